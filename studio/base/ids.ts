@@ -1,0 +1,4 @@
+/** A fresh random id, for every new record. */
+export function newId(): string {
+  return crypto.randomUUID()
+}

@@ -1,0 +1,49 @@
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+import { findChrome } from './studio/headless/lib/chrome-binary.ts'
+import { chromeLaunchArgs } from './studio/headless/lib/chrome-flags.ts'
+import { resolve } from './vite.config.ts'
+
+const chrome = await findChrome()
+
+export default defineConfig({
+  resolve,
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          include: ['{packages,studio,agent-host,desktop,cli}/**/*.test.ts'],
+          exclude: ['**/*.page.test.ts', '**/node_modules/**'],
+          environment: 'node',
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'page',
+          include: ['studio/**/*.page.test.{ts,tsx}'],
+          testTimeout: 30_000,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            instances: [{ browser: 'chromium' }],
+            provider: playwright({
+              launchOptions: {
+                executablePath: chrome.path,
+                env: { ...(process.env as Record<string, string>), ...chrome.env },
+                args: chromeLaunchArgs({ softwareGpu: true }),
+              },
+            }),
+          },
+        },
+      },
+      {
+        extends: true,
+        test: { name: 'e2e', include: ['e2e/**/*.test.ts'], testTimeout: 180_000, fileParallelism: false },
+      },
+    ],
+  },
+})
