@@ -16,7 +16,7 @@ export default defineConfig({
           name: 'node',
           include: ['{packages,studio,agent-host,desktop,cli}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', '**/node_modules/**'],
-          environment: 'node',
+          benchmark: { include: ['bench/**/*.bench.ts'] },
         },
       },
       {

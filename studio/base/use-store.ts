@@ -1,0 +1,16 @@
+import { useMemo, useSyncExternalStore } from 'react'
+import type { Store } from './store'
+
+/** What a view reads of a store; the view draws again when that is another value. */
+export function useStore<State, Value>(store: Store<State>, select: (state: State) => Value): Value {
+  // A selector that builds a new list must answer the same one while the state stays, or React never settles.
+  const readSelection = useMemo(() => {
+    let selection: { state: State; value: Value } | null = null
+    return () => {
+      const state = store.getState()
+      if (selection?.state !== state) selection = { state, value: select(state) }
+      return selection.value
+    }
+  }, [store, select])
+  return useSyncExternalStore(store.subscribe, readSelection, readSelection)
+}
