@@ -23,7 +23,14 @@ export function formatHexColor(color: Readonly<RgbUnit> | Readonly<RgbaUnit>): s
 /** Each 0 to 1, also from `#rgb`; anything else gives the fallback. */
 export function hexToRgbUnit(text: string, fallback: RgbUnit): RgbUnit {
   const short = /^#([0-9a-f])([0-9a-f])([0-9a-f])$/i.exec(text)
-  const color = parseHexColor(short ? `#${short.slice(1).map((digit) => digit + digit).join('')}` : text)
+  const color = parseHexColor(
+    short
+      ? `#${short
+          .slice(1)
+          .map((digit) => digit + digit)
+          .join('')}`
+      : text,
+  )
   return color ? [color[0], color[1], color[2]] : fallback
 }
 

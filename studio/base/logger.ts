@@ -40,14 +40,14 @@ export interface RendererLogger {
 const IS_DEVELOPMENT = import.meta.env?.DEV === true
 const DEFAULT_LEVEL: LogLevel = IS_DEVELOPMENT && 'document' in globalThis ? 1 : 2
 
-const WRITE_BY_LEVEL = [console.log, console.info, console.warn, console.error] as const
+const CHANNEL_BY_LEVEL = ['log', 'info', 'warn', 'error'] as const
 
 export function createLogger(scope: string, level: LogLevel = DEFAULT_LEVEL): RendererLogger {
   let current = level
 
   const write = (lineLevel: LogLevel, message: string, values: readonly unknown[]) => {
     if (lineLevel < current) return
-    WRITE_BY_LEVEL[lineLevel](scope ? `[${scope}] ${message}` : message, ...values)
+    console[CHANNEL_BY_LEVEL[lineLevel]](scope ? `[${scope}] ${message}` : message, ...values)
   }
 
   return {

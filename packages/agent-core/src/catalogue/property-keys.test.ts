@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest'
+import { effectPropertyKey, isColorProperty, parsePropertyKey } from './property-keys'
+import { animatedProperty, drivenProperty } from './property-schemas'
+
+it.each([
+  ['opacity', { kind: 'number' }],
+  ['fontFamily', { kind: 'discrete' }],
+  ['fillColor', { kind: 'color' }],
+  ['position', { kind: 'vector' }],
+  ['effect:blur:fx1:radius', { kind: 'effect', effectType: 'blur', effectId: 'fx1', param: 'radius' }],
+  ['fontAxis:wght', { kind: 'fontAxis', tag: 'wght' }],
+  ['textAnimator:a1:opacity', { kind: 'textAnimator', animatorId: 'a1', field: 'opacity' }],
+  [
+    'textAnimator:a1:selector:s1:amount',
+    { kind: 'textAnimator', animatorId: 'a1', selectorId: 's1', field: 'amount' },
+  ],
+  ['audioMix:fx-1', { kind: 'audioMix', effectId: 'fx-1' }],
+  ['graphicControl:size', { kind: 'graphicControl', controlId: 'size', isColor: false }],
+  ['graphicColor:accent', { kind: 'graphicControl', controlId: 'accent', isColor: true }],
+  ['rigIk:weight', { kind: 'rigIk' }],
+  ['rigParent:layer-2:weight', { kind: 'rigParent', itemId: 'layer-2' }],
+  ['puppetPin:p1:x', { kind: 'puppetPin', pinId: 'p1', axis: 'x' }],
+  ['morph:Face 1:smile', { kind: 'morph', mesh: 'Face 1', target: 'smile' }],
+  ['modelMaterial:Steel:roughness', { kind: 'modelMaterial', material: 'Steel', field: 'roughness' }],
+  ['gradientStop:0:color', { kind: 'listColor', list: 'gradientStop', index: 0 }],
+  ['extraStroke:07:width', { kind: 'listField', list: 'extraStroke', index: 7, field: 'width' }],
+  ['shapeRepeater:copies', { kind: 'settingField', setting: 'shapeRepeater', field: 'copies' }],
+])('reads %s and lets it be keyed', (key, parsed) => {
+  expect(parsePropertyKey(key)).toEqual(parsed)
+  expect(animatedProperty.safeParse(key).success).toBe(true)
+})
+
+it('reads path vertices, which only the editor keys', () => {
+  expect(parsePropertyKey('pathVertex:12:inX')).toEqual({ kind: 'pathVertex', index: 12, component: 'inX' })
+  expect(animatedProperty.safeParse('pathVertex:12:inX').success).toBe(false)
+})
+
+it.each([
+  'constructor',
+  'effect:a:b',
+  'fontAxis:wdth1',
+  'textAnimator:a:color',
+  'textAnimator:a:selector:s:opacity',
+  `audioMix:${'a'.repeat(65)}`,
+  'graphicControl:_a',
+  'rigIk:amount',
+  'puppetPin:p1:z',
+  'gradientStop:123:color',
+  'extraFill:3:width',
+  'shapeMorph:0:x',
+  `effect:blur:${'a'.repeat(400)}:radius`,
+  `effect:blur:${'a'.repeat(30_000_000)}`,
+])('refuses %.40s', (key) => {
+  expect(parsePropertyKey(key)).toBeNull()
+  expect(animatedProperty.safeParse(key).success).toBe(false)
+})
+
+it('drives numbers of layers, effects, font axes and shape lists only', () => {
+  const accepted = [
+    'x',
+    'counterValue',
+    'satinSize',
+    'fontAxis:wght',
+    'effect:blur:fx1:radius',
+    'shapeMorph:x',
+  ]
+  const refused = ['fontSize', 'fillColor', 'audioMix:fx-1', 'gradientStop:0:color', 'morph:a:b']
+  const tooLong = effectPropertyKey('blur', 'a'.repeat(120), 'radius')
+  expect(accepted.filter((key) => drivenProperty.safeParse(key).success)).toEqual(accepted)
+  expect([...refused, tooLong].filter((key) => drivenProperty.safeParse(key).success)).toEqual([])
+})
+
+it('suggests the property that was meant', () => {
+  expect(animatedProperty.safeParse('opactiy').error?.issues[0]?.message).toBe(
+    'Unknown property; did you mean "opacity"?',
+  )
+})
+
+it('knows which lanes hold colours', () => {
+  const keys = [
+    'textColor',
+    'extraFill:1:color',
+    'graphicColor:accent',
+    'graphicControl:accent',
+    'fillOpacity',
+  ]
+  expect(keys.map(isColorProperty)).toEqual([true, true, true, false, false])
+})

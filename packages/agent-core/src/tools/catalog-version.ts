@@ -1,0 +1,1 @@
+export const CATALOG_VERSION = '2.41'

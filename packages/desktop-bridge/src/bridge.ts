@@ -1,0 +1,62 @@
+import type { AgentAttention, AgentHostEvent, AgentHostRequest, AgentHostResult } from './agent-host-protocol'
+import type { NativeStorageRequest } from './native-storage'
+import type { ToolbeltJobAnswer, ToolbeltJobRequest } from './toolbelt'
+import type { UpdateCommand, UpdateState } from './updates'
+
+/** A same-origin path that the host serves; what follows it, from `/api/` on, goes to the hosted service. */
+export const API_PROXY_PREFIX = '/__quobrix-desktop/service'
+
+/** The window's way to the desktop host. An absent member means that the feature is not there. */
+export interface DesktopBridge {
+  storage(request: NativeStorageRequest): Promise<unknown>
+  agents?(request: AgentHostRequest): Promise<AgentHostResult>
+  onAgentEvent?(listener: (event: AgentHostEvent) => void): () => void
+  agentAttention?(attention: AgentAttention): void
+  updates?: {
+    send(command: UpdateCommand): Promise<UpdateState>
+    onState(listener: (state: UpdateState) => void): () => void
+  }
+  toolbelt?(request: ToolbeltJobRequest): Promise<ToolbeltJobAnswer>
+  /** Apple Vision, only in the Mac app. */
+  vision?: {
+    startJob(job: VisionJobRequest): Promise<VisionJobStatus>
+    jobStatus(key: string): Promise<VisionJobStatus>
+    cancelJob(key: string): Promise<void>
+  }
+  /** The first page of a PDF or Illustrator file as a PNG file. */
+  rasterizeDocument?(request: { bytes: Uint8Array; width: number; height: number }): Promise<Uint8Array>
+  onBeforeClose(listener: (requestId: string) => void): () => void
+  answerClose(answer: CloseAnswer): void
+  /** This document answers close requests from now on. */
+  announceReady(): void
+}
+
+export interface CloseAnswer {
+  requestId: string
+  status: 'saving' | 'ready' | 'error'
+}
+
+export interface VisionJobRequest {
+  mediaId: string
+  key: string
+  job: { op: string }
+}
+
+export interface VisionJobStatus {
+  state: 'running' | 'done' | 'failed'
+  error?: string
+}
+
+/** `build-info.json` of the desktop app. */
+export interface BuildInfo {
+  environment: string
+  apiOrigin: string
+  studioOrigin: string
+  marketingOrigin: string
+  authRealm: string
+  /** The URL scheme of sign-in links. */
+  authProtocol: string
+  rendererDevOrigin: string | null
+  updateOrigin: string
+  profileName: string
+}

@@ -1,0 +1,77 @@
+/** The largest piece of a file that one write request carries. */
+export const NATIVE_CHUNK_BYTES = 1024 * 1024
+
+/** What the page holds for a file or folder that the host granted. */
+export interface NativeEntry {
+  session: string
+  grant: string
+  /** Names below the granted folder. */
+  path: string[]
+  kind: 'file' | 'directory'
+  name: string
+}
+
+export type HandleRecordKind = 'workspace' | 'project-folder' | 'media'
+
+/** A picked folder or file that the studio remembers. */
+export interface NativeHandleRecord {
+  kind: HandleRecordKind
+  id: string
+  handle: NativeEntry
+  workspaceId?: string
+  name: string
+  /** Milliseconds since the epoch. */
+  pickedAt: number
+  lastSeenSize?: number
+  lastSeenMtime?: number
+}
+
+type EntryRequest<Op extends string, Fields = unknown> = {
+  op: Op
+  session: string
+  entry: NativeEntry
+} & Fields
+
+type WriteRequest<Op extends string, Fields = unknown> = { op: Op; session: string; id: string } & Fields
+
+interface HandleRecordKey {
+  session: string
+  kind: HandleRecordKind
+  id: string
+  workspaceId?: string
+}
+
+/** `connect` opens the account's session; its id goes with every other request. */
+export type NativeStorageRequest =
+  | { op: 'connect'; expectedUserId: string }
+  | EntryRequest<'child', { name: string; kind: NativeEntry['kind']; create: boolean }>
+  | EntryRequest<'list'>
+  | EntryRequest<'remove', { name: string; recursive: boolean }>
+  | EntryRequest<'resolve', { other: NativeEntry }>
+  | EntryRequest<'same', { other: NativeEntry }>
+  | EntryRequest<'permission', { mode: 'read' | 'readwrite' }>
+  | EntryRequest<'read'>
+  | EntryRequest<'write-open', { keepExistingData: boolean }>
+  | EntryRequest<'move', { parent: NativeEntry; name: string }>
+  | WriteRequest<'write-chunk', { position: number; data: Uint8Array }>
+  | WriteRequest<'write-truncate', { size: number }>
+  | WriteRequest<'write-close'>
+  | WriteRequest<'write-abort'>
+  | { op: 'registry-save'; session: string; record: NativeHandleRecord }
+  | ({ op: 'registry-get' } & HandleRecordKey)
+  | ({ op: 'registry-delete' } & HandleRecordKey)
+  | { op: 'registry-list'; session: string }
+  | { op: 'workspace-forget'; session: string; workspaceId: string }
+
+/** The error of a failed request; the page raises it again under that name. */
+export interface NativeStorageFailure {
+  name: string
+  message: string
+}
+
+/** Names the account's workspace folder and every agent scope: 64 hexadecimal digits. */
+export async function accountKey(realm: string, userId: string): Promise<string> {
+  const text = JSON.stringify(['quobrix-account-v1', realm, userId])
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}

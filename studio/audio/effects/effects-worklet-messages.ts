@@ -1,0 +1,12 @@
+import type { AudioEffectStage } from '@/document/records'
+
+export const EFFECTS_WORKLET = 'quobrix-studio-audio-effects'
+/** The automation of each stage's mix; a clip has at most as many effects. */
+export const EFFECT_MIX_PARAMETERS = [0, 1, 2, 3, 4, 5, 6, 7].map((index) => `mix${index}`)
+
+export type EffectsMessage =
+  | { type: 'configure'; effects: readonly AudioEffectStage[] }
+  /** The sample of the clip at which playback goes on. */
+  | { type: 'seek'; clipSample: number }
+  /** Ends the processor, which otherwise lets its tails sound on. */
+  | { type: 'dispose' }

@@ -1,0 +1,32 @@
+import { decibelsToGain } from '../gains'
+import { NoiseGate } from './noise-gate'
+import type { AudioEffectProcessor } from './processor'
+import { SPECTRAL_LATENCY, SpectralFrames } from './spectral-frames'
+
+/** Takes steady noise away, such as hiss, hum and room tone. */
+export class NoiseReductionProcessor implements AudioEffectProcessor {
+  readonly latency = SPECTRAL_LATENCY
+  private readonly frames: SpectralFrames
+  private closed = 1
+  private margin = 1
+
+  constructor(sampleRate: number) {
+    const gate = new NoiseGate(sampleRate)
+    this.frames = new SpectralFrames((power, gains) => gate.fillGains(power, gains, this.margin, this.closed))
+  }
+
+  configure(params: Readonly<Record<string, number>>): void {
+    this.closed = decibelsToGain(-params.reductionDb!)
+    this.margin = decibelsToGain(params.sensitivityDb!) ** 2
+  }
+
+  run(
+    inLeft: Float32Array,
+    inRight: Float32Array,
+    outLeft: Float32Array,
+    outRight: Float32Array,
+    count: number,
+  ): void {
+    this.frames.run(inLeft, inRight, outLeft, outRight, count)
+  }
+}

@@ -1,0 +1,26 @@
+/** One effect of a clip's sound. Its output depends only on its parameters and the samples it was given. */
+export interface AudioEffectProcessor {
+  /** Samples by which the wet sound lags the input. */
+  readonly latency: number
+  /** The absolute sample, for effects that follow a clock. */
+  position?: number
+  /** Takes complete parameters; what runs goes on sounding. */
+  configure(params: Readonly<Record<string, number>>): void
+  /** Writes the wet sound. Inputs and outputs are different arrays, and nothing is allocated. */
+  run(
+    inLeft: Float32Array,
+    inRight: Float32Array,
+    outLeft: Float32Array,
+    outRight: Float32Array,
+    count: number,
+  ): void
+}
+
+/** How much of its state a one-pole smoother keeps a sample, to follow within this time. */
+export function smoothingCoefficient(milliseconds: number, sampleRate: number): number {
+  return milliseconds > 0 ? Math.exp(-1000 / (milliseconds * sampleRate)) : 0
+}
+
+export function millisecondsToSamples(milliseconds: number, sampleRate: number): number {
+  return (milliseconds / 1000) * sampleRate
+}

@@ -1,0 +1,41 @@
+import { DelayLine } from './delay-line'
+import { type AudioEffectProcessor, millisecondsToSamples } from './processor'
+
+const LONGEST_DELAY_SECONDS = 2.05
+
+/** Echoes; each side repeats itself alone. */
+export class StereoDelayProcessor implements AudioEffectProcessor {
+  readonly latency = 0
+  private readonly left: DelayLine
+  private readonly right: DelayLine
+  private delaySamples = 1
+  private feedback = 0
+
+  constructor(private readonly sampleRate: number) {
+    const size = Math.ceil(LONGEST_DELAY_SECONDS * sampleRate)
+    this.left = new DelayLine(size)
+    this.right = new DelayLine(size)
+  }
+
+  configure(params: Readonly<Record<string, number>>): void {
+    this.delaySamples = Math.max(1, Math.round(millisecondsToSamples(params.timeMs!, this.sampleRate)))
+    this.feedback = params.feedback!
+  }
+
+  run(
+    inLeft: Float32Array,
+    inRight: Float32Array,
+    outLeft: Float32Array,
+    outRight: Float32Array,
+    count: number,
+  ): void {
+    for (let i = 0; i < count; i++) {
+      const left = this.left.read(this.delaySamples)
+      const right = this.right.read(this.delaySamples)
+      this.left.push(inLeft[i]! + left * this.feedback)
+      this.right.push(inRight[i]! + right * this.feedback)
+      outLeft[i] = left
+      outRight[i] = right
+    }
+  }
+}

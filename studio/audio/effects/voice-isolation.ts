@@ -1,0 +1,51 @@
+import { decibelsToGain } from '../gains'
+import { NoiseGate } from './noise-gate'
+import type { AudioEffectProcessor } from './processor'
+import { SPECTRAL_LATENCY, SPECTRUM_BINS, SpectralFrames } from './spectral-frames'
+
+const VOICE_LOW_HZ = 90
+const VOICE_HIGH_HZ = 8000
+/** The voice band ends in slopes of this steepness, as an exponent of the frequency ratio. */
+const BAND_SLOPE = 4
+const CLOSED_GAIN = decibelsToGain(-40)
+const MARGIN = decibelsToGain(8) ** 2
+
+/** Keeps the voice: all outside its band goes down, and so does the steady noise within. */
+export class VoiceIsolationProcessor implements AudioEffectProcessor {
+  readonly latency = SPECTRAL_LATENCY
+  private readonly frames: SpectralFrames
+  private strength = 0
+
+  constructor(sampleRate: number) {
+    const gate = new NoiseGate(sampleRate)
+    const band = voiceBand(sampleRate)
+    this.frames = new SpectralFrames((power, gains) => {
+      gate.fillGains(power, gains, MARGIN, CLOSED_GAIN)
+      for (let bin = 0; bin < SPECTRUM_BINS; bin++) {
+        gains[bin] = 1 - this.strength * (1 - gains[bin]! * band[bin]!)
+      }
+    })
+  }
+
+  configure(params: Readonly<Record<string, number>>): void {
+    this.strength = params.strength!
+  }
+
+  run(
+    inLeft: Float32Array,
+    inRight: Float32Array,
+    outLeft: Float32Array,
+    outRight: Float32Array,
+    count: number,
+  ): void {
+    this.frames.run(inLeft, inRight, outLeft, outRight, count)
+  }
+}
+
+function voiceBand(sampleRate: number): Float64Array {
+  const binHz = sampleRate / 2 / (SPECTRUM_BINS - 1)
+  return Float64Array.from({ length: SPECTRUM_BINS }, (_, bin) => {
+    const hz = bin * binHz
+    return Math.min(1, (hz / VOICE_LOW_HZ) ** BAND_SLOPE, (VOICE_HIGH_HZ / Math.max(hz, 1)) ** BAND_SLOPE)
+  })
+}

@@ -1,0 +1,95 @@
+/** What one clip does to the others while it sounds; timeline frames. */
+export interface DuckingSpan {
+  itemId: string
+  trackId: string
+  startFrame: number
+  endFrame: number
+  /** How far the others go down; below 0. */
+  duckDb: number
+  attackFrames: number
+  releaseFrames: number
+  /** All tracks when absent. */
+  targetTrackIds?: string[]
+  /** The voiced ranges; the whole span when absent. */
+  spans?: [start: number, end: number][]
+}
+
+/** Null where nothing could be measured, as in silence. */
+export interface LoudnessSummary {
+  durationSeconds: number
+  integratedLufs: number | null
+  loudnessRangeLu: number | null
+  truePeakDbtp: number | null
+  samplePeakDbfs: number | null
+  maxMomentaryLufs: number | null
+  maxShortTermLufs: number | null
+}
+
+export interface AudioCue {
+  time: number
+  end?: number
+  kind: 'section' | 'drop' | 'build' | 'quiet' | 'silence' | 'tempo' | 'end'
+  note?: string
+}
+
+export interface SpeechAnalysis {
+  ranges: [start: number, end: number][]
+  /** Times of low bursts, such as a p close to the microphone. */
+  plosives: number[]
+  levelSpreadDb: number | null
+  noiseFloorDb: number | null
+  signalToNoiseDb: number | null
+  humDb: number | null
+  sibilanceDb: number | null
+  summary: string
+}
+
+/** What was heard in one sound; times are seconds of the source. */
+export interface TrackAnalysisSummary {
+  version: 1
+  duration: number
+  sampleRate: number
+  channels: number
+  loudness: LoudnessSummary
+  /** Seconds between the values of `momentary`, `shortTerm` and `bands`. */
+  step: number
+  momentary: (number | null)[]
+  shortTerm: (number | null)[]
+  bands: { low: number[]; 'low-mid': number[]; 'high-mid': number[]; high: number[] }
+  onsets: { time: number; strength: number }[]
+  accents: { time: number; strength: number }[]
+  shifts: { time: number; db: number; fromDb: number }[]
+  /** `bpm` is null without a steady beat. */
+  tempo: {
+    bpm: number | null
+    confidence: number
+    beatsPerBar: number
+    changes: { time: number; bpm: number }[]
+  }
+  beats: number[]
+  downbeats: number[]
+  sections: { start: number; end: number; bars: number; levelDb: number }[]
+  cues: AudioCue[]
+  speech: SpeechAnalysis
+  clipping: { share: number; events: number }
+  /** Plain sentences. */
+  summary: string[]
+}
+
+export interface MusicGenerateRequest {
+  type: 'generate'
+  style: 'launch' | 'corporate' | 'ambient' | 'cinematic'
+  durationSeconds: number
+  bpm?: number
+  energy?: 'low' | 'medium' | 'high'
+  ending?: 'ring' | 'button'
+  seed?: number
+}
+
+export interface MusicAnalyseRequest {
+  type: 'analyse'
+  channels: Float32Array[]
+  sampleRate: number
+}
+
+export type MusicRequest = MusicGenerateRequest | MusicAnalyseRequest

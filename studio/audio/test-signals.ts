@@ -1,0 +1,56 @@
+import { seededRandom } from '@/base/seeded-random'
+import { decibelsToGain, gainToDecibels } from './gains'
+
+export const TEST_RATE = 48_000
+
+export function sine(hz: number, db: number, seconds: number, sampleRate = TEST_RATE): Float32Array {
+  const amplitude = decibelsToGain(db)
+  return Float32Array.from(
+    { length: Math.round(seconds * sampleRate) },
+    (_, i) => amplitude * Math.sin((2 * Math.PI * hz * i) / sampleRate),
+  )
+}
+
+/** White noise; `db` is its highest sample. */
+export function noise(db: number, seconds: number, seed: number, sampleRate = TEST_RATE): Float32Array {
+  const amplitude = decibelsToGain(db)
+  const random = seededRandom(seed)
+  return Float32Array.from({ length: Math.round(seconds * sampleRate) }, () => amplitude * (2 * random() - 1))
+}
+
+export function sumOf(...signals: readonly Float32Array[]): Float32Array {
+  return signals[0]!.map((_, i) => signals.reduce((sum, signal) => sum + signal[i]!, 0))
+}
+
+/** The peak level in dB of the one frequency, between two times. */
+export function levelAt(
+  samples: Float32Array,
+  hz: number,
+  from: number,
+  to: number,
+  sampleRate = TEST_RATE,
+): number {
+  const start = Math.round(from * sampleRate)
+  const end = Math.min(samples.length, Math.round(to * sampleRate))
+  let real = 0
+  let imag = 0
+  for (let i = start; i < end; i++) {
+    const phase = (2 * Math.PI * hz * i) / sampleRate
+    real += samples[i]! * Math.cos(phase)
+    imag += samples[i]! * Math.sin(phase)
+  }
+  return gainToDecibels((2 * Math.hypot(real, imag)) / (end - start))
+}
+
+export function rmsDb(samples: Float32Array, from: number, to: number, sampleRate = TEST_RATE): number {
+  const part = samples.subarray(Math.round(from * sampleRate), Math.round(to * sampleRate))
+  return gainToDecibels(Math.sqrt(part.reduce((sum, sample) => sum + sample * sample, 0) / part.length))
+}
+
+export function largestMagnitude(samples: Float32Array): number {
+  return samples.reduce((largest, sample) => Math.max(largest, Math.abs(sample)), 0)
+}
+
+export function largestDifference(first: Float32Array, second: Float32Array): number {
+  return first.reduce((largest, sample, i) => Math.max(largest, Math.abs(sample - second[i]!)), 0)
+}

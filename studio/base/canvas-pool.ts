@@ -1,0 +1,131 @@
+import type { Size } from './geometry'
+import { createLogger } from './logger'
+
+export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+/** The DOM types lack the colour type. */
+export type CanvasSettings2D = CanvasRenderingContext2DSettings & { colorType?: 'unorm8' | 'float16' }
+
+export interface PooledCanvas {
+  canvas: OffscreenCanvas
+  ctx: OffscreenCanvasRenderingContext2D
+}
+
+const logger = createLogger('CanvasPool')
+
+/** Lends canvases for drawing a frame, so that no frame has to make its own. */
+export class CanvasPool {
+  /** Last released last. */
+  private readonly available: OffscreenCanvas[] = []
+  private readonly inUse = new Set<OffscreenCanvas>()
+  private readonly max: number
+  private peakInUse = 0
+  private temporaryAllocations = 0
+
+  constructor(
+    private readonly width: number,
+    private readonly height: number,
+    private readonly options: { initial?: number; max?: number; context?: CanvasSettings2D } = {},
+  ) {
+    this.max = options.max ?? 20
+    const initial = Math.min(options.initial ?? 8, this.max)
+    for (let count = 0; count < initial; count++) this.available.push(new OffscreenCanvas(width, height))
+  }
+
+  /** A clear canvas in the state of a new one; it belongs to the caller until `release`. */
+  acquire(size: Size = { width: this.width, height: this.height }): PooledCanvas {
+    const canvas = this.takeAvailable(size) ?? this.makeCanvas(size)
+    this.inUse.add(canvas)
+    this.peakInUse = Math.max(this.peakInUse, this.inUse.size)
+    const ctx = canvas.getContext('2d', this.options.context)
+    if (!ctx) {
+      this.inUse.delete(canvas)
+      throw new Error('Failed to get a 2D context of a pooled canvas')
+    }
+    ctx.reset()
+    return { canvas, ctx }
+  }
+
+  /** A canvas that isn't lent is left alone, so that a second release does no harm. */
+  release(canvas: OffscreenCanvas): void {
+    if (!this.inUse.delete(canvas)) return
+    this.available.push(canvas)
+    if (this.available.length > this.max) this.available.shift()
+  }
+
+  getStats() {
+    return {
+      available: this.available.length,
+      inUse: this.inUse.size,
+      total: this.available.length + this.inUse.size,
+      peakInUse: this.peakInUse,
+      temporaryAllocations: this.temporaryAllocations,
+    }
+  }
+
+  dispose(): void {
+    this.available.length = 0
+    this.inUse.clear()
+  }
+
+  private takeAvailable(size: Size): OffscreenCanvas | undefined {
+    const index = this.available.findLastIndex(
+      (canvas) => canvas.width === size.width && canvas.height === size.height,
+    )
+    return index < 0 ? undefined : this.available.splice(index, 1)[0]
+  }
+
+  private makeCanvas(size: Size): OffscreenCanvas {
+    if (this.inUse.size >= this.max) {
+      if (this.temporaryAllocations === 0) {
+        logger.warn('Canvas pool exhausted, creating temporary canvases', { maxSize: this.max })
+      }
+      this.temporaryAllocations++
+    }
+    return new OffscreenCanvas(size.width, size.height)
+  }
+}
+
+/** Half floats when colours blend in linear light. */
+export function createRenderCanvasContext(
+  canvas: OffscreenCanvas,
+  settings: { colorSpace?: PredefinedColorSpace; colorBlending?: 'linear' | 'srgb' },
+): OffscreenCanvasRenderingContext2D {
+  const options: CanvasSettings2D = {
+    colorSpace: settings.colorSpace ?? 'srgb',
+    ...(settings.colorBlending === 'linear' && { colorType: 'float16' }),
+  }
+  const context = canvas.getContext('2d', options)
+  if (!context) throw new Error('Failed to get render 2d context')
+  return context
+}
+
+/** Scales down by halves first, which keeps fine detail from flickering away. */
+export function downscaleForThumbnail(
+  source: OffscreenCanvas | HTMLCanvasElement | ImageBitmap,
+  width: number,
+  height: number,
+  colorSpace: PredefinedColorSpace = 'srgb',
+): OffscreenCanvas {
+  let current = source
+  while (current.width > width * 2 || current.height > height * 2) {
+    const halfWidth = Math.max(Math.ceil(current.width / 2), width)
+    const halfHeight = Math.max(Math.ceil(current.height / 2), height)
+    current = drawScaled(current, halfWidth, halfHeight, colorSpace)
+  }
+  return drawScaled(current, width, height, colorSpace)
+}
+
+function drawScaled(
+  source: CanvasImageSource,
+  width: number,
+  height: number,
+  colorSpace: PredefinedColorSpace,
+): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d', { colorSpace })
+  if (!context) throw new Error('Failed to get thumbnail 2d context')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(source, 0, 0, width, height)
+  return canvas
+}

@@ -1,0 +1,102 @@
+import { createStore } from './store'
+
+export interface StudioSettings {
+  /** Minutes; 0 turns autosave off. */
+  autoSaveInterval: number
+  /** The person's key for a command; an empty text unbinds it. */
+  hotkeyOverrides: Record<string, string>
+  defaultCaptionRecipeId: string
+  showFilmstrips: boolean
+  enableFilmstripExtraction: boolean
+  keepFullAccess: boolean
+  autoAnalyzeImports: boolean
+  /** Numbered stills that are chosen together become one video clip. */
+  importImageSequences: boolean
+  /** 0 takes the project's rate. */
+  imageSequenceFps: number
+  localAiSetupSeen: boolean
+  linkedSelectionEnabled: boolean
+}
+
+interface StudioSettingsState extends StudioSettings {
+  setSetting<Key extends keyof StudioSettings>(key: Key, value: StudioSettings[Key]): void
+}
+
+const STORAGE_KEY = 'quobrix-studio-settings'
+
+const DEFAULT_SETTINGS: StudioSettings = {
+  autoSaveInterval: 1,
+  hotkeyOverrides: {},
+  defaultCaptionRecipeId: 'clean-highlight',
+  showFilmstrips: true,
+  enableFilmstripExtraction: true,
+  keepFullAccess: false,
+  autoAnalyzeImports: true,
+  importImageSequences: true,
+  imageSequenceFps: 0,
+  localAiSetupSeen: false,
+  linkedSelectionEnabled: true,
+}
+
+/** What the person set for this device. */
+export const StudioSettingsStore = createStore<StudioSettingsState>((set) => ({
+  ...DEFAULT_SETTINGS,
+  ...readStoredSettings(deviceStorage()?.getItem(STORAGE_KEY)),
+  setSetting(key, value) {
+    set({ [key]: value })
+    storeSetting(key, value)
+  },
+}))
+
+// Another tab of the studio writes the same settings.
+if ('window' in globalThis) {
+  window.addEventListener('storage', (event) => {
+    if (event.key === STORAGE_KEY) StudioSettingsStore.setState(readStoredSettings(event.newValue))
+  })
+}
+
+function storeSetting(key: keyof StudioSettings, value: unknown): void {
+  const storage = deviceStorage()
+  if (!storage) return
+  const stored = readStoredSettings(storage.getItem(STORAGE_KEY))
+  try {
+    storage.setItem(STORAGE_KEY, JSON.stringify({ ...stored, [key]: value }))
+  } catch {
+    // A full or blocked storage keeps the setting for this page only.
+  }
+}
+
+/** Keeps the known settings whose values have the right type. */
+function readStoredSettings(text: string | null | undefined): Partial<StudioSettings> {
+  let stored: unknown
+  try {
+    stored = JSON.parse(text ?? '{}')
+  } catch {
+    return {}
+  }
+  if (!isRecord(stored)) return {}
+  return Object.fromEntries(
+    Object.entries(DEFAULT_SETTINGS).flatMap(([key, standard]) => {
+      const value = Object.hasOwn(stored, key) ? stored[key] : undefined
+      const fits = isRecord(standard) ? isTextRecord(value) : typeof value === typeof standard
+      return fits ? [[key, value]] : []
+    }),
+  )
+}
+
+function isTextRecord(value: unknown): boolean {
+  return isRecord(value) && Object.values(value).every((entry) => typeof entry === 'string')
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** Null in workers and Node, and where the browser blocks storage. */
+function deviceStorage(): Storage | null {
+  try {
+    return 'window' in globalThis ? window.localStorage : null
+  } catch {
+    return null
+  }
+}

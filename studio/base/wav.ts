@@ -1,0 +1,55 @@
+/** Decoded sound; an `AudioBuffer` is one too. */
+export interface DecodedBuffer {
+  sampleRate: number
+  numberOfChannels: number
+  /** Frames. */
+  length: number
+  /** Seconds. */
+  duration: number
+  getChannelData(channel: number): Float32Array
+}
+
+const HEADER_BYTES = 44
+const SAMPLE_BYTES = 2
+
+/** 16 bits, one or two channels; further channels are left out. */
+export function encodeWav(buffer: DecodedBuffer): Blob {
+  const channelCount = Math.min(2, Math.max(1, buffer.numberOfChannels))
+  const file = writeWavHeader(channelCount, buffer.length, buffer.sampleRate)
+  const view = new DataView(file)
+  for (let channel = 0; channel < channelCount; channel++) {
+    const samples = buffer.getChannelData(channel)
+    let offset = HEADER_BYTES + channel * SAMPLE_BYTES
+    for (let frame = 0; frame < buffer.length; frame++) {
+      const value = Math.round(samples[frame]! * 0x8000)
+      view.setInt16(offset, Math.min(0x7fff, Math.max(-0x8000, value)), true)
+      offset += channelCount * SAMPLE_BYTES
+    }
+  }
+  return new Blob([file], { type: 'audio/wav' })
+}
+
+/** A whole file of silence: the header and room for the samples. */
+export function writeWavHeader(channelCount: number, frames: number, sampleRate: number): ArrayBuffer {
+  const frameBytes = channelCount * SAMPLE_BYTES
+  const dataBytes = frames * frameBytes
+  const file = new ArrayBuffer(HEADER_BYTES + dataBytes)
+  const view = new DataView(file)
+  writeText(view, 0, 'RIFF')
+  view.setUint32(4, HEADER_BYTES - 8 + dataBytes, true)
+  writeText(view, 8, 'WAVEfmt ')
+  view.setUint32(16, 16, true)
+  view.setUint16(20, 1, true) // PCM
+  view.setUint16(22, channelCount, true)
+  view.setUint32(24, sampleRate, true)
+  view.setUint32(28, sampleRate * frameBytes, true)
+  view.setUint16(32, frameBytes, true)
+  view.setUint16(34, SAMPLE_BYTES * 8, true)
+  writeText(view, 36, 'data')
+  view.setUint32(40, dataBytes, true)
+  return file
+}
+
+function writeText(view: DataView, offset: number, text: string): void {
+  for (let index = 0; index < text.length; index++) view.setUint8(offset + index, text.charCodeAt(index))
+}

@@ -1,0 +1,48 @@
+import type { EditorSnapshot, HistoryEntry, ItemChanges } from '../records'
+import { itemChanges } from './item-rules'
+import { ItemsStore } from './items-store'
+import { repairTransitionsAfterEdit } from './transition-repair'
+
+const FOLLOW_UP_ORDER = [
+  'transitions',
+  'caption-clips',
+  'preset-exits',
+  'group-states',
+  'track-followers',
+  'clip-markers',
+  'text-animations',
+  'ownership',
+] as const
+
+export type FollowUpOrder = (typeof FOLLOW_UP_ORDER)[number]
+export type EditFollowUp = (before: EditorSnapshot, changes: ItemChanges) => void
+
+export const editFollowUps = new Map<FollowUpOrder, EditFollowUp>([
+  [
+    'transitions',
+    (_before, { changed, added, removed }) => repairTransitionsAfterEdit([...changed, ...added], removed),
+  ],
+])
+
+let origin: HistoryEntry['origin'] = 'editor'
+
+/** Who makes the step that runs now. */
+export function setEditOrigin(next: HistoryEntry['origin']): void {
+  origin = next
+}
+
+export function runEditFollowUps(before: EditorSnapshot): void {
+  run(before, origin === 'agent' ? FOLLOW_UP_ORDER.filter((order) => order !== 'ownership') : FOLLOW_UP_ORDER)
+}
+
+/** The rest is restored with the snapshot. */
+export function runUndoFollowUps(before: EditorSnapshot): void {
+  run(before, ['group-states', 'ownership'])
+}
+
+/** Each sees what the earlier ones did to the open timeline. */
+function run(before: EditorSnapshot, orders: readonly FollowUpOrder[]): void {
+  for (const order of orders) {
+    editFollowUps.get(order)?.(before, itemChanges(before.items, ItemsStore.getState().items))
+  }
+}

@@ -1,0 +1,159 @@
+import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { newId } from '@/base/ids'
+import type { AudioEffectStage, EffectEntry, ItemKeyframes, TimelineItem, Track, TrackKind } from '../records'
+import { runHistoryCommand } from './history'
+import { ItemsStore } from './items-store'
+import { KeyframesStore } from './keyframes-store'
+import { isTrackLocked } from './open-timeline'
+import { patchRecord } from './patch-record'
+import { createTrack } from './tracks'
+import { TransitionsStore } from './transitions-store'
+
+/** Items on a missing or locked track are left out, here and in `addItems`. */
+export function addItem(item: TimelineItem): void {
+  addItems([item])
+}
+
+export function addItems(items: readonly TimelineItem[]): void {
+  const { tracks, _addItems } = ItemsStore.getState()
+  const placed = items.filter(
+    ({ trackId }) => tracks.some((track) => track.id === trackId) && !isTrackLocked(trackId),
+  )
+  if (placed.length === 0) return
+  runHistoryCommand('ADD_ITEMS', () => _addItems(placed), { ids: placed.map((item) => item.id) })
+}
+
+/** The list holds the new track. See in `itemById` whether the item went in. */
+export function addItemOnNewTrack(item: TimelineItem, tracks: Track[]): void {
+  runHistoryCommand(
+    'ADD_ITEM_ON_NEW_TRACK',
+    () => {
+      ItemsStore.getState().setTracks(tracks)
+      addItem(item)
+    },
+    { id: item.id, trackId: item.trackId },
+  )
+}
+
+/** A patch field set to undefined clears the field. */
+export function updateItem(id: string, patch: Partial<TimelineItem>): void {
+  if (!isEditable(id) || (patch.trackId !== undefined && isTrackLocked(patch.trackId))) return
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItem(id, patch), {
+    id,
+    fields: Object.keys(patch),
+  })
+}
+
+/** With their keys and transitions; the gaps stay. */
+export function removeItems(ids: readonly string[]): void {
+  const gone = ids.filter(isEditable)
+  if (gone.length === 0) return
+  runHistoryCommand(
+    'REMOVE_ITEMS',
+    () => {
+      TransitionsStore.getState()._removeTransitionsForItems(gone)
+      KeyframesStore.getState()._removeKeyframesForItems(gone)
+      ItemsStore.getState()._removeItems(gone)
+    },
+    { ids: gone },
+  )
+}
+
+/** A track above all others, inside the command of the layer that it is for. */
+export function addTopTrack(kind: TrackKind = 'video'): Track {
+  const { tracks, setTracks } = ItemsStore.getState()
+  const top = tracks.reduce((order, track) => Math.min(order, track.order), 1)
+  const track = createTrack({ tracks, kind, order: top - 1 })
+  setTracks([track, ...tracks])
+  return track
+}
+
+/** Answers the id of the entry; empty when the item takes no edits. */
+export function addEffect(itemId: string, effect: EffectEntry['effect']): string {
+  if (!isEditable(itemId)) return ''
+  const entry: EffectEntry = { id: newId(), effect }
+  changeEffects('ADD_EFFECT', itemId, entry.id, (effects) => [...effects, entry])
+  return entry.id
+}
+
+export function updateEffect(
+  itemId: string,
+  effectId: string,
+  patch: Partial<Pick<EffectEntry, 'effect' | 'enabled'>>,
+): void {
+  changeEffects('UPDATE_EFFECT', itemId, effectId, (effects) =>
+    effects.map((entry) => (entry.id === effectId ? patchRecord<EffectEntry>(entry, patch) : entry)),
+  )
+}
+
+/** With the keys and drivers of its parameters. */
+export function removeEffect(itemId: string, effectId: string): void {
+  changeEffects('REMOVE_EFFECT', itemId, effectId, (effects) => {
+    removeLanes(itemId, (key) => key.kind === 'effect' && key.effectId === effectId)
+    return effects.filter((entry) => entry.id !== effectId)
+  })
+}
+
+export function setAudioEffects(itemId: string, effects: readonly AudioEffectStage[]): void {
+  if (!isEditable(itemId)) return
+  runHistoryCommand(
+    'SET_AUDIO_EFFECTS',
+    () => {
+      const ids = new Set(effects.map((stage) => stage.id))
+      removeLanes(itemId, (key) => key.kind === 'audioMix' && !ids.has(key.effectId))
+      ItemsStore.getState()._updateItem(itemId, {
+        audioEffects: effects.length > 0 ? [...effects] : undefined,
+      })
+    },
+    { itemId, count: effects.length },
+  )
+}
+
+function isEditable(itemId: string): boolean {
+  const item = ItemsStore.getState().itemById.get(itemId)
+  return item !== undefined && !isTrackLocked(item.trackId)
+}
+
+function changeEffects(
+  name: string,
+  itemId: string,
+  effectId: string,
+  change: (effects: EffectEntry[]) => EffectEntry[],
+): void {
+  if (!isEditable(itemId)) return
+  runHistoryCommand(
+    name,
+    () => {
+      const effects = ItemsStore.getState().itemById.get(itemId)?.effects ?? []
+      const next = change(effects)
+      if (next.length === effects.length && next.every((entry, at) => entry === effects[at])) return
+      ItemsStore.getState()._updateItem(itemId, { effects: next.length > 0 ? next : undefined })
+    },
+    { itemId, effectId },
+  )
+}
+
+function removeLanes(itemId: string, isGone: (key: PropertyKey) => boolean): void {
+  const container = KeyframesStore.getState().getKeyframesForItem(itemId)
+  if (!container) return
+  const stays = (property: string) => {
+    const key = parsePropertyKey(property)
+    return !key || !isGone(key)
+  }
+  const driven = <Driver extends { targetProperty: string }>(drivers: Driver[] | undefined) =>
+    drivers && keep(drivers, (driver) => stays(driver.targetProperty))
+  const next = patchRecord<ItemKeyframes>(container, {
+    properties: keep(container.properties, (lane) => stays(lane.property)),
+    discreteProperties:
+      container.discreteProperties && keep(container.discreteProperties, (lane) => stays(lane.property)),
+    propertyLinks: driven(container.propertyLinks),
+    expressions: driven(container.expressions),
+    behaviours: driven(container.behaviours),
+  })
+  if (next !== container) KeyframesStore.getState().setItemKeyframes(next)
+}
+
+/** The same list when all stay. */
+function keep<T>(list: T[], stays: (entry: T) => boolean): T[] {
+  return list.every(stays) ? list : list.filter(stays)
+}

@@ -1,0 +1,110 @@
+import { newId } from '@/base/ids'
+import type { Marker, MarkerTrigger, TimelineItem } from '../records'
+import { runHistoryCommand } from './history'
+import { ItemsStore } from './items-store'
+import { MarkersStore } from './markers-store'
+import { patchRecord } from './patch-record'
+import { timelineFrameOfSource } from './source-window'
+import { useTimelineStore } from './timeline-store'
+
+const MARKER_COLOR = '#3B82F6'
+
+type MarkerFields = Partial<Pick<Marker, 'durationInFrames' | 'note' | 'clipId'>>
+
+export function addMarker(
+  frame: number,
+  color = MARKER_COLOR,
+  label?: string,
+  fields: MarkerFields = {},
+): string {
+  const id = newId()
+  const marker = placed(patchRecord<Marker>({ id, frame, color }, { label, ...fields }))
+  changeMarkers('ADD_MARKER', id, (markers) => [...markers, marker])
+  return id
+}
+
+export function updateMarker(id: string, patch: Partial<Omit<Marker, 'id'>>): void {
+  changeMarker('UPDATE_MARKER', id, (marker) => {
+    const next = patchRecord<Marker>(marker, patch)
+    return next.frame === marker.frame && next.clipId === marker.clipId ? next : placed(next)
+  })
+}
+
+export function moveMarker(id: string, frame: number): void {
+  changeMarker('MOVE_MARKER', id, (marker) => placed({ ...marker, frame }))
+}
+
+export function removeMarker(id: string): void {
+  changeMarkers('REMOVE_MARKER', id, (markers) => markers.filter((marker) => marker.id !== id))
+}
+
+export function attachMarkerTrigger(markerId: string, trigger: Omit<MarkerTrigger, 'id'>): string {
+  const id = newId()
+  changeMarker('ATTACH_MARKER_TRIGGER', markerId, (marker) => ({
+    ...marker,
+    triggers: [...(marker.triggers ?? []), { ...trigger, id }],
+  }))
+  return id
+}
+
+export function removeMarkerTrigger(markerId: string, triggerId: string): void {
+  changeMarker('REMOVE_MARKER_TRIGGER', markerId, (marker) => {
+    const triggers = marker.triggers?.filter((trigger) => trigger.id !== triggerId)
+    if (triggers?.length === marker.triggers?.length) return marker
+    return patchRecord<Marker>(marker, { triggers: triggers?.length ? triggers : undefined })
+  })
+}
+
+/** A point that would pass the other clears it, here and in `setOutPoint`. */
+export function setInPoint(frame: number | null): void {
+  const { outPoint } = MarkersStore.getState()
+  const isBehind = frame !== null && outPoint !== null && frame >= outPoint
+  setPoints('SET_IN_POINT', frame, isBehind ? null : outPoint)
+}
+
+export function setOutPoint(frame: number | null): void {
+  const { inPoint } = MarkersStore.getState()
+  const isBefore = frame !== null && inPoint !== null && frame <= inPoint
+  setPoints('SET_OUT_POINT', isBefore ? null : inPoint, frame)
+}
+
+export function clearInOutPoints(): void {
+  setPoints('CLEAR_IN_OUT_POINTS', null, null)
+}
+
+/** The timeline frame from which a marker's `clipOffset` counts: where the clip's source would begin. */
+export function markerOrigin(clip: TimelineItem): number {
+  return timelineFrameOfSource(clip, 0, useTimelineStore.getState().fps)
+}
+
+function placed(marker: Marker): Marker {
+  const frame = Math.max(0, Math.round(marker.frame))
+  const clip = marker.clipId && ItemsStore.getState().itemById.get(marker.clipId)
+  return patchRecord<Marker>(marker, {
+    frame,
+    clipId: clip ? clip.id : undefined,
+    clipOffset: clip ? Math.round(frame - markerOrigin(clip)) : undefined,
+  })
+}
+
+function changeMarker(name: string, id: string, change: (marker: Marker) => Marker): void {
+  changeMarkers(name, id, (markers) => markers.map((marker) => (marker.id === id ? change(marker) : marker)))
+}
+
+function changeMarkers(name: string, id: string, change: (markers: Marker[]) => Marker[]): void {
+  runHistoryCommand(
+    name,
+    () => {
+      const { markers, setMarkers } = MarkersStore.getState()
+      const next = change(markers)
+      const isSame = next.length === markers.length && next.every((marker, at) => marker === markers[at])
+      if (!isSame) setMarkers(next)
+    },
+    { id },
+  )
+}
+
+function setPoints(name: string, inPoint: number | null, outPoint: number | null): void {
+  const whole = (frame: number | null) => (frame === null ? null : Math.max(0, Math.round(frame)))
+  runHistoryCommand(name, () => MarkersStore.getState().setInOutPoints(whole(inPoint), whole(outPoint)))
+}

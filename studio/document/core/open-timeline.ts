@@ -1,0 +1,56 @@
+import type { LiveTimeline } from '../records'
+import { CompositionsStore } from './compositions-store'
+import { ItemsStore } from './items-store'
+import { KeyframesStore } from './keyframes-store'
+import { expandToLinkGroups } from './linked-clips'
+import { CompositionNavigationStore } from './navigation-store'
+import { useTimelineStore } from './timeline-store'
+import { TransitionsStore } from './transitions-store'
+
+/** Where the last item ends, counted at `fps` when given. */
+export function contentEndFrame(fps?: number): number {
+  const end = ItemsStore.getState().maxItemEndFrame
+  return fps === undefined ? end : Math.round((end * fps) / useTimelineStore.getState().fps)
+}
+
+/** As above, but a 2D composition ends at its set length. Frames at or past it show nothing. */
+export function activeTimelineEnd(): number {
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const composition = activeCompositionId && CompositionsStore.getState().getComposition(activeCompositionId)
+  return composition && composition.editorKind === 'composite-2d'
+    ? composition.durationInFrames
+    : contentEndFrame()
+}
+
+/** The label, with a number added when another layer bears it. */
+export function uniqueLayerLabel(label: string): string {
+  const wanted = label.trim()
+  const taken = new Set(ItemsStore.getState().items.map((item) => item.label))
+  let unique = wanted
+  for (let number = 2; taken.has(unique); number++) unique = `${wanted} ${number}`
+  return unique
+}
+
+export function liveTimeline(): LiveTimeline {
+  const { items, tracks } = ItemsStore.getState()
+  const { transitions } = TransitionsStore.getState()
+  return { items, tracks, transitions, keyframes: KeyframesStore.getState().keyframes }
+}
+
+/** The track is locked, or the group that it is in. */
+export function isTrackLocked(trackId: string): boolean {
+  const { tracks } = ItemsStore.getState()
+  const track = tracks.find((entry) => entry.id === trackId)
+  if (!track) return false
+  return track.locked || tracks.some((group) => group.id === track.parentTrackId && group.locked)
+}
+
+/** One of these clips, or a linked companion that the edit takes along, lies on a locked track. */
+export function refusesEdit(itemIds: readonly string[]): boolean {
+  const { items, itemById, tracks } = ItemsStore.getState()
+  if (!tracks.some((track) => track.locked)) return false
+  const edited = useTimelineStore.getState().linkedSelectionEnabled
+    ? expandToLinkGroups(items, itemIds)
+    : itemIds
+  return edited.some((id) => isTrackLocked(itemById.get(id)?.trackId ?? ''))
+}

@@ -1,0 +1,25 @@
+import { createStore } from '@/base/store'
+import type { Project } from '../records'
+import { patchRecord } from './patch-record'
+
+interface CurrentProjectState {
+  currentProject: Project | null
+  projects: Project[]
+  /** Replaces fields of the open record and of its entry in the list. */
+  updateProject(patch: Partial<Project>): void
+}
+
+export const CurrentProjectStore = createStore<CurrentProjectState>((set, get) => ({
+  currentProject: null,
+  projects: [],
+  updateProject(patch) {
+    const { currentProject, projects } = get()
+    if (!currentProject) return
+    const next = patchRecord(currentProject, patch)
+    if (next === currentProject) return
+    set({
+      currentProject: next,
+      projects: projects.map((entry) => (entry.id === next.id ? patchRecord(entry, patch) : entry)),
+    })
+  },
+}))

@@ -1,0 +1,83 @@
+const MAX_CHANGES = 64
+
+/**
+ * A look-up by id that is never changed in place. The next version shares the large table with this one and
+ * holds the few changes beside it, so that moving one clip of thousands costs no copy of them all.
+ */
+export class RecordIndex<Value> implements ReadonlyMap<string, Value> {
+  private constructor(
+    private readonly table: ReadonlyMap<string, Value>,
+    /** Undefined marks an id that is gone. */
+    private readonly changes: ReadonlyMap<string, Value | undefined>,
+    readonly size: number,
+  ) {}
+
+  static of<Value>(entries: Iterable<readonly [string, Value]>): RecordIndex<Value> {
+    const table = new Map(entries)
+    return new RecordIndex(table, new Map(), table.size)
+  }
+
+  /** The next version; an id with undefined is taken out. */
+  with(changes: ReadonlyMap<string, Value | undefined>): RecordIndex<Value> {
+    const merged = new Map(this.changes)
+    let size = this.size
+    for (const [id, value] of changes) {
+      size += Number(value !== undefined) - Number(this.has(id))
+      merged.set(id, value)
+    }
+    const next = new RecordIndex(this.table, merged, size)
+    return merged.size > MAX_CHANGES ? RecordIndex.of(next) : next
+  }
+
+  get(id: string): Value | undefined {
+    return this.changes.has(id) ? this.changes.get(id) : this.table.get(id)
+  }
+
+  has(id: string): boolean {
+    return this.get(id) !== undefined
+  }
+
+  *entries(): Generator<[string, Value], undefined, unknown> {
+    for (const id of this.table.keys()) {
+      const value = this.get(id)
+      if (value !== undefined) yield [id, value]
+    }
+    for (const [id, value] of this.changes) {
+      if (value !== undefined && !this.table.has(id)) yield [id, value]
+    }
+  }
+
+  *keys(): Generator<string, undefined, unknown> {
+    for (const [id] of this.entries()) yield id
+  }
+
+  *values(): Generator<Value, undefined, unknown> {
+    for (const [, value] of this.entries()) yield value
+  }
+
+  [Symbol.iterator](): Generator<[string, Value], undefined, unknown> {
+    return this.entries()
+  }
+
+  forEach(visit: (value: Value, id: string, map: ReadonlyMap<string, Value>) => void): void {
+    for (const [id, value] of this.entries()) visit(value, id, this)
+  }
+}
+
+/** The list with records replaced, or taken out where null stands for them. */
+export function replaceInList<T>(list: readonly T[], replacements: ReadonlyMap<T, T | null>): T[] {
+  if (replacements.size > MAX_CHANGES) {
+    return list.flatMap((record) => {
+      const next = replacements.get(record)
+      return next === undefined ? [record] : next === null ? [] : [next]
+    })
+  }
+  const next = list.slice()
+  for (const [record, replacement] of replacements) {
+    const at = next.indexOf(record)
+    if (at < 0) continue
+    if (replacement === null) next.splice(at, 1)
+    else next[at] = replacement
+  }
+  return next
+}

@@ -1,0 +1,70 @@
+import { createStore } from '@/base/store'
+import { ItemsStore } from './items-store'
+
+export type TimelineTool = 'select' | 'trim-edit' | 'razor' | 'rate-stretch' | 'slip' | 'slide'
+
+export interface SnapTarget {
+  type: string
+  frame: number
+  itemId?: string
+}
+
+interface SelectionState {
+  /** In the order of selection. */
+  selectedItemIds: string[]
+  selectedItemIdSet: ReadonlySet<string>
+  selectedTransitionId: string | null
+  selectedMarkerId: string | null
+  activeTrackId: string | null
+  activeTool: TimelineTool
+  dragState: { draggedItemIds: string[]; draggedTrackIds: string[] } | null
+  activeSnapTarget: SnapTarget | null
+  editKeyframePanelOpen: boolean
+  /** Replaces the selection, as the next two. */
+  selectItems(ids: readonly string[]): void
+  selectTransition(id: string | null): void
+  selectMarker(id: string | null): void
+  setActiveTrack(id: string | null): void
+  setActiveTool(tool: TimelineTool): void
+  clearSelection(): void
+}
+
+const NOTHING_SELECTED = {
+  selectedItemIds: [] as string[],
+  selectedItemIdSet: new Set<string>() as ReadonlySet<string>,
+  selectedTransitionId: null,
+  selectedMarkerId: null,
+}
+
+export const SelectionStore = createStore<SelectionState>((set, get) => ({
+  ...NOTHING_SELECTED,
+  activeTrackId: null,
+  activeTool: 'select',
+  dragState: null,
+  activeSnapTarget: null,
+  editKeyframePanelOpen: false,
+  selectItems(ids) {
+    const { selectedItemIds } = get()
+    const isSame = ids.length === selectedItemIds.length && ids.every((id, at) => id === selectedItemIds[at])
+    const next = new Set(ids)
+    set({
+      ...NOTHING_SELECTED,
+      ...(isSame
+        ? { selectedItemIds, selectedItemIdSet: get().selectedItemIdSet }
+        : { selectedItemIds: [...next], selectedItemIdSet: next }),
+    })
+  },
+  selectTransition: (selectedTransitionId) => set({ ...NOTHING_SELECTED, selectedTransitionId }),
+  selectMarker: (selectedMarkerId) => set({ ...NOTHING_SELECTED, selectedMarkerId }),
+  setActiveTrack: (activeTrackId) => set({ activeTrackId }),
+  setActiveTool: (activeTool) => set({ activeTool }),
+  clearSelection: () => set(NOTHING_SELECTED),
+}))
+
+/** Items that go leave the selection, whatever took them away. */
+ItemsStore.subscribe(({ items, itemById }, previous) => {
+  const { selectedItemIds } = SelectionStore.getState()
+  if (items === previous.items || selectedItemIds.every((id) => itemById.has(id))) return
+  const left = selectedItemIds.filter((id) => itemById.has(id))
+  SelectionStore.setState({ selectedItemIds: left, selectedItemIdSet: new Set(left) })
+})

@@ -1,0 +1,46 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { missingPort } from '@/base/missing-port'
+import type { MediaAlphaSettings, Project, ProjectDocument } from '../records'
+
+/** What loading reads of a media record. */
+export interface ProjectMedia {
+  id: string
+  fileName: string
+  mimeType: string
+  audioCodec?: string
+}
+
+interface DocumentPorts {
+  getProject(projectId: string): Promise<Project | null>
+  updateProject(
+    projectId: string,
+    patch: Partial<Project>,
+    options?: { assertCurrent?(): void },
+  ): Promise<Project>
+  /** Answers the `thumbnailId` for the record. */
+  saveProjectCover(projectId: string, picture: Blob, guard?: EditGuard): Promise<string>
+  getMediaForProject(projectId: string): Promise<ProjectMedia[]>
+  currentWorkspaceScope(): EditGuard
+  isSessionClosing(): boolean
+  /** How each medium's alpha is read, by media id. */
+  mediaAlphaSettings: {
+    read(): Record<string, MediaAlphaSettings>
+    restore(settings: Record<string, MediaAlphaSettings>): void
+  }
+  drawCover(document: ProjectDocument, width: number, height: number): Promise<Blob | undefined>
+}
+
+const NO_ALPHA_SETTINGS: Record<string, MediaAlphaSettings> = {}
+const endlessScope: EditGuard = { signal: new AbortController().signal, assertCurrent: () => {} }
+
+/** What loading, saving and undo need of storage and render; filled at the page's start. */
+export const documentPorts: DocumentPorts = {
+  getProject: missingPort('getProject'),
+  updateProject: missingPort('updateProject'),
+  saveProjectCover: missingPort('saveProjectCover'),
+  getMediaForProject: async () => [],
+  currentWorkspaceScope: () => endlessScope,
+  isSessionClosing: () => false,
+  mediaAlphaSettings: { read: () => NO_ALPHA_SETTINGS, restore: () => {} },
+  drawCover: async () => undefined,
+}

@@ -1,0 +1,58 @@
+import type { EffectValues } from '@/document/records'
+import { clampNumber, finiteOr } from '../packing'
+import { numberParam, pixelParam } from '../param-specs'
+import { blurEffect, blurModeFor, blurPassCount } from './blur-effect'
+
+/** Softens areas of like colour and leaves the edges between them. */
+export const bilateralBlur = blurEffect({
+  id: 'gpu-bilateral-blur',
+  name: 'Bilateral Blur',
+  entryPoint: 'bilateralBlurFragment',
+  params: {
+    radius: pixelParam('Radius', 5, 0, 50, 0.5),
+    threshold: numberParam('Threshold', 0.15, 0.01, 1, 0.01),
+  },
+  averagesLight: undefined,
+  uniforms: ['mode', 'radius', 'threshold', 'taps', 'pixelWidth', 'pixelHeight'],
+  uniformSize: 32,
+  passes: (values) => blurPassCount(radiusOf(values) >= 0.5),
+  pack(values, width, height, pass) {
+    const radius = radiusOf(values)
+    return [
+      blurModeFor(radius >= 0.5, pass),
+      radius,
+      clampNumber(finiteOr(values.threshold, 0.15), 0.01, 1),
+      bilateralTapCount(radius),
+      1 / width,
+      1 / height,
+    ]
+  },
+  gather: /* wgsl */ `
+const GOLDEN_ANGLE = 2.39996322972865332;
+
+fn gather(uv: vec2f) -> vec4f {
+  let center = inputAt(uv);
+  var sum = center;
+  var weights = 1.0;
+  for (var tap = 0.0; tap < blur.taps; tap += 1.0) {
+    let distance = sqrt((tap + 0.5) / blur.taps) * blur.radius;
+    let angle = tap * GOLDEN_ANGLE;
+    let place = vec2f(cos(angle), sin(angle)) * distance * vec2f(blur.pixelWidth, blur.pixelHeight);
+    let color = inputAt(uv + place);
+    let weight = gaussian(distance, blur.radius / 2.0) * gaussian(length(color - center), blur.threshold);
+    sum += weight * color;
+    weights += weight;
+  }
+  return sum / weights;
+}
+`,
+})
+
+/** As many as the disc has pixels, within what a frame can afford. */
+function bilateralTapCount(radius: number): number {
+  return clampNumber(Math.round(Math.PI * radius * radius), 8, 256)
+}
+
+function radiusOf(values: EffectValues): number {
+  return clampNumber(finiteOr(values.radius, 5), 0, 50)
+}

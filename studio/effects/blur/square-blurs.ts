@@ -1,0 +1,146 @@
+import type { EffectValues } from '@/document/records'
+import { clampNumber, finiteOr } from '../packing'
+import { pixelParam, qualityParam } from '../param-specs'
+import { BLUR_MODES, blurEffect, blurModeFor, blurPassCount, separateModeFor } from './blur-effect'
+
+const MIN_RADIUS_PX = 0.5
+/** Taps on each side of the pixel up to which one pass over the whole square is the faster way. */
+const MAX_GRID_REACH = 5
+/** Of the Gaussian, as a fraction of its radius. */
+const WIDEST_SIGMA = 0.375
+
+/**
+ * Averages over a square, or a row or column of it. It reads `tapReach()`, the taps on each side,
+ * `tapSize()`, the way between two, and `tapWeight(index)` along either axis.
+ */
+const SQUARE_WGSL = /* wgsl */ `
+fn gather(uv: vec2f) -> vec4f {
+  if (blur.mode == ${BLUR_MODES.blurRows}.0) { return gatherLine(uv, tapSize() * vec2f(1, 0)); }
+  if (blur.mode == ${BLUR_MODES.blurColumns}.0) { return gatherLine(uv, tapSize() * vec2f(0, 1)); }
+  let reach = tapReach();
+  var sum = vec4f(0);
+  var weights = 0.0;
+  for (var y = -reach; y <= reach; y += 1.0) {
+    for (var x = -reach; x <= reach; x += 1.0) {
+      let weight = tapWeight(x) * tapWeight(y);
+      sum += weight * inputAt(uv + vec2f(x, y) * tapSize());
+      weights += weight;
+    }
+  }
+  return sum / weights;
+}
+
+/** One filtered read between two taps stands for both. */
+fn gatherLine(uv: vec2f, tapStep: vec2f) -> vec4f {
+  let reach = tapReach();
+  var sum = tapWeight(0.0) * inputAt(uv);
+  var weights = tapWeight(0.0);
+  for (var tap = 1.0; tap <= reach; tap += 2.0) {
+    let outer = select(0.0, tapWeight(tap + 1.0), tap < reach);
+    let weight = tapWeight(tap) + outer;
+    let place = tapStep * (tap + outer / weight);
+    sum += weight * (inputAt(uv + place) + inputAt(uv - place));
+    weights += 2.0 * weight;
+  }
+  return sum / weights;
+}
+`
+
+export const gaussianBlur = blurEffect({
+  id: 'gpu-gaussian-blur',
+  name: 'Gaussian Blur',
+  entryPoint: 'gaussianBlurFragment',
+  params: {
+    radius: pixelParam('Radius', 10, 0, 50),
+    samples: qualityParam('Samples', 5, 1, 64),
+  },
+  readsLengthScale: true,
+  uniforms: ['radius', 'width', 'height', 'samples', 'mode', 'spread'],
+  uniformSize: 32,
+  passes(values) {
+    const { radius, samples } = gaussianOf(values)
+    return passesOf(radius, isWideGaussian(radius, samples))
+  },
+  pack(values, width, height, pass) {
+    const { radius, samples } = gaussianOf(values)
+    const spread = radius / (finiteOr(values.lengthScale, 1) || 1)
+    return [radius, width, height, samples, modeOf(radius, isWideGaussian(radius, samples), pass), spread]
+  },
+  gather: /* wgsl */ `${SQUARE_WGSL}
+fn rings() -> f32 {
+  return floor(clamp(blur.samples, 1.0, 64.0));
+}
+
+/** Where the rings lie more than a pixel apart, taps between them keep edges from showing as steps. */
+fn tapsPerRing() -> f32 {
+  return select(1.0, max(ceil(blur.radius / rings()), 1.0), blur.mode > ${BLUR_MODES.blurToStraight}.0);
+}
+
+fn tapReach() -> f32 {
+  return rings() * tapsPerRing();
+}
+
+fn tapSize() -> vec2f {
+  return blur.radius / tapReach() / vec2f(blur.width, blur.height);
+}
+
+/** The falloff ends within the radius, so that a point of light turns into a round spot. */
+fn tapWeight(index: f32) -> f32 {
+  return gaussian(index / tapsPerRing(), min(blur.spread / 3.0, rings() * ${WIDEST_SIGMA}));
+}
+`,
+})
+
+export const boxBlur = blurEffect({
+  id: 'gpu-box-blur',
+  name: 'Box Blur',
+  entryPoint: 'boxBlurFragment',
+  params: { radius: pixelParam('Radius', 5, 0, 20) },
+  uniforms: ['radius', 'width', 'height', 'mode'],
+  uniformSize: 16,
+  passes: (values) => passesOf(boxRadius(values), isWideBox(boxRadius(values))),
+  pack(values, width, height, pass) {
+    const radius = boxRadius(values)
+    return [radius, width, height, modeOf(radius, isWideBox(radius), pass)]
+  },
+  gather: /* wgsl */ `${SQUARE_WGSL}
+fn tapReach() -> f32 {
+  return floor(blur.radius);
+}
+
+fn tapSize() -> vec2f {
+  return 1.0 / vec2f(blur.width, blur.height);
+}
+
+fn tapWeight(index: f32) -> f32 {
+  return 1.0;
+}
+`,
+})
+
+function gaussianOf(values: EffectValues): { radius: number; samples: number } {
+  return { radius: finiteOr(values.radius, 10), samples: finiteOr(values.samples, 5) }
+}
+
+function isWideGaussian(radius: number, samples: number): boolean {
+  const rings = Math.floor(clampNumber(samples, 1, 64))
+  return rings > MAX_GRID_REACH || radius > rings
+}
+
+function boxRadius(values: EffectValues): number {
+  return finiteOr(values.radius, 5)
+}
+
+function isWideBox(radius: number): boolean {
+  return Math.floor(radius) > MAX_GRID_REACH
+}
+
+function passesOf(radius: number, isWide: boolean): number {
+  return radius >= MIN_RADIUS_PX && isWide ? 3 : blurPassCount(radius >= MIN_RADIUS_PX)
+}
+
+function modeOf(radius: number, isWide: boolean, pass: number | undefined): number {
+  return radius >= MIN_RADIUS_PX && isWide
+    ? separateModeFor(pass)
+    : blurModeFor(radius >= MIN_RADIUS_PX, pass)
+}

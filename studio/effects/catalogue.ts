@@ -1,0 +1,66 @@
+import { registerGpuEffects } from '@/document/core/effect-registry'
+import type {
+  Composition,
+  EffectEntry,
+  EffectValues,
+  GpuEffectDefinition,
+  TimelineItem,
+} from '@/document/records'
+import { completeEffectParams } from '@/document/values/effect-params'
+import { BLUR_EFFECTS } from './blur/blur-effects'
+import { COLOR_EFFECTS } from './color/color-effects'
+import type { EffectChainEntry } from './records'
+import { TILE_VALUES } from './tile-values'
+
+const BUILT_IN_EFFECTS: readonly GpuEffectDefinition[] = [...COLOR_EFFECTS, ...BLUR_EFFECTS]
+
+/** Sorted by letter. */
+export const BUILT_IN_EFFECT_IDS: readonly string[] = BUILT_IN_EFFECTS.map(({ id }) => id).sort()
+
+/** To be called once at the start of each page and worker; a second call changes nothing. */
+export function registerBuiltInEffects(): void {
+  registerGpuEffects([...BUILT_IN_EFFECTS])
+}
+
+/** An entry that runs one effect alone, with its defaults filled in. */
+export function effectEntry(type: string, params: EffectValues = {}): EffectChainEntry {
+  return {
+    id: type,
+    type,
+    name: type,
+    enabled: true,
+    params: completeEffectParams(type, params),
+    timeSeconds: 0,
+  }
+}
+
+/** The values with which the effect's preview tile shows best what it does. */
+export function tileParams(definition: GpuEffectDefinition): EffectValues {
+  const defaults = Object.entries(definition.params).map(([key, spec]) => [key, spec.default])
+  return { ...Object.fromEntries(defaults), ...TILE_VALUES[definition.id] }
+}
+
+/** A preview gives the list that it shows in place of the stored one. */
+export function usesGpuEffects(
+  item: TimelineItem,
+  effects: readonly EffectEntry[] | undefined = item.effects,
+): boolean {
+  return effects?.some((entry) => entry.enabled !== false) ?? false
+}
+
+/** Nested compositions count too. */
+export function compositionUsesGpuEffects(
+  composition: Composition,
+  compositions: ReadonlyMap<string, Composition>,
+): boolean {
+  const visited = new Set<string>()
+  const uses = ({ id, items }: Composition): boolean => {
+    if (visited.has(id)) return false
+    visited.add(id)
+    return items.some((item) => {
+      const inner = item.type === 'composition' ? compositions.get(item.compositionId) : undefined
+      return usesGpuEffects(item) || (inner !== undefined && uses(inner))
+    })
+  }
+  return uses(composition)
+}

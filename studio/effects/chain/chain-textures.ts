@@ -1,0 +1,89 @@
+/** Encoded colour in 8 bits, or more where the chain holds light above display white. */
+export type ChainFormat = 'rgba8unorm' | 'rgba16float' | 'rgba32float'
+
+const BYTES_PER_PIXEL: Record<ChainFormat, number> = { rgba8unorm: 4, rgba16float: 8, rgba32float: 16 }
+
+export interface ChainTexture {
+  texture: GPUTexture
+  view: GPUTextureView
+}
+
+/** The textures of all chains of one size and precision. Those beside the first two are made when needed. */
+export class ChainTextures {
+  readonly first: ChainTexture
+  readonly second: ChainTexture
+  private halfFloatUpload?: ChainTexture
+  private scratch?: [ChainTexture, ChainTexture]
+  private detour?: [ChainTexture, ChainTexture]
+  private readonly layers: ChainTexture[] = []
+
+  constructor(
+    private readonly device: GPUDevice,
+    readonly width: number,
+    readonly height: number,
+    readonly format: ChainFormat,
+  ) {
+    this.first = this.make('effect-chain', format)
+    this.second = this.make('effect-chain', format)
+  }
+
+  /** With the scratch pair, which most chains come to need. */
+  get byteSize(): number {
+    const pixels = this.width * this.height
+    return 2 * pixels * (BYTES_PER_PIXEL[this.format] + BYTES_PER_PIXEL[this.scratchFormat])
+  }
+
+  /** Takes a picture from outside, which can't be copied into 32-bit floats; its content then belongs in `first`. */
+  get upload(): ChainTexture {
+    if (this.format !== 'rgba32float') return this.first
+    this.halfFloatUpload ??= this.make('effect-upload', 'rgba16float')
+    return this.halfFloatUpload
+  }
+
+  /** Between the passes of one effect; averages need more than 8 bits. */
+  scratchPair(): [ChainTexture, ChainTexture] {
+    this.scratch ??= [
+      this.make('effect-scratch', this.scratchFormat),
+      this.make('effect-scratch', this.scratchFormat),
+    ]
+    return this.scratch
+  }
+
+  /** 8-bit stand-ins of the chain's textures, for custom shaders in a chain of higher precision. */
+  detourPair(): [ChainTexture, ChainTexture] {
+    this.detour ??= [
+      this.make('effect-shader-detour-in', 'rgba8unorm'),
+      this.make('effect-shader-detour-out', 'rgba8unorm'),
+    ]
+    return this.detour
+  }
+
+  layer(index: number): ChainTexture {
+    this.layers[index] ??= this.make(`effect-layer-${index}`, 'rgba8unorm')
+    return this.layers[index]
+  }
+
+  destroy(): void {
+    const extra = [this.halfFloatUpload, ...(this.scratch ?? []), ...(this.detour ?? []), ...this.layers]
+    for (const made of [this.first, this.second, ...extra]) made?.texture.destroy()
+  }
+
+  private get scratchFormat(): ChainFormat {
+    return this.format === 'rgba8unorm' ? 'rgba16float' : this.format
+  }
+
+  private make(label: string, format: ChainFormat): ChainTexture {
+    const texture = this.device.createTexture({
+      label,
+      size: [this.width, this.height],
+      format,
+      usage:
+        GPUTextureUsage.TEXTURE_BINDING |
+        GPUTextureUsage.STORAGE_BINDING |
+        GPUTextureUsage.RENDER_ATTACHMENT |
+        GPUTextureUsage.COPY_SRC |
+        GPUTextureUsage.COPY_DST,
+    })
+    return { texture, view: texture.createView() }
+  }
+}

@@ -1,0 +1,91 @@
+import { createLogger } from '@/base/logger'
+import { LruCache } from '@/base/lru-cache'
+import type { EffectValues, GpuEffectDefinition } from '@/document/records'
+import type { ChainTexture } from './chain-textures'
+
+const log = createLogger('GpuEffects')
+
+const MAX_BYTES = 64 * 1024 * 1024
+const MAX_ENTRIES_REMEMBERED = 512
+
+interface EntryTexture {
+  contentKey: string
+  /** Of the texture that shows this content, or the last good one when it can't be built; null without one. */
+  cacheKey: string | null
+}
+
+/**
+ * Pictures that effects compute on the processor, such as colour ramps, by their content: clips with the same
+ * content share one, and clips with different content don't rebuild each other's.
+ */
+export class DataTextures {
+  private readonly textures = new LruCache<string, ChainTexture>({
+    maxBytes: MAX_BYTES,
+    sizeOf: ({ texture }) => texture.width * texture.height * texture.depthOrArrayLayers * 4,
+    onEvict: ({ texture }) => this.retired.push(texture),
+  })
+  private readonly lastOfEntry = new LruCache<string, EntryTexture>({ maxEntries: MAX_ENTRIES_REMEMBERED })
+  /** Evicted, but perhaps bound in the chain that is being encoded. */
+  private retired: GPUTexture[] = []
+
+  constructor(private readonly device: GPUDevice) {}
+
+  /** Null when it can't be built and the effect never had one that could. */
+  textureOf(
+    entryId: string,
+    definition: GpuEffectDefinition,
+    values: EffectValues,
+    colorSpace: PredefinedColorSpace,
+  ): ChainTexture | null {
+    const last = this.lastOfEntry.get(entryId)
+    const contentKey = definition.dataTexture!.key(values, colorSpace)
+    if (last?.contentKey === contentKey) {
+      if (last.cacheKey === null) return null
+      const known = this.textures.get(last.cacheKey)
+      if (known) return known
+    }
+    let cacheKey: string | null = `${definition.id} ${contentKey}`
+    if (!this.textures.has(cacheKey)) {
+      try {
+        this.textures.set(cacheKey, this.upload(definition, values, colorSpace))
+      } catch (error) {
+        log.warn(`Failed to build data texture for ${definition.id}`, error)
+        cacheKey = last?.cacheKey ?? null
+      }
+    }
+    this.lastOfEntry.set(entryId, { contentKey, cacheKey })
+    return (cacheKey !== null && this.textures.get(cacheKey)) || null
+  }
+
+  /** To be called once the chain is submitted. */
+  destroyRetired(): void {
+    if (this.retired.length === 0) return
+    for (const texture of this.retired) texture.destroy()
+    this.retired = []
+  }
+
+  destroy(): void {
+    this.textures.clear()
+    this.lastOfEntry.clear()
+    this.destroyRetired()
+  }
+
+  private upload(
+    definition: GpuEffectDefinition,
+    values: EffectValues,
+    colorSpace: PredefinedColorSpace,
+  ): ChainTexture {
+    const { dimension, build } = definition.dataTexture!
+    const { width, height, depth, data } = build(values, colorSpace)
+    const size = [width, height, depth]
+    const texture = this.device.createTexture({
+      label: `effect-${definition.id}-data`,
+      size,
+      dimension,
+      format: 'rgba8unorm',
+      usage: GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST,
+    })
+    this.device.queue.writeTexture({ texture }, data, { bytesPerRow: width * 4, rowsPerImage: height }, size)
+    return { texture, view: texture.createView({ dimension }) }
+  }
+}

@@ -1,0 +1,264 @@
+import { getGpuEffect } from '@/document/core/effect-registry'
+import type { EffectValues, GpuEffectDefinition } from '@/document/records'
+import { encodeFullScreen } from '@/gpu/full-screen'
+import { encodeCustomShaderPass } from '@/gpu/shaders/encode-pass'
+import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
+import type { EffectChainEntry } from '../records'
+import { effectPassCount, layerInputCount, resolveEffectParams } from '../resolve-params'
+import type { BindGroups } from './bind-groups'
+import type { ChainTexture, ChainTextures } from './chain-textures'
+import { CompiledEffects, readsMaxLight } from './compiled-effects'
+import { DataTextures } from './data-textures'
+import type { TexturePasses } from './texture-passes'
+
+/** Holds the most uniforms that a built-in effect packs. */
+const UNIFORM_SLOT_BYTES = 512
+
+export interface ChainSettings {
+  colorSpace: PredefinedColorSpace
+  linearLight: boolean
+  shaderMode: 'preview' | 'export'
+  /** Light of the brightest pixel, where 1 is display white. */
+  hdrPeak: number
+}
+
+interface ChainRun extends ChainSettings {
+  /** A custom shader submits the encoder and puts a new one here. */
+  encoder: { current: GPUCommandEncoder }
+  textures: ChainTextures
+  holdsHdr: boolean
+  /** Passes drawn so far: each has uniforms of its own, as all are submitted together. */
+  slot: number
+  layerCount: number
+}
+
+/** Runs effects one after another over the picture in the first of the given textures. */
+export class EffectChain {
+  private readonly compiled: CompiledEffects
+  private readonly dataTextures: DataTextures
+  private readonly sampler: GPUSampler
+  private readonly uniforms: GPUBufferBinding[] = []
+  private readonly emptyLayer: ChainTexture
+
+  constructor(
+    private readonly device: GPUDevice,
+    private readonly bindGroups: BindGroups,
+    private readonly texturePasses: TexturePasses,
+  ) {
+    this.compiled = CompiledEffects.forDevice(device)
+    this.dataTextures = new DataTextures(device)
+    this.sampler = device.createSampler({ minFilter: 'linear', magFilter: 'linear' })
+    const texture = device.createTexture({
+      label: 'effect-layer-empty',
+      size: [1, 1],
+      format: 'rgba8unorm',
+      usage: GPUTextureUsage.TEXTURE_BINDING,
+    })
+    this.emptyLayer = { texture, view: texture.createView() }
+  }
+
+  /** The texture that holds the result. The caller submits the encoder and then calls `afterSubmit`. */
+  run(
+    encoder: { current: GPUCommandEncoder },
+    textures: ChainTextures,
+    entries: readonly EffectChainEntry[],
+    settings: ChainSettings,
+  ): ChainTexture {
+    const holdsHdr = textures.format !== 'rgba8unorm'
+    const run: ChainRun = { ...settings, encoder, textures, holdsHdr, slot: 0, layerCount: 0 }
+    if (holdsHdr) this.texturePasses.setPeak(run.hdrPeak)
+
+    let current = textures.first
+    let other = textures.second
+    const swap = () => {
+      ;[current, other] = [other, current]
+    }
+    let isCompressed = false
+    const setCompressed = (compressed: boolean) => {
+      if (compressed === isCompressed) return
+      const pass = compressed ? 'compress' : 'expand'
+      this.texturePasses.encode(encoder.current, pass, current.texture, other.texture)
+      isCompressed = compressed
+      swap()
+    }
+
+    for (const entry of entries) {
+      const definition = getGpuEffect(entry.type)
+      if (!definition) continue
+      setCompressed(holdsHdr && !(run.linearLight && readsMaxLight(definition)))
+      const passes = this.drawEffect(run, entry, definition, current, other)
+      if (passes > 0) swap()
+      run.slot += passes
+    }
+    setCompressed(false)
+    return current
+  }
+
+  afterSubmit(): void {
+    this.dataTextures.destroyRetired()
+  }
+
+  destroy(): void {
+    for (const { buffer } of this.uniforms) buffer.destroy()
+    this.dataTextures.destroy()
+    this.emptyLayer.texture.destroy()
+  }
+
+  /** How many passes it drew; with none the input keeps the picture. */
+  private drawEffect(
+    run: ChainRun,
+    entry: EffectChainEntry,
+    definition: GpuEffectDefinition,
+    input: ChainTexture,
+    output: ChainTexture,
+  ): number {
+    if (definition.custom) return this.drawCustomShader(run, entry, definition, input, output)
+    const values = resolveEffectParams(definition, entry.params, run.colorSpace)
+    if (definition.compute) return this.drawCompute(run, entry, definition, values, input, output)
+    return this.drawFragments(run, entry, definition, values, input, output)
+  }
+
+  private drawFragments(
+    run: ChainRun,
+    entry: EffectChainEntry,
+    definition: GpuEffectDefinition,
+    values: EffectValues,
+    input: ChainTexture,
+    output: ChainTexture,
+  ): number {
+    const { textures, holdsHdr } = run
+    const linear = run.linearLight && definition.averagesLight === true
+    const final = this.compiled.fragment(definition, { format: textures.format, linear, hdr: holdsHdr })
+    const data =
+      definition.dataTexture && this.dataTextures.textureOf(entry.id, definition, values, run.colorSpace)
+    if (!final || data === null) return 0
+
+    const shared: GPUBindGroupEntry[] = []
+    if (data) shared.push({ binding: 3, resource: data.view })
+    if (definition.readsInput) shared.push({ binding: 4, resource: input.view })
+    this.layerViews(run, layerPictures(entry, definition)).forEach((resource, index) => {
+      shared.push({ binding: 5 + index, resource })
+    })
+
+    const passes = effectPassCount(definition, entry.params)
+    let source = input
+    for (let pass = 0; pass < passes; pass++) {
+      const isLast = pass === passes - 1
+      const target = isLast ? output : textures.scratchPair()[pass % 2]!
+      const variant = { format: target.texture.format, linear, hdr: holdsHdr }
+      const compiled = isLast ? final : this.compiled.fragment(definition, variant)
+      if (!compiled) return 0
+      const bindings: GPUBindGroupEntry[] = [
+        { binding: 0, resource: this.sampler },
+        { binding: 1, resource: source.view },
+      ]
+      const uniforms = this.writeUniforms(run, entry, definition, values, pass)
+      if (uniforms) bindings.push({ binding: 2, resource: uniforms })
+      const bindGroup = this.bindGroups.of(compiled.layout, [...bindings, ...shared])
+      encodeFullScreen(run.encoder.current, target.view, compiled.pipeline, bindGroup)
+      source = target
+    }
+    return passes
+  }
+
+  private drawCompute(
+    run: ChainRun,
+    entry: EffectChainEntry,
+    definition: GpuEffectDefinition,
+    values: EffectValues,
+    input: ChainTexture,
+    output: ChainTexture,
+  ): number {
+    const { width, height, format } = run.textures
+    const compiled = this.compiled.compute(definition, format)
+    if (!compiled) return 0
+    const bindings: GPUBindGroupEntry[] = [
+      { binding: 0, resource: input.view },
+      { binding: 1, resource: output.view },
+    ]
+    const uniforms = this.writeUniforms(run, entry, definition, values, 0)
+    if (uniforms) bindings.push({ binding: 2, resource: uniforms })
+    const pass = run.encoder.current.beginComputePass()
+    pass.setPipeline(compiled.pipeline)
+    pass.setBindGroup(0, this.bindGroups.of(compiled.layout, bindings))
+    pass.dispatchWorkgroups(...definition.compute!.dispatch(width, height))
+    pass.end()
+    return 1
+  }
+
+  /** Custom shaders draw in 8 bits; a chain of higher precision lends them 8-bit textures. */
+  private drawCustomShader(
+    run: ChainRun,
+    entry: EffectChainEntry,
+    definition: GpuEffectDefinition,
+    input: ChainTexture,
+    output: ChainTexture,
+  ): number {
+    const { textures, holdsHdr } = run
+    const uniforms = this.writeUniforms(run, entry, definition, entry.params, 0)
+    if (!uniforms) return 0
+    const [from, to] = holdsHdr ? textures.detourPair() : [input, output]
+    if (holdsHdr) this.texturePasses.encode(run.encoder.current, 'copy', input.texture, from.texture)
+    const pictures = definition.custom!.inputs.map((_, index) => entry.layers?.[index])
+    const didDraw = encodeCustomShaderPass({
+      device: this.device,
+      encoder: run.encoder,
+      definition,
+      effect: entry,
+      input: from.view,
+      output: to.view,
+      width: textures.width,
+      height: textures.height,
+      sampler: this.sampler,
+      uniforms: uniforms.buffer,
+      inputViews: this.layerViews(run, pictures),
+      mode: run.shaderMode,
+    })
+    if (didDraw && holdsHdr)
+      this.texturePasses.encode(run.encoder.current, 'copy', to.texture, output.texture)
+    return didDraw ? 1 : 0
+  }
+
+  private writeUniforms(
+    run: ChainRun,
+    entry: EffectChainEntry,
+    definition: GpuEffectDefinition,
+    values: EffectValues,
+    pass: number,
+  ): GPUBufferBinding | null {
+    const { width, height } = run.textures
+    const packed = definition.packUniforms(values, width, height, entry.timeSeconds, pass)
+    if (!packed) return null
+    const slot = run.slot + pass
+    let uniforms = this.uniforms[slot]
+    if (!uniforms || uniforms.buffer.size < packed.byteLength) {
+      uniforms?.buffer.destroy()
+      const size = Math.max(UNIFORM_SLOT_BYTES, packed.byteLength)
+      const usage = GPUBufferUsage.UNIFORM | GPUBufferUsage.COPY_DST
+      uniforms = { buffer: this.device.createBuffer({ label: `effect-uniforms-${slot}`, size, usage }) }
+      this.uniforms[slot] = uniforms
+    }
+    this.device.queue.writeBuffer(uniforms.buffer, 0, packed)
+    return uniforms
+  }
+
+  /** A missing picture, or one of another size than the chain's, reads as transparent. */
+  private layerViews(run: ChainRun, pictures: readonly (CanvasImageSource | undefined)[]): GPUTextureView[] {
+    return pictures.map((picture) => {
+      if (!picture) return this.emptyLayer.view
+      const { width, height } = mediaSourceSize(picture)
+      if (width !== run.textures.width || height !== run.textures.height) return this.emptyLayer.view
+      const layer = run.textures.layer(run.layerCount++)
+      copySourceToTexture(this.device, picture, layer.texture, { colorSpace: run.colorSpace })
+      return layer.view
+    })
+  }
+}
+
+function layerPictures(
+  entry: EffectChainEntry,
+  definition: GpuEffectDefinition,
+): (CanvasImageSource | undefined)[] {
+  if (definition.layerInput) return [entry.layer]
+  return Array.from({ length: layerInputCount(definition) }, (_, index) => entry.layers?.[index])
+}

@@ -1,0 +1,98 @@
+import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/document/records'
+import {
+  CURVE_CHANNELS,
+  cleanColorCurvePoints,
+  curveShadowHighlightPoints,
+  evaluateColorCurve,
+} from '@/document/values/color-curves'
+import { numberParam } from '../param-specs'
+import { EFFECT_INPUT_WGSL } from '../prelude'
+
+type CurveChannel = (typeof CURVE_CHANNELS)[number]
+type CurvePoint = { x: number; y: number }
+
+const RAMP_ENTRIES = 256
+
+/** Each colour channel runs through its own curve and then through the master curve. */
+export const curves: GpuEffectDefinition = {
+  id: 'gpu-curves',
+  name: 'Curves',
+  category: 'color',
+  pointwise: true,
+  params: Object.assign({}, ...CURVE_CHANNELS.map(curveParams)),
+  entryPoint: 'curvesFragment',
+  uniformSize: 0,
+  packUniforms: () => null,
+  dataTexture: {
+    dimension: '2d',
+    key: (values) => CURVE_CHANNELS.map((channel) => channelKey(values, channel)).join(';'),
+    build: (values) => ({ width: RAMP_ENTRIES, height: 1, depth: 1, data: bakeCurves(values) }),
+  },
+  shader: /* wgsl */ `${EFFECT_INPUT_WGSL}
+@group(0) @binding(3) var curveRamp: texture_2d<f32>;
+
+fn onCurve(level: f32) -> vec4f {
+  let place = (clamp(level, 0.0, 1.0) * 255.0 + 0.5) / 256.0;
+  return textureSampleLevel(curveRamp, inputSampler, vec2f(place, 0.5), 0.0);
+}
+
+@fragment fn curvesFragment(input: VertexOutput) -> @location(0) vec4f {
+  let color = inputAt(input.uv);
+  return vec4f(onCurve(color.r).r, onCurve(color.g).g, onCurve(color.b).b, color.a);
+}
+`,
+}
+
+function curveParams(channel: CurveChannel): Record<string, EffectParamSpec> {
+  const name = channel[0]!.toUpperCase() + channel.slice(1)
+  const level = (label: string, value: number) => numberParam(`${name} ${label}`, value, 0, 1, 0.001)
+  return {
+    [`${channel}ShadowX`]: level('Shadow X', 0.25),
+    [`${channel}ShadowY`]: level('Shadow Y', 0.25),
+    [`${channel}HighlightX`]: level('Highlight X', 0.75),
+    [`${channel}HighlightY`]: level('Highlight Y', 0.75),
+    [`${channel}Points`]: { type: 'json', label: `${name} Curve`, default: '', animatable: false },
+  }
+}
+
+function channelKey(values: EffectValues, channel: CurveChannel): string {
+  const fields = ['ShadowX', 'ShadowY', 'HighlightX', 'HighlightY', 'Points']
+  return fields.map((field) => values[`${channel}${field}`] ?? '').join(',')
+}
+
+function bakeCurves(values: EffectValues): Uint8Array<ArrayBuffer> {
+  const points = (channel: CurveChannel) => cleanColorCurvePoints(curvePoints(values, channel))
+  const master = points('master')
+  const channels = [points('red'), points('green'), points('blue')]
+  const ramp = new Uint8Array(RAMP_ENTRIES * 4).fill(255)
+  for (let entry = 0; entry < RAMP_ENTRIES; entry++) {
+    channels.forEach((channel, index) => {
+      const level = evaluateColorCurve(channel, entry / (RAMP_ENTRIES - 1))
+      ramp[entry * 4 + index] = Math.round(evaluateColorCurve(master, level) * 255)
+    })
+  }
+  return ramp
+}
+
+/** The drawn points, or the two that the simple controls move. */
+function curvePoints(values: EffectValues, channel: CurveChannel): CurvePoint[] {
+  const drawn = readPoints(values[`${channel}Points`])
+  if (drawn.length > 0) return drawn
+  const { shadow, highlight } = curveShadowHighlightPoints(values, channel)
+  return [{ x: 0, y: 0 }, shadow, highlight, { x: 1, y: 1 }]
+}
+
+function readPoints(text: unknown): CurvePoint[] {
+  if (typeof text !== 'string' || text === '') return []
+  try {
+    const points: unknown = JSON.parse(text)
+    return Array.isArray(points) ? points.filter(isCurvePoint) : []
+  } catch {
+    return []
+  }
+}
+
+function isCurvePoint(point: unknown): point is CurvePoint {
+  const { x, y } = (point ?? {}) as Partial<CurvePoint>
+  return Number.isFinite(x) && Number.isFinite(y)
+}

@@ -1,0 +1,90 @@
+import type { BlendMode } from '@/document/records'
+
+/** In the order of their codes. */
+export const BLEND_MODES = [
+  'normal',
+  'dissolve',
+  'dancing-dissolve',
+  'darken',
+  'multiply',
+  'color-burn',
+  'classic-color-burn',
+  'linear-burn',
+  'darker-color',
+  'lighten',
+  'screen',
+  'color-dodge',
+  'classic-color-dodge',
+  'linear-dodge',
+  'lighter-color',
+  'overlay',
+  'soft-light',
+  'hard-light',
+  'vivid-light',
+  'linear-light',
+  'pin-light',
+  'hard-mix',
+  'difference',
+  'classic-difference',
+  'exclusion',
+  'subtract',
+  'divide',
+  'hue',
+  'saturation',
+  'color',
+  'luminosity',
+  'stencil-alpha',
+  'stencil-luma',
+  'silhouette-alpha',
+  'silhouette-luma',
+  'alpha-add',
+  'luminescent-premul',
+] as const satisfies readonly BlendMode[]
+
+const CODES = new Map<BlendMode, number>(BLEND_MODES.map((mode, code) => [mode, code]))
+
+/** The number that every shader switches on; an unknown name blends as `normal`. */
+export function blendModeCode(mode: BlendMode): number {
+  return CODES.get(mode) ?? 0
+}
+
+const CANVAS_OPERATIONS: Partial<Record<BlendMode, GlobalCompositeOperation>> = {
+  darken: 'darken',
+  multiply: 'multiply',
+  'color-burn': 'color-burn',
+  'classic-color-burn': 'color-burn',
+  'linear-burn': 'color-burn',
+  'darker-color': 'darken',
+  lighten: 'lighten',
+  screen: 'screen',
+  'color-dodge': 'color-dodge',
+  'classic-color-dodge': 'color-dodge',
+  'linear-dodge': 'lighter',
+  'lighter-color': 'lighten',
+  overlay: 'overlay',
+  'soft-light': 'soft-light',
+  'hard-light': 'hard-light',
+  'vivid-light': 'hard-light',
+  'linear-light': 'hard-light',
+  'pin-light': 'hard-light',
+  'hard-mix': 'hard-light',
+  difference: 'difference',
+  'classic-difference': 'difference',
+  exclusion: 'exclusion',
+  subtract: 'difference',
+  divide: 'color-dodge',
+  hue: 'hue',
+  saturation: 'saturation',
+  color: 'color',
+  luminosity: 'luminosity',
+  'stencil-alpha': 'destination-in',
+  'stencil-luma': 'destination-in',
+  'silhouette-alpha': 'destination-out',
+  'silhouette-luma': 'destination-out',
+  'luminescent-premul': 'lighter',
+}
+
+/** The nearest operation of a 2D canvas, for every drawing without a GPU. */
+export function canvasBlendOperation(mode: BlendMode): GlobalCompositeOperation {
+  return CANVAS_OPERATIONS[mode] ?? 'source-over'
+}

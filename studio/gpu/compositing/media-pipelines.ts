@@ -1,0 +1,309 @@
+import type { Rect } from '@/base/geometry'
+import type { BlendMode } from '@/document/records'
+import {
+  bindPass,
+  createFullScreenPass,
+  createUniformBuffer,
+  encodeFullScreen,
+  type FullScreenPass,
+  fullScreenDraw,
+} from '../full-screen'
+import { copySourceToTexture, mediaSourceSize } from '../source-upload'
+import { blendModeCode } from './blend-modes'
+import { LUMA_MATTE_WGSL, MASK_COMBINE_WGSL, MEDIA_BLEND_WGSL, MEDIA_RENDER_WGSL } from './media-shaders'
+import { PassVariants } from './pass-variants'
+
+const MEDIA_UNIFORM_FLOATS = 44
+
+/** Rectangles in source or output pixels. */
+export interface MediaDraw {
+  /** The picture's own size when left out. */
+  sourceWidth?: number
+  sourceHeight?: number
+  outputWidth: number
+  outputHeight: number
+  sourceRect?: Rect
+  destRect: Rect
+  /** The layer's box, about whose centre it turns; the destination when left out. */
+  transformRect?: Rect
+  featherPixels?: { left: number; right: number; top: number; bottom: number }
+  cornerRadius?: number
+  /** The matrix carries a pinned point back to the flat picture, both counted from the origin. */
+  cornerPin?: {
+    originX: number
+    originY: number
+    width: number
+    height: number
+    inverseMatrix: readonly number[]
+  }
+  maskTexture?: GPUTexture
+  maskInvert?: boolean
+  opacity?: number
+  rotationRad?: number
+  flipX?: boolean
+  flipY?: boolean
+  /** False draws onto what the target holds. */
+  clear?: boolean
+  blend?: boolean
+  outputPremultipliedAlpha?: boolean
+  sourcePremultipliedAlpha?: boolean
+}
+
+const OVER_STRAIGHT: GPUBlendState = {
+  color: { srcFactor: 'src-alpha', dstFactor: 'one-minus-src-alpha' },
+  alpha: { srcFactor: 'one', dstFactor: 'one-minus-src-alpha' },
+}
+
+/** Places a picture in a frame-sized texture, without a 2D canvas. */
+export class MediaPipeline {
+  private readonly module: GPUShaderModule
+  private readonly sampler: GPUSampler
+  private readonly uniforms: GPUBuffer
+  private readonly passes: { replace?: FullScreenPass; blend?: FullScreenPass } = {}
+  private upload: GPUTexture | null = null
+  private bound: { input: GPUTexture; mask: GPUTexture; group: GPUBindGroup } | null = null
+
+  constructor(private readonly device: GPUDevice) {
+    this.module = device.createShaderModule({ label: 'media-render', code: MEDIA_RENDER_WGSL })
+    this.sampler = linearSampler(device)
+    this.uniforms = createUniformBuffer(device, 'media-render-uniforms', MEDIA_UNIFORM_FLOATS * 4)
+  }
+
+  /** False when the source is under 2 pixels or the target has another size than the draw says. */
+  renderSourceToTexture(
+    source: CanvasImageSource,
+    target: GPUTexture,
+    draw: MediaDraw,
+    colorSpace: PredefinedColorSpace = 'srgb',
+  ): boolean {
+    const { width, height } = this.sourceSize(mediaSourceSize(source), draw)
+    if (!canDraw(width, height, target, draw)) return false
+    if (this.upload?.width !== width || this.upload.height !== height) {
+      this.upload?.destroy()
+      this.bound = null
+      this.upload = this.device.createTexture({
+        label: 'media-render-input',
+        size: [width, height],
+        format: 'rgba8unorm',
+        usage: GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST | GPUTextureUsage.RENDER_ATTACHMENT,
+      })
+    }
+    copySourceToTexture(this.device, source, this.upload, { colorSpace })
+    this.draw(this.upload, target, draw, width, height)
+    return true
+  }
+
+  renderTextureToTexture(input: GPUTexture, target: GPUTexture, draw: MediaDraw): boolean {
+    const { width, height } = this.sourceSize(input, draw)
+    if (!canDraw(width, height, target, draw)) return false
+    this.draw(input, target, draw, width, height)
+    return true
+  }
+
+  destroy(): void {
+    this.upload?.destroy()
+    this.uniforms.destroy()
+    this.bound = null
+  }
+
+  private sourceSize(own: { width: number; height: number }, draw: MediaDraw) {
+    return { width: draw.sourceWidth || own.width, height: draw.sourceHeight || own.height }
+  }
+
+  private draw(input: GPUTexture, target: GPUTexture, draw: MediaDraw, width: number, height: number): void {
+    const pass = this.pass(draw.blend ? 'blend' : 'replace')
+    this.device.queue.writeBuffer(this.uniforms, 0, packMediaDraw(draw, width, height))
+    const encoder = this.device.createCommandEncoder({ label: 'media-render' })
+    const group = this.bind(pass, input, draw.maskTexture ?? input)
+    const loadOp = draw.clear === false ? 'load' : 'clear'
+    encodeFullScreen(encoder, target.createView(), pass.pipeline, group, loadOp)
+    this.device.queue.submit([encoder.finish()])
+  }
+
+  private bind(pass: FullScreenPass, input: GPUTexture, mask: GPUTexture): GPUBindGroup {
+    if (this.bound?.input !== input || this.bound.mask !== mask) {
+      const resources = [this.sampler, input.createView(), { buffer: this.uniforms }, mask.createView()]
+      this.bound = { input, mask, group: bindPass(this.device, pass, resources) }
+    }
+    return this.bound.group
+  }
+
+  private pass(kind: 'replace' | 'blend'): FullScreenPass {
+    this.passes[kind] ??= createFullScreenPass(this.device, {
+      label: `media-render-${kind}`,
+      module: this.module,
+      bindings: ['sampler', 'texture', 'uniform', 'texture'],
+      format: 'rgba8unorm',
+      ...(kind === 'blend' && { blend: OVER_STRAIGHT }),
+    })
+    return this.passes[kind]
+  }
+}
+
+/** In the order of the shader's `Media`. */
+export function packMediaDraw(draw: MediaDraw, width: number, height: number): Float32Array<ArrayBuffer> {
+  const source = draw.sourceRect ?? { x: 0, y: 0, width, height }
+  const dest = draw.destRect
+  const box = draw.transformRect ?? dest
+  const feather = draw.featherPixels ?? { left: 0, right: 0, top: 0, bottom: 0 }
+  const pin = draw.cornerPin
+  const [m0, m1, m2, m3, m4, m5, m6, m7, m8] = pin?.inverseMatrix ?? [1, 0, 0, 0, 1, 0, 0, 0, 1]
+  const flag = (on: boolean | undefined) => (on ? 1 : 0)
+  const rows = [
+    [draw.outputWidth, draw.outputHeight, width, height],
+    [source.x, source.y, source.width, source.height],
+    [dest.x, dest.y, dest.width, dest.height],
+    [draw.opacity ?? 1, draw.rotationRad ?? 0, draw.flipX ? -1 : 1, draw.flipY ? -1 : 1],
+    [box.x, box.y, box.width, box.height],
+    [feather.left, feather.right, feather.top, feather.bottom],
+    [
+      draw.cornerRadius ?? 0,
+      flag(pin !== undefined),
+      flag(draw.maskTexture !== undefined),
+      flag(draw.maskInvert),
+    ],
+    [pin?.originX ?? 0, pin?.originY ?? 0, pin?.width ?? 0, pin?.height ?? 0],
+    [m0!, m1!, m2!, flag(draw.outputPremultipliedAlpha)],
+    [m3!, m4!, m5!, flag(draw.sourcePremultipliedAlpha)],
+    [m6!, m7!, m8!, 0],
+  ]
+  return new Float32Array(rows.flat())
+}
+
+/** Blends two frame-sized textures of straight alpha. */
+export class MediaBlendPipeline {
+  private readonly pass: TextureMixPass
+  private readonly uniforms = new DataView(new ArrayBuffer(16))
+
+  constructor(device: GPUDevice) {
+    this.pass = new TextureMixPass(device, 'media-blend', MEDIA_BLEND_WGSL)
+  }
+
+  /** The seed moves the pattern of `dancing-dissolve`. */
+  blend(
+    base: GPUTexture,
+    top: GPUTexture,
+    output: GPUTexture,
+    mode: BlendMode,
+    opacity = 1,
+    seed = 0,
+  ): boolean {
+    this.uniforms.setFloat32(0, opacity, true)
+    this.uniforms.setUint32(4, blendModeCode(mode), true)
+    this.uniforms.setUint32(8, Math.max(0, Math.floor(seed)), true)
+    return this.pass.draw(base, top, output, this.uniforms)
+  }
+
+  destroy(): void {
+    this.pass.destroy()
+  }
+}
+
+/** Joins two masks into one that shows only what both show. */
+export class MaskCombinePipeline {
+  private readonly pass: TextureMixPass
+
+  constructor(device: GPUDevice) {
+    this.pass = new TextureMixPass(device, 'mask-combine', MASK_COMBINE_WGSL)
+  }
+
+  combine(
+    first: GPUTexture,
+    second: GPUTexture,
+    output: GPUTexture,
+    options: { invertBase?: boolean; invertNext?: boolean } = {},
+  ): boolean {
+    const inverted = new Float32Array([options.invertBase ? 1 : 0, options.invertNext ? 1 : 0, 0, 0])
+    return this.pass.draw(first, second, output, inverted)
+  }
+
+  destroy(): void {
+    this.pass.destroy()
+  }
+}
+
+/** Turns the brightness of a picture into alpha. */
+export class LumaMattePipeline {
+  private readonly variants: PassVariants
+  private readonly uniforms: GPUBuffer
+
+  constructor(private readonly device: GPUDevice) {
+    this.variants = new PassVariants(device, {
+      label: 'luma-matte',
+      code: LUMA_MATTE_WGSL,
+      bindings: ['texture', 'uniform'],
+    })
+    this.uniforms = createUniformBuffer(device, 'luma-matte-uniforms', 16)
+  }
+
+  /** The next call overwrites the canvas. */
+  render(source: CanvasImageSource, inverted: boolean, halfFloat = false): OffscreenCanvas | null {
+    const { width, height } = mediaSourceSize(source)
+    const variant = this.variants.variant(halfFloat)
+    const output = this.variants.output(variant, width, height)
+    if (!output) return null
+    const [matte] = this.variants.textures(variant, width, height, 1)
+    copySourceToTexture(this.device, source, matte!)
+    this.device.queue.writeBuffer(this.uniforms, 0, new Float32Array([inverted ? 1 : 0, 0, 0, 0]))
+    const group = bindPass(this.device, variant, [matte!.createView(), { buffer: this.uniforms }])
+    fullScreenDraw(this.device, output.context, variant.pipeline, group)
+    return output.canvas
+  }
+
+  destroy(): void {
+    this.variants.destroy()
+    this.uniforms.destroy()
+  }
+}
+
+/** Two textures into a third of the same size. */
+class TextureMixPass {
+  private readonly pass: FullScreenPass
+  private readonly sampler: GPUSampler
+  private readonly uniforms: GPUBuffer
+
+  constructor(
+    private readonly device: GPUDevice,
+    private readonly label: string,
+    code: string,
+  ) {
+    this.pass = createFullScreenPass(device, {
+      label,
+      module: device.createShaderModule({ label, code }),
+      bindings: ['sampler', 'texture', 'texture', 'uniform'],
+      format: 'rgba8unorm',
+    })
+    this.sampler = linearSampler(device)
+    this.uniforms = createUniformBuffer(device, `${label}-uniforms`, 16)
+  }
+
+  draw(
+    first: GPUTexture,
+    second: GPUTexture,
+    output: GPUTexture,
+    uniforms: ArrayBufferView<ArrayBuffer>,
+  ): boolean {
+    for (const { width, height } of [second, output]) {
+      if (width !== first.width || height !== first.height) return false
+    }
+    this.device.queue.writeBuffer(this.uniforms, 0, uniforms)
+    const resources = [this.sampler, first.createView(), second.createView(), { buffer: this.uniforms }]
+    const encoder = this.device.createCommandEncoder({ label: this.label })
+    const group = bindPass(this.device, this.pass, resources)
+    encodeFullScreen(encoder, output.createView(), this.pass.pipeline, group)
+    this.device.queue.submit([encoder.finish()])
+    return true
+  }
+
+  destroy(): void {
+    this.uniforms.destroy()
+  }
+}
+
+function canDraw(width: number, height: number, target: GPUTexture, draw: MediaDraw): boolean {
+  return width >= 2 && height >= 2 && target.width === draw.outputWidth && target.height === draw.outputHeight
+}
+
+function linearSampler(device: GPUDevice): GPUSampler {
+  return device.createSampler({ magFilter: 'linear', minFilter: 'linear' })
+}

@@ -1,0 +1,155 @@
+import { FULL_SCREEN_WGSL } from '../full-screen'
+import { COMPOSITE_WGSL } from './blend-shader'
+
+/** Places a picture: each output pixel is carried back through rotation, flips and corner pin. */
+export const MEDIA_RENDER_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}
+struct Media {
+  outputSize: vec2f,
+  sourceSize: vec2f,
+  sourceRect: vec4f,
+  destRect: vec4f,
+  opacity: f32,
+  rotation: f32,
+  flip: vec2f,
+  transformRect: vec4f,
+  feather: vec4f, // left, right, top, bottom
+  cornerRadius: f32,
+  hasCornerPin: f32,
+  hasMask: f32,
+  maskInvert: f32,
+  pinOrigin: vec2f,
+  pinSize: vec2f,
+  pinRow0: vec3f,
+  outputPremultiplied: f32,
+  pinRow1: vec3f,
+  sourcePremultiplied: f32,
+  pinRow2: vec3f,
+}
+
+const MAX_TAPS = 8.0;
+
+@group(0) @binding(0) var linearSampler: sampler;
+@group(0) @binding(1) var picture: texture_2d<f32>;
+@group(0) @binding(2) var<uniform> media: Media;
+@group(0) @binding(3) var maskTexture: texture_2d<f32>;
+
+fn toLayerPoint(position: vec2f) -> vec3f {
+  let center = media.transformRect.xy + media.transformRect.zw * 0.5;
+  let offset = position - center;
+  let turn = vec2f(cos(media.rotation), sin(media.rotation));
+  let upright = vec2f(dot(offset, turn), dot(offset, vec2f(-turn.y, turn.x))) * media.flip;
+  let point = center + upright;
+  if (media.hasCornerPin == 0.0) { return vec3f(point, 1); }
+  let corner = vec3f(point - media.pinOrigin, 1);
+  let divisor = dot(media.pinRow2, corner);
+  let flat = vec2f(dot(media.pinRow0, corner), dot(media.pinRow1, corner));
+  return vec3f(media.pinOrigin + flat / select(divisor, 0.000001, abs(divisor) < 0.000001), divisor);
+}
+
+/** How much of a pixel lies between two edges. */
+fn edgeCover(point: vec2f, footprint: vec2f, low: vec2f, high: vec2f) -> f32 {
+  let half = footprint * 0.5;
+  let overlap = (min(point + half, high) - max(point - half, low)) / footprint;
+  let cover = clamp(overlap, vec2f(0), vec2f(1));
+  return cover.x * cover.y;
+}
+
+fn roundedCover(point: vec2f, footprint: f32) -> f32 {
+  let half = media.transformRect.zw * 0.5;
+  let radius = min(media.cornerRadius, min(half.x, half.y));
+  let offset = abs(point - media.transformRect.xy - half) - half + radius;
+  let distance = length(max(offset, vec2f(0))) + min(max(offset.x, offset.y), 0.0) - radius;
+  return clamp(0.5 - distance / footprint, 0.0, 1.0);
+}
+
+fn featherCover(point: vec2f) -> f32 {
+  let low = media.destRect.xy;
+  let high = low + media.destRect.zw;
+  let inside = vec4f(point.x - low.x, high.x - point.x, point.y - low.y, high.y - point.y);
+  let ramps = select(vec4f(1), clamp(inside / max(media.feather, vec4f(0.0001)), vec4f(0), vec4f(1)),
+    media.feather > vec4f(0));
+  return ramps.x * ramps.y * ramps.z * ramps.w;
+}
+
+/** Premultiplied; a picture made smaller is averaged over all texels of the pixel, so that it doesn't flicker. */
+fn samplePicture(point: vec2f, footprint: vec2f) -> vec4f {
+  let scale = media.sourceRect.zw / media.destRect.zw;
+  let middle = media.sourceRect.xy + (point - media.destRect.xy) * scale;
+  let extent = footprint * abs(scale);
+  let taps = clamp(ceil(extent - 0.01), vec2f(1), vec2f(MAX_TAPS));
+  let low = media.sourceRect.xy + 0.5;
+  let high = max(low, media.sourceRect.xy + media.sourceRect.zw - 0.5);
+  var sum = vec4f(0);
+  for (var row = 0.5; row < taps.y; row += 1.0) {
+    for (var column = 0.5; column < taps.x; column += 1.0) {
+      let texel = clamp(middle + (vec2f(column, row) / taps - 0.5) * extent, low, high);
+      let color = textureSampleLevel(picture, linearSampler, texel / media.sourceSize, 0);
+      sum += vec4f(color.rgb * select(color.a, 1.0, media.sourcePremultiplied == 1.0), color.a);
+    }
+  }
+  return sum / (taps.x * taps.y);
+}
+
+@fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
+  let placed = toLayerPoint(in.position.xy);
+  let point = placed.xy;
+  let footprint = max(fwidth(point), vec2f(0.0001));
+  var cover = edgeCover(point, footprint, media.destRect.xy, media.destRect.xy + media.destRect.zw);
+  if (placed.z <= 0.0 || cover <= 0.0) { return vec4f(0); }
+  cover *= featherCover(point) * media.opacity;
+  if (media.cornerRadius > 0.0) { cover *= roundedCover(point, max(footprint.x, footprint.y)); }
+  if (media.hasMask == 1.0) {
+    let mask = textureSampleLevel(maskTexture, linearSampler, in.position.xy / media.outputSize, 0).a;
+    cover *= select(mask, 1.0 - mask, media.maskInvert == 1.0);
+  }
+  let color = samplePicture(point, footprint) * cover;
+  if (media.outputPremultiplied == 1.0) { return color; }
+  return select(vec4f(color.rgb / max(color.a, 0.00001), color.a), vec4f(0), color.a <= 0.00001);
+}
+`
+
+export const MEDIA_BLEND_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}${COMPOSITE_WGSL}
+struct Blend {
+  opacity: f32,
+  mode: u32,
+  seed: u32,
+}
+
+@group(0) @binding(0) var linearSampler: sampler;
+@group(0) @binding(1) var baseTexture: texture_2d<f32>;
+@group(0) @binding(2) var topTexture: texture_2d<f32>;
+@group(0) @binding(3) var<uniform> blend: Blend;
+
+@fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
+  let base = textureSampleLevel(baseTexture, linearSampler, in.uv, 0);
+  let top = textureSampleLevel(topTexture, linearSampler, in.uv, 0);
+  return compositeBlendSourceOver(
+    base, top, top.a * blend.opacity, 1.0, blend.mode, compositeLuma(top.rgb), vec2u(in.position.xy), blend.seed,
+  );
+}
+`
+
+/** Shows only what both masks let through. */
+export const MASK_COMBINE_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}
+@group(0) @binding(0) var linearSampler: sampler;
+@group(0) @binding(1) var firstMask: texture_2d<f32>;
+@group(0) @binding(2) var secondMask: texture_2d<f32>;
+@group(0) @binding(3) var<uniform> inverted: vec4f;
+
+@fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
+  let first = textureSampleLevel(firstMask, linearSampler, in.uv, 0).a;
+  let second = textureSampleLevel(secondMask, linearSampler, in.uv, 0).a;
+  return vec4f(1, 1, 1, mix(first, 1.0 - first, inverted.x) * mix(second, 1.0 - second, inverted.y));
+}
+`
+
+export const LUMA_MATTE_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}${COMPOSITE_WGSL}
+@group(0) @binding(0) var matte: texture_2d<f32>;
+@group(0) @binding(1) var<uniform> inverted: vec4f;
+
+@fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
+  let color = textureLoad(matte, vec2u(in.position.xy), 0);
+  let luma = clamp(compositeLuma(color.rgb) * color.a, 0.0, 1.0);
+  return vec4f(mix(luma, 1.0 - luma, inverted.x));
+}
+`

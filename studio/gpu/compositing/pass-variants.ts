@@ -1,0 +1,109 @@
+import { createFullScreenPass, type FullScreenPass, type PassBinding } from '../full-screen'
+
+export interface PassOutput {
+  canvas: OffscreenCanvas
+  context: GPUCanvasContext
+}
+
+/** Holds an output of its own beside that of the variant. */
+export interface OutputSlot {
+  output: (PassOutput & { colorSpace: PredefinedColorSpace; variant: PassVariant }) | null
+}
+
+/** One precision of a pass: its inputs and its canvas have the same format. */
+export interface PassVariant extends FullScreenPass, OutputSlot {
+  format: 'rgba8unorm' | 'rgba16float'
+  textures: GPUTexture[]
+}
+
+/** A full-screen pass for 8-bit and for half-float canvases; each kind is made on first use. */
+export class PassVariants {
+  private readonly variants = new Map<boolean, PassVariant>()
+
+  constructor(
+    private readonly device: GPUDevice,
+    private readonly description: {
+      label: string
+      code: string
+      bindings: readonly PassBinding[]
+      constants?: Record<string, number>
+    },
+  ) {}
+
+  variant(halfFloat: boolean): PassVariant {
+    const made = this.variants.get(halfFloat)
+    if (made) return made
+    const { code, ...description } = this.description
+    const format = halfFloat ? 'rgba16float' : 'rgba8unorm'
+    const module = this.device.createShaderModule({ label: description.label, code })
+    const pass = createFullScreenPass(this.device, { ...description, module, format })
+    const variant: PassVariant = { ...pass, format, textures: [], output: null }
+    this.variants.set(halfFloat, variant)
+    return variant
+  }
+
+  /** At least `count` input textures of one size; another size replaces them all. */
+  textures(variant: PassVariant, width: number, height: number, count: number): GPUTexture[] {
+    const [first] = variant.textures
+    if (first && (first.width !== width || first.height !== height)) {
+      for (const texture of variant.textures) texture.destroy()
+      variant.textures.length = 0
+    }
+    while (variant.textures.length < count) {
+      variant.textures.push(
+        this.device.createTexture({
+          label: `${this.description.label}-input`,
+          size: [width, height],
+          format: variant.format,
+          usage:
+            GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST | GPUTextureUsage.RENDER_ATTACHMENT,
+        }),
+      )
+    }
+    return variant.textures
+  }
+
+  /** The canvas to draw on, null beyond what the GPU can hold; the next call for the slot overwrites it. */
+  output(
+    variant: PassVariant,
+    width: number,
+    height: number,
+    colorSpace: PredefinedColorSpace = 'srgb',
+    slot: OutputSlot = variant,
+  ): PassOutput | null {
+    if (Math.max(width, height) > this.device.limits.maxTextureDimension2D) return null
+    if (slot.output && slot.output.variant !== variant) dropOutput(slot)
+    const held = slot.output
+    if (held?.canvas.width === width && held.canvas.height === height && held.colorSpace === colorSpace) {
+      return held
+    }
+    const canvas = held?.canvas ?? new OffscreenCanvas(width, height)
+    const context = held?.context ?? canvas.getContext('webgpu')
+    if (!context) return null
+    canvas.width = width
+    canvas.height = height
+    context.configure({
+      device: this.device,
+      format: variant.format,
+      alphaMode: 'premultiplied',
+      colorSpace,
+      usage: GPUTextureUsage.RENDER_ATTACHMENT | GPUTextureUsage.COPY_SRC,
+      ...(variant.format === 'rgba16float' && { toneMapping: { mode: 'extended' } }),
+    })
+    slot.output = { canvas, context, colorSpace, variant }
+    return slot.output
+  }
+
+  destroy(): void {
+    for (const variant of this.variants.values()) {
+      for (const texture of variant.textures) texture.destroy()
+      dropOutput(variant)
+    }
+    this.variants.clear()
+  }
+}
+
+export function dropOutput(slot: OutputSlot): void {
+  slot.output?.context.unconfigure()
+  slot.output = null
+}

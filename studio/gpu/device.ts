@@ -1,0 +1,33 @@
+/** Beside filterable 32-bit floats for light: compressed textures of 3D models. */
+const WANTED_FEATURES = [
+  'float32-filterable',
+  'texture-compression-astc',
+  'texture-compression-bc',
+  'texture-compression-etc2',
+] as const satisfies readonly GPUFeatureName[]
+
+let cachedDevice: GPUDevice | null = null
+let request: Promise<GPUDevice | null> | null = null
+
+/** The one GPU device of a page or worker; a lost one is forgotten, so that the next call makes another. */
+export function requestCachedDevice(): Promise<GPUDevice | null> {
+  if (cachedDevice) return Promise.resolve(cachedDevice)
+  request ??= requestDevice()
+    .catch(() => null)
+    .finally(() => {
+      request = null
+    })
+  return request
+}
+
+async function requestDevice(): Promise<GPUDevice | null> {
+  const adapter = await navigator.gpu?.requestAdapter()
+  if (!adapter) return null
+  const requiredFeatures = WANTED_FEATURES.filter((feature) => adapter.features.has(feature))
+  const device = await adapter.requestDevice({ requiredFeatures })
+  cachedDevice = device
+  device.lost.then(() => {
+    if (cachedDevice === device) cachedDevice = null
+  })
+  return device
+}

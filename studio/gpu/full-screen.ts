@@ -1,0 +1,102 @@
+/** Covers the target with two triangles; `uv` runs from (0, 0) at the top left, `position` counts pixels. */
+export const FULL_SCREEN_WGSL = /* wgsl */ `
+struct VertexOutput {
+  @builtin(position) position: vec4f,
+  @location(0) uv: vec2f,
+}
+
+@vertex fn vertexMain(@builtin(vertex_index) index: u32) -> VertexOutput {
+  const corners = array<vec2f, 6>(
+    vec2f(0, 0), vec2f(1, 0), vec2f(0, 1), vec2f(0, 1), vec2f(1, 0), vec2f(1, 1),
+  );
+  let uv = corners[index];
+  return VertexOutput(vec4f(uv.x * 2.0 - 1.0, 1.0 - uv.y * 2.0, 0, 1), uv);
+}
+`
+
+export type PassBinding = 'texture' | 'array-texture' | 'external-texture' | 'sampler' | 'uniform'
+
+const BINDING_LAYOUTS: Record<PassBinding, Omit<GPUBindGroupLayoutEntry, 'binding' | 'visibility'>> = {
+  texture: { texture: {} },
+  'array-texture': { texture: { viewDimension: '2d-array' } },
+  'external-texture': { externalTexture: {} },
+  sampler: { sampler: {} },
+  uniform: { buffer: {} },
+}
+
+export interface FullScreenPass {
+  pipeline: GPURenderPipeline
+  layout: GPUBindGroupLayout
+}
+
+/** A pass whose bindings count from 0 in the order given; its module holds `FULL_SCREEN_WGSL`. */
+export function createFullScreenPass(
+  device: GPUDevice,
+  pass: {
+    label: string
+    module: GPUShaderModule
+    entryPoint?: string
+    bindings: readonly PassBinding[]
+    format: GPUTextureFormat
+    blend?: GPUBlendState
+    constants?: Record<string, number>
+  },
+): FullScreenPass {
+  const { label, module, entryPoint = 'fragmentMain', format, blend, constants } = pass
+  const layout = device.createBindGroupLayout({
+    label: `${label}-layout`,
+    entries: pass.bindings.map((kind, binding) => ({
+      binding,
+      visibility: GPUShaderStage.FRAGMENT,
+      ...BINDING_LAYOUTS[kind],
+    })),
+  })
+  const pipeline = device.createRenderPipeline({
+    label,
+    layout: device.createPipelineLayout({ label, bindGroupLayouts: [layout] }),
+    vertex: { module, entryPoint: 'vertexMain' },
+    fragment: { module, entryPoint, targets: [{ format, blend }], constants },
+  })
+  return { pipeline, layout }
+}
+
+export function createUniformBuffer(device: GPUDevice, label: string, size: number): GPUBuffer {
+  return device.createBuffer({ label, size, usage: GPUBufferUsage.UNIFORM | GPUBufferUsage.COPY_DST })
+}
+
+export function bindPass(
+  device: GPUDevice,
+  pass: FullScreenPass,
+  resources: readonly GPUBindingResource[],
+): GPUBindGroup {
+  return device.createBindGroup({
+    layout: pass.layout,
+    entries: resources.map((resource, binding) => ({ binding, resource })),
+  })
+}
+
+export function encodeFullScreen(
+  encoder: GPUCommandEncoder,
+  view: GPUTextureView,
+  pipeline: GPURenderPipeline,
+  bindGroup: GPUBindGroup,
+  loadOp: GPULoadOp = 'clear',
+): void {
+  const pass = encoder.beginRenderPass({ colorAttachments: [{ view, loadOp, storeOp: 'store' }] })
+  pass.setPipeline(pipeline)
+  pass.setBindGroup(0, bindGroup)
+  pass.draw(6)
+  pass.end()
+}
+
+/** Draws onto a canvas and submits, together with what the encoder already holds. */
+export function fullScreenDraw(
+  device: GPUDevice,
+  context: GPUCanvasContext,
+  pipeline: GPURenderPipeline,
+  bindGroup: GPUBindGroup,
+  encoder = device.createCommandEncoder(),
+): void {
+  encodeFullScreen(encoder, context.getCurrentTexture().createView(), pipeline, bindGroup)
+  device.queue.submit([encoder.finish()])
+}

@@ -1,0 +1,103 @@
+import type { Canvas2D } from '@/base/canvas-pool'
+import type { Size } from '@/base/geometry'
+import type { BlendMode, CustomShaderDefinition, GpuEffectDefinition } from '@/document/records'
+
+export type PictureCanvas = OffscreenCanvas | HTMLCanvasElement
+
+/** What this folder needs of an effect chain; every pipeline of one render shares its device. */
+export interface EffectsEngine {
+  getDevice(): GPUDevice
+  setShaderMode(mode: 'preview' | 'export'): void
+  setLinearLight(on: boolean): void
+  setHdrPeak(peak: number): void
+  configureCanvas(
+    canvas: PictureCanvas,
+    colorSpace?: PredefinedColorSpace,
+    light?: boolean,
+  ): GPUCanvasContext | null
+  destroy(): void
+}
+
+export interface TransitionRenderer {
+  /** Draws the whole frame and leaves the context's state as it found it. */
+  renderCanvas?(
+    context: Canvas2D,
+    outgoing: PictureCanvas,
+    incoming: PictureCanvas,
+    progress: number,
+    direction?: string,
+    size?: Size,
+    properties?: Record<string, unknown>,
+  ): void
+  gpuTransitionId?: string
+}
+
+export interface TransitionSide {
+  /** Straight colour; its alpha is the side's own times the side's weight at that pixel. */
+  side: GPUTexture
+  /** Read through its alpha. */
+  weight: GPUTexture
+  blendMode: BlendMode
+  /** Only when the side knocks out what lies below; read through its alpha. */
+  cover?: GPUTexture
+}
+
+/** The outgoing (left) and the incoming (right) side, all textures of the frame's size. */
+export type TransitionSides = readonly [left: TransitionSide, right: TransitionSide]
+
+export interface ShaderIssue {
+  severity: 'error' | 'warning'
+  code: string
+  message: string
+  line?: number
+  column?: number
+}
+
+export interface ShaderUniformField {
+  name: string
+  type: 'f32' | 'i32' | 'u32' | 'vec2f' | 'vec4f'
+  offset: number
+  control: boolean
+}
+
+/** A project's shader, checked and wrapped; `custom.hash` covers code, controls and passes. */
+export interface CompiledShader extends GpuEffectDefinition {
+  custom: NonNullable<GpuEffectDefinition['custom']> & {
+    kind: CustomShaderDefinition['kind']
+    issues: ShaderIssue[]
+    wrapped: { code: string; discards: boolean; layout: { fields: ShaderUniformField[] } }
+  }
+}
+
+export interface ShaderReport {
+  state: 'compiling' | 'ready' | 'too_slow' | 'error' | 'quarantined' | 'disabled'
+  code?: string
+  message?: string
+  issues: ShaderIssue[]
+  /** `heavy` means slow but drawn. */
+  warnings: string[]
+  predictedMs?: number
+  probe: { pixels: number; ms: number }[]
+  name: string
+  shaderId: string
+  hash: string
+}
+
+export interface QuarantineEntry {
+  hash: string
+  adapter: string
+  /** A suspect shader still draws. */
+  reason: 'suspect' | 'slow' | 'lost'
+  name: string
+  /** Milliseconds since 1970. */
+  at: number
+}
+
+/** A shader that comes with the app. */
+export interface LibraryShader extends Omit<CustomShaderDefinition, 'form' | 'loopBudget' | 'origin'> {
+  category: string
+  version: number
+  /** The values that show it best. */
+  preview: Record<string, unknown>
+  origin: NonNullable<CustomShaderDefinition['origin']>
+}

@@ -1,0 +1,103 @@
+import { type Canvas2D, type CanvasSettings2D, createRenderCanvasContext } from '@/base/canvas-pool'
+import type { Size } from '@/base/geometry'
+import type { PictureCanvas } from './records'
+
+/** A video's own size, a frame's display size, an image's natural size. */
+export function mediaSourceSize(source: CanvasImageSource | VideoFrame): Size {
+  if ('videoWidth' in source) return { width: source.videoWidth, height: source.videoHeight }
+  if ('displayWidth' in source) return { width: source.displayWidth, height: source.displayHeight }
+  if ('naturalWidth' in source) return { width: source.naturalWidth, height: source.naturalHeight }
+  return { width: Number(source.width), height: Number(source.height) }
+}
+
+interface UploadOptions {
+  colorSpace?: PredefinedColorSpace
+  premultiplied?: boolean
+  /** Of an array texture. */
+  layer?: number
+}
+
+/** Some browsers can't copy half-float canvases onto the GPU; the first refusal settles it. */
+let copiesHalfFloatCanvases = true
+
+/** Fills an `rgba8unorm` or `rgba16float` texture with a picture of its size. */
+export function copySourceToTexture(
+  device: GPUDevice,
+  source: CanvasImageSource,
+  texture: GPUTexture,
+  options: UploadOptions = {},
+): void {
+  const halfFloat = 'getContext' in source && holdsHalfFloats(source)
+  if (!halfFloat || copiesHalfFloatCanvases) {
+    try {
+      copyDirectly(device, source, texture, options)
+      return
+    } catch (error) {
+      if (!halfFloat) throw error
+    }
+  }
+  writePixels(device, source as PictureCanvas, texture, options)
+  copiesHalfFloatCanvases = false
+}
+
+function copyDirectly(
+  device: GPUDevice,
+  source: CanvasImageSource,
+  texture: GPUTexture,
+  { colorSpace = 'srgb', premultiplied = false, layer = 0 }: UploadOptions,
+): void {
+  device.queue.copyExternalImageToTexture(
+    { source: source as GPUCopyExternalImageSource },
+    { texture, colorSpace, premultipliedAlpha: premultiplied, origin: [0, 0, layer] },
+    [texture.width, texture.height],
+  )
+}
+
+function writePixels(
+  device: GPUDevice,
+  source: PictureCanvas,
+  texture: GPUTexture,
+  { colorSpace = 'srgb', premultiplied = false, layer = 0 }: UploadOptions,
+): void {
+  const { width, height } = texture
+  const halfFloat = texture.format === 'rgba16float'
+  const context = get2DContext(source) ?? copyToCanvas2D(source, colorSpace)
+  const { data } = context.getImageData(0, 0, width, height, {
+    colorSpace,
+    pixelFormat: halfFloat ? 'rgba-float16' : 'rgba-unorm8',
+  })
+  if (premultiplied) premultiply(data, halfFloat ? 1 : 255)
+  device.queue.writeTexture(
+    { texture, origin: [0, 0, layer] },
+    data,
+    { bytesPerRow: width * (halfFloat ? 8 : 4), rowsPerImage: height },
+    [width, height],
+  )
+}
+
+function premultiply(pixels: Uint8ClampedArray, opaque: number): void {
+  for (let index = 0; index < pixels.length; index += 4) {
+    const alpha = pixels[index + 3]! / opaque
+    if (alpha === 1) continue
+    for (let channel = index; channel < index + 3; channel++) pixels[channel] = pixels[channel]! * alpha
+  }
+}
+
+function holdsHalfFloats(canvas: PictureCanvas): boolean {
+  const context = get2DContext(canvas)
+  if (context) return (context.getContextAttributes() as CanvasSettings2D).colorType === 'float16'
+  const gpuContext = canvas.getContext('webgpu') as GPUCanvasContext | null
+  return gpuContext?.getConfiguration()?.format === 'rgba16float'
+}
+
+/** The pixels of a canvas that the GPU has drawn are only to be had through a 2D one. */
+function copyToCanvas2D(source: PictureCanvas, colorSpace: PredefinedColorSpace): Canvas2D {
+  const canvas = new OffscreenCanvas(source.width, source.height)
+  const context = createRenderCanvasContext(canvas, { colorSpace, colorBlending: 'linear' })
+  context.drawImage(source, 0, 0)
+  return context
+}
+
+function get2DContext(canvas: PictureCanvas): CanvasRenderingContext2D | null {
+  return canvas.getContext('2d') as CanvasRenderingContext2D | null
+}

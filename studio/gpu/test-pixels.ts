@@ -1,0 +1,50 @@
+import { requestCachedDevice } from './device'
+
+export type Pixel = [red: number, green: number, blue: number, alpha: number]
+
+export const TEST_SIZE = { width: 64, height: 36 }
+
+export async function testDevice(): Promise<GPUDevice> {
+  const device = await requestCachedDevice()
+  if (!device) throw new Error('These tests need WebGPU')
+  return device
+}
+
+/** A canvas of the test size in one CSS colour, or painted by a function. */
+export function testCanvas(
+  paint: string | ((context: OffscreenCanvasRenderingContext2D) => void),
+  settings?: CanvasRenderingContext2DSettings & { colorType?: 'float16' },
+): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(TEST_SIZE.width, TEST_SIZE.height)
+  const context = canvas.getContext('2d', settings)!
+  if (typeof paint === 'function') paint(context)
+  else {
+    context.fillStyle = paint
+    context.fillRect(0, 0, canvas.width, canvas.height)
+  }
+  return canvas
+}
+
+/** What a 2D canvas shows of a picture at a point, without premultiplication. */
+export function pixelAt(picture: CanvasImageSource, x = 1, y = 1): Pixel {
+  const canvas = new OffscreenCanvas(1, 1)
+  const context = canvas.getContext('2d')!
+  context.drawImage(picture, -x, -y)
+  return [...context.getImageData(0, 0, 1, 1).data] as Pixel
+}
+
+/** A canvas that the compositors can present on. */
+export function gpuCanvas(
+  device: GPUDevice,
+  format: GPUTextureFormat = navigator.gpu.getPreferredCanvasFormat(),
+): { canvas: OffscreenCanvas; context: GPUCanvasContext } {
+  const canvas = new OffscreenCanvas(TEST_SIZE.width, TEST_SIZE.height)
+  const context = canvas.getContext('webgpu')!
+  context.configure({
+    device,
+    format,
+    alphaMode: 'premultiplied',
+    ...(format === 'rgba16float' && { toneMapping: { mode: 'extended' } }),
+  })
+  return { canvas, context }
+}

@@ -1,0 +1,66 @@
+export type TransitionValues = Readonly<Record<string, unknown>>
+
+interface LookFrame {
+  progress: number
+  width: number
+  height: number
+  /** from-left 0, from-right 1, from-top 2, from-bottom 3. */
+  direction: number
+  values: TransitionValues
+}
+
+export interface TransitionShaderRecord {
+  id: string
+  name: string
+  category: string
+  hasDirection: boolean
+  directions?: readonly string[]
+  entryPoint: string
+  /** Bytes. */
+  uniformSize: number
+  shader: string
+  packUniforms(
+    progress: number,
+    width: number,
+    height: number,
+    directionIndex: number,
+    values: TransitionValues,
+  ): Float32Array<ArrayBuffer>
+}
+
+export const LOOK_DIRECTIONS = ['from-left', 'from-right', 'from-top', 'from-bottom'] as const
+
+/**
+ * A look of the catalogue. The numbers that `uniforms` gives are the fields of `look` in its shader, in the
+ * same order; its entry is the id followed by "Fragment".
+ */
+export function defineLook(look: {
+  id: string
+  name: string
+  category: string
+  hasDirection?: true
+  uniforms(frame: LookFrame): Readonly<Record<string, number>>
+  shader: string
+}): TransitionShaderRecord {
+  const { id, name, category, hasDirection = false } = look
+  const fields = Object.keys(look.uniforms({ progress: 0, width: 1, height: 1, direction: 0, values: {} }))
+  const floats = Math.ceil(fields.length / 4) * 4
+  return {
+    id,
+    name,
+    category,
+    hasDirection,
+    ...(hasDirection && { directions: LOOK_DIRECTIONS }),
+    entryPoint: `${id}Fragment`,
+    uniformSize: floats * 4,
+    shader: /* wgsl */ `
+struct Look { ${fields.map((field) => `${field}: f32`).join(', ')} }
+@group(0) @binding(3) var<uniform> look: Look;
+${look.shader}`,
+    packUniforms(progress, width, height, direction, values) {
+      const packed = new Float32Array(floats)
+      packed.set(Object.values(look.uniforms({ progress, width, height, direction, values })))
+      return packed
+    },
+  }
+}

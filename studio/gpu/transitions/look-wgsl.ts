@@ -1,0 +1,102 @@
+import { FULL_SCREEN_WGSL } from '../full-screen'
+import { LIGHT_TRANSFER_WGSL } from '../light-transfer'
+
+/**
+ * Stands before the shader of every look. Both sides and the result are premultiplied. Random values come
+ * from integer hashes, which the canvas drawings repeat bit for bit.
+ */
+export const LOOK_PRELUDE_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}${LIGHT_TRANSFER_WGSL}
+override TRANSITION_MAX_LIGHT: f32 = 1.0;
+override IN_LINEAR_LIGHT: bool = false;
+const PI = 3.14159265359;
+const TAU = 6.28318530718;
+
+@group(0) @binding(0) var texSampler: sampler;
+@group(0) @binding(1) var leftTex: texture_2d<f32>;
+@group(0) @binding(2) var rightTex: texture_2d<f32>;
+
+fn outgoingAt(uv: vec2f) -> vec4f {
+  return textureSampleLevel(leftTex, texSampler, clamp(uv, vec2f(0), vec2f(1)), 0.0);
+}
+
+fn incomingAt(uv: vec2f) -> vec4f {
+  return textureSampleLevel(rightTex, texSampler, clamp(uv, vec2f(0), vec2f(1)), 0.0);
+}
+
+fn sideAt(outgoing: bool, uv: vec2f) -> vec4f {
+  if (outgoing) { return outgoingAt(uv); }
+  return incomingAt(uv);
+}
+
+/** Red and blue read to either side of the point. */
+fn splitAt(outgoing: bool, uv: vec2f, split: vec2f) -> vec4f {
+  let middle = sideAt(outgoing, uv);
+  return vec4f(sideAt(outgoing, uv + split).r, middle.g, sideAt(outgoing, uv - split).b, middle.a);
+}
+
+/** 1 within the frame, else 0. */
+fn insideFrame(uv: vec2f) -> f32 {
+  return select(0.0, 1.0, all(uv >= vec2f(0)) && all(uv <= vec2f(1)));
+}
+
+fn scaleUv(uv: vec2f, scale: f32) -> vec2f {
+  return (uv - 0.5) / scale + 0.5;
+}
+
+/** 0 at the side where the direction starts, 1 at the other. */
+fn sweepPosition(uv: vec2f, direction: f32) -> f32 {
+  let along = select(uv.x, uv.y, direction >= 2.0);
+  return select(along, 1.0 - along, direction == 1.0 || direction == 3.0);
+}
+
+fn premultipliedClamp(color: vec4f) -> vec4f {
+  let alpha = clamp(color.a, 0.0, 1.0);
+  return vec4f(clamp(color.rgb, vec3f(0), vec3f(alpha * TRANSITION_MAX_LIGHT)), alpha);
+}
+
+/** A colour chosen by eye, as the sides hold colours. */
+fn lookColor(color: vec3f) -> vec3f {
+  return select(color, hdrDecode(color, 1.0), IN_LINEAR_LIGHT);
+}
+
+/** Grain looks the same in shadows and lights, in linear light too. */
+fn withGrain(color: vec3f, grain: f32) -> vec3f {
+  if (!IN_LINEAR_LIGHT) { return color + grain; }
+  return hdrDecode(hdrEncode(color, TRANSITION_MAX_LIGHT) + grain, TRANSITION_MAX_LIGHT);
+}
+
+/** A smoothstep that also takes equal and falling edges, which the built-in one leaves undefined. */
+fn softStep(start: f32, end: f32, value: f32) -> f32 {
+  if (start == end) { return select(0.0, 1.0, value >= end); }
+  let t = clamp((value - start) / (end - start), 0.0, 1.0);
+  return t * t * (3.0 - 2.0 * t);
+}
+
+fn pcgHash(value: u32) -> u32 {
+  let state = value * 747796405u + 2891336453u;
+  let word = ((state >> ((state >> 28u) + 4u)) ^ state) * 277803737u;
+  return (word >> 22u) ^ word;
+}
+
+/** From 0 to below 1. */
+fn hash(point: vec2f) -> f32 {
+  let bits = bitcast<vec2u>(select(point, vec2f(0), point == vec2f(0)));
+  return f32(pcgHash(bits.x ^ pcgHash(bits.y)) >> 8u) / 16777216.0;
+}
+
+fn noise2d(point: vec2f) -> f32 {
+  let cell = floor(point);
+  let place = point - cell;
+  let blend = place * place * (3.0 - 2.0 * place);
+  let top = mix(hash(cell), hash(cell + vec2f(1, 0)), blend.x);
+  let bottom = mix(hash(cell + vec2f(0, 1)), hash(cell + vec2f(1, 1)), blend.x);
+  return mix(top, bottom, blend.y);
+}
+
+/** Four octaves, stretched to use the whole range from 0 to 1. */
+fn fbm(point: vec2f) -> f32 {
+  let sum = noise2d(point) * 8.0 + noise2d(point * 2.03 + 17.0) * 4.0
+    + noise2d(point * 4.01 + 43.0) * 2.0 + noise2d(point * 8.05 + 71.0);
+  return clamp((sum / 15.0 - 0.5) * 1.5 + 0.5, 0.0, 1.0);
+}
+`

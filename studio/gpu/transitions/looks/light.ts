@@ -1,0 +1,209 @@
+import { defineLook } from '../look-record'
+import { transitionParamResolvers } from '../transition-values'
+
+export const sparkles = defineLook({
+  id: 'sparkles',
+  name: 'Sparkles',
+  category: 'custom',
+  uniforms: ({ progress, width, height, values }) => ({
+    progress,
+    width,
+    height,
+    ...transitionParamResolvers.sparkles(values),
+  }),
+  shader: /* wgsl */ `
+struct Sparkle { main: f32, reveal: f32, glow: f32, seed: f32 }
+struct Stars { cells: f32, base: f32, variance: f32, motion: f32, threshold: f32, phase: f32 }
+
+fn turned(v: vec2f, angle: f32) -> vec2f {
+  return vec2f(v.x * cos(angle) - v.y * sin(angle), v.x * sin(angle) + v.y * cos(angle));
+}
+
+fn star(point: vec2f, size: f32) -> f32 {
+  let distance = length(point);
+  let arm = abs(point);
+  let core = softStep(0.34 * size, 0.0, distance);
+  let across = softStep(0.14 * size, 0.0, arm.y) * softStep(size, 0.0, arm.x);
+  let down = softStep(0.14 * size, 0.0, arm.x) * softStep(size, 0.0, arm.y);
+  let diagonal = softStep(0.22 * size, 0.0, min(abs(point.x - point.y), abs(point.x + point.y)));
+  return max(max(core, diagonal * softStep(0.9 * size, 0.0, distance) * 0.7), max(across, down));
+}
+
+/** The star of one cell; \`point\` lies beside the cell's centre and may be in a cell next to it. */
+fn cellSparkle(cell: vec2f, point: vec2f, stars: Stars, envelope: f32) -> Sparkle {
+  let phase = stars.phase;
+  let seed = hash(cell + vec2f(1.37, 2.11) * phase);
+  let rank = (seed - stars.threshold) / (1.0 - stars.threshold);
+  let activation = softStep(0.0, 0.4, rank);
+  if (activation <= 0.0) { return Sparkle(0.0, 0.0, 0.0, seed); }
+  let centreSeed = vec2f(
+    hash(cell + phase + vec2f(1.7, 6.2)),
+    hash(cell + phase + vec2f(8.4, 3.1)),
+  ) - 0.5;
+  let sizeSeed = hash(cell + phase + vec2f(2.4, 9.7));
+  let orbitSeed = hash(cell + phase + vec2f(4.6, 11.2));
+  let life = 0.14 + 0.18 * sizeSeed;
+  let ignition = 0.04 + 0.72 * fract(5.0 * rank) + 0.16 * noise2d(0.17 * cell + vec2f(0.31, 0.67) * phase);
+  let q = clamp((look.progress - min(ignition, 1.0 - life)) / life, 0.0, 1.0);
+  let pulse = softStep(0.0, 0.16, q) * (1.0 - softStep(0.3, 0.95, q));
+
+  let heading = seed * TAU;
+  let direction = vec2f(cos(heading), sin(heading));
+  let moving = stars.motion * pulse * (0.6 + 0.4 * envelope);
+  let drift = direction * moving * (0.42 + 1.45 * sizeSeed);
+  let orbit = turned(vec2f(0, 1), heading + q * (1.5 + 2.6 * orbitSeed) * PI) * 0.62 * (0.28 + orbitSeed) * moving;
+  let away = point - 0.72 * centreSeed - drift - orbit;
+  let turn = seed * TAU + q * (1.2 + 3.1 * sizeSeed) * PI;
+  let size = stars.base + sizeSeed * stars.variance;
+  let twinkle = 0.35 + 0.65 * (sin(TAU * (q * (2.8 + 4.5 * sizeSeed) + seed)) + 1.0) / 2.0;
+  let power = activation * twinkle * pulse;
+
+  let main = star(turned(away, turn), size) * power;
+  let behind = away + direction * stars.motion * (0.6 + sizeSeed) * (0.25 + 0.95 * pulse);
+  let trail = star(turned(behind, turn - 0.4) * vec2f(1.7, 0.58), 0.72 * size) * power * (0.42 + 0.28 * sizeSeed);
+  let afterglow = softStep(0.06, 0.72, q) * activation * softStep(1.0, 0.1, length(away));
+  let halo = softStep(2.6 * size, 0.0, length(away));
+  return Sparkle(
+    main,
+    clamp(0.72 * main + 0.34 * trail + 0.24 * afterglow, 0.0, 1.0),
+    max(max(main, 0.88 * trail), 0.4 * halo * halo * power) * (0.65 + 0.75 * sizeSeed),
+    seed,
+  );
+}
+
+fn sparkleLayer(place: vec2f, stars: Stars, envelope: f32) -> Sparkle {
+  let home = floor(place * stars.cells);
+  var layer = Sparkle(0.0, 0.0, 0.0, 0.0);
+  for (var y = -1; y <= 1; y++) {
+    for (var x = -1; x <= 1; x++) {
+      let cell = home + vec2f(f32(x), f32(y));
+      let one = cellSparkle(cell, place * stars.cells - cell - 0.5, stars, envelope);
+      layer.seed = select(layer.seed, one.seed, one.glow > layer.glow);
+      layer.main = max(layer.main, one.main);
+      layer.reveal = max(layer.reveal, one.reveal);
+      layer.glow = max(layer.glow, one.glow);
+    }
+  }
+  return layer;
+}
+
+@fragment fn sparklesFragment(in: VertexOutput) -> @location(0) vec4f {
+  let p = look.progress;
+  let envelope = sin(p * PI);
+  let place = in.uv * vec2f(look.width / max(look.height, 1.0), 1.0);
+  let outgoing = outgoingAt(in.uv);
+  let incoming = incomingAt(in.uv);
+  let size = look.sparkleScale;
+  let large = Stars(5.5 + 5.0 * look.density, 0.15 * size, 0.28 * size, 0.18, 0.58, 3.7);
+  let small = Stars(10.0 + 9.0 * look.density, 0.06 * size, 0.14 * size, 0.09, 0.7, 11.4);
+  let coarse = sparkleLayer(place, large, envelope);
+  let micro = sparkleLayer(place, small, envelope);
+  let hero = select(micro.seed, coarse.seed, coarse.glow >= micro.glow);
+  let core = max(coarse.main, 0.78 * micro.main);
+  let field = max(coarse.reveal, 0.86 * micro.reveal);
+  let glow = max(coarse.glow, 0.74 * micro.glow);
+
+  let macroNoise = fbm(place * (2.6 + 0.9 * look.density) + vec2f(0.0, 0.7 * p));
+  let dustNoise = noise2d(place * (13.0 + 7.0 * look.density) + vec2f(5.2 * p, 0.0));
+  let dust = softStep(0.58, 1.0, dustNoise) * (0.12 + 0.88 * field) * envelope;
+  let threshold = clamp(
+    0.58 * macroNoise + 0.14 * dustNoise + 0.18 * (1.0 - field) + 0.08 * (1.0 - glow), 0.0, 1.0,
+  );
+  let window = softStep(0.02, 0.28, p) * (1.0 - softStep(0.8, 1.0, p));
+  let dissolved = clamp(
+    1.08 * softStep(0.03, 0.97, p) - 0.04 + field * (0.28 + 0.12 * look.intensity) * window
+      + glow * (0.1 + 0.08 * look.glow) + 0.12 * dust,
+    0.0, 1.0,
+  );
+  let edge = 0.075 + 0.018 * size;
+  let gone = softStep(threshold - edge, threshold + edge, dissolved);
+  let base = mix(outgoing, incoming, gone);
+
+  let edgeGlow = clamp(4.0 * gone * (1.0 - gone), 0.0, 1.0) * glow * look.intensity * look.glow
+    * (0.5 + 0.4 * envelope);
+  let flash = core * (0.38 + 0.52 * look.intensity) * (0.62 + 0.38 * envelope);
+  let warm = lookColor(mix(vec3f(1.0, 0.97, 0.88), vec3f(1.0, 0.82, 0.56), hero));
+  let lifted = base.rgb
+    + warm * (glow * look.glow * (0.06 + 0.12 * gone) + edgeGlow * 0.95 + flash * 0.72)
+    + incoming.rgb * glow * gone * 0.05 * look.glow;
+  let compressed = 1.0 - exp(-lifted * (1.0 + 0.45 * edgeGlow));
+  return vec4f(clamp(mix(lifted, compressed, 0.46), vec3f(0), vec3f(TRANSITION_MAX_LIGHT)), base.a);
+}
+`,
+})
+
+export const lightLeakBurn = defineLook({
+  id: 'lightLeakBurn',
+  name: 'Light Leak Burn',
+  category: 'custom',
+  hasDirection: true,
+  uniforms: ({ progress, width, height, direction, values }) => ({
+    progress,
+    width,
+    height,
+    direction,
+    ...transitionParamResolvers.lightLeakBurn(values),
+  }),
+  shader: /* wgsl */ `
+@fragment fn lightLeakBurnFragment(in: VertexOutput) -> @location(0) vec4f {
+  let p = clamp(look.progress, 0.0, 1.0);
+  let envelope = sin(p * PI);
+  let organic = fbm(in.uv * vec2f(4, 3) + vec2f(2.7, -1.9) * p);
+  let fine = noise2d(in.uv * vec2f(look.width, look.height) * 0.45 + 431.0 * p);
+  let axis = sweepPosition(in.uv, look.direction) + (organic - 0.5) * look.spread * 0.28;
+  let ahead = softStep(p - look.edgeSoftness, p + look.edgeSoftness, axis);
+  let base = mix(incomingAt(in.uv), outgoingAt(in.uv), ahead);
+
+  let d2 = (axis - p) * (axis - p);
+  let softness2 = look.edgeSoftness * look.edgeSoftness;
+  let core = exp(-d2 / max(0.0001, 0.38 * softness2));
+  let halo = exp(-d2 / max(0.0001, 3.5 * softness2));
+  let warm = lookColor(mix(vec3f(1.0, 0.88, 0.58), vec3f(1.0, 0.48, 0.16), look.warmth));
+  let grain = (fine - 0.5) * look.grain * envelope * 0.08;
+  let burn = warm * halo * look.intensity * envelope * 1.15
+    + lookColor(vec3f(1.0, 0.96, 0.86)) * core * look.burn * envelope * 1.35;
+  let tinted = base.rgb * mix(vec3f(1), warm, halo * envelope * 0.8);
+  let exposed = 1.0 - exp(-withGrain(tinted + burn, grain) * (1.0 + core * look.burn));
+  let color = mix(base.rgb, exposed, clamp((halo + core) * envelope, 0.0, 1.0));
+  return premultipliedClamp(vec4f(color, base.a));
+}
+`,
+})
+
+export const filmGateSlip = defineLook({
+  id: 'filmGateSlip',
+  name: 'Film Gate Slip',
+  category: 'custom',
+  uniforms: ({ progress, width, height, values }) => ({
+    progress,
+    width,
+    height,
+    ...transitionParamResolvers.filmGateSlip(values),
+  }),
+  shader: /* wgsl */ `
+/** The film jumps 18 times over the transition. */
+@fragment fn filmGateSlipFragment(in: VertexOutput) -> @location(0) vec4f {
+  let p = clamp(look.progress, 0.0, 1.0);
+  let uv = in.uv;
+  let envelope = sin(p * PI);
+  let film = floor(18.0 * p);
+  let jumpDown = hash(vec2f(film, 19.7)) - 0.5;
+  let jumpAcross = hash(vec2f(film + 3.0, 41.3)) - 0.5;
+  let slip = (p - 0.5) * look.slip * envelope * 0.32 + jumpDown * look.shake * envelope * 0.05;
+  let jitter = jumpAcross * look.shake * envelope * 0.025;
+  let sway = look.roll * envelope * 0.04 * sin(4.0 * PI * p) * (uv.y - 0.5);
+  let split = vec2f(look.chroma * envelope * 0.006, 0.0);
+  let outgoing = splitAt(true, uv + vec2f(jitter + sway, slip), split);
+  let incoming = splitAt(false, uv + vec2f(-0.65 * jitter - sway, -0.55 * slip), split * 0.7);
+  let base = mix(outgoing, incoming, softStep(0.42, 0.58, p));
+
+  let pulse = softStep(0.08, 0.22, p) * (1.0 - softStep(0.78, 0.96, p));
+  let gate = max(softStep(look.gateWidth, 0.0, uv.y), softStep(1.0 - look.gateWidth, 1.0, uv.y)) * pulse * 0.2;
+  let flicker = 1.0 + (hash(vec2f(film, 8.1)) - 0.42) * look.exposure * envelope * 0.38;
+  let speck = hash(floor(uv * vec2f(look.width, look.height) * 0.7) + film);
+  let grain = (speck - 0.5) * look.grain * envelope * 0.12;
+  let vignette = 1.0 - dot(uv - 0.5, uv - 0.5) * envelope * 0.35;
+  return premultipliedClamp(vec4f(withGrain(base.rgb * flicker * vignette + gate, grain), base.a));
+}
+`,
+})

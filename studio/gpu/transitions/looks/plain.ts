@@ -1,0 +1,155 @@
+import { defineLook } from '../look-record'
+import { transitionParamResolvers } from '../transition-values'
+
+export const fade = defineLook({
+  id: 'fade',
+  name: 'Fade',
+  category: 'basic',
+  uniforms: ({ progress, width, height }) => ({ progress, width, height }),
+  shader: /* wgsl */ `
+@fragment fn fadeFragment(in: VertexOutput) -> @location(0) vec4f {
+  let p = clamp(look.progress, 0.0, 1.0);
+  let c = cos(p * PI / 2.0);
+  let outgoingUv = scaleUv(in.uv, 1.0 - 0.04 * p);
+  let incomingUv = scaleUv(in.uv, 1.04 - 0.04 * p);
+  let color = outgoingAt(outgoingUv) * c * c * insideFrame(outgoingUv)
+    + incomingAt(incomingUv) * (1.0 - c * c) * insideFrame(incomingUv);
+  return vec4f(color.rgb, clamp(color.a, 0.0, 1.0));
+}
+`,
+})
+
+export const wipe = defineLook({
+  id: 'wipe',
+  name: 'Wipe',
+  category: 'wipe',
+  hasDirection: true,
+  uniforms: ({ progress, width, height, direction }) => ({ progress, width, height, direction }),
+  shader: /* wgsl */ `
+@fragment fn wipeFragment(in: VertexOutput) -> @location(0) vec4f {
+  if (look.progress >= sweepPosition(in.uv, look.direction)) { return incomingAt(in.uv); }
+  return outgoingAt(in.uv);
+}
+`,
+})
+
+export const slide = defineLook({
+  id: 'slide',
+  name: 'Slide',
+  category: 'slide',
+  hasDirection: true,
+  uniforms: ({ progress, width, height, direction }) => ({ progress, width, height, direction }),
+  shader: /* wgsl */ `
+/** A curve that overshoots carries the clips past their places. */
+@fragment fn slideFragment(in: VertexOutput) -> @location(0) vec4f {
+  let p = look.progress;
+  let along = select(vec2f(1, 0), vec2f(0, 1), look.direction >= 2.0);
+  let forward = select(1.0, -1.0, look.direction == 1.0 || look.direction == 3.0);
+  if (sweepPosition(in.uv, look.direction) <= p) {
+    let uv = in.uv - along * forward * (p - 1.0);
+    return incomingAt(uv) * insideFrame(uv);
+  }
+  let uv = in.uv - along * forward * p;
+  return outgoingAt(uv) * insideFrame(uv);
+}
+`,
+})
+
+export const flip = defineLook({
+  id: 'flip',
+  name: 'Flip',
+  category: 'custom',
+  hasDirection: true,
+  uniforms: ({ progress, width, height, direction }) => ({ progress, width, height, direction }),
+  shader: /* wgsl */ `
+@fragment fn flipFragment(in: VertexOutput) -> @location(0) vec4f {
+  let p = clamp(look.progress, 0.0, 1.0);
+  let scale = max(abs(cos(p * PI)), 0.001);
+  let stretched = scaleUv(in.uv, scale);
+  let uv = select(vec2f(stretched.x, in.uv.y), vec2f(in.uv.x, stretched.y), look.direction >= 2.0);
+  if (p < 0.5) { return outgoingAt(uv) * insideFrame(uv); }
+  return incomingAt(uv) * insideFrame(uv);
+}
+`,
+})
+
+/** Both clips move as in `fade`; the one that leaves or has yet to come is dimmed. */
+const REVEAL_WGSL = /* wgsl */ `
+fn reveal(uv: vec2f, p: f32, mask: f32) -> vec4f {
+  let outgoing = outgoingAt(scaleUv(uv, 1.0 - 0.04 * p)) * (1.0 - 0.1 * p);
+  let incoming = incomingAt(scaleUv(uv, 1.04 - 0.04 * p)) * (0.85 + 0.15 * p);
+  return mix(outgoing, incoming, mask);
+}
+`
+
+export const clockWipe = defineLook({
+  id: 'clockWipe',
+  name: 'Clock Wipe',
+  category: 'mask',
+  uniforms: ({ progress, width, height, values }) => ({
+    progress,
+    width,
+    height,
+    ...transitionParamResolvers.clockWipe(values),
+  }),
+  shader: /* wgsl */ `${REVEAL_WGSL}
+@fragment fn clockWipeFragment(in: VertexOutput) -> @location(0) vec4f {
+  let p = clamp(look.progress, 0.0, 1.0);
+  let d = (in.uv - 0.5) * vec2f(look.width, look.height);
+  let angle = (atan2(d.x, -d.y) + TAU) % TAU;
+  let swept = p * TAU;
+  let feather = clamp(radians(look.edgeSoftness), 0.0, min(swept, TAU - swept));
+  var mask = 1.0 - softStep(swept - feather, swept + feather, angle);
+  if (feather <= 0.0001) { mask = select(0.0, 1.0, angle <= swept); }
+  if (p <= 0.0) { mask = 0.0; }
+  if (p >= 1.0) { mask = 1.0; }
+  return reveal(in.uv, p, mask);
+}
+`,
+})
+
+export const iris = defineLook({
+  id: 'iris',
+  name: 'Iris',
+  category: 'iris',
+  uniforms: ({ progress, width, height, values }) => ({
+    progress,
+    width,
+    height,
+    ...transitionParamResolvers.iris(values),
+  }),
+  shader: /* wgsl */ `${REVEAL_WGSL}
+@fragment fn irisFragment(in: VertexOutput) -> @location(0) vec4f {
+  let p = clamp(look.progress, 0.0, 1.0);
+  let size = vec2f(look.width, look.height);
+  let largest = length(size / 2.0) * 1.2;
+  let radius = p * largest;
+  let distance = length((in.uv - 0.5) * size);
+  let feather = clamp(look.edgeSoftness, 0.0, min(radius, largest - radius));
+  var mask = 1.0 - softStep(radius - feather, radius + feather, distance);
+  if (feather <= 0.001) { mask = select(0.0, 1.0, distance <= radius); }
+  if (p <= 0.0) { mask = 0.0; }
+  return reveal(in.uv, p, mask);
+}
+`,
+})
+
+export const pixelate = defineLook({
+  id: 'pixelate',
+  name: 'Pixelate',
+  category: 'custom',
+  uniforms({ progress, width, height, values }) {
+    const rise = 1 - Math.abs(2 * progress - 1)
+    const block = Math.max(1, rise * rise * transitionParamResolvers.pixelate(values).maxBlockSize)
+    const place = Math.min(1, Math.max(0, (progress - 0.45) / 0.1))
+    const crossfade = place * place * (3 - 2 * place)
+    return { progress, blockU: block / width, blockV: block / height, crossfade, spare: 0 }
+  },
+  shader: /* wgsl */ `
+@fragment fn pixelateFragment(in: VertexOutput) -> @location(0) vec4f {
+  let block = vec2f(look.blockU, look.blockV);
+  let uv = floor(in.uv / block) * block + block / 2.0;
+  return mix(outgoingAt(uv), incomingAt(uv), look.crossfade);
+}
+`,
+})

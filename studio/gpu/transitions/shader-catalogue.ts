@@ -1,0 +1,50 @@
+import type { TransitionShaderRecord } from './look-record'
+import { blinds, cardFlip, cover } from './looks/cards'
+import {
+  additiveDissolve,
+  blurDissolve,
+  dipToColorDissolve,
+  dissolve,
+  nonAdditiveDissolve,
+  smoothCut,
+} from './looks/dissolves'
+import { chromatic, glitch, liquidDistort } from './looks/distortions'
+import { filmGateSlip, lightLeakBurn, sparkles } from './looks/light'
+import { lensWarpZoom, radialBlur, zoomThrough } from './looks/motion'
+import { clockWipe, fade, flip, iris, pixelate, slide, wipe } from './looks/plain'
+import { gravityDrop, gridDissolve, pageBurn, staggeredBlocks } from './looks/tiles'
+
+/** The built-in looks of the GPU by id, in the order in which lists show them. */
+export const transitionShaders: ReadonlyMap<string, TransitionShaderRecord> = new Map(
+  [
+    dissolve,
+    additiveDissolve,
+    blurDissolve,
+    dipToColorDissolve,
+    nonAdditiveDissolve,
+    smoothCut,
+    sparkles,
+    glitch,
+    pixelate,
+    chromatic,
+    radialBlur,
+    fade,
+    wipe,
+    slide,
+    flip,
+    clockWipe,
+    iris,
+    liquidDistort,
+    lensWarpZoom,
+    lightLeakBurn,
+    filmGateSlip,
+    cover,
+    cardFlip,
+    blinds,
+    staggeredBlocks,
+    gridDissolve,
+    gravityDrop,
+    pageBurn,
+    zoomThrough,
+  ].map((look) => [look.id, look]),
+)

@@ -1,0 +1,51 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { createLogger } from '@/base/logger'
+import type { MediaMetadata } from '../records'
+import { assertWorkspaceCurrent, currentWorkspace, isScopeError, WorkspaceScopeClosedError } from '../session'
+import { deleteHandleRecord, getHandle, saveHandleRecord } from './handle-registry'
+
+export type MediaHandleState =
+  | { kind: 'no-handle' | 'ok' | 'permission' | 'missing' }
+  | { kind: 'changed'; currentSize: number; currentMtime: number }
+
+const log = createLogger('MediaHandles')
+
+/** Keeps the record's handle in the registry; the answer is the record as it is written. */
+export async function storeMediaHandle(media: MediaMetadata, guard?: EditGuard): Promise<MediaMetadata> {
+  guard?.assertCurrent()
+  const { fileHandle, ...record } = media
+  if (fileHandle) {
+    const picked = { kind: 'media', id: media.id, handle: fileHandle, name: fileHandle.name } as const
+    const seen = { lastSeenSize: media.fileSize, lastSeenMtime: media.fileLastModified }
+    await saveHandleRecord({ ...picked, ...seen, pickedAt: Date.now() }, guard)
+    return record
+  }
+  try {
+    await deleteHandleRecord('media', media.id)
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.warn(`Failed to clean media handle for ${media.id}`, error)
+  }
+  return record
+}
+
+/** Whether a linked file is still the one that was imported; only its size is compared. */
+export async function validateMediaHandle(mediaId: string): Promise<MediaHandleState> {
+  const workspace = currentWorkspace()
+  if (!workspace) throw new WorkspaceScopeClosedError()
+  const record = await getHandle('media', mediaId)
+  assertWorkspaceCurrent(workspace)
+  if (!record) return { kind: 'no-handle' }
+  try {
+    const file = await (record.handle as FileSystemFileHandle).getFile()
+    assertWorkspaceCurrent(workspace)
+    if (typeof record.lastSeenSize !== 'number' || record.lastSeenSize === file.size) return { kind: 'ok' }
+    return { kind: 'changed', currentSize: file.size, currentMtime: file.lastModified }
+  } catch (error) {
+    assertWorkspaceCurrent(workspace)
+    const name = error instanceof DOMException ? error.name : ''
+    if (name === 'NotAllowedError') return { kind: 'permission' }
+    if (name !== 'NotFoundError') log.warn(`validateMediaHandle(${mediaId}) unexpected error`, error)
+    return { kind: 'missing' }
+  }
+}

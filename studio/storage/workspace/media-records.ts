@@ -1,0 +1,244 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { createLogger } from '@/base/logger'
+import { projectMediaIds } from '@/document/load/storage-form'
+import type { MediaMetadata } from '../records'
+import { currentWorkspaceRoot, isScopeError, workspaceFileScope } from '../session'
+import { deleteHandleRecord, getHandle } from './handle-registry'
+import { mapWithConcurrency } from './map-with-concurrency'
+import { storeMediaHandle } from './media-handles'
+import { addMediaLinks, readMediaLinks, removeMediaLinks } from './media-links'
+import { isMediaSourceName, MEDIA_FOLDER, mediaPath } from './paths'
+import { readProjectRecord } from './project-records'
+import {
+  CorruptJsonError,
+  findFolder,
+  isMissing,
+  listWorkspaceEntries,
+  readJson,
+  readWorkspaceFile,
+  removeEntry,
+  withWorkspaceLock,
+  writeJsonAtomic,
+  writeWorkspaceFile,
+} from './workspace-files'
+
+const READS_AT_ONCE = 8
+
+const log = createLogger('MediaRecords')
+
+/** The record from disk, with its handle when the file lies outside the workspace. */
+export async function getMedia(mediaId: string): Promise<MediaMetadata | null> {
+  const record = (await readJson(currentWorkspaceRoot(), recordPath(mediaId))) as MediaMetadata | null
+  if (record?.storageType !== 'handle') return record
+  const picked = await getHandle('media', mediaId)
+  return picked ? { ...record, fileHandle: picked.handle as FileSystemFileHandle } : record
+}
+
+/** Write the source first: the record is what makes a folder a medium. */
+export async function createMediaRecord(media: MediaMetadata, guard?: EditGuard): Promise<MediaMetadata> {
+  const root = currentWorkspaceRoot()
+  const scope = workspaceFileScope(root, guard)
+  await withWorkspaceLock(
+    `media:${media.id}`,
+    async () => {
+      await writeJsonAtomic(root, recordPath(media.id), await storeMediaHandle(media, guard), scope)
+    },
+    scope,
+  )
+  return media
+}
+
+/** Merges and writes; a field set to `undefined` goes. */
+export async function updateMedia(
+  mediaId: string,
+  fields: Partial<MediaMetadata>,
+  guard?: EditGuard,
+): Promise<MediaMetadata> {
+  const root = currentWorkspaceRoot()
+  const scope = workspaceFileScope(root, guard)
+  const update = async () => {
+    const stored = await getMedia(mediaId)
+    scope.assertCurrent()
+    if (!stored) throw new Error(`Media not found: ${mediaId}`)
+    const merged: MediaMetadata = { ...stored, updatedAt: Date.now(), ...fields, id: mediaId }
+    const record = 'fileHandle' in fields ? await storeMediaHandle(merged, guard) : withoutHandle(merged)
+    await writeJsonAtomic(root, recordPath(mediaId), record, scope)
+    return merged
+  }
+  return withWorkspaceLock(`media:${mediaId}`, update, scope)
+}
+
+/** The medium with its source and everything that was learnt about it. */
+export async function deleteMediaRecord(mediaId: string): Promise<void> {
+  const root = currentWorkspaceRoot()
+  await withWorkspaceLock(`media:${mediaId}`, () =>
+    removeEntry(root, mediaPath(mediaId), { recursive: true }),
+  )
+  await deleteHandleRecord('media', mediaId)
+}
+
+/** Every medium of the workspace; a damaged record is skipped with a warning that begins with `label`. */
+export async function readAllMediaMetadata(
+  root: FileSystemDirectoryHandle,
+  label: string,
+): Promise<MediaMetadata[]> {
+  const entries = await listWorkspaceEntries(root, MEDIA_FOLDER)
+  const folders = entries.filter((entry) => entry.kind === 'directory').map((entry) => entry.name)
+  return readRecords(root, folders, label)
+}
+
+/** Mends the project's media list on the way: used media join it, media that are gone leave it. */
+export async function getMediaForProject(projectId: string): Promise<MediaMetadata[]> {
+  const root = currentWorkspaceRoot()
+  try {
+    await recoverMediaLinks(root, projectId)
+    const ids = (await readMediaLinks(projectId, root)).map(({ id }) => id)
+    const records = await readRecords(root, ids, 'getMediaForProject')
+    const found = new Set(records.map(({ id }) => id))
+    await dropOrphanedLinks(
+      root,
+      projectId,
+      ids.filter((id) => !found.has(id)),
+    )
+    return records
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.error(`getMediaForProject(${projectId}) failed`, error)
+    throw new Error(`Failed to load project media: ${projectId}`, { cause: error })
+  }
+}
+
+/** The source in the workspace folder, null when it is not there. */
+export async function workspaceMediaFile(mediaId: string): Promise<FileSystemFileHandle | null> {
+  const root = currentWorkspaceRoot()
+  const folder = await findFolder(root, mediaPath(mediaId))
+  if (!folder) return null
+  const record = (await readJson(root, recordPath(mediaId)).catch(ignoreCorrupt)) as MediaMetadata | null
+  let source: FileSystemFileHandle | null = null
+  for await (const [name, handle] of folder.entries()) {
+    if (handle.kind !== 'file' || !isMediaSourceName(name)) continue
+    if (name === record?.fileName) return handle as FileSystemFileHandle
+    source ??= handle as FileSystemFileHandle
+  }
+  return source
+}
+
+/** `fileName` is a cleaned name; the record then bears the same one. */
+export async function writeMediaSource(
+  mediaId: string,
+  fileName: string,
+  data: Blob,
+  guard?: EditGuard,
+): Promise<void> {
+  if (!isMediaSourceName(fileName)) throw new Error(`A media file cannot be called "${fileName}".`)
+  const root = currentWorkspaceRoot()
+  await writeWorkspaceFile(root, mediaPath(mediaId, fileName), data, workspaceFileScope(root, guard))
+}
+
+/** The caller then sets the record's `thumbnailId`. */
+export async function saveThumbnail(thumbnail: {
+  id: string
+  mediaId: string
+  blob: Blob
+  timestamp: number
+  width: number
+  height: number
+}): Promise<void> {
+  const { blob, ...facts } = thumbnail
+  const root = currentWorkspaceRoot()
+  await writeWorkspaceFile(root, mediaPath(thumbnail.mediaId, 'thumbnail.jpg'), blob)
+  await writeJsonAtomic(root, mediaPath(thumbnail.mediaId, 'thumbnail.meta.json'), facts)
+}
+
+export async function deleteThumbnail(mediaId: string): Promise<void> {
+  const root = currentWorkspaceRoot()
+  await removeEntry(root, mediaPath(mediaId, 'thumbnail.jpg'))
+  await removeEntry(root, mediaPath(mediaId, 'thumbnail.meta.json'))
+}
+
+/** For the ids that have one. */
+export async function getThumbnailsByMediaIds(mediaIds: readonly string[]): Promise<Map<string, Blob>> {
+  const thumbnails = new Map<string, Blob>()
+  if (mediaIds.length === 0) return thumbnails
+  const root = currentWorkspaceRoot()
+  await mapWithConcurrency(mediaIds, READS_AT_ONCE, async (mediaId) => {
+    try {
+      const file = await readWorkspaceFile(root, mediaPath(mediaId, 'thumbnail.jpg'))
+      if (file && file.size > 0) thumbnails.set(mediaId, await withPictureType(file))
+    } catch (error) {
+      log.warn(`getThumbnailsByMediaIds(${mediaId}) failed`, error)
+    }
+  })
+  return thumbnails
+}
+
+/** The file is always called `.jpg` and mostly holds WebP. */
+async function withPictureType(file: File): Promise<Blob> {
+  const start = new Uint8Array(await file.slice(0, 12).arrayBuffer())
+  const text = String.fromCharCode(...start)
+  if (text.startsWith('RIFF') && text.endsWith('WEBP')) return file.slice(0, file.size, 'image/webp')
+  if (text.startsWith('\u0089PNG')) return file.slice(0, file.size, 'image/png')
+  return file.slice(0, file.size, 'image/jpeg')
+}
+
+/** A damaged record stays in the lists that name it: its folder still holds the person's file. */
+async function readRecords(
+  root: FileSystemDirectoryHandle,
+  mediaIds: readonly string[],
+  label: string,
+): Promise<MediaMetadata[]> {
+  const errors: unknown[] = []
+  const records = await mapWithConcurrency(mediaIds, READS_AT_ONCE, async (mediaId) => {
+    try {
+      return (await readJson(root, recordPath(mediaId))) as MediaMetadata | null
+    } catch (error) {
+      if (error instanceof CorruptJsonError) {
+        log.warn(`${label}: skipping corrupt metadata.json for ${mediaId}`, error)
+      } else errors.push(error)
+      return null
+    }
+  })
+  if (errors.length > 0) throw errors[0]
+  return records.filter((record) => record !== null)
+}
+
+async function recoverMediaLinks(root: FileSystemDirectoryHandle, projectId: string): Promise<void> {
+  const project = await readProjectRecord(root, projectId)
+  if (!project) return
+  const linked = new Set((await readMediaLinks(projectId, root)).map(({ id }) => id))
+  const unlinked = projectMediaIds(project).filter((id) => !linked.has(id))
+  const recovered: string[] = []
+  for (const mediaId of unlinked) {
+    if (await readWorkspaceFile(root, recordPath(mediaId))) recovered.push(mediaId)
+  }
+  if (recovered.length === 0) return
+  await addMediaLinks(projectId, recovered)
+  log.info(`Recovered ${recovered.length} missing media association(s) for project ${projectId}`)
+}
+
+async function dropOrphanedLinks(
+  root: FileSystemDirectoryHandle,
+  projectId: string,
+  unreadIds: readonly string[],
+): Promise<void> {
+  const orphaned: string[] = []
+  for (const mediaId of unreadIds) {
+    if (!(await readWorkspaceFile(root, recordPath(mediaId)))) orphaned.push(mediaId)
+  }
+  if (orphaned.length === 0) return
+  log.info(`Cleaning up ${orphaned.length} orphaned associations for project ${projectId}`)
+  await removeMediaLinks(projectId, orphaned)
+}
+
+function recordPath(mediaId: string): string[] {
+  return mediaPath(mediaId, 'metadata.json')
+}
+
+function withoutHandle({ fileHandle: _handle, ...record }: MediaMetadata): MediaMetadata {
+  return record
+}
+
+function ignoreCorrupt(error: unknown): null {
+  if (error instanceof CorruptJsonError || isMissing(error)) return null
+  throw error
+}

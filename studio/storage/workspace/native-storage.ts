@@ -1,0 +1,308 @@
+import {
+  NATIVE_CHUNK_BYTES,
+  type NativeEntry,
+  type NativeStorageRequest,
+} from '@quobrix/desktop-bridge/native-storage'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import type { Account } from '../records'
+import { currentAccount } from '../session'
+
+export interface StorageConnection {
+  /** Goes as `session` with every request. */
+  id: string
+  account: Pick<Account, 'key' | 'realm' | 'userId'>
+}
+
+let connection: { account: Account; opened: Promise<StorageConnection> } | null = null
+
+/** True in the desktop build, where the host keeps the workspace. */
+export function hasNativeStorage(): boolean {
+  return getDesktopBridge() !== null
+}
+
+/** Rejects with the host's error under its name. */
+export async function nativeStorageRequest(request: NativeStorageRequest): Promise<unknown> {
+  const bridge = getDesktopBridge()
+  if (!bridge) throw new DOMException('Native storage exists only in the desktop app.', 'NotSupportedError')
+  try {
+    return await bridge.storage(request)
+  } catch (error) {
+    const { name, message } = error as { name?: string; message?: string }
+    throw new DOMException(message ?? 'Native storage failed.', name ?? 'OperationError')
+  }
+}
+
+/** Connects once an account; a failed connection is forgotten. */
+export async function connectStorageSession(account: Account): Promise<StorageConnection> {
+  if (account !== currentAccount()) throw accountChanged()
+  if (!connection) {
+    account.signal.throwIfAborted()
+    const opened = connect(account)
+    connection = { account, opened }
+    opened.catch(() => {
+      if (connection?.opened === opened) connection = null
+    })
+  }
+  if (connection.account !== account) throw accountChanged()
+  return connection.opened
+}
+
+/** The host's entry behind a handle; nothing for a handle of the browser's own kind. */
+export function nativeEntryOf(handle: FileSystemHandle): NativeEntry | undefined {
+  return entryByHandle.get(handle)
+}
+
+/** The handle of an entry that the host answered; one live handle an entry. */
+export function handleOfEntry(entry: NativeEntry): FileSystemDirectoryHandle | FileSystemFileHandle {
+  const known = handleByKey.get(keyOf(entry))?.deref()
+  if (known) return known
+  const handle =
+    entry.kind === 'directory' ? new NativeStorageDirectoryHandle(entry) : new NativeStorageFileHandle(entry)
+  handleByKey.set(keyOf(entry), new WeakRef(handle))
+  return handle
+}
+
+const entryByHandle = new WeakMap<FileSystemHandle, NativeEntry>()
+const handleByKey = new Map<string, WeakRef<FileSystemDirectoryHandle | FileSystemFileHandle>>()
+
+export class NativeStorageHandle<Kind extends NativeEntry['kind'] = NativeEntry['kind']> {
+  entry: NativeEntry
+
+  constructor(entry: NativeEntry) {
+    this.entry = entry
+    entryByHandle.set(this as unknown as FileSystemHandle, entry)
+  }
+
+  get kind(): Kind {
+    return this.entry.kind as Kind
+  }
+
+  get name(): string {
+    return this.entry.name
+  }
+
+  async queryPermission(options: { mode?: 'read' | 'readwrite' } = {}): Promise<PermissionState> {
+    const { entry } = this
+    const mode = options.mode ?? 'read'
+    return (await nativeStorageRequest({
+      op: 'permission',
+      session: entry.session,
+      entry,
+      mode,
+    })) as PermissionState
+  }
+
+  /** The host never prompts. */
+  requestPermission(options?: { mode?: 'read' | 'readwrite' }): Promise<PermissionState> {
+    return this.queryPermission(options)
+  }
+
+  async isSameEntry(handle: FileSystemHandle): Promise<boolean> {
+    const other = nativeEntryOf(handle)
+    if (!other) return false
+    const { entry } = this
+    return (await nativeStorageRequest({ op: 'same', session: entry.session, entry, other })) === true
+  }
+}
+
+export class NativeStorageDirectoryHandle
+  extends NativeStorageHandle<'directory'>
+  implements FileSystemDirectoryHandle
+{
+  async getDirectoryHandle(
+    name: string,
+    options: FileSystemGetDirectoryOptions = {},
+  ): Promise<FileSystemDirectoryHandle> {
+    return (await this.child(name, 'directory', options.create)) as FileSystemDirectoryHandle
+  }
+
+  async getFileHandle(name: string, options: FileSystemGetFileOptions = {}): Promise<FileSystemFileHandle> {
+    return (await this.child(name, 'file', options.create)) as FileSystemFileHandle
+  }
+
+  async removeEntry(name: string, options: FileSystemRemoveOptions = {}): Promise<void> {
+    const { entry } = this
+    const recursive = options.recursive === true
+    await nativeStorageRequest({ op: 'remove', session: entry.session, entry, name, recursive })
+  }
+
+  async resolve(possibleDescendant: FileSystemHandle): Promise<string[] | null> {
+    const other = nativeEntryOf(possibleDescendant)
+    if (!other) return null
+    const { entry } = this
+    return (await nativeStorageRequest({ op: 'resolve', session: entry.session, entry, other })) as
+      | string[]
+      | null
+  }
+
+  async *entries(): AsyncGenerator<[string, FileSystemDirectoryHandle | FileSystemFileHandle], undefined> {
+    const { entry } = this
+    const children = await nativeStorageRequest({ op: 'list', session: entry.session, entry })
+    for (const child of children as NativeEntry[]) yield [child.name, handleOfEntry(child)]
+  }
+
+  async *keys(): AsyncGenerator<string, undefined> {
+    for await (const [name] of this.entries()) yield name
+  }
+
+  async *values(): AsyncGenerator<FileSystemDirectoryHandle | FileSystemFileHandle, undefined> {
+    for await (const [, handle] of this.entries()) yield handle
+  }
+
+  [Symbol.asyncIterator](): AsyncGenerator<
+    [string, FileSystemDirectoryHandle | FileSystemFileHandle],
+    undefined
+  > {
+    return this.entries()
+  }
+
+  private async child(
+    name: string,
+    kind: NativeEntry['kind'],
+    create = false,
+  ): Promise<FileSystemDirectoryHandle | FileSystemFileHandle> {
+    const { entry } = this
+    const child = await nativeStorageRequest({
+      op: 'child',
+      session: entry.session,
+      entry,
+      name,
+      kind,
+      create,
+    })
+    return handleOfEntry(child as NativeEntry)
+  }
+}
+
+export class NativeStorageFileHandle extends NativeStorageHandle<'file'> implements FileSystemFileHandle {
+  /** A local address of the file with byte ranges: for players and decoders, which need not hold it whole. */
+  async address(): Promise<{ url: string; lastModified: number }> {
+    const { entry } = this
+    return (await nativeStorageRequest({ op: 'read', session: entry.session, entry })) as {
+      url: string
+      lastModified: number
+    }
+  }
+
+  async getFile(): Promise<File> {
+    const { url, lastModified } = await this.address()
+    const response = await fetch(url, { cache: 'no-store' })
+    if (!response.ok) {
+      const { message, name } = (await response.json()) as { message: string; name: string }
+      throw new DOMException(message, name)
+    }
+    return new File([await response.blob()], this.name, { lastModified })
+  }
+
+  async createWritable(options: FileSystemCreateWritableOptions = {}): Promise<FileSystemWritableFileStream> {
+    const { entry } = this
+    const keepExistingData = options.keepExistingData === true
+    const id = await nativeStorageRequest({
+      op: 'write-open',
+      session: entry.session,
+      entry,
+      keepExistingData,
+    })
+    return openNativeWritableFileStream(entry.session, id as string)
+  }
+
+  async createSyncAccessHandle(): Promise<never> {
+    throw new DOMException('Sync handles belong to the scoped OPFS worker backend.', 'NotSupportedError')
+  }
+
+  /** This handle goes on standing for the file. */
+  async move(parent: FileSystemDirectoryHandle, name: string): Promise<void> {
+    const target = nativeEntryOf(parent)
+    if (!target) throw new DOMException('Move must stay inside native storage', 'NotAllowedError')
+    const { entry } = this
+    const moved = await nativeStorageRequest({
+      op: 'move',
+      session: entry.session,
+      entry,
+      parent: target,
+      name,
+    })
+    handleByKey.delete(keyOf(entry))
+    this.entry = moved as NativeEntry
+    entryByHandle.set(this, this.entry)
+    handleByKey.set(keyOf(this.entry), new WeakRef(this))
+  }
+}
+
+/** The file takes the written content when the stream closes. */
+function openNativeWritableFileStream(session: string, id: string): FileSystemWritableFileStream {
+  let position = 0
+
+  const writeData = async (data: BufferSource | Blob | string) => {
+    const content = data instanceof Blob ? data : new Blob([data as BlobPart])
+    for (let start = 0; start < content.size; start += NATIVE_CHUNK_BYTES) {
+      const slice = await content.slice(start, start + NATIVE_CHUNK_BYTES).arrayBuffer()
+      await nativeStorageRequest({ op: 'write-chunk', session, id, position, data: new Uint8Array(slice) })
+      position += slice.byteLength
+    }
+  }
+
+  const runChunk = async (chunk: FileSystemWriteChunkType) => {
+    if (!isWriteCommand(chunk)) return writeData(chunk)
+    if (chunk.type === 'seek') position = chunk.position ?? position
+    if (chunk.type === 'truncate') {
+      const size = chunk.size ?? 0
+      await nativeStorageRequest({ op: 'write-truncate', session, id, size })
+      position = Math.min(position, size)
+    }
+    if (chunk.type === 'write') {
+      position = chunk.position ?? position
+      if (chunk.data !== undefined && chunk.data !== null) await writeData(chunk.data)
+    }
+  }
+
+  const stream = new WritableStream<FileSystemWriteChunkType>({
+    async write(chunk) {
+      try {
+        await runChunk(chunk)
+      } catch (error) {
+        await nativeStorageRequest({ op: 'write-abort', session, id }).catch(() => {})
+        throw error
+      }
+    },
+    async close() {
+      await nativeStorageRequest({ op: 'write-close', session, id })
+    },
+    async abort() {
+      await nativeStorageRequest({ op: 'write-abort', session, id })
+    },
+  })
+  const write = async (chunk: FileSystemWriteChunkType) => {
+    const writer = stream.getWriter()
+    try {
+      await writer.write(chunk)
+    } finally {
+      writer.releaseLock()
+    }
+  }
+  return Object.assign(stream, {
+    write,
+    seek: (to: number) => write({ type: 'seek', position: to }),
+    truncate: (size: number) => write({ type: 'truncate', size }),
+  })
+}
+
+function isWriteCommand(chunk: FileSystemWriteChunkType): chunk is WriteParams {
+  return typeof chunk === 'object' && !(chunk instanceof Blob) && 'type' in chunk
+}
+
+function keyOf(entry: NativeEntry): string {
+  return JSON.stringify([entry.session, entry.grant, entry.path, entry.kind])
+}
+
+async function connect(account: Account): Promise<StorageConnection> {
+  const answer = await nativeStorageRequest({ op: 'connect', expectedUserId: account.userId })
+  const opened = answer as StorageConnection
+  const { key, realm, userId } = opened.account
+  if (key !== account.key || realm !== account.realm || userId !== account.userId) throw accountChanged()
+  return opened
+}
+
+function accountChanged(): DOMException {
+  return new DOMException('Account changed', 'NotAllowedError')
+}

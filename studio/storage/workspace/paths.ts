@@ -1,0 +1,107 @@
+const CONTROL_OR_SEPARATOR = /[\p{Cc}\\:]/u
+const SHA256 = /^[0-9a-f]{64}$/
+const WORKSPACE_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i
+const TEMPORARY_FILE = /\.[0-9a-f-]{36}\.tmp$/
+const RESERVED_DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
+const RESERVED_MEDIA_NAMES = new Set([
+  'metadata.json',
+  'thumbnail.jpg',
+  'thumbnail.meta.json',
+  'source.link.json',
+  'cache',
+])
+const MAX_FILE_NAME_LENGTH = 200
+
+export const PROJECTS_FOLDER = ['projects']
+export const MEDIA_FOLDER = ['media']
+export const PROJECT_INDEX_PATH = ['app', 'project-index.json']
+export const PRESETS_PATH = ['app', 'presets.json']
+export const BLUEPRINTS_PATH = ['app', 'blueprints.json']
+
+/** The names of a path from outside; throws for one that could leave its folder. */
+export function checkStoragePath(path: string): string[] {
+  const names = typeof path === 'string' ? path.split('/') : []
+  if (names.length === 0 || CONTROL_OR_SEPARATOR.test(path) || names.some(isNoName)) {
+    throw new Error('Invalid OPFS path')
+  }
+  return names
+}
+
+export function assertStorageSegment(name: string): string {
+  if (typeof name !== 'string' || isNoName(name) || name.includes('/') || CONTROL_OR_SEPARATOR.test(name)) {
+    throw new Error('Invalid OPFS path segment')
+  }
+  return name
+}
+
+export function isWorkspaceId(value: unknown): value is string {
+  return typeof value === 'string' && WORKSPACE_ID.test(value)
+}
+
+export function projectPath(projectId: string, ...names: string[]): string[] {
+  return ['projects', projectId, ...names].map(assertStorageSegment)
+}
+
+export function mediaPath(mediaId: string, ...names: string[]): string[] {
+  return ['media', mediaId, ...names].map(assertStorageSegment)
+}
+
+export function aiOutputPath(mediaId: string, kind: string): string[] {
+  return mediaPath(mediaId, 'cache', 'ai', `${kind}.json`)
+}
+
+export function visionPath(mediaId: string, key: string, fileName?: string): string[] {
+  return mediaPath(mediaId, 'cache', 'vision', key, ...(fileName === undefined ? [] : [fileName]))
+}
+
+/** The copy of the waveform beside the media. */
+export function workspaceWaveformPath(mediaId: string): string[] {
+  return mediaPath(mediaId, 'cache', 'waveform.bin')
+}
+
+/** What was learnt from a file's content, shared by all media that hold the same bytes. */
+export function contentPath(contentHash: string, sampleIntervalSec?: number, ...names: string[]): string[] {
+  if (!SHA256.test(contentHash)) throw new Error('Invalid content hash')
+  const interval = sampleIntervalSec === undefined ? [] : [`every-${Math.round(sampleIntervalSec * 1000)}ms`]
+  return ['content', contentHash, ...interval, ...names].map(assertStorageSegment)
+}
+
+export function exportsPath(projectId: string | null): string[] {
+  return projectId === null ? ['exports'] : projectPath(projectId, 'exports')
+}
+
+/** Beside the target, so that a move is enough to put it in place. */
+export function temporaryFileName(fileName: string): string {
+  return `${fileName}.${crypto.randomUUID()}.tmp`
+}
+
+export function isTemporaryFileName(name: string): boolean {
+  return TEMPORARY_FILE.test(name)
+}
+
+/** Whether a file of a media folder can be the source: not a record, not hidden, not a write that was cut off. */
+export function isMediaSourceName(name: string): boolean {
+  return !RESERVED_MEDIA_NAMES.has(name) && !name.startsWith('.') && !isTemporaryFileName(name)
+}
+
+/** One file name that every system takes, from a title or a name that somebody else chose. */
+export function cleanFileName(name: string, fallback = 'untitled'): string {
+  const plain = name
+    .replace(/[\p{Cc}<>:"/\\|?*]+/gu, '-')
+    .replace(/^[\s.]+|[\s.]+$/g, '')
+    .normalize('NFC')
+  const safe = RESERVED_DEVICE_NAME.test(plain) ? `file-${plain}` : plain || fallback
+  if (safe.length <= MAX_FILE_NAME_LENGTH) return safe
+  const { stem, extension } = splitFileName(safe)
+  return `${stem.slice(0, MAX_FILE_NAME_LENGTH - extension.length).trimEnd()}${extension}`
+}
+
+/** `extension` begins with its point, and is empty without one. */
+export function splitFileName(name: string): { stem: string; extension: string } {
+  const extension = /(?!^)\.[^.\s]{1,16}$/.exec(name)?.[0] ?? ''
+  return { stem: name.slice(0, name.length - extension.length), extension }
+}
+
+function isNoName(name: string): boolean {
+  return name === '' || name === '.' || name === '..'
+}

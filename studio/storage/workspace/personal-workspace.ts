@@ -1,0 +1,150 @@
+import type { PersonalWorkspaceManifest } from '@quobrix/desktop-bridge/native-storage'
+import type { Account, Workspace, WorkspaceFileScope } from '../records'
+import { accountRootScope, assertAccountCurrent } from '../session'
+import { nativeEntryOf } from './native-storage'
+import { isTemporaryFileName, isWorkspaceId } from './paths'
+import {
+  CorruptJsonError,
+  findFolder,
+  listWorkspaceEntries,
+  makeFolder,
+  readJson,
+  withWorkspaceLock,
+  writeJsonAtomic,
+} from './workspace-files'
+
+export type WorkspaceLocation = Pick<Workspace, 'root' | 'workspaceId' | 'name'>
+
+const CONTAINER = 'Quobrix Studio'
+const CONTAINER_MARKER = '.quobrix-studio-container.json'
+const WORKSPACE_MARKER = '.quobrix-studio-workspace.json'
+const ACCOUNT_KEY = /^[0-9a-f]{64}$/
+const SETUP_LOCK_KEY = 'quobrix-studio:personal-workspace-init:v1'
+
+/** Finds or makes the account's workspace in a picked folder; a folder with other content is refused. */
+export async function initializePersonalWorkspace(
+  folder: FileSystemDirectoryHandle,
+  account: Account,
+): Promise<WorkspaceLocation> {
+  assertAccountCurrent(account)
+  if (!ACCOUNT_KEY.test(account.key)) throw markerError()
+  return accountRootScope(folder, account, (scope) =>
+    withWorkspaceLock('initialize', () => findOrMakeWorkspace(folder, account, scope), {
+      ...scope,
+      lockKey: SETUP_LOCK_KEY,
+    }),
+  )
+}
+
+/** Null when the folder has no marker; throws when the file is damaged or another account's. */
+export async function readPersonalWorkspaceMarker(
+  folder: FileSystemDirectoryHandle,
+  account: Account,
+): Promise<PersonalWorkspaceManifest | null> {
+  const marker = (await readMarker(folder, [WORKSPACE_MARKER])) as PersonalWorkspaceManifest | null
+  if (marker === null) return null
+  const { owner } = marker
+  const isValid =
+    marker.kind === 'quobrix-studio-personal-workspace' &&
+    marker.version === 1 &&
+    marker.schemaVersion === '2.0' &&
+    isWorkspaceId(marker.workspaceId) &&
+    typeof marker.name === 'string' &&
+    marker.name.trim() !== '' &&
+    Number.isFinite(marker.createdAt) &&
+    owner?.userId === account.userId &&
+    owner.realm === account.realm &&
+    owner.key === account.key
+  const isForeignHost = marker.host === 'desktop' && !nativeEntryOf(folder)
+  if (!isValid || isForeignHost) throw markerError()
+  return marker
+}
+
+async function findOrMakeWorkspace(
+  folder: FileSystemDirectoryHandle,
+  account: Account,
+  scope: WorkspaceFileScope,
+): Promise<WorkspaceLocation> {
+  const picked = await readPersonalWorkspaceMarker(folder, account)
+  if (picked) {
+    await prepareFolder(folder)
+    scope.assertCurrent()
+    return { root: folder, workspaceId: picked.workspaceId, name: picked.name }
+  }
+  if (await readMarker(folder, [CONTAINER_MARKER])) throw markerError()
+  await prepareContainer(folder, scope)
+
+  const path = [CONTAINER, 'accounts', account.key]
+  const root = await makeFolder(folder, path)
+  scope.assertCurrent()
+  const marker =
+    (await readPersonalWorkspaceMarker(root, account)) ?? (await writeNewMarker(folder, path, account))
+  await prepareFolder(root)
+  scope.assertCurrent()
+  return { root, workspaceId: marker.workspaceId, name: folder.name }
+}
+
+async function prepareContainer(folder: FileSystemDirectoryHandle, scope: WorkspaceFileScope): Promise<void> {
+  if (await readMarker(folder, [CONTAINER, WORKSPACE_MARKER])) throw markerError()
+  const container = await readMarker(folder, [CONTAINER, CONTAINER_MARKER])
+  if (container) {
+    if (container.kind !== 'quobrix-studio-account-container' || container.version !== 1) throw markerError()
+    return
+  }
+  if (!(await isEmpty(folder, [CONTAINER]))) throw markerError()
+  scope.assertCurrent()
+  await writeJsonAtomic(folder, [CONTAINER, CONTAINER_MARKER], {
+    kind: 'quobrix-studio-account-container',
+    version: 1,
+  })
+}
+
+async function writeNewMarker(
+  folder: FileSystemDirectoryHandle,
+  path: readonly string[],
+  account: Account,
+): Promise<Pick<PersonalWorkspaceManifest, 'workspaceId'>> {
+  if (!(await isEmpty(folder, path))) throw markerError()
+  const { userId, realm, key } = account
+  const marker = {
+    kind: 'quobrix-studio-personal-workspace',
+    version: 1,
+    schemaVersion: '2.0',
+    workspaceId: crypto.randomUUID(),
+    name: folder.name,
+    owner: { userId, realm, key },
+    createdAt: Date.now(),
+  }
+  await writeJsonAtomic(folder, [...path, WORKSPACE_MARKER], marker)
+  return marker
+}
+
+async function prepareFolder(root: FileSystemDirectoryHandle): Promise<void> {
+  for (const name of ['projects', 'media']) {
+    if (!(await findFolder(root, [name]))) await makeFolder(root, [name])
+  }
+}
+
+/** What a write that was cut off left behind is no content. */
+async function isEmpty(folder: FileSystemDirectoryHandle, path: readonly string[]): Promise<boolean> {
+  const entries = await listWorkspaceEntries(folder, path)
+  return entries.every((entry) => isTemporaryFileName(entry.name))
+}
+
+async function readMarker(
+  folder: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<Record<string, unknown> | null> {
+  try {
+    return (await readJson(folder, path)) as Record<string, unknown> | null
+  } catch (error) {
+    throw error instanceof CorruptJsonError ? markerError(error) : error
+  }
+}
+
+function markerError(cause?: unknown): Error {
+  return new Error(
+    'This folder cannot be the workspace of this account. Choose another folder, or import a portable project.',
+    { cause },
+  )
+}

@@ -1,0 +1,82 @@
+import { newId } from '@/base/ids'
+import { createStore } from '@/base/store'
+import type { Project, ProjectMetadata } from '@/document/records'
+import type { ProjectSummary } from '../records'
+import { currentWorkspaceRoot, isScopeError } from '../session'
+import { listProjectSummaries, onProjectIndexChange } from './project-index'
+import { softDeleteProject } from './project-trash'
+import { createProjectRecord, getProject, removeProject } from './projects'
+
+interface ProjectListState {
+  projects: readonly ProjectSummary[]
+  isLoading: boolean
+  loadProjects(): Promise<void>
+  permanentlyDeleteProject(projectId: string): Promise<void>
+}
+
+type NewProjectSettings = Pick<Project, 'name' | 'description'> &
+  Pick<ProjectMetadata, 'width' | 'height' | 'fps'> &
+  Partial<ProjectMetadata>
+
+/** The workspace's projects as a store for views; once loaded, it follows every change of this tab. */
+export const useProjectList = createStore<ProjectListState>((set) => ({
+  projects: [],
+  isLoading: false,
+  async loadProjects() {
+    set({ isLoading: true })
+    try {
+      set({ projects: await listProjectSummaries(currentWorkspaceRoot()) })
+    } catch (error) {
+      if (isScopeError(error)) throw error
+      throw new Error('Failed to load projects from workspace', { cause: error })
+    } finally {
+      set({ isLoading: false })
+    }
+  },
+  permanentlyDeleteProject: (projectId) => removeProject(projectId, { withMedia: true }),
+}))
+
+onProjectIndexChange((projects) => useProjectList.setState({ projects }))
+
+/** An ordinary refusal is an answer, not a throw. */
+export async function createProject(
+  settings: NewProjectSettings,
+  id: string = newId(),
+): Promise<{ success: boolean; project?: Project; error?: string }> {
+  const { name, description, ...canvas } = settings
+  const { CURRENT_SCHEMA_VERSION } = await import('@/document/load/migrations')
+  const now = Date.now()
+  try {
+    const project = await createProjectRecord({
+      id,
+      name,
+      description: description ?? '',
+      createdAt: now,
+      updatedAt: now,
+      duration: 0,
+      schemaVersion: CURRENT_SCHEMA_VERSION,
+      metadata: { colorBlending: 'linear', textParentScale: 'scale', ...canvas },
+    })
+    return { success: true, project }
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    return { success: false, error: (error as Error).message }
+  }
+}
+
+/**
+ * To the trash unless `permanent`. `deleteLocalFiles` also removes the media that no other project uses; it
+ * counts only for a permanent delete.
+ */
+export async function deleteProject(
+  projectId: string,
+  options: { permanent?: boolean; deleteLocalFiles?: boolean } = {},
+): Promise<{ localFilesDeleted: boolean; trashed: boolean; deletedAt: number; originalName: string }> {
+  if (!options.permanent) {
+    return { localFilesDeleted: false, trashed: true, ...(await softDeleteProject(projectId)) }
+  }
+  const withMedia = options.deleteLocalFiles === true
+  const originalName = (await getProject(projectId).catch(() => null))?.name ?? projectId
+  await removeProject(projectId, { withMedia })
+  return { localFilesDeleted: withMedia, trashed: false, deletedAt: Date.now(), originalName }
+}

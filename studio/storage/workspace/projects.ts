@@ -1,0 +1,261 @@
+import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
+import type { EditGuard } from '@/base/abort-guard'
+import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
+import type { Project } from '@/document/records'
+import {
+  assertWorkspaceCurrent,
+  currentWorkspace,
+  currentWorkspaceRoot,
+  isScopeError,
+  workspaceFileScope,
+} from '../session'
+import { deleteHandleRecord, saveHandleRecord } from './handle-registry'
+import { mapWithConcurrency } from './map-with-concurrency'
+import { addMediaLinks, findUnusedMedia, readMediaLinks } from './media-links'
+import { deleteMediaRecord } from './media-records'
+import { projectPath } from './paths'
+import { listProjectSummaries, refreshIndexEntry, updateIndexEntry } from './project-index'
+import { readProjectRecord, writeProjectRecord } from './project-records'
+import { adoptForeignGraphicScenes } from './scene-revisions'
+import {
+  CorruptJsonError,
+  readDirectoryFiles,
+  readWorkspaceFile,
+  removeEntry,
+  withWorkspaceLock,
+  writeWorkspaceFile,
+} from './workspace-files'
+
+/** `rootFolderHandle` goes into the handle registry, never into the record; null clears it. */
+export type ProjectPatch = Partial<Project> & { rootFolderHandle?: FileSystemDirectoryHandle | null }
+
+const READS_AT_ONCE = 8
+
+const log = createLogger('ProjectStore')
+const coverByProject = new Map<string, { url: string; lastModified: number }>()
+
+/** With its cue lists put back. */
+export async function getProject(projectId: string): Promise<Project | null> {
+  return readProjectRecord(currentWorkspaceRoot(), projectId)
+}
+
+/** Live projects; damaged ones are left out. */
+export async function getAllProjects(): Promise<Project[]> {
+  const workspace = currentWorkspace()
+  const root = currentWorkspaceRoot()
+  try {
+    const summaries = await listProjectSummaries(root)
+    const errors: unknown[] = []
+    const projects = await mapWithConcurrency(summaries, READS_AT_ONCE, async ({ id }) => {
+      try {
+        return await readProjectRecord(root, id)
+      } catch (error) {
+        if (error instanceof CorruptJsonError) {
+          log.warn(`getAllProjects: skipping corrupt project.json for ${id}`, error)
+        } else errors.push(error)
+        return null
+      }
+    })
+    if (errors.length > 0) throw errors[0]
+    if (workspace) assertWorkspaceCurrent(workspace)
+    return projects.filter((project) => project !== null)
+  } catch (error) {
+    log.error('getAllProjects failed', error)
+    if (isScopeError(error)) throw error
+    throw new Error('Failed to load projects from workspace', { cause: error })
+  }
+}
+
+/** Refuses an id that is taken. */
+export async function createProjectRecord(project: Project, guard?: Partial<EditGuard>): Promise<Project> {
+  const root = currentWorkspaceRoot()
+  const scope = workspaceFileScope(root, guard)
+  const create = async () => {
+    if (await readWorkspaceFile(root, projectPath(project.id, 'project.json'))) {
+      throw new Error('A project with this id exists already.')
+    }
+    return writeProjectRecord(root, project, scope)
+  }
+  const written = await withWorkspaceLock(`project:${project.id}`, create, scope)
+  await listProject(root, written)
+  return written
+}
+
+/** Merges under the project's lock; `assertCurrent` runs right before the write. */
+export async function updateProject(
+  projectId: string,
+  patch: ProjectPatch,
+  options: { assertCurrent?(): void } = {},
+): Promise<Project> {
+  const root = currentWorkspaceRoot()
+  try {
+    const scope = workspaceFileScope(root, { assertCurrent: options.assertCurrent })
+    const { rootFolderHandle, ...fields } = patch
+    const update = async () => {
+      const stored = await readProjectRecord(root, projectId)
+      scope.assertCurrent()
+      if (!stored) throw new Error(`Project not found: ${projectId}`)
+      if ('rootFolderHandle' in patch) await saveRootFolder(projectId, rootFolderHandle)
+      const merged = { ...stored, ...fields, id: projectId, updatedAt: Date.now() }
+      return writeProjectRecord(root, merged, scope)
+    }
+    const written = await withWorkspaceLock(`project:${projectId}`, update, scope)
+    await listProject(root, written)
+    return written
+  } catch (error) {
+    log.error(`updateProject(${projectId}) failed`, error)
+    throw error
+  }
+}
+
+/** Removes the project's folder for good, on request with the media that nothing else uses. */
+export async function removeProject(projectId: string, options: { withMedia: boolean }): Promise<void> {
+  const root = currentWorkspaceRoot()
+  const mediaIds = options.withMedia ? await linkedMediaIds(projectId) : []
+  await withWorkspaceLock(`project:${projectId}`, () =>
+    removeEntry(root, projectPath(projectId), { recursive: true }),
+  )
+  await refreshIndexEntry(root, projectId)
+  await saveRootFolder(projectId, null)
+  releaseCover(projectId)
+  for (const mediaId of await findUnusedMedia(mediaIds)) {
+    await deleteMediaRecord(mediaId).catch((error) => {
+      if (isScopeError(error)) throw error
+      log.warn(`Could not remove media ${mediaId} of project ${projectId}`, error)
+    })
+  }
+}
+
+/** Never fails. */
+export async function getDBStats(): Promise<{
+  projectCount: number
+  storageUsed: number
+  storageQuota: number
+}> {
+  const workspace = currentWorkspace()
+  try {
+    const projects = await listProjectSummaries(currentWorkspaceRoot())
+    const estimate = await navigator.storage?.estimate?.()
+    if (workspace) assertWorkspaceCurrent(workspace)
+    return {
+      projectCount: projects.length,
+      storageUsed: estimate?.usage ?? 0,
+      storageQuota: estimate?.quota ?? 0,
+    }
+  } catch (error) {
+    log.error('getDBStats failed', error)
+    return { projectCount: 0, storageUsed: 0, storageQuota: 0 }
+  }
+}
+
+/** Answers the `thumbnailId` that the caller records. */
+export async function saveProjectCover(projectId: string, picture: Blob, guard?: EditGuard): Promise<string> {
+  const root = currentWorkspaceRoot()
+  const scope = workspaceFileScope(root, guard)
+  await writeWorkspaceFile(root, projectPath(projectId, 'cover.jpg'), picture, scope)
+  return `project:${projectId}:cover`
+}
+
+/** The address of the project's picture; it lasts until the picture changes. */
+export async function readProjectThumbnail(projectId: string): Promise<string | null> {
+  const file = await readWorkspaceFile(currentWorkspaceRoot(), projectPath(projectId, 'cover.jpg'))
+  const known = coverByProject.get(projectId)
+  if (known && known.lastModified === file?.lastModified) return known.url
+  releaseCover(projectId)
+  if (!file || file.size === 0) return null
+  const url = URL.createObjectURL(file)
+  coverByProject.set(projectId, { url, lastModified: file.lastModified })
+  return url
+}
+
+/** The plan of a project that is not open. */
+export async function loadStoredPlan(projectId: string): Promise<ProjectPlan | null> {
+  const project = await getProject(projectId)
+  if (!project) throw new Error(`Project not found: ${projectId}`)
+  return project.timeline?.plan ?? null
+}
+
+/** A full copy with media, fonts and scenes, before an upgrade. A copy that fails leaves nothing behind. */
+export async function createBackupProject(
+  projectId: string,
+  request: { backupName?: string; fromVersion: number; toVersion: number },
+): Promise<Project> {
+  const source = await getProject(projectId)
+  if (!source) throw new Error(`Project not found: ${projectId}`)
+  const id = newId()
+  const { thumbnailId: _cover, thumbnail: _picture, timeline, ...fields } = source
+  try {
+    const backup = await createProjectRecord({
+      ...fields,
+      id,
+      name:
+        request.backupName ?? `${source.name} (version ${request.fromVersion}, before ${request.toVersion})`,
+      ...(timeline && { timeline: await adoptForeignGraphicScenes(id, timeline) }),
+    })
+    await addMediaLinks(id, await linkedMediaIds(projectId))
+    await copyProjectFonts(projectId, id)
+    return await copyCover(projectId, backup)
+  } catch (error) {
+    await removeProject(id, { withMedia: false }).catch((failure) => {
+      log.error(`Failed to roll back backup project ${id}`, failure)
+    })
+    throw error
+  }
+}
+
+async function copyProjectFonts(fromId: string, toId: string): Promise<void> {
+  const root = currentWorkspaceRoot()
+  for (const { name, blob } of await readDirectoryFiles(root, projectPath(fromId, 'fonts'))) {
+    await writeWorkspaceFile(root, projectPath(toId, 'fonts', name), blob)
+  }
+}
+
+async function copyCover(fromId: string, backup: Project): Promise<Project> {
+  try {
+    const picture = await readWorkspaceFile(currentWorkspaceRoot(), projectPath(fromId, 'cover.jpg'))
+    if (!picture) return backup
+    return await updateProject(backup.id, { thumbnailId: await saveProjectCover(backup.id, picture) })
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.warn(`Failed to copy thumbnail for backup project ${backup.id}`, error)
+    return backup
+  }
+}
+
+/** The record is safe by now: a stale index entry is no reason to call the save failed. */
+async function listProject(root: FileSystemDirectoryHandle, project: Project): Promise<void> {
+  try {
+    await updateIndexEntry(root, project)
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.warn(`Could not update the index entry of ${project.id}`, error)
+  }
+}
+
+async function saveRootFolder(
+  projectId: string,
+  handle: FileSystemDirectoryHandle | null | undefined,
+): Promise<void> {
+  if (handle) {
+    const record = { kind: 'project-folder', id: projectId, handle, name: handle.name } as const
+    await saveHandleRecord({ ...record, pickedAt: Date.now() })
+    return
+  }
+  try {
+    await deleteHandleRecord('project-folder', projectId)
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.warn(`Failed to clean project-folder handle for ${projectId}`, error)
+  }
+}
+
+async function linkedMediaIds(projectId: string): Promise<string[]> {
+  return (await readMediaLinks(projectId)).map(({ id }) => id)
+}
+
+function releaseCover(projectId: string): void {
+  const known = coverByProject.get(projectId)
+  if (known) URL.revokeObjectURL(known.url)
+  coverByProject.delete(projectId)
+}

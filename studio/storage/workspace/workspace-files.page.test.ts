@@ -1,0 +1,149 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { breakWriteAtStep, makeTestFolder } from './private-folder-fixture'
+import {
+  CorruptJsonError,
+  listWorkspaceEntries,
+  readDirectoryFiles,
+  readJson,
+  readWorkspaceFile,
+  removeEntry,
+  withWorkspaceLock,
+  writeJsonAtomic,
+  writeWorkspaceFile,
+} from './workspace-files'
+
+const PATH = ['projects', 'a', 'project.json']
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+it.each(['fail', 'die'] as const)(
+  'leaves the old file or the new one when a write is broken: %s',
+  async (way) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {})
+    for (const moves of [true, false]) {
+      for (const old of [null, { text: 'old' }]) {
+        for (let step = 0; ; step++) {
+          const root = await makeTestFolder()
+          if (old) await writeJsonAtomic(root, PATH, old)
+          const restoreMove = moves ? () => {} : refuseMoves()
+          const fault = breakWriteAtStep(step, way)
+          const write = writeJsonAtomic(root, PATH, { text: 'new' })
+          const outcome = await Promise.race([
+            write.then(
+              () => 'done',
+              () => 'failed',
+            ),
+            pause(way === 'die' ? 150 : 5000),
+          ])
+          fault.restore()
+          restoreMove()
+          if (!fault.wasReached()) {
+            expect(outcome).toBe('done')
+            expect(await readJson(root, PATH)).toEqual({ text: 'new' })
+            expect(step).toBeGreaterThan(3)
+            break
+          }
+          expect([old, { text: 'new' }]).toContainEqual(await readJson(root, PATH))
+          if (way === 'fail') {
+            expect(outcome).toBe('failed')
+            const names = (await listWorkspaceEntries(root, PATH.slice(0, -1))).map((entry) => entry.name)
+            expect(names).toEqual(old ? ['project.json'] : [])
+          }
+        }
+      }
+    }
+  },
+)
+
+it('ends two writes of one file with a whole version of either', async () => {
+  const root = await makeTestFolder()
+  const long = { text: 'a'.repeat(200_000) }
+  const short = { text: 'b' }
+  for (let round = 0; round < 5; round++) {
+    await Promise.all([writeJsonAtomic(root, PATH, long), writeJsonAtomic(root, PATH, short)])
+    expect([long, short]).toContainEqual(await readJson(root, PATH))
+  }
+  expect(await listWorkspaceEntries(root, PATH.slice(0, -1))).toHaveLength(1)
+})
+
+it('tells missing, empty, damaged and oversized files apart', async () => {
+  const root = await makeTestFolder()
+  expect(await readJson(root, ['no', 'folder', 'file.json'])).toBeNull()
+  expect(await readDirectoryFiles(root, ['nowhere'])).toEqual([])
+  expect(await writeJsonAtomic(root, ['a.json'], { b: 1 }, undefined, 0)).toBe(7)
+  expect(await readJson(root, ['a.json', 'below-a-file.json'])).toBeNull()
+  await expect(readJson(root, ['a.json'], { maxBytes: 6 })).rejects.toThrow('exceeds the permitted read size')
+
+  await writeWorkspaceFile(root, ['sub', 'empty.json'], new Blob([]))
+  expect(await readJson(root, ['sub', 'empty.json'])).toBeNull()
+  await writeWorkspaceFile(root, ['sub', 'bad.json'], new TextEncoder().encode('{"a":'))
+  const damage = await readJson(root, ['sub', 'bad.json']).catch((error) => error)
+  expect(damage).toBeInstanceOf(CorruptJsonError)
+  expect(damage).toMatchObject({ path: 'sub/bad.json', cause: expect.any(SyntaxError) })
+})
+
+it('never follows a name out of its folder', async () => {
+  const root = await makeTestFolder()
+  for (const name of ['..', '.', '', 'a/b', 'a\\b', 'a:b', 'a\u0000b']) {
+    await expect(writeJsonAtomic(root, ['projects', name, 'x.json'], 1)).rejects.toThrow(
+      'Invalid OPFS path segment',
+    )
+    await expect(readWorkspaceFile(root, [name])).rejects.toThrow('Invalid OPFS path segment')
+    await expect(removeEntry(root, [name], { recursive: true })).rejects.toThrow('Invalid OPFS path segment')
+  }
+})
+
+it('runs tasks of one name in turn, past a failure, and abandons the wait when the scope closes', async () => {
+  for (const hasLocks of [true, false]) {
+    if (!hasLocks) vi.spyOn(navigator, 'locks', 'get').mockReturnValue(undefined as unknown as LockManager)
+    const closing = new AbortController()
+    const scope = {
+      lockKey: crypto.randomUUID(),
+      signal: closing.signal,
+      assertCurrent: () => closing.signal.throwIfAborted(),
+    }
+    const order: string[] = []
+    const first = withWorkspaceLock(
+      'name',
+      async () => {
+        await pause(30)
+        order.push('first')
+        throw new Error('broken')
+      },
+      scope,
+    )
+    const second = withWorkspaceLock('name', async () => order.push('second'), scope)
+    await expect(first).rejects.toThrow('broken')
+    await second
+    expect(order).toEqual(['first', 'second'])
+
+    let started = () => {}
+    const isHeld = new Promise<void>((resolve) => {
+      started = resolve
+    })
+    const holder = withWorkspaceLock('name', () => (started(), pause(50)), scope)
+    await isHeld
+    const waiting = withWorkspaceLock('name', async () => order.push('never'), scope)
+    closing.abort(new Error('closed'))
+    await expect(waiting).rejects.toThrow('closed')
+    await holder
+    expect(order).not.toContain('never')
+  }
+})
+
+function refuseMoves(): () => void {
+  const prototype = FileSystemFileHandle.prototype as unknown as { move: unknown }
+  const original = prototype.move
+  prototype.move = async () => {
+    throw new DOMException('no move here', 'NotSupportedError')
+  }
+  return () => {
+    prototype.move = original
+  }
+}
+
+function pause(milliseconds: number): Promise<string> {
+  return new Promise((resolve) => setTimeout(() => resolve('waiting'), milliseconds))
+}

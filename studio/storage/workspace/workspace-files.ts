@@ -1,0 +1,287 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { createLogger } from '@/base/logger'
+import type { WorkspaceFileScope } from '../records'
+import { workspaceFileScope } from '../session'
+import { assertStorageSegment, temporaryFileName } from './paths'
+
+const log = createLogger('WorkspaceFiles')
+
+/** A closed scope stops a long write after at most this much. */
+const WRITE_SLICE_BYTES = 8 * 1024 * 1024
+
+export class CorruptJsonError extends Error {
+  override name = 'CorruptJsonError'
+  readonly path: string
+  constructor(path: readonly string[], cause: unknown) {
+    super(`The file ${path.join('/')} is damaged.`, { cause })
+    this.path = path.join('/')
+  }
+}
+
+type MovableFile = FileSystemFileHandle & {
+  move?(parent: FileSystemDirectoryHandle, name: string): Promise<void>
+}
+
+const lockTails = new Map<string, Promise<unknown>>()
+const rootsWithoutMove = new WeakSet<FileSystemDirectoryHandle>()
+
+/** One task a name at a time, across tabs too. Asking for the same name inside the task never ends. */
+export async function withWorkspaceLock<T>(
+  name: string,
+  task: () => Promise<T>,
+  scope: WorkspaceFileScope = workspaceFileScope(),
+): Promise<T> {
+  scope.assertCurrent()
+  const lockName = `${scope.lockKey}:${name}`
+  const guardedTask = async () => {
+    scope.assertCurrent()
+    return task()
+  }
+  const locks = globalThis.navigator?.locks
+  if (locks) {
+    return (await locks.request(lockName, { mode: 'exclusive', signal: scope.signal }, guardedTask)) as T
+  }
+  const run = (lockTails.get(lockName) ?? Promise.resolve()).then(guardedTask)
+  const tail = run.catch(() => {})
+  lockTails.set(lockName, tail)
+  try {
+    return await run
+  } finally {
+    if (lockTails.get(lockName) === tail) lockTails.delete(lockName)
+  }
+}
+
+/** Null when the file is missing or empty; `CorruptJsonError` names a damaged one. */
+export async function readJson(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+  options: { signal?: AbortSignal; maxBytes?: number } = {},
+): Promise<unknown> {
+  const { signal, maxBytes } = options
+  signal?.throwIfAborted()
+  const file = await readWorkspaceFile(root, path)
+  signal?.throwIfAborted()
+  if (!file) return null
+  if (maxBytes !== undefined && file.size > maxBytes) {
+    throw new RangeError('JSON file exceeds the permitted read size')
+  }
+  const text = await nullWhenMissing(file.text())
+  signal?.throwIfAborted()
+  if (!text) return null
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    throw new CorruptJsonError(path, error)
+  }
+}
+
+/** Answers the length of the text in characters. */
+export async function writeJsonAtomic(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+  value: unknown,
+  guard?: Partial<EditGuard>,
+  indentation = 2,
+): Promise<number> {
+  const scope = workspaceFileScope(root, guard)
+  const text = JSON.stringify(value, null, indentation)
+  await writeWorkspaceFile(root, path, new Blob([text]), scope)
+  return text.length
+}
+
+export async function readWorkspaceFile(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<File | null> {
+  const { folderPath, fileName } = splitPath(path)
+  const folder = await findFolder(root, folderPath)
+  const handle = folder && (await nullWhenMissing(folder.getFileHandle(fileName)))
+  return handle && nullWhenMissing(handle.getFile())
+}
+
+/** Makes folders as needed. Whatever stops the write leaves the old file or the new one, never half. */
+export async function writeWorkspaceFile(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+  data: Blob | BufferSource,
+  scope: WorkspaceFileScope = workspaceFileScope(root),
+): Promise<void> {
+  const { folderPath, fileName } = splitPath(path)
+  const write = async () => {
+    const folder = await makeFolder(root, folderPath)
+    await replaceFile(root, folder, fileName, data, () => scope.assertCurrent())
+  }
+  await withWorkspaceLock(`file:${path.join('/')}`, write, scope)
+}
+
+export async function listWorkspaceEntries(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<{ name: string; kind: 'directory' | 'file' }[]> {
+  const folder = await findFolder(root, path)
+  if (!folder) return []
+  const entries: { name: string; kind: 'directory' | 'file' }[] = []
+  for await (const [name, handle] of folder.entries()) entries.push({ name, kind: handle.kind })
+  return entries
+}
+
+/** Files only; one that vanishes meanwhile is left out. */
+export async function readDirectoryFiles(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+  filter: (entry: { name: string; kind: 'directory' | 'file' }) => boolean = () => true,
+): Promise<{ name: string; blob: File }[]> {
+  const folder = await findFolder(root, path)
+  if (!folder) return []
+  const reads: Promise<{ name: string; blob: File } | null>[] = []
+  for await (const [name, handle] of folder.entries()) {
+    if (handle.kind !== 'file' || !filter({ name, kind: 'file' })) continue
+    reads.push(nullWhenMissing((handle as FileSystemFileHandle).getFile().then((blob) => ({ name, blob }))))
+  }
+  return (await Promise.all(reads)).filter((file) => file !== null)
+}
+
+export async function removeEntry(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+  options: { recursive?: boolean } = {},
+): Promise<void> {
+  const { folderPath, fileName } = splitPath(path)
+  const folder = await findFolder(root, folderPath)
+  if (folder) await nullWhenMissing(folder.removeEntry(fileName, options))
+}
+
+/** Null when a folder on the way is missing. */
+export async function findFolder(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<FileSystemDirectoryHandle | null> {
+  let folder: FileSystemDirectoryHandle | null = root
+  for (const name of path) {
+    folder = await nullWhenMissing(folder.getDirectoryHandle(assertStorageSegment(name)))
+    if (!folder) return null
+  }
+  return folder
+}
+
+export async function makeFolder(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<FileSystemDirectoryHandle> {
+  let folder = root
+  for (const name of path) {
+    folder = await folder.getDirectoryHandle(assertStorageSegment(name), { create: true })
+  }
+  return folder
+}
+
+/** Writes beside the target and moves the whole file into place; `root` remembers where moves are refused. */
+export async function replaceFile(
+  root: FileSystemDirectoryHandle,
+  folder: FileSystemDirectoryHandle,
+  fileName: string,
+  data: Blob | BufferSource,
+  assertCurrent: () => void,
+): Promise<void> {
+  assertCurrent()
+  const temporary: MovableFile = await folder.getFileHandle(temporaryFileName(fileName), { create: true })
+  const temporaryName = temporary.name
+  try {
+    await writeWhole(temporary, data, assertCurrent)
+    if (await moveIntoPlace(root, folder, temporary, fileName, assertCurrent)) return
+    assertCurrent()
+    await overwriteFile(folder, fileName, data, assertCurrent)
+    assertCurrent()
+    await nullWhenMissing(folder.removeEntry(temporaryName))
+  } catch (error) {
+    await folder.removeEntry(temporaryName).catch(() => {})
+    throw error
+  }
+}
+
+/** A missing file or folder, or a file where a folder is expected. */
+export function isMissing(error: unknown): boolean {
+  return (
+    error instanceof DOMException && (error.name === 'NotFoundError' || error.name === 'TypeMismatchError')
+  )
+}
+
+export async function nullWhenMissing<T>(read: Promise<T>): Promise<T | null> {
+  try {
+    return await read
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+}
+
+async function moveIntoPlace(
+  root: FileSystemDirectoryHandle,
+  folder: FileSystemDirectoryHandle,
+  temporary: MovableFile,
+  fileName: string,
+  assertCurrent: () => void,
+): Promise<boolean> {
+  if (rootsWithoutMove.has(root) || !temporary.move) return false
+  assertCurrent()
+  try {
+    await temporary.move(folder, fileName)
+    return true
+  } catch (error) {
+    if (!isMoveUnsupported(error)) throw error
+    rootsWithoutMove.add(root)
+    log.warn(
+      'writeJsonAtomic: FileSystemFileHandle.move() rejected as unsupported — falling back to a non-atomic copy+delete for this workspace',
+      globalThis.navigator?.userAgent,
+      error,
+    )
+    return false
+  }
+}
+
+/** The file takes the new content when its stream closes, not before. */
+async function writeWhole(
+  file: FileSystemFileHandle,
+  data: Blob | BufferSource,
+  assertCurrent: () => void,
+): Promise<void> {
+  const content = data instanceof Blob ? data : new Blob([data as BlobPart])
+  const stream = await file.createWritable()
+  try {
+    for (let start = 0; start < content.size; start += WRITE_SLICE_BYTES) {
+      assertCurrent()
+      await stream.write(content.slice(start, start + WRITE_SLICE_BYTES))
+    }
+    assertCurrent()
+    await stream.close()
+  } catch (error) {
+    await stream.abort().catch(() => {})
+    throw error
+  }
+}
+
+async function overwriteFile(
+  folder: FileSystemDirectoryHandle,
+  fileName: string,
+  data: Blob | BufferSource,
+  assertCurrent: () => void,
+): Promise<void> {
+  const isNew = (await nullWhenMissing(folder.getFileHandle(fileName))) === null
+  try {
+    await writeWhole(await folder.getFileHandle(fileName, { create: true }), data, assertCurrent)
+  } catch (error) {
+    if (isNew) await folder.removeEntry(fileName).catch(() => {})
+    throw error
+  }
+}
+
+function isMoveUnsupported(error: unknown): boolean {
+  return (
+    error instanceof DOMException &&
+    (error.name === 'NotSupportedError' || error.name === 'InvalidModificationError')
+  )
+}
+
+function splitPath(path: readonly string[]): { folderPath: readonly string[]; fileName: string } {
+  return { folderPath: path.slice(0, -1), fileName: assertStorageSegment(path.at(-1) ?? '') }
+}

@@ -1,0 +1,41 @@
+import * as Primitive from 'radix-ui/alert-dialog'
+import type { ComponentProps } from 'react'
+import { Button, type ButtonProps } from './button'
+import './dialog.css'
+
+export const AlertDialog = Primitive.Root
+export const AlertDialogTrigger = Primitive.Trigger
+
+/** Asks before something can't be undone; only an answer closes it. */
+export function AlertDialogContent(props: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Overlay data-slot="alert-dialog-overlay" />
+      <Primitive.Content data-slot="alert-dialog-content" aria-modal="true" {...props} />
+    </Primitive.Portal>
+  )
+}
+
+export function AlertDialogTitle(props: ComponentProps<typeof Primitive.Title>) {
+  return <Primitive.Title data-slot="dialog-title" {...props} />
+}
+
+export function AlertDialogDescription(props: ComponentProps<typeof Primitive.Description>) {
+  return <Primitive.Description data-slot="dialog-description" {...props} />
+}
+
+export function AlertDialogAction(props: ButtonProps) {
+  return (
+    <Primitive.Action asChild>
+      <Button {...props} />
+    </Primitive.Action>
+  )
+}
+
+export function AlertDialogCancel(props: ButtonProps) {
+  return (
+    <Primitive.Cancel asChild>
+      <Button variant="secondary" {...props} />
+    </Primitive.Cancel>
+  )
+}

@@ -1,0 +1,73 @@
+import * as Primitive from 'radix-ui/dialog'
+import type { ComponentProps } from 'react'
+import { Button } from './button'
+import { classNames } from './class-names'
+import './dialog.css'
+import { CloseIcon } from './icons'
+import { useTranslate } from './use-translate'
+
+export const Dialog = Primitive.Root
+export const DialogTrigger = Primitive.Trigger
+export const DialogClose = Primitive.Close
+
+interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
+  showCloseButton?: boolean
+}
+
+export function DialogContent({ showCloseButton = true, children, ...rest }: DialogContentProps) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Overlay data-slot="dialog-overlay" />
+      <Primitive.Content data-slot="dialog-content" aria-modal="true" {...rest}>
+        {children}
+        {showCloseButton && <CloseButton />}
+      </Primitive.Content>
+    </Primitive.Portal>
+  )
+}
+
+interface FullScreenDialogContentProps extends ComponentProps<typeof Primitive.Content> {
+  fullscreen?: boolean
+  hideCloseButton?: boolean
+}
+
+/** The dialog of the editor: quicker, and over the whole window where asked. */
+export function FullScreenDialogContent(props: FullScreenDialogContentProps) {
+  const { fullscreen = false, hideCloseButton = false, className, ...rest } = props
+  return (
+    <DialogContent
+      className={classNames('quobrix-overlay-motion', className)}
+      data-fullscreen={fullscreen || undefined}
+      showCloseButton={!hideCloseButton}
+      {...rest}
+    />
+  )
+}
+
+export function DialogHeader(props: ComponentProps<'div'>) {
+  return <div data-slot="dialog-header" {...props} />
+}
+
+export function DialogTitle(props: ComponentProps<typeof Primitive.Title>) {
+  return <Primitive.Title data-slot="dialog-title" {...props} />
+}
+
+export function DialogDescription(props: ComponentProps<typeof Primitive.Description>) {
+  return <Primitive.Description data-slot="dialog-description" {...props} />
+}
+
+export function DialogFooter(props: ComponentProps<'div'>) {
+  return <div data-slot="dialog-footer" {...props} />
+}
+
+function CloseButton() {
+  const translate = useTranslate()
+  return (
+    <Primitive.Close asChild>
+      <Button data-dialog-close="" variant="ghost" size="icon-xs">
+        <CloseIcon />
+        <span className="quobrix-hidden-text">{translate('common.close', { defaultValue: 'Close' })}</span>
+      </Button>
+    </Primitive.Close>
+  )
+}

@@ -1,0 +1,23 @@
+import * as Primitive from 'radix-ui/popover'
+import type { ComponentProps } from 'react'
+import { classNames } from './class-names'
+import './floating.css'
+import './popover.css'
+
+export const Popover = Primitive.Root
+export const PopoverTrigger = Primitive.Trigger
+export const PopoverAnchor = Primitive.Anchor
+
+export function PopoverContent({ className, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        data-slot="popover-content"
+        className={classNames('quobrix-floating quobrix-overlay-motion', className)}
+        sideOffset={4}
+        collisionPadding={8}
+        {...rest}
+      />
+    </Primitive.Portal>
+  )
+}

@@ -1,0 +1,74 @@
+import * as Primitive from 'radix-ui/select'
+import type { ComponentProps } from 'react'
+import { classNames } from './class-names'
+import './field.css'
+import './floating.css'
+import { CheckIcon, ChevronDownIcon } from './icons'
+import './menu.css'
+import './select.css'
+
+export const Select = Primitive.Root
+export const SelectGroup = Primitive.Group
+
+interface SelectTriggerProps extends ComponentProps<typeof Primitive.Trigger> {
+  placeholder?: string
+}
+
+/** Shows the chosen item; a text that is cut off stands whole in the tooltip. */
+export function SelectTrigger({ className, placeholder, ...rest }: SelectTriggerProps) {
+  return (
+    <Primitive.Trigger
+      data-slot="select-trigger"
+      className={classNames('quobrix-field', className)}
+      {...rest}
+    >
+      <span data-slot="select-value" data-tooltip="">
+        <Primitive.Value placeholder={placeholder} />
+      </span>
+      <ChevronDownIcon size={14} />
+    </Primitive.Trigger>
+  )
+}
+
+/** The trigger of the editor. */
+export function CompactSelectTrigger({ className, ...rest }: SelectTriggerProps) {
+  return <SelectTrigger className={classNames('quobrix-compact-field', className)} {...rest} />
+}
+
+export function SelectContent({ className, children, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        data-slot="select-content"
+        className={classNames('quobrix-floating quobrix-overlay-motion', className)}
+        position="popper"
+        sideOffset={4}
+        collisionPadding={8}
+        {...rest}
+      >
+        <Primitive.Viewport>{children}</Primitive.Viewport>
+      </Primitive.Content>
+    </Primitive.Portal>
+  )
+}
+
+export function SelectItem({ className, children, ...rest }: ComponentProps<typeof Primitive.Item>) {
+  return (
+    <Primitive.Item data-slot="select-item" className={classNames('quobrix-menu-row', className)} {...rest}>
+      <Primitive.ItemText>{children}</Primitive.ItemText>
+      <span className="quobrix-menu-shortcut quobrix-menu-mark">
+        <Primitive.ItemIndicator>
+          <CheckIcon size={14} strokeWidth={2.25} />
+        </Primitive.ItemIndicator>
+      </span>
+    </Primitive.Item>
+  )
+}
+
+export function SelectLabel({ className, ...rest }: ComponentProps<typeof Primitive.Label>) {
+  return <Primitive.Label className={classNames('quobrix-menu-label', className)} {...rest} />
+}
+
+export function SelectSeparator({ className, ...rest }: ComponentProps<typeof Primitive.Separator>) {
+  return <Primitive.Separator className={classNames('quobrix-menu-separator', className)} {...rest} />
+}

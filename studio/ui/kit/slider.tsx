@@ -1,0 +1,34 @@
+import * as Primitive from 'radix-ui/slider'
+import type { ComponentProps } from 'react'
+import './slider.css'
+
+interface SliderProps
+  extends Omit<
+    ComponentProps<typeof Primitive.Root>,
+    'value' | 'defaultValue' | 'onValueChange' | 'onValueCommit'
+  > {
+  value: number
+  /** The slider's accessible name. */
+  label: string
+  /** With each move of the thumb. */
+  onLiveChange(value: number): void
+  /** Once the thumb or the key is released. */
+  onCommit(value: number): void
+}
+
+export function Slider({ value, label, onLiveChange, onCommit, ...rest }: SliderProps) {
+  return (
+    <Primitive.Root
+      data-slot="slider"
+      value={[value]}
+      onValueChange={([next]) => next !== undefined && onLiveChange(next)}
+      onValueCommit={([next]) => next !== undefined && onCommit(next)}
+      {...rest}
+    >
+      <Primitive.Track data-slot="slider-track">
+        <Primitive.Range data-slot="slider-range" />
+      </Primitive.Track>
+      <Primitive.Thumb data-slot="slider-thumb" aria-label={label} />
+    </Primitive.Root>
+  )
+}
