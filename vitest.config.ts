@@ -6,6 +6,9 @@ import { resolve } from './vite.config.ts'
 
 const chrome = await findChrome()
 
+/** Bundled before the first test: finding one on the way reloads the page in the middle of a run. */
+const PAGE_LIBRARIES = ['react', 'react-dom/client', 'react/jsx-dev-runtime', 'radix-ui', 'zod', 'mediabunny']
+
 export default defineConfig({
   resolve,
   test: {
@@ -21,6 +24,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        optimizeDeps: { include: PAGE_LIBRARIES },
         test: {
           name: 'page',
           include: ['studio/**/*.page.test.{ts,tsx}'],

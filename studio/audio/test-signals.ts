@@ -54,3 +54,31 @@ export function largestMagnitude(samples: Float32Array): number {
 export function largestDifference(first: Float32Array, second: Float32Array): number {
   return first.reduce((largest, sample, i) => Math.max(largest, Math.abs(sample - second[i]!)), 0)
 }
+
+/** The address of a WAV file that holds the samples exactly. */
+export function soundFileUrl(channels: readonly Float32Array[], sampleRate = TEST_RATE): string {
+  const frames = channels[0]!.length
+  const frameBytes = channels.length * 4
+  const bytes = new DataView(new ArrayBuffer(44 + frames * frameBytes))
+  const writeText = (at: number, text: string) => {
+    for (let i = 0; i < text.length; i++) bytes.setUint8(at + i, text.charCodeAt(i))
+  }
+  writeText(0, 'RIFF')
+  bytes.setUint32(4, bytes.byteLength - 8, true)
+  writeText(8, 'WAVEfmt ')
+  bytes.setUint32(16, 16, true)
+  bytes.setUint16(20, 3, true)
+  bytes.setUint16(22, channels.length, true)
+  bytes.setUint32(24, sampleRate, true)
+  bytes.setUint32(28, sampleRate * frameBytes, true)
+  bytes.setUint16(32, frameBytes, true)
+  bytes.setUint16(34, 32, true)
+  writeText(36, 'data')
+  bytes.setUint32(40, frames * frameBytes, true)
+  channels.forEach((channel, c) => {
+    channel.forEach((sample, i) => {
+      bytes.setFloat32(44 + i * frameBytes + c * 4, sample, true)
+    })
+  })
+  return URL.createObjectURL(new Blob([bytes.buffer], { type: 'audio/wav' }))
+}

@@ -34,7 +34,7 @@ export function sendTelemetryEvent(name: string, data: EventData): void {
   listener?.event(name, data)
 }
 
-export function sendPlaybackSmoothness(record: Record<string, number>): void {
+export function sendPlaybackSmoothness(record: EventData): void {
   listener?.event('preview.smoothness', record)
 }
 

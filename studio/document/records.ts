@@ -322,6 +322,8 @@ export interface ClipFields {
   reverseConformPreviewSourceDuration?: number
   reverseConformPreviewFps?: number
   reverseConformStatus?: 'preparing' | 'ready' | 'failed'
+  /** Frames of the timeline by which the clip starts later than its reversed copy. */
+  reverseConformLocalStart?: number
   captionAutoAttach?: boolean
   motionTracks?: MotionTrack[]
   cameraSolve?: CameraSolve
@@ -406,8 +408,8 @@ type GraphicFields = PictureFields &
     /** Controls that a person set by hand. */
     editedControls?: string[]
     sceneInputs?: GraphicSceneInputs
-    /** The scene is still being made. */
-    pending?: boolean
+    /** What is planned while the scene is still being made. */
+    pending?: { beats: { frame: number; title: string }[] }
     captionLook?: CaptionLookBinding
   }
 
@@ -453,6 +455,7 @@ export interface ItemTransform {
   /** px from the top left corner of the box; its centre when absent. */
   anchorX?: number
   anchorY?: number
+  anchorZ?: number
   rotation: number
   opacity: number
   cornerRadius?: number
@@ -899,6 +902,7 @@ type ShapeFields = PictureFields &
     isMask?: boolean
     maskType?: 'clip' | 'alpha'
     maskFeather?: number
+    maskOpacity?: number
     maskInvert?: boolean
   }
 

@@ -9,10 +9,25 @@ import type {
 import { completeEffectParams } from '@/document/values/effect-params'
 import { BLUR_EFFECTS } from './blur/blur-effects'
 import { COLOR_EFFECTS } from './color/color-effects'
+import { DISTORT_EFFECTS } from './distort/distort-effects'
+import { GENERATE_EFFECTS } from './generate/generate-effects'
+import { KEYING_EFFECTS } from './keying/keying-effects'
 import type { EffectChainEntry } from './records'
+import { STYLIZE_EFFECTS } from './stylize/stylize-effects'
 import { TILE_VALUES } from './tile-values'
+import { TIME_EFFECTS } from './time/time-effects'
+import { TRANSITION_EFFECTS } from './transition/transition-effects'
 
-const BUILT_IN_EFFECTS: readonly GpuEffectDefinition[] = [...COLOR_EFFECTS, ...BLUR_EFFECTS]
+const BUILT_IN_EFFECTS: readonly GpuEffectDefinition[] = [
+  ...COLOR_EFFECTS,
+  ...BLUR_EFFECTS,
+  ...DISTORT_EFFECTS,
+  ...GENERATE_EFFECTS,
+  ...STYLIZE_EFFECTS,
+  ...KEYING_EFFECTS,
+  ...TRANSITION_EFFECTS,
+  ...TIME_EFFECTS,
+]
 
 /** Sorted by letter. */
 export const BUILT_IN_EFFECT_IDS: readonly string[] = BUILT_IN_EFFECTS.map(({ id }) => id).sort()

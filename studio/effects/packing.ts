@@ -1,8 +1,7 @@
 import { parseHexColor, type RgbaUnit } from '@/base/color'
 import type { EffectParamSpec, EffectValues } from '@/document/records'
 
-/** What every `packUniforms` reads its values with: a stored value may be missing or of any kind. */
-
+/** A stored value may be missing or of any kind. */
 export function finiteOr(value: unknown, fallback: number): number {
   return typeof value === 'number' && Number.isFinite(value) ? value : fallback
 }

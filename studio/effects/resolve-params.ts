@@ -1,5 +1,6 @@
-import { formatHexColor, linearToSrgb, type RgbUnit, srgbToLinear } from '@/base/color'
+import { formatHexColor } from '@/base/color'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
+import { srgbToDisplayP3 } from '@/gpu/color-space'
 import { hexColorToRgba } from './packing'
 
 /**
@@ -19,16 +20,6 @@ export function resolveEffectParams(
     resolved[key] = formatHexColor([...srgbToDisplayP3([red, green, blue]), alpha])
   }
   return resolved
-}
-
-/** Both spaces use the sRGB curve. */
-export function srgbToDisplayP3(color: RgbUnit): RgbUnit {
-  const [red, green, blue] = color.map(srgbToLinear) as RgbUnit
-  return [
-    linearToSrgb(0.8224621 * red + 0.177538 * green),
-    linearToSrgb(0.0331941 * red + 0.9668058 * green),
-    linearToSrgb(0.0170827 * red + 0.0723974 * green + 0.9105199 * blue),
-  ]
 }
 
 export function effectPassCount(definition: GpuEffectDefinition, values: EffectValues): number {

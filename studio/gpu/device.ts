@@ -6,6 +6,12 @@ const WANTED_FEATURES = [
   'texture-compression-etc2',
 ] as const satisfies readonly GPUFeatureName[]
 
+/**
+ * The hashes of the custom shaders that were drawing when a device was lost. Whoever draws them writes here
+ * as soon as it learns of the loss.
+ */
+export const shadersDrawingAtLoss = new WeakMap<GPUDevice, readonly string[]>()
+
 let cachedDevice: GPUDevice | null = null
 let request: Promise<GPUDevice | null> | null = null
 

@@ -14,7 +14,7 @@ struct VertexOutput {
 }
 `
 
-export type PassBinding = 'texture' | 'array-texture' | 'external-texture' | 'sampler' | 'uniform'
+export type PassBinding = 'texture' | 'array-texture' | 'external-texture' | 'sampler' | 'uniform' | 'storage'
 
 const BINDING_LAYOUTS: Record<PassBinding, Omit<GPUBindGroupLayoutEntry, 'binding' | 'visibility'>> = {
   texture: { texture: {} },
@@ -22,6 +22,7 @@ const BINDING_LAYOUTS: Record<PassBinding, Omit<GPUBindGroupLayoutEntry, 'bindin
   'external-texture': { externalTexture: {} },
   sampler: { sampler: {} },
   uniform: { buffer: {} },
+  storage: { buffer: { type: 'read-only-storage' } },
 }
 
 export interface FullScreenPass {

@@ -24,3 +24,8 @@ fn hdrToneMap(light: vec3f, peak: f32) -> vec3f {
   return light * ((knee + room * excess / (1.0 + excess)) / brightest);
 }
 `
+
+/** What decoding lets through, in multiples of display white; `peak` is the brightest light of the output. */
+export function maxLightOf(peak: number): number {
+  return peak > 1 ? 64 : 1
+}

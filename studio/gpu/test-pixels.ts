@@ -7,6 +7,7 @@ export const TEST_SIZE = { width: 64, height: 36 }
 export async function testDevice(): Promise<GPUDevice> {
   const device = await requestCachedDevice()
   if (!device) throw new Error('These tests need WebGPU')
+  device.onuncapturederror = ({ error }) => reportError(new Error(error.message))
   return device
 }
 
@@ -26,11 +27,17 @@ export function testCanvas(
 }
 
 /** What a 2D canvas shows of a picture at a point, without premultiplication. */
-export function pixelAt(picture: CanvasImageSource, x = 1, y = 1): Pixel {
-  const canvas = new OffscreenCanvas(1, 1)
-  const context = canvas.getContext('2d')!
-  context.drawImage(picture, -x, -y)
-  return [...context.getImageData(0, 0, 1, 1).data] as Pixel
+export function pixelAt(picture: OffscreenCanvas, x = 1, y = 1): Pixel {
+  return readPixels(picture)(x, y)
+}
+
+/** For many points of one picture. */
+export function readPixels(picture: OffscreenCanvas): (x: number, y: number) => Pixel {
+  const { width, height } = picture
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  context.drawImage(picture, 0, 0)
+  const { data } = context.getImageData(0, 0, width, height)
+  return (x, y) => [...data.subarray((y * width + x) * 4, (y * width + x) * 4 + 4)] as Pixel
 }
 
 /** A canvas that the compositors can present on. */

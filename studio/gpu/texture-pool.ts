@@ -1,3 +1,5 @@
+import { createFrameTexture } from './frame-textures'
+
 const MIN_KEPT_TEXTURES = 8
 
 /** Lends frame-sized `rgba8unorm` textures to draw into, copy to and sample. */
@@ -12,7 +14,10 @@ export class GpuTexturePool {
   /** Its content is whatever the last borrower left. */
   acquire(width: number, height: number): GPUTexture {
     const index = this.idle.findLastIndex((texture) => texture.width === width && texture.height === height)
-    const texture = index < 0 ? this.create(width, height) : this.idle.splice(index, 1)[0]!
+    const texture =
+      index < 0
+        ? createFrameTexture(this.device, 'pooled-frame', { width, height }, 'rgba8unorm')
+        : this.idle.splice(index, 1)[0]!
     this.inUse.add(texture)
     this.peakInUse = Math.max(this.peakInUse, this.inUse.size)
     return texture
@@ -29,18 +34,5 @@ export class GpuTexturePool {
     for (const texture of [...this.inUse, ...this.idle]) texture.destroy()
     this.inUse.clear()
     this.idle.length = 0
-  }
-
-  private create(width: number, height: number): GPUTexture {
-    return this.device.createTexture({
-      label: 'pooled-frame',
-      size: [width, height],
-      format: 'rgba8unorm',
-      usage:
-        GPUTextureUsage.TEXTURE_BINDING |
-        GPUTextureUsage.RENDER_ATTACHMENT |
-        GPUTextureUsage.COPY_SRC |
-        GPUTextureUsage.COPY_DST,
-    })
   }
 }

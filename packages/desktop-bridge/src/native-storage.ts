@@ -69,6 +69,33 @@ export interface NativeStorageFailure {
   message: string
 }
 
+export interface AccountOwner {
+  userId: string
+  realm: string
+  /** As `accountKey` gives it. */
+  key: string
+}
+
+/** Marks the folder that holds the workspaces of all accounts. The browser build writes no host. */
+export interface AccountContainerManifest {
+  kind: 'quobrix-studio-account-container'
+  version: 1
+  host?: 'desktop'
+}
+
+/** Marks the root of an account's workspace. The browser build writes no host. */
+export interface PersonalWorkspaceManifest {
+  kind: 'quobrix-studio-personal-workspace'
+  version: 1
+  schemaVersion: '2.0'
+  host?: 'desktop'
+  workspaceId: string
+  name: string
+  owner: AccountOwner
+  /** Milliseconds since the epoch. */
+  createdAt: number
+}
+
 /** Names the account's workspace folder and every agent scope: 64 hexadecimal digits. */
 export async function accountKey(realm: string, userId: string): Promise<string> {
   const text = JSON.stringify(['quobrix-account-v1', realm, userId])

@@ -6,20 +6,20 @@ export function fftInPlace(real: Float64Array, imag: Float64Array): void {
     const half = size / 2
     const stepReal = Math.cos((-2 * Math.PI) / size)
     const stepImag = Math.sin((-2 * Math.PI) / size)
-    for (let start = 0; start < length; start += size) {
-      let turnReal = 1
-      let turnImag = 0
-      for (let k = start; k < start + half; k++) {
+    let turnReal = 1
+    let turnImag = 0
+    for (let offset = 0; offset < half; offset++) {
+      for (let k = offset; k < length; k += size) {
         const otherReal = real[k + half]! * turnReal - imag[k + half]! * turnImag
         const otherImag = real[k + half]! * turnImag + imag[k + half]! * turnReal
         real[k + half] = real[k]! - otherReal
         imag[k + half] = imag[k]! - otherImag
         real[k]! += otherReal
         imag[k]! += otherImag
-        const nextReal = turnReal * stepReal - turnImag * stepImag
-        turnImag = turnReal * stepImag + turnImag * stepReal
-        turnReal = nextReal
       }
+      const nextReal = turnReal * stepReal - turnImag * stepImag
+      turnImag = turnReal * stepImag + turnImag * stepReal
+      turnReal = nextReal
     }
   }
 }

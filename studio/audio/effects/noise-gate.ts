@@ -26,7 +26,7 @@ export class NoiseGate {
       this.level[bin] = level
       const threshold = this.floor.power[bin]! * margin
       const ratio = level < threshold ? level / threshold : 1
-      const target = Math.max(closed, ratio ** 3)
+      const target = Math.max(closed, ratio * ratio * ratio)
       const opening = this.opening[bin]!
       this.opening[bin] =
         target > opening ? target : this.keepOpening * opening + (1 - this.keepOpening) * target

@@ -63,7 +63,7 @@ export class SpectralFrames {
     fftInPlace(real, imag)
     for (let bin = 0; bin < SPECTRUM_BINS; bin++) {
       const mirror = (FRAME - bin) % FRAME
-      power[bin] = (real[bin]! ** 2 + imag[bin]! ** 2 + real[mirror]! ** 2 + imag[mirror]! ** 2) / 2
+      power[bin] = (squareOf(real[bin]!, imag[bin]!) + squareOf(real[mirror]!, imag[mirror]!)) / 2
     }
     this.shape(power, gains)
     for (let bin = 0; bin < SPECTRUM_BINS; bin++) {
@@ -84,4 +84,8 @@ export class SpectralFrames {
       this.outputRight[at]! += imag[i]! * scale
     }
   }
+}
+
+function squareOf(real: number, imag: number): number {
+  return real * real + imag * imag
 }

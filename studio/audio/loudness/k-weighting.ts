@@ -1,18 +1,11 @@
-/** A filter of the second order, divided by its a0. */
-export interface FilterCoefficients {
-  b0: number
-  b1: number
-  b2: number
-  a1: number
-  a2: number
-}
+import type { FilterSection } from '@/document/values/audio-eq'
 
 /** The pre-filter of ITU-R BS.1770 for any sample rate: a shelf for the head, then a high pass. */
-export function kWeightingFilters(sampleRate: number): [FilterCoefficients, FilterCoefficients] {
+export function kWeightingFilters(sampleRate: number): [FilterSection, FilterSection] {
   return [headShelf(sampleRate), lowCut(sampleRate)]
 }
 
-function headShelf(sampleRate: number): FilterCoefficients {
+function headShelf(sampleRate: number): FilterSection {
   const q = 0.7071752369554196
   const k = Math.tan((Math.PI * 1681.974450955533) / sampleRate)
   const high = 10 ** (3.999843853973347 / 20)
@@ -27,7 +20,7 @@ function headShelf(sampleRate: number): FilterCoefficients {
   }
 }
 
-function lowCut(sampleRate: number): FilterCoefficients {
+function lowCut(sampleRate: number): FilterSection {
   const q = 0.5003270373238773
   const k = Math.tan((Math.PI * 38.13547087602444) / sampleRate)
   const a0 = 1 + k / q + k * k

@@ -1,6 +1,7 @@
+import type { FilterSection } from '@/document/values/audio-eq'
 import { gainToDecibels } from '../gains'
 import type { LoudnessSummary } from '../records'
-import { type FilterCoefficients, kWeightingFilters } from './k-weighting'
+import { kWeightingFilters } from './k-weighting'
 import { TruePeakMeter } from './true-peak-meter'
 
 const BLOCKS_PER_SECOND = 10
@@ -124,7 +125,7 @@ class MeteredChannel {
   private cut2 = 0
 
   constructor(
-    private readonly filters: readonly [FilterCoefficients, FilterCoefficients],
+    private readonly filters: readonly [FilterSection, FilterSection],
     private readonly weight: number,
     private readonly measuresTruePeak: boolean,
   ) {}

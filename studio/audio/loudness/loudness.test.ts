@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { largestDifference, noise, sine, sumOf, TEST_RATE } from '../test-signals'
 import { LoudnessMeter, loudnessOfChannels } from './loudness-meter'
-import { LoudnessNormalizer, masterAudioWindows } from './mastering'
+import { LoudnessNormalizer } from './mastering'
+import { masterAudioWindows } from './windowed-mastering'
 
 type Part = [db: number, seconds: number]
 

@@ -1,7 +1,6 @@
 import type { LoudnessTarget } from '@/media/records'
-import { decibelsToGain } from '../gains'
 import { LoudnessMeter, loudnessOfChannels } from './loudness-meter'
-import { limitTruePeaks, TruePeakLimiter } from './true-peak-limiter'
+import { limitTruePeaks } from './true-peak-limiter'
 
 const MAX_GAIN_DB = 24
 const MAX_REFINEMENTS = 3
@@ -78,46 +77,6 @@ export function LoudnessNormalizer(
     previous = { gainDb, outputLufs: integratedLufs }
     gainDb = Math.min(MAX_GAIN_DB, gainDb + shortfall / Math.max(LEAST_GAINED, Math.min(1, gained || 1)))
   }
-}
-
-/** The same windows, mastered with one gain. */
-export async function* masterAudioWindows<Window extends { samples: Float32Array[] }>(
-  windows: AsyncIterable<Window>,
-  sampleRate: number,
-  channelCount: number,
-  { ceilingDbtp, gainDb }: { ceilingDbtp: number; gainDb: number },
-): AsyncGenerator<Window> {
-  const limiter = new TruePeakLimiter(sampleRate, channelCount, ceilingDbtp)
-  const gain = decibelsToGain(gainDb)
-  const unfilled: { window: Window; samples: Float32Array[]; fill: number }[] = []
-  let delayLeft = limiter.latency
-
-  function* fillWindows(limited: readonly Float32Array[]): Generator<Window> {
-    const length = limited[0]?.length ?? 0
-    let from = Math.min(length, delayLeft)
-    delayLeft -= from
-    for (let next = unfilled[0]; next && from < length; next = unfilled[0]) {
-      const { window, samples, fill } = next
-      const windowLength = samples[0]!.length
-      const end = Math.min(length, from + windowLength - fill)
-      samples.forEach((channel, c) => {
-        channel.set(limited[c]!.subarray(from, end), fill)
-      })
-      next.fill += end - from
-      from = end
-      if (next.fill === windowLength) {
-        unfilled.shift()
-        yield { ...window, samples }
-      }
-    }
-  }
-
-  for await (const window of windows) {
-    const samples = window.samples.map((channel) => new Float32Array(channel.length))
-    unfilled.push({ window, samples, fill: 0 })
-    yield* fillWindows(limiter.process(window.samples, gain))
-  }
-  yield* fillWindows(limiter.flush())
 }
 
 function integratedLoudness(channels: readonly Float32Array[], sampleRate: number): number | null {

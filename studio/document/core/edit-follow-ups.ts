@@ -1,4 +1,4 @@
-import type { EditorSnapshot, HistoryEntry, ItemChanges } from '../records'
+import type { EditorSnapshot, HistoryEntry, ItemChanges, TimelineItem } from '../records'
 import { itemChanges } from './item-rules'
 import { ItemsStore } from './items-store'
 import { repairTransitionsAfterEdit } from './transition-repair'
@@ -42,7 +42,24 @@ export function runUndoFollowUps(before: EditorSnapshot): void {
 
 /** Each sees what the earlier ones did to the open timeline. */
 function run(before: EditorSnapshot, orders: readonly FollowUpOrder[]): void {
+  let compared = before.items
+  let changes: ItemChanges = { changed: [], added: [], removed: [] }
   for (const order of orders) {
-    editFollowUps.get(order)?.(before, itemChanges(before.items, ItemsStore.getState().items))
+    const followUp = editFollowUps.get(order)
+    if (!followUp) continue
+    const { items } = ItemsStore.getState()
+    if (items !== compared) changes = changesBetween(before.items, items)
+    compared = items
+    followUp(before, changes)
   }
+}
+
+/** Most edits leave the head and the tail of a long list: only what lies between is compared by id. */
+function changesBetween(before: readonly TimelineItem[], after: readonly TimelineItem[]): ItemChanges {
+  const shorter = Math.min(before.length, after.length)
+  let head = 0
+  while (head < shorter && before[head] === after[head]) head++
+  let tail = 0
+  while (tail < shorter - head && before.at(-1 - tail) === after.at(-1 - tail)) tail++
+  return itemChanges(before.slice(head, before.length - tail), after.slice(head, after.length - tail))
 }

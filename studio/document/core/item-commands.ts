@@ -2,6 +2,7 @@ import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogu
 import { newId } from '@/base/ids'
 import type { AudioEffectStage, EffectEntry, ItemKeyframes, TimelineItem, Track, TrackKind } from '../records'
 import { runHistoryCommand } from './history'
+import type { ItemPatch } from './item-patch'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
 import { isTrackLocked } from './open-timeline'
@@ -36,7 +37,7 @@ export function addItemOnNewTrack(item: TimelineItem, tracks: Track[]): void {
 }
 
 /** A patch field set to undefined clears the field. */
-export function updateItem(id: string, patch: Partial<TimelineItem>): void {
+export function updateItem(id: string, patch: ItemPatch): void {
   if (!isEditable(id) || (patch.trackId !== undefined && isTrackLocked(patch.trackId))) return
   runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState()._updateItem(id, patch), {
     id,

@@ -31,7 +31,7 @@ export function copyItems(
     const copy: TimelineItem = {
       ...item,
       id,
-      from: Math.max(0, Math.round(placement.from)),
+      from: placement.from,
       trackId: placement.trackId,
       originId: renew(item.originId ?? item.id),
     }

@@ -2,13 +2,12 @@ import { createStore } from '@/base/store'
 import type { EffectEntry, ItemTransform, TimelineItem, Track } from '../records'
 import { joinPieces, splitClip } from './clip-pieces'
 import { copyItems, type ItemPlacement } from './item-copies'
+import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd, normalizeTimelineItem } from './item-rules'
 import { patchRecord } from './patch-record'
 import { RecordIndex, replaceInList } from './record-index'
 import { clampTrimToNeighbours, trimItemEnd, trimItemStart } from './source-window'
 import { useTimelineStore } from './timeline-store'
-
-type ItemPatch = Partial<TimelineItem>
 
 interface ItemMove {
   id: string
@@ -142,12 +141,7 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
       get()._updateItems(stacks.map(({ itemId, effects }) => [itemId, { effects }])),
     _moveItem: (id, from, trackId) => get()._moveItems([{ id, from, ...(trackId && { trackId }) }]),
     _moveItems: (moves) =>
-      get()._updateItems(
-        moves.map(({ id, from, trackId }) => [
-          id,
-          { from: Math.max(0, Math.round(from)), ...(trackId && { trackId }) },
-        ]),
-      ),
+      get()._updateItems(moves.map(({ id, from, trackId }) => [id, { from, ...(trackId && { trackId }) }])),
     _duplicateItems(ids, placements) {
       const places = placements.filter((_, at) => get().itemById.has(ids[at] ?? ''))
       const copies = copyItems(
@@ -175,10 +169,6 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
     _trimItemEnd: (id, amount, options = {}) => trim(id, 'end', amount, options),
   }
 })
-
-function patchItem(item: TimelineItem, patch: ItemPatch): TimelineItem {
-  return patchRecord<TimelineItem>(item, patch)
-}
 
 const PLAIN_TRANSFORM: ItemTransform = { x: 0, y: 0, width: 0, height: 0, rotation: 0, opacity: 1 }
 

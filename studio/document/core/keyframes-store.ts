@@ -271,10 +271,12 @@ export const KeyframesStore = createStore<KeyframesState>((set, get) => {
 
     _setDiscreteKeyframes(itemId, property, keys) {
       let ids: string[] = []
-      const moved = new Set(keys.map((key) => key.keyframeId))
+      const moved = keys.filter((key) => key.keyframeId)
+      const gives = (key: DiscreteKeyframe) =>
+        moved.some(({ keyframeId, frame }) => keyframeId === key.id || frame === key.frame)
       const put = (lane: DiscreteKeyframe[]) => {
         const next = putKeys(
-          lane.filter((key) => !moved.has(key.id)),
+          lane.filter((key) => !gives(key)),
           keys.map(({ keyframeId, ...key }) => withoutUndefined({ ...key, id: keyframeId ?? newId() })),
         )
         ids = next.ids

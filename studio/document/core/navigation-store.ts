@@ -50,30 +50,30 @@ const viewOfSequence = new Map<string, TimelineView>()
 export const CompositionNavigationStore = createStore<NavigationState>((set, get) => ({
   ...AT_MAIN_TIMELINE,
   switchToSequence(id) {
-    const { breadcrumbs } = get()
-    if (breadcrumbs[0]?.compositionId === id) {
+    if (get().breadcrumbs[0]?.compositionId === id) {
       get().leaveTo(0)
       return
     }
-    const sequence = id === null ? undefined : CompositionsStore.getState().getComposition(id)
-    if (id !== null && !sequence) return
     releaseLiveEdits()
-    const closing = [...get().stashStack, captureCompositionSnapshot(get().activeCompositionId)]
-    const main = get().mainHolder ?? closing.find((snapshot) => snapshot.compositionId === null)
-    closing.forEach(closeTimeline)
-    if (!sequence) {
+    const next = resolveTimeline(id)
+    if (!next) return
+    const main = resolveTimeline(null)
+    const { stashStack, activeCompositionId } = get()
+    for (const timeline of [...stashStack, captureCompositionSnapshot(activeCompositionId)]) {
+      closeTimeline(timeline)
+    }
+    if (id === null) {
       set(AT_MAIN_TIMELINE)
-      if (main) openTimeline(main)
+      openTimeline(next)
       return
     }
     set({
-      activeCompositionId: sequence.id,
-      breadcrumbs: [{ compositionId: sequence.id, label: sequence.name }],
+      activeCompositionId: id,
+      breadcrumbs: [crumbOf(id)],
       stashStack: [],
       mainHolder: main ?? null,
     })
-    // Read again: closing may have brought the record up to date.
-    openTimeline({ ...storedSnapshot(sequence.id), ...viewOfSequence.get(sequence.id) })
+    openTimeline({ ...next, ...viewOfSequence.get(id) })
   },
   enterComposition(id) {
     const openAt = get().breadcrumbs.findIndex((crumb) => crumb.compositionId === id)
@@ -81,16 +81,16 @@ export const CompositionNavigationStore = createStore<NavigationState>((set, get
       get().leaveTo(openAt)
       return
     }
-    const composition = CompositionsStore.getState().getComposition(id)
-    if (!composition) return
     releaseLiveEdits()
+    const next = resolveTimeline(id)
+    if (!next) return
     const { activeCompositionId, breadcrumbs, stashStack } = get()
     set({
       activeCompositionId: id,
-      breadcrumbs: [...breadcrumbs, { compositionId: id, label: composition.name }],
+      breadcrumbs: [...breadcrumbs, crumbOf(id)],
       stashStack: [...stashStack, captureCompositionSnapshot(activeCompositionId)],
     })
-    openTimeline(storedSnapshot(id))
+    openTimeline(next)
   },
   leaveTo(depth) {
     if (depth >= get().stashStack.length) return
@@ -98,8 +98,12 @@ export const CompositionNavigationStore = createStore<NavigationState>((set, get
     const { activeCompositionId, breadcrumbs, stashStack } = get()
     const target = stashStack[depth]
     if (!target) return
-    const closing = [...stashStack.slice(depth + 1), captureCompositionSnapshot(activeCompositionId)]
-    closing.forEach(closeTimeline)
+    for (const timeline of [
+      ...stashStack.slice(depth + 1),
+      captureCompositionSnapshot(activeCompositionId),
+    ]) {
+      closeTimeline(timeline)
+    }
     set({
       activeCompositionId: target.compositionId,
       breadcrumbs: breadcrumbs.slice(0, depth + 1),
@@ -108,6 +112,20 @@ export const CompositionNavigationStore = createStore<NavigationState>((set, get
     openTimeline(target)
   },
 }))
+
+/** Those of the trail, then the main timeline where it is held apart. */
+export function heldTimelines({ stashStack, mainHolder }: OpenTrail): CompositionSnapshot[] {
+  return mainHolder ? [...stashStack, mainHolder] : stashStack
+}
+
+/** A timeline as it stands now, whether it is open, held or stored. */
+export function resolveTimeline(compositionId: string | null): CompositionSnapshot | undefined {
+  const trail = CompositionNavigationStore.getState()
+  if (trail.activeCompositionId === compositionId) return captureCompositionSnapshot(compositionId)
+  const held = heldTimelines(trail).find((timeline) => timeline.compositionId === compositionId)
+  const stored = compositionId && CompositionsStore.getState().getComposition(compositionId)
+  return held ?? (stored ? snapshotOfComposition(stored) : undefined)
+}
 
 interface TopLevelSequencesState {
   /** Sequences with a tab beside the main timeline, in the order of their tabs. */
@@ -128,12 +146,11 @@ export const TopLevelSequencesStore = createStore<TopLevelSequencesState>((set, 
   setTopLevelSequenceIds: (topLevelSequenceIds) => set({ topLevelSequenceIds }),
 }))
 
-function storedSnapshot(compositionId: string): CompositionSnapshot {
-  const composition = CompositionsStore.getState().getComposition(compositionId)
-  if (!composition) throw new Error(`There is no composition ${compositionId}.`)
-  return snapshotOfComposition(composition)
+function crumbOf(compositionId: string): Breadcrumb {
+  return { compositionId, label: CompositionsStore.getState().getComposition(compositionId)?.name ?? '' }
 }
 
+/** A composition's record takes up what was edited. */
 function closeTimeline(snapshot: CompositionSnapshot): void {
   writeBackComposition(snapshot)
   const { compositionId, currentFrame, zoomLevel, scrollPosition } = snapshot

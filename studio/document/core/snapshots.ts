@@ -6,7 +6,6 @@ import {
   captureCompositionSnapshot,
   fillOpenTimeline,
   isSameContent,
-  snapshotOfComposition,
   writeBackComposition,
 } from './composition-snapshots'
 import { CompositionsStore } from './compositions-store'
@@ -14,7 +13,13 @@ import { runEditFollowUps } from './edit-follow-ups'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
 import { MarkersStore } from './markers-store'
-import { CompositionNavigationStore, type OpenTrail, TopLevelSequencesStore } from './navigation-store'
+import {
+  CompositionNavigationStore,
+  heldTimelines,
+  type OpenTrail,
+  resolveTimeline,
+  TopLevelSequencesStore,
+} from './navigation-store'
 import { PlanStore } from './plan-store'
 import { PlaybackStore } from './playback-store'
 import { CurrentProjectStore } from './project-store'
@@ -91,7 +96,8 @@ export function restoreEditorSnapshot(snapshot: EditorSnapshot): void {
 export function withComposition<T>(compositionId: string | null, run: () => T): T {
   const trail = CompositionNavigationStore.getState()
   if (trail.activeCompositionId === compositionId) return run()
-  const target = closedTimeline(trail, compositionId)
+  const target = resolveTimeline(compositionId)
+  if (!target) throw new Error(`There is no timeline ${compositionId ?? 'main'}.`)
   const selection = SelectionStore.getState()
   const close = () => {
     closeTimeline(trail, target)
@@ -156,14 +162,6 @@ function isSameAlpha(
   )
 }
 
-function closedTimeline(trail: OpenTrail, compositionId: string | null): CompositionSnapshot {
-  const held = heldTimelines(trail).find((timeline) => timeline.compositionId === compositionId)
-  if (held) return held
-  const composition = compositionId && CompositionsStore.getState().getComposition(compositionId)
-  if (!composition) throw new Error(`There is no timeline ${compositionId ?? 'main'}.`)
-  return snapshotOfComposition(composition)
-}
-
 /** The open timeline is held meanwhile, so that whoever asks finds each timeline exactly once. */
 function openBeside(trail: OpenTrail, target: CompositionSnapshot): void {
   const isOther = (timeline: CompositionSnapshot) => timeline.compositionId !== target.compositionId
@@ -198,11 +196,6 @@ function closeTimeline(trail: OpenTrail, target: CompositionSnapshot): void {
   })
   const open = timelines.get(trail.activeCompositionId)
   if (open) fillOpenTimeline(open)
-}
-
-/** Those of the trail, then the main timeline where it is held apart. */
-function heldTimelines({ stashStack, mainHolder }: OpenTrail): CompositionSnapshot[] {
-  return mainHolder ? [...stashStack, mainHolder] : stashStack
 }
 
 /** Held timelines keep where they were looked at last. */

@@ -1,5 +1,6 @@
 import type { ItemKeyframes, TimelineItem, Track, Transition } from '../records'
 import { HistoryStore } from './history'
+import type { ItemPatch } from './item-patch'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
 import { MarkersStore } from './markers-store'
@@ -50,7 +51,7 @@ export function makeClip(
   trackId: string,
   from: number,
   end: number,
-  fields: Partial<TimelineItem> = {},
+  fields: ItemPatch = {},
 ): TimelineItem {
   const clip = {
     id,

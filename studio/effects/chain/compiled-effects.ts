@@ -66,13 +66,12 @@ export class CompiledEffects {
     const key = variantKey(variant)
     const known = this.shaders.get(definition)?.passes.get(key)
     if (known) return known
-    return this.watched(definition, 'pipeline', () => {
-      const shader = this.fragmentShader(definition)
-      const pipeline = this.device.createRenderPipeline(fragmentDescriptor(definition, shader, variant))
-      const pass = { pipeline, layout: shader.layout }
-      shader.passes.set(key, pass)
-      return pass
-    })
+    const shader = this.fragmentShader(definition)
+    const descriptor = fragmentDescriptor(definition, shader, variant)
+    const pipeline = this.watched(definition, 'pipeline', () => this.device.createRenderPipeline(descriptor))
+    const pass = { pipeline, layout: shader.layout }
+    shader.passes.set(key, pass)
+    return pass
   }
 
   compute(
@@ -83,11 +82,11 @@ export class CompiledEffects {
     const key = `${definition.id}-${format}`
     const known = this.computePasses.get(key)
     if (known) return known
-    return this.watched(definition, 'compute pipeline', () => {
-      const pass = createComputePass(this.device, definition, format)
-      this.computePasses.set(key, pass)
-      return pass
-    })
+    const pass = this.watched(definition, 'compute pipeline', () =>
+      createComputePass(this.device, definition, format),
+    )
+    this.computePasses.set(key, pass)
+    return pass
   }
 
   /** Compiles the effects that nobody used yet, one at a time, so that adding one shows it at once. */
@@ -122,7 +121,7 @@ export class CompiledEffects {
   private fragmentShader(definition: GpuEffectDefinition): FragmentShader {
     let shader = this.shaders.get(definition)
     if (!shader) {
-      shader = createFragmentShader(this.device, definition)
+      shader = this.watched(definition, 'pipeline', () => createFragmentShader(this.device, definition))
       this.shaders.set(definition, shader)
     }
     return shader
@@ -139,6 +138,7 @@ export class CompiledEffects {
   }
 
   private markFailed(definition: GpuEffectDefinition, kind: string, error: unknown): void {
+    if (this.failed.has(definition)) return
     this.failed.add(definition)
     log.warn(`Failed to create ${kind} for ${definition.id}`, error)
   }

@@ -50,7 +50,7 @@ export class DataTextures {
         this.textures.set(cacheKey, this.upload(definition, values, colorSpace))
       } catch (error) {
         log.warn(`Failed to build data texture for ${definition.id}`, error)
-        cacheKey = last?.cacheKey ?? null
+        cacheKey = last?.cacheKey && this.textures.has(last.cacheKey) ? last.cacheKey : null
       }
     }
     this.lastOfEntry.set(entryId, { contentKey, cacheKey })

@@ -13,16 +13,16 @@ export interface Look {
 export const LOOK_EFFECT_TYPE = colorWheels.id
 
 export const LOOKS: readonly Look[] = [
-  look('crisp', { contrast: 1.12, pivot: 0.45, colorBoost: 25, shadows: 2 }),
+  look('crisp', { contrast: 1.12, pivot: 0.45, colorBoost: 16, shadows: 2 }),
   look('tealOrange', {
     shadowsHue: 192,
     shadowsAmount: 0.42,
     midtonesHue: 25,
     midtonesAmount: 0.12,
     highlightsHue: 36,
-    highlightsAmount: 0.2,
-    contrast: 1.14,
-    saturation: 12,
+    highlightsAmount: 0.13,
+    contrast: 1.12,
+    saturation: 4,
   }),
   look('goldenHour', {
     temperature: 38,
@@ -30,8 +30,8 @@ export const LOOKS: readonly Look[] = [
     highlightsAmount: 0.18,
     exposure: 0.1,
     gamma: 1.05,
-    colorBoost: 18,
-    shadows: 2,
+    blackPoint: 0.02,
+    colorBoost: 12,
   }),
   look('moonlight', {
     temperature: -42,

@@ -1,5 +1,6 @@
 import { LruCache } from '@/base/lru-cache'
 import type { ItemTransform, ShapeItem } from '@/document/records'
+import { createFrameTexture } from '../frame-textures'
 import { copySourceToTexture } from '../source-upload'
 
 const MAX_BYTES = 64 * 1024 * 1024
@@ -34,16 +35,7 @@ export class BitmapMaskTextures {
     const key = maskKey(mask)
     let texture = this.textures.get(key)
     if (!texture) {
-      texture = device.createTexture({
-        label: 'bitmap-mask',
-        size: [width, height],
-        format: 'rgba8unorm',
-        usage:
-          GPUTextureUsage.TEXTURE_BINDING |
-          GPUTextureUsage.COPY_SRC |
-          GPUTextureUsage.COPY_DST |
-          GPUTextureUsage.RENDER_ATTACHMENT,
-      })
+      texture = createFrameTexture(device, 'bitmap-mask', mask.bitmap, 'rgba8unorm')
       copySourceToTexture(device, mask.bitmap, texture, { colorSpace })
       this.textures.set(key, texture)
     }

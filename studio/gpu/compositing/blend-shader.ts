@@ -121,14 +121,17 @@ fn blendColors(base: vec3f, source: vec3f, mode: u32) -> vec3f {
   }
 }
 
+/** The dissolves show a pixel whole or not at all. */
+fn compositeAlpha(alpha: f32, mode: u32, pixel: vec2u, frame: u32) -> f32 {
+  if (mode != DISSOLVE && mode != DANCING_DISSOLVE) { return alpha; }
+  return select(0.0, 1.0, compositeNoise(pixel, select(0u, frame, mode == DANCING_DISSOLVE)) < alpha);
+}
+
 fn compositeBlendSourceOver(
-  base: vec4f, source: vec4f, sourceAlpha: f32, postAlpha: f32, mode: u32, luma: f32, pixel: vec2u, frame: u32,
+  base: vec4f, source: vec4f, sourceAlpha: f32, postAlpha: f32, mode: u32, luma: f32,
+  pixel: vec2u, frame: u32,
 ) -> vec4f {
-  var alpha = sourceAlpha * postAlpha;
-  if (mode == DISSOLVE || mode == DANCING_DISSOLVE) {
-    let noise = compositeNoise(pixel, select(0u, frame, mode == DANCING_DISSOLVE));
-    alpha = select(0.0, postAlpha, noise < sourceAlpha);
-  }
+  let alpha = compositeAlpha(sourceAlpha, mode, pixel, frame) * postAlpha;
   let joined = alpha + base.a * (1.0 - alpha);
   var coverage = joined;
   var light = vec3f(0);
@@ -155,5 +158,12 @@ fn compositeBlendSourceOver(
   }
   if (coverage <= 0.0) { return vec4f(0); }
   return vec4f(clamp(light / coverage, vec3f(0), vec3f(compositeMaxLight)), coverage);
+}
+`
+
+export const UNPREMULTIPLY_WGSL = /* wgsl */ `
+fn unpremultiply(color: vec4f) -> vec4f {
+  if (color.a <= 0.00001) { return vec4f(0); }
+  return vec4f(color.rgb / color.a, color.a);
 }
 `

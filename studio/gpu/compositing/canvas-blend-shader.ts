@@ -1,7 +1,6 @@
 import { FULL_SCREEN_WGSL } from '../full-screen'
 import { LIGHT_TRANSFER_WGSL } from '../light-transfer'
-import { COMPOSITE_WGSL } from './blend-shader'
-import { UNPREMULTIPLY_WGSL } from './linear-shader'
+import { COMPOSITE_WGSL, UNPREMULTIPLY_WGSL } from './blend-shader'
 import { transitionSidesShader } from './sides-shader'
 
 /** With `MAX_LIGHT` 0 colours blend as they are encoded, else in linear light up to it. */
@@ -37,7 +36,8 @@ struct Blend {
   if (blend.basePremultiplied == 1u) { base = unpremultiply(base); }
   let source = textureLoad(sourceTexture, pixel, 0);
   return canvasColor(compositeBlendSourceOver(
-    canvasLight(base), canvasLight(source), source.a, 1.0, blend.mode, compositeLuma(source.rgb), pixel, blend.frame,
+    canvasLight(base), canvasLight(source), source.a, 1.0, blend.mode, compositeLuma(source.rgb),
+    pixel, blend.frame,
   ));
 }
 `

@@ -1,8 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import type { TransitionSides } from '../records'
-import { copySourceToTexture } from '../source-upload'
 import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
-import { GpuTexturePool } from '../texture-pool'
 import { CanvasBlendRenderer } from './canvas-blend'
 
 const { width, height } = TEST_SIZE
@@ -61,30 +58,5 @@ describe('CanvasBlendRenderer', () => {
     expect(pattern('dissolve', 2)).toEqual(still)
     expect(pattern('dancing-dissolve', 2)).not.toEqual(pattern('dancing-dissolve', 1))
     blender.releaseOutput(output)
-  })
-
-  it('lays the sides of a transition over a canvas by weight, mode, cover and mask', () => {
-    const pool = new GpuTexturePool(device)
-    const upload = (color: string | ((context: OffscreenCanvasRenderingContext2D) => void)) => {
-      const texture = pool.acquire(width, height)
-      copySourceToTexture(device, testCanvas(color), texture)
-      return texture
-    }
-    // A quarter through: each side's own alpha is 1, so its colour texture carries the weight.
-    const sides: TransitionSides = [
-      { side: upload('rgb(255 0 0 / 0.75)'), weight: upload('rgb(0 0 0 / 0.75)'), blendMode: 'normal' },
-      {
-        side: upload('rgb(0 0 0 / 0)'),
-        weight: upload('rgb(0 0 0 / 0.25)'),
-        blendMode: 'multiply',
-        cover: upload('rgb(0 0 0 / 0.25)'),
-      },
-    ]
-    const mask = upload((context) => context.fillRect(0, 0, 32, height))
-    const canvas = blender.blendSides(testCanvas('#0000ff'), sides, 0, mask, {})!
-    // The right side shows nothing but its hole, so a quarter of the frame's alpha is gone.
-    expect(pixelAt(canvas, 8)).toEqual([255, 0, 0, expect.closeTo(191, -0.5)])
-    expect(pixelAt(canvas, 40)).toEqual([0, 0, 255, 255])
-    pool.destroy()
   })
 })

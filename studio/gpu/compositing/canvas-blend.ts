@@ -1,13 +1,13 @@
 import type { BlendMode } from '@/document/records'
+import { fittingTexture } from '../frame-textures'
 import { bindPass, createUniformBuffer, encodeFullScreen, fullScreenDraw } from '../full-screen'
+import { maxLightOf } from '../light-transfer'
 import type { PictureCanvas, TransitionSides } from '../records'
 import { copySourceToTexture, mediaSourceSize } from '../source-upload'
 import { blendModeCode } from './blend-modes'
 import { CANVAS_BLEND_WGSL, CANVAS_SIDES_WGSL } from './canvas-blend-shader'
 import { dropOutput, type OutputSlot, PassVariants } from './pass-variants'
 import { packSideUniforms, SIDES_BINDINGS, SIDES_UNIFORM_BYTES, sidesResources } from './sides-shader'
-
-const HDR_MAX_LIGHT = 64
 
 /** Where a row of blends gathers; the last result also stays on the GPU, as the base of the next. */
 export interface BlendOutput extends OutputSlot {
@@ -86,7 +86,7 @@ export class CanvasBlendRenderer {
       { buffer: this.blendUniforms },
     ])
     encodeFullScreen(encoder, target.createView(), variant.pipeline, group)
-    slot.result = this.resultTexture(slot.result, target)
+    slot.result = fittingTexture(this.device, slot.result, 'canvas-blend-result', target, target.format)
     encoder.copyTextureToTexture({ texture: target }, { texture: slot.result }, [width, height])
     this.device.queue.submit([encoder.finish()])
     return output.canvas
@@ -131,7 +131,7 @@ export class CanvasBlendRenderer {
   }
 
   private passesFor(label: 'canvas-blend' | 'canvas-sides', { linear }: CanvasBlendOptions): PassVariants {
-    const maxLight = linear ? (this.hdrPeak > 1 ? HDR_MAX_LIGHT : 1) : 0
+    const maxLight = linear ? maxLightOf(this.hdrPeak) : 0
     const key = `${label}-${maxLight}`
     let passes = this.passes.get(key)
     if (!passes) {
@@ -145,17 +145,5 @@ export class CanvasBlendRenderer {
       this.passes.set(key, passes)
     }
     return passes
-  }
-
-  private resultTexture(held: GPUTexture | null, target: GPUTexture): GPUTexture {
-    const { width, height, format } = target
-    if (held?.width === width && held.height === height && held.format === format) return held
-    held?.destroy()
-    return this.device.createTexture({
-      label: 'canvas-blend-result',
-      size: [width, height],
-      format,
-      usage: GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST,
-    })
   }
 }

@@ -1,12 +1,11 @@
-import { parseHexColor } from '@/base/color'
 import type { DepthSettings } from '@/document/records'
+import { hexColorIn } from '../color-space'
+import { createFrameTexture } from '../frame-textures'
 import { bindPass, createUniformBuffer, fullScreenDraw, type PassBinding } from '../full-screen'
+import { maxLightOf } from '../light-transfer'
 import { copySourceToTexture, mediaSourceSize } from '../source-upload'
 import { DEPTH_EFFECT_WGSL, TIME_DISPLACEMENT_WGSL, VIDEO_FRAME_WGSL } from './frame-shaders'
 import { type PassOutput, type PassVariant, PassVariants } from './pass-variants'
-
-/** The highest light that HDR frames may hold, in multiples of display white. */
-const HDR_MAX_LIGHT = 64
 
 const DEPTH_MODES = { blur: 0, fog: 1, matte: 2 } as const
 
@@ -20,16 +19,22 @@ export interface FramePassOptions {
 /** The first seven words of the uniforms of frame passes. */
 export function writeFrameHead(
   uniforms: DataView,
-  head: { matteColor?: string; weight?: number; linear?: boolean; hdrPeak: number },
+  head: {
+    matteColor?: string
+    weight?: number
+    linear?: boolean
+    colorSpace?: PredefinedColorSpace
+    hdrPeak: number
+  },
 ): void {
-  const { matteColor, weight = 0, linear = false, hdrPeak } = head
-  const [red, green, blue] = parseHexColor(matteColor ?? '') ?? [0, 0, 0]
+  const { matteColor, weight = 0, linear = false, colorSpace = 'srgb', hdrPeak } = head
+  const [red, green, blue] = hexColorIn(matteColor ?? '', colorSpace, [0, 0, 0])
   for (const [index, value] of [red, green, blue, weight].entries()) {
     uniforms.setFloat32(index * 4, value, true)
   }
   uniforms.setUint32(16, matteColor === undefined ? 0 : 1, true)
   uniforms.setUint32(20, linear ? 1 : 0, true)
-  uniforms.setFloat32(24, linear && hdrPeak > 1 ? HDR_MAX_LIGHT : 1, true)
+  uniforms.setFloat32(24, linear ? maxLightOf(hdrPeak) : 1, true)
 }
 
 /** Mixes two pictures of a film, or takes the matte colour out of premultiplied alpha. */
@@ -102,7 +107,7 @@ export class DepthEffectPass {
     copySourceToTexture(this.device, picture, pictureTexture!, { colorSpace })
     copySourceToTexture(this.device, depthMap, depthTexture!, { colorSpace })
     writeFrameHead(this.pass.uniforms, { linear: options.linear, hdrPeak: this.hdrPeak })
-    writeDepthSettings(this.pass.uniforms, settings, options.pixelScale)
+    writeDepthSettings(this.pass.uniforms, settings, options.pixelScale, colorSpace)
     this.pass.draw(variant, output, pictureTexture!.createView(), depthTexture!.createView())
     return output.canvas
   }
@@ -112,14 +117,19 @@ export class DepthEffectPass {
   }
 }
 
-export function writeDepthSettings(uniforms: DataView, settings: DepthSettings, pixelScale: number): void {
+export function writeDepthSettings(
+  uniforms: DataView,
+  settings: DepthSettings,
+  pixelScale: number,
+  colorSpace: PredefinedColorSpace = 'srgb',
+): void {
   const { mode, focus, range, amount, invert = false, color = '#ffffff' } = settings
   uniforms.setUint32(28, DEPTH_MODES[mode], true)
   uniforms.setFloat32(32, focus, true)
   uniforms.setFloat32(36, range, true)
   uniforms.setFloat32(40, mode === 'blur' ? amount * pixelScale : amount, true)
   uniforms.setUint32(44, invert ? 1 : 0, true)
-  const [red, green, blue] = parseHexColor(color) ?? [1, 1, 1]
+  const [red, green, blue] = hexColorIn(color, colorSpace, [1, 1, 1])
   for (const [index, value] of [red, green, blue, 1].entries()) {
     uniforms.setFloat32(48 + index * 4, value, true)
   }
@@ -193,13 +203,10 @@ export class TimeDisplacementPass {
       return this.textures
     }
     this.destroyTextures()
-    const usage =
-      GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST | GPUTextureUsage.RENDER_ATTACHMENT
-    const create = (label: string, count: number) =>
-      this.device.createTexture({ label, size: [width, height, count], format, usage })
+    const size = { width, height }
     this.textures = {
-      samples: create('time-displacement-samples', layers),
-      map: create('time-displacement-map', 1),
+      samples: createFrameTexture(this.device, 'time-displacement-samples', size, format, layers),
+      map: createFrameTexture(this.device, 'time-displacement-map', size, format),
     }
     return this.textures
   }

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { copySourceToTexture } from '../source-upload'
-import { gpuCanvas, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
+import { gpuCanvas, pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
 import { GpuTexturePool } from '../texture-pool'
 import { BLEND_MODES, canvasBlendOperation } from './blend-modes'
 import { type CompositeParams, CompositorPipeline, compositorLayerDefaults } from './layer-compositor'
@@ -82,13 +82,14 @@ describe('CompositorPipeline', () => {
         context.globalAlpha = 0.6
         context.drawImage(source, 0, 0)
       })
-      const drawn = compose([{ picture: base }, { picture: source, blendMode: mode, opacity: 0.6 }])
+      const expectedAt = readPixels(expected)
+      const drawnAt = readPixels(
+        compose([{ picture: base }, { picture: source, blendMode: mode, opacity: 0.6 }]),
+      )
       for (let index = 0; index < 32; index++) {
         const point = [(index % 8) * 8 + 4, Math.floor(index / 8) * 9 + 4] as const
-        const wanted = pixelAt(expected, ...point)
-        const differences = pixelAt(drawn, ...point).map((value, channel) =>
-          Math.abs(value - wanted[channel]!),
-        )
+        const wanted = expectedAt(...point)
+        const differences = drawnAt(...point).map((value, channel) => Math.abs(value - wanted[channel]!))
         expect(Math.max(...differences), `${wanted} at swatch ${index}`).toBeLessThanOrEqual(1)
       }
     },

@@ -1,4 +1,5 @@
 import type { BlendMode } from '@/document/records'
+import { createFrameTexture } from '../frame-textures'
 import {
   bindPass,
   createFullScreenPass,
@@ -218,16 +219,7 @@ export class CompositorPipeline {
   }
 
   private createHalf(label: string, width: number, height: number): CompositeResult {
-    const texture = this.device.createTexture({
-      label,
-      size: [width, height],
-      format: 'rgba8unorm',
-      usage:
-        GPUTextureUsage.TEXTURE_BINDING |
-        GPUTextureUsage.RENDER_ATTACHMENT |
-        GPUTextureUsage.COPY_SRC |
-        GPUTextureUsage.COPY_DST,
-    })
+    const texture = createFrameTexture(this.device, label, { width, height }, 'rgba8unorm')
     return { texture, view: texture.createView() }
   }
 

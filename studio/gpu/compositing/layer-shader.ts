@@ -1,6 +1,5 @@
 import { FULL_SCREEN_WGSL } from '../full-screen'
-import { COMPOSITE_WGSL } from './blend-shader'
-import { UNPREMULTIPLY_WGSL } from './linear-shader'
+import { COMPOSITE_WGSL, UNPREMULTIPLY_WGSL } from './blend-shader'
 import { transitionSidesShader } from './sides-shader'
 
 const LAYER_SOURCES = {
@@ -72,7 +71,8 @@ fn transformUV(uv: vec2f) -> vec2f {
   let presence = select(0.0, 1.0, inside);
   if (alpha * presence <= 0.0 && !compositeAffectsBase(layer.blendMode)) { return base; }
   return compositeBlendSourceOver(
-    base, color, alpha, presence, layer.blendMode, compositeLuma(color.rgb), vec2u(in.position.xy), layer.frame,
+    base, color, alpha, presence, layer.blendMode, compositeLuma(color.rgb),
+    vec2u(in.position.xy), layer.frame,
   );
 }
 `

@@ -1,4 +1,5 @@
 import type { BlendMode } from '@/document/records'
+import { createFrameTexture, fittingTexture } from '../frame-textures'
 import {
   bindPass,
   createFullScreenPass,
@@ -6,6 +7,7 @@ import {
   encodeFullScreen,
   type FullScreenPass,
 } from '../full-screen'
+import { maxLightOf } from '../light-transfer'
 import type { TransitionSides } from '../records'
 import { copySourceToTexture } from '../source-upload'
 import { blendModeCode } from './blend-modes'
@@ -13,8 +15,6 @@ import { LINEAR_SIDES_WGSL, LINEAR_WGSL } from './linear-shader'
 import { packSideUniforms, SIDES_BINDINGS, SIDES_UNIFORM_BYTES, sidesResources } from './sides-shader'
 
 const WORKING_FORMAT = 'rgba16float'
-/** What decoding lets through in HDR frames, in multiples of display white. */
-const HDR_MAX_LIGHT = 64
 const MAX_IDLE_TARGETS = 2
 
 /** A stack of layers as premultiplied linear light. */
@@ -73,7 +73,7 @@ export class LinearCompositor {
     const target = index < 0 ? this.createTarget(width, height) : this.idle.splice(index, 1)[0]!
     target.current = 0
     target.peak = peak
-    target.maxLight = peak > 1 ? HDR_MAX_LIGHT : 1
+    target.maxLight = maxLightOf(peak)
     const encoder = this.device.createCommandEncoder({ label: 'linear-begin' })
     const view = target.working[0].createView()
     encoder.beginRenderPass({ colorAttachments: [{ view, loadOp: 'clear', storeOp: 'store' }] }).end()
@@ -153,8 +153,7 @@ export class LinearCompositor {
 
   /** The stack as premultiplied linear light; the next call overwrites it. */
   light(target: LinearTarget): GPUTexture {
-    const { width, height } = target
-    this.lightTexture = this.textureOfSize(this.lightTexture, 'linear-light', width, height)
+    this.lightTexture = fittingTexture(this.device, this.lightTexture, 'linear-light', target, WORKING_FORMAT)
     this.drawOutput(target, this.lightTexture, 'lightFragment')
     return this.lightTexture
   }
@@ -269,36 +268,21 @@ export class LinearCompositor {
   }
 
   private uploadSource(
-    { width, height }: LinearTarget,
+    size: LinearTarget,
     source: CanvasImageSource,
     colorSpace: PredefinedColorSpace,
   ): GPUTexture {
-    this.upload = this.textureOfSize(this.upload, 'linear-upload', width, height)
+    this.upload = fittingTexture(this.device, this.upload, 'linear-upload', size, WORKING_FORMAT)
     copySourceToTexture(this.device, source, this.upload, { colorSpace })
     return this.upload
   }
 
   private createTarget(width: number, height: number): LinearTarget {
     const working = [
-      this.createTexture('linear-working-a', width, height),
-      this.createTexture('linear-working-b', width, height),
+      createFrameTexture(this.device, 'linear-working-a', { width, height }, WORKING_FORMAT),
+      createFrameTexture(this.device, 'linear-working-b', { width, height }, WORKING_FORMAT),
     ] as const
     return { width, height, working, current: 0, peak: 1, maxLight: 1 }
-  }
-
-  private textureOfSize(held: GPUTexture | null, label: string, width: number, height: number): GPUTexture {
-    if (held?.width === width && held.height === height) return held
-    held?.destroy()
-    return this.createTexture(label, width, height)
-  }
-
-  private createTexture(label: string, width: number, height: number): GPUTexture {
-    return this.device.createTexture({
-      label,
-      size: [width, height],
-      format: WORKING_FORMAT,
-      usage: GPUTextureUsage.RENDER_ATTACHMENT | GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST,
-    })
   }
 }
 

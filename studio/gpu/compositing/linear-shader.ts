@@ -1,20 +1,14 @@
 import { FULL_SCREEN_WGSL } from '../full-screen'
 import { LIGHT_TRANSFER_WGSL } from '../light-transfer'
-import { COMPOSITE_WGSL } from './blend-shader'
+import { COMPOSITE_WGSL, UNPREMULTIPLY_WGSL } from './blend-shader'
 import { transitionSidesShader } from './sides-shader'
-
-export const UNPREMULTIPLY_WGSL = /* wgsl */ `
-fn unpremultiply(color: vec4f) -> vec4f {
-  if (color.a <= 0.00001) { return vec4f(0); }
-  return vec4f(color.rgb / color.a, color.a);
-}
-`
 
 /**
  * Every picture is tone-mapped to the frame's peak where it enters the stack; the way out only limits what
  * adding up has pushed above it.
  */
-export const LINEAR_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}${LIGHT_TRANSFER_WGSL}${UNPREMULTIPLY_WGSL}${COMPOSITE_WGSL}
+export const LINEAR_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}${LIGHT_TRANSFER_WGSL}
+${UNPREMULTIPLY_WGSL}${COMPOSITE_WGSL}
 struct Layer {
   opacity: f32,
   mode: u32,

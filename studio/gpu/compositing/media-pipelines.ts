@@ -1,5 +1,6 @@
 import type { Rect } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
+import { fittingTexture } from '../frame-textures'
 import {
   bindPass,
   createFullScreenPass,
@@ -78,16 +79,13 @@ export class MediaPipeline {
   ): boolean {
     const { width, height } = this.sourceSize(mediaSourceSize(source), draw)
     if (!canDraw(width, height, target, draw)) return false
-    if (this.upload?.width !== width || this.upload.height !== height) {
-      this.upload?.destroy()
-      this.bound = null
-      this.upload = this.device.createTexture({
-        label: 'media-render-input',
-        size: [width, height],
-        format: 'rgba8unorm',
-        usage: GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST | GPUTextureUsage.RENDER_ATTACHMENT,
-      })
-    }
+    this.upload = fittingTexture(
+      this.device,
+      this.upload,
+      'media-render-input',
+      { width, height },
+      'rgba8unorm',
+    )
     copySourceToTexture(this.device, source, this.upload, { colorSpace })
     this.draw(this.upload, target, draw, width, height)
     return true

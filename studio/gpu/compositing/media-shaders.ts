@@ -71,7 +71,7 @@ fn featherCover(point: vec2f) -> f32 {
   return ramps.x * ramps.y * ramps.z * ramps.w;
 }
 
-/** Premultiplied; a picture made smaller is averaged over all texels of the pixel, so that it doesn't flicker. */
+/** Premultiplied. A picture made smaller is averaged over all texels of a pixel, so that it doesn't flicker. */
 fn samplePicture(point: vec2f, footprint: vec2f) -> vec4f {
   let scale = media.sourceRect.zw / media.destRect.zw;
   let middle = media.sourceRect.xy + (point - media.destRect.xy) * scale;
@@ -124,7 +124,8 @@ struct Blend {
   let base = textureSampleLevel(baseTexture, linearSampler, in.uv, 0);
   let top = textureSampleLevel(topTexture, linearSampler, in.uv, 0);
   return compositeBlendSourceOver(
-    base, top, top.a * blend.opacity, 1.0, blend.mode, compositeLuma(top.rgb), vec2u(in.position.xy), blend.seed,
+    base, top, top.a * blend.opacity, 1.0, blend.mode, compositeLuma(top.rgb),
+    vec2u(in.position.xy), blend.seed,
   );
 }
 `

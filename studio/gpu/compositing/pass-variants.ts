@@ -1,3 +1,4 @@
+import { createFrameTexture } from '../frame-textures'
 import { createFullScreenPass, type FullScreenPass, type PassBinding } from '../full-screen'
 
 export interface PassOutput {
@@ -51,13 +52,7 @@ export class PassVariants {
     }
     while (variant.textures.length < count) {
       variant.textures.push(
-        this.device.createTexture({
-          label: `${this.description.label}-input`,
-          size: [width, height],
-          format: variant.format,
-          usage:
-            GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.COPY_DST | GPUTextureUsage.RENDER_ATTACHMENT,
-        }),
+        createFrameTexture(this.device, `${this.description.label}-input`, { width, height }, variant.format),
       )
     }
     return variant.textures

@@ -4,7 +4,7 @@ interface LookFrame {
   progress: number
   width: number
   height: number
-  /** from-left 0, from-right 1, from-top 2, from-bottom 3. */
+  /** Counted as in `LOOK_DIRECTIONS`. */
   direction: number
   values: TransitionValues
 }
@@ -28,7 +28,12 @@ export interface TransitionShaderRecord {
   ): Float32Array<ArrayBuffer>
 }
 
-export const LOOK_DIRECTIONS = ['from-left', 'from-right', 'from-top', 'from-bottom'] as const
+export const LOOK_DIRECTIONS: readonly string[] = ['from-left', 'from-right', 'from-top', 'from-bottom']
+
+/** What a direction is to a look; without one it starts from the left. */
+export function directionIndexOf(direction: string | undefined): number {
+  return Math.max(0, LOOK_DIRECTIONS.indexOf(direction ?? ''))
+}
 
 /**
  * A look of the catalogue. The numbers that `uniforms` gives are the fields of `look` in its shader, in the

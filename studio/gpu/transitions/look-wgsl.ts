@@ -54,15 +54,15 @@ fn premultipliedClamp(color: vec4f) -> vec4f {
   return vec4f(clamp(color.rgb, vec3f(0), vec3f(alpha * TRANSITION_MAX_LIGHT)), alpha);
 }
 
-/** A colour chosen by eye, as the sides hold colours. */
-fn lookColor(color: vec3f) -> vec3f {
-  return select(color, hdrDecode(color, 1.0), IN_LINEAR_LIGHT);
+/** A colour as it looks, whatever light the sides hold; \`lookColor\` is the way back and takes chosen colours. */
+fn seenColor(color: vec3f) -> vec3f {
+  if (!IN_LINEAR_LIGHT) { return color; }
+  return hdrEncode(color, TRANSITION_MAX_LIGHT);
 }
 
-/** Grain looks the same in shadows and lights, in linear light too. */
-fn withGrain(color: vec3f, grain: f32) -> vec3f {
-  if (!IN_LINEAR_LIGHT) { return color + grain; }
-  return hdrDecode(hdrEncode(color, TRANSITION_MAX_LIGHT) + grain, TRANSITION_MAX_LIGHT);
+fn lookColor(color: vec3f) -> vec3f {
+  if (!IN_LINEAR_LIGHT) { return color; }
+  return hdrDecode(color, TRANSITION_MAX_LIGHT);
 }
 
 /** A smoothstep that also takes equal and falling edges, which the built-in one leaves undefined. */

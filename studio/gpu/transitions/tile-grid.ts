@@ -1,3 +1,6 @@
+import type { Size } from '@/base/geometry'
+import { fractalNoise, softStep } from './noise'
+
 /** Pixel access and grid of the looks that work in pixels; the functions below are the same on the processor. */
 export const TRANSITION_WGSL = /* wgsl */ `
 fn frameSize() -> vec2f {
@@ -47,6 +50,51 @@ export function cellBounds(index: number, cell: number): { low: number; high: nu
 /** How much of a pixel a box covers, from the pixel's place beside the box's centre. */
 export function boxCover(dx: number, dy: number, halfWidth: number, halfHeight: number): number {
   return coveredLength(dx, halfWidth) * coveredLength(dy, halfHeight)
+}
+
+/** Premultiplied, each 0 to 1. */
+export type Rgba = readonly [red: number, green: number, blue: number, alpha: number]
+
+/** A side's colour at a pixel position, transparent outside the frame. */
+export type ClipAt = (outgoing: boolean, x: number, y: number) => Rgba
+
+export function mixRgba(first: Rgba, second: Rgba, share: number): Rgba {
+  return [
+    first[0] + (second[0] - first[0]) * share,
+    first[1] + (second[1] - first[1]) * share,
+    first[2] + (second[2] - first[2]) * share,
+    first[3] + (second[3] - first[3]) * share,
+  ]
+}
+
+/** One pixel of the page burn. */
+export function pageBurnCanvas(
+  clipAt: ClipAt,
+  x: number,
+  y: number,
+  size: Size,
+  progress: number,
+  directionIndex: number,
+): Rgba {
+  const band = 0.06
+  const along = directionIndex >= 2 ? y / size.height : x / size.width
+  const place = directionIndex % 2 === 1 ? 1 - along : along
+  const ragged = fractalNoise((x / size.height) * 5, (y / size.height) * 5)
+  const burning = progress * (1 + 2 * band) - band - (place + (ragged - place) * 0.35)
+  const [red, green, blue, alpha] = clipAt(true, x, y)
+  if (burning <= 0) {
+    const left = 1 - 0.9 * softStep(-band, 0, burning)
+    return [red * left, green * left, blue * left, alpha]
+  }
+  const charred: Rgba = [red * 0.1, green * 0.1, blue * 0.1, alpha]
+  const glow = mixRgba(charred, [1, 0.55, 0.15, 1], softStep(0, 0.3, burning / band))
+  return mixRgba(glow, clipAt(false, x, y), softStep(0.3, 1, burning / band))
+}
+
+/** The progress of one of many parts that start one after another; `place` runs from 0 to 1. */
+export function staggered(progress: number, place: number, stagger: number): number {
+  if (progress >= 1) return 1
+  return Math.min(1, Math.max(0, (progress - stagger * place) / Math.max(1 - stagger, 0.0001)))
 }
 
 function coveredLength(offset: number, half: number): number {

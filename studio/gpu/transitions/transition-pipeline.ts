@@ -4,7 +4,7 @@ import { encodeFullScreen } from '../full-screen'
 import { copySourceToTexture } from '../source-upload'
 import { CompiledLooks, type LookOutput } from './compiled-looks'
 import { FrameConversions } from './frame-conversions'
-import { LOOK_DIRECTIONS, type TransitionValues } from './look-record'
+import { directionIndexOf, type TransitionValues } from './look-record'
 import { transitionShaders } from './shader-catalogue'
 import { shaderTransitions } from './shader-transitions'
 import { valuesInColorSpace } from './transition-values'
@@ -238,10 +238,6 @@ export class TransitionPipeline {
   private writeUniforms(frame: TransitionFrame, linear: boolean): GPUBuffer {
     const { id, progress, width, height } = frame
     const look = transitionShaders.get(id)!
-    const direction = Math.max(
-      0,
-      (LOOK_DIRECTIONS as readonly (string | undefined)[]).indexOf(frame.direction),
-    )
     const values = valuesInColorSpace(frame.values, frame.colorSpace, linear)
     const known = this.uniforms.get(id)
     const buffer =
@@ -252,7 +248,11 @@ export class TransitionPipeline {
         usage: GPUBufferUsage.UNIFORM | GPUBufferUsage.COPY_DST,
       })
     if (!known) this.uniforms.set(id, buffer)
-    this.device.queue.writeBuffer(buffer, 0, look.packUniforms(progress, width, height, direction, values))
+    this.device.queue.writeBuffer(
+      buffer,
+      0,
+      look.packUniforms(progress, width, height, directionIndexOf(frame.direction), values),
+    )
     return buffer
   }
 

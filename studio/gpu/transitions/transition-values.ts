@@ -5,6 +5,7 @@ import { transitionDefinition } from '@/document/core/transition-catalogue'
 import type { Transition } from '@/document/records'
 import type { CompiledShader } from '../records'
 import type { TransitionValues } from './look-record'
+import { softStep } from './noise'
 import { shaderTransitionKey, shaderTransitions } from './shader-transitions'
 
 /** Only presentations that may overshoot pass 0 and 1. */
@@ -120,6 +121,16 @@ export const transitionParamResolvers = {
   gridDissolve: numbersOf('gridDissolve', 'columns', 'softness'),
   gravityDrop: numbersOf('gravityDrop', 'columns'),
   zoomThrough: numbersOf('zoomThrough', 'zoom', 'blur'),
+}
+
+/** Pixels grow to the middle and shrink again; the clips change around it. */
+export function pixelBlockAt(
+  progress: number,
+  values: TransitionValues,
+): { block: number; crossfade: number } {
+  const rise = 1 - Math.abs(2 * progress - 1)
+  const { maxBlockSize } = transitionParamResolvers.pixelate(values)
+  return { block: Math.max(1, rise * rise * maxBlockSize), crossfade: softStep(0.45, 0.55, progress) }
 }
 
 /** From `#rrggbb` or three numbers; a number that is missing counts as 0. */

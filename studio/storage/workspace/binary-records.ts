@@ -11,5 +11,5 @@ export async function readBytes(
   path: readonly string[],
 ): Promise<ArrayBuffer | null> {
   const file = await readWorkspaceFile(root, path)
-  return file && file.arrayBuffer()
+  return file ? file.arrayBuffer() : null
 }

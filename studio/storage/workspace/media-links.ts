@@ -1,21 +1,17 @@
 import type { EditGuard } from '@/base/abort-guard'
-import { createLogger } from '@/base/logger'
+import { projectMediaIds } from '@/document/load/storage-form'
 import { currentWorkspaceRoot, workspaceFileScope } from '../session'
+import { mapWithConcurrency } from './map-with-concurrency'
 import { PROJECTS_FOLDER, projectPath } from './paths'
-import {
-  CorruptJsonError,
-  listWorkspaceEntries,
-  readJson,
-  withWorkspaceLock,
-  writeJsonAtomic,
-} from './workspace-files'
+import { readProjectRecord } from './project-records'
+import { listWorkspaceEntries, readJson, withWorkspaceLock, writeJsonAtomic } from './workspace-files'
 
 export interface MediaLink {
   id: string
   addedAt: number
 }
 
-const log = createLogger('MediaLinks')
+const READS_AT_ONCE = 8
 
 /** The media that belong to a project, in the order they were added. */
 export async function readMediaLinks(
@@ -55,23 +51,22 @@ export async function removeMediaLinks(
 }
 
 /**
- * Which of these media no project uses any more. Projects in the trash count as users, and where a list cannot
- * be read all of them stay.
+ * Which of these media no project uses any more, by its list or on its timeline. Projects in the trash count as
+ * users, and where one cannot be read all media stay.
  */
 export async function findUnusedMedia(mediaIds: readonly string[]): Promise<string[]> {
+  if (mediaIds.length === 0) return []
   const root = currentWorkspaceRoot()
-  const unused = new Set(mediaIds)
-  for (const { name, kind } of await listWorkspaceEntries(root, PROJECTS_FOLDER)) {
-    if (kind !== 'directory' || unused.size === 0) continue
-    try {
-      for (const { id } of await readMediaLinks(name, root)) unused.delete(id)
-    } catch (error) {
-      if (!(error instanceof CorruptJsonError)) throw error
-      log.warn(`The media list of project ${name} is damaged; no media are removed.`, error)
-      return []
-    }
-  }
-  return [...unused]
+  const entries = await listWorkspaceEntries(root, PROJECTS_FOLDER)
+  const projectIds = entries.filter((entry) => entry.kind === 'directory').map((entry) => entry.name)
+  const usedByProject = await mapWithConcurrency(projectIds, READS_AT_ONCE, async (projectId) => {
+    const project = await readProjectRecord(root, projectId)
+    const linked = (await readMediaLinks(projectId, root)).map(({ id }) => id)
+    return [...linked, ...(project ? projectMediaIds(project) : [])]
+  })
+  if (usedByProject.includes(null)) return []
+  const used = new Set(usedByProject.flat())
+  return mediaIds.filter((id) => !used.has(id))
 }
 
 async function changeMediaLinks(

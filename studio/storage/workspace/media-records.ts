@@ -9,6 +9,7 @@ import { storeMediaHandle } from './media-handles'
 import { addMediaLinks, readMediaLinks, removeMediaLinks } from './media-links'
 import { isMediaSourceName, MEDIA_FOLDER, mediaPath } from './paths'
 import { readProjectRecord } from './project-records'
+import { deleteCaptions } from './visual-captions'
 import {
   CorruptJsonError,
   findFolder,
@@ -71,9 +72,11 @@ export async function updateMedia(
 /** The medium with its source and everything that was learnt about it. */
 export async function deleteMediaRecord(mediaId: string): Promise<void> {
   const root = currentWorkspaceRoot()
-  await withWorkspaceLock(`media:${mediaId}`, () =>
-    removeEntry(root, mediaPath(mediaId), { recursive: true }),
-  )
+  await deleteCaptions(mediaId)
+  await withWorkspaceLock(`media:${mediaId}`, async () => {
+    await removeEntry(root, recordPath(mediaId))
+    await removeEntry(root, mediaPath(mediaId), { recursive: true })
+  })
   await deleteHandleRecord('media', mediaId)
 }
 

@@ -58,12 +58,15 @@ export function handleOfEntry(entry: NativeEntry): FileSystemDirectoryHandle | F
   if (known) return known
   const handle =
     entry.kind === 'directory' ? new NativeStorageDirectoryHandle(entry) : new NativeStorageFileHandle(entry)
-  handleByKey.set(keyOf(entry), new WeakRef(handle))
+  rememberHandle(handle, entry)
   return handle
 }
 
 const entryByHandle = new WeakMap<FileSystemHandle, NativeEntry>()
 const handleByKey = new Map<string, WeakRef<FileSystemDirectoryHandle | FileSystemFileHandle>>()
+const collectedHandles = new FinalizationRegistry<string>((key) => {
+  if (!handleByKey.get(key)?.deref()) handleByKey.delete(key)
+})
 
 export class NativeStorageHandle<Kind extends NativeEntry['kind'] = NativeEntry['kind']> {
   entry: NativeEntry
@@ -225,7 +228,7 @@ export class NativeStorageFileHandle extends NativeStorageHandle<'file'> impleme
     handleByKey.delete(keyOf(entry))
     this.entry = moved as NativeEntry
     entryByHandle.set(this, this.entry)
-    handleByKey.set(keyOf(this.entry), new WeakRef(this))
+    rememberHandle(this, this.entry)
   }
 }
 
@@ -289,6 +292,11 @@ function openNativeWritableFileStream(session: string, id: string): FileSystemWr
 
 function isWriteCommand(chunk: FileSystemWriteChunkType): chunk is WriteParams {
   return typeof chunk === 'object' && !(chunk instanceof Blob) && 'type' in chunk
+}
+
+function rememberHandle(handle: FileSystemDirectoryHandle | FileSystemFileHandle, entry: NativeEntry): void {
+  handleByKey.set(keyOf(entry), new WeakRef(handle))
+  collectedHandles.register(handle, keyOf(entry))
 }
 
 function keyOf(entry: NativeEntry): string {

@@ -1,4 +1,5 @@
 import { createSHA256 } from 'hash-wasm'
+import { createLogger } from '@/base/logger'
 import { workerScope } from '@/base/worker-scope'
 import type { StorageScope } from '../records'
 import { assertStorageSegment, temporaryFileName } from './paths'
@@ -21,6 +22,8 @@ type PrivateFile = FileSystemFileHandle & {
 
 type Report = (bytesWritten: number, percent: number) => void
 
+const log = createLogger('OpfsWorker')
+
 workerScope.addEventListener('message', (event) => {
   if (event.data?.type === 'initialize-storage') bindWorkerStorage(event)
   else void answerRequest(event)
@@ -29,7 +32,7 @@ workerScope.addEventListener('message', (event) => {
 async function answerRequest(event: MessageEvent<PrivateFileRequest>): Promise<void> {
   const port = event.ports[0]
   if (!port) {
-    console.error('No message port provided')
+    log.error('No message port provided')
     return
   }
   const { scopeId, requestId } = event.data

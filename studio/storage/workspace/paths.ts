@@ -12,11 +12,11 @@ const RESERVED_MEDIA_NAMES = new Set([
 ])
 const MAX_FILE_NAME_LENGTH = 200
 
-export const PROJECTS_FOLDER = ['projects']
-export const MEDIA_FOLDER = ['media']
-export const PROJECT_INDEX_PATH = ['app', 'project-index.json']
-export const PRESETS_PATH = ['app', 'presets.json']
-export const BLUEPRINTS_PATH = ['app', 'blueprints.json']
+export const PROJECTS_FOLDER: readonly string[] = ['projects']
+export const MEDIA_FOLDER: readonly string[] = ['media']
+export const PROJECT_INDEX_PATH: readonly string[] = ['app', 'project-index.json']
+export const PRESETS_PATH: readonly string[] = ['app', 'presets.json']
+export const BLUEPRINTS_PATH: readonly string[] = ['app', 'blueprints.json']
 
 /** The names of a path from outside; throws for one that could leave its folder. */
 export function checkStoragePath(path: string): string[] {

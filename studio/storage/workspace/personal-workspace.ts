@@ -96,6 +96,7 @@ async function prepareContainer(folder: FileSystemDirectoryHandle, scope: Worksp
   await writeJsonAtomic(folder, [CONTAINER, CONTAINER_MARKER], {
     kind: 'quobrix-studio-account-container',
     version: 1,
+    ...hostOf(folder),
   })
 }
 
@@ -110,6 +111,7 @@ async function writeNewMarker(
     kind: 'quobrix-studio-personal-workspace',
     version: 1,
     schemaVersion: '2.0',
+    ...hostOf(folder),
     workspaceId: crypto.randomUUID(),
     name: folder.name,
     owner: { userId, realm, key },
@@ -117,6 +119,11 @@ async function writeNewMarker(
   }
   await writeJsonAtomic(folder, [...path, WORKSPACE_MARKER], marker)
   return marker
+}
+
+/** The desktop host takes only the markers of its own storage. */
+function hostOf(folder: FileSystemDirectoryHandle): { host?: 'desktop' } {
+  return nativeEntryOf(folder) ? { host: 'desktop' } : {}
 }
 
 async function prepareFolder(root: FileSystemDirectoryHandle): Promise<void> {

@@ -1,51 +1,78 @@
+import type { Workspace } from '../records'
+import { openAccount, openWorkspace } from '../session'
+
 /** For tests: a fresh folder of the browser's private storage. */
 export async function makeTestFolder(): Promise<FileSystemDirectoryHandle> {
   const privateStorage = await navigator.storage.getDirectory()
   return privateStorage.getDirectoryHandle(`test-${crypto.randomUUID()}`, { create: true })
 }
 
-type Step = 'createFile' | 'createWritable' | 'write' | 'close' | 'move'
+interface BrokenWrite {
+  wasReached(): boolean
+  /** Settles once `write` has, or once it is known that it never will. */
+  outcomeOf(write: Promise<unknown>): Promise<'done' | 'failed' | 'dead'>
+  restore(): void
+}
 
 /**
  * Lets the next steps of writing run and breaks the one with this number (from 0): it throws, or, as when the
  * page dies, never ends. Half of the bytes of a broken `write` still arrive.
  */
-export function breakWriteAtStep(
-  number: number,
-  way: 'fail' | 'die',
-): { wasReached(): boolean; restore(): void } {
+export function breakWriteAtStep(number: number, way: 'fail' | 'die'): BrokenWrite {
   let count = 0
+  let die = () => {}
+  const death = new Promise<'dead'>((resolve) => {
+    die = () => resolve('dead')
+  })
   const restores: (() => void)[] = []
 
-  const wrap = (prototype: object, method: string, step: Step, counts: (args: unknown[]) => boolean) => {
+  const wrap = (prototype: object, method: string, counts: (args: unknown[]) => boolean = () => true) => {
     const target = prototype as Record<string, (...args: unknown[]) => Promise<unknown>>
     const original = target[method]!
     target[method] = async function (this: unknown, ...args: unknown[]) {
       if (!counts(args) || count++ !== number) return original.apply(this, args)
-      if (step === 'write') {
+      if (method === 'write') {
         const part = args[0] as Blob
         await original.call(this, part.slice(0, Math.floor(part.size / 2)))
       }
-      if (way === 'die') return new Promise(() => {})
-      throw new DOMException(`broken at ${step}`, 'QuotaExceededError')
+      if (way === 'fail') throw new DOMException(`broken at ${method}`, 'QuotaExceededError')
+      die()
+      return new Promise(() => {})
     }
     restores.push(() => {
       target[method] = original
     })
   }
 
-  const always = () => true
   const creates = (args: unknown[]) => (args[1] as { create?: boolean } | undefined)?.create === true
-  wrap(FileSystemDirectoryHandle.prototype, 'getFileHandle', 'createFile', creates)
-  wrap(FileSystemFileHandle.prototype, 'createWritable', 'createWritable', always)
-  wrap(FileSystemWritableFileStream.prototype, 'write', 'write', always)
-  wrap(FileSystemWritableFileStream.prototype, 'close', 'close', always)
-  if ('move' in FileSystemFileHandle.prototype) wrap(FileSystemFileHandle.prototype, 'move', 'move', always)
+  wrap(FileSystemDirectoryHandle.prototype, 'getFileHandle', creates)
+  wrap(FileSystemFileHandle.prototype, 'createWritable')
+  wrap(FileSystemWritableFileStream.prototype, 'write')
+  wrap(FileSystemWritableFileStream.prototype, 'close')
+  wrap(FileSystemFileHandle.prototype, 'move')
 
   return {
     wasReached: () => count > number,
+    outcomeOf: (write) =>
+      Promise.race([
+        write.then(
+          () => 'done' as const,
+          () => 'failed' as const,
+        ),
+        death,
+      ]),
     restore: () => {
       for (const restore of restores) restore()
     },
   }
+}
+
+/** Signs somebody in and opens a workspace in a fresh folder, or in the given one as after a new start. */
+export async function openTestWorkspace(root?: FileSystemDirectoryHandle): Promise<Workspace> {
+  openAccount({ userId: 'test', realm: 'local', key: 'a'.repeat(64) })
+  return openWorkspace({
+    root: root ?? (await makeTestFolder()),
+    workspaceId: crypto.randomUUID(),
+    name: 'Test',
+  })
 }

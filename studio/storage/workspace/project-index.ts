@@ -27,11 +27,19 @@ const READS_AT_ONCE = 8
 const log = createLogger('ProjectIndex')
 const listeners = new Set<(projects: readonly ProjectSummary[]) => void>()
 
-/** Live projects. Folders that came or went without the studio, as by the engine, are noticed here. */
-export async function listProjectSummaries(root: FileSystemDirectoryHandle): Promise<ProjectSummary[]> {
-  const [index, folders] = await Promise.all([readIndex(root), projectFolders(root)])
-  if (index && knowsExactly(index, folders)) return index.projects
-  return changeIndex(root, async (current) => mergeFolders(root, current, await projectFolders(root)))
+/**
+ * Live projects. `onIndexed` gets those of the index at once; the answer also knows the folders that came or went
+ * without the studio, as by the engine.
+ */
+export async function listProjectSummaries(
+  root: FileSystemDirectoryHandle,
+  onIndexed: (projects: readonly ProjectSummary[]) => void = () => {},
+): Promise<readonly ProjectSummary[]> {
+  const index = await readIndex(root)
+  if (!index) return rebuildAndWriteIndex(root)
+  onIndexed(index.projects)
+  if (knowsExactly(index, await projectFolders(root))) return index.projects
+  return changeIndex(root, async (stored) => mergeFolders(root, stored ?? emptyIndex()))
 }
 
 /** Called with the live projects after each change of the index. */
@@ -41,7 +49,8 @@ export function onProjectIndexChange(listener: (projects: readonly ProjectSummar
 }
 
 export async function updateIndexEntry(root: FileSystemDirectoryHandle, project: Project): Promise<void> {
-  await changeIndex(root, async (index) => {
+  await changeIndex(root, async (stored) => {
+    const index = stored ?? (await mergeFolders(root, emptyIndex()))
     if (index.trashed.includes(project.id)) return index
     const entry = summarizeProject(project)
     const isListed = index.projects.some(({ id }) => id === project.id)
@@ -54,33 +63,33 @@ export async function updateIndexEntry(root: FileSystemDirectoryHandle, project:
 
 /** After a project went to the trash, came back or was removed for good. */
 export async function refreshIndexEntry(root: FileSystemDirectoryHandle, projectId: string): Promise<void> {
-  await changeIndex(root, async (index) => {
-    const others: ProjectIndex = {
+  await changeIndex(root, async (stored) => {
+    const { projects, trashed } = stored ?? emptyIndex()
+    return mergeFolders(root, {
       version: 1,
-      projects: index.projects.filter(({ id }) => id !== projectId),
-      trashed: index.trashed.filter((id) => id !== projectId),
-    }
-    return mergeFolders(root, others, await projectFolders(root))
+      projects: projects.filter(({ id }) => id !== projectId),
+      trashed: trashed.filter((id) => id !== projectId),
+    })
   })
 }
 
 /** The entries of all live projects, read from their records. */
 export async function rebuildIndex(root: FileSystemDirectoryHandle): Promise<ProjectSummary[]> {
-  return (await mergeFolders(root, emptyIndex(), await projectFolders(root))).projects
+  return (await mergeFolders(root, emptyIndex())).projects
 }
 
 export async function rebuildAndWriteIndex(root: FileSystemDirectoryHandle): Promise<ProjectSummary[]> {
-  return changeIndex(root, async () => mergeFolders(root, emptyIndex(), await projectFolders(root)))
+  return changeIndex(root, () => mergeFolders(root, emptyIndex()))
 }
 
 async function changeIndex(
   root: FileSystemDirectoryHandle,
-  change: (index: ProjectIndex) => Promise<ProjectIndex>,
+  change: (stored: ProjectIndex | null) => Promise<ProjectIndex>,
 ): Promise<ProjectSummary[]> {
   const scope = workspaceFileScope(root)
   const update = async () => {
     const index = await readIndex(root)
-    const next = await change(index ?? (await mergeFolders(root, emptyIndex(), await projectFolders(root))))
+    const next = await change(index)
     if (next === index) return next
     await writeJsonAtomic(root, PROJECT_INDEX_PATH, next, scope, 0)
     for (const listener of listeners) listener(next.projects)
@@ -101,11 +110,8 @@ async function readIndex(root: FileSystemDirectoryHandle): Promise<ProjectIndex 
 }
 
 /** Keeps the entries whose folders are there and reads the records of the others; the same index without news. */
-async function mergeFolders(
-  root: FileSystemDirectoryHandle,
-  index: ProjectIndex,
-  folders: readonly string[],
-): Promise<ProjectIndex> {
+async function mergeFolders(root: FileSystemDirectoryHandle, index: ProjectIndex): Promise<ProjectIndex> {
+  const folders = await projectFolders(root)
   const present = new Set(folders)
   const projects = index.projects.filter(({ id }) => present.has(id))
   const trashed = index.trashed.filter((id) => present.has(id))
@@ -130,7 +136,7 @@ async function mergeFolders(
   const isUnchanged = known.size === index.projects.length + index.trashed.length && news.length === 0
   if (isUnchanged) return index
   for (const entry of news) {
-    if ('project' in entry) projects.push(entry.project)
+    if (entry.project) projects.push(entry.project)
     else trashed.push(entry.trashed)
   }
   return { version: 1, projects, trashed }

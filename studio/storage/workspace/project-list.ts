@@ -24,8 +24,9 @@ export const useProjectList = createStore<ProjectListState>((set) => ({
   isLoading: false,
   async loadProjects() {
     set({ isLoading: true })
+    const show = (projects: readonly ProjectSummary[]) => set({ projects, isLoading: false })
     try {
-      set({ projects: await listProjectSummaries(currentWorkspaceRoot()) })
+      show(await listProjectSummaries(currentWorkspaceRoot(), show))
     } catch (error) {
       if (isScopeError(error)) throw error
       throw new Error('Failed to load projects from workspace', { cause: error })

@@ -113,9 +113,11 @@ export async function updateProject(
 export async function removeProject(projectId: string, options: { withMedia: boolean }): Promise<void> {
   const root = currentWorkspaceRoot()
   const mediaIds = options.withMedia ? await linkedMediaIds(projectId) : []
-  await withWorkspaceLock(`project:${projectId}`, () =>
-    removeEntry(root, projectPath(projectId), { recursive: true }),
-  )
+  await withWorkspaceLock(`project:${projectId}`, async () => {
+    // Without its record a folder that was only half removed is no project any more.
+    await removeEntry(root, projectPath(projectId, 'project.json'))
+    await removeEntry(root, projectPath(projectId), { recursive: true })
+  })
   await refreshIndexEntry(root, projectId)
   await saveRootFolder(projectId, null)
   releaseCover(projectId)

@@ -104,16 +104,14 @@ export async function resolveStorageFile(
   return folder.getFileHandle(fileName, { create: options.create })
 }
 
-/** Null when there is no such folder and none is to be made. */
+/** Made when it is missing. */
 export async function openScopedFolder(
   scope: StorageScope,
   path: string,
-  options: { create?: boolean } = {},
-): Promise<FileSystemDirectoryHandle | null> {
+): Promise<FileSystemDirectoryHandle> {
   const names = checkStoragePath(path)
   const root = await scope.getRoot()
-  scope.assertCurrent()
-  return guardScopeWait(scope, options.create ? makeFolder(root, names) : findFolder(root, names))
+  return guardScopeWait(scope, makeFolder(root, names))
 }
 
 export async function readScopedFile(scope: StorageScope, path: string): Promise<File | null> {

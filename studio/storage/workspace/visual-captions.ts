@@ -12,7 +12,7 @@ import { currentWorkspaceRoot, isScopeError, workspaceFileScope } from '../sessi
 import { deleteAiOutput, readAiOutput, readAiOutputAt, writeAiOutput, writeAiOutputAt } from './ai-outputs'
 import { addAiContentRef, deleteAiContent, removeAiContentRef } from './content-cache'
 import { checkStoragePath, contentPath, mediaPath } from './paths'
-import { readWorkspaceFile, writeWorkspaceFile } from './workspace-files'
+import { readWorkspaceFile, removeEntry, writeWorkspaceFile } from './workspace-files'
 
 type VectorKind = 'text' | 'image'
 
@@ -85,6 +85,17 @@ export async function adoptCaptionsFromCache(
     })
     return null
   }
+}
+
+/** With the shared copy, when no other medium uses it. */
+export async function deleteCaptions(mediaId: string): Promise<void> {
+  const identity = await captionIdentityOf(mediaId)
+  if (identity.contentHash) {
+    await releaseShare(mediaId, identity)
+    await deleteAiContent(identity.contentHash, identity.sampleIntervalSec)
+  }
+  await deleteAiOutput(mediaId, 'captions')
+  await removeEntry(currentWorkspaceRoot(), captionFilePath(mediaId, {}), { recursive: true })
 }
 
 /** Where the stored captions of a medium keep their vectors and thumbnails. */
@@ -226,8 +237,7 @@ async function shareCaptions(
 async function releaseShare(mediaId: string, identity: CaptionIdentity): Promise<void> {
   const contentHash = identity.contentHash!
   try {
-    const left = await removeAiContentRef(contentHash, mediaId, identity.sampleIntervalSec)
-    if (left === 0) await deleteAiContent(contentHash, identity.sampleIntervalSec)
+    await removeAiContentRef(contentHash, mediaId, identity.sampleIntervalSec)
   } catch (error) {
     if (isScopeError(error)) throw error
     log.warn(`saveCaptions: failed to release prior ref ${contentHash} for ${mediaId}`, error)

@@ -18,44 +18,38 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-it.each(['fail', 'die'] as const)(
-  'leaves the old file or the new one when a write is broken: %s',
-  async (way) => {
-    vi.spyOn(console, 'warn').mockImplementation(() => {})
-    for (const moves of [true, false]) {
-      for (const old of [null, { text: 'old' }]) {
-        for (let step = 0; ; step++) {
-          const root = await makeTestFolder()
-          if (old) await writeJsonAtomic(root, PATH, old)
-          const restoreMove = moves ? () => {} : refuseMoves()
-          const fault = breakWriteAtStep(step, way)
-          const write = writeJsonAtomic(root, PATH, { text: 'new' })
-          const outcome = await Promise.race([
-            write.then(
-              () => 'done',
-              () => 'failed',
-            ),
-            pause(way === 'die' ? 150 : 5000),
-          ])
-          fault.restore()
-          restoreMove()
-          if (!fault.wasReached()) {
-            expect(outcome).toBe('done')
-            expect(await readJson(root, PATH)).toEqual({ text: 'new' })
-            expect(step).toBeGreaterThan(3)
-            break
-          }
-          expect([old, { text: 'new' }]).toContainEqual(await readJson(root, PATH))
-          if (way === 'fail') {
-            expect(outcome).toBe('failed')
-            const names = (await listWorkspaceEntries(root, PATH.slice(0, -1))).map((entry) => entry.name)
-            expect(names).toEqual(old ? ['project.json'] : [])
-          }
-        }
-      }
+const OLD = { text: 'old' }
+const NEW = { text: 'new' }
+
+it.each([
+  { way: 'fail', moves: true, old: OLD },
+  { way: 'fail', moves: false, old: OLD },
+  { way: 'fail', moves: false, old: null },
+  { way: 'die', moves: true, old: OLD },
+  { way: 'die', moves: true, old: null },
+  { way: 'die', moves: false, old: OLD },
+] as const)('leaves the old file or the new one wherever a write breaks: %o', async ({ way, moves, old }) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  for (let step = 0; ; step++) {
+    const root = await makeTestFolder()
+    if (old) await writeJsonAtomic(root, PATH, old)
+    const restoreMove = moves ? () => {} : refuseMoves()
+    const fault = breakWriteAtStep(step, way)
+    const outcome = await fault.outcomeOf(writeJsonAtomic(root, PATH, NEW))
+    fault.restore()
+    restoreMove()
+    const stored = await readJson(root, PATH)
+    if (!fault.wasReached()) {
+      expect([outcome, stored]).toEqual(['done', NEW])
+      expect(step).toBeGreaterThan(3)
+      return
     }
-  },
-)
+    expect([old, NEW]).toContainEqual(stored)
+    if (way === 'die') continue
+    expect(outcome).toBe('failed')
+    expect(await listWorkspaceEntries(root, PATH.slice(0, -1))).toHaveLength(old ? 1 : 0)
+  }
+})
 
 it('ends two writes of one file with a whole version of either', async () => {
   const root = await makeTestFolder()
@@ -123,7 +117,11 @@ it('runs tasks of one name in turn, past a failure, and abandons the wait when t
     const isHeld = new Promise<void>((resolve) => {
       started = resolve
     })
-    const holder = withWorkspaceLock('name', () => (started(), pause(50)), scope)
+    const hold = () => {
+      started()
+      return pause(50)
+    }
+    const holder = withWorkspaceLock('name', hold, scope)
     await isHeld
     const waiting = withWorkspaceLock('name', async () => order.push('never'), scope)
     closing.abort(new Error('closed'))

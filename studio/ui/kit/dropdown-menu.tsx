@@ -1,6 +1,6 @@
 import * as Primitive from 'radix-ui/dropdown-menu'
 import type { ComponentProps, ReactNode } from 'react'
-import { useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import type { Point } from '@/base/geometry'
 import { classNames } from './class-names'
 import './dropdown-menu.css'
@@ -138,10 +138,12 @@ interface ContextMenuProps {
 /** A menu at the pointer, with the rows of any other menu. One serves a whole list or canvas. */
 export function ContextMenu({ at, onClose, children }: ContextMenuProps) {
   const focusedBefore = useRef<Element | null>(null)
-  if (!at) focusedBefore.current = null
-  else focusedBefore.current ??= document.activeElement
+  const isOpen = at !== null
+  useLayoutEffect(() => {
+    if (isOpen) focusedBefore.current = document.activeElement
+  }, [isOpen])
   return (
-    <Primitive.Root open={at !== null} onOpenChange={(open) => !open && onClose()} modal={false}>
+    <Primitive.Root open={isOpen} onOpenChange={(open) => !open && onClose()} modal={false}>
       <Primitive.Trigger asChild>
         <span data-slot="menu-anchor" style={{ left: at?.x, top: at?.y }} aria-hidden="true" />
       </Primitive.Trigger>

@@ -56,7 +56,7 @@ export function SelectItem({ className, children, ...rest }: ComponentProps<type
   return (
     <Primitive.Item data-slot="select-item" className={classNames('quobrix-menu-row', className)} {...rest}>
       <Primitive.ItemText>{children}</Primitive.ItemText>
-      <span className="quobrix-menu-shortcut quobrix-menu-mark">
+      <span className="quobrix-menu-mark">
         <Primitive.ItemIndicator>
           <CheckIcon size={14} strokeWidth={2.25} />
         </Primitive.ItemIndicator>
@@ -72,3 +72,6 @@ export function SelectLabel({ className, ...rest }: ComponentProps<typeof Primit
 export function SelectSeparator({ className, ...rest }: ComponentProps<typeof Primitive.Separator>) {
   return <Primitive.Separator className={classNames('quobrix-menu-separator', className)} {...rest} />
 }
+
+/** The rows look alike in both places; the name goes with the editor's trigger. */
+export const CompactSelectItem = SelectItem

@@ -36,9 +36,9 @@ fn rowHash(row: f32, scale: f32, steps: f32) -> f32 {
   let threshold = 0.7 * rowHash(floor(y / (1.4 * look.blockSize)), 7.3, 6.0) + 0.15;
   let mixed = mix(outgoing, incoming, softStep(threshold - 0.12, threshold + 0.12, p));
   let noise = hash(vec2f(in.uv.x * look.width * 0.5, y * 0.5 + 1000.0 * p));
-  let noisy = mix(mixed.rgb, lookColor(vec3f(noise)), strength * 0.1 * max(torn, sliced));
+  let noisy = mix(seenColor(mixed.rgb), vec3f(noise), strength * 0.1 * max(torn, sliced));
   let levels = mix(256.0, 24.0, strength * torn * 0.4);
-  return premultipliedClamp(vec4f(floor(noisy * levels + 0.5) / levels, mixed.a));
+  return premultipliedClamp(vec4f(lookColor(floor(noisy * levels + 0.5) / levels), mixed.a));
 }
 `,
 })

@@ -162,8 +162,7 @@ export const lightLeakBurn = defineLook({
   let grain = (fine - 0.5) * look.grain * envelope * 0.08;
   let burn = warm * halo * look.intensity * envelope * 1.15
     + lookColor(vec3f(1.0, 0.96, 0.86)) * core * look.burn * envelope * 1.35;
-  let tinted = base.rgb * mix(vec3f(1), warm, halo * envelope * 0.8);
-  let exposed = 1.0 - exp(-withGrain(tinted + burn, grain) * (1.0 + core * look.burn));
+  let exposed = 1.0 - exp(-lookColor(seenColor(base.rgb + burn) + grain) * (1.0 + core * look.burn));
   let color = mix(base.rgb, exposed, clamp((halo + core) * envelope, 0.0, 1.0));
   return premultipliedClamp(vec4f(color, base.a));
 }
@@ -203,7 +202,7 @@ export const filmGateSlip = defineLook({
   let speck = hash(floor(uv * vec2f(look.width, look.height) * 0.7) + film);
   let grain = (speck - 0.5) * look.grain * envelope * 0.12;
   let vignette = 1.0 - dot(uv - 0.5, uv - 0.5) * envelope * 0.35;
-  return premultipliedClamp(vec4f(withGrain(base.rgb * flicker * vignette + gate, grain), base.a));
+  return premultipliedClamp(vec4f(lookColor(seenColor(base.rgb * flicker * vignette + gate) + grain), base.a));
 }
 `,
 })

@@ -1,5 +1,5 @@
 import { defineLook } from '../look-record'
-import { transitionParamResolvers } from '../transition-values'
+import { pixelBlockAt, transitionParamResolvers } from '../transition-values'
 
 export const fade = defineLook({
   id: 'fade',
@@ -139,10 +139,7 @@ export const pixelate = defineLook({
   name: 'Pixelate',
   category: 'custom',
   uniforms({ progress, width, height, values }) {
-    const rise = 1 - Math.abs(2 * progress - 1)
-    const block = Math.max(1, rise * rise * transitionParamResolvers.pixelate(values).maxBlockSize)
-    const place = Math.min(1, Math.max(0, (progress - 0.45) / 0.1))
-    const crossfade = place * place * (3 - 2 * place)
+    const { block, crossfade } = pixelBlockAt(progress, values)
     return { progress, blockU: block / width, blockV: block / height, crossfade, spare: 0 }
   },
   shader: /* wgsl */ `

@@ -1,0 +1,59 @@
+import { itemEnd } from '@/document/core/item-rules'
+import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
+import type { TransitionWindow } from '@/document/core/transition-rules'
+import type { TimelineItem } from '@/document/records'
+import { linkedAudioTransitions } from './linked-crossfades'
+
+/** Where a clip sounds when transitions take it past its ends; timeline frames. */
+export interface SoundCrossing {
+  startFrame?: number
+  endFrame?: number
+  fadeIn?: number
+  fadeOut?: number
+}
+
+const CONTINUOUS_FRAMES = 2
+const SAME_VALUE = 1e-4
+
+/** The crossfades of sound that come with transitions, by clip. Linked sound crosses in place of its video's. */
+export function soundCrossings(
+  windows: readonly TransitionWindow[],
+  items: readonly TimelineItem[],
+  fps: number,
+): Map<string, SoundCrossing> {
+  const linked = linkedAudioTransitions(
+    windows.map((window) => window.transition),
+    items,
+  )
+  const linkedOf = new Map(linked.map((pair) => [pair.transition, pair]))
+  const crossings = new Map<string, SoundCrossing>()
+  const extend = (itemId: string, crossing: SoundCrossing) =>
+    crossings.set(itemId, { ...crossings.get(itemId), ...crossing })
+
+  for (const { transition, leftClip, rightClip, startFrame, endFrame, durationInFrames } of windows) {
+    const pair = linkedOf.get(transition)
+    const left = pair?.leftAudio ?? leftClip
+    const right = pair?.rightAudio ?? rightClip
+    if (isContinuousSound(left, right, fps)) continue
+    extend(left.id, { endFrame, fadeOut: durationInFrames })
+    extend(right.id, { startFrame, fadeIn: durationInFrames })
+  }
+  return crossings
+}
+
+/** The second clip goes on where the first one stops, so a crossfade would only double the sound. */
+function isContinuousSound(left: TimelineItem, right: TimelineItem, fps: number): boolean {
+  const isSameMedia = left.mediaId ? left.mediaId === right.mediaId : !!left.src && left.src === right.src
+  if (!isSameMedia || left.isReversed || right.isReversed) return false
+  if (left.originId && right.originId && left.originId !== right.originId) return false
+  const first = clipSourceTiming(left)
+  const second = clipSourceTiming(right)
+  const firstFps = first.sourceFps ?? fps
+  if (Math.abs(first.speed - second.speed) > SAME_VALUE) return false
+  if (Math.abs(firstFps - (second.sourceFps ?? fps)) > SAME_VALUE) return false
+  if (Math.abs(right.from - itemEnd(left)) > CONTINUOUS_FRAMES) return false
+  const played = timelineFramesToSourceFrames(left.durationInFrames, first.speed, firstFps, fps)
+  return [first.sourceStart + played, first.sourceEnd].some(
+    (end) => end !== undefined && Math.abs(second.sourceStart - end) <= CONTINUOUS_FRAMES,
+  )
+}

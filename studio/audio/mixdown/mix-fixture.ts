@@ -1,0 +1,65 @@
+import type { AudioItem, Composition, Track } from '@/document/records'
+import type { ExportComposition } from '@/media/records'
+import { soundFileUrl } from '../test-signals'
+
+export const FIXTURE_FPS = 30
+
+/** For tests: a clip on a track of its own name, with a file that holds its sound. */
+export function soundClip(
+  id: string,
+  sound: Float32Array | Float32Array[],
+  fields: Partial<AudioItem> & { sampleRate?: number } = {},
+): AudioItem {
+  const { sampleRate = 48_000, ...rest } = fields
+  const channels = Array.isArray(sound) ? sound : [sound]
+  return {
+    id,
+    type: 'audio',
+    trackId: `track-${id}`,
+    from: 0,
+    durationInFrames: Math.round((channels[0]!.length / sampleRate) * FIXTURE_FPS),
+    label: id,
+    mediaId: `media-${id}`,
+    src: soundFileUrl(channels, sampleRate),
+    sourceStart: 0,
+    sourceFps: FIXTURE_FPS,
+    ...rest,
+  }
+}
+
+export function soundTrack(id: string, fields: Partial<Track> = {}): Track {
+  return {
+    id,
+    name: id,
+    kind: 'audio',
+    order: 0,
+    height: 64,
+    locked: false,
+    syncLock: true,
+    visible: true,
+    muted: false,
+    solo: false,
+    volume: 0,
+    items: [],
+    ...fields,
+  }
+}
+
+/** As long as its last clip, unless `fields` tell otherwise. */
+export function compositionOf(
+  items: ExportComposition['tracks'][number]['items'],
+  fields: Partial<ExportComposition> = {},
+): ExportComposition {
+  const trackIds = [...new Set(items.map((item) => item.trackId))]
+  return {
+    fps: FIXTURE_FPS,
+    width: 320,
+    height: 180,
+    durationInFrames: Math.max(...items.map((item) => item.from + item.durationInFrames)),
+    tracks: trackIds.map((id) => soundTrack(id, { items: items.filter((item) => item.trackId === id) })),
+    transitions: [],
+    keyframes: [],
+    compositionById: new Map<string, Composition>(),
+    ...fields,
+  }
+}

@@ -1,0 +1,48 @@
+import { allCompositions } from '@/document/compositions/compositions'
+import type { AudioEqSettings, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
+import { convertTimelineToComposition } from '@/media/export/export-composition'
+import type { LoudnessTarget } from '@/media/records'
+import { canvasAudio } from './canvas-audio'
+
+export interface MixedTimeline {
+  tracks: Track[]
+  items: TimelineItem[]
+  transitions: Transition[]
+  keyframes: ItemKeyframes[]
+  fps: number
+  width: number
+  height: number
+  busAudioEq?: AudioEqSettings
+  masterBusDb?: number
+}
+
+export interface SequenceMix {
+  samples: Float32Array[]
+  sampleRate: number
+  master: { inputLufs: number | null; gainDb: number } | null
+}
+
+/** A range of a timeline as the export would sound; null when it is silent. */
+export async function renderSequenceMix(
+  timeline: MixedTimeline,
+  range: { fromFrame: number; toFrame: number; loudness: LoudnessTarget | null; signal: AbortSignal },
+): Promise<SequenceMix | null> {
+  const composition = convertTimelineToComposition({
+    ...timeline,
+    inPoint: range.fromFrame,
+    outPoint: range.toFrame,
+    compositions: allCompositions(),
+  })
+  const mix = await canvasAudio.processAudio(
+    range.loudness ? { ...composition, loudness: range.loudness } : composition,
+    range.signal,
+  )
+  const isSilent = !mix?.samples.some((channel) => channel.some((sample) => sample !== 0))
+  if (!mix || isSilent) return null
+  const { samples, sampleRate, master } = mix
+  return {
+    samples,
+    sampleRate,
+    master: master ? { inputLufs: master.inputLufs, gainDb: master.gainDb } : null,
+  }
+}

@@ -1,0 +1,126 @@
+import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input } from 'mediabunny'
+import type { LruCache } from '@/base/lru-cache'
+import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
+import { audioTrackLead, mediaSourceOfUrl } from '@/media/workers/media-source'
+import { downmixChannels } from './downmix'
+import { mainThreadRequired, NoSoundTrackError } from './failures'
+
+/** Sound is decoded and kept in pieces of this length. */
+const BLOCK_SECONDS = 5
+
+/** Samples of one or two channels. */
+export type SoundBlock = Float32Array[]
+export type DecodedSounds = LruCache<string, SoundBlock>
+
+/** One file's sound in blocks; the first begins at the media's time 0. */
+export interface SoundFile {
+  readonly sampleRate: number
+  readonly blockLength: number
+  readBlock(index: number): Promise<SoundBlock>
+  dispose(): void
+}
+
+/** Opens a file with the container reader, which decodes only the blocks that are read. */
+export async function openSoundFile(src: string, decoded: DecodedSounds): Promise<SoundFile> {
+  const input = new Input({ source: mediaSourceOfUrl(src), formats: ALL_FORMATS })
+  try {
+    const track = await input.getPrimaryAudioTrack()
+    if (!track) throw new NoSoundTrackError()
+    if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
+    const lead = await audioTrackLead(track)
+    const sink = new AudioSampleSink(track)
+    const sampleRate = await decodedRate(sink, await track.getFirstTimestamp())
+    const blockLength = BLOCK_SECONDS * sampleRate
+
+    return {
+      sampleRate,
+      blockLength,
+      async readBlock(index) {
+        const key = `${src}#${index}`
+        const kept = decoded.get(key)
+        if (kept) return kept
+        const start = index * BLOCK_SECONDS + lead
+        const block = new BlockWriter(blockLength)
+        for await (const sample of sink.samples(start, start + BLOCK_SECONDS)) {
+          block.write(sample, Math.round((sample.timestamp - start) * sampleRate))
+          sample.close()
+        }
+        decoded.set(key, block.channels)
+        return block.channels
+      },
+      dispose: () => input.dispose(),
+    }
+  } catch (error) {
+    input.dispose()
+    throw error
+  }
+}
+
+/** The browser's own decoder takes more codecs, but only whole files and only on pages. */
+export async function openSoundFileInBrowser(
+  src: string,
+  decoded: DecodedSounds,
+  sampleRate: number,
+  signal: AbortSignal,
+): Promise<SoundFile> {
+  if (typeof OfflineAudioContext === 'undefined') throw mainThreadRequired('audio-context')
+  const blockLength = BLOCK_SECONDS * sampleRate
+
+  async function wholeSound(): Promise<SoundBlock> {
+    const kept = decoded.get(src)
+    if (kept) return kept
+    const response = await fetch(src, { signal })
+    if (!response.ok) throw new Error(`Failed to fetch audio: ${response.status}`)
+    const context = new OfflineAudioContext(2, 1, sampleRate)
+    const buffer = await context.decodeAudioData(await response.arrayBuffer())
+    const channels = Array.from({ length: buffer.numberOfChannels }, (_, c) => buffer.getChannelData(c))
+    const whole = channels.length > 2 ? downmixChannels(channels, 2) : channels
+    decoded.set(src, whole)
+    return whole
+  }
+
+  await wholeSound()
+  return {
+    sampleRate,
+    blockLength,
+    async readBlock(index) {
+      const whole = await wholeSound()
+      return whole.map((channel) => channel.subarray(index * blockLength, (index + 1) * blockLength))
+    },
+    dispose: () => decoded.delete(src),
+  }
+}
+
+/** Some codecs decode to another rate than their track tells. */
+async function decodedRate(sink: AudioSampleSink, firstTimestamp: number): Promise<number> {
+  const sample = await sink.getSample(firstTimestamp)
+  if (!sample) throw new Error('Audio decode produced no output')
+  sample.close()
+  return sample.sampleRate
+}
+
+/** Lays decoded pieces into a block. Its sides are one until a piece has two: mono sounds on both. */
+class BlockWriter {
+  readonly channels: SoundBlock
+
+  constructor(private readonly length: number) {
+    this.channels = [new Float32Array(length)]
+  }
+
+  /** What lies outside the block is dropped. */
+  write(sample: AudioSample, at: number): void {
+    const frameOffset = Math.max(0, -at)
+    const frameCount = Math.min(sample.numberOfFrames, this.length - at) - frameOffset
+    if (frameCount <= 0) return
+    const planes = Array.from({ length: sample.numberOfChannels }, (_, planeIndex) => {
+      const plane = new Float32Array(frameCount)
+      sample.copyTo(plane, { planeIndex, format: 'f32-planar', frameOffset, frameCount })
+      return plane
+    })
+    if (planes.length > 1 && this.channels.length === 1) this.channels.push(this.channels[0]!.slice())
+    const sides = downmixChannels(planes, this.channels.length)
+    this.channels.forEach((channel, side) => {
+      channel.set(sides[side]!, at + frameOffset)
+    })
+  }
+}

@@ -1,0 +1,146 @@
+import { describe, expect, it } from 'vitest'
+import type { Composition, TimelineItem, Transition, VideoItem } from '@/document/records'
+import type { ExportComposition } from '@/media/records'
+import { duckingDbAt } from './ducking'
+import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from './mix-fixture'
+import { planSound } from './sound-plan'
+
+const silence = new Float32Array(48_000)
+
+function videoClip(id: string, from: number, fields: Partial<VideoItem> = {}): VideoItem {
+  const { compositionId: _, ...clip } = soundClip(id, silence, { from, trackId: 'v1' })
+  return { ...clip, type: 'video', mediaId: 'film', ...fields }
+}
+
+function nested(id: string, items: TimelineItem[], fields: Partial<Composition> = {}): Composition {
+  const { tracks } = compositionOf(items)
+  return {
+    id,
+    name: id,
+    editorKind: 'sequence',
+    items,
+    tracks: tracks.map((track) => ({ ...track, items: [] })),
+    fps: FIXTURE_FPS,
+    width: 320,
+    height: 180,
+    durationInFrames: 300,
+    ...fields,
+  }
+}
+
+function compound(id: string, compositionId: string, fields: Partial<TimelineItem> = {}): TimelineItem {
+  return {
+    id,
+    type: 'composition',
+    trackId: 'v1',
+    from: 0,
+    durationInFrames: 30,
+    label: id,
+    compositionId,
+    sourceStart: 0,
+    ...fields,
+  } as TimelineItem
+}
+
+function places(composition: ExportComposition) {
+  return planSound(composition).segments.map(({ itemId, startFrame, endFrame, speed }) => ({
+    itemId,
+    startFrame,
+    endFrame,
+    speed,
+  }))
+}
+
+describe('planSound', () => {
+  it('hears a clip once, where its sound lies', () => {
+    const linked = { linkedGroupId: 'pair' }
+    const clips = [
+      videoClip('linked', 0, linked),
+      soundClip('sound', silence, { ...linked, mediaId: 'film', trackId: 'a1' }),
+      videoClip('own', 30),
+      videoClip('muted', 60, { embeddedAudioMuted: true }),
+    ]
+    expect(places(compositionOf(clips)).map(({ itemId }) => itemId)).toEqual(['own', 'sound'])
+  })
+
+  it('leaves out muted, hidden and guide tracks, and the members of a muted group', () => {
+    const clips = ['muted', 'hidden', 'guide', 'member', 'heard'].map((id) =>
+      soundClip(id, silence, { trackId: id }),
+    )
+    const switches = {
+      muted: { muted: true },
+      hidden: { visible: false },
+      guide: { guide: true },
+      member: { parentTrackId: 'group' },
+      heard: {},
+    }
+    const tracks = Object.entries(switches).map(([id, fields]) =>
+      soundTrack(id, { ...fields, items: clips.filter((clip) => clip.trackId === id) }),
+    )
+    const group = soundTrack('group', { isGroup: true, muted: true })
+    const composition = compositionOf(clips, { tracks: [group, ...tracks] })
+    expect(places(composition).map(({ itemId }) => itemId)).toEqual(['heard'])
+  })
+
+  it('places what a compound clip shows of its sounds, at its speed and frame rate', () => {
+    const inner = nested('inner', [soundClip('late', silence, { from: 100, durationInFrames: 100 })], {
+      fps: 60,
+    })
+    const wrapper = compound('w', 'inner', { from: 30, durationInFrames: 45, speed: 2, sourceStart: 60 })
+    const composition = compositionOf([wrapper], { compositionById: new Map([['inner', inner]]) })
+    // Frames 60 to 240 of the composition pass in 45 frames, four each.
+    expect(places(composition)).toEqual([{ itemId: 'late', startFrame: 40, endFrame: 65, speed: 2 }])
+  })
+
+  it('plays a composition that holds itself once', () => {
+    const inner = nested('inner', [soundClip('tone', silence, { trackId: 'a1' }), compound('again', 'inner')])
+    const composition = compositionOf([compound('w', 'inner')], {
+      compositionById: new Map([['inner', inner]]),
+    })
+    expect(places(composition).map(({ itemId }) => itemId)).toEqual(['tone'])
+  })
+
+  it('crosses sounds over under a transition, unless one goes on in the other', () => {
+    const transition: Transition = {
+      id: 't',
+      leftClipId: 'a',
+      rightClipId: 'b',
+      trackId: 'v1',
+      durationInFrames: 10,
+      alignment: 0.5,
+      type: 'crossfade',
+      presentation: 'fade',
+      timing: 'linear',
+    }
+    const clips = (sourceStart: number) => [videoClip('a', 0), videoClip('b', 30, { sourceStart })]
+    const spans = (sourceStart: number) =>
+      places(compositionOf(clips(sourceStart), { transitions: [transition] })).map(
+        ({ startFrame, endFrame }) => [startFrame, endFrame],
+      )
+    expect(spans(90)).toEqual([
+      [0, 35],
+      [25, 60],
+    ])
+    expect(spans(30)).toEqual([
+      [0, 30],
+      [30, 60],
+    ])
+  })
+
+  it('tells where voices lower the others, within compound clips too', () => {
+    const audioDucking = {
+      duckOthersDb: -10,
+      attackSec: 0.1,
+      releaseSec: 0.2,
+      voicedRanges: [{ start: 1, end: 2 }],
+    }
+    const voice = soundClip('voice', silence, { from: 30, durationInFrames: 90, audioDucking })
+    const inner = nested('inner', [voice])
+    const wrapper = compound('w', 'inner', { from: 60, durationInFrames: 75, speed: 2 })
+    const composition = compositionOf([wrapper], { compositionById: new Map([['inner', inner]]) })
+    const { span } = planSound(composition).voices[0]!
+    expect(span).toMatchObject({ itemId: 'voice', trackId: 'v1', spans: [[90, 105]] })
+    const depths = [90, 91.5, 93, 105, 108, 111].map((frame) => duckingDbAt(span, frame))
+    expect(depths.map((db) => Math.round(db * 10) / 10 + 0)).toEqual([0, -5, -10, -10, -5, 0])
+  })
+})

@@ -1,0 +1,276 @@
+import { itemEnd } from '@/document/core/item-rules'
+import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import {
+  clipSourceSeconds,
+  clipSourceTiming,
+  timelineFramesToSourceFrames,
+} from '@/document/core/source-window'
+import { visibleTracks } from '@/document/core/tracks'
+import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
+import type { AudioEqSettings, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
+import { audioEqStages } from '@/document/values/audio-eq'
+import type { ExportComposition } from '@/media/records'
+import { volumeGain } from '../gains'
+import type { DuckingSpan } from '../records'
+import { soundCrossings } from './crossings'
+import { duckingSpansFor } from './ducking'
+import type { SoundStage } from './sound-stage'
+
+/** Speeds this close to 1 are 1. */
+const SAME_SPEED = 1e-4
+
+/** One audible clip, placed on the top-level timeline. */
+export interface AudioSegment {
+  itemId: string
+  type: 'audio' | 'video'
+  mediaId?: string
+  /** Empty when the address of its media is not known. */
+  src: string
+  /** Where it sounds, in top-level frames; fractional within compound clips. */
+  startFrame: number
+  endFrame: number
+  /** The part of the source that the clip plays, in seconds. */
+  source: { start: number; end: number }
+  /** Seconds of the source that pass in one second. */
+  speed: number
+  isReversed: boolean
+  pitchShiftSemitones: number
+  audioEqStages: AudioEqSettings[]
+  /** What the clip, then each compound clip around it, does to the sound. */
+  stages: SoundStage[]
+  /** The clip in its timeline, after the compound clips that hold it. */
+  path: SoundPath
+}
+
+export type SoundPath = readonly { itemId: string; trackId: string }[]
+
+/** A voice that lowers other sounds while it speaks; top-level frames. */
+export interface DuckingVoice {
+  span: DuckingSpan
+  path: SoundPath
+}
+
+export interface SoundPlan {
+  segments: AudioSegment[]
+  voices: DuckingVoice[]
+}
+
+/** A timeline as it is heard from the top-level one. */
+interface HeardTimeline {
+  tracks: readonly Track[]
+  items: readonly TimelineItem[]
+  transitions: readonly Transition[]
+  keyframes: readonly ItemKeyframes[]
+  fps: number
+  busAudioEq?: AudioEqSettings
+  /** The top-level frame at which its frame 0 lies, and its frames that pass in one top-level frame. */
+  startFrame: number
+  pace: number
+  /** Its frames that are heard. */
+  from: number
+  to: number
+  stages: readonly SoundStage[]
+  eqStages: readonly AudioEqSettings[]
+  path: SoundPath
+  /** The compositions that hold it, so that none plays within itself. */
+  compositionIds: readonly string[]
+}
+
+/** Everything that sounds in a composition, compound clips and the compositions of transitions included. */
+export function planSound(composition: ExportComposition): SoundPlan {
+  const plan: SoundPlan = { segments: [], voices: [] }
+  addTimeline(
+    plan,
+    {
+      tracks: composition.tracks,
+      items: composition.tracks.flatMap((track) => track.items),
+      transitions: composition.transitions,
+      keyframes: composition.keyframes,
+      fps: composition.fps,
+      busAudioEq: composition.busAudioEq,
+      startFrame: 0,
+      pace: 1,
+      from: 0,
+      to: composition.durationInFrames,
+      stages: [],
+      eqStages: [],
+      path: [],
+      compositionIds: [],
+    },
+    composition,
+  )
+  return plan
+}
+
+function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: ExportComposition): void {
+  const itemById = new Map(timeline.items.map((item) => [item.id, item]))
+  const windows = buildTransitionWindows(timeline.transitions, itemById)
+  const crossings = soundCrossings(windows, timeline.items, timeline.fps)
+  const keyframesOf = new Map(timeline.keyframes.map((container) => [container.itemId, container]))
+  const trackById = new Map(soundingTracks(timeline.tracks).map((track) => [track.id, track]))
+  const transitionSounds = windows.flatMap((window) => transitionSound(window, timeline.fps, composition))
+
+  for (const item of [...timeline.items, ...transitionSounds]) {
+    const track = trackById.get(item.trackId)
+    if (!track || !hasOwnSound(item, timeline.items)) continue
+    const crossing = crossings.get(item.id)
+    const stage: SoundStage = {
+      item,
+      keyframes: keyframesOf.get(item.id),
+      fps: timeline.fps,
+      startFrame: toTopLevel(timeline, item.from),
+      pace: timeline.pace,
+      from: (crossing?.startFrame ?? item.from) - item.from,
+      to: (crossing?.endFrame ?? itemEnd(item)) - item.from,
+      crossfadeIn: crossing?.fadeIn ?? 0,
+      crossfadeOut: crossing?.fadeOut ?? 0,
+      trackGain: volumeGain(track.volume),
+    }
+    const heard = {
+      from: Math.max(timeline.from, item.from + stage.from),
+      to: Math.min(timeline.to, item.from + stage.to),
+    }
+    if (heard.from >= heard.to) continue
+    const path = [...timeline.path, { itemId: item.id, trackId: track.id }]
+    const voice = duckingVoice(item, path, timeline, composition.fps)
+    if (voice) plan.voices.push(voice)
+    const clip = { stage, heard, path, eqStages: audioEqStages(item, timeline.tracks, timeline.busAudioEq) }
+    if (item.compositionId) addCompoundClip(plan, clip, timeline, composition)
+    else plan.segments.push(clipSegment(clip, timeline, composition.fps))
+  }
+}
+
+interface HeardClip {
+  stage: SoundStage
+  /** Frames of its timeline. */
+  heard: { from: number; to: number }
+  path: SoundPath
+  eqStages: readonly AudioEqSettings[]
+}
+
+function clipSegment(
+  { stage, heard, path, eqStages }: HeardClip,
+  timeline: HeardTimeline,
+  topLevelFps: number,
+): AudioSegment {
+  const { item } = stage
+  const speed = ((item.speed ?? 1) * timeline.pace * topLevelFps) / timeline.fps
+  return {
+    itemId: item.id,
+    type: item.type === 'video' ? 'video' : 'audio',
+    mediaId: item.mediaId,
+    src: item.audioSrc || item.src || '',
+    startFrame: toTopLevel(timeline, heard.from),
+    endFrame: toTopLevel(timeline, heard.to),
+    source: clipSourceSeconds(item, timeline.fps),
+    speed: Math.abs(speed - 1) <= SAME_SPEED ? 1 : speed,
+    isReversed: item.isReversed ?? false,
+    pitchShiftSemitones: (item.audioPitchSemitones ?? 0) + (item.audioPitchCents ?? 0) / 100,
+    audioEqStages: [...eqStages, ...timeline.eqStages],
+    stages: [stage, ...timeline.stages],
+    path,
+  }
+}
+
+function addCompoundClip(
+  plan: SoundPlan,
+  { stage, heard, path, eqStages }: HeardClip,
+  timeline: HeardTimeline,
+  composition: ExportComposition,
+): void {
+  const { item } = stage
+  const inner = composition.compositionById.get(item.compositionId!)
+  if (!inner || timeline.compositionIds.includes(inner.id)) return
+  const { sourceStart, sourceEnd, sourceFps = inner.fps, speed } = clipSourceTiming(item)
+  const innerFrames = (frames: number) => timelineFramesToSourceFrames(frames, speed, sourceFps, timeline.fps)
+  const pace = timeline.pace * innerFrames(1)
+  // A transition shows more of the composition than the clip does.
+  const lastFrame = stage.crossfadeOut > 0 ? undefined : sourceEnd
+  addTimeline(
+    plan,
+    {
+      tracks: inner.tracks,
+      items: inner.items,
+      transitions: inner.transitions ?? [],
+      keyframes: inner.keyframes ?? [],
+      fps: inner.fps,
+      busAudioEq: inner.busAudioEq,
+      startFrame: stage.startFrame - sourceStart / pace,
+      pace,
+      from: sourceStart + innerFrames(heard.from - item.from),
+      to: Math.min(lastFrame ?? Number.POSITIVE_INFINITY, sourceStart + innerFrames(heard.to - item.from)),
+      stages: [stage, ...timeline.stages],
+      eqStages: [...eqStages, ...timeline.eqStages],
+      path,
+      compositionIds: [...timeline.compositionIds, inner.id],
+    },
+    composition,
+  )
+}
+
+function toTopLevel(timeline: HeardTimeline, frame: number): number {
+  return timeline.startFrame + frame / timeline.pace
+}
+
+function soundingTracks(tracks: readonly Track[]): Track[] {
+  const mutedGroups = new Set(tracks.filter((track) => track.isGroup && track.muted).map((track) => track.id))
+  return visibleTracks(tracks).filter(
+    (track) => !track.muted && !track.guide && !mutedGroups.has(track.parentTrackId ?? ''),
+  )
+}
+
+/** The sound of a video or of a compound clip may lie in a linked sound clip. */
+function hasOwnSound(item: TimelineItem, items: readonly TimelineItem[]): boolean {
+  if (item.type === 'audio') return true
+  if (item.type !== 'video' && item.type !== 'composition') return false
+  return !item.embeddedAudioMuted && !linkedAudioItemOf(items, item)
+}
+
+/** A transition that plays a composition is heard like a clip that shows it whole. */
+function transitionSound(
+  { transition, startFrame, durationInFrames }: TransitionWindow,
+  fps: number,
+  composition: ExportComposition,
+): TimelineItem[] {
+  const played = transition.compositionId && composition.compositionById.get(transition.compositionId)
+  if (!played) return []
+  return [
+    {
+      id: `transition-audio-${transition.id}`,
+      type: 'composition',
+      trackId: transition.trackId,
+      from: startFrame,
+      durationInFrames,
+      label: played.name,
+      compositionId: played.id,
+      sourceStart: 0,
+      sourceEnd: played.durationInFrames,
+      sourceFps: played.fps,
+      speed: played.durationInFrames / played.fps / (durationInFrames / fps),
+    },
+  ]
+}
+
+function duckingVoice(
+  item: TimelineItem,
+  path: SoundPath,
+  timeline: HeardTimeline,
+  topLevelFps: number,
+): DuckingVoice | null {
+  const span = duckingSpansFor(item, path[0]!.trackId, timeline.fps)
+  if (!span) return null
+  const place = (frame: number) => toTopLevel(timeline, Math.max(timeline.from, Math.min(timeline.to, frame)))
+  return {
+    path,
+    span: {
+      ...span,
+      startFrame: place(span.startFrame),
+      endFrame: place(span.endFrame),
+      attackFrames: (span.attackFrames / timeline.fps) * topLevelFps,
+      releaseFrames: (span.releaseFrames / timeline.fps) * topLevelFps,
+      ...(span.spans && {
+        spans: span.spans.map(([start, end]) => [place(start), place(end)] as [number, number]),
+      }),
+    },
+  }
+}

@@ -1,0 +1,198 @@
+import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { AssetOrganizationStore, EMPTY_ORGANIZATION } from './asset-organization-store'
+import { editFollowUps, type FollowUpOrder } from './edit-follow-ups'
+import {
+  HistoryStore,
+  nextHistoryEntry,
+  registerEditFollowUp,
+  runHistoryCommand,
+  stepEditorHistory,
+} from './history'
+import { historyLabel } from './history-labels'
+import { ItemsStore } from './items-store'
+import { holdLiveEdit } from './live-edits'
+import { MarkersStore } from './markers-store'
+import { CompositionNavigationStore } from './navigation-store'
+import { PlanStore } from './plan-store'
+import { captureEditorSnapshot } from './snapshots'
+import { fillTimeline, makeClip, spansOnTrack } from './timeline-fixture'
+import { useTimelineStore } from './timeline-store'
+
+const { _moveItem } = ItemsStore.getState()
+const move = (id: string, from: number) => runHistoryCommand('MOVE_ITEM', () => _moveItem(id, from), { id })
+const stepNames = () => HistoryStore.getState().undoStack.map((entry) => entry.type)
+
+beforeEach(() => {
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 50), makeClip('b', 'V1', 100, 150)] })
+  PlanStore.setState({ projectId: null, plan: null, unreadable: undefined })
+  AssetOrganizationStore.setState({ projectId: null, organization: EMPTY_ORGANIZATION })
+})
+
+describe('commands', () => {
+  it('puts the very lists back and forth', () => {
+    const before = captureEditorSnapshot()
+    move('b', 200)
+    const after = captureEditorSnapshot()
+    expect(after.items[0]).toBe(before.items[0])
+
+    expect(stepEditorHistory('undo')).toBe(true)
+    expect(captureEditorSnapshot().items).toBe(before.items)
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 50],
+      [100, 150],
+    ])
+    expect(stepEditorHistory('redo')).toBe(true)
+    expect(captureEditorSnapshot().items).toBe(after.items)
+    expect(stepEditorHistory('redo')).toBe(false)
+  })
+
+  it('joins nested commands into the outermost step and records nothing for no change', () => {
+    const { revision } = useTimelineStore.getState()
+    move('b', 100)
+    expect(stepNames()).toEqual([])
+    expect(useTimelineStore.getState().revision).toBe(revision)
+
+    HistoryStore.getState().group({ type: 'AGENT_EDIT', payload: { summary: 'Tidy up' } }, () => {
+      move('a', 10)
+      move('b', 200)
+    })
+    expect(nextHistoryEntry('undo')).toMatchObject({ type: 'AGENT_EDIT', label: 'Tidy up', origin: 'agent' })
+    expect(useTimelineStore.getState()).toMatchObject({ revision: revision + 1, isDirty: true })
+    stepEditorHistory('undo')
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 50],
+      [100, 150],
+    ])
+    expect(stepNames()).toEqual([])
+  })
+
+  it('puts everything back after a throw, a caught inner one alone', () => {
+    const before = captureEditorSnapshot()
+    const fail = (name: string) =>
+      runHistoryCommand(name, () => {
+        ItemsStore.getState()._removeItems(['a', 'b'])
+        MarkersStore.getState().setInOutPoints(3, 9)
+        throw new Error(name)
+      })
+    expect(() => fail('OUTER')).toThrow('OUTER')
+    expect(captureEditorSnapshot()).toEqual(before)
+    expect(captureEditorSnapshot().items).toBe(before.items)
+    expect(stepNames()).toEqual([])
+
+    runHistoryCommand('MOVE_AND_TRY', () => {
+      _moveItem('a', 20)
+      expect(() => fail('INNER')).toThrow('INNER')
+    })
+    expect(stepNames()).toEqual(['MOVE_AND_TRY'])
+    expect(spansOnTrack('V1')).toEqual([
+      [20, 70],
+      [100, 150],
+    ])
+  })
+
+  it('keeps 200 steps and forgets what was undone after a new edit', () => {
+    for (let from = 1; from <= 205; from++) move('b', 200 + from)
+    expect(stepNames()).toHaveLength(200)
+    stepEditorHistory('undo')
+    move('a', 5)
+    expect(nextHistoryEntry('redo')).toBeUndefined()
+  })
+
+  it('releases held drags before a step back', () => {
+    holdLiveEdit(() => move('a', 30))
+    move('b', 200)
+    stepEditorHistory('undo')
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 50],
+      [200, 250],
+    ])
+  })
+})
+
+describe('what belongs to a step', () => {
+  const plan = (title: string) => ({ title }) as ProjectPlan
+
+  it('leaves later changes of the plan alone', () => {
+    move('b', 200)
+    const later = plan('later')
+    PlanStore.setState({ plan: later })
+    stepEditorHistory('undo')
+    expect(PlanStore.getState().plan).toBe(later)
+    expect(spansOnTrack('V1')[1]).toEqual([100, 150])
+  })
+
+  it('undoes a step of the plan alone, and refuses once the plan has moved on', () => {
+    const first = plan('first')
+    runHistoryCommand('CHANGE_PLAN', () => PlanStore.setState({ plan: first }))
+    expect(nextHistoryEntry('undo')?.documentsOnly).toBe(true)
+    _moveItem('b', 300)
+    stepEditorHistory('undo')
+    expect(PlanStore.getState().plan).toBeNull()
+    expect(spansOnTrack('V1')[1]).toEqual([300, 350])
+
+    stepEditorHistory('redo')
+    expect(PlanStore.getState().plan).toBe(first)
+    PlanStore.setState({ plan: plan('newer') })
+    expect(stepEditorHistory('undo')).toBe(false)
+  })
+
+  it('refuses on another timeline', () => {
+    move('b', 200)
+    CompositionNavigationStore.setState({ breadcrumbs: [{ compositionId: 'c', label: 'C' }] })
+    expect(stepEditorHistory('undo')).toBe(false)
+    expect(stepNames()).toEqual(['MOVE_ITEM'])
+  })
+
+  it('holds restored in and out points inside the content', () => {
+    MarkersStore.getState().setInOutPoints(120, 400)
+    runHistoryCommand('CLEAR', () => MarkersStore.getState().setInOutPoints(null, null))
+    stepEditorHistory('undo')
+    expect(MarkersStore.getState()).toMatchObject({ inPoint: 120, outPoint: 150 })
+  })
+})
+
+describe('follow-ups', () => {
+  const ORDER: FollowUpOrder[] = ['ownership', 'clip-markers', 'group-states', 'caption-clips']
+  let calls: string[] = []
+
+  beforeEach(() => {
+    calls = []
+    for (const order of ORDER) {
+      registerEditFollowUp(order, (before, { changed, added }) => {
+        calls.push(`${order} ${before.items.length} ${[...changed, ...added].length}`)
+        if (order === 'caption-clips') ItemsStore.getState()._addItem(makeClip('caption', 'V1', 300, 310))
+      })
+    }
+    return () => {
+      for (const order of ORDER) editFollowUps.delete(order)
+    }
+  })
+
+  it('run once a step in their order, each on what the earlier ones left', () => {
+    HistoryStore.getState().group({ type: 'UNGROUP' }, () => {
+      move('a', 10)
+      move('b', 200)
+    })
+    expect(calls).toEqual(['caption-clips 2 2', 'group-states 2 3', 'clip-markers 2 3', 'ownership 2 3'])
+    stepEditorHistory('undo')
+    expect(ItemsStore.getState().itemById.has('caption')).toBe(false)
+  })
+
+  it('leave ownership to the agent after its edits, and the rest to the snapshot after undo', () => {
+    HistoryStore.getState().group({ type: 'AGENT_EDIT' }, () => move('a', 10))
+    expect(calls.map((call) => call.split(' ')[0])).toEqual(['caption-clips', 'group-states', 'clip-markers'])
+    calls = []
+    stepEditorHistory('undo')
+    expect(calls.map((call) => call.split(' ')[0])).toEqual(['group-states', 'ownership'])
+  })
+})
+
+it.each([
+  ['UPDATE_TRANSFORMS', { operation: 'opacity', count: 1 }, 'Adjust opacity (item)'],
+  ['UPDATE_TRANSFORMS', { operation: 'move', count: 2 }, 'Move 2 items'],
+  ['UPDATE_TRANSFORMS', { count: 3 }, 'Transform 3 items'],
+  ['SPLIT_ITEM', {}, 'Split item'],
+])('%s %o reads "%s"', (type, payload, label) => {
+  expect(historyLabel(type, payload)).toBe(label)
+})

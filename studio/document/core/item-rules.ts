@@ -1,0 +1,321 @@
+import type { EffectEntry, GraphicSceneInputs, ItemChanges, ItemTransform, TimelineItem } from '../records'
+import { getGpuEffect } from './effect-registry'
+import { type ItemPatch, patchItem } from './item-patch'
+import { patchRecord } from './patch-record'
+import { timelineFramesToSourceFrames } from './source-window'
+
+interface FrameSize {
+  width: number
+  height: number
+}
+
+interface ItemSpan {
+  id: string
+  from: number
+  durationInFrames: number
+}
+
+/** px. A stroke that is on can be seen. */
+const MIN_STROKE_WIDTH = 1
+
+const SOURCE_FIELDS = ['sourceStart', 'sourceEnd', 'sourceDuration'] as const
+
+/** The first frame after it. */
+export function itemEnd(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): number {
+  return item.from + item.durationInFrames
+}
+
+/** What differs by identity. */
+export function itemChanges(before: readonly TimelineItem[], after: readonly TimelineItem[]): ItemChanges {
+  const changes: ItemChanges = { changed: [], added: [], removed: [] }
+  if (before === after) return changes
+  const earlier = new Map(before.map((item) => [item.id, item]))
+  for (const item of after) {
+    const previous = earlier.get(item.id)
+    earlier.delete(item.id)
+    if (!previous) changes.added.push(item.id)
+    else if (previous !== item) changes.changed.push(item.id)
+  }
+  changes.removed.push(...earlier.keys())
+  return changes
+}
+
+export function changedItemIds(before: readonly TimelineItem[], after: readonly TimelineItem[]): string[] {
+  const { changed, added, removed } = itemChanges(before, after)
+  return [...changed, ...added, ...removed]
+}
+
+export function isGroupController(item: TimelineItem): boolean {
+  return item.type === 'controller' && item.controllerKind === 'group'
+}
+
+/** The nearest group controller that the item hangs on, through any parents between. */
+export function enclosingGroup(
+  item: TimelineItem,
+  itemById: ReadonlyMap<string, TimelineItem>,
+  accepts: (group: TimelineItem) => boolean = () => true,
+): TimelineItem | undefined {
+  const met = new Set([item.id])
+  let parent = itemById.get(item.transformParent?.parentItemId ?? '')
+  while (parent && !met.has(parent.id)) {
+    if (isGroupController(parent) && accepts(parent)) return parent
+    met.add(parent.id)
+    parent = itemById.get(parent.transformParent?.parentItemId ?? '')
+  }
+  return undefined
+}
+
+/** Ids of the layers that hang on a group controller. */
+export function groupMembership(items: readonly TimelineItem[]): Set<string> {
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  return new Set(items.filter((item) => enclosingGroup(item, itemById)).map((item) => item.id))
+}
+
+/** Tidies an item as it enters the store; the same one when nothing is amiss. */
+export function normalizeTimelineItem(item: TimelineItem): TimelineItem {
+  const patch: ItemPatch = {
+    from: Math.max(0, wholeFrame(item.from)),
+    durationInFrames: Math.max(1, wholeFrame(item.durationInFrames)),
+  }
+  if (item.strokeEnabled && typeof item.strokeWidth === 'number') {
+    patch.strokeWidth = Math.max(MIN_STROKE_WIDTH, item.strokeWidth)
+  }
+  if (item.type !== 'graphic') {
+    for (const field of SOURCE_FIELDS) {
+      const frames = item[field]
+      if (frames !== undefined) patch[field] = Math.max(0, wholeFrame(frames))
+    }
+    if (item.sourceEnd !== undefined && item.sourceStart === undefined) patch.sourceStart = 0
+  }
+  return patchItem(item, patch)
+}
+
+/** For a new place, length or speed, with `sourceEnd` where the clip lacks one. */
+export function itemTimingPatch(
+  item: TimelineItem,
+  from: number,
+  durationInFrames: number,
+  speed: number,
+  fps: number,
+): Pick<TimelineItem, 'id' | 'from' | 'durationInFrames'> & { speed: number; sourceEnd?: number } {
+  const patch = { id: item.id, from, durationInFrames, speed }
+  const plays = item.type === 'video' || item.type === 'audio' || item.type === 'composition'
+  if (!plays || item.sourceEnd !== undefined) return patch
+  const span = timelineFramesToSourceFrames(durationInFrames, speed, item.sourceFps ?? fps, fps)
+  return { ...patch, sourceEnd: (item.sourceStart ?? 0) + Math.round(span) }
+}
+
+export interface ItemNeighbours {
+  leftNeighbor: TimelineItem | null
+  rightNeighbor: TimelineItem | null
+  /** Changes only with a neighbour. */
+  neighborKey: string
+  gapBeforeFrames: number
+  dragNeighborIds: { leftId: string | null; rightId: string | null }
+}
+
+/** By item id. */
+export type NeighbourIndex = ReadonlyMap<string, ItemNeighbours>
+
+/** Who touches whom on one track. */
+export function buildNeighbourIndex(trackItems: readonly TimelineItem[]): NeighbourIndex {
+  const byStart = new Map<number, TimelineItem>()
+  const byEnd = new Map<number, TimelineItem>()
+  for (const item of trackItems) {
+    if (!byStart.has(item.from)) byStart.set(item.from, item)
+    byEnd.set(itemEnd(item), item)
+  }
+  const ends = [...byEnd.keys()].sort((a, b) => a - b)
+  const index = new Map<string, ItemNeighbours>()
+  let passed = 0
+  for (const item of [...trackItems].sort((a, b) => a.from - b.from)) {
+    while (passed < ends.length && ends[passed]! <= item.from) passed++
+    const leftNeighbor = byEnd.get(item.from) ?? null
+    const rightNeighbor = byStart.get(itemEnd(item)) ?? null
+    const leftId = leftNeighbor?.id ?? null
+    const rightId = rightNeighbor?.id ?? null
+    index.set(item.id, {
+      leftNeighbor,
+      rightNeighbor,
+      neighborKey: `${leftId ?? ''}|${rightId ?? ''}`,
+      gapBeforeFrames: item.from - (ends[passed - 1] ?? 0),
+      dragNeighborIds: { leftId, rightId },
+    })
+  }
+  return index
+}
+
+/** The clip whose speech a text or caption item shows. */
+export function transcriptClipIdOf(item: TimelineItem): string | undefined {
+  if (item.type === 'text') return item.captionSource?.clipId
+  if (item.type === 'subtitle' && item.source.type === 'transcript') return item.source.clipId
+  return undefined
+}
+
+/** Ids of the clips that have captions or transcript text on the timeline. */
+export function clipsWithTranscriptText(items: readonly TimelineItem[]): Set<string> {
+  const clips = new Set<string>()
+  const clipsByMedia = new Map<string, TimelineItem[]>()
+  for (const item of items) {
+    const clipId = transcriptClipIdOf(item)
+    if (clipId) clips.add(clipId)
+    if (!item.mediaId || item.type === 'text' || item.type === 'subtitle') continue
+    const sameMedia = clipsByMedia.get(item.mediaId)
+    if (sameMedia) sameMedia.push(item)
+    else clipsByMedia.set(item.mediaId, [item])
+  }
+  for (const item of items) {
+    if (!item.mediaId || transcriptClipIdOf(item) || !isCaption(item)) continue
+    for (const clip of clipsByMedia.get(item.mediaId) ?? []) {
+      if (item.from >= clip.from && itemEnd(item) <= itemEnd(clip)) clips.add(clip.id)
+    }
+  }
+  return clips
+}
+
+type OwnedTextPatch = { id: string; hidden: true } | ItemSpan
+
+/** How captions and transcript texts show while their clips are dragged: shortened, or hidden outside. */
+export function fitOwnedTextToClips(
+  items: readonly TimelineItem[],
+  changedClips: readonly ItemSpan[],
+): OwnedTextPatch[] {
+  const spanByClip = new Map(
+    changedClips.filter((clip) => clip.durationInFrames > 0).map((clip) => [clip.id, clip]),
+  )
+  return items.flatMap((item): OwnedTextPatch[] => {
+    const clip = spanByClip.get(transcriptClipIdOf(item) ?? '')
+    if (!clip) return []
+    const from = Math.max(item.from, clip.from)
+    const durationInFrames = Math.min(itemEnd(item), itemEnd(clip)) - from
+    if (durationInFrames <= 0) return [{ id: item.id, hidden: true }]
+    const isSame = from === item.from && durationInFrames === item.durationInFrames
+    return isSame ? [] : [{ id: item.id, from, durationInFrames }]
+  })
+}
+
+/** The copy with its references to copied items led to the copies; those to other items stay. */
+export function remapItemReferences(item: TimelineItem, idMap: ReadonlyMap<string, string>): TimelineItem {
+  const patch: ItemPatch = {}
+  const follow = (id: string | undefined, write: (copyId: string) => void) => {
+    const copyId = id && idMap.get(id)
+    if (copyId) write(copyId)
+  }
+  const { occlusion, trackMatte, trackFollow, alignedTo } = item
+  follow(occlusion?.sourceId, (sourceId) => {
+    patch.occlusion = { ...occlusion!, sourceId }
+  })
+  follow(trackMatte?.itemId, (itemId) => {
+    patch.trackMatte = { ...trackMatte!, itemId }
+  })
+  follow(trackFollow?.clipId, (clipId) => {
+    patch.trackFollow = { ...trackFollow!, clipId }
+  })
+  follow(alignedTo?.itemId, (itemId) => {
+    patch.alignedTo = { ...alignedTo!, itemId }
+  })
+  follow(item.htmlPaint?.itemId, (itemId) => {
+    patch.htmlPaint = { itemId }
+  })
+  if (item.type === 'text') {
+    follow(item.captionSource?.clipId, (clipId) => {
+      patch.captionSource = { ...item.captionSource!, clipId }
+    })
+  }
+  if (item.type === 'subtitle') {
+    follow(item.source.clipId, (clipId) => {
+      patch.source = { ...item.source, clipId }
+    })
+  }
+  if (item.sceneInputs) patch.sceneInputs = remapSceneInputs(item.sceneInputs, idMap)
+  if (item.effects) patch.effects = keepList(item.effects, (entry) => remapEffectLayers(entry, idMap))
+  return patchItem(item, patch)
+}
+
+/** The picture's own size; null where the item has none. */
+export function getItemIntrinsicSize(
+  item: TimelineItem,
+  media?: { width?: number; height?: number },
+): FrameSize | null {
+  switch (item.type) {
+    case 'graphic':
+      return sizeOf(item.scene.width, item.scene.height)
+    case 'composition':
+      return sizeOf(item.compositionWidth, item.compositionHeight)
+    case 'video':
+    case 'image':
+    case 'lottie':
+      return sizeOf(item.sourceWidth, item.sourceHeight) ?? sizeOf(media?.width, media?.height)
+    default:
+      return null
+  }
+}
+
+/** The item's own transform with every default filled in, its picture fitted into the canvas. */
+export function defaultFitTransform(
+  item: Pick<TimelineItem, 'transform'>,
+  canvas: FrameSize,
+  intrinsicSize?: FrameSize | null,
+): ItemTransform & { anchorX: number; anchorY: number } {
+  const picture = intrinsicSize ?? canvas
+  const scale = Math.min(canvas.width / picture.width, canvas.height / picture.height)
+  const own = item.transform
+  const width = own?.width ?? picture.width * scale
+  const height = own?.height ?? picture.height * scale
+  return {
+    ...own,
+    x: own?.x ?? 0,
+    y: own?.y ?? 0,
+    width,
+    height,
+    anchorX: own?.anchorX ?? width / 2,
+    anchorY: own?.anchorY ?? height / 2,
+    rotation: own?.rotation ?? 0,
+    layerScale: own?.layerScale ?? 1,
+    skew: own?.skew ?? 0,
+    skewAxis: own?.skewAxis ?? 0,
+    opacity: own?.opacity ?? 1,
+    cornerRadius: own?.cornerRadius ?? 0,
+  }
+}
+
+function isCaption(item: TimelineItem): boolean {
+  return item.type === 'subtitle' || (item.type === 'text' && item.textRole === 'caption')
+}
+
+function remapSceneInputs(
+  inputs: GraphicSceneInputs,
+  idMap: ReadonlyMap<string, string>,
+): GraphicSceneInputs {
+  const next = { ...inputs }
+  for (const name of ['words', 'matte', 'track'] as const) {
+    const copyId = idMap.get(inputs[name]?.itemId ?? '')
+    if (copyId) next[name] = { ...inputs[name], itemId: copyId }
+  }
+  return patchRecord(inputs, next)
+}
+
+function remapEffectLayers(entry: EffectEntry, idMap: ReadonlyMap<string, string>): EffectEntry {
+  const { params, gpuEffectType } = entry.effect
+  const specs = getGpuEffect(gpuEffectType)?.params ?? {}
+  const layers = Object.keys(specs).flatMap((key) => {
+    const copyId = specs[key]?.type === 'layer' && idMap.get(String(params[key]))
+    return copyId ? [[key, copyId]] : []
+  })
+  if (layers.length === 0) return entry
+  return { ...entry, effect: { ...entry.effect, params: { ...params, ...Object.fromEntries(layers) } } }
+}
+
+/** The same list when no entry changes. */
+function keepList<T>(list: T[], change: (entry: T) => T): T[] {
+  const next = list.map(change)
+  return next.every((entry, at) => entry === list[at]) ? list : next
+}
+
+function sizeOf(width: number | undefined, height: number | undefined): FrameSize | null {
+  return width && height ? { width, height } : null
+}
+
+function wholeFrame(frame: number): number {
+  return Math.round(frame) || 0
+}

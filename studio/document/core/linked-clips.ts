@@ -1,0 +1,259 @@
+import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { newId } from '@/base/ids'
+import type { ItemKeyframes, TimelineItem, Track } from '../records'
+import { itemEnd } from './item-rules'
+import { clipSourceTiming, sourceFramesToTimelineFrames } from './source-window'
+import { createTrack, resolveTracks } from './tracks'
+import { clipsMeetAtCut } from './transition-rules'
+
+/** The clip and the clips linked with it, in list order. */
+export function linkedGroupMembers(items: readonly TimelineItem[], itemId: string): TimelineItem[] {
+  const item = items.find((entry) => entry.id === itemId)
+  if (!item) return []
+  const key = linkKeyOf(item)
+  return items.filter((entry) => linkKeyOf(entry) === key)
+}
+
+/** The ids with those of every clip that is linked with one of them. */
+export function expandToLinkGroups(items: readonly TimelineItem[], ids: readonly string[]): string[] {
+  const wanted = new Set(ids)
+  const groups = new Set(items.filter((item) => wanted.has(item.id)).map(linkKeyOf))
+  const members = items.filter((item) => groups.has(linkKeyOf(item))).map((item) => item.id)
+  return [...new Set([...ids, ...members])]
+}
+
+/** The audio clip that carries the sound of a video or compound clip. */
+export function linkedAudioItemOf(
+  items: readonly TimelineItem[],
+  video: TimelineItem,
+): TimelineItem | undefined {
+  const key = linkKeyOf(video)
+  return items.find(
+    (item) => item.type === 'audio' && linkKeyOf(item) === key && playsSameSource(item, video),
+  )
+}
+
+/** The clip whose picture stands for this item: of a sound clip, its linked picture clip. */
+export function resolveDrawnClip(
+  items: readonly TimelineItem[],
+  item: TimelineItem,
+): TimelineItem | undefined {
+  if (item.type !== 'audio') return item
+  const key = linkKeyOf(item)
+  return items.find(
+    (entry) =>
+      (entry.type === 'video' || entry.type === 'composition') &&
+      linkKeyOf(entry) === key &&
+      playsSameSource(entry, item),
+  )
+}
+
+/** The companions of two neighbours that meet at the same cut on a track of their own. */
+export function findRollCounterparts(
+  items: readonly TimelineItem[],
+  left: TimelineItem,
+  right: TimelineItem,
+): { leftCounterpart: TimelineItem; rightCounterpart: TimelineItem } | null {
+  const beside = (clip: TimelineItem) =>
+    linkedGroupMembers(items, clip.id).filter((item) => item.id !== left.id && item.id !== right.id)
+  const rightCompanions = beside(right)
+  for (const leftCounterpart of beside(left)) {
+    if (itemEnd(leftCounterpart) !== itemEnd(left)) continue
+    const rightCounterpart = rightCompanions.find(
+      (item) =>
+        item !== leftCounterpart &&
+        item.trackId === leftCounterpart.trackId &&
+        clipsMeetAtCut(itemEnd(leftCounterpart), item.from),
+    )
+    if (rightCounterpart) return { leftCounterpart, rightCounterpart }
+  }
+  return null
+}
+
+/** Frames by which a clip is out of step with its companion; null when in step. Overrides hold a running drag. */
+export function linkedCompanionOffset(
+  items: readonly TimelineItem[],
+  itemId: string,
+  fps: number,
+  overrides: ReadonlyMap<string, Partial<TimelineItem>> = new Map(),
+): number | null {
+  const shownNow = (item: TimelineItem) => ({ ...item, ...overrides.get(item.id) }) as TimelineItem
+  const members = linkedGroupMembers(items, itemId)
+  const stored = members.find((item) => item.id === itemId)
+  if (!stored) return null
+  const item = shownNow(stored)
+  const candidates = members
+    .filter((member) => member.id !== itemId && playsSameSource(member, stored))
+    .map((member) => {
+      const companion = shownNow(member)
+      const offset = sourceOrigin(item, fps) - sourceOrigin(companion, fps)
+      const isSameWindow =
+        companion.from === item.from && companion.durationInFrames === item.durationInFrames
+      const hasSameBounds =
+        companion.sourceStart === item.sourceStart && companion.sourceEnd === item.sourceEnd
+      return { id: companion.id, offset, rank: (isSameWindow ? 0 : 2) + (hasSameBounds ? 0 : 1) }
+    })
+    .sort((a, b) => Math.abs(a.offset) - Math.abs(b.offset) || a.rank - b.rank || (a.id < b.id ? -1 : 1))
+  return Math.round(candidates[0]?.offset ?? 0) || null
+}
+
+/** Each linked group moves by its largest delta. */
+export function spreadLinkedMoves(
+  items: readonly TimelineItem[],
+  deltaById: ReadonlyMap<string, number>,
+): { id: string; from: number }[] {
+  const deltaByGroup = new Map<string, number>()
+  for (const item of items) {
+    const key = linkKeyOf(item)
+    const delta = deltaById.get(item.id) ?? 0
+    if (Math.abs(delta) > Math.abs(deltaByGroup.get(key) ?? 0)) deltaByGroup.set(key, delta)
+  }
+  return items.flatMap((item) => {
+    const delta = deltaByGroup.get(linkKeyOf(item))
+    return delta ? [{ id: item.id, from: item.from + delta }] : []
+  })
+}
+
+/** The sound clip of a video, on the first audio track with room or on a new one. */
+export function linkedAudioForVideo({
+  video,
+  tracks,
+  itemsByTrackId,
+}: {
+  video: TimelineItem
+  tracks: readonly Track[]
+  itemsByTrackId: ReadonlyMap<string, readonly TimelineItem[]>
+}): { updatedVideo: TimelineItem; audioItem: TimelineItem; newTrack: Track | null } {
+  const updatedVideo = video.linkedGroupId ? video : { ...video, linkedGroupId: newId() }
+  const hasRoom = (track: Track) =>
+    (itemsByTrackId.get(track.id) ?? []).every(
+      (item) => item.from >= itemEnd(video) || itemEnd(item) <= video.from,
+    )
+  const free = resolveTracks(tracks)
+    .filter((track) => track.kind === 'audio' && !track.isGroup && !track.locked)
+    .sort((a, b) => a.order - b.order)
+    .find(hasRoom)
+  const lowest = tracks.reduce((order, track) => Math.max(order, track.order), -1)
+  const newTrack = free ? null : createTrack({ tracks, kind: 'audio', order: lowest + 1 })
+  const audioItem = linkedAudioItemFor(updatedVideo, (free ?? newTrack!).id)
+  return { updatedVideo, audioItem, newTrack }
+}
+
+/** Sound clips for the videos that sound but have none; sound that a person took away stays away. */
+export function addLinkedAudioLanes({
+  tracks,
+  items,
+  keyframes,
+  videoHasAudioByMediaId,
+}: {
+  tracks: Track[]
+  items: TimelineItem[]
+  keyframes: ItemKeyframes[]
+  videoHasAudioByMediaId: ReadonlyMap<string, boolean>
+}): { tracks: Track[]; items: TimelineItem[]; keyframes: ItemKeyframes[]; changed: boolean } {
+  const orderOf = new Map(tracks.map((track) => [track.id, track.order]))
+  const silent = items
+    .filter(
+      (item) =>
+        item.type === 'video' &&
+        item.embeddedAudioMuted === undefined &&
+        videoHasAudioByMediaId.get(item.mediaId ?? '') === true &&
+        !linkedAudioItemOf(items, item),
+    )
+    .sort(
+      (a, b) =>
+        (orderOf.get(a.trackId) ?? 0) - (orderOf.get(b.trackId) ?? 0) ||
+        a.from - b.from ||
+        (a.id < b.id ? -1 : 1),
+    )
+  if (silent.length === 0) return { tracks, items, keyframes, changed: false }
+
+  const allTracks = [...tracks]
+  const itemsByTrackId = new Map<string, TimelineItem[]>()
+  const place = (item: TimelineItem) => {
+    const held = itemsByTrackId.get(item.trackId)
+    if (held) held.push(item)
+    else itemsByTrackId.set(item.trackId, [item])
+  }
+  items.forEach(place)
+  const updated = new Map<string, TimelineItem>()
+  const added: TimelineItem[] = []
+  const addedKeyframes: ItemKeyframes[] = []
+  for (const video of silent) {
+    const { updatedVideo, audioItem, newTrack } = linkedAudioForVideo({
+      video,
+      tracks: allTracks,
+      itemsByTrackId,
+    })
+    if (newTrack) allTracks.push(newTrack)
+    updated.set(video.id, updatedVideo)
+    place(audioItem)
+    added.push(audioItem)
+    const container = keyframes.find((entry) => entry.itemId === video.id)
+    const soundLanes = container && soundKeyframes(container, audioItem.id)
+    if (soundLanes) addedKeyframes.push(soundLanes)
+  }
+  return {
+    tracks: allTracks,
+    items: [...items.map((item) => updated.get(item.id) ?? item), ...added],
+    keyframes: addedKeyframes.length > 0 ? [...keyframes, ...addedKeyframes] : keyframes,
+    changed: true,
+  }
+}
+
+/** The sound of a video or compound clip as a clip of its own, with all its sound settings. */
+export function linkedAudioItemFor(video: TimelineItem, trackId: string): TimelineItem {
+  const sound = Object.entries(video).filter(([field]) => SOUND_FIELD.test(field))
+  return {
+    ...Object.fromEntries(sound),
+    id: newId(),
+    type: 'audio',
+    trackId,
+    from: video.from,
+    durationInFrames: video.durationInFrames,
+    label: video.label,
+    originId: video.originId ?? video.id,
+    sourceStart: video.sourceStart ?? 0,
+  } as TimelineItem
+}
+
+const SOUND_FIELD =
+  /^(?:volume|audio\w+|soundRole|src|mediaId|compositionId|linkedGroupId|source(?:End|Duration|Fps)|trim(?:Start|End)|speed|isReversed)$/
+
+/**
+ * Equal for the clips of one group. An unlinked clip has its own id as group; in old projects without groups a
+ * video belongs to the sound that was placed with it.
+ */
+function linkKeyOf(item: TimelineItem): string {
+  if (item.linkedGroupId) return item.linkedGroupId
+  if (!item.originId || (item.type !== 'video' && item.type !== 'audio')) return item.id
+  return [item.originId, item.mediaId, item.from, item.durationInFrames].join('|')
+}
+
+function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {
+  const source = a.compositionId ?? a.mediaId
+  return source !== undefined && source === (b.compositionId ?? b.mediaId)
+}
+
+/** The fractional timeline frame at which the clip would show the first frame of its source. */
+function sourceOrigin(clip: TimelineItem, fps: number): number {
+  const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(clip)
+  const toTimeline = (frames: number) => sourceFramesToTimelineFrames(frames, speed, sourceFps, fps)
+  if (!clip.isReversed) return clip.from - toTimeline(sourceStart)
+  const end =
+    sourceEnd === undefined ? toTimeline(sourceStart) + clip.durationInFrames : toTimeline(sourceEnd)
+  return clip.from + end
+}
+
+/** The lanes that a sound clip has too; null when nothing of it is keyed. */
+function soundKeyframes(container: ItemKeyframes, itemId: string): ItemKeyframes | null {
+  const properties = container.properties.filter(
+    (lane) =>
+      lane.keyframes.length > 0 &&
+      (propertyDefinition(lane.property)?.appliesTo.includes('audio') ||
+        parsePropertyKey(lane.property)?.kind === 'audioMix'),
+  )
+  if (properties.length === 0) return null
+  return { itemId, animationVersion: container.animationVersion, properties }
+}

@@ -1,0 +1,252 @@
+import type { Size } from '@/base/geometry'
+import { newId } from '@/base/ids'
+import type { Vector3 } from '@/base/matrix4'
+import type {
+  EffectEntry,
+  ItemTransform,
+  LightItem,
+  LightOptions,
+  ShapeItem,
+  ShapeType,
+  TextItem,
+  TimelineItem,
+} from '../records'
+import { textDefaults } from '../values/text-spans'
+import { buildTextPresetFields, findTextStylePreset } from '../values/text-style-presets'
+import { patchRecord } from './patch-record'
+
+export interface ItemPlacement {
+  trackId: string
+  from: number
+  durationInFrames: number
+  canvasWidth: number
+  canvasHeight: number
+}
+
+export type NewItemBase = Pick<TimelineItem, 'id' | 'trackId' | 'from' | 'durationInFrames' | 'label'>
+
+/** A layer as the template shelf holds it. */
+export interface TemplateItem {
+  type: 'timeline-template'
+  itemType: 'text' | 'shape' | 'adjustment'
+  label: string
+  textStylePresetId?: string
+  effects?: EffectEntry[]
+  shapePreset?: 'solid' | 'gradient'
+  shapeType?: ShapeType
+}
+
+/** Places in scene px: x and y from the canvas centre, z away from the viewer. */
+export type LightChange = Partial<LightOptions> & { position?: Vector3; pointOfInterest?: Vector3 }
+
+const DEFAULT_LAYER_SECONDS = 5
+const SHAPE_COLOR = '#3b82f6'
+const SHAPE_TYPES: readonly ShapeType[] = [
+  'rectangle',
+  'circle',
+  'triangle',
+  'ellipse',
+  'star',
+  'polygon',
+  'heart',
+  'path',
+]
+
+const MAX_LIGHTS = 32
+const MAX_SHADOW_LIGHTS = 8
+
+export function defaultLayerDurationFrames(fps: number): number {
+  return Math.round(DEFAULT_LAYER_SECONDS * fps)
+}
+
+/** A centred line, or the designed title of that id, with its sample words unless `text` gives others. */
+export function createTextItem({
+  text,
+  label,
+  textStylePresetId,
+  ...placement
+}: ItemPlacement & { text?: string; label?: string; textStylePresetId?: string }): TextItem {
+  const canvas = canvasOf(placement)
+  const plain: TextItem = {
+    ...newItemBase(placement, label ?? 'Text'),
+    type: 'text',
+    text: text ?? 'Your Text Here',
+    fontSize: textDefaults.fontSize,
+    fontFamily: textDefaults.fontFamily,
+    fontWeight: textDefaults.fontWeight,
+    fontStyle: textDefaults.fontStyle,
+    underline: textDefaults.underline,
+    color: textDefaults.color,
+    textAlign: textDefaults.textAlign,
+    lineHeight: textDefaults.lineHeight,
+    letterSpacing: textDefaults.letterSpacing,
+    transform: centredBox(canvas.width * 0.8, canvas.height * 0.3),
+  }
+  if (!textStylePresetId) return plain
+  const design = buildTextPresetFields(textStylePresetId, canvas)
+  return patchRecord<TextItem>(plain, {
+    ...design,
+    ...(label !== undefined && { label }),
+    ...(text !== undefined && { text, textSpans: designedLines(text, design.textSpans) }),
+  })
+}
+
+/** A quarter of the short side in size. */
+export function createShapeItem({
+  shapeType,
+  ...placement
+}: ItemPlacement & { shapeType: ShapeType }): ShapeItem {
+  const { width, height } = canvasOf(placement)
+  const side = 0.25 * Math.min(width, height)
+  return {
+    ...newItemBase(placement, shapeType[0]!.toUpperCase() + shapeType.slice(1)),
+    type: 'shape',
+    shapeType,
+    fillColor: SHAPE_COLOR,
+    strokeWidth: 0,
+    ...(shapeType === 'rectangle' && { cornerRadius: 0 }),
+    ...(shapeType === 'triangle' && { direction: 'up' }),
+    ...(shapeType === 'star' && { points: 5, innerRadius: 0.5 }),
+    ...(shapeType === 'polygon' && { points: 6 }),
+    transform: { ...centredBox(side, side), aspectRatioLocked: true },
+  }
+}
+
+/** Fills the canvas, as a solid does. */
+export function createGradientShapeItem(placement: ItemPlacement): ShapeItem {
+  return {
+    ...createSolidItem(placement),
+    label: 'Gradient',
+    fillType: 'linear',
+    gradientStops: [
+      { position: 0, color: '#3b82f6' },
+      { position: 100, color: '#8b5cf6' },
+    ],
+    gradientAngle: 0,
+    strokeEnabled: false,
+  }
+}
+
+export function createSolidItem(placement: ItemPlacement): ShapeItem {
+  const { width, height } = canvasOf(placement)
+  return {
+    ...createShapeItem({ ...placement, shapeType: 'rectangle' }),
+    label: 'Solid',
+    transform: { ...centredBox(width, height), aspectRatioLocked: true },
+  }
+}
+
+/** A controller that others can follow. */
+export function createNullObjectItem(placement: ItemPlacement): TimelineItem {
+  const { width, height } = canvasOf(placement)
+  const side = Math.max(48, 0.08 * Math.min(width, height))
+  return {
+    ...newItemBase(placement, 'Null Object'),
+    type: 'controller',
+    controllerKind: 'null',
+    transform: { ...centredBox(side, side), aspectRatioLocked: true },
+  }
+}
+
+/** A spot light unless told otherwise, above and before the middle of the canvas, at which it aims. */
+export function makeLightItem(base: NewItemBase, options: LightChange, canvas: Size): LightItem {
+  const light: LightItem = {
+    ...base,
+    type: 'light',
+    light: { lightType: 'spot' },
+    transform: {
+      ...centredBox(canvas.width, canvas.height),
+      pointOfInterestX: 0,
+      pointOfInterestY: 0,
+      pointOfInterestZ: 0,
+    },
+  }
+  const position: Vector3 = [-canvas.width / 4, -canvas.height / 2, -canvas.width / 2]
+  return applyLightOptions(light, { position, ...options })
+}
+
+export function applyLightOptions(
+  item: LightItem,
+  { position, pointOfInterest, ...options }: LightChange,
+): LightItem {
+  const light = patchRecord<LightOptions>(item.light, withoutGaps(options))
+  if (light.lightType !== 'environment') delete light.environment
+  const transform = item.transform && {
+    ...item.transform,
+    ...(position && { x: position[0], y: position[1], z: position[2] }),
+    ...(pointOfInterest && {
+      pointOfInterestX: pointOfInterest[0],
+      pointOfInterestY: pointOfInterest[1],
+      pointOfInterestZ: pointOfInterest[2],
+    }),
+  }
+  return { ...item, light, ...(transform && { transform }) }
+}
+
+/** Which limit of a scene these items go over; ask with the new light among them. */
+export function lightLimitReached(
+  items: readonly TimelineItem[],
+): 'too_many_lights' | 'too_many_shadow_lights' | null {
+  const lights = items.filter((item) => item.type === 'light')
+  if (lights.length > MAX_LIGHTS) return 'too_many_lights'
+  const shadowLights = lights.filter((item) => item.light.castsShadows)
+  return shadowLights.length > MAX_SHADOW_LIGHTS ? 'too_many_shadow_lights' : null
+}
+
+export function isTemplateItem(value: unknown): value is TemplateItem {
+  if (typeof value !== 'object' || value === null) return false
+  const template = value as Partial<Record<keyof TemplateItem, unknown>>
+  const { type, itemType, label, textStylePresetId, effects, shapePreset, shapeType } = template
+  if (type !== 'timeline-template' || typeof label !== 'string' || !label.trim()) return false
+  if (textStylePresetId !== undefined && !findTextStylePreset(String(textStylePresetId))) return false
+  if (effects !== undefined && !Array.isArray(effects)) return false
+  if (shapePreset !== undefined && shapePreset !== 'solid' && shapePreset !== 'gradient') return false
+  if (itemType === 'shape') return SHAPE_TYPES.some((known) => known === shapeType)
+  return itemType === 'text' || itemType === 'adjustment'
+}
+
+export function createTemplateLayer({
+  template,
+  placement,
+}: {
+  template: TemplateItem
+  placement: ItemPlacement
+}): TimelineItem {
+  const { itemType, label, textStylePresetId, effects = [] } = template
+  if (itemType === 'text') return createTextItem({ ...placement, label, textStylePresetId })
+  if (itemType === 'adjustment') {
+    const { width, height } = canvasOf(placement)
+    return {
+      ...newItemBase(placement, label),
+      type: 'adjustment',
+      effects: effects.map((entry) => ({ ...entry, id: newId() })),
+      transform: centredBox(width, height),
+    }
+  }
+  if (template.shapePreset === 'solid') return createSolidItem(placement)
+  if (template.shapePreset === 'gradient') return createGradientShapeItem(placement)
+  return createShapeItem({ ...placement, shapeType: template.shapeType ?? 'rectangle' })
+}
+
+function newItemBase({ trackId, from, durationInFrames }: ItemPlacement, label: string): NewItemBase {
+  return { id: newId(), trackId, from, durationInFrames, label }
+}
+
+function canvasOf({ canvasWidth, canvasHeight }: ItemPlacement): Size {
+  return { width: canvasWidth, height: canvasHeight }
+}
+
+function centredBox(width: number, height: number): ItemTransform {
+  return { x: 0, y: 0, width, height, rotation: 0, opacity: 1 }
+}
+
+/** Words of one line take the look of the title alone. */
+function designedLines(text: string, spans: TextItem['textSpans']): TextItem['textSpans'] {
+  const lines = text.split('\n')
+  if (!spans || (lines.length === 1 && spans.length > 1)) return undefined
+  return lines.map((line, at) => ({ ...(spans[at] ?? spans.at(-1)), text: line }))
+}
+
+function withoutGaps<T extends object>(fields: T): T {
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
+}

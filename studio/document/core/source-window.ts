@@ -1,0 +1,268 @@
+import type { Keyframe, TimelineItem } from '../records'
+import { type ItemPatch, patchItem } from './item-patch'
+
+/** Frames of the source at `sourceFps`. */
+export interface ClipSourceTiming {
+  sourceStart: number
+  sourceEnd?: number
+  sourceDuration?: number
+  sourceFps?: number
+  speed: number
+}
+
+type Edge = 'start' | 'end'
+
+/** Absorbs what a division leaves of a whole number. */
+const ROUNDING_SLACK = 1e-6
+
+/** The types that end with their source; stills never end, and Lottie and models loop. */
+export function isLimitedBySource(item: Pick<TimelineItem, 'type'>): boolean {
+  return (
+    item.type === 'video' || item.type === 'audio' || item.type === 'composition' || item.type === 'graphic'
+  )
+}
+
+/** A graphic takes length and rate from its scene. */
+export function clipSourceTiming(item: TimelineItem): ClipSourceTiming {
+  if (!isLimitedBySource(item)) return { sourceStart: 0, speed: 1 }
+  const scene = item.type === 'graphic' ? item.scene : undefined
+  return {
+    sourceStart: item.sourceStart ?? item.trimStart ?? 0,
+    sourceEnd: item.sourceEnd,
+    sourceDuration: item.sourceDuration ?? scene?.durationFrames,
+    sourceFps: item.sourceFps ?? scene?.fps,
+    speed: item.speed ?? 1,
+  }
+}
+
+/** Unrounded: media shows whole source frames, a graphic any moment of its scene. */
+export function timelineFramesToSourceFrames(
+  frames: number,
+  speed: number,
+  sourceFps: number,
+  fps: number,
+): number {
+  return (frames * speed * sourceFps) / fps
+}
+
+export function sourceFramesToTimelineFrames(
+  frames: number,
+  speed: number,
+  sourceFps: number,
+  fps: number,
+): number {
+  return (frames * fps) / (speed * sourceFps)
+}
+
+/** The seconds of source that a clip plays, speed and trims included. */
+export function clipSourceSeconds(clip: TimelineItem, fps: number): { start: number; end: number } {
+  const { from, to, sourceFps } = playedWindow(clip, fps)
+  return { start: from / sourceFps, end: to / sourceFps }
+}
+
+/** The frame at which a clip of constant speed shows a source moment; it may lie outside the clip. */
+export function timelineFrameOfSource(clip: TimelineItem, seconds: number, fps: number): number {
+  const { from, to, speed, sourceFps } = playedWindow(clip, fps)
+  const position = seconds * sourceFps
+  const travelled = clip.isReversed ? to - position : position - from
+  return clip.from + Math.round(sourceFramesToTimelineFrames(travelled, speed, sourceFps, fps))
+}
+
+/**
+ * How far an edge may move within its source; a positive amount moves it later. `maxExtend` is what the
+ * source has left there, null without a limit. The clip keeps a frame and starts at 0 or later.
+ */
+export function clampTrimToSource(
+  item: TimelineItem,
+  edge: Edge,
+  amount: number,
+  fps = 30,
+  speedKeys: readonly Keyframe[] = [],
+): { clampedAmount: number; maxExtend: number | null } {
+  const maxExtend = sourceRoom(item, edge, fps, speedKeys)
+  const room = maxExtend ?? Number.POSITIVE_INFINITY
+  const allowed = edge === 'start' ? Math.max(amount, -room) : Math.min(amount, room)
+  return { clampedAmount: withinTimeline(item, edge, allowed), maxExtend }
+}
+
+/** The part of a lengthening that fits between the other items of the track. */
+export function clampTrimToNeighbours(
+  item: TimelineItem,
+  edge: Edge,
+  amount: number,
+  items: readonly TimelineItem[],
+  ignoredIds: Iterable<string> = [],
+): number {
+  if (edge === 'start' ? amount >= 0 : amount <= 0) return amount
+  const ignored = new Set(ignoredIds).add(item.id)
+  const end = item.from + item.durationInFrames
+  let gap = Number.POSITIVE_INFINITY
+  for (const other of items) {
+    if (other.trackId !== item.trackId || ignored.has(other.id)) continue
+    const distance = edge === 'end' ? other.from - end : item.from - other.from - other.durationInFrames
+    if (distance >= 0) gap = Math.min(gap, distance)
+  }
+  if (Math.abs(amount) <= gap) return amount
+  return edge === 'end' ? gap : -gap || 0
+}
+
+/** The source bound that follows a trimmed edge; null for items that play no source. */
+export function trimSourcePatch(
+  item: TimelineItem,
+  edge: Edge,
+  amount: number,
+  newDuration: number,
+  fps = 30,
+): { sourceStart: number } | { sourceEnd: number } | null {
+  if (item.type === 'lottie' || item.type === 'model') return trimLoopingSource(item, edge, amount, fps)
+  if (!isLimitedBySource(item)) return null
+  const timing = clipSourceTiming(item)
+  const { sourceStart, sourceDuration, speed } = timing
+  const sourceFps = timing.sourceFps ?? fps
+  const inSource = (frames: number) => {
+    const span = timelineFramesToSourceFrames(frames, speed, sourceFps, fps)
+    return item.type === 'graphic' ? span : Math.round(span)
+  }
+  const smallest = item.type === 'graphic' ? inSource(1) : 1
+  const length = sourceDuration ?? Number.POSITIVE_INFINITY
+  const moved = inSource(amount)
+  const reversedEnd = timing.sourceEnd ?? sourceDuration ?? sourceStart + 1
+
+  if (edge === 'start') {
+    if (!item.isReversed) return { sourceStart: Math.max(0, sourceStart + moved) }
+    return { sourceEnd: Math.max(sourceStart + smallest, Math.min(length, reversedEnd - moved)) }
+  }
+  if (item.isReversed) {
+    return { sourceStart: Math.min(reversedEnd - smallest, Math.max(0, sourceStart - moved)) }
+  }
+  const end = timing.sourceEnd === undefined ? sourceStart + inSource(newDuration) : timing.sourceEnd + moved
+  return { sourceEnd: Math.max(sourceStart + smallest, Math.min(length, end)) }
+}
+
+/** The clip as a trim leaves it; `clampTrimToSource` tells how far its source allows one. */
+export function trimItemStart(item: TimelineItem, amount: number, fps: number): TimelineItem {
+  const moved = withinTimeline(item, 'start', amount)
+  const durationInFrames = item.durationInFrames - moved
+  return patchItem(item, {
+    from: item.from + moved,
+    durationInFrames,
+    ...shiftReverseConform(item, moved),
+    ...(moved !== 0 && trimSourcePatch(item, 'start', moved, durationInFrames, fps)),
+  })
+}
+
+/** As above; a positive amount makes the clip longer. */
+export function trimItemEnd(item: TimelineItem, amount: number, fps: number): TimelineItem {
+  const moved = withinTimeline(item, 'end', amount)
+  const durationInFrames = item.durationInFrames + moved
+  return patchItem(item, {
+    durationInFrames,
+    ...(moved !== 0 && trimSourcePatch(item, 'end', moved, durationInFrames, fps)),
+  })
+}
+
+/** The clip keeps a frame and starts at 0 or later. */
+function withinTimeline(item: TimelineItem, edge: Edge, amount: number): number {
+  const allowed =
+    edge === 'start'
+      ? Math.min(Math.max(amount, -item.from), item.durationInFrames - 1)
+      : Math.max(amount, 1 - item.durationInFrames)
+  return allowed || 0
+}
+
+/**
+ * Where a clip that starts later begins in the reversed copy made for it. Frames from before the copy began
+ * are not in it, so it goes.
+ */
+export function shiftReverseConform(item: TimelineItem, frames: number): ItemPatch {
+  if (frames === 0 || !(item.reverseConformSrc || item.reverseConformPreviewSrc)) return {}
+  const reverseConformLocalStart = (item.reverseConformLocalStart ?? 0) + frames
+  if (reverseConformLocalStart >= 0) return { reverseConformLocalStart }
+  const fields = Object.keys(item).filter((field) => field.startsWith('reverseConform'))
+  return Object.fromEntries(fields.map((field) => [field, undefined]))
+}
+
+/** A reversed clip plays back from the end of its window. */
+function playedWindow(clip: TimelineItem, fps: number) {
+  const timing = clipSourceTiming(clip)
+  const { sourceStart, speed } = timing
+  const sourceFps = timing.sourceFps ?? fps
+  const span = timelineFramesToSourceFrames(clip.durationInFrames, speed, sourceFps, fps)
+  const end = timing.sourceEnd ?? sourceStart + span
+  if (clip.timeRemapExtrapolation) return { from: sourceStart, to: end, speed, sourceFps }
+  return clip.isReversed
+    ? { from: Math.max(sourceStart, end - span), to: end, speed, sourceFps }
+    : { from: sourceStart, to: Math.min(end, sourceStart + span), speed, sourceFps }
+}
+
+/** Timeline frames that the source goes on past an edge; null without a limit. */
+function sourceRoom(
+  item: TimelineItem,
+  edge: Edge,
+  fps: number,
+  speedKeys: readonly Keyframe[],
+): number | null {
+  if (!isLimitedBySource(item) || item.timeRemapExtrapolation) return null
+  const { sourceStart, sourceEnd, sourceDuration, sourceFps = fps, speed } = clipSourceTiming(item)
+  const toTimeline = (frames: number) => sourceFramesToTimelineFrames(frames, speed, sourceFps, fps)
+
+  if (edge === 'start') {
+    if (item.isReversed && sourceDuration === undefined) return null
+    const before = item.isReversed ? sourceDuration! - (sourceEnd ?? sourceDuration!) : sourceStart
+    return wholeRoom(
+      speedKeys.length > 0 ? rampRoom(speedKeys, (before * fps) / sourceFps) : toTimeline(before),
+    )
+  }
+  if (speedKeys.length > 0) return null
+  if (item.isReversed) return wholeRoom(toTimeline(sourceStart))
+  if (sourceDuration === undefined) return null
+  return wholeRoom(toTimeline(sourceDuration - sourceStart) - item.durationInFrames)
+}
+
+/**
+ * Frames before the clip's first one in which the speed keys use up that much source, in frames at speed 1.
+ * Between two keys the speed counts as a straight line.
+ */
+function rampRoom(speedKeys: readonly Keyframe[], source: number): number {
+  const keys = speedKeys.toSorted((a, b) => a.frame - b.frame)
+  const first = keys[0]!
+  let frames = 0
+  let rest = source
+  while (-frames > first.frame) {
+    const used = speedBetweenKeys(keys, -frames - 0.5)
+    if (used > rest) return frames
+    rest -= used
+    frames++
+  }
+  return frames + rest / speedOf(first)
+}
+
+function speedBetweenKeys(keys: readonly Keyframe[], frame: number): number {
+  const at = keys.findLastIndex((key) => key.frame <= frame)
+  const previous = keys[Math.max(0, at)]!
+  const next = keys[at + 1]
+  if (at < 0 || !next || previous.easing === 'hold') return speedOf(previous)
+  const progress = (frame - previous.frame) / (next.frame - previous.frame)
+  return speedOf(previous) + (speedOf(next) - speedOf(previous)) * progress
+}
+
+function speedOf(key: Keyframe): number {
+  const speed = Number(key.value)
+  return speed > 0 ? speed : 1
+}
+
+/** Only where they begin tells something: a loop has no end to hold to. */
+function trimLoopingSource(
+  item: TimelineItem,
+  edge: Edge,
+  amount: number,
+  fps: number,
+): { sourceStart: number } | null {
+  if (edge === 'end' || item.sourceStart === undefined) return null
+  const moved = timelineFramesToSourceFrames(amount, item.speed ?? 1, item.sourceFps ?? fps, fps)
+  return { sourceStart: Math.max(0, item.sourceStart + Math.round(moved)) }
+}
+
+function wholeRoom(frames: number): number {
+  return Math.max(0, Math.floor(frames + ROUNDING_SLACK))
+}

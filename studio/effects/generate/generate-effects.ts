@@ -1,0 +1,3 @@
+import type { GpuEffectDefinition } from '@/document/records'
+
+export const GENERATE_EFFECTS: readonly GpuEffectDefinition[] = []

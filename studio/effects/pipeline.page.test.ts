@@ -1,0 +1,183 @@
+import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
+import { registerGpuEffects } from '@/document/core/effect-registry'
+import type { EffectValues, GpuEffectDefinition } from '@/document/records'
+import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '@/gpu/test-pixels'
+import { effectEntry, registerBuiltInEffects } from './catalogue'
+import { BindGroups } from './chain/bind-groups'
+import { type ChainFormat, ChainTextures } from './chain/chain-textures'
+import { EffectChain } from './chain/effect-chain'
+import { TexturePasses } from './chain/texture-passes'
+import { invert } from './color/saturation'
+import { EffectsPipeline } from './pipeline'
+import type { EffectChainEntry } from './records'
+
+let device: GPUDevice
+let pipeline: EffectsPipeline
+
+beforeAll(async () => {
+  registerBuiltInEffects()
+  device = await testDevice()
+  pipeline = (await EffectsPipeline.create())!
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  pipeline.setLinearLight(false)
+})
+
+describe.each<ChainFormat>(['rgba8unorm', 'rgba16float', 'rgba32float'])('a chain in %s', (format) => {
+  async function runOver(color: number[], effects: EffectChainEntry[]): Promise<number[]> {
+    const bindGroups = new BindGroups(device)
+    const passes = new TexturePasses(device, bindGroups)
+    const textures = new ChainTextures(device, 16, 16, format)
+    const encoder = { current: device.createCommandEncoder() }
+    const attachment = { loadOp: 'clear', storeOp: 'store', clearValue: color } as const
+    const { view } = textures.first
+    encoder.current.beginRenderPass({ colorAttachments: [{ view, ...attachment }] }).end()
+    const result = new EffectChain(device, bindGroups, passes).run(encoder, textures, effects, {
+      colorSpace: 'srgb',
+      linearLight: true,
+      shaderMode: 'preview',
+      hdrPeak: 8,
+    })
+    const floats = new ChainTextures(device, 16, 16, 'rgba32float').first.texture
+    passes.encode(encoder.current, 'copy', result.texture, floats)
+    const buffer = device.createBuffer({ size: 16, usage: GPUBufferUsage.COPY_DST | GPUBufferUsage.MAP_READ })
+    encoder.current.copyTextureToBuffer({ texture: floats, origin: [8, 8] }, { buffer }, [1, 1])
+    device.queue.submit([encoder.current.finish()])
+    await buffer.mapAsync(GPUMapMode.READ)
+    return [...new Float32Array(buffer.getMappedRange())]
+  }
+
+  it('runs three effects', async () => {
+    const [red, green, blue, alpha] = await runOver(
+      [0.5, 0.25, 0, 1],
+      [
+        effectEntry('gpu-exposure', { exposure: -1 }),
+        effectEntry('gpu-gaussian-blur'),
+        effectEntry('gpu-grayscale'),
+      ],
+    )
+    expect(red).toBeCloseTo(0.299 * 0.25 + 0.587 * 0.125, 2)
+    expect([green, blue, alpha]).toEqual([red, red, 1])
+  })
+
+  it('keeps light above display white where it can hold it', async () => {
+    const effects = [effectEntry('gpu-contrast'), effectEntry('gpu-box-blur'), effectEntry('gpu-saturation')]
+    const [red] = await runOver([1.8, 0.5, 0.5, 1], effects)
+    expect(red).toBeCloseTo(format === 'rgba8unorm' ? 1 : 1.8, 1)
+  })
+})
+
+it('blurs an edge of a picture without a dark fringe', () => {
+  const source = testCanvas((context) => {
+    context.fillStyle = 'rgb(255 128 0)'
+    context.fillRect(0, 0, TEST_SIZE.width / 2, TEST_SIZE.height)
+  })
+  for (const linear of [false, true]) {
+    pipeline.setLinearLight(linear)
+    for (const [type, params] of BLURS_OVER_EDGE) {
+      const blurred = pipeline.applyEffectsToCanvas(source, [effectEntry(type, params)])!
+      const [red, green, blue, alpha] = pixelAt(blurred, TEST_SIZE.width / 2, 18)
+      expect(alpha, type).toBeGreaterThan(60)
+      expect(alpha, type).toBeLessThan(200)
+      expect([red, green, blue].map((value, index) => Math.abs(value! - [255, 128, 0][index]!) < 4)).toEqual([
+        true,
+        true,
+        true,
+      ])
+    }
+  }
+})
+
+const BLURS_OVER_EDGE: [string, EffectValues][] = [
+  ['gpu-gaussian-blur', { radius: 4 }],
+  ['gpu-gaussian-blur', { radius: 12 }],
+  ['gpu-box-blur', { radius: 8 }],
+  ['gpu-directional-blur', { length: 12 }],
+  ['gpu-motion-blur', { amount: 0.2 }],
+]
+
+it('makes nothing new on the GPU once the layers of a frame repeat', () => {
+  const wide = testCanvas('#336699')
+  const small = new OffscreenCanvas(20, 20)
+  small.getContext('2d')!.fillRect(0, 0, 20, 20)
+  const drawFrame = (index: number) => {
+    pipeline.beginBatch()
+    pipeline.applyEffectsToCanvas(wide, [
+      { ...effectEntry('gpu-gaussian-blur', { radius: 8 + index }), id: 'a' },
+      { ...effectEntry('gpu-curves', { masterShadowY: 0.4 }), id: 'b' },
+    ])
+    pipeline.applyEffectsToCanvas(small, [{ ...effectEntry('gpu-curves', { redShadowY: 0.1 }), id: 'c' }])
+    pipeline.endBatch()
+  }
+  drawFrame(0)
+  const made = (['createTexture', 'createBuffer', 'createBindGroup', 'createRenderPipeline'] as const).map(
+    (method) => vi.spyOn(device, method),
+  )
+  drawFrame(1)
+  drawFrame(2)
+  expect(made.map((spy) => spy.mock.calls.length)).toEqual([0, 0, 0, 0])
+})
+
+it('gives each result of a batch a canvas of its own, and the same ones in the next batch', () => {
+  const source = testCanvas('#123456')
+  const apply = () => pipeline.applyEffectsToCanvas(source, [effectEntry('gpu-invert')])!
+  const batch = () => {
+    pipeline.beginBatch()
+    const canvases = [apply(), apply()]
+    pipeline.endBatch()
+    return canvases
+  }
+  expect(apply()).toBe(apply())
+  const [first, second] = batch()
+  expect(first).not.toBe(second)
+  expect(batch()).toEqual([first, second])
+})
+
+it('lays a playing video into its place before the effects run', async () => {
+  const video = document.createElement('video')
+  const frames = document.createElement('canvas')
+  const paint = () => {
+    const context = frames.getContext('2d')!
+    context.fillStyle = '#ff0000'
+    context.fillRect(0, 0, frames.width, frames.height)
+  }
+  paint()
+  const painting = setInterval(paint, 20)
+  video.muted = true
+  video.srcObject = frames.captureStream()
+  await video.play()
+  const placement = { x: 20, y: 10, width: 30, height: 20 }
+  const { width, height } = TEST_SIZE
+  const drawn = pipeline.applyEffectsToVideo(video, [effectEntry('gpu-invert')], placement, width, height)!
+  clearInterval(painting)
+  const [red, green, blue, alpha] = pixelAt(drawn, 35, 20)
+  expect([red < 5, green > 250, blue > 250, alpha]).toEqual([true, true, true, 255])
+  expect(pixelAt(drawn, 10, 20)).toEqual([0, 0, 0, 0])
+})
+
+it('skips unknown effects and those that the GPU refuses, and runs the rest', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const broken: GpuEffectDefinition = { ...invert, id: 'gpu-broken', shader: 'not a shader' }
+  registerGpuEffects([broken])
+  const source = testCanvas('#000000')
+  const apply = (types: string[]) =>
+    pixelAt(
+      pipeline.applyEffectsToCanvas(
+        source,
+        types.map((type) => effectEntry(type)),
+      )!,
+    )
+  device.pushErrorScope('validation')
+  apply(['gpu-broken'])
+  await device.popErrorScope()
+  expect(apply(['gpu-invert', 'gpu-broken', 'gpu-no-such-effect'])).toEqual([255, 255, 255, 255])
+})
+
+it('refuses pictures that it cannot hold', () => {
+  const invertAll = [effectEntry('gpu-invert')]
+  expect(pipeline.applyEffectsToCanvas(new OffscreenCanvas(1, 8), invertAll)).toBeNull()
+  expect(pipeline.applyEffectsToCanvas(new OffscreenCanvas(9000, 2), invertAll)).toBeNull()
+  expect(pipeline.applyEffectsToCanvas(testCanvas('#fff'), [])).toBeNull()
+})

@@ -1,0 +1,34 @@
+import type { Size } from '@/base/geometry'
+
+/** To draw into, copy to and from, and sample. */
+export function createFrameTexture(
+  device: GPUDevice,
+  label: string,
+  { width, height }: Size,
+  format: GPUTextureFormat,
+  layers = 1,
+): GPUTexture {
+  return device.createTexture({
+    label,
+    size: [width, height, layers],
+    format,
+    usage:
+      GPUTextureUsage.TEXTURE_BINDING |
+      GPUTextureUsage.RENDER_ATTACHMENT |
+      GPUTextureUsage.COPY_SRC |
+      GPUTextureUsage.COPY_DST,
+  })
+}
+
+/** The held texture while it fits, else a new one in its place. */
+export function fittingTexture(
+  device: GPUDevice,
+  held: GPUTexture | null,
+  label: string,
+  size: Size,
+  format: GPUTextureFormat,
+): GPUTexture {
+  if (held?.width === size.width && held.height === size.height && held.format === format) return held
+  held?.destroy()
+  return createFrameTexture(device, label, size, format)
+}

@@ -1,0 +1,80 @@
+import { beforeAll, describe, expect, it } from 'vitest'
+import { requestCachedDevice } from './device'
+import { copySourceToTexture, mediaSourceSize } from './source-upload'
+import { gpuCanvas, type Pixel, TEST_SIZE, testCanvas, testDevice } from './test-pixels'
+import { GpuTexturePool } from './texture-pool'
+
+const { width, height } = TEST_SIZE
+let device: GPUDevice
+
+beforeAll(async () => {
+  device = await testDevice()
+})
+
+async function firstTexel(texture: GPUTexture): Promise<Pixel> {
+  const { COPY_DST, MAP_READ } = GPUBufferUsage
+  const buffer = device.createBuffer({ size: 256, usage: COPY_DST | MAP_READ })
+  const encoder = device.createCommandEncoder()
+  encoder.copyTextureToBuffer({ texture }, { buffer, bytesPerRow: 256 }, [1, 1])
+  device.queue.submit([encoder.finish()])
+  await buffer.mapAsync(GPUMapMode.READ)
+  return [...new Uint8Array(buffer.getMappedRange(), 0, 4)] as Pixel
+}
+
+/** A half-float canvas that the GPU has filled with half-covered red. */
+function gpuRed(): OffscreenCanvas {
+  const { canvas, context } = gpuCanvas(device, 'rgba16float')
+  const encoder = device.createCommandEncoder()
+  const view = context.getCurrentTexture().createView()
+  const clearValue = [0.5, 0, 0, 0.5]
+  encoder
+    .beginRenderPass({ colorAttachments: [{ view, loadOp: 'clear', storeOp: 'store', clearValue }] })
+    .end()
+  device.queue.submit([encoder.finish()])
+  return canvas
+}
+
+describe('copySourceToTexture', () => {
+  const sources: [string, () => OffscreenCanvas][] = [
+    ['8-bit', () => testCanvas('rgb(255 0 0 / 0.5)')],
+    ['half-float', () => testCanvas('rgb(255 0 0 / 0.5)', { colorType: 'float16' })],
+    ['half-float WebGPU', gpuRed],
+  ]
+
+  it.each(sources)('takes %s canvases, with straight or premultiplied alpha', async (_, draw) => {
+    const texture = new GpuTexturePool(device).acquire(width, height)
+    copySourceToTexture(device, draw(), texture)
+    expect(await firstTexel(texture)).toEqual([255, 0, 0, 128])
+    copySourceToTexture(device, draw(), texture, { premultiplied: true })
+    expect(await firstTexel(texture)).toEqual([128, 0, 0, 128])
+    texture.destroy()
+  })
+
+  it('knows the size of a video frame as it is shown', () => {
+    const frame = new VideoFrame(testCanvas('#000000'), { timestamp: 0, displayWidth: 32, displayHeight: 36 })
+    expect(mediaSourceSize(frame)).toEqual({ width: 32, height: 36 })
+    frame.close()
+  })
+})
+
+it('lends textures again and keeps as many as a frame needs', () => {
+  const pool = new GpuTexturePool(device)
+  const frame = () => Array.from({ length: 12 }, () => pool.acquire(8, 8))
+  const first = frame()
+  expect(new Set(first).size).toBe(12)
+  for (const texture of [...first, first[0]!]) pool.release(texture)
+  const second = frame()
+  expect(new Set(second)).toEqual(new Set(first))
+  expect(pool.acquire(16, 8)).not.toBe(second[0])
+  pool.destroy()
+})
+
+it('shares one device until it is lost', async () => {
+  const [first, second] = await Promise.all([requestCachedDevice(), requestCachedDevice()])
+  expect(first).toBe(second)
+  first!.destroy()
+  await first!.lost
+  const next = await requestCachedDevice()
+  expect(next).not.toBe(first)
+  expect(next!.features.has('float32-filterable')).toBe(true)
+})

@@ -1,0 +1,83 @@
+import { softStep } from '../noise'
+import { transitionColor, transitionParamResolvers } from '../transition-values'
+import { canvasRenderer, drawApart, fillScaled, fillWith } from './canvas-frame'
+
+export const dissolveCanvas = canvasRenderer((frame) =>
+  drawApart(frame, (apart) => {
+    fillWith(apart, apart.outgoing, 1 - apart.progress)
+    apart.context.globalCompositeOperation = 'lighter'
+    fillWith(apart, apart.incoming, apart.progress)
+  }),
+)
+
+export const additiveDissolveCanvas = canvasRenderer((frame) =>
+  drawApart(frame, (apart) => {
+    fillWith(apart, apart.outgoing, 1 - softStep(0.3, 1, apart.progress))
+    apart.context.globalCompositeOperation = 'lighter'
+    fillWith(apart, apart.incoming, softStep(0, 0.7, apart.progress))
+  }),
+)
+
+/** The sharp pictures lie below, as a blurred one turns transparent towards its edges. */
+export const blurDissolveCanvas = canvasRenderer((frame) =>
+  drawApart(frame, (apart) => {
+    const { context, height, progress, properties } = apart
+    const { blur } = transitionParamResolvers.blurDissolve(properties)
+    const blend = softStep(0.25, 0.75, progress)
+    const radius = Math.sin(progress * Math.PI) * blur * 0.0175 * height
+    for (const filter of radius > 0 ? ['none', `blur(${radius}px)`] : ['none']) {
+      context.filter = filter
+      fillWith(apart, apart.outgoing)
+      fillWith(apart, apart.incoming, blend)
+    }
+  }),
+)
+
+export const dipToColorDissolveCanvas = canvasRenderer((frame) =>
+  drawApart(frame, (apart) => {
+    const { context, progress, width, height, properties } = apart
+    const [red, green, blue] = transitionColor(properties.color).map((part) => Math.round(part * 255))
+    fillWith(apart, progress < 0.5 ? apart.outgoing : apart.incoming)
+    context.globalAlpha = progress < 0.5 ? softStep(0, 0.5, progress) : 1 - softStep(0.5, 1, progress)
+    context.fillStyle = `rgb(${red}, ${green}, ${blue})`
+    context.fillRect(0, 0, width, height)
+  }),
+)
+
+/** The weaker side is darkened first, then the brighter of both shows in each channel. */
+export const nonAdditiveDissolveCanvas = canvasRenderer((frame) =>
+  drawApart(frame, (apart) => {
+    const { context, progress, width, height } = apart
+    const [weaker, stronger] =
+      progress < 0.5 ? [apart.incoming, apart.outgoing] : [apart.outgoing, apart.incoming]
+    fillWith(apart, weaker)
+    context.globalCompositeOperation = 'source-atop'
+    context.globalAlpha = Math.abs(2 * progress - 1)
+    context.fillRect(0, 0, width, height)
+    context.globalCompositeOperation = 'lighten'
+    fillWith(apart, stronger)
+  }),
+)
+
+export const smoothCutCanvas = canvasRenderer((frame) =>
+  drawApart(frame, (apart) => {
+    const { context, progress, properties } = apart
+    const sway = Math.sin(Math.PI * progress) * transitionParamResolvers.smoothCut(properties).strength
+    const shift = Math.round(4 * sway)
+    const shear = 0.012 * sway
+    context.setTransform(1, 0, -shear, 1, -shift, 0)
+    fillWith(apart, apart.outgoing)
+    context.setTransform(1, 0, shear, 1, shift, 0)
+    fillWith(apart, apart.incoming, softStep(0.22, 0.78, progress))
+  }),
+)
+
+export const fadeCanvas = canvasRenderer((frame) =>
+  drawApart(frame, (apart) => {
+    const { progress } = apart
+    const kept = Math.cos((progress * Math.PI) / 2) ** 2
+    fillScaled(apart, apart.outgoing, 1 - 0.04 * progress, kept)
+    apart.context.globalCompositeOperation = 'lighter'
+    fillScaled(apart, apart.incoming, 1.04 - 0.04 * progress, 1 - kept)
+  }),
+)

@@ -1,0 +1,248 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { Project, TimelineItem } from '@/document/records'
+import type { Workspace } from '../records'
+import { writeExportFile } from './exports'
+import { addMediaLinks, readMediaLinks } from './media-links'
+import { exportsPath } from './paths'
+import { breakWriteAtStep, openTestWorkspace } from './private-folder-fixture'
+import { readProjectFile, writeProjectFile } from './project-files'
+import { listProjectSummaries } from './project-index'
+import { createProject, deleteProject, useProjectList } from './project-list'
+import {
+  autoPurgeExpiredTrash,
+  listTrashedProjects,
+  restoreProject,
+  softDeleteProject,
+  sweepTrashOlderThan,
+} from './project-trash'
+import { createBackupProject, getAllProjects, getProject, updateProject } from './projects'
+import { listWorkspaceEntries, readJson, readWorkspaceFile, writeWorkspaceFile } from './workspace-files'
+
+const CANVAS = { width: 1920, height: 1080, fps: 30 }
+
+let workspace: Workspace
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  workspace = await openTestWorkspace()
+})
+
+it('keeps a project whole whatever stops its save, and finds it at the next start', async () => {
+  for (const way of ['fail', 'die'] as const) {
+    workspace = await openTestWorkspace()
+    await create('film')
+    const before = await getProject('film')
+    for (let step = 0; ; step++) {
+      const fault = breakWriteAtStep(step, way)
+      await fault.outcomeOf(updateProject('film', { description: `step ${step}` }))
+      fault.restore()
+      if (!fault.wasReached()) break
+      workspace = await openTestWorkspace(workspace.root)
+      const stored = await getProject('film')
+      expect([before?.description, `step ${step}`, `step ${step - 1}`]).toContain(stored?.description)
+      expect(stored?.name).toBe('film')
+      expect(await listProjectSummaries(workspace.root)).toHaveLength(1)
+    }
+  }
+})
+
+it('keeps the work of two writers', async () => {
+  await create('film')
+  await Promise.all([
+    updateProject('film', { description: 'by one tab' }),
+    updateProject('film', { thumbnailId: 'by another' }),
+    create('second'),
+    create('third'),
+    addMediaLinks('film', ['a']),
+    addMediaLinks('film', ['b']),
+  ])
+  expect(await getProject('film')).toMatchObject({ description: 'by one tab', thumbnailId: 'by another' })
+  expect((await listProjectSummaries(workspace.root)).map(({ id }) => id).sort()).toEqual([
+    'film',
+    'second',
+    'third',
+  ])
+  expect((await readMediaLinks('film')).map(({ id }) => id).sort()).toEqual(['a', 'b'])
+})
+
+it('refuses ids and paths that lead out of their folder, and leaves everything as it was', async () => {
+  await create('film')
+  const outside = await writeWorkspaceFile(workspace.root, ['outside.json'], new Blob(['{"kept":true}']))
+  expect(outside).toBeUndefined()
+  for (const id of ['..', '../..', 'film/../..', '', 'a\\b', 'c:']) {
+    await expect(getProject(id)).rejects.toThrow('Invalid OPFS path')
+    await expect(updateProject(id, { name: 'x' })).rejects.toThrow('Invalid OPFS path')
+    await expect(deleteProject(id, { permanent: true })).rejects.toThrow('Invalid OPFS path')
+    await expect(writeProjectFile('film', `authoring/${id}/x.json`, {})).rejects.toThrow('Invalid OPFS path')
+    expect(await createProject({ name: 'x', description: '', ...CANVAS }, id)).toMatchObject({
+      success: false,
+    })
+  }
+  expect(await readJson(workspace.root, ['outside.json'])).toEqual({ kept: true })
+  expect(await getAllProjects()).toHaveLength(1)
+})
+
+it('refuses a record that could not be opened again and leaves the file as it was', async () => {
+  await create('film')
+  const broken = { metadata: { width: -1 } } as unknown as Partial<Project>
+  await expect(updateProject('film', broken)).rejects.toThrow('its metadata.width is invalid')
+  expect((await getProject('film'))?.metadata.width).toBe(1920)
+  await expect(updateProject('nobody', {})).rejects.toThrow('Project not found: nobody')
+  expect(await createProject({ name: 'again', description: '', ...CANVAS }, 'film')).toEqual({
+    success: false,
+    error: 'A project with this id exists already.',
+  })
+})
+
+it('stores equal cue lists once, and a later save without the timeline keeps them', async () => {
+  await create('film')
+  const cues = [{ id: 'c', startSeconds: 0, endSeconds: 1, text: 'hello' }]
+  const caption = (id: string, list: unknown) => ({ id, type: 'subtitle', transcript: { cues: list } })
+  const items = [
+    caption('1', cues),
+    caption('2', structuredClone(cues)),
+    caption('3', []),
+  ] as unknown as TimelineItem[]
+  await updateProject('film', { timeline: { tracks: [], items } })
+  await updateProject('film', { name: 'renamed' })
+
+  const stored = (await readJson(workspace.root, ['projects', 'film', 'project.json'])) as Project
+  expect(stored.timeline?.transcriptCues).toEqual([cues, []])
+  expect(
+    stored.timeline?.items.map((item) => (item as { transcript: { cues: unknown } }).transcript.cues),
+  ).toEqual([0, 0, 1])
+  expect((await getProject('film'))?.timeline?.items).toEqual(items)
+})
+
+it('lists projects that were made or removed without the studio, and skips damaged ones', async () => {
+  await create('film')
+  const record = { ...(await getProject('film')), id: 'engine', name: 'From the engine' }
+  await writeWorkspaceFile(
+    workspace.root,
+    ['projects', 'engine', 'project.json'],
+    new Blob([JSON.stringify(record)]),
+  )
+  await writeWorkspaceFile(workspace.root, ['projects', 'damaged', 'project.json'], new Blob(['{']))
+  await useProjectList.getState().loadProjects()
+  expect(useProjectList.getState().projects.map(({ name }) => name)).toEqual(['film', 'From the engine'])
+  expect((await getAllProjects()).map(({ id }) => id)).toEqual(['film', 'engine'])
+
+  await workspace.root
+    .getDirectoryHandle('projects')
+    .then((folder) => folder.removeEntry('film', { recursive: true }))
+  expect(await listProjectSummaries(workspace.root)).toHaveLength(1)
+  await writeWorkspaceFile(workspace.root, ['app', 'project-index.json'], new Blob(['no index']))
+  expect(await listProjectSummaries(workspace.root)).toHaveLength(1)
+})
+
+it('moves projects to the trash and back, and purges what lay there too long', async () => {
+  await create('film')
+  await create('old')
+  const first = await deleteProject('film')
+  expect(first).toMatchObject({ trashed: true, originalName: 'film', localFilesDeleted: false })
+  expect(await softDeleteProject('film')).toEqual({ deletedAt: first.deletedAt, originalName: 'film' })
+  expect(useProjectList.getState().projects.map(({ id }) => id)).toEqual(['old'])
+  await restoreProject('film')
+  await restoreProject('film')
+  expect(await listProjectSummaries(workspace.root)).toHaveLength(2)
+
+  await softDeleteProject('film')
+  await writeWorkspaceFile(
+    workspace.root,
+    ['projects', 'old', 'trash.json'],
+    new Blob([JSON.stringify({ deletedAt: 1000, originalName: 'old' })]),
+  )
+  await create('unreadable')
+  await writeWorkspaceFile(workspace.root, ['projects', 'unreadable', 'trash.json'], new Blob(['{']))
+  expect((await listTrashedProjects()).at(-1)).toEqual({
+    id: 'old',
+    marker: { deletedAt: 1000, originalName: 'old' },
+  })
+  vi.spyOn(Date, 'now').mockReturnValue(5000)
+  expect(await sweepTrashOlderThan(4000, async () => {})).toEqual([])
+  vi.mocked(Date.now).mockRestore()
+  await autoPurgeExpiredTrash()
+  expect((await listTrashedProjects()).map(({ id }) => id).sort()).toEqual(['film', 'unreadable'])
+  await expect(restoreProject('old')).rejects.toThrow('Project not found (may have been purged): old')
+})
+
+it('removes media with their last project only, whether it lists them, shows them or lies in the trash', async () => {
+  await create('film')
+  await create('trashed')
+  await create('unlisted')
+  const items = [{ id: 'i', mediaId: 'shown' }] as unknown as TimelineItem[]
+  await updateProject('unlisted', { timeline: { tracks: [], items } })
+  for (const mediaId of ['own', 'shared', 'shown']) {
+    await writeWorkspaceFile(
+      workspace.root,
+      ['media', mediaId, 'metadata.json'],
+      new Blob([JSON.stringify({ id: mediaId })]),
+    )
+  }
+  await addMediaLinks('film', ['own', 'shared', 'shown'])
+  await addMediaLinks('trashed', ['shared'])
+  await softDeleteProject('trashed')
+  await deleteProject('film', { permanent: true, deleteLocalFiles: true })
+  expect((await listWorkspaceEntries(workspace.root, ['media'])).map(({ name }) => name).sort()).toEqual([
+    'shared',
+    'shown',
+  ])
+})
+
+it('gives exports of one name a file each, under names that every system takes', async () => {
+  const data = new Blob(['film'])
+  const names = await Promise.all(
+    ['My film.mp4', 'my film.mp4', '../../x:y.mp4', 'CON', 'end.'].map((name) =>
+      writeExportFile('p', name, data),
+    ),
+  )
+  expect(names.map(({ fileName }) => fileName)).toEqual([
+    'My film.mp4',
+    'my film (2).mp4',
+    '-..-x-y.mp4',
+    'file-CON',
+    'end',
+  ])
+  expect(names[1]?.relPath).toBe('projects/p/exports/my film (2).mp4')
+  expect(await listWorkspaceEntries(workspace.root, exportsPath('p'))).toHaveLength(5)
+  expect((await writeExportFile(null, 'a.wav', data)).relPath).toBe('exports/a.wav')
+})
+
+it('copies a project with its media, fonts and cover, or leaves no copy at all', async () => {
+  await create('film')
+  await addMediaLinks('film', ['clip'])
+  await writeWorkspaceFile(workspace.root, ['projects', 'film', 'fonts', 'f.ttf'], new Blob(['font']))
+  await writeWorkspaceFile(workspace.root, ['projects', 'film', 'cover.jpg'], new Blob(['cover']))
+  const backup = await createBackupProject('film', { fromVersion: 60, toVersion: 63 })
+  expect(backup).toMatchObject({
+    name: 'film (version 60, before 63)',
+    thumbnailId: `project:${backup.id}:cover`,
+  })
+  expect((await readMediaLinks(backup.id)).map(({ id }) => id)).toEqual(['clip'])
+  expect(
+    await (await readWorkspaceFile(workspace.root, ['projects', backup.id, 'fonts', 'f.ttf']))?.text(),
+  ).toBe('font')
+
+  const [recordStep, linksStep, fontStep] = [3, 12, 17]
+  for (const step of [recordStep, linksStep, fontStep]) {
+    const fault = breakWriteAtStep(step, 'fail')
+    await expect(createBackupProject('film', { fromVersion: 60, toVersion: 63 })).rejects.toThrow('broken')
+    fault.restore()
+    expect(await listWorkspaceEntries(workspace.root, ['projects'])).toHaveLength(2)
+  }
+})
+
+it('reads and replaces files beside the record', async () => {
+  await create('film')
+  expect(await readProjectFile('film', 'authoring/notes.json')).toBeNull()
+  await writeProjectFile('film', 'authoring/notes.json', { a: 1 })
+  expect(await readProjectFile('film', 'authoring/notes.json', { maxBytes: 100 })).toEqual({ a: 1 })
+  await expect(readProjectFile('film', 'authoring/notes.json', { maxBytes: 3 })).rejects.toThrow(
+    'permitted read size',
+  )
+})
+
+async function create(id: string): Promise<void> {
+  expect(await createProject({ name: id, description: '', ...CANVAS }, id)).toMatchObject({ success: true })
+}

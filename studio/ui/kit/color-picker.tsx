@@ -1,0 +1,155 @@
+import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
+import { formatHexColor, parseHexColor, type RgbaUnit } from '@/base/color'
+import { Button } from './button'
+import './color-picker.css'
+import { type Hsv, hsvToRgb, rgbToHsv } from './hsv'
+import { PipetteIcon } from './icons'
+import { startPointerDrag } from './pointer-drag'
+import { Slider } from './slider'
+import { useTranslate } from './use-translate'
+
+/** Not every browser has it, nor do the DOM types. */
+declare const EyeDropper: undefined | (new () => { open(): Promise<{ sRGBHex: string }> })
+
+interface ColorPickerProps {
+  /** `#rrggbb` or `#rrggbbaa`. */
+  color: string
+  allowAlpha: boolean
+  onLiveChange(color: string): void
+  onCommit(color: string): void
+}
+
+interface PickedColor extends Hsv {
+  alpha: number
+}
+
+const HUES = 'linear-gradient(to right, red, yellow, lime, cyan, blue, magenta, red)'
+const KEY_STEP = 0.01
+
+export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: ColorPickerProps) {
+  const translate = useTranslate()
+  // Grey and black have no hue of their own, so the one that was picked is remembered.
+  const [picked, setPicked] = useState(() => pickedColor(color))
+  const current = toHex(picked) === color.toLowerCase() ? picked : pickedColor(color, picked)
+  const hue = formatHexColor(hsvToRgb({ hue: current.hue, saturation: 1, value: 1 }))
+  const opaque = formatHexColor(hsvToRgb(current))
+
+  const change = (changes: Partial<PickedColor>, tell: (color: string) => void) => {
+    const next = { ...current, ...changes }
+    setPicked(next)
+    tell(toHex(next))
+  }
+
+  const dragInArea = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0) return
+    const area = event.currentTarget.getBoundingClientRect()
+    let last = current
+    const follow = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
+      const saturation = unit((clientX - area.left) / area.width)
+      last = { ...current, saturation, value: 1 - unit((clientY - area.top) / area.height) }
+      change(last, onLiveChange)
+    }
+    startPointerDrag(event, {
+      move: follow,
+      end: () => onCommit(toHex(last)),
+      cancel: () => change(current, onLiveChange),
+    })
+    follow(event)
+  }
+
+  const moveInArea = (event: KeyboardEvent) => {
+    const direction = AREA_KEYS[event.key]
+    if (!direction) return
+    event.preventDefault()
+    const step = event.shiftKey ? KEY_STEP * 10 : KEY_STEP
+    const saturation = unit(current.saturation + direction[0] * step)
+    change({ saturation, value: unit(current.value + direction[1] * step) }, onCommit)
+  }
+
+  const pickFromScreen = async () => {
+    if (typeof EyeDropper === 'undefined') return
+    const choice = await new EyeDropper().open().catch(() => null)
+    if (choice) change({ ...pickedColor(choice.sRGBHex), alpha: current.alpha }, onCommit)
+  }
+
+  const areaLabel = translate('colorPicker.area', { defaultValue: 'Saturation and brightness' })
+  const percent = (share: number) => Math.round(share * 100)
+  return (
+    <div data-slot="color-picker" style={{ '--hue': hue, '--thumb': opaque } as CSSProperties}>
+      <div
+        data-slot="color-area"
+        role="slider"
+        tabIndex={0}
+        aria-label={areaLabel}
+        aria-valuenow={percent(current.saturation)}
+        aria-valuetext={`${percent(current.saturation)} %, ${percent(current.value)} %`}
+        onPointerDown={dragInArea}
+        onKeyDown={moveInArea}
+      >
+        <span
+          data-slot="color-area-thumb"
+          style={{ left: `${current.saturation * 100}%`, top: `${(1 - current.value) * 100}%` }}
+        />
+      </div>
+      <div data-slot="color-picker-sliders">
+        <div>
+          <Slider
+            label={translate('colorPicker.hue', { defaultValue: 'Hue' })}
+            style={{ '--track': HUES, '--thumb': hue } as CSSProperties}
+            max={359}
+            value={current.hue}
+            onLiveChange={(next) => change({ hue: next }, onLiveChange)}
+            onCommit={(next) => change({ hue: next }, onCommit)}
+          />
+          {allowAlpha && (
+            <Slider
+              label={translate('colorPicker.opacity', { defaultValue: 'Opacity' })}
+              style={{ '--track': alphaTrack(opaque) } as CSSProperties}
+              value={percent(current.alpha)}
+              onLiveChange={(next) => change({ alpha: next / 100 }, onLiveChange)}
+              onCommit={(next) => change({ alpha: next / 100 }, onCommit)}
+            />
+          )}
+        </div>
+        {typeof EyeDropper !== 'undefined' && (
+          <Button
+            variant="ghost"
+            size="icon-xs"
+            aria-label={translate('colorPicker.eyedropper', {
+              defaultValue: 'Pick a colour from the screen',
+            })}
+            onClick={pickFromScreen}
+          >
+            <PipetteIcon />
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}
+
+const AREA_KEYS: Record<string, readonly [saturation: number, value: number] | undefined> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, 1],
+  ArrowDown: [0, -1],
+}
+
+function pickedColor(color: string, before?: PickedColor): PickedColor {
+  const rgba: RgbaUnit = parseHexColor(color) ?? [0, 0, 0, 1]
+  const hsv = rgbToHsv(rgba)
+  const hue = hsv.saturation === 0 && before ? before.hue : hsv.hue
+  return { ...hsv, hue, alpha: rgba[3] }
+}
+
+function toHex(color: PickedColor): string {
+  return formatHexColor([...hsvToRgb(color), color.alpha])
+}
+
+function alphaTrack(color: string): string {
+  return `linear-gradient(to right, transparent, ${color}), repeating-conic-gradient(#999 0 25%, #fff 0 50%) 0 0 / 8px 8px`
+}
+
+function unit(value: number): number {
+  return Math.min(1, Math.max(0, value))
+}

@@ -1,0 +1,326 @@
+import { type ReactNode, useState } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ColorField } from './color-field'
+import { Dialog, DialogContent, DialogTitle, DialogTrigger } from './dialog'
+import {
+  ContextMenu,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from './dropdown-menu'
+import { attachFadingStrip } from './fading-strip'
+import { NumberField } from './number-field'
+import { CompactSelectTrigger, Select, SelectContent, SelectItem } from './select'
+import './theme.css'
+import { TooltipProvider } from './tooltip'
+
+let root: Root
+
+beforeEach(() => {
+  const element = document.body.appendChild(document.createElement('div'))
+  root = createRoot(element)
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+})
+
+/** The order in which a control told of its changes. */
+function recordCalls() {
+  const calls: unknown[][] = []
+  const note = (name: string) => (value?: unknown) =>
+    void calls.push(value === undefined ? [name] : [name, value])
+  return { calls, live: note('live'), commit: note('commit'), cancel: note('cancel') }
+}
+
+interface NumberHostProps {
+  start?: number | 'mixed'
+  liveTyping?: boolean
+  record: ReturnType<typeof recordCalls>
+}
+
+function NumberHost({ start = 10, liveTyping, record }: NumberHostProps) {
+  const [value, setValue] = useState(start)
+  return (
+    <NumberField
+      label="Width"
+      unit="px"
+      min={0}
+      max={100}
+      value={value}
+      liveTyping={liveTyping}
+      onLiveChange={record.live}
+      onCommit={(next) => {
+        record.commit(next)
+        setValue(next)
+      }}
+      onCancel={record.cancel}
+    />
+  )
+}
+
+function MenuHost() {
+  const [at, setAt] = useState<{ x: number; y: number } | null>(null)
+  return (
+    <>
+      <button type="button" onClick={() => setAt({ x: 120, y: 80 })}>
+        Row
+      </button>
+      <ContextMenu at={at} onClose={() => setAt(null)}>
+        <DropdownMenuItem>Paste</DropdownMenuItem>
+      </ContextMenu>
+    </>
+  )
+}
+
+describe('a number field', () => {
+  function mountField(options: Omit<NumberHostProps, 'record'> = {}) {
+    const record = recordCalls()
+    root.render(<NumberHost record={record} {...options} />)
+    return { calls: record.calls, field: page.getByRole('spinbutton', { name: 'Width' }) }
+  }
+
+  const drag = (element: Element, ...moves: number[]) => {
+    const send = (type: string, x: number, init: PointerEventInit = {}) => {
+      const event = new PointerEvent(type, {
+        bubbles: true,
+        cancelable: true,
+        pointerId: 1,
+        clientX: x,
+        ...init,
+      })
+      element.dispatchEvent(event)
+    }
+    const box = element.closest('[data-slot=number-field]') as HTMLElement
+    box.setPointerCapture = () => {}
+    box.hasPointerCapture = () => false
+    send('pointerdown', 0)
+    for (const x of moves) send('pointermove', x)
+    return { release: () => send('pointerup', moves.at(-1) ?? 0) }
+  }
+
+  test('is dragged within its limits and committed once', async () => {
+    const { calls, field } = mountField()
+    await expect.element(field).toHaveValue('10\u00a0px')
+    drag(field.element(), 2, 5, 200, 180).release()
+    expect(calls).toEqual([
+      ['live', 15],
+      ['live', 100],
+      ['live', 80],
+      ['commit', 80],
+    ])
+    await expect.element(field).not.toHaveFocus()
+  })
+
+  test('forgets a drag on Escape', async () => {
+    const { calls, field } = mountField()
+    await expect.element(field).toBeVisible()
+    const { release } = drag(field.element(), 20)
+    await userEvent.keyboard('{Escape}')
+    release()
+    expect(calls).toEqual([['live', 30], ['cancel']])
+    await expect.element(field).toHaveValue('10\u00a0px')
+  })
+
+  test('is typed into after a click; Enter commits within the limits, Escape and nonsense do not', async () => {
+    const { calls, field } = mountField()
+    await field.click()
+    await userEvent.keyboard('250{Enter}')
+    expect(calls).toEqual([['commit', 100]])
+    await expect.element(field).toHaveValue('100\u00a0px')
+    await field.click()
+    await userEvent.keyboard('7{Escape}')
+    await field.click()
+    await userEvent.keyboard('wide{Enter}')
+    await field.click()
+    await userEvent.keyboard('{Tab}')
+    expect(calls).toHaveLength(1)
+    await expect.element(field).toHaveValue('100\u00a0px')
+  })
+
+  test('steps with the arrow keys: one commit a press', async () => {
+    const { calls, field } = mountField()
+    await field.click()
+    await userEvent.keyboard('{ArrowUp}{Shift>}{ArrowUp}{/Shift}{Alt>}{ArrowDown}{/Alt}')
+    expect(calls.filter(([name]) => name === 'commit')).toEqual([
+      ['commit', 11],
+      ['commit', 21],
+      ['commit', 20.9],
+    ])
+  })
+
+  test('shows that values differ and sets them all to what is typed', async () => {
+    const { calls, field } = mountField({ start: 'mixed', liveTyping: true })
+    await expect.element(field).toHaveAttribute('placeholder', 'Mixed')
+    await field.click()
+    await userEvent.keyboard('{ArrowUp}42{Enter}')
+    expect(calls).toEqual([
+      ['live', 4],
+      ['live', 42],
+      ['commit', 42],
+    ])
+  })
+})
+
+describe('a colour field', () => {
+  test('previews whole colours, commits once and takes a preview back', async () => {
+    const record = recordCalls()
+    root.render(
+      <ColorField label="Fill" color="#102030" onLiveChange={record.live} onCommit={record.commit} />,
+    )
+    const field = page.getByRole('textbox', { name: 'Fill' })
+    await field.click()
+    await userEvent.keyboard('#ff zz8800{Enter}')
+    expect(record.calls).toEqual([
+      ['live', '#ff8800'],
+      ['commit', '#ff8800'],
+    ])
+    record.calls.length = 0
+    await field.click()
+    await userEvent.keyboard('abcdef{Escape}')
+    await field.click()
+    await userEvent.keyboard('{Tab}')
+    expect(record.calls).toEqual([
+      ['live', '#abcdef'],
+      ['live', '#102030'],
+    ])
+  })
+
+  test('opens a picker that the keyboard can use', async () => {
+    const record = recordCalls()
+    root.render(
+      <ColorField label="Fill" color="#ff0000" onLiveChange={record.live} onCommit={record.commit} />,
+    )
+    await page.getByRole('button', { name: 'Fill: pick' }).click()
+    const area = page.getByRole('slider', { name: 'Saturation and brightness' })
+    await expect.element(area).toHaveFocus()
+    await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}')
+    expect(record.calls).toEqual([['commit', '#ff1919']])
+    await userEvent.keyboard('{Escape}')
+    await expect.element(area).not.toBeInTheDocument()
+  })
+})
+
+describe('menus and lists', () => {
+  test('a menu is opened, walked and chosen from by keyboard, and gives the focus back', async () => {
+    const choose = vi.fn()
+    root.render(
+      <DropdownMenu>
+        <DropdownMenuTrigger>Clip</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem disabled>Reverse</DropdownMenuItem>
+          <DropdownMenuItem>Copy</DropdownMenuItem>
+          <DropdownMenuItem onSelect={choose}>Split</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>,
+    )
+    const trigger = page.getByRole('button', { name: 'Clip' })
+    await expect.element(trigger).toBeVisible()
+    trigger.element().focus()
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByRole('menuitem', { name: 'Copy' })).toHaveFocus()
+    await userEvent.keyboard('{ArrowDown}')
+    await expect.element(page.getByRole('menuitem', { name: 'Split' })).toHaveFocus()
+    await userEvent.keyboard('{Enter}')
+    expect(choose).toHaveBeenCalledOnce()
+    await expect.element(trigger).toHaveFocus()
+  })
+
+  test('a context menu opens at the pointer and gives the focus back', async () => {
+    root.render(<MenuHost />)
+    const row = page.getByRole('button', { name: 'Row' })
+    await row.click()
+    const menu = page.getByRole('menu')
+    await expect.element(menu).toBeVisible()
+    const { x, y } = menu.element().getBoundingClientRect()
+    expect([Math.abs(x - 120) < 8, Math.abs(y - 80) < 8]).toEqual([true, true])
+    await userEvent.keyboard('{Escape}')
+    await expect.element(menu).not.toBeInTheDocument()
+    await expect.element(row).toHaveFocus()
+  })
+
+  test('a select finds items by their letters', async () => {
+    const choose = vi.fn()
+    root.render(
+      <Select value="inter" onValueChange={choose}>
+        <CompactSelectTrigger aria-label="Font" />
+        <SelectContent>
+          <SelectItem value="inter">Inter</SelectItem>
+          <SelectItem value="teko">Teko</SelectItem>
+          <SelectItem value="titan">Titan</SelectItem>
+        </SelectContent>
+      </Select>,
+    )
+    const trigger = page.getByRole('combobox', { name: 'Font' })
+    await expect.element(trigger).toHaveTextContent('Inter')
+    trigger.element().focus()
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByRole('option', { name: 'Inter' })).toHaveFocus()
+    await userEvent.keyboard('ti')
+    await expect.element(page.getByRole('option', { name: 'Titan' })).toHaveFocus()
+    await userEvent.keyboard('{Enter}')
+    expect(choose).toHaveBeenCalledExactlyOnceWith('titan')
+  })
+})
+
+test('a dialog keeps the focus inside until it closes', async () => {
+  root.render(
+    <Dialog>
+      <DialogTrigger>Export</DialogTrigger>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>Export the video</DialogTitle>
+        <input aria-label="Name" />
+      </DialogContent>
+    </Dialog>,
+  )
+  const trigger = page.getByRole('button', { name: 'Export' })
+  await trigger.click()
+  const name = page.getByRole('textbox', { name: 'Name' })
+  await expect.element(name).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(page.getByRole('button', { name: 'Close' })).toHaveFocus()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(name).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(trigger).toHaveFocus()
+})
+
+test('plain elements show their tooltip, or their own text where it is cut off', async () => {
+  const show = async (element: ReactNode) => {
+    root.render(<TooltipProvider>{element}</TooltipProvider>)
+    await page.getByTestId('place').hover()
+    return page.getByRole('tooltip')
+  }
+  const place = {
+    'data-testid': 'place',
+    style: { width: 60, height: 20, overflow: 'hidden', whiteSpace: 'nowrap' },
+  } as const
+  await expect
+    .element(await show(<div {...place} key="1" data-tooltip="Snapping" />))
+    .toHaveTextContent('Snapping')
+  await userEvent.unhover(page.getByTestId('place'))
+  const cut = (
+    <div {...place} key="2" data-tooltip="">
+      A name that is far too long
+    </div>
+  )
+  await expect.element(await show(cut)).toHaveTextContent('A name that is far too long')
+})
+
+test('a strip of tabs fades where there is more and scrolls with the wheel', async () => {
+  const strip = document.body.appendChild(document.createElement('div'))
+  strip.className = 'quobrix-tab-scroller'
+  strip.style.width = '100px'
+  strip.innerHTML = '<div style="width: 300px; height: 10px"></div>'
+  const stop = attachFadingStrip(strip)
+  const edges = () => [strip.dataset.fadeStart, strip.dataset.fadeEnd]
+  expect(edges()).toEqual(['false', 'true'])
+  const wheel = new WheelEvent('wheel', { deltaY: 200, cancelable: true })
+  strip.dispatchEvent(wheel)
+  await expect.poll(edges).toEqual(['true', 'false'])
+  expect(wheel.defaultPrevented).toBe(true)
+  stop()
+})

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { formatNumber, parseNumber, roundForStep } from './number-text'
+
+test.each([
+  [' −12,5 ', '', -12.5],
+  ['50 %', '%', 50],
+  ['12px', 'px', 12],
+  ['.5', '', 0.5],
+  ['', '', null],
+  ['%', '%', null],
+  ['1 2', '', null],
+  ['Infinity', '', null],
+])('"%s" with the unit "%s" is %j', (text, unit, value) => {
+  expect(parseNumber(text, unit)).toBe(value)
+})
+
+test('numbers carry no binary noise and no negative zero', () => {
+  expect(formatNumber(-412, 1)).toBe('−412')
+  expect(formatNumber(0.1 + 0.2, 0.01)).toBe('0.3')
+  expect(formatNumber(33.33333, 1)).toBe('33.33')
+  expect(Object.is(roundForStep(-0.0001, 1), 0)).toBe(true)
+  expect(roundForStep(0.00012, 1e-5)).toBe(0.00012)
+})
