@@ -29,6 +29,7 @@ export default defineConfig({
           name: 'page',
           include: ['studio/**/*.page.test.{ts,tsx}'],
           testTimeout: 30_000,
+          benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {
             enabled: true,
             headless: true,

@@ -30,19 +30,20 @@ export interface FullScreenPass {
   layout: GPUBindGroupLayout
 }
 
-/** A pass whose bindings count from 0 in the order given; its module holds `FULL_SCREEN_WGSL`. */
-export function createFullScreenPass(
-  device: GPUDevice,
-  pass: {
-    label: string
-    module: GPUShaderModule
-    entryPoint?: string
-    bindings: readonly PassBinding[]
-    format: GPUTextureFormat
-    blend?: GPUBlendState
-    constants?: Record<string, number>
-  },
-): FullScreenPass {
+export interface PassDescription {
+  label: string
+  /** Holds `FULL_SCREEN_WGSL`. */
+  module: GPUShaderModule
+  /** `fragmentMain` when left out. */
+  entryPoint?: string
+  /** Counted from 0. */
+  bindings: readonly PassBinding[]
+  format: GPUTextureFormat
+  blend?: GPUBlendState
+  constants?: Record<string, number>
+}
+
+export function createFullScreenPass(device: GPUDevice, pass: PassDescription): FullScreenPass {
   const { label, module, entryPoint = 'fragmentMain', format, blend, constants } = pass
   const layout = device.createBindGroupLayout({
     label: `${label}-layout`,

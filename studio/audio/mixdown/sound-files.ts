@@ -29,7 +29,7 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
     if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
     const lead = await audioTrackLead(track)
     const sink = new AudioSampleSink(track)
-    const sampleRate = await decodedRate(sink, await track.getFirstTimestamp())
+    const sampleRate = await decodedRate(sink)
     const blockLength = BLOCK_SECONDS * sampleRate
 
     return {
@@ -92,11 +92,12 @@ export async function openSoundFileInBrowser(
 }
 
 /** Some codecs decode to another rate than their track tells. */
-async function decodedRate(sink: AudioSampleSink, firstTimestamp: number): Promise<number> {
-  const sample = await sink.getSample(firstTimestamp)
-  if (!sample) throw new Error('Audio decode produced no output')
-  sample.close()
-  return sample.sampleRate
+async function decodedRate(sink: AudioSampleSink): Promise<number> {
+  for await (const sample of sink.samples()) {
+    sample.close()
+    return sample.sampleRate
+  }
+  throw new Error('Audio decode produced no output')
 }
 
 /** Lays decoded pieces into a block. Its sides are one until a piece has two: mono sounds on both. */

@@ -14,7 +14,6 @@ export class ChainTextures {
   readonly second: ChainTexture
   private halfFloatUpload?: ChainTexture
   private scratch?: [ChainTexture, ChainTexture]
-  private detour?: [ChainTexture, ChainTexture]
   private readonly layers: ChainTexture[] = []
 
   constructor(
@@ -49,22 +48,13 @@ export class ChainTextures {
     return this.scratch
   }
 
-  /** 8-bit stand-ins of the chain's textures, for custom shaders in a chain of higher precision. */
-  detourPair(): [ChainTexture, ChainTexture] {
-    this.detour ??= [
-      this.make('effect-shader-detour-in', 'rgba8unorm'),
-      this.make('effect-shader-detour-out', 'rgba8unorm'),
-    ]
-    return this.detour
-  }
-
   layer(index: number): ChainTexture {
     this.layers[index] ??= this.make(`effect-layer-${index}`, 'rgba8unorm')
     return this.layers[index]
   }
 
   destroy(): void {
-    const extra = [this.halfFloatUpload, ...(this.scratch ?? []), ...(this.detour ?? []), ...this.layers]
+    const extra = [this.halfFloatUpload, ...(this.scratch ?? []), ...this.layers]
     for (const made of [this.first, this.second, ...extra]) made?.texture.destroy()
   }
 

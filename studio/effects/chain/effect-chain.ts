@@ -1,7 +1,6 @@
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { encodeFullScreen } from '@/gpu/full-screen'
-import { encodeCustomShaderPass } from '@/gpu/shaders/encode-pass'
 import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
 import type { EffectChainEntry } from '../records'
 import { effectPassCount, layerInputCount, resolveEffectParams } from '../resolve-params'
@@ -84,7 +83,7 @@ export class EffectChain {
 
     for (const entry of entries) {
       const definition = getGpuEffect(entry.type)
-      if (!definition) continue
+      if (!definition || definition.custom) continue
       setCompressed(holdsHdr && !(run.linearLight && readsMaxLight(definition)))
       const passes = this.drawEffect(run, entry, definition, current, other)
       if (passes > 0) swap()
@@ -112,7 +111,6 @@ export class EffectChain {
     input: ChainTexture,
     output: ChainTexture,
   ): number {
-    if (definition.custom) return this.drawCustomShader(run, entry, definition, input, output)
     const values = resolveEffectParams(definition, entry.params, run.colorSpace)
     if (definition.compute) return this.drawCompute(run, entry, definition, values, input, output)
     return this.drawFragments(run, entry, definition, values, input, output)
@@ -184,39 +182,6 @@ export class EffectChain {
     pass.dispatchWorkgroups(...definition.compute!.dispatch(width, height))
     pass.end()
     return 1
-  }
-
-  /** Custom shaders draw in 8 bits; a chain of higher precision lends them 8-bit textures. */
-  private drawCustomShader(
-    run: ChainRun,
-    entry: EffectChainEntry,
-    definition: GpuEffectDefinition,
-    input: ChainTexture,
-    output: ChainTexture,
-  ): number {
-    const { textures, holdsHdr } = run
-    const uniforms = this.writeUniforms(run, entry, definition, entry.params, 0)
-    if (!uniforms) return 0
-    const [from, to] = holdsHdr ? textures.detourPair() : [input, output]
-    if (holdsHdr) this.texturePasses.encode(run.encoder.current, 'copy', input.texture, from.texture)
-    const pictures = definition.custom!.inputs.map((_, index) => entry.layers?.[index])
-    const didDraw = encodeCustomShaderPass({
-      device: this.device,
-      encoder: run.encoder,
-      definition,
-      effect: entry,
-      input: from.view,
-      output: to.view,
-      width: textures.width,
-      height: textures.height,
-      sampler: this.sampler,
-      uniforms: uniforms.buffer,
-      inputViews: this.layerViews(run, pictures),
-      mode: run.shaderMode,
-    })
-    if (didDraw && holdsHdr)
-      this.texturePasses.encode(run.encoder.current, 'copy', to.texture, output.texture)
-    return didDraw ? 1 : 0
   }
 
   private writeUniforms(

@@ -1,7 +1,7 @@
+import type { Point } from '@/base/geometry'
 import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/document/records'
 import {
   CURVE_CHANNELS,
-  cleanColorCurvePoints,
   curveShadowHighlightPoints,
   evaluateColorCurve,
 } from '@/document/values/color-curves'
@@ -9,7 +9,6 @@ import { numberParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
 type CurveChannel = (typeof CURVE_CHANNELS)[number]
-type CurvePoint = { x: number; y: number }
 
 const RAMP_ENTRIES = 256
 
@@ -61,9 +60,8 @@ function channelKey(values: EffectValues, channel: CurveChannel): string {
 }
 
 function bakeCurves(values: EffectValues): Uint8Array<ArrayBuffer> {
-  const points = (channel: CurveChannel) => cleanColorCurvePoints(curvePoints(values, channel))
-  const master = points('master')
-  const channels = [points('red'), points('green'), points('blue')]
+  const master = curvePoints(values, 'master')
+  const channels = (['red', 'green', 'blue'] as const).map((channel) => curvePoints(values, channel))
   const ramp = new Uint8Array(RAMP_ENTRIES * 4).fill(255)
   for (let entry = 0; entry < RAMP_ENTRIES; entry++) {
     channels.forEach((channel, index) => {
@@ -75,14 +73,14 @@ function bakeCurves(values: EffectValues): Uint8Array<ArrayBuffer> {
 }
 
 /** The drawn points, or the two that the simple controls move. */
-function curvePoints(values: EffectValues, channel: CurveChannel): CurvePoint[] {
+function curvePoints(values: EffectValues, channel: CurveChannel): Point[] {
   const drawn = readPoints(values[`${channel}Points`])
   if (drawn.length > 0) return drawn
   const { shadow, highlight } = curveShadowHighlightPoints(values, channel)
   return [{ x: 0, y: 0 }, shadow, highlight, { x: 1, y: 1 }]
 }
 
-function readPoints(text: unknown): CurvePoint[] {
+function readPoints(text: unknown): Point[] {
   if (typeof text !== 'string' || text === '') return []
   try {
     const points: unknown = JSON.parse(text)
@@ -92,7 +90,7 @@ function readPoints(text: unknown): CurvePoint[] {
   }
 }
 
-function isCurvePoint(point: unknown): point is CurvePoint {
-  const { x, y } = (point ?? {}) as Partial<CurvePoint>
+function isCurvePoint(point: unknown): point is Point {
+  const { x, y } = (point ?? {}) as Partial<Point>
   return Number.isFinite(x) && Number.isFinite(y)
 }

@@ -6,6 +6,7 @@ import {
   createUniformBuffer,
   encodeFullScreen,
   type FullScreenPass,
+  type PassDescription,
 } from '../full-screen'
 import { maxLightOf } from '../light-transfer'
 import type { TransitionSides } from '../records'
@@ -242,9 +243,7 @@ export class LinearCompositor {
 
   private pass(
     label: string,
-    describe: () => Omit<Parameters<typeof createFullScreenPass>[1], 'label' | 'module' | 'format'> & {
-      format?: GPUTextureFormat
-    },
+    describe: () => Partial<PassDescription> & Pick<PassDescription, 'bindings'>,
   ): FullScreenPass {
     const made = this.passes.get(label)
     if (made) return made

@@ -40,7 +40,7 @@ struct QuadOutput {
 
 fn crossOf(a: vec2f, b: vec2f) -> f32 { return a.x * b.y - a.y * b.x; }
 
-/** How a corner counts in the picture's perspective: 1 for all of them in a parallelogram. */
+/** How a corner counts in the picture's perspective: all alike in a parallelogram. */
 fn cornerDepth(corners: array<vec2f, 4>, corner: u32) -> f32 {
   var points = corners;
   let own = points[corner];

@@ -61,7 +61,8 @@ export class TransitionPipeline {
   /** False while a look still compiles, which this first question starts. */
   has(id: string): boolean {
     if (shaderTransitions.has(id)) return true
-    return this.lookOutputs().every((output) => this.looks.get(id, output) !== undefined)
+    const pipelines = this.lookOutputs().map((output) => this.looks.get(id, output))
+    return !pipelines.includes(undefined)
   }
 
   /** Settles when every look that can be drawn is ready; an export waits for it before its first frame. */

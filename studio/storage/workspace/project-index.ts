@@ -153,9 +153,11 @@ async function projectFolders(root: FileSystemDirectoryHandle): Promise<string[]
   return entries.filter((entry) => entry.kind === 'directory').map((entry) => entry.name)
 }
 
+/** One odd record must not keep the others from the list. */
 function summarizeProject(project: Project): ProjectSummary {
-  const { id, name, description = '', createdAt, updatedAt, metadata, thumbnail, thumbnailId } = project
-  const { width, height, fps } = metadata
+  const { id, name = id, description = '', createdAt = 0, updatedAt = createdAt } = project
+  const { metadata, thumbnail, thumbnailId } = project
+  const { width = 1920, height = 1080, fps = 30 } = metadata ?? {}
   return {
     id,
     name,

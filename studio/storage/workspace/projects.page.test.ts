@@ -126,6 +126,11 @@ it('lists projects that were made or removed without the studio, and skips damag
   await writeWorkspaceFile(workspace.root, ['projects', 'damaged', 'project.json'], new Blob(['{']))
   await useProjectList.getState().loadProjects()
   expect(useProjectList.getState().projects.map(({ name }) => name)).toEqual(['film', 'From the engine'])
+  await writeWorkspaceFile(workspace.root, ['projects', 'odd', 'project.json'], new Blob(['{}']))
+  expect(await listProjectSummaries(workspace.root)).toHaveLength(3)
+  await workspace.root
+    .getDirectoryHandle('projects')
+    .then((folder) => folder.removeEntry('odd', { recursive: true }))
   expect((await getAllProjects()).map(({ id }) => id)).toEqual(['film', 'engine'])
 
   await workspace.root

@@ -110,7 +110,7 @@ function coveringScale(vertices: readonly Vertex[], { width, height }: Size): nu
 }
 
 function heartPath({ width, height, progress }: CanvasFrame): Path2D {
-  const size = progress * (0.85 * width + 0.6 * height)
+  const size = progress * (0.58 * width + 0.42 * height)
   const x = width / 2
   const y = height / 2
   const path = new Path2D()
