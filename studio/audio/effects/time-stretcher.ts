@@ -12,7 +12,6 @@ const COARSE_SAMPLE_STEP = 4
  * then take a block. Nothing is allocated while it runs.
  */
 export class TimeStretcher {
-  private tempo: number
   /** The sound around the place of the next stretch. */
   private readonly left = new Float32Array(WINDOW)
   private readonly right = new Float32Array(WINDOW)
@@ -32,13 +31,7 @@ export class TimeStretcher {
   )
 
   /** `tempo` 2 plays twice as fast. */
-  constructor(tempo: number) {
-    this.tempo = tempo
-  }
-
-  setTempo(tempo: number): void {
-    this.tempo = tempo
-  }
+  constructor(private readonly tempo: number) {}
 
   /** Input samples that the next block still needs. */
   get missing(): number {

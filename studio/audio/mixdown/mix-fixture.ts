@@ -1,4 +1,4 @@
-import type { AudioItem, Composition, Track } from '@/document/records'
+import type { AudioItem, Composition, TimelineItem, Track } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { soundFileUrl } from '../test-signals'
 
@@ -47,7 +47,7 @@ export function soundTrack(id: string, fields: Partial<Track> = {}): Track {
 
 /** As long as its last clip, unless `fields` tell otherwise. */
 export function compositionOf(
-  items: ExportComposition['tracks'][number]['items'],
+  items: TimelineItem[],
   fields: Partial<ExportComposition> = {},
 ): ExportComposition {
   const trackIds = [...new Set(items.map((item) => item.trackId))]

@@ -11,6 +11,7 @@ import type {
   TimelineItem,
   VectorLane,
 } from '../records'
+import { isRecord } from '../values/stored-fields'
 
 interface ItemEdit {
   before: TimelineItem
@@ -416,10 +417,6 @@ function isGroupAnimation(value: unknown): value is GroupAnimation {
     isRecord(value) &&
     [value.properties, value.discreteProperties, value.vectorProperties, value.drivers].every(Array.isArray)
   )
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function isSameValue(a: unknown, b: unknown): boolean {

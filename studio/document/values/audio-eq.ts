@@ -1,4 +1,5 @@
 import type { AudioEqFilterType, AudioEqSettings, ItemAudioEqFields, TimelineItem, Track } from '../records'
+import { flagOr, knownChoice, numberOr, oneOf } from './stored-fields'
 
 /** A filter of up to the second order, a0 = 1. */
 export interface FilterSection {
@@ -117,27 +118,28 @@ export function normalizeAudioEq(source: EqSource): AudioEqSettings {
   const write = (field: EqField, value: unknown) => {
     result[field] = value
   }
-  const gain = (field: EqField) => write(field, numberWithin(read(field), AUDIO_EQ_LIMITS.gainDb, 0))
+  const gain = (field: EqField) => write(field, numberOr(read(field), 0, AUDIO_EQ_LIMITS.gainDb))
   const quality = (field: EqField) =>
-    write(field, numberWithin(read(field), AUDIO_EQ_LIMITS.q, DEFAULT_EQ[field] as number))
+    write(field, numberOr(read(field), DEFAULT_EQ[field] as number, AUDIO_EQ_LIMITS.q))
 
   gain('outputGainDb')
   gain('midGainDb')
   for (const band of MIDDLE_BANDS) {
-    write(`${band}Enabled`, flag(read(`${band}Enabled`), DEFAULT_EQ[`${band}Enabled`]))
-    write(`${band}Type`, oneOf(FILTER_TYPES, read(`${band}Type`), DEFAULT_EQ[`${band}Type`]))
+    write(`${band}Enabled`, flagOr(read(`${band}Enabled`), DEFAULT_EQ[`${band}Enabled`]))
+    write(`${band}Type`, knownChoice(FILTER_TYPES, read(`${band}Type`)) ?? DEFAULT_EQ[`${band}Type`])
     const frequency = `${band}FrequencyHz` as const
-    write(frequency, numberWithin(read(frequency), AUDIO_EQ_LIMITS.bandFrequencyHz, DEFAULT_EQ[frequency]))
+    write(frequency, numberOr(read(frequency), DEFAULT_EQ[frequency], AUDIO_EQ_LIMITS.bandFrequencyHz))
     gain(`${band}GainDb`)
     quality(`${band}Q`)
   }
   for (const { band, cut, passType, hz } of END_BANDS) {
     const isOwnBand = END_BAND_TRAITS.some((trait) => read(`${band}${trait}`) !== undefined)
     const from = isOwnBand ? band : cut
-    const enabled = flag(read(`${from}Enabled`), false)
-    const type = isOwnBand ? oneOf([passType, ...FILTER_TYPES], read(`${band}Type`), passType) : passType
-    const frequency = numberWithin(read(`${from}FrequencyHz`), hz, DEFAULT_EQ[`${band}FrequencyHz`])
-    const slope = oneOf(AUDIO_EQ_SLOPES, read(`${from}SlopeDbPerOct`), DEFAULT_EQ[`${band}SlopeDbPerOct`])
+    const enabled = flagOr(read(`${from}Enabled`), false)
+    const type = isOwnBand ? oneOf([passType, ...FILTER_TYPES], read(`${band}Type`)) : passType
+    const frequency = numberOr(read(`${from}FrequencyHz`), DEFAULT_EQ[`${band}FrequencyHz`], hz)
+    const slope =
+      knownChoice(AUDIO_EQ_SLOPES, read(`${from}SlopeDbPerOct`)) ?? DEFAULT_EQ[`${band}SlopeDbPerOct`]
     write(`${band}Enabled`, enabled)
     write(`${band}Type`, type)
     gain(`${band}GainDb`)
@@ -351,16 +353,4 @@ function isAudibleGain(gainDb: number | undefined): boolean {
 function readField(source: EqSource, field: EqField): unknown {
   const fields = source as Record<string, unknown>
   return fields[field] ?? fields[`audioEq${field[0]!.toUpperCase()}${field.slice(1)}`]
-}
-
-function flag(value: unknown, fallback: boolean): boolean {
-  return typeof value === 'boolean' ? value : fallback
-}
-
-function oneOf<T>(choices: readonly T[], value: unknown, fallback: T): T {
-  return choices.find((choice) => choice === value) ?? fallback
-}
-
-function numberWithin(value: unknown, [low, high]: readonly [number, number], fallback: number): number {
-  return typeof value === 'number' && Number.isFinite(value) ? Math.min(high, Math.max(low, value)) : fallback
 }

@@ -9,6 +9,7 @@ import type {
   ShaderPass,
 } from '../records'
 import { ENGINE_NAMES, PASS_HELPER_NAMES, WGSL_WORDS } from './shader-names'
+import { type Fields, isNumber, isRecord, knownChoice } from './stored-fields'
 
 const LIMITS = {
   controls: 32,
@@ -21,17 +22,16 @@ const LIMITS = {
   loopBudget: [1024, 65_536],
 } as const
 
+const SHADER_KINDS = ['effect', 'generator', 'transition'] as const
 const SHADER_ID = /^[A-Za-z0-9_-]{1,40}$/
 const FIELD_NAME = /^[a-z][A-Za-z0-9_]{0,31}$/
 const EFFECT_PREFIX = 'shader-'
-
-type Raw = Record<string, unknown>
 
 /** The record as a project may hold it; null without a sound id, source or kind. Never fails. */
 export function normalizeCustomShader(raw: unknown): CustomShaderDefinition | null {
   if (!isRecord(raw) || typeof raw.source !== 'string') return null
   const { id, source } = raw
-  const kind = oneOf(['effect', 'generator', 'transition'], raw.kind)
+  const kind = knownChoice(SHADER_KINDS, raw.kind)
   if (typeof id !== 'string' || !SHADER_ID.test(id) || !kind) return null
   const claimed = new Set<string>()
   const claim = (names: readonly string[]) => {
@@ -53,8 +53,8 @@ export function normalizeCustomShader(raw: unknown): CustomShaderDefinition | nu
     kind,
     form: raw.form === 'module' ? 'module' : 'function',
     source: source.slice(0, LIMITS.source),
-    space: oneOf(['display', 'linear'], raw.space) ?? 'display',
-    alpha: oneOf(['premultiplied', 'straight', 'opaque'], raw.alpha) ?? 'premultiplied',
+    space: knownChoice(['display', 'linear'], raw.space) ?? 'display',
+    alpha: knownChoice(['premultiplied', 'straight', 'opaque'], raw.alpha) ?? 'premultiplied',
     controls: controls.slice(0, LIMITS.controls),
     inputs: inputs.filter((input) => claim([input.name])).slice(0, LIMITS.inputs),
     ...(passes.length > 0 && { passes: passes.slice(0, LIMITS.passes) }),
@@ -234,7 +234,7 @@ const CONTROL_FIELDS: Record<ShaderControl['type'], readonly string[]> = {
 
 function normalizeControl(raw: unknown): ShaderControl | null {
   if (!isRecord(raw) || typeof raw.name !== 'string' || controlNameIssue(raw.name)) return null
-  const type = oneOf(Object.keys(CONTROL_FIELDS) as ShaderControl['type'][], raw.type)
+  const type = knownChoice(Object.keys(CONTROL_FIELDS) as ShaderControl['type'][], raw.type)
   if (!type) return null
   const fields = CONTROL_FIELDS[type].filter((field) => raw[field] !== undefined)
   const control = {
@@ -253,15 +253,15 @@ function normalizeInput(raw: unknown): ShaderInput | null {
     ...wordsOf(raw),
     required: raw.required !== false,
     consume: raw.consume !== false,
-    filter: oneOf(['linear', 'nearest'], raw.filter) ?? 'linear',
-    wrap: oneOf(['clamp', 'repeat', 'mirror'], raw.wrap) ?? 'clamp',
+    filter: knownChoice(['linear', 'nearest'], raw.filter) ?? 'linear',
+    wrap: knownChoice(['clamp', 'repeat', 'mirror'], raw.wrap) ?? 'clamp',
   }
 }
 
 function normalizePass(raw: unknown): ShaderPass | null {
   if (!isRecord(raw) || typeof raw.name !== 'string' || !FIELD_NAME.test(raw.name)) return null
   const kind = raw.kind === 'compute' ? 'compute' : 'fragment'
-  const scale = oneOf([0.5, 0.25], raw.scale)
+  const scale = knownChoice([0.5, 0.25] as const, raw.scale)
   const { region } = raw
   return {
     name: raw.name,
@@ -278,7 +278,7 @@ function normalizeOrigin(raw: unknown): ShaderOrigin | undefined {
     return text ? [[field, text]] : []
   })
   const url = cutText(raw.url, LIMITS.originText)
-  const dialect = oneOf(['shadertoy', 'isf', 'glsl'], raw.dialect)
+  const dialect = knownChoice(['shadertoy', 'isf', 'glsl'], raw.dialect)
   const originalSource = cutText(raw.originalSource, LIMITS.source)
   const origin: ShaderOrigin = {
     ...Object.fromEntries(texts),
@@ -290,7 +290,7 @@ function normalizeOrigin(raw: unknown): ShaderOrigin | undefined {
   return Object.keys(origin).length > 0 ? origin : undefined
 }
 
-function wordsOf(raw: Raw): { label?: string; description?: string } {
+function wordsOf(raw: Fields): { label?: string; description?: string } {
   const label = cutText(raw.label, LIMITS.name)
   const description = cutText(raw.description, LIMITS.description)
   return { ...(label && { label }), ...(description && { description }) }
@@ -311,10 +311,6 @@ function cutText(value: unknown, length: number): string {
   return typeof value === 'string' ? value.slice(0, length) : ''
 }
 
-function oneOf<T>(choices: readonly T[], value: unknown): T | undefined {
-  return choices.find((choice) => choice === value)
-}
-
 function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : []
 }
@@ -325,12 +321,4 @@ function isPair(value: unknown): value is [number, number] {
 
 function isWithin(value: unknown, low: number, high: number): boolean {
   return isNumber(value) && value >= low && value <= high
-}
-
-function isNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value)
-}
-
-function isRecord(value: unknown): value is Raw {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

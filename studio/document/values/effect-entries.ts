@@ -1,4 +1,5 @@
 import type { EffectEntry } from '../records'
+import { isRecord, numberOr } from './stored-fields'
 
 /** How a layer's time steps; the offset counts timeline frames. */
 export interface PosterizeTime {
@@ -27,16 +28,8 @@ export function normalizePosterizeTime(effects: readonly EffectEntry[] | undefin
   if (!entry) return null
   const { frameRate, phase, posterizeAnchorOffset } = entry.effect.params
   return {
-    frameRate: Math.min(60, Math.max(1, numberOr(frameRate, 8))),
-    phase: Math.min(1, Math.max(0, numberOr(phase, 0))),
+    frameRate: numberOr(frameRate, 8, [1, 60]),
+    phase: numberOr(phase, 0, [0, 1]),
     anchorOffset: Math.round(numberOr(posterizeAnchorOffset, 0)),
   }
-}
-
-function numberOr(value: unknown, fallback: number): number {
-  return typeof value === 'number' && Number.isFinite(value) ? value : fallback
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

@@ -16,6 +16,7 @@ import type {
   ShapeStyle,
   TimelineItem,
 } from '../records'
+import { isNumber, isRecord } from './stored-fields'
 
 /** `rgba` holds red, green and blue from 0 to 255 and alpha from 0 to 1. */
 export interface GradientRampStop {
@@ -331,14 +332,6 @@ function drives(keyframes: ItemKeyframes | undefined, property: string): boolean
     lanes.some((lane) => lane.property === property && lane.keyframes.length > 0) ||
     drivers.some((driver) => driver.targetProperty === property && driver.enabled)
   )
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
-
-function isNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value)
 }
 
 function clamp(value: number, low: number, high: number): number {

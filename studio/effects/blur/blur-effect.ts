@@ -27,8 +27,8 @@ const MAX_GAP_TAPS = 16
 
 /**
  * `uniforms` names the floats of the uniform block, `mode` among them, which WGSL reads as `blur`. `gather`
- * declares a function `gather(uv: vec2f) -> vec4f` that averages the premultiplied input, and where its taps
- * lie along a streak, `tapGap(uv: vec2f) -> vec2f` from one to the next.
+ * declares a function `gather(uv: vec2f) -> vec4f` that averages the premultiplied input. Where its taps lie
+ * `along` a `streak`, it also declares `tapGap(uv: vec2f) -> vec2f`, the way from one to the next.
  */
 export function blurEffect(effect: {
   id: string
@@ -38,13 +38,14 @@ export function blurEffect(effect: {
   uniforms: readonly string[]
   uniformSize: number
   gather: string
+  along?: 'streak'
   passes(values: EffectValues): number
   pack(values: EffectValues, width: number, height: number, pass: number | undefined): number[]
   averagesLight?: boolean
   readsLengthScale?: boolean
 }): GpuEffectDefinition {
-  const { uniforms, gather, pack, ...record } = effect
-  const premultiplied = gather.includes('fn tapGap(') ? STREAK_WGSL : POINT_WGSL
+  const { uniforms, gather, along, pack, ...record } = effect
+  const premultiplied = along === 'streak' ? STREAK_WGSL : POINT_WGSL
   return {
     averagesLight: true,
     ...record,

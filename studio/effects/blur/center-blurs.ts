@@ -37,6 +37,7 @@ export const radialBlur = blurEffect({
     finiteOr(values.samples, 32),
     blurModeFor(isRadial(values), pass),
   ],
+  along: 'streak',
   gather: /* wgsl */ `${CENTER_WGSL}
 fn tapGap(uv: vec2f) -> vec2f {
   let away = uv - center();
@@ -79,6 +80,7 @@ export const zoomBlur = blurEffect({
     finiteOr(values.samples, 16),
     blurModeFor(isZoomed(values), pass),
   ],
+  along: 'streak',
   gather: /* wgsl */ `${CENTER_WGSL}
 fn tapGap(uv: vec2f) -> vec2f {
   return (uv - center()) * blur.amount * 0.5 / (tapCount() - 1.0);

@@ -49,6 +49,7 @@ export const motionBlur = blurEffect({
     MAX_MOTION_LENGTH,
     blurModeFor(motionBlurActive(values), pass),
   ],
+  along: 'streak',
   gather: /* wgsl */ `
 fn reach() -> vec2f {
   let exposed = clamp(blur.shutterAngle / 360.0, 0.0, 1.0);
@@ -82,6 +83,7 @@ export const directionalBlur = blurEffect({
       blurModeFor(length >= 0.5, pass),
     ]
   },
+  along: 'streak',
   gather: /* wgsl */ `
 fn reach() -> vec2f {
   return vec2f(blur.reachX, blur.reachY);

@@ -1,5 +1,5 @@
 import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/document/records'
-import { finiteOr } from '../packing'
+import { finiteOr, optionIndex } from '../packing'
 import { booleanParam, numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -47,7 +47,7 @@ const windowParams = {
   ...correctionParams(0.3),
 }
 
-/** The correction inside a mask; a shader declares the uniforms as `grade` and a function `maskAt`. */
+/** The correction inside a mask, which is 1 where a pixel is selected; the uniforms are declared as `grade`. */
 const MASKED_GRADE_WGSL = /* wgsl */ `
 fn corrected(color: vec3f) -> vec3f {
   var graded = color * exp2(grade.exposure);
@@ -139,10 +139,11 @@ function packInOrder(params: Record<string, EffectParamSpec>, values: EffectValu
   return Object.entries(params).map(([key, { type, default: fallback, options }]) => {
     const value = values[key] ?? fallback
     if (type === 'boolean') return value === true ? 1 : 0
-    if (type === 'select')
-      return Math.max(
-        0,
-        options!.findIndex((option) => option.value === value),
+    if (options)
+      return optionIndex(
+        values,
+        key,
+        options.map((option) => option.value),
       )
     return finiteOr(value, Number(fallback))
   })

@@ -60,7 +60,7 @@ it('uncovers the next clip with a wipe from every side', () => {
 it('leaves the ground bare where an overshooting slide has passed', () => {
   const slid = draw('slide', 1.1, 'from-left')
   expect(pixelAt(slid, 1)).toEqual([0, 0, 0, 0])
-  expect(pixelAt(slid, width * 0.2)[3]).toBe(255)
+  expect(pixelAt(slid, width / 4)[3]).toBe(255)
 })
 
 it.each([

@@ -1,0 +1,235 @@
+import type { Point } from '@/base/geometry'
+import type {
+  Canvas,
+  DiscreteKeyframe,
+  ItemKeyframes,
+  ItemTransform,
+  Keyframe,
+  Marker,
+  MotionBlurSettings,
+  PresetApplyOptions,
+  TimelineItem,
+  VectorKeyframe,
+  VectorProperty,
+} from '@/document/records'
+
+export type { PresetApplyOptions }
+
+/** One animated property; values of `scale` are percent. */
+export type Lane =
+  | { kind: 'scalar'; property: string; keyframes: Keyframe[] }
+  | { kind: 'vector'; property: VectorProperty; keyframes: VectorKeyframe[] }
+  | { kind: 'discrete'; property: string; keyframes: DiscreteKeyframe[] }
+
+/** Levels in dB, one a timeline frame; `values/audio-envelopes.ts` tells the keys. */
+export type AudioEnvelopes = ReadonlyMap<string, Float32Array>
+
+/** What a driven property is worth: a pair for position, scale and anchor. */
+export type PropertyValue = number | Point
+
+export type GetItem = (itemId: string) => TimelineItem | undefined
+export type GetKeyframes = (itemId: string) => ItemKeyframes | undefined
+export type GetPreviewTransform = (itemId: string) => Partial<ItemTransform> | undefined
+
+/** A canvas with the heights that texts were fitted to, by item id. */
+export type FittedCanvas = Canvas & { textFitHeights?: Map<string, number> }
+
+/** A transform at a frame: the size holds the layer's scale, which its content is drawn at. */
+export type ResolvedTransform = ItemTransform & {
+  anchorX: number
+  anchorY: number
+  contentScaleX?: number
+  contentScaleY?: number
+}
+
+/** What links, behaviours and expressions read at a frame. */
+export interface ExpressionContext {
+  /** Of the timeline. */
+  globalFrame: number
+  canvas: FittedCanvas
+  getItem: GetItem
+  getItems?(): readonly TimelineItem[]
+  getKeyframes: GetKeyframes
+  getPreviewTransform?: GetPreviewTransform
+  getPreview3D?: GetPreviewTransform
+  markers?: readonly Marker[]
+  compositions?: CompositionLookup
+  session?: EvaluationSession
+  /** Keeps spring behaviours between frames: a fresh map whenever keys or items change. */
+  springs?: Map<string, unknown>
+}
+
+/**
+ * All that one run of an expression reads. Evaluation fills it and calls `evaluateExpression` with it, so the code that
+ * runs expressions imports nothing of evaluation.
+ */
+export interface ExpressionRunContext {
+  /** The property's value before the expression. */
+  preValue: PropertyValue
+  /** Of the timeline. */
+  globalFrame: number
+  fps: number
+  seed?: string
+  /** The item with the expression. */
+  itemId?: string
+  /** In evaluation order: a layer's number is its place, from 1. */
+  layers?: readonly TimelineItem[]
+  /** Any property of any item at a timeline frame, this one when left out. */
+  resolveProperty(itemId: string, property: string, frame?: number): PropertyValue | null
+  /** This property before the expression at another timeline frame. */
+  valueAtFrame?(frame: number): PropertyValue
+  propertyKeyframes?: readonly { time: number; value: PropertyValue }[]
+  /** Another composition at this moment, on its own timeline. */
+  comp?(name: string): ExpressionRunContext | { error: string }
+  effectParam?(itemId: string, effect: string | number, param: string | number, frame: number): number
+  /** Where a layer stands in its composition, parents included. */
+  worldTransform?(itemId: string, frame: number): ResolvedTransform | null
+  /** dB; the whole mix without an item. */
+  audioLevel?(itemId: string | null, frame: number): number
+  /** The timeline that is evaluated. */
+  context?: ExpressionContext
+}
+
+/** One timeline as expressions see it; the main one has the id `main`. */
+export interface EvaluationContext {
+  id: string
+  name: string
+  canvas: Canvas
+  getItem: GetItem
+  getItems(): readonly TimelineItem[]
+  getKeyframes: GetKeyframes
+  entries(): readonly ItemKeyframes[]
+  markers?: readonly Marker[]
+  activeCameraAt(timelineFrame: number): string | null
+  /** The timeline's 3D scene, as `scene3d` makes it. */
+  scene3dFor?(): unknown
+}
+
+export interface CompositionLookup {
+  root: EvaluationContext
+  /** By name, else by id. */
+  find(name: string): EvaluationContext | { error: string }
+}
+
+/** The caches of one drawn frame or one sample of a bake, never of the next. */
+export interface EvaluationSession {
+  /** Link results by `<item>:<property>@<frame>`. */
+  cache: Map<string, number>
+  vectorCache: Map<string, Point>
+  expressionCache: Map<string, PropertyValue>
+  expressionErrors: Map<string, string>
+  /** What is being worked out: the second visit ends a loop. */
+  active: Set<string>
+  audioBehaviourEnvelopes?: AudioEnvelopes
+  /** World transforms by timeline frame. */
+  transforms: Map<number, SharedTransforms>
+}
+
+/** Resolved transforms serve every layer that is asked for with the same look-ups. */
+export interface SharedTransforms {
+  source: TransformSource
+  resolver: TransformResolver
+  session: TransformSession
+}
+
+export interface TransformSource {
+  canvas: FittedCanvas
+  getItem: GetItem
+  getItems?(): readonly TimelineItem[]
+  getKeyframes?: GetKeyframes
+  getPreviewTransform?: GetPreviewTransform
+  markers?: readonly Marker[]
+  compositions?: CompositionLookup
+}
+
+/** The layers of one frame, each by itself. */
+export interface TransformResolver {
+  getItem: GetItem
+  textParentScale?: 'scale' | 'reflow'
+  /** The weight on a rig lane of an item, keyed or stored. */
+  rigWeight(item: TimelineItem, lane: string): number
+  resolveLocal(item: TimelineItem): ResolvedTransform
+}
+
+/** What the layers of one frame share on the way to their place in the world. */
+export interface TransformSession {
+  cache: Map<string, ResolvedTransform>
+  active: Set<string>
+  /** Degrees added to the bones of a chain, by its root; null while it is being solved. */
+  ik: Map<string, readonly number[] | null>
+  locals: Map<string, ResolvedTransform>
+}
+
+/** The surface being drawn; `width` and `height` are its pixels, the logical size is the authored one. */
+export interface CanvasSettings extends FittedCanvas {
+  logicalWidth: number
+  logicalHeight: number
+  colorSpace: 'srgb' | 'display-p3'
+  colorBlending: 'linear' | 'srgb'
+  /** Over the white of SDR, which is 1. */
+  hdrPeak: number
+  /** A missing GPU fails instead of leaving effects out. */
+  strictEffects: boolean
+  motionBlur?: MotionBlurSettings
+  effectTimeSeconds?: number
+  getExpressionItem?: GetItem
+  getExpressionItems?(): readonly TimelineItem[]
+  getExpressionKeyframes?: GetKeyframes
+  getPreviewTransform?: GetPreviewTransform
+  getPreview3D?: GetPreviewTransform
+  expressionMarkers?: readonly Marker[]
+  expressionCompositions?: CompositionLookup
+  evaluationSession?: EvaluationSession
+  springs?: Map<string, unknown>
+}
+
+/** Where a clip is drawn, past its edges under a transition. */
+export interface RenderSpan {
+  from: number
+  durationInFrames: number
+  /** Frames of the source. */
+  sourceStart: number
+}
+
+export type PresetSkipReason =
+  | 'missing_layer'
+  | 'no_box'
+  | 'scales_text'
+  | 'no_setting'
+  | 'not_applicable'
+  | 'no_room'
+  | 'group_states'
+  | 'transition_region'
+  | 'all_frames_keyed'
+  | 'no_target_effect'
+  | 'unknown_preset'
+  | 'no_handles'
+
+export type PresetApplyResult =
+  | {
+      itemId: string
+      presetId: string
+      status: 'applied'
+      applicationId: string
+      /** The applications that made room. */
+      replaced?: string[]
+      skippedParts?: string[]
+    }
+  | { itemId: string; presetId: string; status: 'skipped'; reason: PresetSkipReason }
+
+/** Everything that one application of a preset wrote onto a layer. */
+export interface PresetApplicationSummary {
+  id: string
+  presetId: string
+  presetName: string
+  library: 'text' | 'motion'
+  slot: string
+  options: PresetApplyOptions
+  animatorIds: string[]
+  keyCount: number
+  changeCount: number
+  caret: boolean
+  behaviourIds: string[]
+  effectIds: string[]
+  saved: boolean
+}
