@@ -60,8 +60,8 @@ export interface ExpressionContext {
 }
 
 /**
- * All that one run of an expression reads. Evaluation fills it and calls `evaluateExpression` with it, so the code that
- * runs expressions imports nothing of evaluation.
+ * All that one run of an expression reads. `values/evaluation-session.ts` fills it and is handed the evaluator, so that
+ * the code that runs expressions may import evaluation.
  */
 export interface ExpressionRunContext {
   /** The property's value before the expression. */
@@ -70,8 +70,9 @@ export interface ExpressionRunContext {
   globalFrame: number
   fps: number
   seed?: string
-  /** The item with the expression. */
+  /** Where the expression stands. */
   itemId?: string
+  property?: string
   /** In evaluation order: a layer's number is its place, from 1. */
   layers?: readonly TimelineItem[]
   /** Any property of any item at a timeline frame, this one when left out. */
@@ -111,6 +112,23 @@ export interface CompositionLookup {
   find(name: string): EvaluationContext | { error: string }
 }
 
+/** An expression in its place: what it drives, and the value that it starts from. */
+export interface ExpressionRequest {
+  itemId: string
+  property: string
+  source: string
+  preValue: PropertyValue
+  context: SessionContext
+}
+
+export interface ExpressionResult {
+  /** With an error the value from before the expression. */
+  value: PropertyValue
+  error?: string
+}
+
+export type SessionContext = ExpressionContext & { session: EvaluationSession }
+
 /** The caches of one drawn frame or one sample of a bake, never of the next. */
 export interface EvaluationSession {
   /** Link results by `<item>:<property>@<frame>`. */
@@ -120,7 +138,12 @@ export interface EvaluationSession {
   expressionErrors: Map<string, string>
   /** What is being worked out: the second visit ends a loop. */
   active: Set<string>
+  /** Loops ended so far; a result that took part in one is not kept. */
+  cutLoops: number
   audioBehaviourEnvelopes?: AudioEnvelopes
+  /** Springs of a context that keeps none. */
+  springs: Map<string, unknown>
+  runExpression(request: ExpressionRequest): ExpressionResult
   /** World transforms by timeline frame. */
   transforms: Map<number, SharedTransforms>
 }

@@ -230,7 +230,7 @@ function rampRoom(speedKeys: readonly Keyframe[], source: number): number {
   let rest = source
   while (-frames > first.frame) {
     const used = speedBetweenKeys(keys, -frames - 0.5)
-    if (used > rest) return frames
+    if (used > rest + ROUNDING_SLACK) return frames
     rest -= used
     frames++
   }

@@ -1,44 +1,113 @@
-import { expect, it } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import type { TimelineItem, Transition } from '../records'
+import { makeClip } from './timeline-fixture'
 import {
   buildTransitionWindows,
   canAddTransition,
   fitTransitionPortions,
+  frameInTransition,
   maxTransitionDuration,
   mergeTransitionUpdates,
   normalizeTransition,
+  splitTransitionDuration,
   transitionBlockedRange,
   transitionSpansForClip,
   transitionZones,
   validateTransitions,
 } from './transition-rules'
 
-const byId = (...items: TimelineItem[]) => new Map(items.map((item) => [item.id, item]))
-
-/** A video of a 1000 frame source, from that source frame on. */
-const cut = (id: string, from: number, end: number, sourceStart = 100) =>
-  ({
-    id,
-    type: 'video',
-    trackId: 'V1',
-    from,
-    durationInFrames: end - from,
-    sourceStart,
-    sourceEnd: sourceStart + end - from,
-    sourceDuration: 1000,
-    sourceFps: 30,
-  }) as TimelineItem
-
-const crossfade = (leftClipId: string, rightClipId: string, durationInFrames = 10): Transition => ({
-  id: `${leftClipId}-${rightClipId}`,
+const FPS = 30
+const fade = (leftClipId: string, rightClipId: string, fields: Partial<Transition> = {}): Transition => ({
+  id: `${leftClipId}${rightClipId}`,
   leftClipId,
   rightClipId,
   trackId: 'V1',
-  durationInFrames,
+  durationInFrames: 10,
   alignment: 0.5,
   type: 'crossfade',
   presentation: 'fade',
   timing: 'linear',
+  ...fields,
+})
+/** Clips of the given lengths, one after the other, with that much source to spare at both ends. */
+const row = (spare: number, ...lengths: number[]): TimelineItem[] => {
+  let from = 0
+  return lengths.map((length, at) => {
+    const clip = makeClip('abcdef'[at]!, 'V1', from, from + length, {
+      sourceStart: spare,
+      sourceEnd: spare + length,
+      sourceDuration: length + 2 * spare,
+    })
+    from += length
+    return clip
+  })
+}
+const byId = (items: readonly TimelineItem[]) => new Map(items.map((item) => [item.id, item]))
+
+it.each([
+  [9, 0.5, 4, 5],
+  [9, 1, 9, 0],
+  [9, 0, 0, 9],
+  [10, 0.25, 2, 8],
+])('of %d frames at %d, %d lie before the cut and %d after it', (frames, alignment, before, after) => {
+  expect(splitTransitionDuration(frames, alignment)).toEqual({ before, after })
+})
+
+describe('canAddTransition', () => {
+  const check = (left: Partial<TimelineItem>, right: Partial<TimelineItem>, frames: number, spare = 100) => {
+    const [a, b] = row(spare, 20, 12) as [TimelineItem, TimelineItem]
+    return canAddTransition(
+      { ...a, ...left } as TimelineItem,
+      { ...b, ...right } as TimelineItem,
+      frames,
+      0.5,
+      FPS,
+    )
+  }
+
+  it.each([
+    ['another track', {}, { trackId: 'V2' }, 5, 'Clips must be on the same track'],
+    ['a gap', {}, { from: 25 }, 5, 'Clips must meet at the cut'],
+    [
+      'sound, before its length is looked at',
+      { type: 'audio' },
+      {},
+      50,
+      'Transitions require video, image, graphic or composition clips',
+    ],
+    ['too long', {}, {}, 12, 'Transition too long. Max: 11 frames (shorter clip duration - 1)'],
+  ])('refuses %s', (_, left, right, frames, reason) => {
+    expect(check(left as never, right as never, frames)).toEqual({ canAdd: false, reason })
+  })
+
+  it('names the clips that lack source and tells both handles', () => {
+    expect(check({}, {}, 11)).toEqual({ canAdd: true, leftHandle: 100, rightHandle: 100 })
+    expect(check({ sourceDuration: 123 }, {}, 10)).toEqual({
+      canAdd: false,
+      reason: 'Insufficient handle for transition: left clip needs 5 tail-handle frames but only has 3',
+      leftHandle: 3,
+      rightHandle: 100,
+    })
+    expect(check({}, {}, 10, 3).reason).toBe(
+      'Insufficient handle for transition: left clip needs 5 tail-handle frames but only has 3; ' +
+        'right clip needs 5 head-handle frames but only has 3',
+    )
+  })
+
+  it('asks no handles of clips that overlap, as old projects hold them', () => {
+    expect(check({}, { from: 10 }, 10, 0).canAdd).toBe(true)
+  })
+})
+
+it.each([
+  ['handles', 6, 0.5, 12],
+  ['handles on one side', 6, 0, 6],
+  ['the shorter clip', 100, 0.5, 29],
+  ['no source to spare', 0, 0.5, 0],
+])('finds the longest transition, held by %s', (_, spare, alignment, frames) => {
+  const [left, right] = row(spare, 50, 30) as [TimelineItem, TimelineItem]
+  expect(maxTransitionDuration(left, right, alignment, FPS)).toBe(frames)
+  expect(canAddTransition(left, right, frames + 1, alignment, FPS).canAdd).toBe(false)
 })
 
 it.each([
@@ -46,138 +115,134 @@ it.each([
   [10, 7, 6, 6, 4],
   [10, 2.9, -3, 2, 0],
   [0, 5, 5, 0, 0],
-  [7, 3, 4, 3, 4],
-])('fits into %i frames %f incoming and %f outgoing ones', (length, incoming, outgoing, head, tail) => {
+])('fits into %d frames %d incoming and %d outgoing ones', (length, incoming, outgoing, head, tail) => {
   expect(fitTransitionPortions(length, incoming, outgoing)).toEqual({
     incomingPortion: head,
     outgoingPortion: tail,
   })
 })
 
-it('lays windows around cuts, over old overlaps, and shares a clip that is too short', () => {
-  const [a, b, c, d] = [cut('a', 0, 40), cut('b', 40, 50), cut('c', 50, 90), cut('d', 84, 120)]
-  const transitions = [
-    crossfade('c', 'd', 20),
-    crossfade('b', 'c', 16),
-    crossfade('a', 'b', 15),
-    crossfade('a', 'gone'),
-  ]
-  const windows = buildTransitionWindows(transitions, byId(a, b, c, d))
-  const shown = windows.map((w) => [
-    w.leftClip.id,
-    w.cutPoint,
-    w.startFrame,
-    w.endFrame,
-    w.leftPortion,
-    w.rightPortion,
-  ])
-  expect(shown).toEqual([
-    ['a', 40, 33, 45, 7, 5],
-    ['b', 50, 45, 58, 5, 8],
-    ['c', 90, 84, 90, 6, 6],
-  ])
-  expect(buildTransitionWindows(transitions, byId(a, c))).toEqual([])
+describe('what transitions cover', () => {
+  it('shares a clip that is too short for both', () => {
+    expect(fitTransitionPortions(20, 5, 5)).toEqual({ incomingPortion: 5, outgoingPortion: 5 })
+    expect(fitTransitionPortions(7, 5, 5)).toEqual({ incomingPortion: 4, outgoingPortion: 3 })
+    const clips = row(100, 40, 8, 40)
+    const windows = buildTransitionWindows(
+      [fade('b', 'c', { durationInFrames: 20 }), fade('a', 'b', { durationInFrames: 20 }), fade('a', 'gone')],
+      byId(clips),
+    )
+    expect(windows.map((window) => [window.startFrame, window.cutPoint, window.endFrame])).toEqual([
+      [30, 40, 44],
+      [44, 48, 58],
+    ])
+  })
+
+  it('covers the overlap of old projects', () => {
+    const [a, b] = [makeClip('a', 'V1', 0, 50), makeClip('b', 'V1', 40, 90)]
+    expect(buildTransitionWindows([fade('a', 'b')], byId([a, b]))).toMatchObject([
+      { startFrame: 40, endFrame: 50, durationInFrames: 10 },
+    ])
+  })
+
+  it('keeps keys and cuts out, the first frame included and the last not', () => {
+    const clip = makeClip('b', 'V1', 50, 100)
+    const transitions = [fade('a', 'b'), fade('b', 'c')]
+    const spans = transitionSpansForClip('b', clip, transitions)
+    expect(spans.map(({ start, end, role }) => [start, end, role])).toEqual([
+      [0, 5, 'incoming'],
+      [45, 50, 'outgoing'],
+    ])
+    const blocked = [0, 4, 5, 44, 45, 49].map((frame) => frameInTransition(frame, clip, transitions))
+    expect(blocked).toEqual([true, true, false, false, true, true])
+  })
+
+  it('leaves a frame free between the transitions of a short clip', () => {
+    const clip = makeClip('b', 'V1', 40, 50)
+    const transitions = [fade('a', 'b', { durationInFrames: 9 }), fade('b', 'c', { durationInFrames: 9 })]
+    expect([4, 5, 6].map((frame) => transitionBlockedRange(frame, 'b', clip, transitions))).toEqual([
+      { start: 0, end: 5 },
+      undefined,
+      { start: 6, end: 10 },
+    ])
+  })
+
+  it('keeps the zones of clips that did not change', () => {
+    const before = transitionZones([fade('a', 'b', { durationInFrames: 9 }), fade('b', 'c')])
+    expect(before.get('b')).toEqual({ left: 5, right: 5 })
+    const after = transitionZones([fade('a', 'b', { durationInFrames: 9 })], before)
+    expect(after.get('a')).toBe(before.get('a'))
+    expect(after.get('b')).toEqual({ left: 5, right: 0 })
+  })
 })
 
-it('blocks the frames of a clip that its transitions cover', () => {
-  const clip = cut('b', 40, 50)
-  const transitions = [crossfade('a', 'b', 9), crossfade('b', 'c', 9)]
+describe('after an edit', () => {
+  it('leaves transitions of other clips unjudged', () => {
+    const far = fade('c', 'gone')
+    expect(validateTransitions(['a'], row(100, 50, 50), [far])).toEqual({
+      valid: [far],
+      repaired: [],
+      broken: [],
+    })
+  })
+
+  it('gives a transition whose clip is gone to the next one that meets the cut', () => {
+    const [a, , c] = row(100, 50, 20, 50) as [TimelineItem, TimelineItem, TimelineItem]
+    const closed = [a, { ...c, from: 50 }]
+    const { repaired } = validateTransitions(['c'], closed, [fade('a', 'b')], ['b'], FPS)
+    expect(repaired).toMatchObject([
+      {
+        action: 'Clip reassigned: right clip replaced with adjacent clip',
+        repaired: { leftClipId: 'a', rightClipId: 'c' },
+      },
+    ])
+    const open = validateTransitions([], [a, c], [fade('a', 'b')], ['b'], FPS)
+    expect(open).toMatchObject({ repaired: [], broken: [{ transitionId: 'ab' }] })
+  })
+
+  it('puts no second transition on a cut', () => {
+    const [a, , c] = row(100, 50, 20, 50) as [TimelineItem, TimelineItem, TimelineItem]
+    const there = fade('a', 'c')
+    const outcome = validateTransitions([], [a, { ...c, from: 50 }], [fade('a', 'b'), there], ['b'], FPS)
+    expect(outcome).toMatchObject({ valid: [there], repaired: [], broken: [{ transitionId: 'ab' }] })
+  })
+
+  it('shortens what no longer fits, follows clips to their track and drops what has no cut', () => {
+    const clips = row(100, 50, 6, 50)
+    const shorter = validateTransitions(['b'], clips, [fade('a', 'b')], [], FPS)
+    expect(shorter.repaired[0]?.repaired.durationInFrames).toBe(5)
+    const moved = clips.map((clip) => ({ ...clip, trackId: 'V2' }))
+    expect(
+      validateTransitions(['a', 'b'], moved, [fade('a', 'b', { durationInFrames: 4 })]).repaired,
+    ).toMatchObject([{ repaired: { trackId: 'V2', durationInFrames: 4 } }])
+    const apart = clips.map((clip) => (clip.id === 'b' ? { ...clip, from: 60 } : clip))
+    expect(validateTransitions(['b'], apart, [fade('a', 'b')]).broken).toHaveLength(1)
+  })
+})
+
+it('loads clean transitions', () => {
   expect(
-    transitionSpansForClip('b', clip, transitions).map(({ start, end, role }) => [start, end, role]),
-  ).toEqual([
-    [0, 5, 'incoming'],
-    [6, 10, 'outgoing'],
-  ])
-  expect([4, 5, 6].map((frame) => transitionBlockedRange(frame, 'b', clip, transitions))).toEqual([
-    { start: 0, end: 5 },
-    undefined,
-    { start: 6, end: 10 },
-  ])
-  const zones = transitionZones(transitions)
-  expect(zones.get('b')).toEqual({ left: 5, right: 4 })
-  expect(transitionZones(transitions, zones).get('b')).toBe(zones.get('b'))
+    normalizeTransition(
+      fade('a', 'b', {
+        durationInFrames: 0.2,
+        alignment: 3,
+        timing: 'spring' as never,
+        presentation: 'shader',
+        easing: { type: 'cubic-bezier', bezier: { x1: 2, y1: 0, x2: 1, y2: 1 } },
+        properties: { blur: 2, color: '#ff0000', junk: 'url(x)' },
+      }),
+    ),
+  ).toEqual({
+    ...fade('a', 'b', { durationInFrames: 1, alignment: 1, presentation: 'dissolve' }),
+    properties: { blur: 2, color: '#ff0000' },
+  })
 })
 
-it('tells why two clips can not take a transition', () => {
-  const reason = (left: TimelineItem, right: TimelineItem, frames: number) =>
-    canAddTransition(left, right, frames).reason
-  expect(reason(cut('a', 0, 20), cut('b', 20, 32), 12)).toBe(
-    'Transition too long. Max: 11 frames (shorter clip duration - 1)',
-  )
-  expect(reason(cut('a', 0, 20), cut('b', 20, 32), 11)).toBeUndefined()
-  expect(reason(cut('a', 0, 20), cut('b', 22, 32), 4)).toBe('Clips must meet at the cut')
-  expect(reason(cut('a', 0, 20), { ...cut('b', 20, 32), trackId: 'V2' }, 4)).toBe(
-    'Clips must be on the same track',
-  )
-  expect(reason(cut('a', 0, 20), { ...cut('b', 20, 32), type: 'audio' } as TimelineItem, 4)).toBe(
-    'Transitions require video, image, graphic or composition clips',
-  )
-  const shortTail = cut('a', 0, 20, 977)
-  expect(reason(shortTail, cut('b', 20, 40), 10)).toBe(
-    'Insufficient handle for transition: left clip needs 5 tail-handle frames but only has 3',
-  )
-  expect(reason(shortTail, cut('b', 20, 40, 2), 10)).toBe(
-    'Insufficient handle for transition: left clip needs 5 tail-handle frames but only has 3; right clip needs 5 head-handle frames but only has 2',
-  )
-  expect(reason(shortTail, cut('b', 10, 40, 0), 10)).toBeUndefined()
-})
-
-it.each([
-  [0.5, 6],
-  [0, 3],
-  [1, 19],
-])('finds the longest transition at alignment %f', (alignment, frames) => {
-  const [left, right] = [cut('a', 0, 20, 977), cut('b', 20, 60, 100)]
-  expect(maxTransitionDuration(left, right, alignment, 30)).toBe(frames)
-  expect(canAddTransition(left, right, frames, alignment).canAdd).toBe(true)
-  expect(canAddTransition(left, right, frames + 1, alignment).canAdd).toBe(false)
-})
-
-it('keeps, shortens, reassigns and drops transitions after an edit', () => {
-  const items = [cut('a', 0, 40), cut('c', 40, 50), cut('d', 50, 90), cut('e', 100, 140)]
-  const untouched = crossfade('d', 'e')
-  const [tooLong, lostRight, lostTwin, apart] = [
-    crossfade('c', 'd', 30),
-    crossfade('a', 'b'),
-    crossfade('b', 'c'),
-    crossfade('d', 'e'),
-  ]
-  expect(validateTransitions(['x'], items, [untouched]).valid).toEqual([untouched])
-
-  const outcome = validateTransitions(['c', 'e'], items, [tooLong, lostRight, lostTwin, apart], ['b'])
-  expect(outcome.valid).toEqual([])
-  expect(
-    outcome.repaired.map(({ repaired, action }) => [repaired.leftClipId, repaired.rightClipId, action]),
-  ).toEqual([
-    ['c', 'd', 'Shortened from 30 to 9 frames'],
-    ['a', 'c', expect.stringMatching(/^Clip reassigned: right clip replaced with adjacent clip/)],
-  ])
-  expect(outcome.broken.map(({ transitionId, reason }) => [transitionId, reason])).toEqual([
-    [lostTwin.id, 'A clip of this transition is gone'],
-    [apart.id, 'Clips must meet at the cut'],
-  ])
-})
-
-it('cleans stored values and updates', () => {
-  const stored = {
-    ...crossfade('a', 'b', 10.6),
-    timing: 'spring',
-    easing: { type: 'cubic-bezier', bezier: { x1: 2, y1: 0, x2: 1, y2: 1 } },
-    presentation: 'shader',
-    presetName: '',
-    properties: { zoom: 2, color: '#FF0000', junk: 'red' },
-  } as unknown as Transition
-  const clean = normalizeTransition(stored)
-  expect(clean).toMatchObject({ durationInFrames: 11, timing: 'linear', presentation: 'dissolve' })
-  expect(clean.properties).toEqual({ zoom: 2, color: '#FF0000' })
-  expect(Object.keys(clean)).not.toContain('easing')
-  expect(Object.keys(clean)).not.toContain('presetName')
-
-  const shader = { ...crossfade('a', 'b'), presentation: 'shader', shaderId: 's', shaderValues: { a: 1 } }
-  expect(mergeTransitionUpdates(shader, { alignment: 3 })).toEqual({ alignment: 1 })
-  expect(mergeTransitionUpdates(shader, { presentation: 'wipe' })).toEqual({
-    presentation: 'wipe',
+it('lets go of the shader when another look comes', () => {
+  const shader = fade('a', 'b', { presentation: 'shader', shaderId: 's', shaderValues: { x: 1 } })
+  expect(mergeTransitionUpdates(shader, { presentation: 'fade' })).toEqual({
+    presentation: 'fade',
     shaderId: undefined,
     shaderValues: undefined,
   })
+  expect(mergeTransitionUpdates(shader, { durationInFrames: 4.4 })).toEqual({ durationInFrames: 4 })
 })

@@ -20,6 +20,9 @@ interface DocumentPorts {
   /** Answers the `thumbnailId` for the record. */
   saveProjectCover(projectId: string, picture: Blob, guard?: EditGuard): Promise<string>
   getMediaForProject(projectId: string): Promise<ProjectMedia[]>
+  /** An address that plays in this session; null when the medium cannot be opened. */
+  resolveMediaUrl(mediaId: string): Promise<string | null>
+  getMediaIdByUrl(url: string): string | undefined
   currentWorkspaceScope(): EditGuard
   isSessionClosing(): boolean
   /** How each medium's alpha is read, by media id. */
@@ -39,6 +42,8 @@ export const documentPorts: DocumentPorts = {
   updateProject: missingPort('updateProject'),
   saveProjectCover: missingPort('saveProjectCover'),
   getMediaForProject: async () => [],
+  resolveMediaUrl: async () => null,
+  getMediaIdByUrl: () => undefined,
   currentWorkspaceScope: () => endlessScope,
   isSessionClosing: () => false,
   mediaAlphaSettings: { read: () => NO_ALPHA_SETTINGS, restore: () => {} },

@@ -1,0 +1,129 @@
+import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
+import { type PropertyDefinition, propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import type { TimelineItem } from '@/document/records'
+
+/** The fields that lead from an item to a value. */
+export type FieldPath = readonly string[]
+
+/** Settings that an item may lack and still take a value for; others are switched on first. */
+const MADE_WHEN_MISSING = new Set([
+  'transform',
+  'material',
+  'crop',
+  'model',
+  'surface',
+  'layerStyles',
+  'fontAxes',
+  'wordStyles',
+  'default',
+  'active',
+  'emphasis',
+])
+
+/** Where the field is not called as the property. */
+const OWN_PATHS: Readonly<Record<string, FieldPath>> = {
+  lightIntensity: ['light', 'intensity'],
+  falloffRadius: ['light', 'radius'],
+  extrusionDepth: ['extrusion', 'depth'],
+  extrusionBevelDepth: ['extrusion', 'bevelDepth'],
+  textShadowOffsetX: ['textShadow', 'offsetX'],
+  textShadowOffsetY: ['textShadow', 'offsetY'],
+  textShadowBlur: ['textShadow', 'blur'],
+  strokeWidth: ['stroke', 'width'],
+  counterValue: ['textCounter', 'value'],
+  fillOpacity: ['layerStyles', 'fillOpacity'],
+  gradientOverlayAngle: ['layerStyles', 'gradientOverlay', 'gradientAngle'],
+  gradientOverlayCenterX: ['layerStyles', 'gradientOverlay', 'gradientCenterX'],
+  gradientOverlayCenterY: ['layerStyles', 'gradientOverlay', 'gradientCenterY'],
+  gradientOverlayRadius: ['layerStyles', 'gradientOverlay', 'gradientRadius'],
+}
+
+const COLOR_PATHS: Readonly<Record<string, FieldPath>> = {
+  textColor: ['color'],
+  textBackgroundColor: ['backgroundColor'],
+  textStrokeColor: ['stroke', 'color'],
+  textShadowColor: ['textShadow', 'color'],
+  captionColor: ['captionPresentation', 'wordStyles', 'default', 'color'],
+  captionActiveColor: ['captionPresentation', 'wordStyles', 'active', 'color'],
+  captionEmphasisColor: ['captionPresentation', 'wordStyles', 'emphasis', 'color'],
+  fillColor: ['fillColor'],
+  strokeColor: ['strokeColor'],
+  groupFillColor: ['groupStyle', 'fillColor'],
+  groupStrokeColor: ['groupStyle', 'strokeColor'],
+  lightColor: ['light', 'color'],
+  extrusionSideColor: ['extrusion', 'sideColor'],
+  extrusionBevelColor: ['extrusion', 'bevelColor'],
+  extrusionBackColor: ['extrusion', 'backColor'],
+  materialColor: ['model', 'surface', 'color'],
+  emissiveColor: ['model', 'surface', 'emissive'],
+}
+
+const HOLDER_OF_GROUP: Partial<Record<PropertyDefinition['group'], FieldPath>> = {
+  transform: ['transform'],
+  transform3d: ['transform'],
+  camera: ['camera'],
+  light: ['light'],
+  material: ['material'],
+  geometry: ['extrusion'],
+  model: ['model', 'surface'],
+}
+
+/** Undefined for keys that are no plain field of an item. */
+export function fieldPathOf(key: string): FieldPath | undefined {
+  const own = OWN_PATHS[key] ?? COLOR_PATHS[key]
+  if (own) return own
+  const definition = propertyDefinition(key) ?? discretePropertyDefinition(key)
+  if (!definition) return key.endsWith('Color') ? stylePath(key) : undefined
+  if (definition.group === 'style') return stylePath(key)
+  return [...(HOLDER_OF_GROUP[definition.group] ?? []), key]
+}
+
+/** The layer style that a key such as `dropShadowAngle` belongs to. */
+export function layerStyleOf(key: string): string | undefined {
+  const name = STYLE_NAMES.find((prefix) => key.startsWith(prefix))
+  return name === 'layerStroke' ? 'stroke' : name
+}
+
+export function readField(item: TimelineItem, path: FieldPath): unknown {
+  let value: unknown = item
+  for (const field of path) {
+    if (typeof value !== 'object' || value === null || !Object.hasOwn(value, field)) return undefined
+    value = (value as Record<string, unknown>)[field]
+  }
+  return value
+}
+
+/** The same item when the setting that holds the field is not switched on. */
+export function writeField<T extends object>(record: T, path: FieldPath, value: unknown): T {
+  const [field, ...rest] = path as [string, ...string[]]
+  const fields = record as Record<string, unknown>
+  if (rest.length === 0) return fields[field] === value ? record : { ...record, [field]: value }
+  const inner = fields[field]
+  if (typeof inner !== 'object' || inner === null) {
+    return MADE_WHEN_MISSING.has(field) ? { ...record, [field]: writeField({}, rest, value) } : record
+  }
+  const next = writeField(inner, rest, value)
+  return next === inner ? record : { ...record, [field]: next }
+}
+
+const STYLE_NAMES = [
+  'backgroundBlur',
+  'dropShadow',
+  'innerShadow',
+  'outerGlow',
+  'innerGlow',
+  'colorOverlay',
+  'gradientOverlay',
+  'patternOverlay',
+  'satin',
+  'layerStroke',
+  'bevel',
+]
+
+function stylePath(key: string): FieldPath | undefined {
+  const prefix = STYLE_NAMES.find((name) => key.startsWith(name))
+  const style = layerStyleOf(key)
+  if (!prefix || !style) return undefined
+  const field = key.slice(prefix.length)
+  return ['layerStyles', style, field.charAt(0).toLowerCase() + field.slice(1)]
+}

@@ -1,0 +1,59 @@
+import { expect, it } from 'vitest'
+import type { ItemKeyframes } from '../records'
+import { carryKeyframesToCopies, propertyTracks, shiftItemKeyframes } from './keyframe-lanes'
+import { makeClip } from './timeline-fixture'
+
+const lane = (property: string, ...frames: number[]) => ({
+  property,
+  keyframes: frames.map((frame) => ({
+    id: `${property}${frame}`,
+    frame,
+    value: frame,
+    easing: 'linear' as const,
+  })),
+})
+const framesOf = (container: ItemKeyframes | undefined) =>
+  Object.fromEntries(
+    propertyTracks(container).map(({ property, keys }) => [property, keys.map((key) => key.frame)]),
+  )
+
+it('hands the whole animation on, keys from before the cut too', () => {
+  const container: ItemKeyframes = {
+    itemId: 'left',
+    properties: [lane('opacity', 0, 40)],
+    vectorProperties: [
+      { property: 'position', keyframes: [{ ...lane('p', 20).keyframes[0]!, value: { x: 1, y: 2 } }] },
+    ],
+    discreteProperties: [{ property: 'caps', keyframes: [{ id: 'd', frame: 30, value: 'normal' }] }],
+    expressions: [{ type: 'expression', targetProperty: 'rotation', source: 'time', enabled: true }],
+    behaviours: [
+      { id: 'b', type: 'oscillate', targetProperty: 'x', enabled: true, start: 10, end: 50 } as never,
+    ],
+  }
+  const shifted = shiftItemKeyframes(container, 'right', 30)
+  expect(shifted).toMatchObject({
+    itemId: 'right',
+    discreteProperties: [{ keyframes: [{ frame: 0 }] }],
+    expressions: container.expressions,
+    behaviours: [{ start: -20, end: 20 }],
+  })
+  expect(framesOf(shifted)).toEqual({ opacity: [-30, 10], position: [-10] })
+})
+
+it('lends a piece the keys of its origin from where it begins in the source', () => {
+  const origin = makeClip('origin', 'V1', 0, 50)
+  const piece = makeClip('piece', 'V1', 50, 90, { originId: 'origin' })
+  const own = makeClip('own', 'V1', 90, 99, { originId: 'origin' })
+  const items = [origin, piece, own]
+  const containers = [
+    { itemId: 'origin', properties: [lane('rotation', 60), lane('opacity', 60), lane('timeRemap', 60)] },
+    { itemId: 'own', properties: [lane('opacity', 5)] },
+  ]
+  const carried = carryKeyframesToCopies(containers, [piece, own], items, new Map([['own', 2]]), [], 30)
+  expect(carried.map((container) => [container.itemId, framesOf(container)])).toEqual([
+    ['piece', { rotation: [10] }],
+    ['own', { opacity: [3] }],
+  ])
+  const plain = { ...piece, originId: undefined }
+  expect(carryKeyframesToCopies(containers, [plain], items, undefined, ['own'], 30)).toEqual([containers[1]])
+})

@@ -1,0 +1,108 @@
+import { describe, expect, it } from 'vitest'
+import type { Keyframe, TimelineItem } from '../records'
+import {
+  clampTrimToNeighbours,
+  clampTrimToSource,
+  clipSourceSeconds,
+  timelineFrameOfSource,
+  trimItemEnd,
+  trimItemStart,
+  trimSourcePatch,
+} from './source-window'
+import { makeClip } from './timeline-fixture'
+
+const FPS = 30
+const clip = (fields: Partial<TimelineItem> = {}) =>
+  makeClip('clip', 'V1', 100, 200, {
+    sourceStart: 20,
+    sourceEnd: 120,
+    sourceDuration: 300,
+    ...fields,
+  } as Partial<TimelineItem>)
+const speedKeys = (...keys: [frame: number, value: number][]) =>
+  keys.map(([frame, value]) => ({ id: `${frame}`, frame, value, easing: 'linear' }) as Keyframe)
+
+describe('how far an edge may move in its source', () => {
+  it.each([
+    ['start past the source', clip(), 'start', -50, -20, 20],
+    ['start within it', clip(), 'start', -15, -15, 20],
+    ['start at double speed', clip({ speed: 2 }), 'start', -50, -10, 10],
+    ['start of a source at half the rate', clip({ sourceFps: 15 }), 'start', -50, -40, 40],
+    ['start of a reversed clip', clip({ isReversed: true }), 'start', -500, -100, 180],
+    ['start before the timeline begins', clip({ from: 5 }), 'start', -15, -5, 20],
+    ['start beyond the clip itself', clip(), 'start', 500, 99, 20],
+    ['end past the source', clip(), 'end', 500, 180, 180],
+    ['end past the clip itself', clip(), 'end', -500, -99, 180],
+    ['end of a reversed clip', clip({ isReversed: true }), 'end', 500, 20, 20],
+    ['end of unknown length', clip({ sourceDuration: undefined }), 'end', 500, 500, null],
+    ['a still', clip({ type: 'image' } as never), 'end', 500, 500, null],
+    ['a time remap', clip({ timeRemapExtrapolation: 'hold' }), 'end', 500, 500, null],
+  ] as const)('%s', (_, item, edge, amount, clampedAmount, maxExtend) => {
+    expect(clampTrimToSource(item, edge, amount, FPS)).toEqual({ clampedAmount, maxExtend })
+  })
+
+  it('follows speed keys at the start, those from before the clip too, and sets no end', () => {
+    const slow = speedKeys([0, 0.5], [50, 2])
+    expect(clampTrimToSource(clip(), 'start', -500, FPS, slow).maxExtend).toBe(40)
+    expect(clampTrimToSource(clip(), 'end', 500, FPS, slow).maxExtend).toBeNull()
+    const slowingDown = speedKeys([-10, 3], [0, 1])
+    expect(clampTrimToSource(clip(), 'start', -500, FPS, slowingDown).maxExtend).toBe(10)
+  })
+})
+
+it('stops an edge at the next item on its track alone', () => {
+  const item = clip()
+  const items = [
+    item,
+    makeClip('before', 'V1', 0, 90),
+    makeClip('after', 'V1', 203, 210),
+    makeClip('elsewhere', 'V2', 201, 210),
+  ]
+  const clamp = (edge: 'start' | 'end', amount: number, ignored?: string[]) =>
+    clampTrimToNeighbours(item, edge, amount, items, ignored)
+  expect([clamp('end', 20), clamp('end', 2), clamp('end', -20)]).toEqual([3, 2, -20])
+  expect([clamp('start', -20), clamp('start', 20)]).toEqual([-10, 20])
+  expect(clamp('end', 20, ['after'])).toBe(20)
+})
+
+it.each([
+  ['start', clip(), 'start', 10, { sourceStart: 30 }],
+  ['start, reversed', clip({ isReversed: true }), 'start', 10, { sourceEnd: 110 }],
+  ['end', clip(), 'end', 10, { sourceEnd: 130 }],
+  ['end past the source', clip(), 'end', 400, { sourceEnd: 300 }],
+  ['end without a stored one', clip({ sourceEnd: undefined, speed: 2 }), 'end', 10, { sourceEnd: 240 }],
+  ['end, reversed', clip({ isReversed: true }), 'end', 10, { sourceStart: 10 }],
+  ['a source at another rate', clip({ sourceFps: 25 }), 'start', 10, { sourceStart: 28 }],
+  ['a still', clip({ type: 'image' } as never), 'start', 10, null],
+] as const)('moves the source bound along with a trimmed edge: %s', (_, item, edge, amount, patch) => {
+  const duration = item.durationInFrames + (edge === 'end' ? amount : -amount)
+  expect(trimSourcePatch(item, edge, amount, duration, FPS)).toEqual(patch)
+})
+
+it('keeps a frame of the clip and what it shows in place', () => {
+  const shorter = trimItemStart(clip(), 30, FPS)
+  expect(shorter).toMatchObject({ from: 130, durationInFrames: 70, sourceStart: 50, sourceEnd: 120 })
+  expect(timelineFrameOfSource(shorter, 3, FPS)).toBe(timelineFrameOfSource(clip(), 3, FPS))
+  expect(trimItemEnd(clip(), -500, FPS)).toMatchObject({ durationInFrames: 1, sourceEnd: 21 })
+  expect(trimItemStart(clip(), 0, FPS)).toEqual(clip())
+})
+
+it('drops a reversed copy that does not reach back to a new start', () => {
+  const reversed = clip({ isReversed: true, reverseConformSrc: 'copy', reverseConformKey: 'key' })
+  const later = trimItemStart(reversed, 10, FPS)
+  expect(later.reverseConformLocalStart).toBe(10)
+  expect(trimItemStart(later, -10, FPS).reverseConformSrc).toBe('copy')
+  expect(trimItemStart(later, -11, FPS)).not.toHaveProperty('reverseConformKey')
+})
+
+it.each([
+  [clip({ speed: 2 }), { start: 20 / 30, end: 4 }, 2, 120],
+  [clip({ speed: 2, sourceEnd: undefined }), { start: 20 / 30, end: 220 / 30 }, 2, 120],
+  [clip({ isReversed: true }), { start: 20 / 30, end: 4 }, 3, 130],
+  [clip({ sourceFps: 60 }), { start: 20 / 60, end: 2 }, 1, 120],
+])('tells which seconds a clip plays and where (%#)', (item, range, seconds, frame) => {
+  const played = clipSourceSeconds(item, FPS)
+  expect(played.start).toBeCloseTo(range.start)
+  expect(played.end).toBeCloseTo(range.end)
+  expect(timelineFrameOfSource(item, seconds, FPS)).toBe(frame)
+})

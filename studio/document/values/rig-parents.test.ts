@@ -1,0 +1,15 @@
+import { expect, it } from 'vitest'
+import { normalizeRigParentEntry } from './rig-parents'
+
+it('reads a weighted parent with its poses or not at all', () => {
+  const pose = { x: 0, y: 0, width: 1, height: 1, rotation: 0, opacity: 1 }
+  const binding = { parentItemId: 'p', childLocalReference: pose, childWorldReference: pose }
+  expect(normalizeRigParentEntry({ id: 'r', weight: 4, binding, junk: 1 })).toEqual({
+    id: 'r',
+    weight: 1,
+    binding,
+  })
+  expect(
+    normalizeRigParentEntry({ id: 'r', binding: { ...binding, childWorldReference: undefined } }),
+  ).toBeNull()
+})

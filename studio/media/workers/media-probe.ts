@@ -1,0 +1,153 @@
+import {
+  ALL_FORMATS,
+  BlobSource,
+  EncodedPacketSink,
+  HLS,
+  Input,
+  type InputAudioTrack,
+  type InputVideoTrack,
+} from 'mediabunny'
+import type { Size } from '@/base/geometry'
+import { createLogger } from '@/base/logger'
+import type { ProbedMedia } from '@/storage/ports'
+import { isAc3Codec } from './ac3-decoder'
+
+const KEYFRAME_INDEX_MS = 3_000
+const MAX_KEYFRAMES = 20_000
+const FALLBACK_SIZE: Size = { width: 1920, height: 1080 }
+
+/** A playlist would load other files from wherever it likes. */
+const FILE_FORMATS = ALL_FORMATS.filter((format) => format !== HLS)
+
+const log = createLogger('MediaProbe')
+
+/** Its message is a sentence for the person. */
+export class UnreadableMediaError extends Error {
+  override name = 'UnreadableMediaError'
+}
+
+export async function withMediaInput<T>(file: Blob, read: (input: Input) => Promise<T>): Promise<T> {
+  const input = new Input({ source: new BlobSource(file), formats: FILE_FORMATS })
+  try {
+    return await read(input)
+  } finally {
+    input.dispose()
+  }
+}
+
+export function probeVideo(file: Blob, options: { keyframes: boolean }): Promise<ProbedMedia> {
+  return withMediaInput(file, async (input) => {
+    const [duration, video, audio] = await Promise.all([
+      input.computeDuration(),
+      input.getPrimaryVideoTrack(),
+      input.getPrimaryAudioTrack(),
+    ])
+    if (!video) throw new UnreadableMediaError('No video track found in file')
+    const { bestGuessFrameRate } = await video.computeFrameRateMetrics()
+    const keyframeTimestamps = options.keyframes ? await readKeyframeTimes(video) : undefined
+    return {
+      type: 'video',
+      duration: duration || 0,
+      width: (await video.getDisplayWidth()) || FALLBACK_SIZE.width,
+      height: (await video.getDisplayHeight()) || FALLBACK_SIZE.height,
+      fps: Number.isFinite(bestGuessFrameRate) ? bestGuessFrameRate : 0,
+      codec: (await video.getCodec()) ?? 'unknown',
+      bitrate: 0,
+      ...(audio && { audioCodec: (await audio.getCodec()) ?? 'unknown' }),
+      ...(audio && { audioCodecSupported: await canDecodeSound(audio) }),
+      videoCodecSupported: await canDecodePicture(video),
+      sourceColor: (await video.hasHighDynamicRange())
+        ? await (await import('./hdr-picture')).readHdrSourceColor(video)
+        : null,
+      ...((await video.canBeTransparent()) && { alphaInterpretation: 'straight' as const }),
+      ...(keyframeTimestamps && { keyframeTimestamps, gopInterval: meanDistance(keyframeTimestamps) }),
+    }
+  })
+}
+
+export function probeSound(file: Blob): Promise<ProbedMedia> {
+  return withMediaInput(file, async (input) => {
+    const audio = await input.getPrimaryAudioTrack()
+    if (!audio) throw new UnreadableMediaError('No audio track found in file')
+    const duration = await input.computeDuration()
+    const averageBitrate = await audio.getAverageBitrate()
+    return {
+      type: 'audio',
+      duration,
+      codec: (await audio.getCodec()) ?? 'unknown',
+      bitrate: Math.round(averageBitrate ?? (duration > 0 ? (file.size * 8) / duration : 0)),
+      audioCodecSupported: await canDecodeSound(audio),
+    }
+  })
+}
+
+/** From the first `svg` tag; null when that tells no size in pixels. Throws when there is no such tag. */
+export function readSvgSize(text: string): Size | null {
+  const tag = /<svg\b[^>]*>/i.exec(text)?.[0]
+  if (!tag) throw new UnreadableMediaError('This is not an SVG file.')
+  const attribute = (name: string) => new RegExp(`\\s${name}\\s*=\\s*(["'])(.*?)\\1`, 'i').exec(tag)?.[2]
+  const [width, height] = ['width', 'height'].map((name) =>
+    /^\s*(\d*\.?\d+)(?:px)?\s*$/i.exec(attribute(name) ?? ''),
+  )
+  if (width && height) return { width: Math.round(Number(width[1])), height: Math.round(Number(height[1])) }
+  const box = (attribute('viewBox') ?? '').trim().split(/[\s,]+/)
+  const [boxWidth, boxHeight] = box.slice(2).map(Number)
+  if (box.length !== 4 || !Number.isFinite(boxWidth) || !Number.isFinite(boxHeight)) return null
+  return { width: Math.round(boxWidth!), height: Math.round(boxHeight!) }
+}
+
+async function canDecodeSound(track: InputAudioTrack): Promise<boolean> {
+  const codec = await track.getCodec()
+  return codec !== null && (isAc3Codec(codec) || (await track.canDecode()))
+}
+
+/** Where the test itself fails, playing the file is worth a try. */
+async function canDecodePicture(track: InputVideoTrack): Promise<boolean> {
+  if ((await track.getCodec()) === 'prores') return false
+  return track.canDecode().catch(() => true)
+}
+
+/** The times at which decoding can begin; as many as the time allows, without reading the pictures. */
+async function readKeyframeTimes(track: InputVideoTrack): Promise<number[] | undefined> {
+  const deadline = performance.now() + KEYFRAME_INDEX_MS
+  const sink = new EncodedPacketSink(track)
+  const options = { metadataOnly: true }
+  const times: number[] = []
+  try {
+    const inTime = <T>(read: Promise<T>) =>
+      withTimeout(read, Math.max(0, deadline - performance.now()), 'Keyframe extraction')
+    let packet = await inTime(sink.getFirstKeyPacket(options))
+    while (packet) {
+      times.push(packet.timestamp)
+      if (times.length >= MAX_KEYFRAMES) {
+        log.warn('Keyframe extraction reached packet budget; using partial index')
+        break
+      }
+      if (performance.now() > deadline) {
+        log.warn('Keyframe extraction reached time budget; using partial index')
+        break
+      }
+      packet = await inTime(sink.getNextKeyPacket(packet, options))
+    }
+  } catch (error) {
+    log.warn('Keyframe extraction failed (non-fatal):', error)
+    return undefined
+  }
+  return times.length > 0 ? times : undefined
+}
+
+function meanDistance(times: readonly number[]): number | undefined {
+  return times.length > 1 ? (times.at(-1)! - times[0]!) / (times.length - 1) : undefined
+}
+
+export async function withTimeout<T>(work: Promise<T>, ms: number, label: string): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`${label} took longer than ${ms / 1000} s`)), ms)
+  })
+  try {
+    return await Promise.race([work, timeout])
+  } finally {
+    clearTimeout(timer)
+  }
+}

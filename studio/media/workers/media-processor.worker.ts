@@ -1,0 +1,67 @@
+import { createLogger } from '@/base/logger'
+import { workerScope } from '@/base/worker-scope'
+import type { ProbedMedia } from '@/storage/ports'
+import type { MediaProcessorAnswer, MediaProcessorRequest, ProcessedMedia } from './media-processor'
+import { probeSound, probeVideo, readSvgSize, UnreadableMediaError, withTimeout } from './media-probe'
+import { makePictureThumbnail, makeSoundCard, makeVideoThumbnail } from './media-thumbnails'
+
+const VIDEO_THUMBNAIL_MS = 12_000
+
+const UNREADABLE = 'This file is damaged, or not of the kind that its name says.'
+
+const log = createLogger('MediaProcessorWorker')
+
+workerScope.addEventListener('message', async (event: MessageEvent<MediaProcessorRequest>) => {
+  const { id } = event.data
+  let answer: MediaProcessorAnswer
+  try {
+    answer = { id, result: await processFile(event.data) }
+  } catch (error) {
+    log.warn('Could not read a media file:', error)
+    answer = { id, error: error instanceof UnreadableMediaError ? error.message : UNREADABLE }
+  }
+  workerScope.postMessage(answer)
+})
+
+async function processFile(request: MediaProcessorRequest): Promise<ProcessedMedia> {
+  const { file, mimeType, options } = request
+  if (mimeType.startsWith('video/')) {
+    const metadata = await probeVideo(file, { keyframes: !options.fastMetadata })
+    return withThumbnail(request, metadata, () =>
+      withTimeout(makeVideoThumbnail(file, options), VIDEO_THUMBNAIL_MS, 'Video thumbnail generation'),
+    )
+  }
+  if (mimeType.startsWith('audio/')) {
+    const name = file instanceof File ? file.name : ''
+    return withThumbnail(request, await probeSound(file), () => makeSoundCard(name, options))
+  }
+  if (mimeType === 'image/svg+xml') {
+    return { metadata: { type: 'image', codec: 'svg', ...readSvgSize(await file.text()) } }
+  }
+  if (mimeType.startsWith('image/')) {
+    const picture = await createImageBitmap(file)
+    try {
+      const { width, height } = picture
+      const metadata: ProbedMedia = { type: 'image', width, height, codec: mimeType.slice('image/'.length) }
+      return await withThumbnail(request, metadata, () => makePictureThumbnail(picture, options))
+    } finally {
+      picture.close()
+    }
+  }
+  throw new UnreadableMediaError(`Unsupported media type: ${mimeType}`)
+}
+
+/** A file without a thumbnail is still worth having. */
+async function withThumbnail(
+  { options }: MediaProcessorRequest,
+  metadata: ProbedMedia,
+  make: () => Promise<Blob>,
+): Promise<ProcessedMedia> {
+  if (!options.generateThumbnail) return { metadata }
+  try {
+    return { metadata, thumbnail: await make() }
+  } catch (error) {
+    log.warn(`Failed to generate ${metadata.type} thumbnail:`, error)
+    return { metadata }
+  }
+}

@@ -1,0 +1,55 @@
+import { BlobSource, CustomSource, type InputAudioTrack, type Source, UrlSource } from 'mediabunny'
+import { ObjectUrlRegistry, type SourceFacts } from '@/storage/library/object-urls'
+import { currentWorkspaceScope, resolveStorageFile } from '@/storage/workspace/storage-scope'
+
+/** What the container reader opens for a media address on the page. */
+export function mediaSourceOfUrl(url: string): Source {
+  const blob = ObjectUrlRegistry.blobOf(url)
+  return blob ? new BlobSource(blob) : new UrlSource(url)
+}
+
+/** The same in a worker: the blob, else the stored file with ranged reads, else the fallback. */
+export function mediaSourceOfWorker(
+  src: Blob | string,
+  options: { metadata?: SourceFacts; fallbackBlob?: Blob } = {},
+): Source {
+  if (src instanceof Blob) return new BlobSource(src)
+  const facts = options.metadata ?? ObjectUrlRegistry.factsOf(src)
+  const blob = options.fallbackBlob ?? ObjectUrlRegistry.blobOf(src)
+  if (facts?.fileHandle || facts?.opfsPath) return storedFileSource(facts, blob)
+  if (blob) return new BlobSource(blob)
+  if (src.startsWith('blob:')) throw new Error('Blob URL source is not registered in this worker')
+  return new UrlSource(src)
+}
+
+/**
+ * Seconds at which the sound track's time 0 lies. The reader gives what an encoder put before the sound, also the
+ * delay of an MP3, times below 0; so this is 0 for every container that it knows.
+ */
+export async function audioTrackLead(_track: InputAudioTrack): Promise<number> {
+  return 0
+}
+
+/** Opens the file on the first read and keeps it. */
+function storedFileSource(facts: SourceFacts, fallback: Blob | null): Source {
+  let opened: Promise<Blob> | null = null
+  const file = () => {
+    opened ??= openStoredFile(facts).catch((error: unknown) => {
+      if (fallback) return fallback
+      opened = null
+      throw error
+    })
+    return opened
+  }
+  return new CustomSource({
+    getSize: async () => facts.fileSize ?? (await file()).size,
+    read: async (start, end) => (await file()).slice(start, end).stream(),
+    prefetchProfile: 'fileSystem',
+  })
+}
+
+async function openStoredFile({ fileHandle, opfsPath }: SourceFacts): Promise<File> {
+  if (fileHandle) return fileHandle.getFile()
+  const handle = await resolveStorageFile(currentWorkspaceScope(), opfsPath!)
+  return handle.getFile()
+}

@@ -1,0 +1,138 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { MediaMetadata } from '../records'
+import { splitFileName } from '../workspace/paths'
+import { readMediaFile } from './read-media-file'
+import {
+  kindOfMimeType,
+  type MediaKind,
+  MIME_TYPE_ALIASES,
+  MIME_TYPE_BY_EXTENSION,
+  SUPPORTED_TYPES_TEXT,
+} from './media-types'
+
+const MAX_NAME_LENGTH = 255
+const MAX_DOCUMENT_BYTES = 128 * 1024 * 1024
+const MAX_DOCUMENT_SIDE = 8_192
+const DEFAULT_CANVAS = { width: 1920, height: 1080 }
+
+/** An animation announces itself before the first picture data, near the start. */
+const PNG_SEARCH_BYTES = 1_048_576
+const PNG_SIGNATURE_BYTES = 8
+
+const LARGEST_PAGE_HASH_BYTES = 8 * 1024 * 1024
+const SHA256 = /^[0-9a-f]{64}$/
+
+/** By the extension; the given type decides where the extension is unknown or may hold sound alone. */
+export function fileTypeOf(file: { name: string; type?: string }): {
+  mimeType: string
+  kind: MediaKind | null
+} {
+  const given = (file.type ?? '').split(';')[0]!.trim().toLowerCase()
+  const known = MIME_TYPE_ALIASES.get(given) ?? given
+  const named = MIME_TYPE_BY_EXTENSION.get(splitFileName(file.name).extension.slice(1).toLowerCase())
+  const isSoundInVideoFile = kindOfMimeType(known) === 'audio' && named?.startsWith('video/')
+  const mimeType = named && !isSoundInVideoFile ? named : known
+  return { mimeType, kind: kindOfMimeType(mimeType) }
+}
+
+export function validateImportFile(file: File): { valid: true } | { valid: false; error: string } {
+  if (file.size === 0) return { valid: false, error: 'File is empty' }
+  if (!fileTypeOf(file).kind) {
+    const type = file.type || file.name.split('.').at(-1)
+    return {
+      valid: false,
+      error: `Unsupported file type: ${type}. Supported types: ${SUPPORTED_TYPES_TEXT}`,
+    }
+  }
+  if (file.name.length > MAX_NAME_LENGTH) {
+    return { valid: false, error: 'Filename too long (max 255 characters)' }
+  }
+  return { valid: true }
+}
+
+/** The file itself or, for kinds that the studio does not play, its conversion. */
+export async function prepareImportFile(file: File): Promise<File> {
+  const { mimeType } = fileTypeOf(file)
+  if (mimeType === 'application/pdf' || mimeType === 'application/illustrator') return drawDocument(file)
+  if (mimeType === 'image/png' && (await isAnimatedPng(file))) {
+    const name = `${splitFileName(file.name).stem}.apng`
+    return new File([file], name, { type: 'image/apng', lastModified: file.lastModified })
+  }
+  return file
+}
+
+/** Prepares and probes a file without storing it. */
+export async function probeImportFile(
+  file: File,
+  options: { guard?: EditGuard } = {},
+): Promise<{ metadata: MediaMetadata }> {
+  const prepared = await prepareImportFile(file)
+  options.guard?.assertCurrent()
+  const { media } = await readMediaFile(prepared, fileTypeOf(prepared).mimeType, { withThumbnail: false })
+  options.guard?.assertCurrent()
+  return { metadata: media }
+}
+
+/** SHA-256 in hexadecimal digits. Large files are read as a stream in a worker. */
+export async function computeContentHash(file: Blob, signal?: AbortSignal): Promise<string> {
+  signal?.throwIfAborted()
+  if (file.size > LARGEST_PAGE_HASH_BYTES) return hashInWorker(file, signal)
+  const digest = await crypto.subtle.digest('SHA-256', await file.arrayBuffer())
+  signal?.throwIfAborted()
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+async function hashInWorker(file: Blob, signal?: AbortSignal): Promise<string> {
+  const worker = new Worker(new URL('./content-hash.worker.ts', import.meta.url), { type: 'module' })
+  let cancel = () => {}
+  try {
+    return await new Promise<string>((resolve, reject) => {
+      cancel = () => reject(signal?.reason)
+      signal?.addEventListener('abort', cancel)
+      worker.onerror = () => reject(new Error('Media fingerprint worker failed.'))
+      worker.onmessage = (event: MessageEvent<{ hash?: unknown }>) => {
+        const { hash } = event.data
+        if (typeof hash === 'string' && SHA256.test(hash)) resolve(hash)
+        else reject(new Error('Could not fingerprint this media file.'))
+      }
+      worker.postMessage(file)
+    })
+  } finally {
+    signal?.removeEventListener('abort', cancel)
+    worker.terminate()
+  }
+}
+
+/** The first page of a PDF or Illustrator file, at twice the size of the canvas. */
+async function drawDocument(file: File): Promise<File> {
+  const draw = getDesktopBridge()?.rasterizeDocument
+  if (!draw) throw new Error(`${file.name}: PDF and Illustrator files import in the desktop app.`)
+  if (file.size > MAX_DOCUMENT_BYTES) {
+    throw new Error(`${file.name}: Documents may be at most ${MAX_DOCUMENT_BYTES / 1024 / 1024} MiB.`)
+  }
+  const canvas = CurrentProjectStore.getState().currentProject?.metadata ?? DEFAULT_CANVAS
+  const side = (length: number) => Math.min(MAX_DOCUMENT_SIDE, Math.round(length * 2))
+  const picture = await draw({
+    bytes: new Uint8Array(await file.arrayBuffer()),
+    width: side(canvas.width),
+    height: side(canvas.height),
+  })
+  const { lastModified } = file
+  return new File([picture as BlobPart], `${file.name}.png`, { type: 'image/png', lastModified })
+}
+
+async function isAnimatedPng(file: File): Promise<boolean> {
+  const view = new DataView(await file.slice(0, PNG_SEARCH_BYTES).arrayBuffer())
+  // Each chunk: length, type, data, checksum.
+  for (let at = PNG_SIGNATURE_BYTES; at + 8 <= view.byteLength; at += view.getUint32(at) + 12) {
+    const type = view.getUint32(at + 4)
+    if (type === PNG_CHUNKS.animation) return true
+    if (type === PNG_CHUNKS.pictureData) return false
+  }
+  return false
+}
+
+/** "acTL" and "IDAT". */
+const PNG_CHUNKS = { animation: 0x6163544c, pictureData: 0x49444154 }

@@ -1,0 +1,173 @@
+import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
+import type { EditGuard } from '@/base/abort-guard'
+import type { ImportedMedia, MediaMetadata } from '../records'
+import { currentWorkspaceRoot } from '../session'
+import { addMediaLinks, readMediaLinks } from '../workspace/media-links'
+import {
+  readAllMediaMetadata,
+  updateMedia,
+  workspaceMediaFile,
+  writeMediaSource,
+} from '../workspace/media-records'
+import { withWorkspaceLock } from '../workspace/workspace-files'
+import { MediaImportError } from './import-errors'
+import { computeContentHash, fileTypeOf, prepareImportFile, validateImportFile } from './import-file'
+import { canLinkHandle, readPickedFile } from './media-files'
+import { schedulePostImportWork } from './post-import'
+import { readMediaFile } from './read-media-file'
+import { persistGeneratedMediaAsset, storeMediaRecord } from './store-media'
+
+/** What the imports of one batch share, so that the workspace is read once. */
+export interface ImportBatch {
+  workspaceMedia?: Promise<MediaMetadata[]>
+}
+
+export interface ImportOptions {
+  guard?: EditGuard
+  attribution?: Attribution
+  /** The files that a glTF names. */
+  companions?: Map<string, File>
+  batch?: ImportBatch
+}
+
+/** Copies the file into the workspace; a medium with equal content is used again. */
+export async function importMediaFile(
+  file: File,
+  projectId: string,
+  options: ImportOptions = {},
+): Promise<ImportedMedia> {
+  const { guard, attribution, companions, batch = {} } = options
+  assertImport(file, projectId)
+  guard?.assertCurrent()
+  const prepared = await prepareImportFile(file)
+  guard?.assertCurrent()
+  const { mimeType } = fileTypeOf(prepared)
+  const reading = await readMediaFile(prepared, mimeType, { companions, withKeyframes: true })
+  guard?.assertCurrent()
+  const contentHash = await computeContentHash(reading.file, guard?.signal)
+
+  // Two imports of one file at the same time must not both store it.
+  return withWorkspaceLock(`import:${contentHash}`, async () => {
+    guard?.assertCurrent()
+    const known = await listWorkspaceMedia(batch)
+    const same = known.find((media) => media.contentHash === contentHash)
+    if (same) return reuseStoredMedia(same, reading.file, projectId, guard)
+    const stored = await persistGeneratedMediaAsset({
+      file: reading.file,
+      projectId,
+      mediaMetadata: { ...reading.media, contentHash, ...(attribution && { attribution }) },
+      thumbnail: reading.thumbnail,
+      guard,
+    })
+    known.push(stored)
+    schedulePostImportWork(reading.file, stored)
+    return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec }
+  })
+}
+
+/** A picked or dropped file; it stays where it lies unless a copy is asked for or needed. */
+export async function importHandle(
+  handle: FileSystemFileHandle,
+  projectId: string,
+  options: ImportOptions & { storageMode?: 'copy' | 'link' } = {},
+): Promise<ImportedMedia> {
+  const file = await readPickedFile(handle)
+  assertImport(file, projectId)
+  const prepared = await prepareImportFile(file)
+  const isConverted = prepared !== file
+  if (isConverted || options.storageMode === 'copy' || !canStayLinked(handle, file)) {
+    return importMediaFile(prepared, projectId, options)
+  }
+  const { guard, batch = {} } = options
+  const duplicate = await reuseLinkedDuplicate(handle, file, projectId, batch, guard)
+  return duplicate ?? linkFile(handle, file, projectId, batch, guard)
+}
+
+async function linkFile(
+  handle: FileSystemFileHandle,
+  file: File,
+  projectId: string,
+  batch: ImportBatch,
+  guard?: EditGuard,
+): Promise<ImportedMedia> {
+  const reading = await readMediaFile(file, fileTypeOf(file).mimeType)
+  const media: MediaMetadata = { ...reading.media, storageType: 'handle', fileHandle: handle }
+  const stored = await storeMediaRecord(media, reading.thumbnail, projectId, guard)
+  const known = await listWorkspaceMedia(batch)
+  known.push(stored)
+  schedulePostImportWork(file, stored)
+  return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec }
+}
+
+/** A medium known from another project joins this one and counts as new there. */
+async function reuseLinkedDuplicate(
+  handle: FileSystemFileHandle,
+  file: File,
+  projectId: string,
+  batch: ImportBatch,
+  guard?: EditGuard,
+): Promise<ImportedMedia | null> {
+  const linkedIds = await linkedMediaIds(projectId)
+  const sameFiles = (await listWorkspaceMedia(batch)).filter(
+    ({ fileName, fileSize }) => fileName === file.name && fileSize === file.size,
+  )
+  const exact = sameFiles.find(({ fileLastModified }) => fileLastModified === file.lastModified)
+  // Older records lack the time.
+  const legacy = sameFiles.find(({ id, fileLastModified }) => !fileLastModified && linkedIds.has(id))
+  const same = exact ?? legacy
+  if (!same) return null
+
+  const isLinked = same.storageType === 'handle'
+  const becomesLinked = isLinked || (!exact && !same.opfsPath)
+  const media =
+    isLinked || !exact
+      ? await updateMedia(
+          same.id,
+          {
+            fileLastModified: file.lastModified,
+            ...(becomesLinked && { storageType: 'handle', fileHandle: handle }),
+          },
+          guard,
+        )
+      : same
+  schedulePostImportWork(file, media)
+  const isDuplicate = linkedIds.has(media.id)
+  if (!isDuplicate) await addMediaLinks(projectId, [media.id], guard)
+  return { ...media, isDuplicate }
+}
+
+/** The person may have removed the stored file by hand; importing it again heals that. */
+async function reuseStoredMedia(
+  media: MediaMetadata,
+  file: File,
+  projectId: string,
+  guard?: EditGuard,
+): Promise<ImportedMedia> {
+  if (media.storageType === 'workspace' && !(await workspaceMediaFile(media.id))) {
+    await writeMediaSource(media.id, media.fileName, file, guard)
+  }
+  await addMediaLinks(projectId, [media.id], guard)
+  return { ...media, isDuplicate: true }
+}
+
+function assertImport(file: File, projectId: string): void {
+  if (!projectId) throw new Error('No project selected')
+  const check = validateImportFile(file)
+  if (!check.valid) throw new MediaImportError('unknown', check.error)
+}
+
+/** A 3D scene's files are packed into one. */
+function canStayLinked(handle: FileSystemFileHandle, file: File): boolean {
+  const { kind } = fileTypeOf(file)
+  return kind !== 'model' && kind !== 'environment' && canLinkHandle(handle)
+}
+
+function listWorkspaceMedia(batch: ImportBatch): Promise<MediaMetadata[]> {
+  batch.workspaceMedia ??= readAllMediaMetadata(currentWorkspaceRoot(), 'import')
+  return batch.workspaceMedia
+}
+
+async function linkedMediaIds(projectId: string): Promise<Set<string>> {
+  const links = await readMediaLinks(projectId).catch(() => [])
+  return new Set(links.map(({ id }) => id))
+}

@@ -1,0 +1,97 @@
+import { createLogger, newOperationId } from '@/base/logger'
+import type { MediaMetadata } from '../records'
+import { getMedia, workspaceMediaFile } from '../workspace/media-records'
+import { hasNativeStorage, nativeEntryOf } from '../workspace/native-storage'
+import { privateFiles } from '../workspace/private-files'
+import { currentWorkspaceScope, readScopedFile } from '../workspace/storage-scope'
+import { MediaFileAccessError } from './import-errors'
+
+/** The DOM types lack the permission calls. */
+type PickedFileHandle = FileSystemFileHandle & {
+  queryPermission?(options: { mode: 'read' }): Promise<PermissionState>
+  requestPermission?(options: { mode: 'read' }): Promise<PermissionState>
+}
+
+const log = createLogger('MediaFiles')
+
+/** The bytes from wherever they lie; a copy in the workspace stands in for a linked file that is gone. */
+export async function getMediaFile(media: string | MediaMetadata): Promise<File | Blob | null> {
+  const record = typeof media === 'string' ? await getMedia(media) : media
+  if (!record) return null
+  if (record.storageType === 'handle' && record.fileHandle) return getLinkedFile(record, record.fileHandle)
+  const isPrivate = record.storageType !== 'workspace' && record.opfsPath
+  const file = isPrivate ? await getPrivateFile(record, isPrivate) : null
+  const found = file ?? (await getWorkspaceCopy(record.id))
+  if (!found) log.warn('Media has no valid storage path:', record.id)
+  return found
+}
+
+/** Asks the person when the browser has forgotten the permission. */
+export async function checkFileReadPermission(handle: FileSystemFileHandle): Promise<boolean> {
+  const picked = handle as PickedFileHandle
+  const event = log.startEvent('file.permission.check', newOperationId())
+  try {
+    let permission = (await picked.queryPermission?.({ mode: 'read' })) ?? 'granted'
+    if (permission !== 'granted') permission = (await picked.requestPermission?.({ mode: 'read' })) ?? 'denied'
+    event.success({ permission })
+    return permission === 'granted'
+  } catch (error) {
+    event.failure(error)
+    const message = `Unexpected error checking file permission: ${(error as Error).message}`
+    throw new MediaFileAccessError('unknown', message, { cause: error })
+  }
+}
+
+/** A picked file, or the sentence that tells why it cannot be read. */
+export async function readPickedFile(handle: FileSystemFileHandle): Promise<File> {
+  if (!(await checkFileReadPermission(handle))) {
+    throw new MediaFileAccessError('permission_denied', 'Permission denied for the selected file')
+  }
+  try {
+    return await handle.getFile()
+  } catch (error) {
+    throw missingFileError(handle.name, error)
+  }
+}
+
+/** The desktop host remembers no handle of the browser's own. */
+export function canLinkHandle(handle: FileSystemFileHandle): boolean {
+  return !hasNativeStorage() || nativeEntryOf(handle) !== undefined
+}
+
+async function getLinkedFile(
+  { id, fileName }: MediaMetadata,
+  handle: FileSystemFileHandle,
+): Promise<File | Blob> {
+  try {
+    if (await checkFileReadPermission(handle)) return await handle.getFile()
+    const message = `Permission denied for "${fileName}". Please re-grant access.`
+    throw new MediaFileAccessError('permission_denied', message)
+  } catch (error) {
+    const copy = await getWorkspaceCopy(id)
+    if (copy) return copy
+    throw error instanceof MediaFileAccessError ? error : missingFileError(fileName, error)
+  }
+}
+
+/** Players go by the blob's type, which private storage does not keep. */
+async function getPrivateFile({ mimeType }: MediaMetadata, path: string): Promise<Blob | null> {
+  try {
+    const file = await readScopedFile(currentWorkspaceScope(), path)
+    if (file) return mimeType && file.type !== mimeType ? file.slice(0, file.size, mimeType) : file
+    return new Blob([await privateFiles.read(path)], { type: mimeType })
+  } catch (error) {
+    log.warn('OPFS read failed; trying workspace fallback:', error)
+    return null
+  }
+}
+
+async function getWorkspaceCopy(mediaId: string): Promise<File | null> {
+  const handle = await workspaceMediaFile(mediaId)
+  return handle ? handle.getFile() : null
+}
+
+function missingFileError(fileName: string, cause: unknown): MediaFileAccessError {
+  const message = `File "${fileName}" not found. It may have been moved or deleted.`
+  return new MediaFileAccessError('file_missing', message, { cause })
+}

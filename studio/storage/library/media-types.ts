@@ -1,0 +1,72 @@
+export type MediaKind = 'video' | 'audio' | 'image' | 'lottie' | 'model' | 'environment'
+
+/** What the studio imports, by the file's extension. */
+export const MIME_TYPE_BY_EXTENSION: ReadonlyMap<string, string> = new Map([
+  ['mp4', 'video/mp4'],
+  ['m4v', 'video/x-m4v'],
+  ['webm', 'video/webm'],
+  ['mov', 'video/quicktime'],
+  ['mkv', 'video/x-matroska'],
+  ['avi', 'video/x-msvideo'],
+  ['mp3', 'audio/mpeg'],
+  ['wav', 'audio/wav'],
+  ['aac', 'audio/aac'],
+  ['m4a', 'audio/x-m4a'],
+  ['ogg', 'audio/ogg'],
+  ['opus', 'audio/ogg'],
+  ['flac', 'audio/flac'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['png', 'image/png'],
+  ['apng', 'image/apng'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+  ['svg', 'image/svg+xml'],
+  ['psd', 'image/vnd.adobe.photoshop'],
+  ['pdf', 'application/pdf'],
+  ['ai', 'application/illustrator'],
+  ['json', 'application/lottie+json'],
+  ['lottie', 'application/lottie+json'],
+  ['glb', 'model/gltf-binary'],
+  ['gltf', 'model/gltf+json'],
+  ['hdr', 'image/vnd.radiance'],
+  ['exr', 'image/x-exr'],
+])
+
+/** Other names under which browsers and servers know the same types. */
+export const MIME_TYPE_ALIASES: ReadonlyMap<string, string> = new Map([
+  ['video/matroska', 'video/x-matroska'],
+  ['video/avi', 'video/x-msvideo'],
+  ['video/vnd.avi', 'video/x-msvideo'],
+  ['audio/mp3', 'audio/mpeg'],
+  ['audio/wave', 'audio/wav'],
+  ['audio/x-wav', 'audio/wav'],
+  ['audio/vnd.wave', 'audio/wav'],
+  ['audio/mp4', 'audio/x-m4a'],
+  ['audio/m4a', 'audio/x-m4a'],
+  ['audio/opus', 'audio/ogg'],
+  ['audio/x-flac', 'audio/flac'],
+  ['image/jpg', 'image/jpeg'],
+  ['application/postscript', 'application/illustrator'],
+])
+
+export const SUPPORTED_TYPES_TEXT =
+  'video (mp4, m4v, webm, mov, mkv, avi), audio (mp3, wav, aac, m4a, ogg/opus, flac), image (jpg/jpeg, png/apng, gif, webp, svg, psd, pdf/ai), lottie (json, lottie), 3D model (glb, gltf), environment (hdr, exr)'
+
+const SUPPORTED_TYPES = new Set([...MIME_TYPE_BY_EXTENSION.values(), 'audio/webm'])
+
+const KIND_BY_MIME_TYPE: ReadonlyMap<string, MediaKind> = new Map([
+  ['application/pdf', 'image'],
+  ['application/illustrator', 'image'],
+  ['application/lottie+json', 'lottie'],
+  ['model/gltf-binary', 'model'],
+  ['model/gltf+json', 'model'],
+  ['image/vnd.radiance', 'environment'],
+  ['image/x-exr', 'environment'],
+])
+
+/** Null for a type that the studio does not import. */
+export function kindOfMimeType(mimeType: string): MediaKind | null {
+  if (!SUPPORTED_TYPES.has(mimeType)) return null
+  return KIND_BY_MIME_TYPE.get(mimeType) ?? (mimeType.split('/')[0] as MediaKind)
+}

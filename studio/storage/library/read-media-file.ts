@@ -1,0 +1,157 @@
+import type { Size } from '@/base/geometry'
+import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
+import { libraryPorts, type ProbedMedia } from '../ports'
+import type { MediaMetadata } from '../records'
+import { hasUnsupportedAudioCodec } from './audio-codecs'
+import { MediaImportError } from './import-errors'
+import { kindOfMimeType } from './media-types'
+import { fitThumbnailSize, THUMBNAIL_SIDE } from './thumbnail-size'
+
+export interface MediaThumbnail extends Size {
+  blob: Blob
+}
+
+/** What a file holds, as a record that is not stored yet. */
+export interface MediaReading {
+  media: MediaMetadata
+  /** The bytes to store: the file itself, or a model packed into one. */
+  file: File
+  thumbnail?: MediaThumbnail
+  hasUnsupportedCodec?: boolean
+}
+
+export interface ReadOptions {
+  /** On unless false. */
+  withThumbnail?: boolean
+  /** Also looks for the times of the key frames, which takes longer. */
+  withKeyframes?: boolean
+  /** The files that a glTF names. */
+  companions?: Map<string, File>
+}
+
+const log = createLogger('ReadMediaFile')
+
+/** Throws a `MediaImportError` with a sentence for the person. */
+export async function readMediaFile(
+  file: File,
+  mimeType: string,
+  options: ReadOptions = {},
+): Promise<MediaReading> {
+  const kind = kindOfMimeType(mimeType)
+  if (kind === 'model') return (await import('./read-scene-file')).readModel(file, mimeType, options)
+  if (kind === 'environment') return (await import('./read-scene-file')).readEnvironment(file, mimeType)
+  if (kind === 'lottie') return readLottie(file, mimeType, options)
+  const { metadata, thumbnail } = await probeMediaFile(file, mimeType, options)
+  const media = describeProbedFile(file, mimeType, metadata)
+  return {
+    file,
+    media,
+    thumbnail: thumbnail && { blob: thumbnail, ...thumbnailSizeOf(media) },
+    hasUnsupportedCodec: hasUnsupportedAudioCodec(metadata).unsupported,
+  }
+}
+
+/** The record that every import begins with. */
+export function describeFile(file: File, mimeType: string): MediaMetadata {
+  const now = Date.now()
+  return {
+    id: newId(),
+    fileName: file.name,
+    fileSize: file.size,
+    fileLastModified: file.lastModified,
+    mimeType,
+    storageType: 'workspace',
+    duration: 0,
+    width: 0,
+    height: 0,
+    fps: 0,
+    codec: 'unknown',
+    bitrate: 0,
+    audioCodecSupported: true,
+    videoCodecSupported: true,
+    tags: [],
+    createdAt: now,
+    updatedAt: now,
+  }
+}
+
+export function describeProbedFile(file: File, mimeType: string, probed: ProbedMedia): MediaMetadata {
+  const { type, ...facts } = probed
+  const known = Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined))
+  if (type === 'video') return { ...describeFile(file, mimeType), ...known, fpsMeasured: true }
+  const { duration = 0, width = 0, height = 0, codec = 'unknown', bitrate = 0 } = facts
+  return { ...describeFile(file, mimeType), duration, width, height, codec, bitrate }
+}
+
+export async function probeMediaFile(
+  file: File,
+  mimeType: string,
+  { withThumbnail = true, withKeyframes = false }: ReadOptions,
+): Promise<{ metadata: ProbedMedia; thumbnail?: Blob }> {
+  try {
+    const probed = await libraryPorts.processMedia(file, mimeType, {
+      generateThumbnail: withThumbnail,
+      fastMetadata: !withKeyframes,
+    })
+    // Workers cannot draw SVG.
+    const isUndrawn = withThumbnail && mimeType === 'image/svg+xml' && !probed.thumbnail
+    return isUndrawn ? { ...probed, thumbnail: await drawThumbnail(file) } : probed
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') throw error
+    throw new MediaImportError('unknown', `${file.name}: ${(error as Error).message}`, { cause: error })
+  }
+}
+
+async function drawThumbnail(file: File): Promise<Blob | undefined> {
+  try {
+    return (await libraryPorts.generateThumbnail(file)) ?? undefined
+  } catch (error) {
+    log.warn('Failed to generate SVG thumbnail on main thread:', error)
+    return undefined
+  }
+}
+
+async function readLottie(
+  file: File,
+  mimeType: string,
+  { withThumbnail = true }: ReadOptions,
+): Promise<MediaReading> {
+  const { width, height, fps, duration } = await parseLottieFile(file)
+  const media: MediaMetadata = {
+    ...describeFile(file, mimeType),
+    ...{ width, height, fps, duration, codec: 'lottie' },
+  }
+  return { file, media, thumbnail: withThumbnail ? await drawLottieThumbnail(file, media) : undefined }
+}
+
+export async function parseLottieFile(
+  file: File,
+): Promise<{ width: number; height: number; fps: number; duration: number }> {
+  const { readLottieInWorker } = await import('../intake/lottie-reader')
+  const info = await readLottieInWorker(await file.arrayBuffer())
+  if (!info) throw new MediaImportError('unknown', `${file.name}: This file holds no Lottie animation.`)
+  const { width, height, frameRate, durationSeconds } = info
+  return { width, height, fps: frameRate, duration: durationSeconds }
+}
+
+async function drawLottieThumbnail(file: File, picture: Size): Promise<MediaThumbnail | undefined> {
+  const size = fitThumbnailSize(picture.width, picture.height)
+  const url = URL.createObjectURL(file)
+  try {
+    const blob = await libraryPorts.renderLottieThumbnail(url, size.width, size.height)
+    return blob ? { blob, ...size } : undefined
+  } catch (error) {
+    log.warn('Failed to generate Lottie thumbnail:', error)
+    return undefined
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+/** A sound has no picture; its card is wide. */
+export function thumbnailSizeOf({ width, height }: Size, maxSide = THUMBNAIL_SIDE): Size {
+  return width > 0 && height > 0
+    ? fitThumbnailSize(width, height, maxSide)
+    : { width: maxSide, height: Math.max(1, Math.round((maxSide * 9) / 16)) }
+}

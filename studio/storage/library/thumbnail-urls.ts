@@ -1,0 +1,46 @@
+import type { MediaMetadata } from '../records'
+import { getThumbnailsByMediaIds } from '../workspace/media-records'
+
+interface CachedThumbnail {
+  url: string
+  /** The record's `thumbnailId` when it was read. */
+  marker: string | undefined
+}
+
+const thumbnailUrlCache = new Map<string, CachedThumbnail>()
+
+/** The address of a medium's thumbnail; null when it has none. */
+export async function getThumbnailBlobUrl(mediaId: string, thumbnailId?: string): Promise<string | null> {
+  const cached = thumbnailUrlCache.get(mediaId)
+  if (cached && (thumbnailId === undefined || cached.marker === thumbnailId)) return cached.url
+  const thumbnail = (await getThumbnailsByMediaIds([mediaId])).get(mediaId)
+  return thumbnail ? cacheThumbnailUrl(mediaId, thumbnail, thumbnailId) : null
+}
+
+/** Reads the thumbnails of a whole list at once. */
+export async function prefetchThumbnails(records: readonly MediaMetadata[]): Promise<void> {
+  const wanted = new Map(records.filter(isStale).map((media) => [media.id, media]))
+  const thumbnails = await getThumbnailsByMediaIds([...wanted.keys()])
+  for (const [mediaId, thumbnail] of thumbnails) {
+    const media = wanted.get(mediaId)!
+    if (isStale(media)) cacheThumbnailUrl(mediaId, thumbnail, media.thumbnailId)
+  }
+}
+
+export function clearThumbnailCache(mediaId: string): void {
+  const cached = thumbnailUrlCache.get(mediaId)
+  thumbnailUrlCache.delete(mediaId)
+  if (cached) URL.revokeObjectURL(cached.url)
+}
+
+function isStale({ id, thumbnailId }: MediaMetadata): boolean {
+  const cached = thumbnailUrlCache.get(id)
+  return !cached || cached.marker !== thumbnailId
+}
+
+function cacheThumbnailUrl(mediaId: string, thumbnail: Blob, marker: string | undefined): string {
+  clearThumbnailCache(mediaId)
+  const url = URL.createObjectURL(thumbnail)
+  thumbnailUrlCache.set(mediaId, { url, marker })
+  return url
+}

@@ -1,0 +1,200 @@
+import { FONT_FAMILIES } from './font-families'
+import { FONT_FILE_FACTS } from './font-file-facts'
+import { embeddedFontFaces } from './project-faces'
+
+export interface FontCatalogEntry {
+  value: string
+  label: string
+  /** The CSS name, the same text as `value`. */
+  family: string
+  weights: number[]
+  /** Only upright when absent. */
+  styles?: ('normal' | 'italic')[]
+  /** Absent where the web font service has the files. */
+  source?: SelfHostedSource
+}
+
+export interface SelfHostedSource {
+  type: 'self-hosted'
+  faces: SelfHostedFace[]
+  license: { spdxId: string; licensePath: string }
+}
+
+export interface SelfHostedFace {
+  path: string
+  weight: number
+  style?: 'italic'
+  /** `woff2` when absent. */
+  format?: 'woff'
+}
+
+export interface FontAxis {
+  tag: string
+  min: number
+  max: number
+}
+
+export interface FontOptions {
+  features: string[]
+  axes: FontAxis[]
+}
+
+export interface FontRequestIssue {
+  field: 'features' | 'axes'
+  tag: string
+  offered: string[]
+  message: string
+}
+
+interface FontSettings {
+  fontFeatures?: Record<string, number>
+  fontAxes?: Record<string, number>
+}
+
+/** What practically every family answers to, for those whose files were not read. */
+const COMMON_FEATURES = ['kern', 'liga']
+
+const SELF_HOSTED: Record<string, SelfHostedFace[]> = {
+  'Hubot Sans': [
+    { path: '/fonts/hubot-sans/HubotSans-Regular.woff2', weight: 400 },
+    { path: '/fonts/hubot-sans/HubotSans-Black.woff2', weight: 900 },
+  ],
+  'Hubot Sans Condensed': [{ path: '/fonts/hubot-sans/HubotSansCondensed-Black.woff2', weight: 900 }],
+  Junicode: [
+    { path: '/fonts/junicode/JunicodeVF-Roman.woff2', weight: 400 },
+    { path: '/fonts/junicode/JunicodeVF-Italic.woff2', weight: 400, style: 'italic' },
+  ],
+  'Ostrich Sans': [{ path: '/fonts/ostrich-sans/ostrich-sans-black.woff', weight: 900, format: 'woff' }],
+  Blackout: [{ path: '/fonts/blackout/blackout-midnight.woff', weight: 900, format: 'woff' }],
+  Feroniapi: [{ path: '/fonts/feroniapi/Feroniapi-MediumItalic.woff2', weight: 500, style: 'italic' }],
+}
+
+const STYLES: Record<string, FontCatalogEntry['styles']> = {
+  Junicode: ['normal', 'italic'],
+  'STIX Two Text': ['normal', 'italic'],
+  Feroniapi: ['italic'],
+}
+
+/** Every family that a project can use without importing a file, in the order of the font picker. */
+export const fontCatalogue: readonly FontCatalogEntry[] = FONT_FAMILIES.map(([family, weights]) => {
+  const faces = SELF_HOSTED[family]
+  return {
+    value: family,
+    label: family,
+    family,
+    weights,
+    ...(STYLES[family] && { styles: STYLES[family] }),
+    ...(faces && { source: selfHostedSource(faces) }),
+  }
+})
+
+const entries = new Map(fontCatalogue.map((entry) => [entry.value, entry]))
+
+/** The catalogue's entry, or one made for a family that it lacks; no name means the default family. */
+export function fontEntryOf(family: string): FontCatalogEntry {
+  const name = family.trim() || 'Inter'
+  return entries.get(name) ?? { value: name, label: name, family: name, weights: [400, 700] }
+}
+
+export function isCatalogueFamily(family: string): boolean {
+  return entries.has(family)
+}
+
+/** The switchable features and the axes of a catalogue or imported family. */
+export function fontOptionsOf(family: string): FontOptions {
+  const imported = embeddedFontFaces().filter((face) => face.family === family)
+  if (imported.length > 0) {
+    return {
+      features: [...new Set(imported.flatMap((face) => face.features?.map(({ tag }) => tag) ?? []))],
+      axes: widestAxes(imported.flatMap((face) => face.axes ?? [])),
+    }
+  }
+  if (!entries.has(family)) return { features: [], axes: [] }
+  const { features = COMMON_FEATURES, axes = {} } = FONT_FILE_FACTS[family] ?? {}
+  return {
+    features: [...features],
+    axes: Object.entries(axes).map(([tag, [min, max]]) => ({ tag, min, max })),
+  }
+}
+
+const FEATURE_GROUPS: readonly (readonly [group: string, tags: RegExp])[] = [
+  ['Ligatures', /^(liga|dlig|hlig|clig|calt)$/],
+  ['Numbers', /^(lnum|onum|pnum|tnum|frac|afrc|numr|dnom|zero|ordn|sups|subs|sinf)$/],
+  ['Capitals', /^(smcp|c2sc|pcap|c2pc|unic|case|cpsp|titl)$/],
+  ['Alternates', /^(salt|swsh|cswh|hist|aalt|rand|ornm|ss\d\d|cv\d\d)$/],
+  ['Spacing', /^(kern|halt|palt|vhal|vpal|hwid|fwid|pwid)$/],
+]
+
+/** The features as an editor lists them, groups without any left out. */
+export function groupFontFeatures(tags: readonly string[]): { group: string; tags: string[] }[] {
+  const groups = FEATURE_GROUPS.map(([group, pattern]) => ({
+    group,
+    tags: tags.filter((tag) => pattern.test(tag)),
+  }))
+  const others = tags.filter((tag) => !FEATURE_GROUPS.some(([, pattern]) => pattern.test(tag)))
+  return [...groups, { group: 'Other', tags: others }].filter((group) => group.tags.length > 0)
+}
+
+/** The first thing that the family lacks, features before axes. */
+export function checkFontRequest(
+  family: string,
+  request: { features?: Record<string, number>; axes?: Record<string, number> },
+): FontRequestIssue | null {
+  const { features, axes } = fontOptionsOf(family)
+  const missing = Object.keys(request.features ?? {}).find((tag) => !features.includes(tag))
+  if (missing) {
+    return {
+      field: 'features',
+      tag: missing,
+      offered: features,
+      message: `${family} has no ${missing} feature. Its features: ${listOf(features)}.`,
+    }
+  }
+  const offered = axes.map((axis) => axis.tag)
+  for (const [tag, value] of Object.entries(request.axes ?? {})) {
+    const axis = axes.find((candidate) => candidate.tag === tag)
+    const message = !axis
+      ? `${family} has no ${tag} axis. Its axes: ${listOf(offered)}.`
+      : value < axis.min || value > axis.max
+        ? `${family}'s ${tag} axis runs from ${axis.min} to ${axis.max}.`
+        : null
+    if (message) return { field: 'axes', tag, offered, message }
+  }
+  return null
+}
+
+/** What of these settings the family offers, for a text that takes another family. */
+export function reconcileFontFeatures(family: string, style: FontSettings): FontSettings {
+  const { features, axes } = fontOptionsOf(family)
+  const kept = Object.entries(style.fontFeatures ?? {}).filter(([tag]) => features.includes(tag))
+  const moved = axes.flatMap(({ tag, min, max }) => {
+    const value = style.fontAxes?.[tag]
+    return value === undefined ? [] : [[tag, Math.min(max, Math.max(min, value))] as const]
+  })
+  return {
+    ...(kept.length > 0 && { fontFeatures: Object.fromEntries(kept) }),
+    ...(moved.length > 0 && { fontAxes: Object.fromEntries(moved) }),
+  }
+}
+
+function selfHostedSource(faces: SelfHostedFace[]): SelfHostedSource {
+  const folder = faces[0]!.path.split('/').slice(0, -1).join('/')
+  return {
+    type: 'self-hosted',
+    faces,
+    license: { spdxId: 'OFL-1.1', licensePath: `${folder}/OFL.txt` },
+  }
+}
+
+function widestAxes(axes: readonly FontAxis[]): FontAxis[] {
+  const widest = new Map<string, FontAxis>()
+  for (const { tag, min, max } of axes) {
+    const known = widest.get(tag)
+    widest.set(tag, { tag, min: Math.min(min, known?.min ?? min), max: Math.max(max, known?.max ?? max) })
+  }
+  return [...widest.values()]
+}
+
+function listOf(tags: readonly string[]): string {
+  return tags.join(', ') || 'none'
+}

@@ -1,0 +1,76 @@
+import { type FontCatalogEntry, fontEntryOf } from './catalogue'
+import { preferred, projectFaceSources } from './project-faces'
+import { SHIPPED_FACES } from './shipped-faces'
+import { webFontFaces } from './web-fonts'
+
+/** A file with one face, and what the face covers. */
+export interface FaceSource {
+  /** Tells files apart. */
+  key: string
+  src: string
+  /** Of imported faces, whose addresses no font set may load. */
+  bytes?: Uint8Array<ArrayBuffer>
+  /** One weight, or the smallest and the largest. */
+  weight: string
+  style: 'normal' | 'italic'
+  unicodeRange?: string
+}
+
+/** Every face of a catalogue family, from our own files where there are some. */
+export async function catalogueFaces(
+  entry: FontCatalogEntry,
+  axisTags: readonly string[] = [],
+): Promise<readonly FaceSource[]> {
+  const shipped = SHIPPED_FACES[entry.value]
+  if (shipped) return shipped
+  if (!entry.source) return webFontFaces(entry, axisTags)
+  return entry.source.faces.map(({ path, weight, style = 'normal' }) => ({
+    key: path,
+    src: path,
+    weight: String(weight),
+    style,
+  }))
+}
+
+/** The files that hold the faces nearest to the asked one. */
+export async function fontSourcesFor(
+  family: string,
+  weight: number,
+  style: 'normal' | 'italic',
+  axisTags: readonly string[] = [],
+): Promise<readonly FaceSource[]> {
+  const imported = projectFaceSources(family, weight, style)
+  if (imported.length > 0) return imported
+  const entry = fontEntryOf(family)
+  const nearest = nearestWeight(entry, weight)
+  const styled = preferred(await catalogueFaces(entry, axisTags), (face) => face.style === style)
+  return preferred(styled, (face) => coversWeight(face, nearest))
+}
+
+/** Of equally near weights the first one listed. */
+export function nearestWeight({ weights }: FontCatalogEntry, weight: number): number {
+  return weights.reduce(
+    (best, candidate) => (Math.abs(candidate - weight) < Math.abs(best - weight) ? candidate : best),
+    weights[0] ?? 400,
+  )
+}
+
+export function coversWeight({ weight }: FaceSource, asked: number): boolean {
+  const [min = 400, max = min] = weight.split(' ').map(Number)
+  return asked >= min && asked <= max
+}
+
+/** Whether the face has one of these letters; a face without a range has them all. */
+export function coversText({ unicodeRange }: FaceSource, codePoints: ReadonlySet<number>): boolean {
+  if (!unicodeRange) return true
+  const ranges = unicodeRange.split(',').map(readRange)
+  for (const codePoint of codePoints) {
+    if (ranges.some(([first, last]) => codePoint >= first && codePoint <= last)) return true
+  }
+  return false
+}
+
+function readRange(range: string): [first: number, last: number] {
+  const [first = '', last = first] = range.trim().replace(/^U\+/i, '').split('-')
+  return [Number.parseInt(first.replaceAll('?', '0'), 16), Number.parseInt(last.replaceAll('?', 'F'), 16)]
+}

@@ -1,0 +1,89 @@
+import { embeddedFontFaces } from './project-faces'
+import { isCatalogueFamily } from './catalogue'
+import { FONT_FILE_FACTS } from './font-file-facts'
+
+interface Script {
+  name: string
+  letters: RegExp
+  family: string
+  serifFamily?: string
+}
+
+/** The family that stands in where another lacks the letters of a script. */
+const SCRIPTS: readonly Script[] = [
+  { name: 'arabic', letters: /\p{Script=Arabic}/u, family: 'Noto Sans Arabic' },
+  { name: 'hebrew', letters: /\p{Script=Hebrew}/u, family: 'Noto Sans Hebrew' },
+  { name: 'thai', letters: /\p{Script=Thai}/u, family: 'Noto Sans Thai' },
+  {
+    name: 'devanagari',
+    letters: /\p{Script=Devanagari}/u,
+    family: 'Noto Sans Devanagari',
+    serifFamily: 'Noto Serif Devanagari',
+  },
+  { name: 'bengali', letters: /\p{Script=Bengali}/u, family: 'Noto Sans Bengali' },
+  { name: 'tamil', letters: /\p{Script=Tamil}/u, family: 'Noto Sans Tamil' },
+  { name: 'telugu', letters: /\p{Script=Telugu}/u, family: 'Noto Sans Telugu' },
+  { name: 'kannada', letters: /\p{Script=Kannada}/u, family: 'Noto Sans Kannada' },
+  { name: 'malayalam', letters: /\p{Script=Malayalam}/u, family: 'Noto Sans Malayalam' },
+  { name: 'gujarati', letters: /\p{Script=Gujarati}/u, family: 'Noto Sans Gujarati' },
+  { name: 'gurmukhi', letters: /\p{Script=Gurmukhi}/u, family: 'Noto Sans Gurmukhi' },
+  {
+    name: 'japanese',
+    letters: /[\p{Script=Hiragana}\p{Script=Katakana}ー]/u,
+    family: 'Noto Sans JP',
+    serifFamily: 'Noto Serif JP',
+  },
+  { name: 'korean', letters: /\p{Script=Hangul}/u, family: 'Noto Sans KR' },
+  { name: 'chinese-traditional', letters: /\p{Script=Bopomofo}/u, family: 'Noto Sans TC' },
+  { name: 'emoji', letters: /\p{Emoji_Presentation}|\uFE0F|\u20E3/u, family: 'Noto Color Emoji' },
+  { name: 'cyrillic', letters: /\p{Script=Cyrillic}/u, family: 'Noto Sans', serifFamily: 'Noto Serif' },
+  { name: 'greek', letters: /\p{Script=Greek}/u, family: 'Noto Sans', serifFamily: 'Noto Serif' },
+]
+
+/** Han letters look as in the script around them; alone they are taken for Chinese. */
+const HAN = /[\p{Script=Han}\u3000-\u303F\uFF00-\uFFEF]/u
+const HAN_SCRIPTS = ['japanese', 'korean', 'chinese-traditional']
+const SIMPLIFIED_CHINESE: Script = { name: 'chinese-simplified', letters: HAN, family: 'Noto Sans SC' }
+
+const ONLY_LATIN = /^[\u0000-\u024F\u1E00-\u1EFF\u2010-\u2027\u2030-\u203A\u20A0-\u20BF\u2122]*$/
+const SERIF = /serif(?! ?sans)|garamond|playfair|merriweather$|lora|bodoni|fraunces|baskerville|crimson|stix|cormorant/i
+
+/** Families that cover the letters of the text which the family lacks; Han letters are read in the whole text. */
+export function fontFallbackFamilies(family: string, text: string, wholeText = text): string[] {
+  if (ONLY_LATIN.test(text)) return []
+  const families = scriptsOf(text, wholeText)
+    .filter((script) => !coversScript(family, script.name))
+    .map((script) => (SERIF.test(family) && script.serifFamily) || script.family)
+  return [...new Set(families)].filter((fallback) => fallback !== family)
+}
+
+/** Which of a span's families draws a letter. */
+export function familyOfCluster(
+  family: string,
+  fallbacks: readonly string[],
+  cluster: string,
+  wholeText: string,
+): string {
+  const [needed] = fontFallbackFamilies(family, cluster, wholeText)
+  return needed && fallbacks.includes(needed) ? needed : family
+}
+
+/** Whether the family has its own forms for brackets and dashes in columns, which otherwise turn. */
+export function hasUprightForms(family: string): boolean {
+  const imported = embeddedFontFaces().filter((face) => face.family === family)
+  if (imported.length > 0) return imported.some((face) => face.features?.some(({ tag }) => tag === 'vert'))
+  const scripts = FONT_FILE_FACTS[family]?.scripts ?? []
+  return scripts.some((script) => HAN_SCRIPTS.includes(script) || script === SIMPLIFIED_CHINESE.name)
+}
+
+function scriptsOf(text: string, wholeText: string): Script[] {
+  const found = SCRIPTS.filter(({ letters }) => letters.test(text))
+  if (!HAN.test(text) || found.some(({ name }) => HAN_SCRIPTS.includes(name))) return found
+  const around = SCRIPTS.find(({ name, letters }) => HAN_SCRIPTS.includes(name) && letters.test(wholeText))
+  return [...found, around ?? SIMPLIFIED_CHINESE]
+}
+
+/** What an imported or unknown family covers isn't known: its fallbacks are named, and unused where it has the letters. */
+function coversScript(family: string, script: string): boolean {
+  return isCatalogueFamily(family) && FONT_FILE_FACTS[family]?.scripts?.includes(script) === true
+}
