@@ -75,20 +75,23 @@ export interface ExpressionRunContext {
   property?: string
   /** In evaluation order: a layer's number is its place, from 1. */
   layers?: readonly TimelineItem[]
+  canvas?: Canvas
+  markers?: readonly Marker[]
   /** Any property of any item at a timeline frame, this one when left out. */
-  resolveProperty(itemId: string, property: string, frame?: number): PropertyValue | null
+  resolveProperty(itemId: string, property: string, frame?: number): unknown
   /** This property before the expression at another timeline frame. */
   valueAtFrame?(frame: number): PropertyValue
+  /** Seconds of the timeline. */
   propertyKeyframes?: readonly { time: number; value: PropertyValue }[]
   /** Another composition at this moment, on its own timeline. */
   comp?(name: string): ExpressionRunContext | { error: string }
+  /** Throws a sentence where there is no such number. */
   effectParam?(itemId: string, effect: string | number, param: string | number, frame: number): number
-  /** Where a layer stands in its composition, parents included. */
+  /** In the composition, parents included. */
   worldTransform?(itemId: string, frame: number): ResolvedTransform | null
+  activeCameraAt?(frame: number): string | null
   /** dB; the whole mix without an item. */
   audioLevel?(itemId: string | null, frame: number): number
-  /** The timeline that is evaluated. */
-  context?: ExpressionContext
 }
 
 /** One timeline as expressions see it; the main one has the id `main`. */
@@ -146,6 +149,8 @@ export interface EvaluationSession {
   runExpression(request: ExpressionRequest): ExpressionResult
   /** World transforms by timeline frame. */
   transforms: Map<number, SharedTransforms>
+  /** The passes of other compositions that expressions look into, by id. */
+  compositions: Map<string, EvaluationSession>
 }
 
 /** Resolved transforms serve every layer that is asked for with the same look-ups. */
@@ -178,6 +183,8 @@ export interface TransformResolver {
 export interface TransformSession {
   cache: Map<string, ResolvedTransform>
   active: Set<string>
+  /** Layers whose parents lead back to them: they keep their own transform. */
+  looped: Set<string>
   /** Degrees added to the bones of a chain, by its root; null while it is being solved. */
   ik: Map<string, readonly number[] | null>
   locals: Map<string, ResolvedTransform>

@@ -89,7 +89,17 @@ export function makeTestGif(width: number, height: number, colors: readonly stri
     ...[0x2c, ...word(0), ...word(0), ...word(width), ...word(height), 0],
     ...plainLzw(width * height, index),
   ])
-  const bytes = [...ascii('GIF89a'), ...word(width), ...word(height), 0x91, 0, 0, ...table, ...loop, ...frames]
+  const bytes = [
+    ...ascii('GIF89a'),
+    ...word(width),
+    ...word(height),
+    0x91,
+    0,
+    0,
+    ...table,
+    ...loop,
+    ...frames,
+  ]
   return new File([new Uint8Array([...bytes, 0x3b])], 'animation.gif', { type: 'image/gif' })
 }
 

@@ -167,6 +167,16 @@ export function valueBeforeBehaviours(
   return index?.links.has(property) ? resolveLinkedProperty(item.id, property, keyed, context) : keyed
 }
 
+/** The value that an expression of the property starts from, at any frame. */
+export function valueBeforeExpression(
+  item: TimelineItem,
+  property: string,
+  context: SessionContext,
+): PropertyValue | undefined {
+  const start = valueBeforeBehaviours(item, property, context)
+  return start === undefined ? undefined : applyBehaviours(item.id, property, start, context)
+}
+
 function behaviourContext(
   item: TimelineItem,
   itemKeyframes: ItemKeyframes,

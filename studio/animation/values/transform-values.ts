@@ -31,7 +31,7 @@ export function animateTransform<Transform extends ItemTransform>(
   for (const { property, keyframes: keys } of index.transformLanes) {
     numbers[property] = evaluateLane(keys, frame, 0, fps)
   }
-  if (!context || driven.size === 0) return next
+  if (!context || driven.size === 0) return keepAnchorCentred(next, base)
   for (const property of VECTORS) {
     if (!driven.has(property)) continue
     const value = driveValue(keyframes.itemId, property, readVector(next, base, property), context)
@@ -40,6 +40,20 @@ export function animateTransform<Transform extends ItemTransform>(
   for (const property of driven) {
     if (!isTransformProperty(property)) continue
     numbers[property] = driveValue(keyframes.itemId, property, numbers[property] ?? 0, context)
+  }
+  return keepAnchorCentred(next, base)
+}
+
+/** An anchor at the centre of its box stays there when the size moves. Changes `next`. */
+export function keepAnchorCentred<Transform extends ItemTransform>(
+  next: Transform,
+  base: ItemTransform,
+): Transform {
+  if (next.width !== base.width && next.anchorX === base.anchorX && base.anchorX === base.width / 2) {
+    next.anchorX = next.width / 2
+  }
+  if (next.height !== base.height && next.anchorY === base.anchorY && base.anchorY === base.height / 2) {
+    next.anchorY = next.height / 2
   }
   return next
 }

@@ -1,6 +1,7 @@
 import type { EditorSnapshot, HistoryEntry, ItemChanges, TimelineItem } from '../records'
 import { itemChanges } from './item-rules'
 import { ItemsStore } from './items-store'
+import { refreshAgentOwnership } from './ownership-marks'
 import { repairTransitionsAfterEdit } from './transition-repair'
 
 const FOLLOW_UP_ORDER = [
@@ -22,6 +23,7 @@ export const editFollowUps = new Map<FollowUpOrder, EditFollowUp>([
     'transitions',
     (_before, { changed, added, removed }) => repairTransitionsAfterEdit([...changed, ...added], removed),
   ],
+  ['ownership', refreshAgentOwnership],
 ])
 
 let origin: HistoryEntry['origin'] = 'editor'

@@ -154,6 +154,7 @@ describe('what belongs to a step', () => {
 
 describe('follow-ups', () => {
   const ORDER: FollowUpOrder[] = ['ownership', 'clip-markers', 'group-states', 'caption-clips']
+  const registered = new Map(editFollowUps)
   let calls: string[] = []
 
   beforeEach(() => {
@@ -165,7 +166,8 @@ describe('follow-ups', () => {
       })
     }
     return () => {
-      for (const order of ORDER) editFollowUps.delete(order)
+      editFollowUps.clear()
+      for (const [order, run] of registered) editFollowUps.set(order, run)
     }
   })
 

@@ -55,22 +55,23 @@ export const normalizeExtrusion = recordOf<Extrusion>(
   ['depth'],
 )
 
-const SURFACE: FieldReaders<Omit<ModelSurface, 'opacity'>> = {
+const normalizeSurface = recordOf<ModelSurface>({
   color: readColor,
   emissive: readColor,
   metalness: numberOfProperty('metalness'),
   roughness: numberOfProperty('roughness'),
   emissiveIntensity: numberOfProperty('emissiveIntensity'),
+  opacity: numberWithin(0, 1),
   textureMediaId: fileNameId,
   doubleSided: readFlag,
-}
+})
 
 export const normalizeModelOptions = recordOf<ModelOptions>({
   pivot: choiceOf('bounds-center', 'bounds-bottom', 'origin'),
   clip: readText,
   loop: choiceOf('loop', 'once', 'pingpong'),
-  materials: recordByKey(recordOf<ModelSurface>({ ...SURFACE, opacity: numberWithin(0, 1) })),
-  surface: recordOf<ModelSurface>({ ...SURFACE, opacity: numberWithin(0, 1) }),
+  materials: recordByKey(normalizeSurface),
+  surface: normalizeSurface,
 })
 
 const PRIMITIVE_NUMBERS: Record<PrimitiveSource['shape'], Partial<FieldReaders<PrimitiveSource>>> = {

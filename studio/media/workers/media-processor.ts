@@ -1,7 +1,7 @@
 import { newId } from '@/base/ids'
-import type { ProbedMedia } from '@/storage/ports'
 import { fileTypeOf } from '@/storage/library/import-file'
 import { fitThumbnailSize, THUMBNAIL_QUALITY, THUMBNAIL_SIDE } from '@/storage/library/thumbnail-size'
+import type { ProbedMedia } from '@/storage/ports'
 import { encodeThumbnail, makeCanvas, makeSoundCard, makeVideoThumbnail } from './media-thumbnails'
 import { createSessionScopedWorker } from './session-worker'
 
@@ -33,8 +33,7 @@ interface Waiting {
 const waiting = new Map<string, Waiting>()
 
 const processor = createSessionScopedWorker({
-  createWorker: () =>
-    new Worker(new URL('./media-processor.worker.ts', import.meta.url), { type: 'module' }),
+  createWorker: () => new Worker(new URL('./media-processor.worker.ts', import.meta.url), { type: 'module' }),
   setupWorker(worker) {
     worker.onmessage = (event: MessageEvent<MediaProcessorAnswer>) => settle(event.data)
     worker.onerror = () => {

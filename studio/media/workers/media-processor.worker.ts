@@ -1,8 +1,8 @@
 import { createLogger } from '@/base/logger'
 import { workerScope } from '@/base/worker-scope'
 import type { ProbedMedia } from '@/storage/ports'
-import type { MediaProcessorAnswer, MediaProcessorRequest, ProcessedMedia } from './media-processor'
 import { probeSound, probeVideo, readSvgSize, UnreadableMediaError, withTimeout } from './media-probe'
+import type { MediaProcessorAnswer, MediaProcessorRequest, ProcessedMedia } from './media-processor'
 import { makePictureThumbnail, makeSoundCard, makeVideoThumbnail } from './media-thumbnails'
 
 const VIDEO_THUMBNAIL_MS = 12_000

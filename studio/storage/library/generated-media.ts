@@ -4,14 +4,9 @@ import { createLogger } from '@/base/logger'
 import { libraryPorts, type ProbedMedia } from '../ports'
 import type { MediaMetadata } from '../records'
 import { computeContentHash, fileTypeOf } from './import-file'
+import { describeFile, describeProbedFile, type MediaThumbnail, thumbnailSizeOf } from './media-description'
 import { schedulePostImportWork } from './post-import'
-import {
-  describeFile,
-  describeProbedFile,
-  type MediaThumbnail,
-  probeMediaFile,
-  thumbnailSizeOf,
-} from './read-media-file'
+import { probeMediaFile } from './read-media-file'
 import { persistGeneratedMediaAsset } from './store-media'
 
 export interface GeneratedMediaOptions {

@@ -3,7 +3,6 @@ import { getDesktopBridge } from '@/base/desktop-bridge'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
-import { readMediaFile } from './read-media-file'
 import {
   kindOfMimeType,
   type MediaKind,
@@ -11,6 +10,7 @@ import {
   MIME_TYPE_BY_EXTENSION,
   SUPPORTED_TYPES_TEXT,
 } from './media-types'
+import { readMediaFile } from './read-media-file'
 
 const MAX_NAME_LENGTH = 255
 const MAX_DOCUMENT_BYTES = 128 * 1024 * 1024

@@ -32,7 +32,8 @@ export async function checkFileReadPermission(handle: FileSystemFileHandle): Pro
   const event = log.startEvent('file.permission.check', newOperationId())
   try {
     let permission = (await picked.queryPermission?.({ mode: 'read' })) ?? 'granted'
-    if (permission !== 'granted') permission = (await picked.requestPermission?.({ mode: 'read' })) ?? 'denied'
+    if (permission !== 'granted')
+      permission = (await picked.requestPermission?.({ mode: 'read' })) ?? 'denied'
     event.success({ permission })
     return permission === 'granted'
   } catch (error) {

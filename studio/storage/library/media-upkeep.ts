@@ -4,8 +4,8 @@ import type { MediaMetadata } from '../records'
 import { isScopeError } from '../session'
 import { mapWithConcurrency } from '../workspace/map-with-concurrency'
 import { updateMedia, workspaceMediaFile, writeMediaSource } from '../workspace/media-records'
+import { thumbnailSizeOf } from './media-description'
 import { getMediaFile } from './media-files'
-import { thumbnailSizeOf } from './read-media-file'
 import { sourceNameOf, storeThumbnail } from './store-media'
 
 const COPIES_AT_ONCE = 4
@@ -77,7 +77,9 @@ async function probeVideo(
 /** The browser drew the old one without knowing its colours. */
 async function redrawThumbnail(media: MediaMetadata, file: Blob): Promise<string | undefined> {
   try {
-    const blob = await libraryPorts.generateThumbnail(new File([file], media.fileName, { type: media.mimeType }))
+    const blob = await libraryPorts.generateThumbnail(
+      new File([file], media.fileName, { type: media.mimeType }),
+    )
     return blob ? await storeThumbnail(media.id, { blob, ...thumbnailSizeOf(media) }, Date.now()) : undefined
   } catch (error) {
     if (isScopeError(error)) throw error

@@ -1,34 +1,19 @@
 import type { Size } from '@/base/geometry'
-import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { libraryPorts, type ProbedMedia } from '../ports'
 import type { MediaMetadata } from '../records'
 import { hasUnsupportedAudioCodec } from './audio-codecs'
 import { MediaImportError } from './import-errors'
+import {
+  describeFile,
+  describeProbedFile,
+  type MediaReading,
+  type MediaThumbnail,
+  type ReadOptions,
+  thumbnailSizeOf,
+} from './media-description'
 import { kindOfMimeType } from './media-types'
-import { fitThumbnailSize, THUMBNAIL_SIDE } from './thumbnail-size'
-
-export interface MediaThumbnail extends Size {
-  blob: Blob
-}
-
-/** What a file holds, as a record that is not stored yet. */
-export interface MediaReading {
-  media: MediaMetadata
-  /** The bytes to store: the file itself, or a model packed into one. */
-  file: File
-  thumbnail?: MediaThumbnail
-  hasUnsupportedCodec?: boolean
-}
-
-export interface ReadOptions {
-  /** On unless false. */
-  withThumbnail?: boolean
-  /** Also looks for the times of the key frames, which takes longer. */
-  withKeyframes?: boolean
-  /** The files that a glTF names. */
-  companions?: Map<string, File>
-}
+import { fitThumbnailSize } from './thumbnail-size'
 
 const log = createLogger('ReadMediaFile')
 
@@ -50,38 +35,6 @@ export async function readMediaFile(
     thumbnail: thumbnail && { blob: thumbnail, ...thumbnailSizeOf(media) },
     hasUnsupportedCodec: hasUnsupportedAudioCodec(metadata).unsupported,
   }
-}
-
-/** The record that every import begins with. */
-export function describeFile(file: File, mimeType: string): MediaMetadata {
-  const now = Date.now()
-  return {
-    id: newId(),
-    fileName: file.name,
-    fileSize: file.size,
-    fileLastModified: file.lastModified,
-    mimeType,
-    storageType: 'workspace',
-    duration: 0,
-    width: 0,
-    height: 0,
-    fps: 0,
-    codec: 'unknown',
-    bitrate: 0,
-    audioCodecSupported: true,
-    videoCodecSupported: true,
-    tags: [],
-    createdAt: now,
-    updatedAt: now,
-  }
-}
-
-export function describeProbedFile(file: File, mimeType: string, probed: ProbedMedia): MediaMetadata {
-  const { type, ...facts } = probed
-  const known = Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined))
-  if (type === 'video') return { ...describeFile(file, mimeType), ...known, fpsMeasured: true }
-  const { duration = 0, width = 0, height = 0, codec = 'unknown', bitrate = 0 } = facts
-  return { ...describeFile(file, mimeType), duration, width, height, codec, bitrate }
 }
 
 export async function probeMediaFile(
@@ -147,11 +100,4 @@ async function drawLottieThumbnail(file: File, picture: Size): Promise<MediaThum
   } finally {
     URL.revokeObjectURL(url)
   }
-}
-
-/** A sound has no picture; its card is wide. */
-export function thumbnailSizeOf({ width, height }: Size, maxSide = THUMBNAIL_SIDE): Size {
-  return width > 0 && height > 0
-    ? fitThumbnailSize(width, height, maxSide)
-    : { width: maxSide, height: Math.max(1, Math.round((maxSide * 9) / 16)) }
 }

@@ -6,7 +6,7 @@ import { libraryPorts } from '../ports'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
 import { type ImportErrorCode, MediaImportError } from './import-errors'
-import { describeFile, type MediaReading, type MediaThumbnail, type ReadOptions } from './read-media-file'
+import { describeFile, type MediaReading, type MediaThumbnail, type ReadOptions } from './media-description'
 
 const MODEL_THUMBNAIL = { width: 640, height: 360 }
 const ENVIRONMENT_THUMBNAIL = { width: 640, height: 320 }

@@ -7,7 +7,7 @@ import { addMediaLinks } from '../workspace/media-links'
 import { createMediaRecord, saveThumbnail, writeMediaSource } from '../workspace/media-records'
 import { cleanFileName, isMediaSourceName, mediaPath } from '../workspace/paths'
 import { removeEntry } from '../workspace/workspace-files'
-import type { MediaThumbnail } from './read-media-file'
+import type { MediaThumbnail } from './media-description'
 
 const log = createLogger('MediaLibraryService')
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { colorSchema, keyedRecord } from '../fields'
 import { fitsAsJson } from './json-budget'
 
-export const MAX_CONTROLS = 24
+const MAX_CONTROLS = 24
 export const NUMBER_CONTROL_LIMIT = 1e12
 
 const MAX_TEXT_VALUE = 2000

@@ -43,7 +43,7 @@ function reversed(value: unknown): unknown {
 
 it('names a scene by its content, as stored projects do', async () => {
   const revision = await graphicSceneRevision(manifest)
-  expect(revision).toBe('PINNED')
+  expect(revision).toBe('abbe049ffd69e85a7f4b39380598acdd9d5ed450cd3257fcf4e519d2efee13c4')
   expect(await graphicSceneRevision(reversed(manifest) as GraphicSceneManifest)).toBe(revision)
   const { fonts, ...source } = manifest.source
   expect(await graphicSceneRevision({ ...manifest, source } as GraphicSceneManifest)).toBe(revision)

@@ -10,10 +10,7 @@ const easingId = z.enum(EASING_IDS)
 const cubicBezier = z
   .array(z.number())
   .length(4)
-  .refine(
-    ([x1, , x2]) => isShare(x1) && isShare(x2),
-    'cubicBezier x control points must be between 0 and 1.',
-  )
+  .refine(([x1, , x2]) => isShare(x1) && isShare(x2), 'cubicBezier x control points must be between 0 and 1.')
 
 const curveHandle = z.strictObject({ x: z.number(), y: z.number() }).optional()
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { frameSchema, idSchema, idsSchema } from '../fields'
-import { flag, lengthInFrames, madeOnUse, opaqueColor, optionalShare, trimmedText } from './shared-fields'
 import { gradientGeometry, gradientStops } from './shapes'
+import { flag, lengthInFrames, madeOnUse, opaqueColor, optionalShare, trimmedText } from './shared-fields'
 
 export const PAINT_BLEND_MODES = [
   'normal',

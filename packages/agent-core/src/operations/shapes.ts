@@ -1,13 +1,6 @@
 import { z } from 'zod'
 import { colorSchema, frameSchema, idSchema, idsSchema, unitSchema } from '../fields'
-import {
-  flag,
-  lengthInFrames,
-  madeOnUse,
-  optionalColor,
-  optionalShare,
-  turns,
-} from './shared-fields'
+import { flag, lengthInFrames, madeOnUse, optionalColor, optionalShare, turns } from './shared-fields'
 
 const MAX_PART_DEPTH = 3
 

@@ -241,11 +241,7 @@ function reviseScenes(scenes: readonly PlanScene[], revision: PlanRevision): Pla
   const { scenes: edits = [], insert = [], remove = [], order } = revision
   const known = scenes.map(({ id }) => id)
   const edited = edits.map(({ sceneId }) => sceneId)
-  requireKnownScenes(
-    [...edited, ...remove, ...insert.flatMap(({ after }) => after ?? [])],
-    known,
-    'The revision',
-  )
+  requireKnownScenes([...edited, ...remove, ...insert.flatMap(({ after }) => after ?? [])], known)
   if (new Set(edited).size < edited.length) {
     throw new PlanError('Each scene is edited once per revision; merge its changes.')
   }
@@ -281,11 +277,11 @@ function putInOrder(scenes: readonly PlanScene[], order: readonly string[]): Pla
   return scenes.toSorted((one, other) => order.indexOf(one.id) - order.indexOf(other.id))
 }
 
-function requireKnownScenes(ids: readonly string[], known: readonly string[], label: string): void {
+function requireKnownScenes(ids: readonly string[], known: readonly string[]): void {
   const unknown = ids.filter((id) => !known.includes(id))
   if (unknown.length === 0) return
   throw new PlanError(
-    `${label} names scenes the plan does not have: ${unknown.join(', ')}. Its scenes are ${known.join(', ')}.`,
+    `The revision names scenes the plan does not have: ${unknown.join(', ')}. Its scenes are ${known.join(', ')}.`,
   )
 }
 

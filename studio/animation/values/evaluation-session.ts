@@ -1,0 +1,149 @@
+import type { TimelineItem } from '@/document/records'
+import { readEffectParamForExpression } from '../drivers/effect-parameters'
+import { isVectorProperty, vectorPropertyOf } from '../properties/vector-components'
+import type {
+  EvaluationContext,
+  EvaluationSession,
+  ExpressionContext,
+  ExpressionRequest,
+  ExpressionResult,
+  ExpressionRunContext,
+  PropertyValue,
+  SessionContext,
+} from '../records'
+import { envelopeLevelAt, loudnessEnvelopeKey } from './audio-envelopes'
+import { retimeRovingKeys } from './interpolation'
+import { laneIndexOf } from './lane-index'
+import { atFrame, propertyValueAt, valueBeforeExpression } from './property-values'
+import { worldTransformAt } from './world-transforms'
+
+export type ExpressionEvaluator = (source: string, run: ExpressionRunContext) => ExpressionResult
+
+/** Fresh caches around the evaluator of expressions. */
+export function makeEvaluationSession(evaluate: ExpressionEvaluator): EvaluationSession {
+  return {
+    cache: new Map(),
+    vectorCache: new Map(),
+    expressionCache: new Map(),
+    expressionErrors: new Map(),
+    active: new Set(),
+    cutLoops: 0,
+    springs: new Map(),
+    transforms: new Map(),
+    compositions: new Map(),
+    runExpression: (request) => evaluate(request.source, expressionRunFor(request)),
+  }
+}
+
+/** An expression where it stands, also one that is not stored yet. */
+export function evaluateInPlace(
+  itemId: string,
+  property: string,
+  source: string,
+  context: SessionContext,
+): ExpressionResult {
+  const item = context.getItem(itemId)
+  const preValue = (item && valueBeforeExpression(item, property, context)) ?? 0
+  return context.session.runExpression({ itemId, property, source, preValue, context })
+}
+
+function expressionRunFor({ itemId, property, preValue, context }: ExpressionRequest): ExpressionRunContext {
+  const item = context.getItem(itemId)
+  return {
+    ...compositionRun(context),
+    preValue,
+    seed: `${itemId}:${property}`,
+    itemId,
+    property,
+    valueAtFrame: (frame) =>
+      (item && valueBeforeExpression(item, property, atFrame(context, frame))) ?? preValue,
+    propertyKeyframes: item && keysOf(item, property, context),
+  }
+}
+
+/** What the layers of a composition show at the context's frame. */
+function compositionRun(context: SessionContext, activeCameraAt = firstCamera(context)): ExpressionRunContext {
+  const { session, canvas, globalFrame } = context
+  return {
+    preValue: 0,
+    globalFrame,
+    fps: canvas.fps,
+    canvas,
+    layers: context.getItems?.() ?? [],
+    markers: context.markers,
+    resolveProperty: (id, key, frame = globalFrame) => propertyValueAt(id, key, atFrame(context, frame)),
+    comp: (name) => {
+      const found = context.compositions?.find(name)
+      if (!found) return { error: `Couldn’t find comp named “${name}”` }
+      return 'error' in found ? found : compositionRun(insideComposition(found, context), found.activeCameraAt)
+    },
+    effectParam: (id, effect, param, frame) => readEffectParamForExpression(context, id, effect, param, frame),
+    worldTransform: (id, frame) => {
+      const layer = context.getItem(id)
+      return layer ? worldTransformAt(layer, context, frame, session) : null
+    },
+    activeCameraAt,
+    audioLevel: (id, frame) =>
+      envelopeLevelAt(session.audioBehaviourEnvelopes?.get(loudnessEnvelopeKey(id)), frame),
+  }
+}
+
+/** The other composition at the same second; a loop that leads back here ends as any other. */
+function insideComposition(composition: EvaluationContext, context: SessionContext): SessionContext {
+  const { session } = context
+  const known = session.compositions.get(composition.id)
+  const own: EvaluationSession = known ?? {
+    ...session,
+    cache: new Map(),
+    vectorCache: new Map(),
+    expressionCache: new Map(),
+    expressionErrors: new Map(),
+    springs: new Map(),
+    transforms: new Map(),
+    audioBehaviourEnvelopes: undefined,
+  }
+  session.compositions.set(composition.id, own)
+  const { canvas, getItem, getItems, getKeyframes, markers } = composition
+  return {
+    globalFrame: (context.globalFrame / context.canvas.fps) * canvas.fps,
+    canvas,
+    getItem,
+    getItems,
+    getKeyframes,
+    markers,
+    compositions: context.compositions,
+    session: own,
+  }
+}
+
+function firstCamera(context: ExpressionContext): (frame: number) => string | null {
+  return (frame) =>
+    context
+      .getItems?.()
+      .find((item) => item.type === 'camera' && item.from <= frame && frame < item.from + item.durationInFrames)
+      ?.id ?? null
+}
+
+function keysOf(
+  item: TimelineItem,
+  property: string,
+  context: SessionContext,
+): { time: number; value: PropertyValue }[] {
+  const keyframes = context.getKeyframes(item.id)
+  if (!keyframes) return []
+  const index = laneIndexOf(keyframes)
+  const { fps } = context.canvas
+  const timeOf = (frame: number) => (item.from + frame) / fps
+  const lane = index.lanes.get(property)
+  if (lane) {
+    return lane.keyframes.map(({ frame, value }) => ({ time: timeOf(frame), value: Number(value) }))
+  }
+  const vector = isVectorProperty(property) ? property : vectorPropertyOf(property)
+  const vectorLane = vector && index.vectors.get(vector)
+  if (!vectorLane) return []
+  const axis = property === 'x' || property === 'width' || property === 'anchorX' ? 'x' : 'y'
+  return retimeRovingKeys(vector, vectorLane.keyframes, fps).map(({ frame, value }) => ({
+    time: timeOf(frame),
+    value: vector === property ? { x: value.x, y: value.y } : value[axis],
+  }))
+}

@@ -1,0 +1,36 @@
+import { controlKindOf } from '../compositions/control-values'
+import type { CompositionControl, CompositionControls, TimelineItem } from '../records'
+import { isRecord } from '../values/stored-fields'
+import { choiceOf, type Reader, readText, recordOf } from './field-readers'
+
+const readControl = recordOf<CompositionControl>(
+  {
+    id: readText,
+    name: (value) => readText(typeof value === 'string' && value.trim()),
+    targetItemId: readText,
+    property: readText,
+    kind: choiceOf('text', 'color'),
+    defaultValue: ((value) => (typeof value === 'string' ? value : undefined)) satisfies Reader<string>,
+  },
+  ['id', 'name', 'targetItemId', 'property', 'defaultValue'],
+)
+
+/** One control for a property of an item that is there; nothing when none is left. */
+export function normalizeCompositionControls(
+  value: unknown,
+  items: readonly TimelineItem[],
+): CompositionControls | undefined {
+  if (!isRecord(value) || value.version !== 1 || !Array.isArray(value.controls)) return undefined
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  const controls: CompositionControl[] = []
+  for (const stored of value.controls) {
+    const control = readControl(stored)
+    const kind = control && controlKindOf(itemById.get(control.targetItemId), control.property)
+    const isTaken = controls.some(
+      ({ id, targetItemId, property }) =>
+        id === control?.id || (targetItemId === control?.targetItemId && property === control.property),
+    )
+    if (kind && !isTaken) controls.push({ ...control, kind })
+  }
+  return controls.length > 0 ? { version: 1, controls } : undefined
+}

@@ -1,0 +1,323 @@
+import { AUDIO_EFFECT_TYPES, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
+import { soundRoleSchema } from '@quobrix/agent-core/fields'
+import { graphicSceneReferenceSchema } from '@quobrix/agent-core/graphics/stored-scenes'
+import type {
+  AudioDucking,
+  AudioEffectStage,
+  BlendMode,
+  CaptionCue,
+  CaptionTranscriptRecord,
+  GraphicItem,
+  SoundAlignment,
+  TimelineItem,
+} from '../records'
+import { isValidEffectEntry } from '../values/effect-entries'
+import { isPaintBlendMode } from '../values/paint'
+import { type Fields, isNumber, isRecord } from '../values/stored-fields'
+import { normalizeExtrusion } from './feature-fields'
+import {
+  choiceOf,
+  fileNameId,
+  listOf,
+  listWhere,
+  type Reader,
+  readFlag,
+  readNumber,
+  readText,
+  recordByKey,
+  recordOf,
+} from './field-readers'
+import {
+  normalizeLayerStates,
+  readConstraints,
+  readCornerPin,
+  readCrop,
+  readLayerStyles,
+  readMasks,
+  readMaterial,
+  readRig,
+  readTransform,
+  readTransformParent,
+} from './layer-fields'
+import {
+  GEOMETRY_NUMBERS,
+  normalizeShapeDefinition,
+  readExtraFills,
+  readExtraStrokes,
+  readFillType,
+  readGradientStops,
+  readShapeBooleans,
+  readShapeOperators,
+  readShapeRepeater,
+  readShapeType,
+  readSubpaths,
+  readTriangleDirection,
+  readVertices,
+} from './shape-fields'
+
+type ItemField = keyof TimelineItem
+
+const readAnyText: Reader<string> = (value) => (typeof value === 'string' ? value : undefined)
+const readRecord: Reader<Fields> = (value) => (isRecord(value) ? value : undefined)
+const readPositive: Reader<number> = (value) => (isNumber(value) && value > 0 ? value : undefined)
+const readFrames: Reader<number> = (value) => (isNumber(value) && value >= 0 ? value : undefined)
+
+const readBlendMode: Reader<BlendMode> = (value) =>
+  isPaintBlendMode(value)
+    ? value
+    : choiceOf(
+        'stencil-alpha',
+        'stencil-luma',
+        'silhouette-alpha',
+        'silhouette-luma',
+        'alpha-add',
+        'luminescent-premul',
+      )(value)
+
+const readAudioEffects = listOf<AudioEffectStage>((value) => {
+  if (!isRecord(value) || !readText(value.id)) return undefined
+  const type = choiceOf(...AUDIO_EFFECT_TYPES)(value.type)
+  if (!type) return undefined
+  const params = clampAudioEffectParams(type, readRecord(value.params))
+  return { ...(value as unknown as AudioEffectStage), type, params }
+}, 8)
+
+const readDucking = recordOf<AudioDucking>(
+  {
+    duckOthersDb: readNumber,
+    attackSec: readFrames,
+    releaseSec: readFrames,
+    voicedRanges: listOf(recordOf({ start: readNumber, end: readNumber }, ['start', 'end'])),
+    targetTrackIds: listOf(readText),
+    signal: choiceOf('voice', 'level'),
+  },
+  ['duckOthersDb', 'attackSec', 'releaseSec'],
+)
+
+const readAlignment = recordOf<SoundAlignment>(
+  {
+    itemId: readText,
+    event: choiceOf('land', 'start', 'end'),
+    offsetFrames: readNumber,
+    frame: readNumber,
+  },
+  ['itemId', 'event', 'offsetFrames', 'frame'],
+)
+
+/** Names folders of the workspace, so both parts of its place are checked. */
+export const readScene: Reader<GraphicItem['scene']> = (value) => {
+  if (!isRecord(value)) return undefined
+  const { projectId, revision } = graphicSceneReferenceSchema.shape
+  const isUsable =
+    projectId.safeParse(value.projectId).success &&
+    revision.safeParse(value.revision).success &&
+    [value.width, value.height, value.fps, value.durationFrames].every(readPositive)
+  return isUsable ? (value as unknown as GraphicItem['scene']) : undefined
+}
+
+const isCue = (value: unknown) =>
+  isRecord(value) &&
+  isNumber(value.startSeconds) &&
+  isNumber(value.endSeconds) &&
+  typeof value.text === 'string' &&
+  (value.words === undefined || (Array.isArray(value.words) && value.words.every(isWord)))
+
+const isWord = (value: unknown) =>
+  isRecord(value) &&
+  isNumber(value.startSeconds) &&
+  isNumber(value.endSeconds) &&
+  typeof value.text === 'string'
+
+export const readCues = listWhere<CaptionCue>(isCue)
+
+const readTranscript: Reader<CaptionTranscriptRecord> = (value) => {
+  if (!isRecord(value)) return undefined
+  const cues = readCues(value.cues)
+  return cues && ({ ...value, cues } as unknown as CaptionTranscriptRecord)
+}
+
+const readRecordsWithId = listWhere((value) => isRecord(value) && typeof value.id === 'string')
+
+/** How a stored field is read, whatever the item's type; fields without a reader stay as they are. */
+const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unknown>>([
+  ...fieldsRead(readFlag, [
+    'hidden',
+    'threeD',
+    'motionBlur',
+    'collapseTransformations',
+    'perCharacter3D',
+    'isReversed',
+    'captionAutoAttach',
+    'embeddedAudioMuted',
+    'loop',
+    'fillEnabled',
+    'strokeEnabled',
+    'pathClosed',
+    'isMask',
+    'maskInvert',
+    'underline',
+    'strikethrough',
+  ]),
+  ...fieldsRead(readPositive, [
+    'speed',
+    'sourceFps',
+    'sourceWidth',
+    'sourceHeight',
+    'compositionWidth',
+    'compositionHeight',
+    'frameRate',
+    'totalFrames',
+  ]),
+  ...fieldsRead(readFrames, [
+    'sourceStart',
+    'sourceEnd',
+    'sourceDuration',
+    'trimStart',
+    'trimEnd',
+    'fadeIn',
+    'fadeOut',
+    'audioFadeIn',
+    'audioFadeOut',
+  ]),
+  ...fieldsRead(readNumber, [
+    'volume',
+    'audioGainLeft',
+    'audioGainRight',
+    'audioPan',
+    'audioFadeInCurve',
+    'audioFadeOutCurve',
+    'audioFadeInCurveX',
+    'audioFadeOutCurveX',
+    'audioPitchSemitones',
+    'audioPitchCents',
+    'strokeWidth',
+    'strokeMiterLimit',
+    'strokeDash',
+    'strokeGap',
+    'strokeDash2',
+    'strokeGap2',
+    'strokeDash3',
+    'strokeGap3',
+    'strokeDashOffset',
+    'gradientAngle',
+    'gradientCenterX',
+    'gradientCenterY',
+    'gradientFocalX',
+    'gradientFocalY',
+    'gradientRadius',
+    'morphProgress',
+    'trimPathStart',
+    'trimPathEnd',
+    'trimPathOffset',
+    'taperStartLength',
+    'taperEndLength',
+    'taperStartWidth',
+    'taperEndWidth',
+    'maskFeather',
+    'maskOpacity',
+    'fontSize',
+    'lineHeight',
+    'letterSpacing',
+    'textPadding',
+    'backgroundRadius',
+    'textPathOffset',
+    'textPerspective',
+    'textStyleScale',
+  ]),
+  ...fieldsRead(readText, [
+    'originId',
+    'linkedGroupId',
+    'compositionId',
+    'sourceLaneId',
+    'fontFamily',
+    'color',
+    'backgroundColor',
+    'fillColor',
+    'strokeColor',
+    'gradientStartColor',
+    'gradientEndColor',
+    'textStylePresetId',
+  ]),
+  ...fieldsRead(readRecord, [
+    'textShadow',
+    'stroke',
+    'trackFollow',
+    'puppet',
+    'depth',
+    'stabilization',
+    'eyeContact',
+    'subjectMatte',
+    'cameraSolve',
+    'values',
+    'parts',
+    'sceneInputs',
+    'recipe',
+    'captionPresentation',
+  ]),
+  ...fieldsRead(readRecordsWithId, ['motionLayers', 'motionModifiers', 'motionTracks']),
+  ...fieldsRead(
+    listWhere((value) => typeof value === 'string'),
+    ['parkedExitIds', 'editedControls'],
+  ),
+  ...Object.entries(GEOMETRY_NUMBERS),
+  ...Object.entries({
+    mediaId: fileNameId,
+    effects: listWhere(isValidEffectEntry),
+    transform: readTransform,
+    transformParent: readTransformParent,
+    rig: readRig,
+    constraints: readConstraints,
+    blendMode: readBlendMode,
+    crop: readCrop,
+    cornerPin: readCornerPin,
+    masks: readMasks,
+    layerStyles: readLayerStyles,
+    material: readMaterial,
+    extrusion: normalizeExtrusion,
+    frameBlending: choiceOf('mix', 'interpolate'),
+    timeRemapExtrapolation: choiceOf('hold', 'continue', 'loop', 'pingPong'),
+    soundRole: choiceOf(...soundRoleSchema.options),
+    audioEffects: readAudioEffects,
+    audioDucking: readDucking,
+    alignedTo: readAlignment,
+    compositionControlOverrides: recordByKey(readAnyText),
+    shapeType: readShapeType,
+    direction: readTriangleDirection,
+    fillType: readFillType,
+    fillRule: choiceOf('nonzero', 'evenodd'),
+    gradientStops: readGradientStops,
+    extraFills: readExtraFills,
+    extraStrokes: readExtraStrokes,
+    pathVertices: readVertices,
+    pathSubpaths: readSubpaths,
+    shapeOperators: readShapeOperators,
+    shapeRepeater: readShapeRepeater,
+    shapeBooleans: readShapeBooleans(),
+    shapeMorph: (value: unknown) => normalizeShapeDefinition(value),
+    trimPathMode: choiceOf('individually'),
+    transitionSource: choiceOf('outgoing', 'incoming'),
+    htmlPaint: recordOf({ itemId: readText }),
+    groupStates: normalizeLayerStates,
+    graphic: readScene,
+    cues: readCues,
+    transcript: readTranscript,
+  } satisfies { [Field in ItemField]?: Reader<unknown> }),
+])
+
+/** The item with every field of a kind that its readers expect; the same one when nothing is amiss. */
+export function readItemFields(item: Fields): Fields {
+  let clean = item
+  for (const [field, value] of Object.entries(item)) {
+    const read = READERS.get(field)
+    const content = field === '__proto__' ? undefined : read ? read(value) : value
+    if (content === value) continue
+    if (clean === item) clean = { ...item }
+    if (content === undefined) delete clean[field]
+    else clean[field] = content
+  }
+  return clean
+}
+
+function fieldsRead(read: Reader<unknown>, fields: readonly ItemField[]): [string, Reader<unknown>][] {
+  return fields.map((field) => [field, read])
+}

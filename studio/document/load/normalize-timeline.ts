@@ -1,0 +1,286 @@
+import { newId } from '@/base/ids'
+import { type ItemPatch, patchItem } from '../core/item-patch'
+import { normalizeTimelineItem } from '../core/item-rules'
+import { normalizeOwnership } from '../core/ownership'
+import { createTrack, DEFAULT_TRACK_HEIGHT, normalizeTrackGroups } from '../core/tracks'
+import { normalizeTransition } from '../core/transition-rules'
+import type {
+  AudioEqSettings,
+  Composition,
+  ItemType,
+  StoredTimeline,
+  TextItem,
+  TimelineItem,
+  TimelineRepair,
+  Track,
+  TrackKind,
+  Transition,
+} from '../records'
+import { normalizeAudioEq } from '../values/audio-eq'
+import { normalizeCustomShader } from '../values/custom-shader'
+import { type Fields, flagOr, isNumber, isRecord, numberOr, textOr } from '../values/stored-fields'
+import { normalizeTextFields } from '../values/text-fields'
+import { normalizeCompositionControls } from './composition-controls'
+import {
+  normalizeCamera,
+  normalizeGroupStyle,
+  normalizeLight,
+  normalizeModelItem,
+  normalizeOcclusion,
+} from './feature-fields'
+import { choiceOf, listOf, readText } from './field-readers'
+import { readItemFields, readScene } from './item-fields'
+import { normalizeKeyframeContainers } from './keyframe-fields'
+import { readTrackMatte } from './layer-fields'
+import { normalizeMarker } from './marker-fields'
+import { normalizeOrganization, normalizeScene3dSettings } from './project-fields'
+import { withoutAddresses } from './session-addresses'
+import { canvasOf, recordsIn, type TimelineLists } from './stored-timelines'
+import { removeCompositionCycles, repairTrackOverlaps } from './timeline-repairs'
+
+const MAX_TRACK_NAME_LENGTH = 100
+const SMALLEST_ZOOM = 0.01
+
+const ITEM_TYPES: Record<ItemType, true> = {
+  video: true,
+  audio: true,
+  image: true,
+  text: true,
+  subtitle: true,
+  shape: true,
+  graphic: true,
+  lottie: true,
+  composition: true,
+  adjustment: true,
+  controller: true,
+  model: true,
+  camera: true,
+  light: true,
+}
+
+/** Valid records out of whatever was stored; never throws. A plan stays as it came. */
+export function normalizeTimeline(stored: unknown, repairs: TimelineRepair[] = []): StoredTimeline {
+  const timeline = isRecord(stored) ? stored : {}
+  const { topLevelSequenceIds, assetOrganization, plan, masterBusDb } = timeline
+  const content = normalizeContent(timeline, repairs)
+  const compositions = normalizeCompositions(timeline.compositions, repairs)
+  const sequences = compositions.filter(({ editorKind }) => editorKind === 'sequence')
+  const sequenceIds = new Set<unknown>(sequences.map(({ id }) => id))
+  const shaders = listOf((entry) => normalizeCustomShader(entry) ?? undefined)(timeline.shaders)
+  return {
+    ...content,
+    ...(isNumber(masterBusDb) && { masterBusDb }),
+    ...(isRecord(assetOrganization) && { assetOrganization: normalizeOrganization(assetOrganization) }),
+    ...(plan !== undefined && plan !== null && { plan: plan as StoredTimeline['plan'] }),
+    ...(compositions.length > 0 && { compositions }),
+    ...(Array.isArray(topLevelSequenceIds) && {
+      topLevelSequenceIds: [...new Set(topLevelSequenceIds)].filter((id) => sequenceIds.has(id)),
+    }),
+    ...(shaders && { shaders }),
+    currentFrame: Math.floor(numberOr(timeline.currentFrame, 0, [0, Number.POSITIVE_INFINITY])),
+    zoomLevel: numberOr(timeline.zoomLevel, 1, [SMALLEST_ZOOM, Number.POSITIVE_INFINITY]),
+    scrollPosition: numberOr(timeline.scrollPosition, 0, [0, Number.POSITIVE_INFINITY]),
+  }
+}
+
+/** One item as a load leaves it; null when it cannot be read. */
+export function normalizeItem(stored: unknown): TimelineItem | null {
+  if (!isRecord(stored) || typeof stored.type !== 'string' || !Object.hasOwn(ITEM_TYPES, stored.type))
+    return null
+  if (!isNumber(stored.from) || !isNumber(stored.durationInFrames)) return null
+  const fields = readItemFields(stored)
+  const item = patchItem(withoutAddresses(fields as unknown as TimelineItem), {
+    id: textOr(fields.id, '') || newId(),
+    trackId: textOr(fields.trackId, ''),
+    label: typeof fields.label === 'string' ? fields.label : '',
+    ...featurePatch(fields as unknown as TimelineItem),
+  })
+  const normalized = normalizeByType(item)
+  return normalized && normalizeTimelineItem(normalized)
+}
+
+/** The features that hang on the item's own id or type. */
+function featurePatch({ id, type, ownership, trackMatte, occlusion, autoOrient }: TimelineItem): ItemPatch {
+  const turns = type !== 'camera' && type !== 'light'
+  return {
+    ...(ownership && { ownership: normalizeOwnership(ownership) }),
+    ...(trackMatte && { trackMatte: readTrackMatte(trackMatte, id) }),
+    ...(occlusion && { occlusion: normalizeOcclusion(occlusion, id) }),
+    ...(autoOrient && { autoOrient: turns ? choiceOf('off', 'path', 'camera')(autoOrient) : undefined }),
+  }
+}
+
+function normalizeByType(item: TimelineItem): TimelineItem | null {
+  switch (item.type) {
+    case 'text':
+      return normalizeTextFields(item)
+    case 'subtitle':
+      return { ...item, source: captionSourceOf(item.source), cues: item.cues ?? [] }
+    case 'shape':
+      return patchItem(item, { shapeType: item.shapeType ?? 'rectangle' })
+    case 'composition':
+      return item.compositionId ? item : null
+    case 'graphic': {
+      const scene = readScene(item.scene)
+      return scene ? patchItem(item, { scene, values: item.values ?? {} }) : null
+    }
+    case 'lottie': {
+      const { frameRate = 30, totalFrames = 1, loop = true } = item
+      return patchItem(item, { frameRate, totalFrames, loop })
+    }
+    case 'model':
+      return normalizeModelItem(item)
+    case 'camera':
+      return { ...item, camera: normalizeCamera(item.camera ?? {}) ?? { kind: 'two-node' } }
+    case 'light':
+      return { ...item, light: normalizeLight(item.light) ?? { lightType: 'spot' } }
+    case 'controller': {
+      const isGroup = item.controllerKind === 'group'
+      return patchItem(item, {
+        controllerKind: isGroup ? 'group' : 'null',
+        groupStyle: isGroup ? normalizeGroupStyle(item.groupStyle) : undefined,
+      })
+    }
+    default:
+      return item
+  }
+}
+
+/** What the main timeline and the compositions have in common. */
+function normalizeContent(
+  stored: Fields,
+  repairs: TimelineRepair[],
+  compositionId?: string,
+): TimelineLists & Pick<Composition, 'markers' | 'busAudioEq'> & { inPoint?: number; outPoint?: number } {
+  const transitions = recordsIn<Transition>(stored.transitions).flatMap(readTransition)
+  const stray = recordsIn<Fields>(stored.items).flatMap((entry) => normalizeItem(entry) ?? [])
+  const placed = placeOnTracks(withOwnIds(stray), normalizeTracks(stored.tracks))
+  const markers = listOf(normalizeMarker)(stored.markers)
+  const { busAudioEq, inPoint, outPoint } = stored
+  return {
+    tracks: placed.tracks,
+    items: repairTrackOverlaps(placed.items, transitions, repairs, compositionId),
+    transitions,
+    keyframes: normalizeKeyframeContainers(stored.keyframes),
+    ...(markers && { markers }),
+    ...(isRecord(busAudioEq) && { busAudioEq: normalizeAudioEq(busAudioEq as Partial<AudioEqSettings>) }),
+    ...(isNumber(inPoint) && { inPoint: Math.max(0, Math.round(inPoint)) }),
+    ...(isNumber(outPoint) && { outPoint: Math.max(0, Math.round(outPoint)) }),
+  }
+}
+
+function normalizeCompositions(stored: unknown, repairs: TimelineRepair[]): Composition[] {
+  const compositions = withOwnIds(
+    recordsIn<Composition>(stored).map((composition) => ({ ...composition, id: textOr(composition.id, '') })),
+  ).map((composition): Composition => {
+    const content = normalizeContent(composition as unknown as Fields, repairs, composition.id)
+    const {
+      compositionControls,
+      scene3d,
+      inPoint: _in,
+      outPoint: _out,
+      busAudioEq: _eq,
+      markers: _markers,
+      ...rest
+    } = composition
+    const controls = normalizeCompositionControls(compositionControls, content.items)
+    const settings = normalizeScene3dSettings(scene3d)
+    return {
+      ...rest,
+      name: textOr(composition.name, 'Composition'),
+      editorKind: composition.editorKind === 'composite-2d' ? 'composite-2d' : 'sequence',
+      ...content,
+      ...canvasOf(composition),
+      durationInFrames: Math.round(numberOr(composition.durationInFrames, 0, [0, Number.POSITIVE_INFINITY])),
+      ...(controls && { compositionControls: controls }),
+      ...(settings && { scene3d: settings }),
+    }
+  })
+  return removeCompositionCycles(compositions, repairs)
+}
+
+function normalizeTracks(stored: unknown): Track[] {
+  const tracks = recordsIn<Fields>(stored).map((track, at): Track => {
+    const { audioEq, parentTrackId } = track
+    const kind = track.kind === 'audio' ? 'audio' : 'video'
+    const color = readText(track.color)
+    return {
+      id: textOr(track.id, ''),
+      name: textOr(track.name, `${kind === 'audio' ? 'A' : 'V'}${at + 1}`).slice(0, MAX_TRACK_NAME_LENGTH),
+      kind,
+      order: numberOr(track.order, at),
+      height: numberOr(track.height, DEFAULT_TRACK_HEIGHT, [1, Number.POSITIVE_INFINITY]),
+      locked: flagOr(track.locked, false),
+      syncLock: flagOr(track.syncLock, true),
+      visible: flagOr(track.visible, true),
+      muted: flagOr(track.muted, false),
+      solo: flagOr(track.solo, false),
+      volume: numberOr(track.volume, 0),
+      ...(isRecord(audioEq) && { audioEq: normalizeAudioEq(audioEq as Partial<AudioEqSettings>) }),
+      ...(color && { color }),
+      ...(track.shy === true && { shy: true }),
+      ...(track.guide === true && { guide: true }),
+      ...(track.isGroup === true && { isGroup: true, isCollapsed: flagOr(track.isCollapsed, false) }),
+      ...(typeof parentTrackId === 'string' && { parentTrackId }),
+      items: [],
+    }
+  })
+  return normalizeTrackGroups(withOwnIds(tracks)).sort((a, b) => a.order - b.order)
+}
+
+/** Items whose track is missing get one, below all others. */
+function placeOnTracks(items: TimelineItem[], tracks: Track[]): Pick<TimelineLists, 'items' | 'tracks'> {
+  const known = new Set(tracks.map((track) => track.id))
+  if (items.every((item) => known.has(item.trackId))) return { items, tracks }
+  const all = [...tracks]
+  const newTrack = (kind: TrackKind, id?: string) => {
+    const order = all.reduce((highest, track) => Math.max(highest, track.order), -1) + 1
+    const track = createTrack({ tracks: all, kind, order })
+    all.push(id ? { ...track, id } : track)
+    return all.at(-1)!.id
+  }
+  const trackOfStray = new Map<string, string>()
+  const placed = items.map((item) => {
+    if (known.has(item.trackId)) return item
+    const kind = item.type === 'audio' ? 'audio' : 'video'
+    const key = item.trackId || kind
+    const trackId = trackOfStray.get(key) ?? newTrack(kind, item.trackId)
+    trackOfStray.set(key, trackId)
+    return patchItem(item, { trackId })
+  })
+  return { items: placed, tracks: all }
+}
+
+function readTransition(stored: Transition): Transition[] {
+  const { id, leftClipId, rightClipId, trackId, properties, shaderValues } = stored
+  if (![leftClipId, rightClipId].every((clipId) => typeof clipId === 'string')) return []
+  const fields: Transition = {
+    ...stored,
+    id: textOr(id, '') || newId(),
+    trackId: textOr(trackId, ''),
+    type: 'crossfade',
+    presentation: textOr(stored.presentation, 'dissolve'),
+    durationInFrames: numberOr(stored.durationInFrames, 1),
+    alignment: numberOr(stored.alignment, 0.5),
+    timing: stored.timing,
+  }
+  if (!isRecord(properties)) delete fields.properties
+  if (!isRecord(shaderValues)) delete fields.shaderValues
+  return [normalizeTransition(fields)]
+}
+
+/** The first record keeps an id that several bear. */
+function withOwnIds<T extends { id: string }>(records: T[]): T[] {
+  const taken = new Set<string>()
+  return records.map((record) => {
+    const id = record.id && !taken.has(record.id) ? record.id : newId()
+    taken.add(id)
+    return id === record.id ? record : { ...record, id }
+  })
+}
+
+function captionSourceOf(stored: unknown): { type: string } {
+  return isRecord(stored) && typeof stored.type === 'string'
+    ? (stored as { type: string })
+    : { type: 'subtitle-import' }
+}

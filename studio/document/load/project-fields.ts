@@ -1,0 +1,136 @@
+import type {
+  AssetOrganization,
+  AssetPlacement,
+  ProjectMetadata,
+  Scene3DSettings,
+  SceneEnvironment,
+} from '../records'
+import { normalizeMotionBlur } from '../values/canvas-rules'
+import { isRecord } from '../values/stored-fields'
+import {
+  choiceOf,
+  fileNameId,
+  listOf,
+  numberWithin,
+  type Reader,
+  readColor,
+  readNumber,
+  readText,
+  recordOf,
+} from './field-readers'
+import { canvasOf } from './stored-timelines'
+
+const readEnvironmentSource: Reader<SceneEnvironment['source']> = (value) => {
+  if (!isRecord(value)) return undefined
+  const mediaId = value.kind === 'asset' ? fileNameId(value.mediaId) : undefined
+  if (mediaId) return { kind: 'asset', mediaId }
+  const preset = choiceOf('studio', 'daylight', 'sunset')(value.preset)
+  return value.kind === 'preset' && preset ? { kind: 'preset', preset } : undefined
+}
+
+const readStrength = numberWithin(0, Number.POSITIVE_INFINITY)
+
+/** Null switches off what the project's settings turn on. */
+function orNull<T>(read: Reader<T>): Reader<T | null> {
+  return (value) => (value === null ? null : read(value))
+}
+
+export const normalizeScene3dSettings = recordOf<Scene3DSettings>({
+  shadowQuality: choiceOf('low', 'medium', 'high'),
+  shadowFilter: choiceOf('pcf', 'vsm'),
+  toneMapping: choiceOf('none', 'aces', 'agx', 'neutral'),
+  exposure: readNumber,
+  bloom: orNull(
+    recordOf<NonNullable<Scene3DSettings['bloom']>>({
+      intensity: readStrength,
+      threshold: readStrength,
+      radius: readStrength,
+    }),
+  ),
+  ambientOcclusion: orNull(
+    recordOf<NonNullable<Scene3DSettings['ambientOcclusion']>>({
+      intensity: readStrength,
+      radius: readStrength,
+    }),
+  ),
+  antialiasing: choiceOf('msaa4', 'off'),
+  defaultLighting: choiceOf('studio', 'none'),
+  environment: recordOf<SceneEnvironment>(
+    {
+      source: readEnvironmentSource,
+      background: choiceOf('hidden', 'visible', 'blurred'),
+      backgroundBlur: numberWithin(0, 1),
+    },
+    ['source'],
+  ),
+})
+
+/** A project from before there was a choice goes on blending and scaling as it did. */
+export function normalizeProjectMetadata(stored: unknown, isOlder: boolean): ProjectMetadata {
+  const fields = isRecord(stored) ? stored : {}
+  const { width, height, fps } = canvasOf(fields)
+  const backgroundColor = readColor(fields.backgroundColor)
+  const motionBlur = normalizeMotionBlur(fields.motionBlur)
+  const colorSpace = choiceOf('srgb', 'display-p3')(fields.colorSpace)
+  const scene3d = normalizeScene3dSettings(fields.scene3d)
+  const loudness = choiceOf('social', 'web', 'off')(fields.loudness)
+  return {
+    width,
+    height,
+    fps,
+    ...(backgroundColor && { backgroundColor }),
+    colorBlending: choiceOf('linear', 'srgb')(fields.colorBlending) ?? (isOlder ? 'srgb' : 'linear'),
+    textParentScale: choiceOf('scale', 'reflow')(fields.textParentScale) ?? (isOlder ? 'reflow' : 'scale'),
+    ...(motionBlur && { motionBlur }),
+    ...(colorSpace && { colorSpace }),
+    ...(scene3d && { scene3d }),
+    ...(loudness && { loudness }),
+  }
+}
+
+const readFolder = recordOf({ id: readText, name: readText }, ['id', 'name'])
+const readPlacement = recordOf<Pick<AssetPlacement, 'assetId' | 'tags'>>(
+  { assetId: readText, tags: listOf(readText) },
+  ['assetId'],
+)
+
+/** Folders whose way up is broken or runs in a circle stand at the top. */
+export function normalizeOrganization(stored: unknown): AssetOrganization {
+  const { folders, assets } = isRecord(stored) ? stored : {}
+  const parentOf = new Map<string, string | null>()
+  const known = listOf((value) => {
+    const folder = readFolder(value)
+    if (!folder || parentOf.has(folder.id)) return undefined
+    parentOf.set(folder.id, readText((value as { parentId?: unknown }).parentId) ?? null)
+    return folder
+  })(folders)
+  for (const id of parentOf.keys()) if (!leadsToTop(id, parentOf)) parentOf.set(id, null)
+
+  const placed = new Set<string>()
+  const placements = listOf((value): AssetPlacement | undefined => {
+    const asset = readPlacement(value)
+    if (!asset || placed.has(asset.assetId)) return undefined
+    placed.add(asset.assetId)
+    const { folderId, label } = value as { folderId?: unknown; label?: unknown }
+    const folder = readText(folderId)
+    return {
+      assetId: asset.assetId,
+      folderId: folder && parentOf.has(folder) ? folder : null,
+      label: readText(label) ?? null,
+      tags: asset.tags ?? [],
+    }
+  })(assets)
+  return {
+    folders: (known ?? []).map((folder) => ({ ...folder, parentId: parentOf.get(folder.id) ?? null })),
+    assets: placements ?? [],
+  }
+}
+
+function leadsToTop(folderId: string, parentOf: ReadonlyMap<string, string | null>): boolean {
+  const met = new Set([folderId])
+  for (let parent = parentOf.get(folderId); parent !== null; parent = parentOf.get(parent)) {
+    if (parent === undefined || met.has(parent)) return false
+    met.add(parent)
+  }
+  return true
+}

@@ -1,0 +1,88 @@
+import type { ImportedMedia } from '../records'
+
+export interface BatchImportReport {
+  results: ImportedMedia[]
+  importedCount: number
+  duplicateNames: string[]
+  unsupportedCodecFiles: { fileName: string; audioCodec: string; handle?: FileSystemFileHandle }[]
+  failedCount: number
+  /** Why, a sentence each. */
+  failures: string[]
+}
+
+export interface PendingImport {
+  fileName: string
+  handle?: FileSystemFileHandle
+}
+
+/** `isListed` tells whether the library held a medium before the batch. */
+export function collectBatchImportResults(
+  settled: readonly PromiseSettledResult<ImportedMedia>[],
+  pending: readonly PendingImport[],
+  isListed: (mediaId: string) => boolean,
+  options: { includeDuplicatesInResults: boolean },
+): BatchImportReport {
+  const report: BatchImportReport = {
+    results: [],
+    importedCount: 0,
+    duplicateNames: [],
+    unsupportedCodecFiles: [],
+    failedCount: 0,
+    failures: [],
+  }
+  settled.forEach((result, index) => {
+    const entry = pending[index]
+    if (!entry) return
+    if (result.status === 'rejected') {
+      report.failedCount++
+      report.failures.push((result.reason as Error).message)
+      return
+    }
+    const media = result.value
+    const isRepeated = report.results.some(({ id }) => id === media.id)
+    if (media.isDuplicate && (isListed(media.id) || isRepeated)) {
+      report.duplicateNames.push(entry.fileName)
+      if (options.includeDuplicatesInResults) report.results.push(media)
+      return
+    }
+    report.results.push(media)
+    report.importedCount++
+    if (media.hasUnsupportedCodec && media.audioCodec) {
+      report.unsupportedCodecFiles.push({ ...entry, audioCodec: media.audioCodec })
+    }
+  })
+  return report
+}
+
+/** What the person should know of a batch; null when all went well. */
+export function formatBatchImportMessage(report: BatchImportReport): string | null {
+  const { importedCount, duplicateNames, unsupportedCodecFiles, failedCount } = report
+  const duplicates = duplicateNames.length
+  const unsupported = unsupportedCodecFiles.length
+  if (duplicates + unsupported + failedCount === 0) return null
+  const sentences: string[] = []
+  if (importedCount > 0) sentences.push(`Imported ${countFiles(importedCount)}.`)
+  if (duplicates > 0) {
+    const isAll = importedCount + unsupported + failedCount === 0
+    const names = duplicateNames.join(', ')
+    if (!isAll) sentences.push(`Skipped ${duplicates} duplicate${duplicates > 1 ? 's' : ''}: ${names}.`)
+    else if (duplicates === 1) sentences.push(`"${names}" already exists in library`)
+    else sentences.push(`${duplicates} files already exist in library`)
+  }
+  if (unsupported > 0) {
+    const codecs = [...new Set(unsupportedCodecFiles.map(({ audioCodec }) => audioCodec))].join(', ')
+    const verb = unsupported > 1 ? 'have' : 'has'
+    sentences.push(
+      `${countFiles(unsupported)} ${verb} unsupported audio codec (${codecs}). Waveforms may not be available.`,
+    )
+  }
+  if (failedCount > 0) {
+    const files = failedCount > 1 ? 'files' : 'file'
+    sentences.push(`${countFiles(failedCount)} failed to import. Check the ${files} and try again.`)
+  }
+  return sentences.join(' ')
+}
+
+export function countFiles(count: number): string {
+  return `${count} ${count === 1 ? 'file' : 'files'}`
+}

@@ -1,0 +1,128 @@
+import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
+import type { BrokenMediaRecord, ImportedMedia, MediaMetadata } from '../records'
+
+export type ProxyStatus = 'idle' | 'generating' | 'ready' | 'error'
+export type TranscriptStatus = 'idle' | 'queued' | 'transcribing' | 'ready' | 'error'
+
+export interface OrphanedClip {
+  itemId: string
+  mediaId: string
+}
+
+type ByMedia<Value> = Readonly<Record<string, Value>>
+
+export interface LibraryState {
+  /** Newest first. */
+  mediaItems: MediaMetadata[]
+  /** The same records. */
+  mediaById: ByMedia<MediaMetadata>
+  selectedMediaIds: string[]
+  selectedCompositionIds: string[]
+  error: string | null
+
+  proxyStatus: ByMedia<ProxyStatus>
+  proxyProgress: ByMedia<number>
+  interpolationStatus: ByMedia<string>
+  interpolationProgress: ByMedia<number>
+  interpolationStage: ByMedia<string>
+  interpolationEtaSeconds: ByMedia<number>
+  upscaleStatus: ByMedia<string>
+  upscaleProgress: ByMedia<number>
+  upscaleStage: ByMedia<string>
+  upscaleEtaSeconds: ByMedia<number>
+  transcriptStatus: ByMedia<TranscriptStatus>
+  /** From 0 to 1. */
+  transcriptProgress: ByMedia<{ stage: string; progress: number }>
+  taggingMediaIds: ReadonlySet<string>
+  analysisProgress: { completed: number; total: number } | null
+  isAnalysisCancelRequested: boolean
+
+  brokenMediaIds: string[]
+  brokenMediaInfo: ByMedia<BrokenMediaRecord>
+  dismissedMissingMediaIds: string[]
+  orphanedClips: OrphanedClip[]
+  showMissingMediaDialog: boolean
+  showOrphanedClipsDialog: boolean
+  isScanningMediaHealth: boolean
+}
+
+interface LibraryActions {
+  setCurrentProject(projectId: string | null): void
+  loadMediaItems(): Promise<void>
+  prependMediaItem(media: MediaMetadata): void
+  /** List and look-up in one change. */
+  replaceMediaItems(items: MediaMetadata[]): void
+  clearSelection(): void
+
+  /** The first is the file's; empty when nothing was saved. May throw. */
+  importMediaFromFile(file: File, options?: { attribution?: Attribution }): Promise<ImportedMedia[]>
+  importHandles(handles: readonly FileSystemFileHandle[]): Promise<ImportedMedia[]>
+  /** For files dropped on the timeline: media that the library has already are placed too. */
+  importHandlesForPlacement(handles: readonly FileSystemFileHandle[]): Promise<ImportedMedia[]>
+  deleteMedia(mediaId: string): Promise<void>
+  deleteMediaBatch(mediaIds: readonly string[]): Promise<void>
+
+  relinkMedia(mediaId: string, handle: FileSystemFileHandle): Promise<boolean>
+  relinkMediaBatch(
+    pairs: readonly { mediaId: string; handle: FileSystemFileHandle }[],
+  ): Promise<{ success: string[]; failed: string[] }>
+  scanMediaHealth(): Promise<void>
+  markMediaBroken(mediaId: string, info: BrokenMediaRecord): void
+  markMediaHealthy(mediaId: string): void
+  dismissMissingMediaWarnings(mediaIds: readonly string[]): void
+  openMissingMediaDialog(): void
+  closeMissingMediaDialog(): void
+
+  setOrphanedClips(clips: OrphanedClip[]): void
+  clearOrphanedClips(): void
+  relinkOrphanedClip(itemId: string, mediaId: string): Promise<boolean>
+  removeOrphanedClips(itemIds: readonly string[]): void
+  openOrphanedClipsDialog(): void
+  closeOrphanedClipsDialog(): void
+
+  setProxyStatus(mediaId: string, status: ProxyStatus): void
+  clearProxyStatus(mediaId: string): void
+  setTranscriptStatus(mediaId: string, status: TranscriptStatus): void
+  clearTranscriptProgress(mediaId: string): void
+  beginAnalysisRun(count: number): void
+  incrementAnalysisCompleted(count: number): void
+  endAnalysisRun(): void
+  requestAnalysisCancel(): void
+  showNotification(notice: { type: 'success' | 'info' | 'warning' | 'error'; message: string }): void
+}
+
+export type MediaLibrary = LibraryState & {
+  currentProjectId: string | null
+  isLoading: boolean
+} & LibraryActions
+
+/** Nothing of one project stays when another opens. */
+export const EMPTY_LIBRARY: LibraryState = {
+  mediaItems: [],
+  mediaById: {},
+  selectedMediaIds: [],
+  selectedCompositionIds: [],
+  error: null,
+  proxyStatus: {},
+  proxyProgress: {},
+  interpolationStatus: {},
+  interpolationProgress: {},
+  interpolationStage: {},
+  interpolationEtaSeconds: {},
+  upscaleStatus: {},
+  upscaleProgress: {},
+  upscaleStage: {},
+  upscaleEtaSeconds: {},
+  transcriptStatus: {},
+  transcriptProgress: {},
+  taggingMediaIds: new Set(),
+  analysisProgress: null,
+  isAnalysisCancelRequested: false,
+  brokenMediaIds: [],
+  brokenMediaInfo: {},
+  dismissedMissingMediaIds: [],
+  orphanedClips: [],
+  showMissingMediaDialog: false,
+  showOrphanedClipsDialog: false,
+  isScanningMediaHealth: false,
+}

@@ -1,0 +1,34 @@
+import type { BrokenMediaRecord, MediaMetadata } from '../records'
+import { mapWithConcurrency } from '../workspace/map-with-concurrency'
+import { validateMediaHandle } from '../workspace/media-handles'
+import { workspaceMediaFile } from '../workspace/media-records'
+import { getMediaFile } from './media-files'
+
+const CHECKS_AT_ONCE = 8
+
+export interface MediaHealth {
+  mediaId: string
+  /** Absent for a medium whose file is there. */
+  broken?: BrokenMediaRecord
+}
+
+/** Looks for every medium's file without asking the person for anything. */
+export async function checkMediaHealth(items: readonly MediaMetadata[]): Promise<MediaHealth[]> {
+  const checks = await mapWithConcurrency(items, CHECKS_AT_ONCE, async (media) => {
+    const broken = await findFault(media)
+    return { mediaId: media.id, ...(broken && { broken }) }
+  })
+  return checks.filter((check) => check !== null)
+}
+
+async function findFault(media: MediaMetadata): Promise<BrokenMediaRecord | null> {
+  if (await workspaceMediaFile(media.id)) return null
+  if (media.storageType === 'handle') {
+    const { kind } = await validateMediaHandle(media.id)
+    if (kind === 'ok') return null
+    // A file of another size is not the one that was imported.
+    return { reason: kind === 'permission' ? 'permission_denied' : 'file_missing' }
+  }
+  const isThere = media.storageType === 'opfs' && (await getMediaFile(media)) !== null
+  return isThere ? null : { reason: 'file_missing' }
+}

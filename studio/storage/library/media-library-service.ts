@@ -1,0 +1,53 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { addMediaLinks } from '../workspace/media-links'
+import { getMedia, getMediaForProject } from '../workspace/media-records'
+import {
+  deleteMedia,
+  deleteMediaBatch,
+  deleteMediaBatchFromProject,
+  deleteMediaFromProject,
+} from './delete-media'
+import { fetchMediaFromUrl, importLottieFromUrl } from './download-media'
+import {
+  importGeneratedAudio,
+  importGeneratedImage,
+  importGeneratedVideo,
+  importRecordedAudio,
+} from './generated-media'
+import { importHandle, importMediaFile } from './import-media'
+import { updateMediaCaptions } from './media-captions'
+import { getMediaFile } from './media-files'
+import { mirrorOpfsMediaToWorkspace, probeMissingVideoSourceColors } from './media-upkeep'
+import { parseLottieFile } from './read-media-file'
+import { relinkMediaHandle } from './relink-media'
+import { clearThumbnailCache, getThumbnailBlobUrl, prefetchThumbnails } from './thumbnail-urls'
+
+/** The library's work; load it on first use. */
+export const mediaLibraryService = {
+  importMediaFile,
+  importHandle,
+  importGeneratedImage,
+  importGeneratedVideo,
+  importGeneratedAudio,
+  importRecordedAudio,
+  fetchMediaFromUrl,
+  importLottieFromUrl,
+  parseLottieFile,
+  getMedia,
+  getMediaForProject,
+  getMediaFile,
+  /** Makes an existing asset part of another project. */
+  addMediaToProject: (projectId: string, mediaId: string, guard?: EditGuard): Promise<void> =>
+    addMediaLinks(projectId, [mediaId], guard),
+  relinkMediaHandle,
+  deleteMedia,
+  deleteMediaBatch,
+  deleteMediaFromProject,
+  deleteMediaBatchFromProject,
+  updateMediaCaptions,
+  probeMissingVideoSourceColors,
+  mirrorOpfsMediaToWorkspace,
+  getThumbnailBlobUrl,
+  prefetchThumbnails,
+  clearThumbnailCache,
+}

@@ -1,0 +1,331 @@
+import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { createStore } from '@/base/store'
+import { removeItems } from '@/document/core/item-commands'
+import { ItemsStore } from '@/document/core/items-store'
+import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { libraryPorts } from '../ports'
+import type { ImportedMedia, MediaMetadata } from '../records'
+import { getTranscriptMediaIds } from '../workspace/transcripts'
+import { discardDeletedAssetOrganization } from './asset-organization'
+import { collectBatchImportResults, countFiles, formatBatchImportMessage } from './import-batch'
+import { EMPTY_LIBRARY, type MediaLibrary, type TranscriptStatus } from './library-state'
+import { forgetClipAddresses, getOrphanedRelinkTargetIds, relinkClips } from './media-clips'
+import { checkMediaHealth } from './media-health'
+import { mediaBlobUrls } from './media-urls'
+import { proxyKeyOf } from './proxy-key'
+import { clearThumbnailCache } from './thumbnail-urls'
+
+const log = createLogger('MediaLibraryStore')
+
+/** The library of the open project. */
+export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
+  const isOpen = (projectId: string | null) => get().currentProjectId === projectId
+
+  /** Puts an imported medium into the list, unless another project has opened meanwhile. */
+  const takeIn = (projectId: string, media: ImportedMedia) => {
+    if (!isOpen(projectId)) return
+    const {
+      isDuplicate: _known,
+      hasUnsupportedCodec: _codec,
+      layeredCompositionId: _layers,
+      ...record
+    } = media
+    get().prependMediaItem(record)
+    get().markMediaHealthy(media.id)
+  }
+
+  const importBatch = async (
+    handles: readonly FileSystemFileHandle[],
+    includeDuplicatesInResults: boolean,
+  ): Promise<ImportedMedia[]> => {
+    const projectId = get().currentProjectId
+    if (!projectId) throw new Error('No project selected')
+    const service = await loadService()
+    const listed = new Set(get().mediaItems.map(({ id }) => id))
+    const batch = {}
+    const settled: PromiseSettledResult<ImportedMedia>[] = []
+    for (const handle of handles) {
+      const [result] = await Promise.allSettled([service.importHandle(handle, projectId, { batch })])
+      if (result.status === 'fulfilled') takeIn(projectId, result.value)
+      else log.error(`Failed to import ${handle.name}`, result.reason)
+      settled.push(result)
+    }
+    const pending = handles.map((handle) => ({ fileName: handle.name, handle }))
+    const report = collectBatchImportResults(settled, pending, (id) => listed.has(id), {
+      includeDuplicatesInResults,
+    })
+    const message = formatBatchImportMessage(report)
+    const kind =
+      report.failedCount > 0 ? 'error' : report.unsupportedCodecFiles.length > 0 ? 'warning' : 'info'
+    if (message) notices[kind](message, { description: report.failures.join('\n') || undefined })
+    return report.results
+  }
+
+  /** The list changes at once; what could not be deleted comes back. */
+  const deleteFromLibrary = async (mediaIds: readonly string[], failure: string) => {
+    const { currentProjectId: projectId, mediaItems, selectedMediaIds } = get()
+    const deleted = new Set(mediaIds)
+    const removed = mediaItems.filter(({ id }) => deleted.has(id))
+    set({ error: null, selectedMediaIds: selectedMediaIds.filter((id) => !deleted.has(id)) })
+    get().replaceMediaItems(mediaItems.filter(({ id }) => !deleted.has(id)))
+    try {
+      const service = await loadService()
+      if (projectId) await service.deleteMediaBatchFromProject(projectId, mediaIds)
+      else await service.deleteMediaBatch(mediaIds)
+    } catch (error) {
+      if (isOpen(projectId)) {
+        const present = get().mediaItems
+        const listed = new Set(present.map(({ id }) => id))
+        get().replaceMediaItems(newestFirst([...present, ...removed.filter(({ id }) => !listed.has(id))]))
+        set({
+          selectedMediaIds: selectedMediaIds.filter(
+            (id) => deleted.has(id) || get().selectedMediaIds.includes(id),
+          ),
+          error: (error as Error).message || failure,
+        })
+      }
+      throw error
+    }
+    if (projectId) discardDeletedAssetOrganization(projectId, mediaIds)
+    for (const mediaId of mediaIds) {
+      mediaBlobUrls.invalidate(mediaId)
+      clearThumbnailCache(mediaId)
+    }
+  }
+
+  const relink = async (mediaId: string, handle: FileSystemFileHandle): Promise<MediaMetadata> => {
+    const { relinkMediaHandle } = await loadService()
+    const media = await relinkMediaHandle(mediaId, handle)
+    mediaBlobUrls.invalidate(mediaId)
+    clearThumbnailCache(mediaId)
+    get().replaceMediaItems(get().mediaItems.map((item) => (item.id === mediaId ? media : item)))
+    forgetClipAddresses(mediaId)
+    get().markMediaHealthy(mediaId)
+    return media
+  }
+
+  const loadTranscriptStatus = async (projectId: string, mediaIds: string[]) => {
+    const withTranscript = await getTranscriptMediaIds(mediaIds).catch((error) => {
+      log.warn('[MediaLibraryStore] Failed to load transcript availability:', error)
+      return new Set<string>()
+    })
+    if (!isOpen(projectId)) return
+    const statusOf = (id: string): TranscriptStatus => (withTranscript.has(id) ? 'ready' : 'idle')
+    set({ transcriptStatus: Object.fromEntries(mediaIds.map((id) => [id, statusOf(id)])) })
+  }
+
+  return {
+    ...EMPTY_LIBRARY,
+    currentProjectId: null,
+    isLoading: false,
+
+    setCurrentProject(projectId) {
+      if (!isOpen(projectId)) libraryPorts.cancelMediaJobs()
+      for (const { id } of get().mediaItems) libraryPorts.proxyService.clearProxyKey(id)
+      set({ ...EMPTY_LIBRARY, currentProjectId: projectId, isLoading: projectId !== null })
+    },
+
+    async loadMediaItems() {
+      const projectId = get().currentProjectId
+      if (!projectId) return
+      set({ isLoading: true, error: null })
+      try {
+        const { getMediaForProject } = await loadService()
+        const items = newestFirst(await getMediaForProject(projectId))
+        if (!isOpen(projectId)) return
+        get().replaceMediaItems(items)
+        restoreProxies(items)
+        void loadTranscriptStatus(
+          projectId,
+          items.map(({ id }) => id),
+        )
+        void get().scanMediaHealth()
+      } catch (error) {
+        if (isOpen(projectId)) set({ error: (error as Error).message })
+        throw error
+      } finally {
+        if (isOpen(projectId)) set({ isLoading: false })
+      }
+    },
+
+    prependMediaItem(media) {
+      get().replaceMediaItems([media, ...get().mediaItems.filter(({ id }) => id !== media.id)])
+    },
+    replaceMediaItems(mediaItems) {
+      set({ mediaItems, mediaById: Object.fromEntries(mediaItems.map((media) => [media.id, media])) })
+    },
+    clearSelection: () => set({ selectedMediaIds: [], selectedCompositionIds: [] }),
+
+    async importMediaFromFile(file, options) {
+      const projectId = get().currentProjectId
+      if (!projectId) throw new Error('No project selected')
+      const { importMediaFile } = await loadService()
+      const media = await importMediaFile(file, projectId, options)
+      takeIn(projectId, media)
+      return [media]
+    },
+    importHandles: (handles) => importBatch(handles, false),
+    importHandlesForPlacement: (handles) => importBatch(handles, true),
+    deleteMedia: (mediaId) => deleteFromLibrary([mediaId], 'Delete failed'),
+    deleteMediaBatch: (mediaIds) => deleteFromLibrary(mediaIds, 'Batch delete failed'),
+
+    async relinkMedia(mediaId, handle) {
+      try {
+        const { fileName } = await relink(mediaId, handle)
+        notices.success(`"${fileName}" relinked successfully`)
+        return true
+      } catch (error) {
+        log.error('[relinkMedia] error:', error)
+        notices.error((error as Error).message || 'Failed to relink file')
+        return false
+      }
+    },
+    async relinkMediaBatch(pairs) {
+      const success: string[] = []
+      const failed: string[] = []
+      for (const { mediaId, handle } of pairs) {
+        try {
+          await relink(mediaId, handle)
+          success.push(mediaId)
+        } catch (error) {
+          log.error(`[relinkMediaBatch] error for ${mediaId}:`, error)
+          failed.push(mediaId)
+        }
+      }
+      if (success.length === 0) {
+        if (failed.length > 0) notices.error(`Failed to relink ${countFiles(failed.length)}`)
+      } else if (failed.length > 0) {
+        notices.warning(`Relinked ${countFiles(success.length)}, ${failed.length} failed`)
+      } else notices.success(`Relinked ${countFiles(success.length)}`)
+      return { success, failed }
+    },
+
+    async scanMediaHealth() {
+      const { currentProjectId: projectId, mediaItems } = get()
+      if (!projectId || mediaItems.length === 0) {
+        set({ isScanningMediaHealth: false })
+        return
+      }
+      set({ isScanningMediaHealth: true })
+      try {
+        const checks = await checkMediaHealth(mediaItems)
+        if (!isOpen(projectId)) return
+        for (const { mediaId, broken } of checks) {
+          if (broken) get().markMediaBroken(mediaId, broken)
+          else get().markMediaHealthy(mediaId)
+        }
+      } catch (error) {
+        log.warn('[MediaLibraryStore] Workspace health scan failed:', error)
+      } finally {
+        if (isOpen(projectId)) set({ isScanningMediaHealth: false })
+      }
+    },
+    markMediaBroken(mediaId, info) {
+      const { brokenMediaIds, brokenMediaInfo } = get()
+      if (brokenMediaIds.includes(mediaId)) return
+      set({
+        brokenMediaIds: [...brokenMediaIds, mediaId],
+        brokenMediaInfo: { ...brokenMediaInfo, [mediaId]: info },
+      })
+    },
+    markMediaHealthy(mediaId) {
+      const { brokenMediaIds, brokenMediaInfo, dismissedMissingMediaIds, orphanedClips } = get()
+      const isOrphaned = orphanedClips.some((clip) => clip.mediaId === mediaId)
+      if (!brokenMediaIds.includes(mediaId) && !isOrphaned) return
+      const { [mediaId]: _healed, ...stillBroken } = brokenMediaInfo
+      set({
+        brokenMediaIds: brokenMediaIds.filter((id) => id !== mediaId),
+        brokenMediaInfo: stillBroken,
+        dismissedMissingMediaIds: dismissedMissingMediaIds.filter((id) => id !== mediaId),
+        orphanedClips: orphanedClips.filter((clip) => clip.mediaId !== mediaId),
+      })
+    },
+    dismissMissingMediaWarnings(mediaIds) {
+      const dismissed = new Set([...get().dismissedMissingMediaIds, ...mediaIds])
+      set({ dismissedMissingMediaIds: [...dismissed], showMissingMediaDialog: false })
+    },
+    openMissingMediaDialog: () => set({ showMissingMediaDialog: true }),
+    closeMissingMediaDialog: () => set({ showMissingMediaDialog: false }),
+
+    setOrphanedClips: (orphanedClips) => set({ orphanedClips }),
+    clearOrphanedClips: () => set({ orphanedClips: [] }),
+    async relinkOrphanedClip(itemId, mediaId) {
+      try {
+        const { getMedia } = await loadService()
+        const media = await getMedia(mediaId)
+        if (!media) {
+          log.error(`[relinkOrphanedClip] Media not found: ${mediaId}`)
+          notices.error('Selected media not found')
+          return false
+        }
+        const targets = getOrphanedRelinkTargetIds(itemId, mediaId)
+        const { itemById } = ItemsStore.getState()
+        const isLinked = targets.every((id) => itemById.get(id)?.mediaId === mediaId)
+        const relinked = new Set(isLinked ? targets : relinkClips(targets, media))
+        if (relinked.size === 0) {
+          notices.error('Clip not found')
+          return false
+        }
+        set({ orphanedClips: get().orphanedClips.filter((clip) => !relinked.has(clip.itemId)) })
+        if (isLinked) return true
+        log.debug(`[relinkOrphanedClip] Relinked clip ${itemId} to media ${mediaId}`)
+        const subject = relinked.size > 1 ? 'Linked clips relinked' : 'Clip relinked'
+        notices.success(`${subject} to "${media.fileName}"`)
+        return true
+      } catch (error) {
+        log.error('[relinkOrphanedClip] error:', error)
+        notices.error((error as Error).message || 'Failed to relink clip')
+        return false
+      }
+    },
+    removeOrphanedClips(itemIds) {
+      const removed = new Set(expandToLinkGroups(ItemsStore.getState().items, itemIds))
+      removeItems([...removed])
+      set({ orphanedClips: get().orphanedClips.filter((clip) => !removed.has(clip.itemId)) })
+      notices.info(`Removed ${itemIds.length} orphaned ${itemIds.length === 1 ? 'clip' : 'clips'}`)
+    },
+    openOrphanedClipsDialog: () => set({ showOrphanedClipsDialog: true }),
+    closeOrphanedClipsDialog: () => set({ showOrphanedClipsDialog: false }),
+
+    setProxyStatus: (mediaId, status) => set({ proxyStatus: { ...get().proxyStatus, [mediaId]: status } }),
+    clearProxyStatus(mediaId) {
+      const { [mediaId]: _status, ...proxyStatus } = get().proxyStatus
+      const { [mediaId]: _progress, ...proxyProgress } = get().proxyProgress
+      set({ proxyStatus, proxyProgress })
+    },
+    setTranscriptStatus: (mediaId, status) =>
+      set({ transcriptStatus: { ...get().transcriptStatus, [mediaId]: status } }),
+    clearTranscriptProgress(mediaId) {
+      const { [mediaId]: _progress, ...transcriptProgress } = get().transcriptProgress
+      set({ transcriptProgress })
+    },
+    beginAnalysisRun: (total) =>
+      set({ analysisProgress: { completed: 0, total }, isAnalysisCancelRequested: false }),
+    incrementAnalysisCompleted(count) {
+      const { analysisProgress: run } = get()
+      if (run) set({ analysisProgress: { ...run, completed: Math.min(run.total, run.completed + count) } })
+    },
+    endAnalysisRun: () => set({ analysisProgress: null, isAnalysisCancelRequested: false }),
+    requestAnalysisCancel: () => set({ isAnalysisCancelRequested: get().analysisProgress !== null }),
+    showNotification: ({ type, message }) => notices[type](message),
+  }
+})
+
+async function loadService() {
+  const { mediaLibraryService } = await import('./media-library-service')
+  return mediaLibraryService
+}
+
+function restoreProxies(items: readonly MediaMetadata[]): void {
+  const { proxyService } = libraryPorts
+  const heavy = items.filter(({ mimeType }) => proxyService.canGenerateProxy(mimeType))
+  for (const media of heavy) proxyService.setProxyKey(media.id, proxyKeyOf(media))
+  proxyService
+    .loadExistingProxies(heavy.map(({ id }) => id))
+    .catch((error) => log.warn('Could not load existing proxies', error))
+}
+
+function newestFirst(items: readonly MediaMetadata[]): MediaMetadata[] {
+  return items.toSorted((one, other) => other.createdAt - one.createdAt)
+}

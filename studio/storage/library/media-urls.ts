@@ -1,0 +1,144 @@
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { createLogger } from '@/base/logger'
+import type { MediaMetadata } from '../records'
+import { isScopeError } from '../session'
+import { getMedia, workspaceMediaFile } from '../workspace/media-records'
+import { NativeStorageFileHandle } from '../workspace/native-storage'
+import { getMediaFile } from './media-files'
+import { ObjectUrlRegistry, type SourceFacts } from './object-urls'
+
+const log = createLogger('MediaUrls')
+
+/** Addresses that a host serves with byte ranges: the desktop's own and those of the engine. */
+const servedUrlByMedia = new Map<string, string>()
+const blobUrlByMedia = new Map<string, { url: string; holders: number }>()
+const mediaIdByUrl = new Map<string, string>()
+const pendingUrls = new Map<string, Promise<string | null>>()
+const listeners = new Set<() => void>()
+
+let cacheVersion = 0
+
+/** The object addresses of media. */
+export const mediaBlobUrls = {
+  /** Holds the address until it is released as often. */
+  acquire(mediaId: string, data: Blob, facts: SourceFacts = {}): string {
+    const known = blobUrlByMedia.get(mediaId)
+    if (known) {
+      known.holders++
+      return known.url
+    }
+    const url = URL.createObjectURL(data)
+    ObjectUrlRegistry.register(url, data, { fileSize: data.size, ...facts })
+    blobUrlByMedia.set(mediaId, { url, holders: 1 })
+    mediaIdByUrl.set(url, mediaId)
+    announceChange()
+    return url
+  },
+  get: (mediaId: string): string | null => blobUrlByMedia.get(mediaId)?.url ?? null,
+  release(mediaId: string): void {
+    const known = blobUrlByMedia.get(mediaId)
+    if (known && --known.holders === 0) mediaBlobUrls.invalidate(mediaId)
+  },
+  /** The file behind it has changed or gone. */
+  invalidate(mediaId: string): void {
+    const known = blobUrlByMedia.get(mediaId)
+    const served = servedUrlByMedia.get(mediaId)
+    pendingUrls.delete(mediaId)
+    servedUrlByMedia.delete(mediaId)
+    if (served) mediaIdByUrl.delete(served)
+    if (known) {
+      blobUrlByMedia.delete(mediaId)
+      mediaIdByUrl.delete(known.url)
+      ObjectUrlRegistry.unregister(known.url)
+    }
+    if (known || served) announceChange()
+  },
+  get version(): number {
+    return cacheVersion
+  },
+  subscribe(listener: () => void): () => void {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+}
+
+/** An address that plays, loads as a picture and is readable by workers; null when the media cannot be opened. */
+export function resolveMediaUrl(mediaId: string): Promise<string | null> {
+  const known = servedUrlByMedia.get(mediaId) ?? mediaBlobUrls.get(mediaId)
+  if (known) return Promise.resolve(known)
+  const running = pendingUrls.get(mediaId)
+  if (running) return running
+  const opening = openMedia(mediaId).finally(() => {
+    if (pendingUrls.get(mediaId) === opening) pendingUrls.delete(mediaId)
+  })
+  pendingUrls.set(mediaId, opening)
+  return opening
+}
+
+/** Leaves out what cannot be opened. */
+export async function resolveMediaUrls(mediaIds: readonly string[]): Promise<Record<string, string>> {
+  const urls = await Promise.all(mediaIds.map(async (id) => [id, await resolveMediaUrl(id)] as const))
+  return Object.fromEntries(urls.filter((entry): entry is [string, string] => entry[1] !== null))
+}
+
+export function getMediaIdByUrl(url: string): string | undefined {
+  return mediaIdByUrl.get(url)
+}
+
+/** A host serves this medium. */
+export function setServedMediaUrl(mediaId: string, url: string): void {
+  servedUrlByMedia.set(mediaId, url)
+  mediaIdByUrl.set(url, mediaId)
+}
+
+/** The address as a clip's view needs it; the view loads the media itself when there is none. */
+export function useMediaBlobUrl(mediaId: string | undefined): {
+  blobUrl: string | null
+  setBlobUrl(url: string | null): void
+  hasStartedLoadingRef: { current: boolean }
+  blobUrlVersion: number
+} {
+  const readUrl = useCallback(() => (mediaId ? mediaBlobUrls.get(mediaId) : null), [mediaId])
+  const [blobUrl, setBlobUrl] = useState(readUrl)
+  const hasStartedLoadingRef = useRef(false)
+  const blobUrlVersion = useSyncExternalStore(mediaBlobUrls.subscribe, () => cacheVersion)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another version may hold another address
+  useEffect(() => {
+    const url = readUrl()
+    if (url === null) hasStartedLoadingRef.current = false
+    setBlobUrl(url)
+  }, [readUrl, blobUrlVersion])
+  return { blobUrl, setBlobUrl, hasStartedLoadingRef, blobUrlVersion }
+}
+
+async function openMedia(mediaId: string): Promise<string | null> {
+  try {
+    const media = await getMedia(mediaId)
+    if (!media) return null
+    const stored = await workspaceMediaFile(mediaId)
+    if (stored instanceof NativeStorageFileHandle) {
+      const { url } = await stored.address()
+      setServedMediaUrl(mediaId, url)
+      return url
+    }
+    const file = await getMediaFile(media)
+    return file && mediaBlobUrls.acquire(mediaId, file, factsOf(media, stored))
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.warn(`Could not open media ${mediaId}`, error)
+    return null
+  }
+}
+
+/** How a worker reads the file by itself. */
+function factsOf(media: MediaMetadata, stored: FileSystemFileHandle | null): SourceFacts {
+  const { storageType, opfsPath } = media
+  if (storageType === 'opfs') return { storageType, opfsPath }
+  return { storageType, fileHandle: media.fileHandle ?? stored ?? undefined }
+}
+
+function announceChange(): void {
+  cacheVersion++
+  for (const listener of listeners) listener()
+}

@@ -1,0 +1,115 @@
+import { createLogger } from '@/base/logger'
+import { shortTextHash } from '@/base/text-hash'
+import type { FontRequest } from '../records'
+import { coversText, type FaceSource, fontSourcesFor } from './face-sources'
+import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
+
+interface FaceVariant {
+  faces: FontFace[]
+  keys: Set<string>
+  /** Letters whose faces were already asked for. */
+  codePoints: Set<number>
+  /** Grows with every use, whatever the variant. */
+  used: number
+}
+
+/** An axis that is animated needs a variant for each of its steps. */
+const MAX_VARIANTS = 256
+
+const logger = createLogger('Fonts')
+const variants = new Map<string, FaceVariant>()
+const loading = new Set<Promise<void>>()
+let useCount = 0
+
+/**
+ * A canvas takes no font features and no axes but the weight, so a family of its own carries them. Its faces
+ * load in the background; until then the next family of the CSS list draws. Null where none is needed.
+ */
+export function canvasVariantFamily(request: FontRequest, text: string): string | null {
+  const features = Object.entries(request.features ?? {}).sort()
+  const axes = Object.entries(request.axes ?? {})
+    .filter(([tag]) => tag !== 'wght')
+    .sort()
+  if (features.length === 0 && axes.length === 0) return null
+  const family = `${request.family} ${shortTextHash(JSON.stringify([features, axes]))}`
+  const variant = useVariant(family)
+  const letters = new Set([...text].map((letter) => letter.codePointAt(0)!))
+  const missing = letters.difference(variant.codePoints)
+  if (missing.size > 0 && currentFontSet()) {
+    for (const codePoint of missing) variant.codePoints.add(codePoint)
+    const load = loadVariant(family, request, missing, {
+      featureSettings: settingsOf(features),
+      variationSettings: settingsOf(axes),
+    }).finally(() => loading.delete(load))
+    loading.add(load)
+  }
+  return family
+}
+
+/** Resolves once all variants asked for so far are in or have failed. */
+export async function faceVariantsLoaded(): Promise<void> {
+  await Promise.all(loading)
+}
+
+/** Adds faces under a family name of their own; false where there is no font set. */
+export async function registerFaceVariant(
+  family: string,
+  faces: readonly FaceSource[],
+  descriptors: FontFaceDescriptors,
+): Promise<boolean> {
+  const fontSet = currentFontSet()
+  if (!fontSet) return false
+  const variant = useVariant(family)
+  const missing = faces.filter(({ key }) => !variant.keys.has(key))
+  await Promise.all(
+    missing.map(async ({ key, src, bytes, weight, style, unicodeRange }) => {
+      variant.keys.add(key)
+      const range = unicodeRange ? { unicodeRange } : {}
+      const face = new FontFace(family, bytes ?? `url("${src}")`, { weight, style, ...range, ...descriptors })
+      fontSet.add(await face.load())
+      variant.faces.push(face)
+    }),
+  )
+  return true
+}
+
+async function loadVariant(
+  family: string,
+  request: FontRequest,
+  codePoints: ReadonlySet<number>,
+  descriptors: FontFaceDescriptors,
+): Promise<void> {
+  try {
+    const sources = await fontSourcesFor(
+      request.family,
+      request.weight,
+      request.style,
+      Object.keys(request.axes ?? {}),
+    )
+    const covering = sources.filter((source) => coversText(source, codePoints))
+    await registerFaceVariant(family, covering, descriptors)
+    notifyFontFamiliesLoaded([request.family, family])
+  } catch (error) {
+    logger.warn(`Failed to load font features of "${request.family}":`, error)
+  }
+}
+
+function useVariant(family: string): FaceVariant {
+  const variant = variants.get(family) ?? { faces: [], keys: new Set(), codePoints: new Set(), used: 0 }
+  variant.used = ++useCount
+  if (!variants.has(family)) {
+    variants.set(family, variant)
+    if (variants.size > MAX_VARIANTS) dropOldestVariant()
+  }
+  return variant
+}
+
+function dropOldestVariant(): void {
+  const [family, variant] = [...variants].reduce((oldest, entry) => (entry[1].used < oldest[1].used ? entry : oldest))
+  for (const face of variant.faces) currentFontSet()?.delete(face)
+  variants.delete(family)
+}
+
+function settingsOf(values: readonly (readonly [tag: string, value: number])[]): string {
+  return values.map(([tag, value]) => `"${tag}" ${value}`).join(', ') || 'normal'
+}

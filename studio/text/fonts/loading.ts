@@ -1,0 +1,294 @@
+import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import type { TextItem } from '@/document/records'
+import { resolveTextSpans } from '../layout/text-style'
+import { ASCII_FONT_FAMILY } from './ascii-face'
+import { type FontCatalogEntry, fontEntryOf } from './catalogue'
+import { cssFamily } from './css-font'
+import { catalogueFaces, coversText, coversWeight, type FaceSource } from './face-sources'
+import { faceVariantsLoaded } from './face-variants'
+import { fontFallbackFamilies } from './fallbacks'
+import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
+import { embeddedFontFaces } from './project-faces'
+import { DEFAULT_FONT_FAMILY, SHIPPED_FACES } from './shipped-faces'
+import { WEB_FONT_TIMEOUT_MS, webFontStylesheetUrl } from './web-fonts'
+
+export { fontFallbackFamilies }
+
+const LOAD_PROBE = 'BESbswy'
+const WIDTH_PROBE = 'HAMBURGEFONTSIVЖЯЦЩ0123456789'
+const PROBE_INTERVAL_MS = 30
+/** What a render registers where nobody names weights. */
+const RENDER_WEIGHTS = [400, 500, 600, 700]
+
+const logger = createLogger('Fonts')
+const loadingFamilies = new Map<string, Promise<boolean>>()
+const loadedFamilies = new Set<string>()
+const facesInSet = new Set<string>()
+const toldFamilies = new Set<string>()
+
+/** Loads and waits; never throws: a missing face is drawn by its fallback. */
+export async function loadFonts(
+  families: readonly string[],
+  weights: readonly number[] = [400],
+  extraText = '',
+): Promise<void> {
+  const fonts = globalThis.document?.fonts
+  const wanted = familiesToLoad(families)
+  if (!fonts || wanted.length === 0) return
+  const arrived = await Promise.all(wanted.map(loadFamily))
+  const missing = wanted.filter((_, at) => !arrived[at])
+  const loaded = wanted.filter((_, at) => arrived[at])
+  if (missing.length > 0) tellMissingFonts(missing)
+  await Promise.allSettled(
+    loaded.flatMap((family) =>
+      facesToCheck(family, weights)
+        .filter((font) => !fonts.check(font, LOAD_PROBE + extraText))
+        .map((font) => fonts.load(font, LOAD_PROBE + extraText)),
+    ),
+  )
+  await waitForFontsByWidth(loaded, weights, extraText)
+}
+
+/** Whether all of these can be drawn now. */
+export function areFontsReady(families: readonly string[], weights: readonly number[] = [400]): boolean {
+  if (families.length === 0) return true
+  const fonts = globalThis.document?.fonts
+  if (!fonts) return false
+  try {
+    return familiesToLoad(families).every(
+      (family) =>
+        loadedFamilies.has(family) &&
+        facesToCheck(family, weights).every((font) => fonts.check(font, LOAD_PROBE)),
+    )
+  } catch {
+    return false
+  }
+}
+
+/** Waits until text in these families has their widths; answers the `family:weight` pairs that didn't come. */
+export async function waitForFontsByWidth(
+  families: readonly string[],
+  weights: readonly number[] = [400],
+  extraText = '',
+  timeoutMs = 3000,
+): Promise<string[]> {
+  const context = typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(1, 1).getContext('2d')
+  if (!context) return []
+  const deadline = performance.now() + timeoutMs
+  const missing: string[] = []
+  for (const family of familiesToLoad(families)) {
+    for (const weight of weightsOf(fontEntryOf(family), weights)) {
+      while (!hasOwnWidth(context, family, weight, WIDTH_PROBE + extraText)) {
+        if (performance.now() >= deadline) {
+          missing.push(`${family}:${weight}`)
+          break
+        }
+        await new Promise((resolve) => setTimeout(resolve, PROBE_INTERVAL_MS))
+      }
+    }
+  }
+  return missing
+}
+
+/** Every face that the spans of a text need, its features and axes included. */
+export async function waitForTextFaces(style: Partial<TextItem>): Promise<void> {
+  const spans = resolveTextSpans({ text: '', ...style } as TextItem)
+  const text = spans.map((span) => span.text).join('')
+  const families = spans.flatMap((span) => [span.fontFamily, ...span.fallbackFamilies])
+  const weights = [...new Set(spans.map((span) => span.fontWeight))]
+  if (globalThis.document) await loadFonts(families, weights, text)
+  else await registerRenderFonts(families, { weights, usedCodePoints: codePointsOf(text) })
+  await faceVariantsLoaded()
+}
+
+/** What a render needs of these families, in workers too; a family that fails is logged. */
+export async function registerRenderFonts(
+  families: readonly string[],
+  options: { weights?: readonly number[]; usedCodePoints: ReadonlySet<number> },
+): Promise<void> {
+  const { weights = RENDER_WEIGHTS, usedCodePoints } = options
+  if (globalThis.document) {
+    return loadFonts(families, weights, String.fromCodePoint(...[...usedCodePoints].slice(0, 4096)))
+  }
+  const fontSet = currentFontSet()
+  if (!fontSet || typeof FontFace === 'undefined') return
+  await Promise.all(
+    familiesToLoad(families).map(async (family) => {
+      try {
+        const faces = await catalogueFaces(fontEntryOf(family))
+        const needed = faces.filter(
+          (face) =>
+            coversText(face, usedCodePoints) &&
+            (SHIPPED_FACES[family] || weights.some((weight) => coversWeight(face, weight))),
+        )
+        await registerFaces(fontSet, family, needed.length > 0 ? needed : faces.slice(0, 1))
+      } catch (error) {
+        logger.warn(`Failed to register render font "${family}":`, error)
+      }
+    }),
+  )
+}
+
+export function codePointsOf(text: string): Set<number> {
+  return new Set([...text].map((letter) => letter.codePointAt(0)!))
+}
+
+/** One load a family at a time; false when it can't be had. */
+function loadFamily(family: string): Promise<boolean> {
+  if (loadedFamilies.has(family)) return Promise.resolve(true)
+  const known = loadingFamilies.get(family)
+  if (known) return known
+  const loading = loadCatalogueFamily(fontEntryOf(family))
+    .then(
+      () => {
+        loadedFamilies.add(family)
+        return true
+      },
+      (error) => {
+        logger.warn(`Failed to load font "${family}":`, error)
+        return false
+      },
+    )
+    .finally(() => loadingFamilies.delete(family))
+  loadingFamilies.set(family, loading)
+  return loading
+}
+
+async function loadCatalogueFamily(entry: FontCatalogEntry): Promise<void> {
+  const shipped = SHIPPED_FACES[entry.value]
+  if (shipped) {
+    for (const face of shipped) addFace(document.fonts, entry.family, face)
+  } else if (entry.source) addFontRules(entry)
+  else await addStylesheet(entry)
+  const [face] = facesToCheck(entry.value, [])
+  const faces = await document.fonts.load(face!, LOAD_PROBE)
+  if (faces.length === 0) throw new Error(`No face of ${entry.family} was found.`)
+}
+
+/** Our own files, as rules that the page loads from when text needs them. */
+function addFontRules({ value, family, source }: FontCatalogEntry): void {
+  if (findMarker(value)) return
+  const marker = document.createElement('style')
+  marker.dataset.font = value
+  marker.textContent = source!.faces
+    .map(
+      ({ path, weight, style = 'normal', format = 'woff2' }) =>
+        `@font-face { font-family: ${cssFamily(family)}; font-style: ${style}; font-weight: ${weight}; ` +
+        `src: url(${JSON.stringify(path)}) format("${format}"); }`,
+    )
+    .join('\n')
+  document.head.append(marker)
+}
+
+/** A stylesheet that failed goes again, so that the next try asks for it anew. */
+function addStylesheet(entry: FontCatalogEntry): Promise<void> {
+  if (findMarker(entry.value)) return Promise.resolve()
+  const link = document.createElement('link')
+  link.rel = 'stylesheet'
+  link.crossOrigin = 'anonymous'
+  link.dataset.font = entry.value
+  link.href = webFontStylesheetUrl(entry)
+  return new Promise<void>((resolve, reject) => {
+    const fail = () => {
+      link.remove()
+      reject(new Error(`Failed to load font: ${entry.value}`))
+    }
+    const timer = setTimeout(fail, WEB_FONT_TIMEOUT_MS)
+    link.onload = () => {
+      clearTimeout(timer)
+      resolve()
+    }
+    link.onerror = () => {
+      clearTimeout(timer)
+      fail()
+    }
+    if (navigator.onLine) document.head.append(link)
+    else link.onerror(new Event('error'))
+  })
+}
+
+function findMarker(value: string): Element | null {
+  return document.head.querySelector(`[data-font="${CSS.escape(value)}"]`)
+}
+
+async function registerFaces(fontSet: FontFaceSet, family: string, faces: readonly FaceSource[]): Promise<void> {
+  await Promise.all(
+    faces.map(async (source) => {
+      const face = addFace(fontSet, family, source)
+      try {
+        await face?.load()
+      } catch (error) {
+        facesInSet.delete(faceKey(family, source))
+        throw error
+      }
+    }),
+  )
+  notifyFontFamiliesLoaded([family])
+}
+
+function addFace(fontSet: FontFaceSet, family: string, source: FaceSource): FontFace | null {
+  const key = faceKey(family, source)
+  if (facesInSet.has(key)) return null
+  facesInSet.add(key)
+  const { src, weight, style, unicodeRange } = source
+  const face = new FontFace(family, `url(${JSON.stringify(src)})`, {
+    weight,
+    style,
+    ...(unicodeRange && { unicodeRange }),
+  })
+  fontSet.add(face)
+  return face
+}
+
+function faceKey(family: string, { style, weight, src }: FaceSource): string {
+  return [family, style, weight, src].join('|')
+}
+
+/** Imported faces and those of the effects are in the font set already. */
+function familiesToLoad(families: readonly string[]): string[] {
+  const present = new Set([ASCII_FONT_FAMILY, ...embeddedFontFaces().map(({ family }) => family)])
+  const names = families.map((family) => family.trim() || DEFAULT_FONT_FAMILY)
+  return [...new Set(names)].filter((family) => !present.has(family))
+}
+
+function facesToCheck(family: string, weights: readonly number[]): string[] {
+  const entry = fontEntryOf(family)
+  return (entry.styles ?? ['normal']).flatMap((style) =>
+    weightsOf(entry, weights).map((weight) => `${style} ${weight} 16px ${cssFamily(entry.family)}`),
+  )
+}
+
+function weightsOf(entry: FontCatalogEntry, weights: readonly number[]): readonly number[] {
+  return weights.length > 0 ? weights : entry.weights
+}
+
+/** The family decides the width once text has another one than in a font that every system has. */
+function hasOwnWidth(
+  context: OffscreenCanvasRenderingContext2D,
+  family: string,
+  weight: number,
+  text: string,
+): boolean {
+  return ['serif', 'monospace'].some((generic) => {
+    context.font = `${weight} 48px ${generic}`
+    const fallbackWidth = context.measureText(text).width
+    context.font = `${weight} 48px ${cssFamily(family)}, ${generic}`
+    return context.measureText(text).width !== fallbackWidth
+  })
+}
+
+/** Once a family and page. */
+function tellMissingFonts(missing: readonly string[]): void {
+  const families = missing.filter((family) => !toldFamilies.has(family))
+  if (families.length === 0) return
+  for (const family of families) toldFamilies.add(family)
+  notices.warning(
+    translate('fonts.unavailable', {
+      defaultValue: '{{fonts}} could not be loaded. {{fallback}} is shown instead.',
+      fonts: families.join(', '),
+      fallback: DEFAULT_FONT_FAMILY,
+    }),
+  )
+}
