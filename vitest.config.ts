@@ -7,7 +7,18 @@ import { resolve } from './vite.config.ts'
 const chrome = await findChrome()
 
 /** Bundled before the first test: finding one on the way reloads the page in the middle of a run. */
-const PAGE_LIBRARIES = ['react', 'react-dom/client', 'react/jsx-dev-runtime', 'radix-ui', 'zod', 'mediabunny']
+const PAGE_LIBRARIES = [
+  'react',
+  'react-dom/client',
+  'react/jsx-dev-runtime',
+  'radix-ui',
+  'zod',
+  'mediabunny',
+  'hash-wasm',
+  '@mediabunny/aac-encoder',
+  '@mediabunny/mp3-encoder',
+  '@mediabunny/ac3',
+]
 
 export default defineConfig({
   resolve,

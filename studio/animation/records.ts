@@ -142,7 +142,7 @@ export interface EvaluationSession {
   /** What is being worked out: the second visit ends a loop. */
   active: Set<string>
   /** Loops ended so far; a result that took part in one is not kept. */
-  cutLoops: number
+  loops: { cut: number }
   audioBehaviourEnvelopes?: AudioEnvelopes
   /** Springs of a context that keeps none. */
   springs: Map<string, unknown>

@@ -214,7 +214,7 @@ function followBySpring(
   }
 
   const key = `${item.id}:${behaviour.id}`
-  const cuts = session.cutLoops
+  const cuts = session.loops.cut
   const stored = springs.get(key) as SpringState[] | undefined
   const states = stored ?? [{ value: context.preBehaviourValueAt(item.from), velocity: 0 }]
   const known = states.length
@@ -228,7 +228,7 @@ function followBySpring(
   const rest = frame - wholeFrame
   const shown = rest > 0 ? stepTo(state, frame, rest) : state
   // What was worked out while a loop was cut short holds for this visit alone.
-  if (session.cutLoops !== cuts) states.length = known
+  if (session.loops.cut !== cuts) states.length = known
   else if (!stored) springs.set(key, states)
   return shown?.value ?? value
 }

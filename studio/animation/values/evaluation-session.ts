@@ -1,5 +1,4 @@
 import type { TimelineItem } from '@/document/records'
-import { readEffectParamForExpression } from '../drivers/effect-parameters'
 import { isVectorProperty, vectorPropertyOf } from '../properties/vector-components'
 import type {
   EvaluationContext,
@@ -12,27 +11,23 @@ import type {
   SessionContext,
 } from '../records'
 import { envelopeLevelAt, loudnessEnvelopeKey } from './audio-envelopes'
+import { readEffectNumber } from './effect-values'
 import { retimeRovingKeys } from './interpolation'
 import { laneIndexOf } from './lane-index'
 import { atFrame, propertyValueAt, valueBeforeExpression } from './property-values'
+import { freshCaches } from './session-caches'
 import { worldTransformAt } from './world-transforms'
 
 export type ExpressionEvaluator = (source: string, run: ExpressionRunContext) => ExpressionResult
 
 /** Fresh caches around the evaluator of expressions. */
 export function makeEvaluationSession(evaluate: ExpressionEvaluator): EvaluationSession {
-  return {
-    cache: new Map(),
-    vectorCache: new Map(),
-    expressionCache: new Map(),
-    expressionErrors: new Map(),
+  return freshCaches({
     active: new Set(),
-    cutLoops: 0,
-    springs: new Map(),
-    transforms: new Map(),
+    loops: { cut: 0 },
     compositions: new Map(),
     runExpression: (request) => evaluate(request.source, expressionRunFor(request)),
-  }
+  })
 }
 
 /** An expression where it stands, also one that is not stored yet. */
@@ -62,7 +57,10 @@ function expressionRunFor({ itemId, property, preValue, context }: ExpressionReq
 }
 
 /** What the layers of a composition show at the context's frame. */
-function compositionRun(context: SessionContext, activeCameraAt = firstCamera(context)): ExpressionRunContext {
+function compositionRun(
+  context: SessionContext,
+  activeCameraAt = firstCamera(context),
+): ExpressionRunContext {
   const { session, canvas, globalFrame } = context
   return {
     preValue: 0,
@@ -75,9 +73,11 @@ function compositionRun(context: SessionContext, activeCameraAt = firstCamera(co
     comp: (name) => {
       const found = context.compositions?.find(name)
       if (!found) return { error: `Couldn’t find comp named “${name}”` }
-      return 'error' in found ? found : compositionRun(insideComposition(found, context), found.activeCameraAt)
+      return 'error' in found
+        ? found
+        : compositionRun(insideComposition(found, context), found.activeCameraAt)
     },
-    effectParam: (id, effect, param, frame) => readEffectParamForExpression(context, id, effect, param, frame),
+    effectParam: (id, effect, param, frame) => readEffectNumber(context, id, effect, param, frame),
     worldTransform: (id, frame) => {
       const layer = context.getItem(id)
       return layer ? worldTransformAt(layer, context, frame, session) : null
@@ -92,16 +92,7 @@ function compositionRun(context: SessionContext, activeCameraAt = firstCamera(co
 function insideComposition(composition: EvaluationContext, context: SessionContext): SessionContext {
   const { session } = context
   const known = session.compositions.get(composition.id)
-  const own: EvaluationSession = known ?? {
-    ...session,
-    cache: new Map(),
-    vectorCache: new Map(),
-    expressionCache: new Map(),
-    expressionErrors: new Map(),
-    springs: new Map(),
-    transforms: new Map(),
-    audioBehaviourEnvelopes: undefined,
-  }
+  const own = known ?? { ...freshCaches(session), audioBehaviourEnvelopes: undefined }
   session.compositions.set(composition.id, own)
   const { canvas, getItem, getItems, getKeyframes, markers } = composition
   return {
@@ -120,8 +111,9 @@ function firstCamera(context: ExpressionContext): (frame: number) => string | nu
   return (frame) =>
     context
       .getItems?.()
-      .find((item) => item.type === 'camera' && item.from <= frame && frame < item.from + item.durationInFrames)
-      ?.id ?? null
+      .find(
+        (item) => item.type === 'camera' && item.from <= frame && frame < item.from + item.durationInFrames,
+      )?.id ?? null
 }
 
 function keysOf(

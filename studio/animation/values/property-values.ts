@@ -127,7 +127,7 @@ export function applyExpression(
   const key = `expression:${itemId}:${property}`
   if (endsLoop(session, key)) return { value, error: EXPRESSION_CYCLE }
 
-  const loops = session.cutLoops
+  const loops = session.loops.cut
   session.active.add(key)
   let result: ExpressionResult
   try {
@@ -145,7 +145,7 @@ export function applyExpression(
     result = { value, error: WRONG_VALUE_TYPE }
   }
   const { error } = result
-  if (session.cutLoops === loops) {
+  if (session.loops.cut === loops) {
     if (error) session.expressionErrors.set(cacheKey, error)
     else session.expressionCache.set(cacheKey, result.value)
   }
@@ -281,7 +281,7 @@ function percentOf(value: number, full: number): number {
 /** True on the second visit, which answers with the value so far. */
 function endsLoop(session: EvaluationSession, key: string): boolean {
   if (!session.active.has(key)) return false
-  session.cutLoops++
+  session.loops.cut++
   return true
 }
 
@@ -291,8 +291,8 @@ function keepUnlessLooped<Value>(
   key: string,
   work: () => Value,
 ): Value {
-  const loops = session.cutLoops
+  const loops = session.loops.cut
   const value = work()
-  if (session.cutLoops === loops) cache.set(key, value)
+  if (session.loops.cut === loops) cache.set(key, value)
   return value
 }

@@ -9,6 +9,7 @@ import type {
 } from '../records'
 import { layerTransformAt } from './layer-transform'
 import { createTransformSession, rigWeightAt, worldTransformOf } from './parents'
+import { freshCaches } from './session-caches'
 
 /** The layer that is being edited, with keys and a drag that the look-ups don't know yet. */
 export interface OwnLayer {
@@ -58,13 +59,28 @@ export function worldTransformAt(
   session: EvaluationSession,
   own?: OwnLayer,
 ): ResolvedTransform {
+  const { resolver, session: shared } = sharedTransforms(source, frame, session)
   const isAlike =
     (!own?.keyframes || own.keyframes === source.getKeyframes?.(item.id)) &&
     (!own?.previewTransform || own.previewTransform === source.getPreviewTransform?.(item.id)) &&
     source.getItem(item.id) === item
-  if (!isAlike) return worldTransformOf(item, makeTransformResolver(source, frame, session, own))
-  const shared = sharedTransforms(source, frame, session)
-  return worldTransformOf(item, shared.resolver, shared.session)
+  if (isAlike) return worldTransformOf(item, resolver, shared)
+
+  // Another version of the layer: its parents are the same, its own place is for this answer alone.
+  const local = makeTransformResolver(source, frame, freshCaches(session), own).resolveLocal(item)
+  const { cache, locals } = shared
+  const kept = { world: cache.get(item.id), local: locals.get(item.id) }
+  cache.delete(item.id)
+  locals.set(item.id, local)
+  const world = worldTransformOf(item, resolver, shared)
+  putBack(cache, item.id, kept.world)
+  putBack(locals, item.id, kept.local)
+  return world
+}
+
+function putBack<Value>(map: Map<string, Value>, key: string, value: Value | undefined): void {
+  if (value === undefined) map.delete(key)
+  else map.set(key, value)
 }
 
 function sharedTransforms(

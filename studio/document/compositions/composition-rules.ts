@@ -13,7 +13,7 @@ export interface CompositionEntry {
   entries: readonly ItemKeyframes[]
 }
 
-type TimelineContent = Pick<Composition, 'items' | 'transitions' | 'keyframes'>
+export type TimelineContent = Pick<Composition, 'items' | 'transitions' | 'keyframes'>
 
 /** True when the inserted composition is the parent or holds it at any depth. */
 export function compositionContains(
@@ -71,6 +71,11 @@ export function removeItemsFromTimeline<Timeline extends TimelineContent>(
     ...(transitions?.some(touches) && { transitions: transitions.filter((entry) => !touches(entry)) }),
     ...(keyframes && { keyframes: keyframes.filter((container) => !ids.has(container.itemId)) }),
   }
+}
+
+/** What a transition becomes that can no longer play its composition. */
+export function asCrossDissolve({ compositionId: _, ...transition }: Transition): Transition {
+  return { ...transition, presentation: 'dissolve' }
 }
 
 /** The index with timelines that are not in the project yet, or not in this form. */

@@ -66,7 +66,7 @@ const normalizeSurface = recordOf<ModelSurface>({
   doubleSided: readFlag,
 })
 
-export const normalizeModelOptions = recordOf<ModelOptions>({
+const normalizeModelOptions = recordOf<ModelOptions>({
   pivot: choiceOf('bounds-center', 'bounds-bottom', 'origin'),
   clip: readText,
   loop: choiceOf('loop', 'once', 'pingpong'),
@@ -84,7 +84,7 @@ const PRIMITIVE_NUMBERS: Record<PrimitiveSource['shape'], Partial<FieldReaders<P
 }
 
 /** Of a primitive only the numbers that its shape has. */
-export const normalizeModelSource: Reader<ModelSource> = (value) => {
+const normalizeModelSource: Reader<ModelSource> = (value) => {
   if (!isRecord(value)) return undefined
   const { kind, shape } = value
   if (kind === 'gltf') {
@@ -282,7 +282,7 @@ const readLayoutFields = recordOf<ContainerLayout>(
   ['direction'],
 )
 
-export const normalizeContainerLayout: Reader<ContainerLayout> = (value) => {
+const normalizeContainerLayout: Reader<ContainerLayout> = (value) => {
   const layout = readLayoutFields(value)
   if (!layout || layout.direction === 'grid') return layout
   const { columns: _, ...line } = layout

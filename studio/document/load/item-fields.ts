@@ -128,7 +128,7 @@ const isWord = (value: unknown) =>
   isNumber(value.endSeconds) &&
   typeof value.text === 'string'
 
-export const readCues = listWhere<CaptionCue>(isCue)
+const readCues = listWhere<CaptionCue>(isCue)
 
 const readTranscript: Reader<CaptionTranscriptRecord> = (value) => {
   if (!isRecord(value)) return undefined

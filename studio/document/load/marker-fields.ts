@@ -10,7 +10,7 @@ const MAX_ZOOM = 10
 
 const readDuration = wholeWithin(1, Number.POSITIVE_INFINITY)
 
-export const normalizeMarkerTrigger = recordOf<MarkerTrigger>(
+const normalizeMarkerTrigger = recordOf<MarkerTrigger>(
   {
     id: readText,
     kind: choiceOf('beat', 'zoom', 'emphasis', 'cut', 'accent'),

@@ -9,7 +9,6 @@ import type {
   Composition,
   ItemType,
   StoredTimeline,
-  TextItem,
   TimelineItem,
   TimelineRepair,
   Track,

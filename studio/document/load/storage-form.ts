@@ -59,7 +59,7 @@ export function serializeTimeline(document: ProjectDocument): StoredTimeline {
 }
 
 /** Undefined when there are none. */
-export function serializeCompositions(compositions: readonly Composition[]): Composition[] | undefined {
+function serializeCompositions(compositions: readonly Composition[]): Composition[] | undefined {
   if (compositions.length === 0) return undefined
   return compositions.map((composition) => {
     const { transitions, keyframes, markers, inPoint, outPoint, backgroundColor, busAudioEq, ...rest } =
@@ -79,7 +79,7 @@ export function serializeCompositions(compositions: readonly Composition[]): Com
   })
 }
 
-export function serializeItemKeyframes(container: ItemKeyframes): ItemKeyframes {
+function serializeItemKeyframes(container: ItemKeyframes): ItemKeyframes {
   const { properties, vectorProperties, discreteProperties, separatedVectorProperties, ...rest } = container
   return {
     ...rest,
@@ -130,7 +130,7 @@ function mediaOfItem(item: TimelineItem): unknown[] {
   return [
     item.mediaId,
     mediumOfStoredSound(item.audioSrc),
-    source && 'mediaId' in source ? source.mediaId : undefined,
+    isRecord(source) ? source.mediaId : undefined,
     light?.environment?.assetId,
     ...surfaces.map((surface) => surface?.textureMediaId),
     ...(Array.isArray(scene?.assetIds) ? scene.assetIds : []),

@@ -1,9 +1,9 @@
-import { removeItemsFromTimeline } from '../compositions/composition-rules'
+import { asCrossDissolve, removeItemsFromTimeline } from '../compositions/composition-rules'
 import { patchItem } from '../core/item-patch'
 import type { Composition, TimelineItem, TimelineRepair, Transition } from '../records'
 
 /** A reference by which a composition would play inside itself. */
-export interface CycleEdge {
+interface CycleEdge {
   /** The one that holds the reference. */
   compositionId: string
   /** The clip or the transition that refers. */
@@ -58,7 +58,7 @@ export function repairTrackOverlaps(
 }
 
 /** The references that close a circle; without them no composition holds itself. */
-export function findCompositionCycles(compositions: readonly Composition[]): CycleEdge[] {
+function findCompositionCycles(compositions: readonly Composition[]): CycleEdge[] {
   const byId = new Map(compositions.map((composition) => [composition.id, composition]))
   const state = new Map<string, 'active' | 'done'>()
   const cycles: CycleEdge[] = []
@@ -119,10 +119,6 @@ export function removeCompositionCycles(
     }
     return repaired
   })
-}
-
-function asCrossDissolve({ compositionId: _, ...transition }: Transition): Transition {
-  return { ...transition, presentation: 'dissolve' }
 }
 
 function referencesOf({ id, items, transitions = [] }: Composition): CycleEdge[] {

@@ -6,7 +6,7 @@ import type { MediaMetadata, Workspace } from '@/storage/records'
 import { getThumbnailsByMediaIds } from '@/storage/workspace/media-records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
-import { listWorkspaceEntries } from '@/storage/workspace/workspace-files'
+import { listWorkspaceEntries, removeEntry, writeWorkspaceFile } from '@/storage/workspace/workspace-files'
 import { makeTestGif, makeTestPicture, makeTestSound, makeTestVideo } from '../media-fixture'
 import { generateThumbnail, processMedia } from './media-processor'
 
@@ -23,42 +23,160 @@ beforeAll(async () => {
 })
 
 beforeEach(() => {
-  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  for (const level of ['info', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {})
   MediaLibraryStore.getState().setCurrentProject('film')
 })
 
-const video = { width: 64, height: 36, fps: 25, frames: 30, sound: true }
+const VIDEO = { width: 64, height: 36, fps: 25, frames: 30, sound: true }
 
-it.each<[string, () => File | Promise<File>, Partial<MediaMetadata>, [width: number, height: number]]>([
+it.each<[string, () => File | Promise<File>, number, Partial<MediaMetadata>, thumbnail: [number, number]]>([
   [
     'MP4',
-    () => makeTestVideo({ ...video, format: 'mp4' }),
+    () => makeTestVideo({ ...VIDEO, format: 'mp4' }),
+    1.2,
     { width: 64, height: 36, fps: 25, codec: 'avc', audioCodec: 'aac', keyframeTimestamps: [0, 1] },
     [320, 180],
   ],
   [
     'WebM',
-    () => makeTestVideo({ ...video, width: 36, height: 64, fps: 30_000 / 1001, format: 'webm' }),
+    () => makeTestVideo({ ...VIDEO, width: 36, height: 64, fps: 30_000 / 1001, format: 'webm' }),
+    1,
     { width: 36, height: 64, fps: 30_000 / 1001, codec: 'vp9', audioCodec: 'opus' },
     [180, 320],
   ],
-  ['PNG', () => makeTestPicture(100, 50), { width: 100, height: 50, codec: 'png', duration: 0 }, [320, 160]],
-  ['GIF', () => makeTestGif(8, 8, ['#ff0000', '#0000ff']), { width: 8, height: 8, codec: 'gif' }, [320, 320]],
-  ['SVG', () => new File([SVG], 'x.svg'), { width: 40, height: 20, codec: 'svg' }, [320, 160]],
-  ['WAV', () => makeTestSound({ seconds: 2.5, format: 'wav' }), { duration: 2.5, codec: 'pcm-s16' }, [320, 180]],
-  ['MP3', () => makeTestSound({ seconds: 2, format: 'mp3' }), { codec: 'mp3', width: 0 }, [320, 180]],
-])('knows what an imported %s holds', async (_kind, make, facts, thumbnailSize) => {
+  ['PNG', () => makeTestPicture(100, 50), 0, { width: 100, height: 50, codec: 'png' }, [320, 160]],
+  [
+    'GIF',
+    () => makeTestGif(8, 8, ['#ff0000', '#0000ff']),
+    0,
+    { width: 8, height: 8, codec: 'gif' },
+    [320, 320],
+  ],
+  ['SVG', () => new File([SVG], 'x.svg'), 0, { width: 40, height: 20, codec: 'svg' }, [320, 160]],
+  [
+    'WAV',
+    () => makeTestSound({ seconds: 2.5, format: 'wav' }),
+    2.5,
+    { codec: 'pcm-s16', width: 0 },
+    [320, 180],
+  ],
+  ['MP3', () => makeTestSound({ seconds: 2, format: 'mp3' }), 2, { codec: 'mp3', width: 0 }, [320, 180]],
+])('knows what an imported %s holds', async (_kind, make, seconds, facts, thumbnailSize) => {
   const file = await make()
-  const [media] = await MediaLibraryStore.getState().importMediaFromFile(file)
+  const [imported] = await MediaLibraryStore.getState().importMediaFromFile(file)
+  const media = MediaLibraryStore.getState().mediaById[imported!.id]!
   expect(media).toMatchObject({ ...facts, fileSize: file.size, contentHash: await sha256(file) })
-  if (media!.codec !== 'png' && !file.type.startsWith('image')) expect(media!.duration).toBeCloseTo(
-    media!.duration, 1)
-  expect(MediaLibraryStore.getState().mediaById[media!.id]).toMatchObject({ id: media!.id })
-  expect(await sha256((await mediaLibraryService.getMediaFile(media!.id))!)).toBe(media!.contentHash)
-  const thumbnail = (await getThumbnailsByMediaIds([media!.id])).get(media!.id)!
+  expect(media.duration).toBeCloseTo(seconds, 1)
+  expect(await sha256((await mediaLibraryService.getMediaFile(media))!)).toBe(media.contentHash)
+  const thumbnail = (await getThumbnailsByMediaIds([media.id])).get(media.id)!
   const { width, height } = await createImageBitmap(thumbnail)
   expect([thumbnail.type, width, height]).toEqual(['image/webp', ...thumbnailSize])
 })
+
+it('recognises a file by its content and heals a medium whose file was removed by hand', async () => {
+  const file = await makeTestPicture(33, 33)
+  const renamed = new File([file], 'another name.png', { type: file.type })
+  const [first, second] = await Promise.all([
+    mediaLibraryService.importMediaFile(file, 'film'),
+    mediaLibraryService.importMediaFile(renamed, 'other'),
+  ])
+  expect(second.id).toBe(first.id)
+  expect((await mediaLibraryService.getMediaForProject('other')).map(({ id }) => id)).toEqual([first.id])
+
+  await removeEntry(workspace.root, ['media', first.id, first.fileName])
+  expect(await mediaLibraryService.getMediaFile(first.id)).toBeNull()
+  expect(await mediaLibraryService.importMediaFile(file, 'film')).toMatchObject({ isDuplicate: true })
+  expect((await mediaLibraryService.getMediaFile(first.id))?.size).toBe(file.size)
+})
+
+it('keeps the files of a medium as long as a project uses it', async () => {
+  const file = await makeTestPicture(34, 34)
+  const { id } = await mediaLibraryService.importMediaFile(file, 'film')
+  await mediaLibraryService.addMediaToProject('other', id)
+  await mediaLibraryService.deleteMediaFromProject('film', id)
+  expect(await mediaLibraryService.getMediaFile(id)).not.toBeNull()
+  await mediaLibraryService.deleteMediaBatchFromProject('other', [id, 'unknown'])
+  expect(await listWorkspaceEntries(workspace.root, ['media', id])).toEqual([])
+  await expect(mediaLibraryService.deleteMediaFromProject('other', id)).rejects.toThrow(
+    'Failed to delete all 1',
+  )
+})
+
+it('links a picked file, tells when it is gone or another one, and takes it again from a new place', async () => {
+  const file = await makeTestVideo({ ...VIDEO, frames: 5, sound: false, format: 'webm' })
+  const pick = async (name: string, data: Blob = file) => {
+    await writeWorkspaceFile(workspace.root, ['picked', name], data)
+    const folder = await workspace.root.getDirectoryHandle('picked')
+    return folder.getFileHandle(name)
+  }
+  const library = MediaLibraryStore.getState()
+  const picked = await pick('holiday.webm')
+  const [media] = await library.importHandles([picked])
+  const { id } = media!
+  expect(media).toMatchObject({ storageType: 'handle', fileName: 'holiday.webm', fps: 25 })
+  await library.loadMediaItems()
+  const listed = MediaLibraryStore.getState().mediaById[id]!
+  expect((await mediaLibraryService.getMediaFile(listed))?.size).toBe(file.size)
+  expect(await library.importHandles([picked])).toEqual([])
+  expect(await library.importHandlesForPlacement([picked])).toMatchObject([{ id, isDuplicate: true }])
+
+  await removeEntry(workspace.root, ['picked', 'holiday.webm'])
+  await expect(mediaLibraryService.getMediaFile(id)).rejects.toMatchObject({
+    code: 'file_missing',
+    message: 'File "holiday.webm" not found. It may have been moved or deleted.',
+  })
+  await library.scanMediaHealth()
+  expect(MediaLibraryStore.getState().brokenMediaInfo).toEqual({ [id]: { reason: 'file_missing' } })
+
+  expect(await library.relinkMedia(id, await pick('photo.png', await makeTestPicture(9, 9)))).toBe(false)
+  const foreign = await pick('foreign.webm', new Blob([file, 'more']))
+  const expectedContentHash = await sha256(file)
+  await expect(mediaLibraryService.relinkMediaHandle(id, foreign, { expectedContentHash })).rejects.toThrow(
+    'The selected file size does not match the original source',
+  )
+  expect(await library.relinkMedia(id, await pick('renamed.webm'))).toBe(true)
+  expect(MediaLibraryStore.getState()).toMatchObject({
+    brokenMediaIds: [],
+    mediaById: { [id]: { fileName: 'renamed.webm', storageType: 'handle' } },
+  })
+  expect((await mediaLibraryService.getMediaFile(id))?.size).toBe(file.size)
+})
+
+it.each<[string, () => File | Promise<File>, string]>([
+  ['no bytes', () => new File([], 'a.mp4'), 'File is empty'],
+  ['another type', () => new File(['x'], 'a.docx'), 'Unsupported file type: docx. Supported types: video'],
+  ['noise', () => new File([noise()], 'a.mp4'), 'a.mp4: This file is damaged, or not of the kind that'],
+  [
+    'half a film',
+    () => halfOf(makeTestVideo({ ...VIDEO, format: 'mp4' })),
+    'test.mp4: This file is damaged: its end is missing.',
+  ],
+  ['a broken picture', () => new File([noise()], 'a.png'), 'a.png: This file is damaged'],
+  ['sound alone', () => soundAsVideo(), 'a.webm: No video track found in file'],
+  ['a playlist', () => new File(['#EXTM3U\nhttp://localhost/a.ts'], 'a.mp4'), 'a.mp4: This file is damaged'],
+])('refuses %s in a sentence and leaves nothing behind', async (_fault, make, sentence) => {
+  const before = await listWorkspaceEntries(workspace.root, ['media'])
+  const file = await make()
+  await expect(mediaLibraryService.importMediaFile(file, 'film')).rejects.toMatchObject({
+    code: 'unknown',
+    message: expect.stringContaining(sentence),
+  })
+  expect(await listWorkspaceEntries(workspace.root, ['media'])).toEqual(before)
+})
+
+async function halfOf(making: Promise<File>): Promise<File> {
+  const file = await making
+  return new File([file.slice(0, file.size / 2)], file.name)
+}
+
+async function soundAsVideo(): Promise<File> {
+  return new File([await makeTestSound({ seconds: 0.1, format: 'wav' })], 'a.webm', { type: 'video/webm' })
+}
+
+function noise(): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from({ length: 5_000 }, (_, index) => (index * 7919) >> 3)
+}
 
 async function sha256(file: Blob): Promise<string> {
   const digest = await crypto.subtle.digest('SHA-256', await file.arrayBuffer())

@@ -43,11 +43,12 @@ export function probeVideo(file: Blob, options: { keyframes: boolean }): Promise
       input.getPrimaryAudioTrack(),
     ])
     if (!video) throw new UnreadableMediaError('No video track found in file')
+    if (!(duration > 0)) throw new UnreadableMediaError('This file is damaged: its end is missing.')
     const { bestGuessFrameRate } = await video.computeFrameRateMetrics()
     const keyframeTimestamps = options.keyframes ? await readKeyframeTimes(video) : undefined
     return {
       type: 'video',
-      duration: duration || 0,
+      duration,
       width: (await video.getDisplayWidth()) || FALLBACK_SIZE.width,
       height: (await video.getDisplayHeight()) || FALLBACK_SIZE.height,
       fps: Number.isFinite(bestGuessFrameRate) ? bestGuessFrameRate : 0,

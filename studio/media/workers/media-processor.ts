@@ -84,7 +84,8 @@ export async function generateThumbnail(
   const { mimeType } = fileTypeOf(file)
   if (mimeType.startsWith('video/')) return makeVideoThumbnail(file, { maxSize, quality, atSeconds })
   if (mimeType.startsWith('audio/')) return makeSoundCard(file.name, { maxSize, quality })
-  const url = URL.createObjectURL(file)
+  // An SVG is known by its type alone.
+  const url = URL.createObjectURL(file.slice(0, file.size, mimeType))
   try {
     const picture = await loadPicture(url)
     const size = fitThumbnailSize(picture.naturalWidth, picture.naturalHeight, maxSize)

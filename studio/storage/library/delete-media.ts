@@ -23,6 +23,7 @@ export async function deleteMedia(mediaId: string): Promise<void> {
     })
   }
   await deleteStoredMedia(media)
+  await deleteSharedFiles([media])
 }
 
 export async function deleteMediaBatch(mediaIds: readonly string[]): Promise<void> {
@@ -50,6 +51,7 @@ export async function deleteMediaBatchFromProject(
     await removeMediaLinks(projectId, ids)
     const unused = await findUnusedMedia(ids)
     missing.push(...(await collectFailures(unused, (id) => deleteStoredMedia(mediaById.get(id)!))))
+    await deleteSharedFiles(unused.map((id) => mediaById.get(id)!))
   }
   reportFailures(missing.length, wanted.length)
 }
@@ -58,18 +60,23 @@ export async function deleteMediaBatchFromProject(
 async function deleteStoredMedia(media: MediaMetadata): Promise<void> {
   await settleCleanUp(media.id, () => libraryPorts.deleteDerivedMedia(media))
   await deleteMediaRecord(media.id)
-  await settleCleanUp(media.id, () => deleteSharedFiles(media))
 }
 
-/** Proxies and private files, which media of equal content share. */
-async function deleteSharedFiles(media: MediaMetadata): Promise<void> {
+/** Proxies and private files, unless other media of equal content use them. */
+async function deleteSharedFiles(deleted: readonly MediaMetadata[]): Promise<void> {
+  if (deleted.length === 0) return
+  const { proxyService } = libraryPorts
   const others = await readAllMediaMetadata(currentWorkspaceRoot(), 'deleteMedia')
-  const key = proxyKeyOf(media)
-  if (others.some((other) => proxyKeyOf(other) === key)) libraryPorts.proxyService.clearProxyKey(media.id)
-  else await libraryPorts.proxyService.deleteProxy(media.id, key)
-  const { storageType, opfsPath } = media
-  if (storageType !== 'opfs' || !opfsPath || others.some((other) => other.opfsPath === opfsPath)) return
-  await removeScopedFile(currentWorkspaceScope(), opfsPath)
+  const usedKeys = new Set(others.map(proxyKeyOf))
+  const usedPaths = new Set(others.map(({ opfsPath }) => opfsPath))
+  for (const media of deleted) {
+    const key = proxyKeyOf(media)
+    if (usedKeys.has(key)) proxyService.clearProxyKey(media.id)
+    else await settleCleanUp(media.id, () => proxyService.deleteProxy(media.id, key))
+    const { storageType, opfsPath } = media
+    if (storageType !== 'opfs' || !opfsPath || usedPaths.has(opfsPath)) continue
+    await settleCleanUp(media.id, () => removeScopedFile(currentWorkspaceScope(), opfsPath))
+  }
 }
 
 async function settleCleanUp(mediaId: string, step: () => Promise<void>): Promise<void> {

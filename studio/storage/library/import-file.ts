@@ -20,6 +20,8 @@ const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 /** An animation announces itself before the first picture data, near the start. */
 const PNG_SEARCH_BYTES = 1_048_576
 const PNG_SIGNATURE_BYTES = 8
+/** "acTL" and "IDAT". */
+const PNG_CHUNKS = { animation: 0x6163544c, pictureData: 0x49444154 }
 
 const LARGEST_PAGE_HASH_BYTES = 8 * 1024 * 1024
 const SHA256 = /^[0-9a-f]{64}$/
@@ -133,6 +135,3 @@ async function isAnimatedPng(file: File): Promise<boolean> {
   }
   return false
 }
-
-/** "acTL" and "IDAT". */
-const PNG_CHUNKS = { animation: 0x6163544c, pictureData: 0x49444154 }

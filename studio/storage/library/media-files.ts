@@ -16,7 +16,7 @@ const log = createLogger('MediaFiles')
 
 /** The bytes from wherever they lie; a copy in the workspace stands in for a linked file that is gone. */
 export async function getMediaFile(media: string | MediaMetadata): Promise<File | Blob | null> {
-  const record = typeof media === 'string' ? await getMedia(media) : media
+  const record = await completeRecord(media)
   if (!record) return null
   if (record.storageType === 'handle' && record.fileHandle) return getLinkedFile(record, record.fileHandle)
   const isPrivate = record.storageType !== 'workspace' && record.opfsPath
@@ -24,6 +24,12 @@ export async function getMediaFile(media: string | MediaMetadata): Promise<File 
   const found = file ?? (await getWorkspaceCopy(record.id))
   if (!found) log.warn('Media has no valid storage path:', record.id)
   return found
+}
+
+/** The records of a project's list lack the handle of a linked file. */
+async function completeRecord(media: string | MediaMetadata): Promise<MediaMetadata | null> {
+  if (typeof media === 'string') return getMedia(media)
+  return media.storageType === 'handle' && !media.fileHandle ? getMedia(media.id) : media
 }
 
 /** Asks the person when the browser has forgotten the permission. */

@@ -1,11 +1,14 @@
+import { scheduleBackgroundWork } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
 import { removeItems } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
+import type { MediaAlphaSettings } from '@/document/records'
 import { libraryPorts } from '../ports'
-import type { ImportedMedia, MediaMetadata } from '../records'
+import type { AlphaInterpretation, ImportedMedia, MediaMetadata } from '../records'
+import { updateMedia } from '../workspace/media-records'
 import { getTranscriptMediaIds } from '../workspace/transcripts'
 import { discardDeletedAssetOrganization } from './asset-organization'
 import { collectBatchImportResults, countFiles, formatBatchImportMessage } from './import-batch'
@@ -16,11 +19,16 @@ import { mediaBlobUrls } from './media-urls'
 import { proxyKeyOf } from './proxy-key'
 import { clearThumbnailCache } from './thumbnail-urls'
 
+const COMPLETION_DELAY_MS = 5_000
+
 const log = createLogger('MediaLibraryStore')
 
 /** The library of the open project. */
 export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
   const isOpen = (projectId: string | null) => get().currentProjectId === projectId
+
+  const replaceMediaItem = (media: MediaMetadata) =>
+    get().replaceMediaItems(get().mediaItems.map((item) => (item.id === media.id ? media : item)))
 
   /** Puts an imported medium into the list, unless another project has opened meanwhile. */
   const takeIn = (projectId: string, media: ImportedMedia) => {
@@ -31,8 +39,10 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       layeredCompositionId: _layers,
       ...record
     } = media
-    get().prependMediaItem(record)
+    if (get().mediaById[media.id]) replaceMediaItem(record)
+    else get().prependMediaItem(record)
     get().markMediaHealthy(media.id)
+    restoreProxies([record])
   }
 
   const importBatch = async (
@@ -79,9 +89,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
         const listed = new Set(present.map(({ id }) => id))
         get().replaceMediaItems(newestFirst([...present, ...removed.filter(({ id }) => !listed.has(id))]))
         set({
-          selectedMediaIds: selectedMediaIds.filter(
-            (id) => deleted.has(id) || get().selectedMediaIds.includes(id),
-          ),
+          selectedMediaIds: [...get().selectedMediaIds, ...selectedMediaIds.filter((id) => deleted.has(id))],
           error: (error as Error).message || failure,
         })
       }
@@ -99,9 +107,10 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     const media = await relinkMediaHandle(mediaId, handle)
     mediaBlobUrls.invalidate(mediaId)
     clearThumbnailCache(mediaId)
-    get().replaceMediaItems(get().mediaItems.map((item) => (item.id === mediaId ? media : item)))
+    replaceMediaItem(media)
     forgetClipAddresses(mediaId)
     get().markMediaHealthy(mediaId)
+    restoreProxies([media])
     return media
   }
 
@@ -113,6 +122,21 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     if (!isOpen(projectId)) return
     const statusOf = (id: string): TranscriptStatus => (withTranscript.has(id) ? 'ready' : 'idle')
     set({ transcriptStatus: Object.fromEntries(mediaIds.map((id) => [id, statusOf(id)])) })
+  }
+
+  /** Older records lack facts, and older media a copy that the person can find. */
+  const completeRecords = (projectId: string) => {
+    const complete = async () => {
+      if (!isOpen(projectId)) return
+      const service = await loadService()
+      const { mediaItems, brokenMediaIds } = get()
+      const healthy = mediaItems.filter(({ id }) => !brokenMediaIds.includes(id))
+      await service.mirrorOpfsMediaToWorkspace(healthy)
+      await service.probeMissingVideoSourceColors(healthy, (media) => {
+        if (isOpen(projectId)) replaceMediaItem(media)
+      })
+    }
+    scheduleBackgroundWork(complete, { priority: 'heavy', delayMs: COMPLETION_DELAY_MS })
   }
 
   return {
@@ -140,10 +164,12 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
           projectId,
           items.map(({ id }) => id),
         )
-        void get().scanMediaHealth()
+        void get()
+          .scanMediaHealth()
+          .then(() => completeRecords(projectId))
       } catch (error) {
+        log.error('Could not load the media of the project', error)
         if (isOpen(projectId)) set({ error: (error as Error).message })
-        throw error
       } finally {
         if (isOpen(projectId)) set({ isLoading: false })
       }
@@ -311,6 +337,43 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     showNotification: ({ type, message }) => notices[type](message),
   }
 })
+
+let lastAlphaSettings: { items: MediaMetadata[]; settings: Record<string, MediaAlphaSettings> } | null = null
+
+/** How each medium's alpha is read; undo puts it back, in the library and on disk. */
+export const mediaAlphaSettings = {
+  read(): Record<string, MediaAlphaSettings> {
+    const { mediaItems: items } = MediaLibraryStore.getState()
+    if (lastAlphaSettings?.items !== items) {
+      const entries = items
+        .filter(({ alphaInterpretation, alphaMatteColor }) => alphaInterpretation ?? alphaMatteColor)
+        .map((media) => [media.id, alphaSettingsOf(media)])
+      lastAlphaSettings = { items, settings: Object.fromEntries(entries) }
+    }
+    return lastAlphaSettings.settings
+  },
+  restore(settings: Record<string, MediaAlphaSettings>): void {
+    const { mediaItems, replaceMediaItems } = MediaLibraryStore.getState()
+    const restored = mediaItems.map((media) => {
+      const { interpretation, matteColor } = settings[media.id] ?? {}
+      if (media.alphaInterpretation === interpretation && media.alphaMatteColor === matteColor) return media
+      const fields = {
+        alphaInterpretation: interpretation as AlphaInterpretation | undefined,
+        alphaMatteColor: matteColor,
+      }
+      updateMedia(media.id, fields).catch((error) => log.warn('Could not save how alpha is read', error))
+      return { ...media, ...fields }
+    })
+    if (restored.some((media, index) => media !== mediaItems[index])) replaceMediaItems(restored)
+  },
+}
+
+function alphaSettingsOf({ alphaInterpretation, alphaMatteColor }: MediaMetadata): MediaAlphaSettings {
+  return {
+    ...(alphaInterpretation && { interpretation: alphaInterpretation }),
+    ...(alphaMatteColor && { matteColor: alphaMatteColor }),
+  }
+}
 
 async function loadService() {
   const { mediaLibraryService } = await import('./media-library-service')

@@ -31,10 +31,10 @@ export const mediaBlobUrls = {
     ObjectUrlRegistry.register(url, data, { fileSize: data.size, ...facts })
     blobUrlByMedia.set(mediaId, { url, holders: 1 })
     mediaIdByUrl.set(url, mediaId)
-    announceChange()
     return url
   },
-  get: (mediaId: string): string | null => blobUrlByMedia.get(mediaId)?.url ?? null,
+  get: (mediaId: string): string | null =>
+    servedUrlByMedia.get(mediaId) ?? blobUrlByMedia.get(mediaId)?.url ?? null,
   release(mediaId: string): void {
     const known = blobUrlByMedia.get(mediaId)
     if (known && --known.holders === 0) mediaBlobUrls.invalidate(mediaId)
@@ -53,6 +53,7 @@ export const mediaBlobUrls = {
     }
     if (known || served) announceChange()
   },
+  /** Grows when addresses have gone, so that views ask for new ones. */
   get version(): number {
     return cacheVersion
   },
@@ -64,7 +65,7 @@ export const mediaBlobUrls = {
 
 /** An address that plays, loads as a picture and is readable by workers; null when the media cannot be opened. */
 export function resolveMediaUrl(mediaId: string): Promise<string | null> {
-  const known = servedUrlByMedia.get(mediaId) ?? mediaBlobUrls.get(mediaId)
+  const known = mediaBlobUrls.get(mediaId)
   if (known) return Promise.resolve(known)
   const running = pendingUrls.get(mediaId)
   if (running) return running
@@ -98,18 +99,23 @@ export function useMediaBlobUrl(mediaId: string | undefined): {
   hasStartedLoadingRef: { current: boolean }
   blobUrlVersion: number
 } {
-  const readUrl = useCallback(() => (mediaId ? mediaBlobUrls.get(mediaId) : null), [mediaId])
-  const [blobUrl, setBlobUrl] = useState(readUrl)
-  const hasStartedLoadingRef = useRef(false)
   const blobUrlVersion = useSyncExternalStore(mediaBlobUrls.subscribe, () => cacheVersion)
+  const [loaded, setLoaded] = useState<{ key: string; url: string | null } | null>(null)
+  const hasStartedLoadingRef = useRef(false)
+  const key = `${mediaId}@${blobUrlVersion}`
+  const cached = mediaId ? mediaBlobUrls.get(mediaId) : null
+  const setBlobUrl = useCallback((url: string | null) => setLoaded({ key, url }), [key])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another version may hold another address
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another medium or version has to be loaded anew
   useEffect(() => {
-    const url = readUrl()
-    if (url === null) hasStartedLoadingRef.current = false
-    setBlobUrl(url)
-  }, [readUrl, blobUrlVersion])
-  return { blobUrl, setBlobUrl, hasStartedLoadingRef, blobUrlVersion }
+    hasStartedLoadingRef.current = false
+  }, [key])
+  return {
+    blobUrl: loaded?.key === key ? loaded.url : cached,
+    setBlobUrl,
+    hasStartedLoadingRef,
+    blobUrlVersion,
+  }
 }
 
 async function openMedia(mediaId: string): Promise<string | null> {
@@ -135,7 +141,7 @@ async function openMedia(mediaId: string): Promise<string | null> {
 function factsOf(media: MediaMetadata, stored: FileSystemFileHandle | null): SourceFacts {
   const { storageType, opfsPath } = media
   if (storageType === 'opfs') return { storageType, opfsPath }
-  return { storageType, fileHandle: media.fileHandle ?? stored ?? undefined }
+  return { storageType, fileHandle: stored ?? media.fileHandle }
 }
 
 function announceChange(): void {

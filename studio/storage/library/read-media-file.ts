@@ -24,7 +24,7 @@ export async function readMediaFile(
   options: ReadOptions = {},
 ): Promise<MediaReading> {
   const kind = kindOfMimeType(mimeType)
-  if (kind === 'model') return (await import('./read-scene-file')).readModel(file, mimeType, options)
+  if (kind === 'model') return (await import('./read-scene-file')).readModel(file, options)
   if (kind === 'environment') return (await import('./read-scene-file')).readEnvironment(file, mimeType)
   if (kind === 'lottie') return readLottie(file, mimeType, options)
   const { metadata, thumbnail } = await probeMediaFile(file, mimeType, options)

@@ -26,7 +26,6 @@ const log = createLogger('ReadSceneFile')
 /** Packs a glTF with the files that it names; what is stored is one GLB. */
 export async function readModel(
   file: File,
-  _mimeType: string,
   { companions, withThumbnail = true }: ReadOptions,
 ): Promise<MediaReading> {
   const packed = await packModelForImport(file, companions)

@@ -1,3 +1,4 @@
+import { LruCache } from '@/base/lru-cache'
 import { DEFAULT_FONT_FAMILY } from './shipped-faces'
 
 /** A family name as CSS takes it, whatever letters it holds. */
@@ -20,6 +21,24 @@ export function cssFontOf(font: {
 export function firstFamilyOf(cssFont: string): string {
   const quoted = /"((?:[^"\\]|\\.)*)"/.exec(cssFont)?.[1] ?? ''
   return quoted.replaceAll(/\\(.)/g, '$1')
+}
+
+/** px. Text is measured at one size for all, so that no layout depends on the scale at which it is drawn. */
+const MEASURING_SIZE = 1000
+
+const measuringFonts = new LruCache<string, { font: string; scale: number }>({ maxEntries: 1000 })
+
+/** The font at the size in which text is measured, and what turns those px into its own. */
+export function measuringFontOf(cssFont: string): { font: string; scale: number } {
+  const known = measuringFonts.get(cssFont)
+  if (known) return known
+  const size = fontSizeOf(cssFont)
+  const measuring =
+    size > 0
+      ? { font: cssFont.replace(/[\d.]+px/, `${MEASURING_SIZE}px`), scale: size / MEASURING_SIZE }
+      : { font: cssFont, scale: 1 }
+  measuringFonts.set(cssFont, measuring)
+  return measuring
 }
 
 export function fontSizeOf(cssFont: string): number {

@@ -24,12 +24,14 @@ export async function catalogueFaces(
   const shipped = SHIPPED_FACES[entry.value]
   if (shipped) return shipped
   if (!entry.source) return webFontFaces(entry, axisTags)
-  return entry.source.faces.map(({ path, weight, style = 'normal' }) => ({
-    key: path,
-    src: path,
-    weight: String(weight),
-    style,
-  }))
+  return entry.source.faces.map(
+    ({ path, weight, style }): FaceSource => ({
+      key: path,
+      src: path,
+      weight: String(weight),
+      style: style ?? 'normal',
+    }),
+  )
 }
 
 /** The files that hold the faces nearest to the asked one. */

@@ -1,6 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { shortTextHash } from '@/base/text-hash'
 import type { FontRequest } from '../records'
+import { fontOptionsOf } from './catalogue'
 import { coversText, type FaceSource, fontSourcesFor } from './face-sources'
 import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
 
@@ -13,8 +14,9 @@ interface FaceVariant {
   used: number
 }
 
-/** An axis that is animated needs a variant for each of its steps. */
-const MAX_VARIANTS = 256
+const AXIS_STEPS = 100
+/** Room for a few animated axes at all their steps. */
+const MAX_VARIANTS = 400
 
 const logger = createLogger('Fonts')
 const variants = new Map<string, FaceVariant>()
@@ -27,14 +29,12 @@ let useCount = 0
  */
 export function canvasVariantFamily(request: FontRequest, text: string): string | null {
   const features = Object.entries(request.features ?? {}).sort()
-  const axes = Object.entries(request.axes ?? {})
-    .filter(([tag]) => tag !== 'wght')
-    .sort()
+  const axes = steppedAxes(request)
   if (features.length === 0 && axes.length === 0) return null
   const family = `${request.family} ${shortTextHash(JSON.stringify([features, axes]))}`
-  const variant = useVariant(family)
+  const variant = touchVariant(family)
   const letters = new Set([...text].map((letter) => letter.codePointAt(0)!))
-  const missing = letters.difference(variant.codePoints)
+  const missing = new Set([...letters].filter((codePoint) => !variant.codePoints.has(codePoint)))
   if (missing.size > 0 && currentFontSet()) {
     for (const codePoint of missing) variant.codePoints.add(codePoint)
     const load = loadVariant(family, request, missing, {
@@ -59,7 +59,7 @@ export async function registerFaceVariant(
 ): Promise<boolean> {
   const fontSet = currentFontSet()
   if (!fontSet) return false
-  const variant = useVariant(family)
+  const variant = touchVariant(family)
   const missing = faces.filter(({ key }) => !variant.keys.has(key))
   await Promise.all(
     missing.map(async ({ key, src, bytes, weight, style, unicodeRange }) => {
@@ -94,7 +94,20 @@ async function loadVariant(
   }
 }
 
-function useVariant(family: string): FaceVariant {
+/** The weight goes with the CSS font. An animated axis moves in steps, so that its variants can be made ahead. */
+function steppedAxes({ family, axes }: FontRequest): [tag: string, value: number][] {
+  const offered = fontOptionsOf(family).axes
+  return Object.entries(axes ?? {})
+    .filter(([tag]) => tag !== 'wght')
+    .map(([tag, value]): [string, number] => {
+      const axis = offered.find((candidate) => candidate.tag === tag)
+      const step = axis ? (axis.max - axis.min) / AXIS_STEPS : 0
+      return [tag, step > 0 ? Number((Math.round(value / step) * step).toFixed(4)) : value]
+    })
+    .sort()
+}
+
+function touchVariant(family: string): FaceVariant {
   const variant = variants.get(family) ?? { faces: [], keys: new Set(), codePoints: new Set(), used: 0 }
   variant.used = ++useCount
   if (!variants.has(family)) {
@@ -105,7 +118,9 @@ function useVariant(family: string): FaceVariant {
 }
 
 function dropOldestVariant(): void {
-  const [family, variant] = [...variants].reduce((oldest, entry) => (entry[1].used < oldest[1].used ? entry : oldest))
+  const [family, variant] = [...variants].reduce((oldest, entry) =>
+    entry[1].used < oldest[1].used ? entry : oldest,
+  )
   for (const face of variant.faces) currentFontSet()?.delete(face)
   variants.delete(family)
 }

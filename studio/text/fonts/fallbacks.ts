@@ -1,6 +1,6 @@
-import { embeddedFontFaces } from './project-faces'
 import { isCatalogueFamily } from './catalogue'
 import { FONT_FILE_FACTS } from './font-file-facts'
+import { embeddedFontFaces } from './project-faces'
 
 interface Script {
   name: string
@@ -45,8 +45,9 @@ const HAN = /[\p{Script=Han}\u3000-\u303F\uFF00-\uFFEF]/u
 const HAN_SCRIPTS = ['japanese', 'korean', 'chinese-traditional']
 const SIMPLIFIED_CHINESE: Script = { name: 'chinese-simplified', letters: HAN, family: 'Noto Sans SC' }
 
-const ONLY_LATIN = /^[\u0000-\u024F\u1E00-\u1EFF\u2010-\u2027\u2030-\u203A\u20A0-\u20BF\u2122]*$/
-const SERIF = /serif(?! ?sans)|garamond|playfair|merriweather$|lora|bodoni|fraunces|baskerville|crimson|stix|cormorant/i
+const ONLY_LATIN = /^[\s\u0020-\u024F\u1E00-\u1EFF\u2010-\u2027\u2030-\u203A\u20A0-\u20BF\u2122]*$/
+const SERIF =
+  /serif(?! ?sans)|garamond|playfair|merriweather$|lora|bodoni|fraunces|baskerville|crimson|stix|cormorant/i
 
 /** Families that cover the letters of the text which the family lacks; Han letters are read in the whole text. */
 export function fontFallbackFamilies(family: string, text: string, wholeText = text): string[] {
@@ -70,8 +71,8 @@ export function familyOfCluster(
 
 /** Whether the family has its own forms for brackets and dashes in columns, which otherwise turn. */
 export function hasUprightForms(family: string): boolean {
-  const imported = embeddedFontFaces().filter((face) => face.family === family)
-  if (imported.length > 0) return imported.some((face) => face.features?.some(({ tag }) => tag === 'vert'))
+  const features = importedFeatures(family)
+  if (features) return features.has('vert')
   const scripts = FONT_FILE_FACTS[family]?.scripts ?? []
   return scripts.some((script) => HAN_SCRIPTS.includes(script) || script === SIMPLIFIED_CHINESE.name)
 }
@@ -83,7 +84,28 @@ function scriptsOf(text: string, wholeText: string): Script[] {
   return [...found, around ?? SIMPLIFIED_CHINESE]
 }
 
-/** What an imported or unknown family covers isn't known: its fallbacks are named, and unused where it has the letters. */
+/** Features that only fonts for a script have. */
+const TELLING_FEATURES: Record<string, string> = {
+  arabic: 'fina',
+  japanese: 'vert',
+  korean: 'vert',
+  'chinese-traditional': 'vert',
+  'chinese-simplified': 'vert',
+}
+
+/**
+ * What an imported family covers is told by its features, else unknown: then its fallbacks are named, and go
+ * unused where it has the letters.
+ */
 function coversScript(family: string, script: string): boolean {
+  const features = importedFeatures(family)
+  if (features) return features.has(TELLING_FEATURES[script] ?? '')
   return isCatalogueFamily(family) && FONT_FILE_FACTS[family]?.scripts?.includes(script) === true
+}
+
+function importedFeatures(family: string): Set<string> | null {
+  const faces = embeddedFontFaces().filter((face) => face.family === family)
+  return faces.length > 0
+    ? new Set(faces.flatMap((face) => face.features?.map(({ tag }) => tag) ?? []))
+    : null
 }

@@ -2,6 +2,7 @@ import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import type { TextItem } from '@/document/records'
+import { layoutText, sharedTextMeasurer } from '../layout/text-layout'
 import { resolveTextSpans } from '../layout/text-style'
 import { ASCII_FONT_FAMILY } from './ascii-face'
 import { type FontCatalogEntry, fontEntryOf } from './catalogue'
@@ -94,13 +95,22 @@ export async function waitForFontsByWidth(
 
 /** Every face that the spans of a text need, its features and axes included. */
 export async function waitForTextFaces(style: Partial<TextItem>): Promise<void> {
-  const spans = resolveTextSpans({ text: '', ...style } as TextItem)
+  const item = { text: '', ...style } as TextItem
+  const spans = resolveTextSpans(item)
   const text = spans.map((span) => span.text).join('')
   const families = spans.flatMap((span) => [span.fontFamily, ...span.fallbackFamilies])
   const weights = [...new Set(spans.map((span) => span.fontWeight))]
   if (globalThis.document) await loadFonts(families, weights, text)
   else await registerRenderFonts(families, { weights, usedCodePoints: codePointsOf(text) })
+  requestFaceVariants(item)
   await faceVariantsLoaded()
+}
+
+/** Asks for the faces that carry features and axes; which letters stand upright in columns only a layout tells. */
+export function requestFaceVariants(item: TextItem): void {
+  const measurer = sharedTextMeasurer()
+  if (measurer) layoutText(item, 1000, 1000, measurer)
+  else resolveTextSpans(item)
 }
 
 /** What a render needs of these families, in workers too; a family that fails is logged. */
@@ -213,7 +223,11 @@ function findMarker(value: string): Element | null {
   return document.head.querySelector(`[data-font="${CSS.escape(value)}"]`)
 }
 
-async function registerFaces(fontSet: FontFaceSet, family: string, faces: readonly FaceSource[]): Promise<void> {
+async function registerFaces(
+  fontSet: FontFaceSet,
+  family: string,
+  faces: readonly FaceSource[],
+): Promise<void> {
   await Promise.all(
     faces.map(async (source) => {
       const face = addFace(fontSet, family, source)

@@ -4,7 +4,11 @@ import type { ImportedFontRecord } from '@/document/records'
 import type { FaceSource } from './face-sources'
 import { toSfntBytes } from './font-file'
 import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
-import { readVerticalGlyphMetrics, readVerticalMetricsTables, type VerticalGlyphMetrics } from './vertical-metrics'
+import {
+  readVerticalGlyphMetrics,
+  readVerticalMetricsTables,
+  type VerticalGlyphMetrics,
+} from './vertical-metrics'
 
 interface ProjectFace {
   font: ImportedFontRecord
@@ -70,7 +74,7 @@ export async function registerFontFace(font: ImportedFontRecord, bytes: ArrayBuf
 
 /** For contexts without a document, which hold no project: the faces come with their addresses. */
 export function registerFontsFromUrls(
-  fonts: readonly Pick<ImportedFontRecord, 'sha256' | 'family' | 'style' | 'weight'> & { url: string }[],
+  fonts: readonly (Pick<ImportedFontRecord, 'sha256' | 'family' | 'style' | 'weight'> & { url: string })[],
 ): Promise<void> {
   const addresses = new Map(fonts.map((font) => [font.sha256, font.url]))
   const records = fonts.map(
@@ -147,7 +151,10 @@ async function makeFace(font: ImportedFontRecord, bytes: Uint8Array<ArrayBuffer>
   const fontSet = currentFontSet()
   let registered: FontFace | null = null
   if (fontSet && typeof FontFace !== 'undefined') {
-    registered = await new FontFace(font.family, bytes, { style: font.style, weight: weightRange(font) }).load()
+    registered = await new FontFace(font.family, bytes, {
+      style: font.style,
+      weight: weightRange(font),
+    }).load()
     fontSet.add(registered)
   }
   return { font, bytes, url: URL.createObjectURL(new Blob([bytes])), registered }
@@ -169,7 +176,10 @@ function weightRange({ weight }: ImportedFontRecord): string {
 }
 
 /** Those that fit, else all. */
-export function preferred<Value>(values: readonly Value[], fits: (value: Value) => boolean): readonly Value[] {
+export function preferred<Value>(
+  values: readonly Value[],
+  fits: (value: Value) => boolean,
+): readonly Value[] {
   const fitting = values.filter(fits)
   return fitting.length > 0 ? fitting : values
 }

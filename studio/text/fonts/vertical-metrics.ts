@@ -51,7 +51,9 @@ export function readVerticalMetricsTables(bytes: Uint8Array): VerticalMetricsTab
 }
 
 function parseTables(tables: ReadonlyMap<string, Uint8Array>): VerticalMetricsTables | null {
-  const [head, maxp, cmap, vhea, vmtx] = ['head', 'maxp', 'cmap', 'vhea', 'vmtx'].map((tag) => tables.get(tag))
+  const [head, maxp, cmap, vhea, vmtx] = ['head', 'maxp', 'cmap', 'vhea', 'vmtx'].map((tag) =>
+    tables.get(tag),
+  )
   if (!head || !maxp || !cmap || !vhea || !vmtx) return null
   const unitsPerEm = new SfntReader(head, 18).u16()
   const hasLongOffsets = new SfntReader(head, 50).i16() !== 0

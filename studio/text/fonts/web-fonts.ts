@@ -1,4 +1,4 @@
-import { fontOptionsOf, type FontCatalogEntry } from './catalogue'
+import { type FontCatalogEntry, fontOptionsOf } from './catalogue'
 import type { FaceSource } from './face-sources'
 
 /** Where stylesheets of catalogue families come from, and the one host whose files they may name. */
@@ -44,18 +44,18 @@ export function webFontFaces(
 /** Reads the faces of a foreign stylesheet; those with files elsewhere are left out. */
 export function readFontStylesheet(css: string, filesOrigin: string): FaceSource[] {
   return [...css.matchAll(/@font-face\s*{([^}]*)}/g)].flatMap(([, body = '']) => {
-    const valueOf = (name: string) =>
+    const descriptor = (name: string) =>
       new RegExp(`(?:^|[;\\s])${name}\\s*:\\s*([^;]+)`).exec(body)?.[1]?.trim()
-    const src = /url\(\s*["']?([^"')\s]+)["']?\s*\)/.exec(valueOf('src') ?? '')?.[1]
+    const src = /url\(\s*["']?([^"')\s]+)["']?\s*\)/.exec(descriptor('src') ?? '')?.[1]
     const address = src && URL.canParse(src) ? new URL(src) : null
     if (address?.protocol !== 'https:' || address.origin !== filesOrigin) return []
-    const weight = /^\d{1,4}( \d{1,4})?$/.exec(valueOf('font-weight') ?? '')?.[0] ?? '400'
-    const unicodeRange = /^[U+0-9A-F?,\s-]+$/i.exec(valueOf('unicode-range') ?? '')?.[0]
+    const weight = /^\d{1,4}( \d{1,4})?$/.exec(descriptor('font-weight') ?? '')?.[0] ?? '400'
+    const unicodeRange = /^[U+0-9A-F?,\s-]+$/i.exec(descriptor('unicode-range') ?? '')?.[0]
     return {
       key: address.href,
       src: address.href,
       weight,
-      style: valueOf('font-style') === 'italic' ? 'italic' : 'normal',
+      style: descriptor('font-style') === 'italic' ? 'italic' : 'normal',
       ...(unicodeRange && { unicodeRange }),
     }
   })

@@ -177,10 +177,7 @@ function readTriplet(flag: number, glyphs: SfntReader): [dx: number, dy: number]
   if (flag < 84) {
     const size = flag - 20
     const low = glyphs.u8()
-    return [
-      signed(1 + (size & 0x30) + (low >> 4), 1),
-      signed(1 + ((size & 0x0c) << 2) + (low & 0x0f), 2),
-    ]
+    return [signed(1 + (size & 0x30) + (low >> 4), 1), signed(1 + ((size & 0x0c) << 2) + (low & 0x0f), 2)]
   }
   if (flag < 120) {
     const size = flag - 84

@@ -84,7 +84,9 @@ function rebuildTables(stored: readonly (SfntTable & { isTransformed: boolean })
     stored.filter((table) => !table.isTransformed).map(({ tag, data }) => [tag, data]),
   )
   let xMins: Int16Array | undefined
-  const transformed = new Map(stored.filter((table) => table.isTransformed).map(({ tag, data }) => [tag, data]))
+  const transformed = new Map(
+    stored.filter((table) => table.isTransformed).map(({ tag, data }) => [tag, data]),
+  )
   const glyf = transformed.get('glyf')
   if (glyf) {
     const glyphs = rebuildGlyfAndLoca(glyf)

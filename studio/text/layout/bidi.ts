@@ -26,7 +26,12 @@ export interface LevelRun {
 }
 
 /** The stretches of one direction on a line, from left to right. */
-export function levelRunsOf(text: string, bidiLevels: BidiLevels | null, start: number, end: number): LevelRun[] {
+export function levelRunsOf(
+  text: string,
+  bidiLevels: BidiLevels | null,
+  start: number,
+  end: number,
+): LevelRun[] {
   if (start >= end) return []
   if (!bidiLevels) return [{ start, end, level: 0 }]
   const base = bidiLevels.isRtl ? 1 : 0

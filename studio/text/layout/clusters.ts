@@ -5,10 +5,6 @@ import { columnAdvance } from './vertical'
 /** Lam and alef make one glyph. */
 const LAM_ALEF = /^\u0644\p{M}*$/u
 const ALEF = /^[\u0622\u0623\u0625\u0627]/
-/** Arabic letters that don't join the one after them. */
-const ENDS_JOINING =
-  /[\u0621-\u0625\u0627\u0629\u062F-\u0632\u0648\u0671-\u0673\u0675-\u0677\u0688-\u0699\u06C0\u06C3-\u06CB\u06CD\u06CF\u06D2\u06D3\u06D5]\p{M}*$/u
-
 const placedClusters = new WeakMap<TextLine, PlacedCluster[]>()
 
 /** The letters of a laid-out line at their places, from left to right. Lines are never changed once laid out. */
@@ -20,21 +16,13 @@ export function lineClusters(line: TextLine, measurer: TextMeasurer): PlacedClus
   return clusters
 }
 
-/** A letter by itself, in the form that it takes between its neighbours. */
-export function joinedText({ text, index, run, joined }: PlacedCluster): string {
-  if (!joined) return text
-  const start = index - run.start
-  const before = run.text.slice(0, start)
-  const after = run.text.slice(start + text.length)
-  const joinsBefore = isJoiningScript(before.slice(-2)) && !ENDS_JOINING.test(before) && !/\s$/.test(before)
-  const joinsAfter = isJoiningScript(after.slice(0, 1))
-  return (joinsBefore ? ZERO_WIDTH_JOINER : '') + text + (joinsAfter ? ZERO_WIDTH_JOINER : '')
-}
-
 function runClusters(run: TextRun, measurer: TextMeasurer): PlacedCluster[] {
   const joined = run.vertical?.upright !== true && isJoiningScript(run.text)
-  const clusters = run.vertical?.clusters ?? (joined ? splitJoinedLetters(run.text) : splitLetters(run.text))
-  const positionOf = run.vertical?.upright ? columnPositions(run, clusters) : textPositions(run, joined, measurer)
+  const clusters: readonly LetterCluster[] =
+    run.vertical?.clusters ?? (joined ? splitJoinedLetters(run.text) : splitLetters(run.text))
+  const positionOf = run.vertical?.upright
+    ? columnPositions(run, clusters)
+    : textPositions(run, joined, measurer)
   const placed = clusters.map((cluster, at): PlacedCluster => {
     const end = positionOf(clusters[at + 1]?.index ?? run.text.length)
     const hasOwnWidth = !joined && !run.vertical?.upright

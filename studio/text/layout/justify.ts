@@ -38,7 +38,9 @@ export function justifyLine(line: TextLine, targetWidth: number, measurer: TextM
 
 function takesExtraSpace(unit: Unit, next: Unit | undefined): boolean {
   if (!next) return false
-  return unit.kind === 'space' || ((unit.kind === 'letter' || next.kind === 'letter') && next.kind !== 'space')
+  return (
+    unit.kind === 'space' || ((unit.kind === 'letter' || next.kind === 'letter') && next.kind !== 'space')
+  )
 }
 
 function withoutOuterSpace(units: Unit[], rtl: boolean): Unit[] {

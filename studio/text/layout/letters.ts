@@ -6,7 +6,7 @@ export const ZERO_WIDTH_JOINER = '\u200D'
 const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 
 /** Below U+0300 every unit is a letter of its own. */
-const ONLY_SINGLE_UNITS = /^[\u0000-\u000C\u000E-\u02FF\u2010-\u2027\u3040-\u3096\u30A0-\u30FF\u4E00-\u9FFF]*$/
+const ONLY_SINGLE_UNITS = /^[\u0020-\u02FF\u2010-\u2027\u3040-\u3096\u30A0-\u30FF\u4E00-\u9FFF]*$/
 
 /** The letters of a text as a reader counts them, with their places in UTF-16 units. */
 export function splitLetters(text: string): { text: string; index: number }[] {
@@ -37,4 +37,30 @@ export function isLowerCaseStart(text: string): boolean {
 /** The letters that a font must have. */
 export function capsAsDrawn(text: string, caps: ResolvedSpan['caps']): string {
   return hasCaps({ caps }) ? text.toUpperCase() : text
+}
+
+/** The code point at a place in UTF-16 units. */
+export function codePointIndex(text: string): (index: number) => number {
+  if (!/[\uD800-\uDBFF]/.test(text)) return (index) => index
+  const points: number[] = []
+  let at = 0
+  for (const letter of text) {
+    for (let unit = 0; unit < letter.length; unit++) points.push(at)
+    at++
+  }
+  return (index) => points[index] ?? at
+}
+
+/** Arabic letters that don't join the one after them. */
+const ENDS_JOINING =
+  /[\u0621-\u0625\u0627\u0629\u062F-\u0632\u0648\u0671-\u0673\u0675-\u0677\u0688-\u0699\u06C0\u06C3-\u06CB\u06CD\u06CF\u06D2\u06D3\u06D5]\p{M}*$/u
+
+/** A stretch of a text by itself, in the forms that it has between its neighbours. */
+export function joinedStretch(text: string, start: number, end: number): string {
+  const stretch = text.slice(start, end)
+  if (!isJoiningScript(stretch)) return stretch
+  const before = text.slice(Math.max(0, start - 4), start)
+  const joinsBefore = /[^\s]$/.test(before) && isJoiningScript(before.slice(-2)) && !ENDS_JOINING.test(before)
+  const joinsAfter = isJoiningScript(text.slice(end, end + 1))
+  return (joinsBefore ? ZERO_WIDTH_JOINER : '') + stretch + (joinsAfter ? ZERO_WIDTH_JOINER : '')
 }

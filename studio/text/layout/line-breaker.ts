@@ -8,7 +8,8 @@ const WITHOUT_SPACES = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=
 /** Scripts that break between any two letters. Korean keeps its words whole. */
 const IDEOGRAPHIC =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Bopomofo}\u3000-\u303F\uFF00-\uFF60ー]/u
-const NEVER_FIRST = /^[\p{Pe}\p{Pf}、。，．・：；！？!?,.:;%‰％ヽヾゝゞ々〻ー〜…‥ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶㇰ-ㇿ]/u
+const NEVER_FIRST =
+  /^[\p{Pe}\p{Pf}、。，．・：；！？!?,.:;%‰％ヽヾゝゞ々〻ー〜…‥ぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶㇰ-ㇿ]/u
 const NEVER_LAST = /[\p{Ps}\p{Pi}$£¥€＄￥#＃@]$/u
 const SPACE = /^[\s\u200B]/u
 const KEEPS_TOGETHER = /[\u00A0\u202F\u2060\uFEFF]/u
@@ -62,12 +63,7 @@ export function breakLines(
 const BALANCE_STEPS = 10
 
 /** The same number of lines at the smallest width that still holds them, so that none stays nearly empty. */
-export function balanceLines(
-  text: string,
-  measure: Measure,
-  firstWidth: number,
-  width: number,
-): LineRange[] {
+export function balanceLines(text: string, measure: Measure, firstWidth: number, width: number): LineRange[] {
   const opportunities = findBreakOpportunities(text)
   let best = breakLines(text, measure, firstWidth, width, opportunities)
   if (best.length < 2 || best.some((line) => line.brokenWord)) return best
@@ -87,7 +83,8 @@ export function balanceLines(
 /** The end of a stretch without the white space before it. */
 export function trimmedEnd(text: string, start: number, end: number): number {
   let trimmed = end
-  while (trimmed > start && SPACE.test(text[trimmed - 1]!) && !KEEPS_TOGETHER.test(text[trimmed - 1]!)) trimmed--
+  while (trimmed > start && SPACE.test(text[trimmed - 1]!) && !KEEPS_TOGETHER.test(text[trimmed - 1]!))
+    trimmed--
   return trimmed
 }
 
@@ -111,7 +108,11 @@ function wordStarts(text: string): Set<number> {
 }
 
 /** The last opportunity from `first` on that fits, below `first` when none does. */
-function lastFitting(opportunities: readonly number[], first: number, fits: (end: number) => boolean): number {
+function lastFitting(
+  opportunities: readonly number[],
+  first: number,
+  fits: (end: number) => boolean,
+): number {
   let low = first - 1
   let high = first
   let step = 1
@@ -131,7 +132,9 @@ function lastFitting(opportunities: readonly number[], first: number, fits: (end
 
 /** Where a word that is too wide breaks: after its last letter that fits, at the least its first. */
 function breakWord(text: string, start: number, wordEnd: number, fits: (end: number) => boolean): number {
-  const ends = splitLetters(text.slice(start, wordEnd)).map((letter) => start + letter.index + letter.text.length)
+  const ends = splitLetters(text.slice(start, wordEnd)).map(
+    (letter) => start + letter.index + letter.text.length,
+  )
   const last = lastFitting(ends, 0, fits)
   return ends[Math.max(0, last)]!
 }

@@ -1,15 +1,11 @@
-import type {
-  FontMetrics,
-  ResolvedSpan,
-  TextLine,
-  TextMeasurer,
-  TextParagraph,
-  TextRun,
-} from '../records'
+import type { FontMetrics, ResolvedSpan, TextLine, TextMeasurer, TextParagraph, TextRun } from '../records'
 import { type BidiLevels, type LevelRun, levelRunsOf } from './bidi'
 import { measurePiece, measurePrefix, piecesOf, type TextPiece } from './pieces'
 import { fontRequestOf } from './text-style'
 import { splitClustersForColumns } from './vertical'
+
+/** How far the cell of an upright letter reaches below its baseline, where the font doesn't tell. */
+const IDEOGRAPHIC_DEPTH_EM = 0.12
 
 export interface LineRunOptions {
   /** Times the font size. */
@@ -182,7 +178,7 @@ function placeInColumn(
     run.vertical = {
       upright,
       baselineX: (descent - ascent) / 2,
-      cellBaseline: run.fontSize - (ideographic ?? descent),
+      cellBaseline: run.fontSize - (ideographic ?? IDEOGRAPHIC_DEPTH_EM * run.fontSize),
       ...(upright && { clusters: splitClustersForColumns(run.text, run.textCombineUpright) }),
     }
   }

@@ -2,7 +2,10 @@ import type { TextItem } from '@/document/records'
 import type { ResolvedSpan, TextParagraph } from '../records'
 
 /** Spans that flow together share paragraphs; others start one each. Line feeds end a paragraph in both. */
-export function paragraphsOf(spans: readonly ResolvedSpan[], layout: TextItem['spanLayout']): TextParagraph[] {
+export function paragraphsOf(
+  spans: readonly ResolvedSpan[],
+  layout: TextItem['spanLayout'],
+): TextParagraph[] {
   if (layout !== 'inline') {
     return spans.flatMap(({ text }, span) =>
       text.split('\n').map((part) => ({ text: part, styles: Array<number>(part.length).fill(span), span })),

@@ -61,7 +61,8 @@ export function measureRange(
 ): (start: number, end: number) => number {
   return (start, end) =>
     piecesOf(paragraph, spans, start, end).reduce(
-      (width, piece) => width + measurePiece(paragraph.text.slice(piece.start, piece.end), piece.span, measurer),
+      (width, piece) =>
+        width + measurePiece(paragraph.text.slice(piece.start, piece.end), piece.span, measurer),
       0,
     )
 }

@@ -1,7 +1,7 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import type { TextItem } from '@/document/records'
-import { firstFamilyOf, fontSizeOf } from '../fonts/css-font'
+import { firstFamilyOf, fontSizeOf, measuringFontOf } from '../fonts/css-font'
 import { projectVerticalMetrics } from '../fonts/project-faces'
 import type {
   FontMetrics,
@@ -91,9 +91,7 @@ export function layoutText(
   }
   const blockHeight = blockEnd(shown)
   const offset = blockOffset(style, crossLength, blockHeight)
-  const lines = shown.map((pending) =>
-    alignLine(moveAcross(pending, offset), style, available, metrics),
-  )
+  const lines = shown.map((pending) => alignLine(moveAcross(pending, offset), style, available, metrics))
   const block = {
     start: Math.min(...lines.map((line) => line.visibleStart)),
     end: Math.max(...lines.map((line) => line.visibleEnd)),
@@ -237,27 +235,35 @@ export function createCanvasTextMeasurer(
 ): TextMeasurer {
   setTextMetricsMode(context)
   let currentFont = ''
-  const useFont = (cssFont: string) => {
+  const setFont = (cssFont: string) => {
     if (currentFont === cssFont) return
     context.font = cssFont
     currentFont = cssFont
   }
   return {
     measure(text, cssFont, letterSpacing) {
-      useFont(cssFont)
-      if (measure) return measure(text, letterSpacing)
-      context.letterSpacing = `${letterSpacing}px`
-      return context.measureText(text).width
+      if (measure) {
+        setFont(cssFont)
+        return measure(text, letterSpacing)
+      }
+      const { font, scale } = measuringFontOf(cssFont)
+      setFont(font)
+      context.letterSpacing = `${letterSpacing / scale}px`
+      return context.measureText(text).width * scale
     },
     fontMetrics(cssFont) {
-      useFont(cssFont)
+      const { font, scale } = measuringFontOf(cssFont)
+      setFont(font)
       const measured = context.measureText('Hg')
       const size = fontSizeOf(cssFont)
-      const ideographic = -measured.ideographicBaseline
+      const descent = measured.fontBoundingBoxDescent * scale || 0.2 * size
+      const ideographic = -measured.ideographicBaseline * scale
+      // Browsers answer with the descent when they don't know it, which is far too deep in Japanese fonts.
+      const isKnown = Number.isFinite(ideographic) && Math.abs(ideographic - descent) > 0.02 * size
       return {
-        ascent: measured.fontBoundingBoxAscent || 0.8 * size,
-        descent: measured.fontBoundingBoxDescent || 0.2 * size,
-        ...(Number.isFinite(ideographic) && { ideographic }),
+        ascent: measured.fontBoundingBoxAscent * scale || 0.8 * size,
+        descent,
+        ...(isKnown && { ideographic }),
       }
     },
     verticalGlyphMetrics(cluster, cssFont, fontSize) {
@@ -341,7 +347,11 @@ function shrinkToFit(
 }
 
 /** Only whole lines count as fitting; the first one always shows. */
-function countShownLines(pending: readonly PendingLine[], style: ResolvedTextStyle, availableCross: number): number {
+function countShownLines(
+  pending: readonly PendingLine[],
+  style: ResolvedTextStyle,
+  availableCross: number,
+): number {
   const allowed = Math.min(pending.length, style.maxLines ?? Infinity)
   if (style.textFit === 'grow') return allowed
   let count = Math.min(1, allowed)

@@ -69,7 +69,7 @@ export function resolveTextSpans(
       underline: span.underline ?? item.underline ?? textDefaults.underline,
       strikethrough: span.strikethrough ?? item.strikethrough ?? textDefaults.strikethrough,
       caps,
-      textCombineUpright: item.textCombineUpright ?? 0,
+      textCombineUpright: item.textCombineUpright ?? (0 as const),
     }
     const variantFamily = canvasVariants ? canvasVariantFamily(fontRequestOf(resolved), drawnText) : null
     return withCssFont({ ...resolved, ...(variantFamily && { variantFamily }) })

@@ -1,6 +1,6 @@
 import type { TextItem } from '@/document/records'
-import { familyOfCluster, hasUprightForms } from '../fonts/fallbacks'
 import { canvasVariantFamily } from '../fonts/face-variants'
+import { familyOfCluster, hasUprightForms } from '../fonts/fallbacks'
 import type {
   DigitCombining,
   LetterCluster,
@@ -62,7 +62,13 @@ export function splitClustersForColumns(text: string, combine: DigitCombining): 
 }
 
 /** Every upright cell is as tall as the letters are large. */
-export function columnAdvance({ fontSize, letterSpacing }: { fontSize: number; letterSpacing: number }): number {
+export function columnAdvance({
+  fontSize,
+  letterSpacing,
+}: {
+  fontSize: number
+  letterSpacing: number
+}): number {
   return fontSize + letterSpacing
 }
 
@@ -102,7 +108,8 @@ export function applyUprightSpans(
       for (const cluster of splitClustersForColumns(text, style.textCombineUpright)) {
         const family = familyOf(span, cluster.text)
         const isUpright =
-          cluster.combined || isUprightInVertical(cluster.text, style.textOrientation, hasUprightForms(family))
+          cluster.combined ||
+          isUprightInVertical(cluster.text, style.textOrientation, hasUprightForms(family))
         if (!isUpright) continue
         const from = start + cluster.index
         styles.fill(uprightSpanOf(index, family), from, from + cluster.text.length)

@@ -1,38 +1,40 @@
 import { z } from 'zod'
 import { AUDIO_EFFECT_TYPES } from '../catalogue/audio-effects'
 import { idSchema, idsSchema, keyedRecord } from '../fields'
-import { flag, volumeDb } from './shared-fields'
+import { flag, madeOnUse, volumeDb } from './shared-fields'
 
-const gainDb = volumeDb.optional()
+const optionalVolume = volumeDb.optional()
 const fadeSeconds = z.number().min(0).max(3600).optional()
 /** From -1 to 1: the curve of a fade, or the side of a balance. */
 const signedShare = z.number().min(-1).max(1).optional()
-const eqGainDb = z.number().min(-20).max(20)
 
 /** All three settings of a cut, or of a band, are set together. */
-const equaliser = z.strictObject({
-  enabled: flag,
-  outputGainDb: eqGainDb.optional(),
-  lowCut: cutFilter(20, 399),
-  highCut: cutFilter(1400, 22_000),
-  bands: z
-    .array(
-      z.strictObject({
-        band: z.enum(['low', 'lowMid', 'highMid', 'high']),
-        enabled: z.boolean(),
-        type: z.enum(['peaking', 'notch', 'low-shelf', 'high-shelf']),
-        frequencyHz: z.number().min(20).max(22_000),
-        gainDb: eqGainDb,
-        q: z.number().min(0.3).max(10.3),
-      }),
-    )
-    .min(1)
-    .max(4)
-    .optional(),
+const equaliser = madeOnUse(() => {
+  const gainDb = z.number().min(-20).max(20)
+  return z.strictObject({
+    enabled: flag,
+    outputGainDb: gainDb.optional(),
+    lowCut: cutFilter(20, 399),
+    highCut: cutFilter(1400, 22_000),
+    bands: z
+      .array(
+        z.strictObject({
+          band: z.enum(['low', 'lowMid', 'highMid', 'high']),
+          enabled: z.boolean(),
+          type: z.enum(['peaking', 'notch', 'low-shelf', 'high-shelf']),
+          frequencyHz: z.number().min(20).max(22_000),
+          gainDb,
+          q: z.number().min(0.3).max(10.3),
+        }),
+      )
+      .min(1)
+      .max(4)
+      .optional(),
+  })
 })
 
 export const audioStyle = z.strictObject({
-  volumeDb: gainDb,
+  volumeDb: optionalVolume,
   fadeInSeconds: fadeSeconds,
   fadeOutSeconds: fadeSeconds,
   fadeInCurve: signedShare,
@@ -40,8 +42,8 @@ export const audioStyle = z.strictObject({
   pitchSemitones: z.number().min(-12).max(12).optional(),
   pitchCents: z.number().min(-100).max(100).optional(),
   pan: signedShare,
-  gainLeftDb: gainDb,
-  gainRightDb: gainDb,
+  gainLeftDb: optionalVolume,
+  gainRightDb: optionalVolume,
   eq: equaliser.optional(),
 })
 

@@ -16,7 +16,7 @@ export const behaviour = madeOnUse(() => {
 
   return z.discriminatedUnion('type', [
     z.strictObject({
-      ...head('oscillate', drivenProperty),
+      ...sharedFields('oscillate', drivenProperty),
       amplitude: numberOrVector,
       frequency: upToThousand,
       phase: degrees,
@@ -26,7 +26,7 @@ export const behaviour = madeOnUse(() => {
       end: instant,
     }),
     z.strictObject({
-      ...head('wiggle', drivenProperty),
+      ...sharedFields('wiggle', drivenProperty),
       frequency: upToThousand,
       amplitude: z.number().min(0).max(1e15),
       octaves: z.int().min(1).max(10),
@@ -34,19 +34,19 @@ export const behaviour = madeOnUse(() => {
       seed,
     }),
     z.strictObject({
-      ...head('inertia', drivenProperty),
+      ...sharedFields('inertia', drivenProperty),
       amplitude: z.number().min(-1000).max(1000),
       frequency: upToThousand,
       decay: upToThousand,
     }),
     z.strictObject({
-      ...head('bounce', drivenProperty),
+      ...sharedFields('bounce', drivenProperty),
       elasticity: z.number().min(0).max(1),
       gravity: upToHundredThousand,
       maxBounces: z.int().min(1).max(100),
     }),
     z.strictObject({
-      ...head('spring-follow', drivenProperty),
+      ...sharedFields('spring-follow', drivenProperty),
       sourceItemId: idSchema,
       sourceProperty: drivenProperty.optional(),
       stiffness: upToHundredThousand,
@@ -55,19 +55,19 @@ export const behaviour = madeOnUse(() => {
       offset: numberOrVector.optional(),
     }),
     z.strictObject({
-      ...head('look-at', z.literal('rotation')),
+      ...sharedFields('look-at', z.literal('rotation')),
       sourceItemId: idSchema,
       angleOffset: degrees,
     }),
     z.strictObject({
-      ...head('follow-path', z.literal('position')),
+      ...sharedFields('follow-path', z.literal('position')),
       pathItemId: idSchema,
       progress: z.number().min(0).max(100),
       orientToPath: z.boolean(),
       angleOffset: degrees,
     }),
     z.strictObject({
-      ...head('audio', drivenProperty),
+      ...sharedFields('audio', drivenProperty),
       source: z.enum(['mix', 'item']),
       sourceItemId: optionalId,
       lowDb: decibels,
@@ -91,6 +91,6 @@ export const setBehaviours = z.strictObject({
 
 export const bakeBehaviours = z.strictObject({ type: z.literal('bake_behaviours'), itemId: idSchema })
 
-function head<Type extends string, Target extends z.ZodType>(type: Type, targetProperty: Target) {
+function sharedFields<Type extends string, Target extends z.ZodType>(type: Type, targetProperty: Target) {
   return { id: optionalId, type: z.literal(type), targetProperty, enabled: z.boolean() }
 }

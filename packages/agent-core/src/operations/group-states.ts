@@ -1,25 +1,27 @@
 import { z } from 'zod'
 import { EASING_IDS } from '../catalogue/easings'
 import { colorSchema, idSchema, keyedRecord } from '../fields'
-import { flag, optionalShare, trimmedText } from './shared-fields'
+import { flag, madeOnUse, optionalShare, trimmedText } from './shared-fields'
 
 const stateId = trimmedText(64)
-const side = z.number().min(0).max(100_000).optional()
 
 /** What a layer has while the group is in a state; the rest stays the layer's own. */
-const layerSettings = z.strictObject({
-  values: z
-    .strictObject({
-      x: z.number().optional(),
-      y: z.number().optional(),
-      width: side,
-      height: side,
-      rotation: z.number().optional(),
-      opacity: optionalShare,
-    })
-    .optional(),
-  colors: keyedRecord(z.string().min(1).max(80), colorSchema).optional(),
-  hidden: flag,
+const layerSettings = madeOnUse(() => {
+  const side = z.number().min(0).max(100_000).optional()
+  return z.strictObject({
+    values: z
+      .strictObject({
+        x: z.number().optional(),
+        y: z.number().optional(),
+        width: side,
+        height: side,
+        rotation: z.number().optional(),
+        opacity: optionalShare,
+      })
+      .optional(),
+    colors: keyedRecord(z.string().min(1).max(80), colorSchema).optional(),
+    hidden: flag,
+  })
 })
 
 const groupState = z.strictObject({

@@ -3,67 +3,39 @@ import { KEYFRAME_COLOR } from '../catalogue/color-properties'
 import { EASING_IDS, easingDefinition } from '../catalogue/easings'
 import { animatedProperty, drivenProperty } from '../catalogue/property-schemas'
 import { easingNameSchemaOf, idSchema, idsSchema, keyframeFrame, TWEEN_FAMILIES } from '../fields'
-import { flag, MAX_EXPRESSION_LENGTH, seed, trimmedText } from './shared-fields'
+import { flag, MAX_EXPRESSION_LENGTH, madeOnUse, seed, share, trimmedText } from './shared-fields'
 
 const easingId = z.enum(EASING_IDS)
 
-const cubicBezier = z
-  .array(z.number())
-  .length(4)
-  .refine(([x1, , x2]) => isShare(x1) && isShare(x2), 'cubicBezier x control points must be between 0 and 1.')
-
-const curveHandle = z.strictObject({ x: z.number(), y: z.number() }).optional()
-
-/** An easing with values of its own; they must be parameters of that easing. */
-const tunedEasing = z
-  .strictObject({
-    easing: easingId,
-    overshoot: z.number().min(0).max(10).optional(),
-    amplitude: z.number().min(1).max(10).optional(),
-    period: z.number().min(0.01).max(10).optional(),
-    count: z.int().min(1).max(101).optional(),
-    jump: z.enum(['start', 'end', 'none', 'both']).optional(),
-    points: z
-      .array(
-        z.strictObject({ x: z.number().min(0).max(1), y: z.number(), in: curveHandle, out: curveHandle }),
-      )
-      .max(16)
-      .optional(),
-    tension: z.number().min(0).max(500).optional(),
-    friction: z.number().min(0).max(100).optional(),
-    mass: z.number().min(0.1).max(10).optional(),
-  })
-  .superRefine(({ easing, ...given }, context) => {
-    const parameters = easingDefinition(easing)?.parameters ?? []
-    for (const [key, value] of Object.entries(given)) {
-      if (value === undefined || parameters.some(({ name }) => name === key)) continue
-      context.addIssue({
-        code: 'custom',
-        path: [key],
-        message: `${key} is not a parameter for ${easing}.`,
-      })
-    }
-  })
-
 /** A keyframe's curve as asked for; names stay as written until the operation is applied. */
-export const easing = z.union([
-  easingId,
-  easingNameSchemaOf([...TWEEN_FAMILIES, 'strong']),
-  z.strictObject({ cubicBezier }),
-  tunedEasing,
-])
+export const easing = madeOnUse(() => {
+  const cubicBezier = z
+    .array(z.number())
+    .length(4)
+    .refine(
+      ([x1, , x2]) => isShare(x1) && isShare(x2),
+      'cubicBezier x control points must be between 0 and 1.',
+    )
+  return z.union([
+    easingId,
+    easingNameSchemaOf([...TWEEN_FAMILIES, 'strong']),
+    z.strictObject({ cubicBezier }),
+    makeTunedEasing(),
+  ])
+})
 
 export type Easing = z.infer<typeof easing>
 
 /** Speed in the property's units a second, influence in percent of the segment that it shapes. */
-const velocityHandle = z
-  .strictObject({
-    speed: z.number().min(0).max(1_000_000_000),
-    influence: z.number().min(0.1).max(100),
-  })
-  .optional()
-
-export const keyframeVelocity = z.strictObject({ in: velocityHandle, out: velocityHandle })
+export const keyframeVelocity = madeOnUse(() => {
+  const handle = z
+    .strictObject({
+      speed: z.number().min(0).max(1_000_000_000),
+      influence: z.number().min(0.1).max(100),
+    })
+    .optional()
+  return z.strictObject({ in: handle, out: handle })
+})
 
 export type KeyframeVelocity = z.infer<typeof keyframeVelocity>
 
@@ -71,31 +43,29 @@ export const SPATIAL_TANGENT_MODES = ['corner', 'smooth', 'continuous', 'broken'
 
 export type SpatialTangentMode = (typeof SPATIAL_TANGENT_MODES)[number]
 
-const pathOffset = z.number().min(-1_000_000).max(1_000_000)
-const pathHandle = z.tuple([pathOffset, pathOffset]).optional()
-
 /** The handles of the motion path at a position key, as offsets from the key's position. */
-export const keyframeSpatial = z.strictObject({
-  in: pathHandle,
-  out: pathHandle,
-  mode: z.enum(SPATIAL_TANGENT_MODES).optional(),
+export const keyframeSpatial = madeOnUse(() => {
+  const offset = z.number().min(-1_000_000).max(1_000_000)
+  const handle = z.tuple([offset, offset]).optional()
+  return z.strictObject({ in: handle, out: handle, mode: z.enum(SPATIAL_TANGENT_MODES).optional() })
 })
 
 export type KeyframeSpatial = z.infer<typeof keyframeSpatial>
 
-const keyedNumber = z.number().min(-1e15).max(1e15)
-
 /** Which of the three values fits the property is for whoever applies the operation to say. */
-const keyframe = z.strictObject({
-  keyframeId: idSchema.nullable().optional(),
-  frame: keyframeFrame,
-  value: z.union([keyedNumber, z.boolean(), z.string().max(100)]).optional(),
-  vectorValue: z.tuple([keyedNumber, keyedNumber]).optional(),
-  color: z.string().regex(KEYFRAME_COLOR).optional(),
-  easing,
-  velocity: keyframeVelocity.optional(),
-  roving: flag,
-  spatial: keyframeSpatial.nullable().optional(),
+const keyframe = madeOnUse(() => {
+  const number = z.number().min(-1e15).max(1e15)
+  return z.strictObject({
+    keyframeId: idSchema.nullable().optional(),
+    frame: keyframeFrame,
+    value: z.union([number, z.boolean(), z.string().max(100)]).optional(),
+    vectorValue: z.tuple([number, number]).optional(),
+    color: z.string().regex(KEYFRAME_COLOR).optional(),
+    easing,
+    velocity: keyframeVelocity.optional(),
+    roving: flag,
+    spatial: keyframeSpatial.nullable().optional(),
+  })
 })
 
 export const setKeyframes = z.strictObject({
@@ -127,16 +97,10 @@ export const bakeExpression = z.strictObject({
   property: drivenProperty,
 })
 
-/** A distance in the property's own units. */
-const deviation = z.number().min(0).max(1_000_000)
-
-export const keyframeAssist = z.strictObject({
-  type: z.literal('keyframe_assist'),
-  itemId: idSchema,
-  property: animatedProperty,
-  fromFrame: keyframeFrame.optional(),
-  toFrame: keyframeFrame.optional(),
-  assistant: z.discriminatedUnion('type', [
+const assistant = madeOnUse(() => {
+  /** A distance in the property's own units. */
+  const deviation = z.number().min(0).max(1_000_000)
+  return z.discriminatedUnion('type', [
     z.strictObject({ type: z.literal('time-reverse') }),
     z.strictObject({ type: z.literal('smooth'), tolerance: deviation }),
     z.strictObject({
@@ -148,7 +112,16 @@ export const keyframeAssist = z.strictObject({
       seed: seed.optional(),
     }),
     z.strictObject({ type: z.literal('exponential-scale') }),
-  ]),
+  ])
+})
+
+export const keyframeAssist = z.strictObject({
+  type: z.literal('keyframe_assist'),
+  itemId: idSchema,
+  property: animatedProperty,
+  fromFrame: keyframeFrame.optional(),
+  toFrame: keyframeFrame.optional(),
+  assistant,
 })
 
 export const setPropertyLink = z.strictObject({
@@ -163,6 +136,38 @@ export const setPropertyLink = z.strictObject({
     })
     .nullable(),
 })
+
+/** An easing with values of its own; they must be parameters of that easing. */
+function makeTunedEasing() {
+  const handle = z.strictObject({ x: z.number(), y: z.number() }).optional()
+  return z
+    .strictObject({
+      easing: easingId,
+      overshoot: z.number().min(0).max(10).optional(),
+      amplitude: z.number().min(1).max(10).optional(),
+      period: z.number().min(0.01).max(10).optional(),
+      count: z.int().min(1).max(101).optional(),
+      jump: z.enum(['start', 'end', 'none', 'both']).optional(),
+      points: z
+        .array(z.strictObject({ x: share, y: z.number(), in: handle, out: handle }))
+        .max(16)
+        .optional(),
+      tension: z.number().min(0).max(500).optional(),
+      friction: z.number().min(0).max(100).optional(),
+      mass: z.number().min(0.1).max(10).optional(),
+    })
+    .superRefine(({ easing, ...given }, context) => {
+      const parameters = easingDefinition(easing)?.parameters ?? []
+      for (const [key, value] of Object.entries(given)) {
+        if (value === undefined || parameters.some(({ name }) => name === key)) continue
+        context.addIssue({
+          code: 'custom',
+          path: [key],
+          message: `${key} is not a parameter for ${easing}.`,
+        })
+      }
+    })
+}
 
 function isShare(value: number | undefined): boolean {
   return value !== undefined && value >= 0 && value <= 1

@@ -8,6 +8,7 @@ import {
   flag,
   layerName,
   MAX_BATCH_OPERATIONS,
+  madeOnUse,
   opaqueColor,
   optionalFrame,
   optionalId,
@@ -101,22 +102,22 @@ const cameraFields = {
   aperture: limited('aperture'),
   fStop: z.number().min(0.1).max(1000).optional(),
   blurLevel: limited('blurLevel'),
-  iris: z
-    .strictObject({
+  iris: madeOnUse(() =>
+    z.strictObject({
       shape: z.enum(IRIS_SHAPE_NAMES).optional(),
       rotation: limited('irisRotation'),
       roundness: limited('irisRoundness'),
       aspectRatio: limited('irisAspectRatio'),
       diffractionFringe: limited('irisDiffractionFringe'),
-    })
-    .optional(),
-  highlights: z
-    .strictObject({
+    }),
+  ).optional(),
+  highlights: madeOnUse(() =>
+    z.strictObject({
       gain: limited('highlightGain'),
       threshold: limited('highlightThreshold'),
       saturation: limited('highlightSaturation'),
-    })
-    .optional(),
+    }),
+  ).optional(),
   /** The layer whose distance becomes the focus distance. */
   focusOn: optionalId,
 }
@@ -148,17 +149,21 @@ const frameCamera = z.strictObject({
 
 const addOrbitNull = z.strictObject({ type: z.literal('add_orbit_null'), cameraItemId: idSchema })
 
-export const environmentSchema = z
-  .strictObject({
-    assetId: optionalId,
-    preset: z.enum(ENVIRONMENT_PRESETS).optional(),
-    background: z.enum(['hidden', 'visible', 'blurred']).optional(),
-    backgroundBlur: optionalShare,
-  })
-  .refine(
-    ({ assetId, preset }) => assetId === undefined || preset === undefined,
-    'Give an assetId or a preset, not both.',
-  )
+export const environmentSchema = madeOnUse(() =>
+  z
+    .strictObject({
+      assetId: optionalId,
+      preset: z.enum(ENVIRONMENT_PRESETS).optional(),
+      background: z.enum(['hidden', 'visible', 'blurred']).optional(),
+      backgroundBlur: optionalShare,
+    })
+    .refine(
+      ({ assetId, preset }) => assetId === undefined || preset === undefined,
+      'Give an assetId or a preset, not both.',
+    ),
+)
+
+export type Environment = z.infer<typeof environmentSchema>
 
 const lightFields = {
   name: layerName,
@@ -287,16 +292,18 @@ const addModel = z.strictObject({
 })
 
 /** A model's own material with other values; their bounds are those of the file format. */
-const materialOverride = z
-  .strictObject({
-    baseColor: color,
-    metalness: optionalShare,
-    roughness: optionalShare,
-    emissiveIntensity: z.number().min(0).max(100).optional(),
-    /** A composition layer whose picture is shown on the material. */
-    baseColorFrom: optionalId,
-  })
-  .refine(changesSomething(), 'Give at least one material value.')
+const materialOverride = madeOnUse(() =>
+  z
+    .strictObject({
+      baseColor: color,
+      metalness: optionalShare,
+      roughness: optionalShare,
+      emissiveIntensity: z.number().min(0).max(100).optional(),
+      /** A composition layer whose picture is shown on the material. */
+      baseColorFrom: optionalId,
+    })
+    .refine(changesSomething(), 'Give at least one material value.'),
+)
 
 const setModel = z
   .strictObject({
@@ -304,10 +311,11 @@ const setModel = z
     itemId: idSchema,
     ...modelFields,
     ...primitiveFields,
-    surface: z
-      .strictObject(clearableFields(surfaceFields))
-      .refine(changesSomething(), 'Give at least one surface value.')
-      .optional(),
+    surface: madeOnUse(() =>
+      z
+        .strictObject(clearableFields(surfaceFields))
+        .refine(changesSomething(), 'Give at least one surface value.'),
+    ).optional(),
     materials: keyedRecord(modelName, materialOverride.nullable(), 32, 'At most 32 materials.').optional(),
   })
   .refine(changesSomething('itemId'), 'Give at least one model setting to change.')
@@ -324,18 +332,20 @@ const addPrimitive = z.strictObject({
   ...surfaceFields,
 })
 
-const extrusion = z
-  .strictObject({
-    depth: limited('extrusionDepth'),
-    bevelStyle: z.enum(BEVEL_STYLES).optional(),
-    bevelDepth: limited('extrusionBevelDepth'),
-    holeBevelDepth: limited('holeBevelDepth'),
-    bevelSegments: z.int().min(1).max(8).optional(),
-    sideColor: color,
-    bevelColor: color,
-    backColor: color,
-  })
-  .refine(changesSomething(), 'Give at least one extrusion setting.')
+const extrusion = madeOnUse(() =>
+  z
+    .strictObject({
+      depth: limited('extrusionDepth'),
+      bevelStyle: z.enum(BEVEL_STYLES).optional(),
+      bevelDepth: limited('extrusionBevelDepth'),
+      holeBevelDepth: limited('holeBevelDepth'),
+      bevelSegments: z.int().min(1).max(8).optional(),
+      sideColor: color,
+      bevelColor: color,
+      backColor: color,
+    })
+    .refine(changesSomething(), 'Give at least one extrusion setting.'),
+)
 
 const setGeometry = z
   .strictObject({

@@ -20,6 +20,8 @@ export const gradientStop = z.strictObject({
   opacity: optionalShare,
 })
 
+export type GradientStop = z.infer<typeof gradientStop>
+
 export const gradientStops = z.array(gradientStop).min(2).max(32).optional()
 
 /** Degrees clockwise and percent of the box; without a focal point the gradient starts at its centre. */
@@ -42,6 +44,8 @@ export const extraFill = z.strictObject({
   ...gradientGeometry,
 })
 
+export type ExtraFill = z.infer<typeof extraFill>
+
 /** A stroke under the shape's own; with `behindFill` it lies beneath the fills too. */
 export const extraStroke = z.strictObject({
   color: colorSchema,
@@ -54,69 +58,73 @@ export const extraStroke = z.strictObject({
   dashOffset,
 })
 
-const strength = z.number().min(0).max(1000)
+export type ExtraStroke = z.infer<typeof extraStroke>
 
-export const shapeOperator = z.discriminatedUnion('type', [
-  z.strictObject({
-    type: z.literal('offset'),
-    amount: z.number().min(-1000).max(1000),
-    join,
-    miterLimit,
-    enabled: flag,
-  }),
-  z.strictObject({
-    type: z.literal('roundCorners'),
-    radius: z.number().min(0).max(10_000),
-    enabled: flag,
-  }),
-  z.strictObject({
-    type: z.literal('zigZag'),
-    size: strength,
-    ridges: z.int().min(0).max(100),
-    smooth: flag,
-    enabled: flag,
-  }),
-  z.strictObject({
-    type: z.literal('puckerBloat'),
-    amount: z.number().min(-100).max(100),
-    enabled: flag,
-  }),
-  z.strictObject({
-    type: z.literal('twist'),
-    angle: z.number().min(-3600).max(3600),
-    centerX: placement,
-    centerY: placement,
-    enabled: flag,
-  }),
-  z.strictObject({
-    type: z.literal('wiggle'),
-    size: strength,
-    detail: z.int().min(1).max(20),
-    speed: z.number().min(0).max(100),
-    correlation: z.number().min(0).max(100).optional(),
-    seed: z.int().min(0).max(99_999).optional(),
-    smooth: flag,
-    enabled: flag,
-  }),
-])
+export const shapeOperator = madeOnUse(() => {
+  const strength = z.number().min(0).max(1000)
+  return z.discriminatedUnion('type', [
+    z.strictObject({
+      type: z.literal('offset'),
+      amount: z.number().min(-1000).max(1000),
+      join,
+      miterLimit,
+      enabled: flag,
+    }),
+    z.strictObject({
+      type: z.literal('roundCorners'),
+      radius: z.number().min(0).max(10_000),
+      enabled: flag,
+    }),
+    z.strictObject({
+      type: z.literal('zigZag'),
+      size: strength,
+      ridges: z.int().min(0).max(100),
+      smooth: flag,
+      enabled: flag,
+    }),
+    z.strictObject({
+      type: z.literal('puckerBloat'),
+      amount: z.number().min(-100).max(100),
+      enabled: flag,
+    }),
+    z.strictObject({
+      type: z.literal('twist'),
+      angle: z.number().min(-3600).max(3600),
+      centerX: placement,
+      centerY: placement,
+      enabled: flag,
+    }),
+    z.strictObject({
+      type: z.literal('wiggle'),
+      size: strength,
+      detail: z.int().min(1).max(20),
+      speed: z.number().min(0).max(100),
+      correlation: z.number().min(0).max(100).optional(),
+      seed: z.int().min(0).max(99_999).optional(),
+      smooth: flag,
+      enabled: flag,
+    }),
+  ])
+})
 
 export type ShapeOperator = z.infer<typeof shapeOperator>
 
-const repeaterPixels = z.number().min(-10_000).max(10_000).optional()
-
-export const shapeRepeater = z.strictObject({
-  copies: z.int().min(1).max(100),
-  offset: z.number().min(-100).max(100).optional(),
-  positionX: repeaterPixels,
-  positionY: repeaterPixels,
-  rotation: turns,
-  scale: z.number().min(1).max(1000).optional(),
-  anchorX: repeaterPixels,
-  anchorY: repeaterPixels,
-  startOpacity: optionalShare,
-  endOpacity: optionalShare,
-  stack: z.enum(['above', 'below']).optional(),
-  enabled: flag,
+export const shapeRepeater = madeOnUse(() => {
+  const pixels = z.number().min(-10_000).max(10_000).optional()
+  return z.strictObject({
+    copies: z.int().min(1).max(100),
+    offset: z.number().min(-100).max(100).optional(),
+    positionX: pixels,
+    positionY: pixels,
+    rotation: turns,
+    scale: z.number().min(1).max(1000).optional(),
+    anchorX: pixels,
+    anchorY: pixels,
+    startOpacity: optionalShare,
+    endOpacity: optionalShare,
+    stack: z.enum(['above', 'below']).optional(),
+    enabled: flag,
+  })
 })
 
 export type ShapeRepeater = z.infer<typeof shapeRepeater>

@@ -11,7 +11,7 @@ const letterFields = {
   fontFamily: z
     .string()
     .trim()
-    .min(1)
+    .min(1, { abort: true })
     .max(120, { abort: true })
     .regex(/^[^"'\\]+$/)
     .optional(),
@@ -30,56 +30,61 @@ const fontFeatures = keyedRecord(fontTag, z.int().min(0).max(99)).optional()
 const fontAxes = keyedRecord(fontTag, z.number().min(-100_000).max(100_000)).optional()
 
 /** A bar's width is a share of the em; without a colour the caret takes that of the letter before it. */
-export const textCaretSettingsSchema = z.strictObject({
-  style: z.enum(['bar', 'block', 'underscore']).optional(),
-  widthEm: z.number().min(0.01).max(1).optional(),
-  color: colorSchema.nullable().optional(),
-  blinkSeconds: z.number().min(0.1).max(10).optional(),
-  holdSeconds: z.number().min(0).max(600).optional(),
-})
+export const textCaretSettingsSchema = madeOnUse(() =>
+  z.strictObject({
+    style: z.enum(['bar', 'block', 'underscore']).optional(),
+    widthEm: z.number().min(0.01).max(1).optional(),
+    color: colorSchema.nullable().optional(),
+    blinkSeconds: z.number().min(0.1).max(10).optional(),
+    holdSeconds: z.number().min(0).max(600).optional(),
+  }),
+)
 
 export type TextCaretSettings = z.infer<typeof textCaretSettingsSchema>
 
-const pixels = z.number().min(0).max(1000).optional()
-const offset = z.number().min(-1000).max(1000)
-const affix = z.string().max(40).optional()
-const boxPoint = z.tuple([unitSchema, unitSchema])
-
 /** The number that stands in place of the words; keying `counterValue` makes it count. */
-const counter = z.strictObject({
-  value: z.number().min(-1e15).max(1e15).optional(),
-  decimals: z.int().min(0).max(6).optional(),
-  grouping: flag,
-  prefix: affix,
-  suffix: affix,
-  numberStyle: z.enum(['en', 'de', 'fr', 'ch', 'in', 'ar', 'fa']).optional(),
-  tabularDigits: flag,
+const counter = madeOnUse(() => {
+  const affix = z.string().max(40).optional()
+  return z.strictObject({
+    value: z.number().min(-1e15).max(1e15).optional(),
+    decimals: z.int().min(0).max(6).optional(),
+    grouping: flag,
+    prefix: affix,
+    suffix: affix,
+    numberStyle: z.enum(['en', 'de', 'fr', 'ch', 'in', 'ar', 'fa']).optional(),
+    tabularDigits: flag,
+  })
 })
 
 /** The curve that the lines follow, in shares of the text's box. */
-const textPath = z.strictObject({
-  shape: z.enum(['arc', 'circle', 'wave', 'custom']),
-  bend: z.number().min(-100).max(100).optional(),
-  vertices: z
-    .array(
-      z.strictObject({
-        position: boxPoint,
-        inHandle: boxPoint.optional(),
-        outHandle: boxPoint.optional(),
-        tangentMode: z.enum(SPATIAL_TANGENT_MODES).optional(),
-      }),
-    )
-    .min(2)
-    .max(256)
-    .optional(),
-  closed: flag,
-  reversed: flag,
-  upright: flag,
+const textPath = madeOnUse(() => {
+  const boxPoint = z.tuple([unitSchema, unitSchema])
+  return z.strictObject({
+    shape: z.enum(['arc', 'circle', 'wave', 'custom']),
+    bend: z.number().min(-100).max(100).optional(),
+    vertices: z
+      .array(
+        z.strictObject({
+          position: boxPoint,
+          inHandle: boxPoint.optional(),
+          outHandle: boxPoint.optional(),
+          tangentMode: z.enum(SPATIAL_TANGENT_MODES).optional(),
+        }),
+      )
+      .min(2)
+      .max(256)
+      .optional(),
+    closed: flag,
+    reversed: flag,
+    upright: flag,
+  })
 })
 
 /** Lengths in pixels. Null takes away what a field sets. */
-export const textStyleSchema = madeOnUse(() =>
-  z.strictObject({
+export const textStyleSchema = madeOnUse(() => {
+  const pixels = z.number().min(0).max(1000).optional()
+  const offset = z.number().min(-1000).max(1000)
+  return z.strictObject({
     ...letterFields,
     lineHeight: z.number().min(0.1).max(5).optional(),
     paragraphSpacing: pixels,
@@ -116,8 +121,8 @@ export const textStyleSchema = madeOnUse(() =>
       })
       .nullable()
       .optional(),
-  }),
-)
+  })
+})
 
 export type TextStyle = z.infer<typeof textStyleSchema>
 

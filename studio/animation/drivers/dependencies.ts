@@ -1,0 +1,159 @@
+import type { CompositionIndex } from '@/document/compositions/composition-rules'
+import type { ItemKeyframes, PropertyExpression, PropertyLink, TimelineItem } from '@/document/records'
+import { isVectorProperty } from '../properties/vector-components'
+import type { GetItem, GetKeyframes } from '../records'
+import { cameraSchedule } from '../values/camera-schedule'
+import { isTransformProperty } from '../values/lane-index'
+import { channelGraphOf, cycleThrough, type Driver, type DriverScope, driversOf } from './driver-graph'
+
+/** The other layer already hangs on this one, so that binding this one to it would close a loop. */
+export function dependsThroughParentsOrLinks(
+  itemId: string,
+  otherId: string,
+  getItem: GetItem,
+  getKeyframes: GetKeyframes,
+): boolean {
+  return reachable([otherId], (id) => directSources(id, getItem, getKeyframes)).has(itemId)
+}
+
+/** This layer already follows the other through its parents. */
+export function isParentedTo(itemId: string, otherId: string, getItem: GetItem): boolean {
+  const parentOf = (id: string) => getItem(id)?.transformParent?.parentItemId
+  const parents = reachable([itemId], (id) => [parentOf(id) ?? ''])
+  parents.delete(itemId)
+  return parents.has(otherId)
+}
+
+/** The other layer already moves this one by links or its rig; as its parent it would count twice. */
+export function drivesTransformElsewhere(
+  itemId: string,
+  otherId: string,
+  getItem: GetItem,
+  getKeyframes: GetKeyframes,
+): boolean {
+  const links = getKeyframes(itemId)?.propertyLinks ?? []
+  const isLinked = links.some(
+    ({ enabled, sourceItemId, targetProperty }) =>
+      enabled &&
+      sourceItemId === otherId &&
+      (isVectorProperty(targetProperty) || isTransformProperty(targetProperty)),
+  )
+  return isLinked || rigParentsOf(getItem(itemId)).includes(otherId)
+}
+
+/** The layers through which such a link would lead back to its target; null when it may be made. */
+export function findLinkCycle(
+  targetItemId: string,
+  targetProperty: string,
+  sourceItemId: string,
+  sourceProperty: string,
+  keyframes: readonly ItemKeyframes[],
+): string[] | null {
+  const target = { itemId: targetItemId, property: targetProperty }
+  const link: Driver = {
+    ...target,
+    kind: 'link',
+    sources: [{ itemId: sourceItemId, property: sourceProperty }],
+    isPairwise: isVectorProperty(targetProperty) && isVectorProperty(sourceProperty),
+  }
+  const others = keyframes
+    .flatMap((container) => driversOf(container))
+    .filter(
+      (driver) =>
+        driver.kind !== 'link' || driver.itemId !== targetItemId || driver.property !== targetProperty,
+    )
+  return cycleThrough(channelGraphOf([...others, link]), target)
+}
+
+export function containerDrivers(keyframes: ItemKeyframes): {
+  expressions: readonly PropertyExpression[]
+  links: readonly PropertyLink[]
+} {
+  return { expressions: keyframes.expressions ?? [], links: keyframes.propertyLinks ?? [] }
+}
+
+/** The layers that the container's drivers read. */
+export function dependencySources(keyframes: ItemKeyframes, scope?: DriverScope): string[] {
+  const ids = driversOf(keyframes, scope).flatMap(({ sources }) => sources.map(({ itemId }) => itemId))
+  return [...new Set(ids)].filter((id) => id !== keyframes.itemId)
+}
+
+export interface AnimationDiagnosis {
+  kind: Driver['kind']
+  code: 'dependency_cycle' | 'missing_reference'
+  itemId: string
+  property: string
+  cycle?: string[]
+}
+
+/** Drivers that read themselves in the end, and those that read layers which are gone. */
+export function diagnoseAnimationGraph(
+  keyframes: readonly ItemKeyframes[],
+  exists: (itemId: string) => boolean,
+  layers: readonly TimelineItem[],
+  compositions?: CompositionIndex,
+): AnimationDiagnosis[] {
+  const drivers = keyframes.flatMap((container) => driversOf(container, { layers, compositions }))
+  const graph = channelGraphOf(drivers)
+  return drivers.flatMap(({ itemId, property, kind, sources }): AnimationDiagnosis[] => {
+    const cycle = cycleThrough(graph, { itemId, property })
+    if (cycle) return [{ kind, code: 'dependency_cycle', itemId, property, cycle }]
+    const isLost = sources.some((source) => !exists(source.itemId))
+    return isLost ? [{ kind, code: 'missing_reference', itemId, property }] : []
+  })
+}
+
+/** The other layers that must be there for the chosen ones to move, and to be seen, as they do. */
+export function renderDependencyIds(
+  items: readonly TimelineItem[],
+  keyframes: readonly ItemKeyframes[],
+  chosenIds: readonly string[],
+  timelineFrame: number,
+): string[] {
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  const containerById = new Map(keyframes.map((container) => [container.itemId, container]))
+  const needed = reachable(chosenIds, (id) =>
+    directSources(
+      id,
+      (itemId) => itemById.get(itemId),
+      (itemId) => containerById.get(itemId),
+      { layers: items },
+    ),
+  )
+  const camera = [...needed].some((id) => itemById.get(id)?.threeD)
+    ? cameraSchedule([], items)(timelineFrame)
+    : null
+  if (camera) needed.add(camera)
+  for (const id of chosenIds) needed.delete(id)
+  return [...needed].filter((id) => itemById.has(id))
+}
+
+/** What a layer reads itself: its parents, its rig and what its drivers name. */
+function directSources(
+  itemId: string,
+  getItem: GetItem,
+  getKeyframes: GetKeyframes,
+  scope?: DriverScope,
+): string[] {
+  const item = getItem(itemId)
+  const keyframes = getKeyframes(itemId)
+  const { ik } = item?.rig ?? {}
+  return [
+    item?.transformParent?.parentItemId ?? '',
+    ...rigParentsOf(item),
+    ...(ik ? [ik.targetItemId, ik.tipItemId] : []),
+    ...(keyframes ? dependencySources(keyframes, scope) : []),
+  ]
+}
+
+function rigParentsOf(item: TimelineItem | undefined): string[] {
+  return (item?.rig?.parents ?? []).map(({ binding }) => binding.parentItemId)
+}
+
+function reachable(startIds: readonly string[], next: (id: string) => readonly string[]): Set<string> {
+  const met = new Set(startIds)
+  for (const id of met) {
+    for (const other of next(id)) if (other) met.add(other)
+  }
+  return met
+}

@@ -1,0 +1,92 @@
+import { describe, expect, it } from 'vitest'
+import type { TimelineItem } from '@/document/records'
+import { makeKeyframes, makeLayer } from './layer-fixture'
+import {
+  clipFrameMapping,
+  clipSourceInfoAt,
+  itemSourceFrameAt,
+  itemSourceTimeAt,
+  localFrameToSourceFrame,
+  localFrameToSourceTime,
+  sourceSecondsAt,
+  speedRampIntegral,
+} from './source-time'
+
+const clip = (fields: Partial<TimelineItem>) =>
+  makeLayer('v', {}, { type: 'video', sourceFps: 30, sourceStart: 0, ...fields })
+const rates = { timelineFps: 30, sourceFps: 30 }
+
+describe('constant speed', () => {
+  it.each([
+    [{ localFrame: 15, sourceStart: 100, speed: 2 }, 130],
+    [{ localFrame: 0, isReversed: true, reverseSourceEnd: 300 }, 299],
+    [{ localFrame: 299, isReversed: true, reverseSourceEnd: 300 }, 0],
+    [{ localFrame: 400, isReversed: true, reverseSourceEnd: 300 }, 0],
+  ])('%j shows source frame %d', (request, frame) => {
+    expect(localFrameToSourceFrame({ ...rates, ...request })).toBe(frame)
+    expect(localFrameToSourceTime({ ...rates, ...request })).toBeCloseTo(frame / 30)
+  })
+
+  it('keeps nearly equal rates in step and shows nothing from behind the end', () => {
+    const ntsc = clip({ sourceFps: 30_000 / 1001, durationInFrames: 90 })
+    expect(clipFrameMapping(ntsc, 30)).toEqual(Array.from({ length: 90 }, (_, at) => at))
+    expect(clipFrameMapping(clip({ sourceEnd: 30, durationInFrames: 60 }), 60).at(-1)).toBe(29)
+  })
+})
+
+describe('time keys', () => {
+  const remap = (extrapolation?: TimelineItem['timeRemapExtrapolation']) =>
+    clip({ timeRemapExtrapolation: extrapolation, sourceDuration: 121 })
+  const keys = makeKeyframes('v', {
+    timeRemap: [
+      [0, 1],
+      [30, 2],
+    ],
+    speedRamp: [[0, 9]],
+  })
+
+  it.each([
+    ['hold', 2],
+    ['continue', 2.5],
+    ['loop', 1.5],
+    ['pingPong', 1.5],
+  ] as const)('%s goes on past the last key', (extrapolation, seconds) => {
+    expect(sourceSecondsAt(remap(extrapolation), 45, 30, keys)).toBeCloseTo(seconds)
+  })
+
+  it('stops at the last frame of the source', () => {
+    const late = makeKeyframes('v', {
+      timeRemap: [
+        [0, 0],
+        [10, 60],
+      ],
+    })
+    expect(sourceSecondsAt(remap('hold'), 10, 30, late)).toBe(4)
+    expect(itemSourceFrameAt(remap('hold'), 10, 30, 30, undefined, late, 1)).toBe(0)
+  })
+
+  it('adds up the speed of a ramp from the start of the clip', () => {
+    const ramp = makeKeyframes('v', {
+      speedRamp: [
+        [10, 1],
+        [20, 3],
+      ],
+    })
+    const lane = ramp.properties[0]!.keyframes
+    expect([0, 10, 15, 20, 25].map((frame) => speedRampIntegral(lane, frame))).toEqual([-10, 0, 7.5, 20, 35])
+    expect(itemSourceTimeAt(clip({ sourceStart: 30 }), 20, 30, { keyframes: ramp })).toBeCloseTo(2)
+  })
+})
+
+describe('spans', () => {
+  it('run on past the edges of the clip, reversed ones from their end', () => {
+    const renderSpan = { from: 90, durationInFrames: 40, sourceStart: 50 }
+    const forward = clip({ from: 100, sourceStart: 60, sourceEnd: 90 })
+    expect(itemSourceFrameAt(forward, 95, 30, 30, renderSpan)).toBe(55)
+    expect(itemSourceFrameAt({ ...forward, isReversed: true } as TimelineItem, 95, 30, 30, renderSpan)).toBe(
+      94,
+    )
+    expect(sourceSecondsAt(forward, 99, 30)).toBeUndefined()
+    expect(clipSourceInfoAt(forward, 5, 30)).toMatchObject({ sourceFrame: 65, timecode: '00:00:02:05' })
+  })
+})

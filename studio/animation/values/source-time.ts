@@ -1,0 +1,271 @@
+import { patchItem } from '@/document/core/item-patch'
+import { type ClipSourceTiming, clipSourceTiming } from '@/document/core/source-window'
+import type { Extrapolation, ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
+import { formatTimecode } from '@/document/values/timecode'
+import type { RenderSpan } from '../records'
+import { evaluateLane, interpolateKeyPair, propertyKeysOf } from './interpolation'
+import { lastKeyAt } from './key-search'
+
+export interface SourceTimeRequest {
+  /** From the clip's start. */
+  localFrame: number
+  timelineFps: number
+  sourceFps: number
+  /** Source frames, as `reverseSourceEnd`. */
+  sourceStart?: number
+  speed?: number
+  isReversed?: boolean
+  reverseSourceEnd?: number
+  timeRemapKeyframes?: readonly Keyframe[]
+  timeRemapExtrapolation?: Extrapolation
+  speedRampKeyframes?: readonly Keyframe[]
+  maxSourceTimeSeconds?: number
+}
+
+/**
+ * The share of a source frame by which it shows before its time. So rates that nearly agree stay in step, and the last
+ * frame of a clip is none from behind its end.
+ */
+const SHOWS_AHEAD = 0.25
+const SLOWEST = 0.01
+const INTEGRAL_STEPS = 16
+/** Frames over which the slope at an end of the keys is taken. */
+const SLOPE_STEP = 0.001
+
+/** Seconds into the source. Time remap wins over speed keys, and these over the clip's speed. */
+export function localFrameToSourceTime(request: SourceTimeRequest): number {
+  const { timeRemapKeyframes, speedRampKeyframes, sourceFps } = request
+  if (timeRemapKeyframes?.length) {
+    const time = remappedTime(timeRemapKeyframes, request.localFrame, request.timeRemapExtrapolation)
+    return withinSource(time, request)
+  }
+  const position = sourcePosition(request)
+  if (speedRampKeyframes?.length) return withinSource(position / sourceFps, request)
+  return onFrameGrid(position) / sourceFps
+}
+
+/** The source frame that shows. */
+export function localFrameToSourceFrame(request: SourceTimeRequest): number {
+  const time = localFrameToSourceTime(request) * request.sourceFps
+  return request.timeRemapKeyframes?.length ? Math.round(time) : onFrameGrid(time)
+}
+
+/** Filled in from a clip and its time lanes. */
+export function sourceTimeRequest(
+  item: TimelineItem,
+  keyframes: ItemKeyframes | undefined,
+  localFrame: number,
+  fps: number,
+): SourceTimeRequest {
+  const { sourceFps = fps, sourceStart, sourceEnd, sourceDuration, speed } = timingOf(item)
+  return {
+    localFrame,
+    timelineFps: fps,
+    sourceFps,
+    sourceStart,
+    speed,
+    isReversed: item.isReversed,
+    reverseSourceEnd: sourceEnd ?? sourceStart + (item.durationInFrames * speed * sourceFps) / fps,
+    timeRemapKeyframes: propertyKeysOf(keyframes, 'timeRemap'),
+    timeRemapExtrapolation: item.timeRemapExtrapolation,
+    speedRampKeyframes: propertyKeysOf(keyframes, 'speedRamp'),
+    maxSourceTimeSeconds:
+      sourceDuration === undefined ? undefined : Math.max(0, (sourceDuration - 1) / sourceFps),
+  }
+}
+
+/** Source seconds at a frame of the timeline; undefined outside the clip. */
+export function sourceSecondsAt(
+  clip: TimelineItem,
+  frame: number,
+  fps: number,
+  keyframes?: ItemKeyframes,
+): number | undefined {
+  const localFrame = frame - clip.from
+  if (localFrame < 0 || localFrame >= clip.durationInFrames) return undefined
+  return localFrameToSourceTime(sourceTimeRequest(clip, keyframes, localFrame, fps))
+}
+
+export function clipSourceInfoAt(
+  clip: TimelineItem,
+  localFrame: number,
+  fps: number,
+  keyframes?: ItemKeyframes,
+): { sourceTime: number; sourceFrame: number; timecode: string } {
+  const request = sourceTimeRequest(clip, keyframes, localFrame, fps)
+  const sourceFrame = localFrameToSourceFrame(request)
+  const { hours, minutes, seconds, frames, dropFrame } = formatTimecode(sourceFrame, request.sourceFps)
+  const [h, m, s, f] = [hours, minutes, seconds, frames].map((part) => String(part).padStart(2, '0'))
+  return {
+    sourceTime: localFrameToSourceTime(request),
+    sourceFrame,
+    timecode: `${h}:${m}:${s}${dropFrame ? ';' : ':'}${f}`,
+  }
+}
+
+/** The source frame shown at each frame of the clip. */
+export function clipFrameMapping(item: TimelineItem, fps: number, keyframes?: ItemKeyframes): number[] {
+  const request = sourceTimeRequest(item, keyframes, 0, fps)
+  return Array.from({ length: item.durationInFrames }, (_, localFrame) =>
+    localFrameToSourceFrame({ ...request, localFrame }),
+  )
+}
+
+/** Source seconds of a drawn clip, also past its edges under a transition. */
+export function itemSourceTimeAt(
+  item: TimelineItem,
+  frame: number,
+  fps: number,
+  {
+    renderSpan,
+    subFrame = 0,
+    keyframes,
+  }: { renderSpan?: RenderSpan; subFrame?: number; keyframes?: ItemKeyframes } = {},
+): number {
+  return localFrameToSourceTime(drawnRequest(item, frame + subFrame, fps, renderSpan, keyframes))
+}
+
+/** The same as a source frame; for compound clips a frame of the inner timeline. */
+export function itemSourceFrameAt(
+  item: TimelineItem,
+  frame: number,
+  fps: number,
+  sourceFps: number,
+  renderSpan?: RenderSpan,
+  keyframes?: ItemKeyframes,
+  sourceLengthFrames?: number,
+): number {
+  const known = item.sourceFps ? item : patchItem(item, { sourceFps })
+  return localFrameToSourceFrame({
+    ...drawnRequest(known, frame, fps, renderSpan, keyframes),
+    maxSourceTimeSeconds:
+      sourceLengthFrames === undefined ? undefined : Math.max(0, sourceLengthFrames - 1) / sourceFps,
+  })
+}
+
+/** Source frames at which a drawn span begins. */
+export function renderSpanSourceStart(item: TimelineItem, renderSpan: RenderSpan): number {
+  return renderSpan.from === item.from ? timingOf(item).sourceStart : Math.max(0, renderSpan.sourceStart)
+}
+
+/** Lottie layers and models loop, so nothing ends them, but they too start somewhere and have a speed. */
+function timingOf(item: TimelineItem): ClipSourceTiming {
+  if (item.type !== 'lottie' && item.type !== 'model') return clipSourceTiming(item)
+  return { sourceStart: item.sourceStart ?? 0, sourceFps: item.sourceFps, speed: item.speed ?? 1 }
+}
+
+/** Time lanes count from the clip's own start, and a reversed clip from its own end. */
+function drawnRequest(
+  item: TimelineItem,
+  frame: number,
+  fps: number,
+  renderSpan: RenderSpan | undefined,
+  keyframes: ItemKeyframes | undefined,
+): SourceTimeRequest {
+  const request = sourceTimeRequest(item, keyframes, frame - item.from, fps)
+  const hasTimeKeys = request.timeRemapKeyframes?.length || request.speedRampKeyframes?.length
+  if (!renderSpan || hasTimeKeys || item.isReversed) return request
+  return {
+    ...request,
+    localFrame: frame - renderSpan.from,
+    sourceStart: renderSpanSourceStart(item, renderSpan),
+  }
+}
+
+/** Source frames, whole or not. */
+function sourcePosition(request: SourceTimeRequest): number {
+  const { localFrame, timelineFps, sourceFps, sourceStart = 0, speed = 1, speedRampKeyframes } = request
+  const travelled = speedRampKeyframes?.length
+    ? speedRampIntegral(speedRampKeyframes, localFrame) - speedRampIntegral(speedRampKeyframes, 0)
+    : localFrame * speed
+  const advanced = (travelled * sourceFps) / timelineFps
+  if (!request.isReversed) return sourceStart + advanced
+  return Math.max(0, (request.reverseSourceEnd ?? sourceStart) - advanced - 1)
+}
+
+function withinSource(seconds: number, { maxSourceTimeSeconds }: SourceTimeRequest): number {
+  return Math.max(0, Math.min(seconds, maxSourceTimeSeconds ?? Number.POSITIVE_INFINITY))
+}
+
+function onFrameGrid(position: number): number {
+  return Math.floor(position + SHOWS_AHEAD)
+}
+
+/** Frames of travel up to each key, from the first. */
+const travelToKeys = new WeakMap<readonly Keyframe[], Float64Array>()
+
+/** Frames that a clip with these speed keys travels from its first key to a frame. */
+export function speedRampIntegral(keys: readonly Keyframe[], frame: number): number {
+  const first = keys[0]
+  if (!first) return 0
+  const at = lastKeyAt(keys, frame)
+  if (at < 0) return speedOf(first) * (frame - first.frame)
+  const key = keys[at]!
+  const next = keys[at + 1]
+  const travelled = travelTable(keys)[at]!
+  return travelled + (next ? travelBetween(key, next, frame) : speedOf(key) * (frame - key.frame))
+}
+
+/** Source seconds of time-remap keys at a frame of the clip, continued past them. */
+export function remappedTime(
+  keys: readonly Keyframe[],
+  frame: number,
+  extrapolation: Extrapolation = 'hold',
+): number {
+  const first = keys[0]!.frame
+  const last = keys.at(-1)!.frame
+  const length = last - first
+  if ((frame >= first && frame <= last) || extrapolation === 'hold') return evaluateLane(keys, frame, 0)
+  if (extrapolation === 'continue') {
+    const [edge, side] = frame < first ? ([first, 'start'] as const) : ([last, 'end'] as const)
+    return evaluateLane(keys, edge, 0) + rampEndSlope(keys, side) * (frame - edge)
+  }
+  if (length <= 0) return evaluateLane(keys, first, 0)
+  const rounds = Math.floor((frame - first) / length)
+  const into = frame - first - rounds * length
+  const isMirrored = extrapolation === 'pingPong' && rounds % 2 !== 0
+  return evaluateLane(keys, isMirrored ? last - into : first + into, 0)
+}
+
+/** Source seconds a frame at an end of time-remap keys. */
+export function rampEndSlope(keys: readonly Keyframe[], end: 'start' | 'end'): number {
+  const [outer, inner] = end === 'start' ? [keys[0], keys[1]] : [keys.at(-1), keys.at(-2)]
+  if (!outer || !inner) return 0
+  const leading = end === 'start' ? outer : inner
+  if (leading.easing === 'hold') return 0
+  const frame =
+    end === 'start'
+      ? Math.min(inner.frame, outer.frame + SLOPE_STEP)
+      : Math.max(inner.frame, outer.frame - SLOPE_STEP)
+  return frame === outer.frame
+    ? 0
+    : (evaluateLane(keys, frame, 0) - Number(outer.value)) / (frame - outer.frame)
+}
+
+function travelTable(keys: readonly Keyframe[]): Float64Array {
+  const known = travelToKeys.get(keys)
+  if (known) return known
+  const table = new Float64Array(keys.length)
+  for (let at = 1; at < keys.length; at++) {
+    const key = keys[at]!
+    table[at] = table[at - 1]! + travelBetween(keys[at - 1]!, key, key.frame)
+  }
+  travelToKeys.set(keys, table)
+  return table
+}
+
+/** The speed between two keys, summed up to a frame by Simpson's rule. */
+function travelBetween(key: Keyframe, next: Keyframe, frame: number): number {
+  const length = frame - key.frame
+  if (length <= 0) return 0
+  if (key.easing === 'hold') return speedOf(key) * length
+  const speedAt = (share: number) =>
+    Math.max(SLOWEST, interpolateKeyPair(key, next, key.frame + length * share))
+  let sum = speedAt(0) + speedAt(1)
+  for (let step = 1; step < INTEGRAL_STEPS; step++) sum += speedAt(step / INTEGRAL_STEPS) * (step % 2 ? 4 : 2)
+  return (sum / (3 * INTEGRAL_STEPS)) * length
+}
+
+function speedOf(key: Keyframe): number {
+  return Math.max(SLOWEST, Number(key.value))
+}

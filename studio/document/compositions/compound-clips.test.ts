@@ -1,0 +1,114 @@
+import { beforeEach, expect, it } from 'vitest'
+import { CompositionsStore } from '../core/compositions-store'
+import { stepEditorHistory } from '../core/history'
+import { ItemsStore } from '../core/items-store'
+import { KeyframesStore } from '../core/keyframes-store'
+import { CompositionNavigationStore } from '../core/navigation-store'
+import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '../core/timeline-fixture'
+import { TransitionsStore } from '../core/transitions-store'
+import type { ItemKeyframes } from '../records'
+import { createCompoundClip, dissolveCompoundClip } from './compound-clips'
+
+const opacityKeys = (itemId: string, ...frames: number[]): ItemKeyframes => ({
+  itemId,
+  properties: [
+    {
+      property: 'opacity',
+      keyframes: frames.map((frame) => ({ id: `k${frame}`, frame, value: 1, easing: 'linear' })),
+    },
+  ],
+})
+
+const compositionOf = (id: string | false) => CompositionsStore.getState().getComposition(String(id))
+
+beforeEach(() => {
+  CompositionsStore.getState().setCompositions([])
+  fillTimeline({
+    items: [
+      makeClip('before', 'V1', 0, 20),
+      makeClip('a', 'V1', 20, 60, { linkedGroupId: 'pair' }),
+      makeClip('b', 'V1', 60, 100),
+      makeClip('sound', 'A1', 20, 60, { linkedGroupId: 'pair' }),
+    ],
+    transitions: [makeCrossfade('a', 'b', 8)],
+    keyframes: [opacityKeys('a', 0, 30)],
+  })
+})
+
+it('moves clips into a composition with everything on them, and back', () => {
+  const id = createCompoundClip(undefined, ['a', 'b'])
+  const composition = compositionOf(id)
+  expect(composition).toMatchObject({ name: 'Compound Clip 1', durationInFrames: 80 })
+  expect(composition?.items.map((item) => [item.id, item.from])).toEqual([
+    ['a', 0],
+    ['b', 40],
+    ['sound', 0],
+  ])
+  expect(composition?.transitions?.[0]?.trackId).toBe(composition?.items[0]?.trackId)
+  expect(composition?.keyframes).toEqual([opacityKeys('a', 0, 30)])
+  expect([spansOnTrack('V1'), spansOnTrack('A1')]).toEqual([
+    [
+      [0, 20],
+      [20, 100],
+    ],
+    [[20, 100]],
+  ])
+  const [, wrapper, sound] = ItemsStore.getState().items
+  expect(wrapper?.linkedGroupId).toBe(sound?.linkedGroupId)
+
+  expect(dissolveCompoundClip(wrapper!.id)).toBe(true)
+  expect([spansOnTrack('V1'), spansOnTrack('A1')]).toEqual([
+    [
+      [0, 20],
+      [20, 60],
+      [60, 100],
+    ],
+    [[20, 60]],
+  ])
+  expect(TransitionsStore.getState().transitions).toHaveLength(1)
+  expect(KeyframesStore.getState().keyframes[0]?.properties[0]?.keyframes.map((key) => key.frame)).toEqual([
+    0, 30,
+  ])
+  stepEditorHistory('undo')
+  stepEditorHistory('undo')
+  expect(ItemsStore.getState().items.map((item) => item.id)).toEqual(['before', 'a', 'b', 'sound'])
+})
+
+it('lays back only what a trimmed and faster clip showed, with keys in step', () => {
+  createCompoundClip('Scene', ['a', 'b'])
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
+  ItemsStore.getState()._updateItems([
+    [wrapper.id, { sourceStart: 10, sourceEnd: 50, speed: 2, durationInFrames: 20 }],
+  ])
+  dissolveCompoundClip(wrapper.id)
+  expect(spansOnTrack('V1').slice(1)).toEqual([
+    [20, 35],
+    [35, 40],
+  ])
+  const first = ItemsStore.getState().items.find((item) => item.from === 20 && item.type === 'video')!
+  expect(first).toMatchObject({ sourceStart: 30, speed: 2 })
+  const keys = KeyframesStore.getState().getKeyframesForItem(first.id)?.properties[0]?.keyframes
+  expect(keys?.map((key) => key.frame)).toEqual([-5, 10])
+})
+
+it('leaves clips in between where they are', () => {
+  createCompoundClip(undefined, ['before', 'b'])
+  expect(spansOnTrack('V1')).toEqual([[20, 60]])
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')
+  expect(wrapper).toMatchObject({ from: 0, durationInFrames: 100 })
+  expect(
+    ItemsStore.getState()
+      .tracks.slice(0, 2)
+      .map((track) => track.id),
+  ).toEqual([wrapper?.trackId, 'V1'])
+})
+
+it('refuses locked clips, none, and those that hold the open composition', () => {
+  const id = createCompoundClip(undefined, ['b']) as string
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
+  CompositionNavigationStore.getState().enterComposition(id)
+  ItemsStore.getState()._addItem({ ...wrapper, id: 'loop', from: 200 })
+  expect(createCompoundClip(undefined, ['loop'])).toBe(false)
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 20)], tracks: { V1: { locked: true } } })
+  expect([createCompoundClip(undefined, ['a']), createCompoundClip(undefined, [])]).toEqual([false, false])
+})

@@ -1,0 +1,250 @@
+import { newId } from '@/base/ids'
+import { CompositionsStore } from '../core/compositions-store'
+import { runHistoryCommand } from '../core/history'
+import { patchItem } from '../core/item-patch'
+import { itemEnd } from '../core/item-rules'
+import { ItemsStore } from '../core/items-store'
+import { shiftItemKeyframes } from '../core/keyframe-lanes'
+import { KeyframesStore } from '../core/keyframes-store'
+import {
+  expandToLinkGroups,
+  linkedAudioForVideo,
+  linkedAudioItemFor,
+  linkedAudioItemOf,
+} from '../core/linked-clips'
+import { CompositionNavigationStore } from '../core/navigation-store'
+import { liveTimeline, refusesEdit } from '../core/open-timeline'
+import { SelectionStore } from '../core/selection-store'
+import { useTimelineStore } from '../core/timeline-store'
+import { createTrack } from '../core/tracks'
+import { TransitionsStore } from '../core/transitions-store'
+import type { Composition, CompositionItem, TimelineItem, Track, TrackKind } from '../records'
+import { compositionsPlayedBy } from './composition-rules'
+import { allCompositions, compositionContainsEdited, getTimelineForComposition } from './compositions'
+import { collectOwnedAudioSources, mapItemIntoParent } from './nested-timing'
+import { copyTimeline } from './timeline-copy'
+
+interface Span {
+  from: number
+  end: number
+}
+
+/** Between two tracks that are next to each other. */
+const ORDER_STEP = 0.01
+
+/** Moves the clips into a new composition, with a clip in their place. False when one of them holds the open one. */
+export function createCompoundClip(name: string | undefined, itemIds: readonly string[]): string | false {
+  const { selectedItemIds } = SelectionStore.getState()
+  const { items, tracks, transitions, keyframes } = liveTimeline()
+  const wanted = itemIds.length > 0 ? itemIds : selectedItemIds
+  const linked = useTimelineStore.getState().linkedSelectionEnabled
+    ? expandToLinkGroups(items, wanted)
+    : wanted
+  const chosenIds = new Set(linked)
+  const chosen = items.filter((item) => chosenIds.has(item.id))
+  if (chosen.length === 0 || refusesEdit([...chosenIds])) return false
+  if (compositionsPlayedBy(chosen).some(compositionContainsEdited)) return false
+
+  const span = { from: Math.min(...chosen.map((item) => item.from)), end: Math.max(...chosen.map(itemEnd)) }
+  const sources = tracks.filter((track) => chosen.some((item) => item.trackId === track.id))
+  const copies = new Map(sources.map((track, order) => [track.id, innerTrack(track, order)]))
+  const trackOf = (trackId: string) => copies.get(trackId)?.id ?? trackId
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const { width, height, backgroundColor } = getTimelineForComposition(activeCompositionId)
+  const { compositions, getComposition } = CompositionsStore.getState()
+  const composition: Composition = {
+    id: newId(),
+    name: name?.trim() || `Compound Clip ${compositions.length + 1}`,
+    editorKind: (activeCompositionId && getComposition(activeCompositionId)?.editorKind) || 'sequence',
+    items: chosen.map((item) =>
+      patchItem(item, { from: item.from - span.from, trackId: trackOf(item.trackId) }),
+    ),
+    tracks: [...copies.values()],
+    transitions: transitions
+      .filter(({ leftClipId, rightClipId }) => chosenIds.has(leftClipId) && chosenIds.has(rightClipId))
+      .map((transition) => ({ ...transition, trackId: trackOf(transition.trackId) })),
+    keyframes: keyframes.filter((container) => chosenIds.has(container.itemId)),
+    fps: useTimelineStore.getState().fps,
+    width,
+    height,
+    durationInFrames: span.end - span.from,
+    ...(backgroundColor && { backgroundColor }),
+  }
+  runHistoryCommand(
+    'CREATE_COMPOUND_CLIP',
+    () => {
+      CompositionsStore.getState().addComposition(composition)
+      removeFromOpenTimeline([...chosenIds])
+      const wrappers = placeWrappers(composition, span, sources)
+      ItemsStore.getState()._addItems(wrappers)
+      SelectionStore.getState().selectItems(wrappers.map((item) => item.id))
+    },
+    { compositionId: composition.id, itemCount: chosen.length },
+  )
+  return composition.id
+}
+
+/** Lays the clips of its composition back onto this timeline, each as long as the compound clip showed it. */
+export function dissolveCompoundClip(itemId: string): boolean {
+  const { items, tracks } = liveTimeline()
+  const clip = items.find((item) => item.id === itemId)
+  const composition = allCompositions().find(({ id }) => id === clip?.compositionId)
+  if (!clip || !composition || refusesEdit([itemId])) return false
+  const sound = clip.type === 'composition' ? linkedAudioItemOf(items, clip) : clip
+  const wrappers = [clip, ...(sound && sound !== clip ? [sound] : [])]
+  const { fps } = useTimelineStore.getState()
+  const { transitions = [], keyframes = [], markers = [] } = composition
+  const copy = copyTimeline({ ...composition, transitions, keyframes, markers })
+  const mapped = copy.items.flatMap((item) => mapItemIntoParent(item, clip, fps, composition.fps) ?? [])
+
+  runHistoryCommand(
+    'DISSOLVE_COMPOUND_CLIP',
+    () => {
+      removeFromOpenTimeline(wrappers.map((item) => item.id))
+      const videoTrack = tracks.find((track) => clip.type === 'composition' && track.id === clip.trackId)
+      const audioTrack = tracks.find((track) => track.id === sound?.trackId)
+      const trackIdOf = new Map([
+        ...spreadOverTracks(innerTracksOf(copy.tracks, mapped, 'video'), mapped, videoTrack),
+        ...spreadOverTracks(innerTracksOf(copy.tracks, mapped, 'audio'), mapped, audioTrack),
+      ])
+      ItemsStore.getState()._addItems(
+        mapped.map((item) => patchItem(item, { trackId: trackIdOf.get(item.trackId) ?? item.trackId })),
+      )
+      const shownFrom = clip.sourceStart ?? clip.trimStart ?? 0
+      for (const original of copy.items) {
+        const container = copy.keyframes.find((entry) => entry.itemId === original.id)
+        const placed = mapped.find((item) => item.id === original.id)
+        if (!container || !placed) continue
+        const hidden = Math.max(0, shownFrom - original.from)
+        const { setItemKeyframes, _scaleKeyframesForItem } = KeyframesStore.getState()
+        setItemKeyframes(hidden > 0 ? shiftItemKeyframes(container, original.id, hidden) : container)
+        const pace = (clip.speed ?? 1) * ((clip.sourceFps ?? composition.fps) / fps)
+        _scaleKeyframesForItem(original.id, placed.durationInFrames * pace, placed.durationInFrames)
+      }
+      const placedIds = new Set(mapped.map((item) => item.id))
+      for (const transition of copy.transitions) {
+        if (!placedIds.has(transition.leftClipId) || !placedIds.has(transition.rightClipId)) continue
+        const trackId = trackIdOf.get(transition.trackId) ?? transition.trackId
+        TransitionsStore.getState()._addTransition({ ...transition, trackId })
+      }
+      SelectionStore.getState().selectItems([...placedIds])
+    },
+    { compositionId: composition.id, itemCount: mapped.length },
+  )
+  return true
+}
+
+/** The picture where the clips lay, and their sound as a clip of its own. */
+function placeWrappers(composition: Composition, span: Span, sources: readonly Track[]): TimelineItem[] {
+  const { id, items, tracks, fps, width, height, name } = composition
+  const holds = (track: Track, kind: TrackKind) => {
+    const inner = tracks[sources.indexOf(track)]
+    return items.some((item) => item.trackId === inner?.id && (item.type === 'audio') === (kind === 'audio'))
+  }
+  const length = span.end - span.from
+  const picture = sources.findLast((track) => holds(track, 'video'))
+  const wrapper: CompositionItem = {
+    id: newId(),
+    type: 'composition',
+    trackId: picture ? trackWithRoom(picture, span) : '',
+    from: span.from,
+    durationInFrames: length,
+    label: name,
+    compositionId: id,
+    compositionWidth: width,
+    compositionHeight: height,
+    sourceStart: 0,
+    sourceEnd: length,
+    sourceDuration: length,
+    sourceFps: fps,
+    speed: 1,
+    transform: { x: 0, y: 0, width, height, rotation: 0, opacity: 1 },
+  }
+  const soundTrack = sources.findLast((track) => holds(track, 'audio'))
+  if (!picture) return [linkedAudioItemFor(wrapper, trackWithRoom(soundTrack ?? sources[0]!, span))]
+  const byId = new Map(allCompositions().map((entry) => [entry.id, entry]))
+  if (collectOwnedAudioSources(items, tracks, fps, new Map(), byId).length === 0) return [wrapper]
+
+  if (soundTrack) {
+    const linked = { ...wrapper, linkedGroupId: newId() }
+    return [linked, linkedAudioItemFor(linked, trackWithRoom(soundTrack, span))]
+  }
+  const { itemsByTrackId, tracks: outer, setTracks } = ItemsStore.getState()
+  const { updatedVideo, audioItem, newTrack } = linkedAudioForVideo({
+    video: wrapper,
+    tracks: outer,
+    itemsByTrackId,
+  })
+  if (newTrack) setTracks([...outer, newTrack])
+  return [updatedVideo, audioItem]
+}
+
+function innerTrack(source: Track, order: number): Track {
+  const { audioEq: _eq, parentTrackId: _parent, ...track } = source
+  return { ...track, id: newId(), order, locked: false, items: [] }
+}
+
+/** The track itself, or a new one right above it when other clips lie within the span. */
+function trackWithRoom(track: Track, span: Span): string {
+  if (hasRoom(track.id, span)) return track.id
+  const { tracks } = ItemsStore.getState()
+  return addTrack(createTrack({ tracks, kind: track.kind, order: track.order - ORDER_STEP, source: track }))
+}
+
+/** The inner tracks that hold something of that kind, the lowest first. */
+function innerTracksOf(tracks: readonly Track[], items: readonly TimelineItem[], kind: TrackKind): Track[] {
+  const used = new Set(items.map((item) => item.trackId))
+  return tracks.filter((track) => track.kind === kind && used.has(track.id)).sort((a, b) => b.order - a.order)
+}
+
+/** The lowest goes where the compound clip lay, the others onto free tracks above it or onto new ones. */
+function spreadOverTracks(
+  inner: readonly Track[],
+  items: readonly TimelineItem[],
+  home: Track | undefined,
+): [innerId: string, trackId: string][] {
+  const taken = new Set<string>()
+  const { tracks } = ItemsStore.getState()
+  const lowest = tracks.reduce((order, track) => Math.max(order, track.order), -1)
+  return inner.map((track, at) => {
+    const held = items.filter((item) => item.trackId === track.id)
+    const hasRoomForAll = (id: string) =>
+      held.every((item) => hasRoom(id, { from: item.from, end: itemEnd(item) }))
+    const free = home
+      ? tracks
+          .filter(
+            (other) =>
+              other.kind === track.kind &&
+              !other.isGroup &&
+              !other.locked &&
+              other.order <= home.order &&
+              !taken.has(other.id) &&
+              hasRoomForAll(other.id),
+          )
+          .sort((a, b) => b.order - a.order)[0]
+      : undefined
+    const order = home ? home.order - at * ORDER_STEP : lowest + 1 + at
+    const trackId =
+      free?.id ??
+      addTrack(createTrack({ tracks: [], kind: track.kind, order, source: track, name: track.name }))
+    taken.add(trackId)
+    return [track.id, trackId]
+  })
+}
+
+function hasRoom(trackId: string, span: Span): boolean {
+  const items = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
+  return items.every((item) => item.from >= span.end || itemEnd(item) <= span.from)
+}
+
+function addTrack(track: Track): string {
+  const { tracks, setTracks } = ItemsStore.getState()
+  setTracks([...tracks, track].sort((a, b) => a.order - b.order))
+  return track.id
+}
+
+function removeFromOpenTimeline(ids: string[]): void {
+  ItemsStore.getState()._removeItems(ids)
+  KeyframesStore.getState()._removeKeyframesForItems(ids)
+  TransitionsStore.getState()._removeTransitionsForItems(ids)
+}

@@ -1,0 +1,265 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createCompoundClip } from '../compositions/compound-clips'
+import { HistoryStore } from '../core/history'
+import { updateItem } from '../core/item-commands'
+import { ItemsStore } from '../core/items-store'
+import { CompositionNavigationStore } from '../core/navigation-store'
+import { PlanStore } from '../core/plan-store'
+import { CurrentProjectStore } from '../core/project-store'
+import { makeClip, makeCrossfade } from '../core/timeline-fixture'
+import { useTimelineStore } from '../core/timeline-store'
+import type { Project } from '../records'
+import { findMissingMedia, loadProjectIntoStores, loadTimeline } from './load-project'
+import { documentPorts, type ProjectMedia } from './ports'
+import { assembleProjectDocument, saveTimeline } from './save-timeline'
+
+const ports = { ...documentPorts }
+const track = (id: string, order: number, kind = 'video') => ({ id, name: id, kind, order })
+const film: ProjectMedia = { id: 'media', fileName: 'film.mp4', mimeType: 'video/mp4' }
+
+/** The workspace: what is written is what is read, as JSON. */
+let files: Map<string, string>
+let media: ProjectMedia[]
+
+function store(project: object & { id: string }): void {
+  files.set(project.id, JSON.stringify(project))
+}
+
+function stored(id = 'p'): Project {
+  return JSON.parse(files.get(id)!)
+}
+
+function projectRecord(timeline?: object, fields: object = {}): Project {
+  const metadata = { width: 1920, height: 1080, fps: 30, colorBlending: 'linear', textParentScale: 'scale' }
+  return {
+    id: 'p',
+    name: 'Project',
+    description: '',
+    createdAt: 1,
+    updatedAt: 1,
+    duration: 0,
+    schemaVersion: 63,
+    metadata,
+    ...(timeline && { timeline }),
+    ...fields,
+  } as unknown as Project
+}
+
+async function open(record: Project): Promise<void> {
+  store(record)
+  CurrentProjectStore.setState({ currentProject: record })
+  await loadTimeline(record.id)
+}
+
+beforeEach(() => {
+  files = new Map()
+  media = [film]
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  Object.assign(documentPorts, {
+    getProject: async (id: string) => (files.has(id) ? stored(id) : null),
+    async updateProject(id: string, patch: Partial<Project>, options?: { assertCurrent?(): void }) {
+      options?.assertCurrent?.()
+      store({ ...stored(id), ...patch })
+      return stored(id)
+    },
+    getMediaForProject: async () => media,
+    drawCover: async () => new Blob(['picture']),
+    saveProjectCover: async (id: string) => `project:${id}:cover`,
+  })
+})
+
+afterEach(() => {
+  Object.assign(documentPorts, ports)
+  vi.restoreAllMocks()
+})
+
+const timeline = {
+  tracks: [track('V1', 0), track('A1', 1, 'audio')],
+  items: [makeClip('a', 'V1', 0, 50), makeClip('b', 'V1', 50, 100), makeClip('s', 'A1', 0, 50)],
+  transitions: [makeCrossfade('a', 'b', 8)],
+  keyframes: [
+    {
+      itemId: 'a',
+      properties: [
+        { property: 'opacity', keyframes: [{ id: 'k', frame: 3, value: 0.5, easing: 'ease-in' }] },
+      ],
+      expressions: [{ type: 'expression', targetProperty: 'rotation', source: 'time * 10', enabled: true }],
+    },
+  ],
+  markers: [{ id: 'm', frame: 10, color: '#ff0000' }],
+  inPoint: 0,
+  shaders: [],
+  currentFrame: 12,
+}
+
+describe('a saved project', () => {
+  it('loads back the same, compositions too, and saves the same again', async () => {
+    await open(projectRecord(timeline))
+    createCompoundClip('Scene', ['b'])
+    await saveTimeline('p')
+    const first = stored()
+    const document = assembleProjectDocument()
+    await open(first)
+    expect(assembleProjectDocument()).toEqual(JSON.parse(JSON.stringify(document)))
+    await saveTimeline('p')
+    expect(stored().timeline).toEqual(first.timeline)
+    expect(useTimelineStore.getState().isDirty).toBe(false)
+    expect(stored().thumbnailId).toBe('project:p:cover')
+  })
+
+  it('is the same whether its main timeline is open or held', async () => {
+    await open(projectRecord(timeline))
+    const id = createCompoundClip('Scene', ['b']) as string
+    const { rootTimeline } = assembleProjectDocument()
+    CompositionNavigationStore.getState().enterComposition(id)
+    ItemsStore.getState()._updateItem('b', { label: 'Changed inside' })
+    const held = assembleProjectDocument()
+    expect(held.rootTimeline).toEqual(rootTimeline)
+    expect(held.isRootTimelineLive).toBe(false)
+    expect(held.compositions[0]?.items[0]?.label).toBe('Changed inside')
+  })
+
+  it('of an older version is lifted once and stays lifted', async () => {
+    await open(projectRecord(timeline, { schemaVersion: 12, metadata: { width: 1080, height: 1080 } }))
+    expect(useTimelineStore.getState().isDirty).toBe(true)
+    await saveTimeline('p')
+    expect(stored()).toMatchObject({
+      schemaVersion: 63,
+      metadata: { fps: 30, colorBlending: 'srgb', textParentScale: 'reflow' },
+    })
+    await open(stored())
+    expect(useTimelineStore.getState().isDirty).toBe(false)
+  })
+
+  it('of a newer version is neither opened nor overwritten', async () => {
+    await open(projectRecord(timeline))
+    const newer = projectRecord({ future: true }, { schemaVersion: 64 })
+    store(newer)
+    await expect(loadTimeline('p')).rejects.toThrow('saved by a newer version of Studio')
+    await expect(loadProjectIntoStores(newer)).rejects.toThrow('saved by a newer version of Studio')
+    await expect(saveTimeline('p')).rejects.toThrow('saved by a newer version of Studio')
+    expect(stored()).toEqual(newer)
+  })
+
+  it('keeps a plan that its schema refuses, through edits and undo', async () => {
+    const plan = { title: 'Kept', stray: 1 }
+    await open(projectRecord({ ...timeline, plan }))
+    expect(PlanStore.getState().plan).toBeNull()
+    updateItem('a', { label: 'Renamed' })
+    await saveTimeline('p')
+    expect(stored().timeline?.plan).toEqual(plan)
+  })
+
+  it('that is damaged opens with its repairs told', async () => {
+    const items = [makeClip('a', 'V1', 0, 50), makeClip('b', 'V1', 20, 60), { id: 'ruined' }, null]
+    await open(projectRecord({ tracks: [track('V1', 0)], items }))
+    expect(ItemsStore.getState().items.map(({ id, from }) => [id, from])).toEqual([
+      ['a', 0],
+      ['b', 50],
+    ])
+    expect(vi.mocked(console.warn).mock.calls.flat().join()).toContain('"b" was shifted to frame 50')
+    expect(HistoryStore.getState().undoStack).toEqual([])
+  })
+})
+
+describe('a save', () => {
+  it('is refused for a project that is not loaded', async () => {
+    await open(projectRecord(timeline))
+    store({ ...projectRecord(), id: 'other' })
+    await expect(saveTimeline('other')).rejects.toThrow('not loaded in this editor')
+    files.delete('p')
+    await expect(saveTimeline('p')).rejects.toThrow('Project not found: p')
+  })
+
+  it('leaves the document dirty when it fails or when an edit came meanwhile', async () => {
+    await open(projectRecord(timeline))
+    updateItem('a', { label: 'One' })
+    const refuse = () => {
+      throw new Error('Closed')
+    }
+    await expect(saveTimeline('p', { assertCommit: refuse })).rejects.toThrow('Closed')
+    const saving = saveTimeline('p')
+    updateItem('a', { label: 'Two' })
+    await saving
+    expect(stored().timeline?.items[0]?.label).toBe('One')
+    expect(useTimelineStore.getState().isDirty).toBe(true)
+  })
+
+  it('succeeds without its cover', async () => {
+    await open(projectRecord(timeline))
+    documentPorts.drawCover = async () => {
+      throw new Error('No GPU')
+    }
+    await saveTimeline('p')
+    documentPorts.drawCover = vi.fn()
+    await saveTimeline('p', { skipThumbnail: true })
+    expect(documentPorts.drawCover).not.toHaveBeenCalled()
+    expect(stored().thumbnailId).toBeUndefined()
+  })
+})
+
+describe('a load', () => {
+  it('waits for the pending save and is shared by whoever asks again', async () => {
+    await open(projectRecord(timeline))
+    updateItem('a', { label: 'Saved' })
+    const order: string[] = []
+    const saving = saveTimeline('p').then(() => order.push('saved'))
+    const first = loadTimeline('p')
+    expect(loadTimeline('p')).toBe(first)
+    await Promise.all([saving, first.then(() => order.push('loaded'))])
+    expect(order).toEqual(['saved', 'loaded'])
+    expect(ItemsStore.getState().itemById.get('a')?.label).toBe('Saved')
+  })
+
+  it('stops when another project opens meanwhile', async () => {
+    await open(projectRecord(timeline))
+    const loading = loadTimeline('p')
+    CurrentProjectStore.setState({ currentProject: { ...projectRecord(), id: 'other' } })
+    await expect(loading).rejects.toThrow(expect.objectContaining({ name: 'AbortError' }))
+    await expect(loadTimeline('p')).rejects.toThrow('Project or session changed while loading')
+    expect(useTimelineStore.getState().isTimelineLoading).toBe(false)
+  })
+
+  it('gives sounding videos their clips, once, and drops surplus audio tracks', async () => {
+    media = [{ ...film, audioCodec: 'aac' }]
+    const muted = makeClip('muted', 'V1', 60, 90, { embeddedAudioMuted: true })
+    const tracks = [track('V1', 0), ...[1, 2, 3].map((number) => track(`A${number}`, number, 'audio'))]
+    await open(projectRecord({ tracks, items: [makeClip('a', 'V1', 0, 50), muted] }))
+    const ids = () => ItemsStore.getState().items.map((item) => item.id)
+    const before = ids()
+    expect(before).toHaveLength(3)
+    expect(ItemsStore.getState().tracks.map(({ id }) => id)).toEqual(['V1', 'A1'])
+    await saveTimeline('p')
+    await loadTimeline('p')
+    expect(ids()).toEqual(before)
+  })
+
+  it('plays replacement sound from the library and nothing else', async () => {
+    media = [film, { ...film, id: 'voice' }]
+    documentPorts.resolveMediaUrl = async (id) => `blob:${id}`
+    documentPorts.getMediaIdByUrl = (url) => /^blob:(.+)/.exec(url)?.[1]
+    const items = ['media/voice/source.m4a', 'https://elsewhere.example/spy.mp3', 'media:gone'].map(
+      (audioSrc, at) => makeClip(`c${at}`, 'V1', at * 10, at * 10 + 10, { audioSrc }),
+    )
+    await open(projectRecord({ tracks: [track('V1', 0)], items }))
+    expect(ItemsStore.getState().items.map((item) => item.audioSrc)).toEqual([
+      'blob:voice',
+      undefined,
+      undefined,
+    ])
+    expect(vi.mocked(console.warn).mock.calls.flat().join()).toMatch(/"c1" is not.*"c2" is not/)
+  })
+})
+
+it('names media that the library lacks once for linked clips', async () => {
+  const pair = { linkedGroupId: 'pair', mediaId: 'gone', label: '' }
+  const items = [
+    makeClip('sound', 'A1', 0, 10, pair),
+    makeClip('picture', 'V1', 0, 10, pair),
+    makeClip('there', 'V1', 10, 20),
+  ]
+  expect(await findMissingMedia(items, 'p')).toEqual([
+    { itemId: 'picture', mediaId: 'gone', itemType: 'video', fileName: 'Unknown', trackId: 'V1' },
+  ])
+})

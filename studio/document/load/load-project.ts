@@ -1,0 +1,229 @@
+import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { AssetOrganizationStore } from '../core/asset-organization-store'
+import { restoreCompositionSnapshot } from '../core/composition-snapshots'
+import { CompositionsStore } from '../core/compositions-store'
+import { HistoryStore } from '../core/history'
+import { linkedGroupMembers } from '../core/linked-clips'
+import { releaseLiveEdits } from '../core/live-edits'
+import {
+  AT_MAIN_TIMELINE,
+  CompositionNavigationStore,
+  TopLevelSequencesStore,
+} from '../core/navigation-store'
+import { PlanStore } from '../core/plan-store'
+import { PlaybackStore } from '../core/playback-store'
+import { CurrentProjectStore } from '../core/project-store'
+import { SelectionStore } from '../core/selection-store'
+import { ShadersStore } from '../core/shaders-store'
+import { useTimelineStore } from '../core/timeline-store'
+import { repairTransitionsAfterEdit } from '../core/transition-repair'
+import { TimelineZoomStore } from '../core/zoom-store'
+import type { ItemType, Project, StoredTimeline, TimelineItem, TimelineRepair } from '../records'
+import { setLoadedProjectId } from './loaded-project'
+import { CURRENT_SCHEMA_VERSION, storedSchemaVersion } from './migrations'
+import { documentPorts, type ProjectMedia } from './ports'
+import { assertProjectNotNewer, loadProjectDocument } from './read-project'
+import { restoreReplacementSound } from './replacement-sound'
+import { abortCovers, pendingSaveOf } from './save-timeline'
+import { repairStoredTracks } from './stored-tracks'
+
+export interface MissingMedia {
+  itemId: string
+  mediaId: string
+  itemType: ItemType
+  fileName: string
+  trackId: string
+}
+
+interface ReadyProject {
+  project: Project
+  /** The stored record is behind: the next save brings it up. */
+  isChanged: boolean
+  repairs: TimelineRepair[]
+  /** Clips whose replacement sound is not in the library. */
+  lostSound: string[]
+}
+
+interface RunningLoad {
+  projectId: string
+  session: AbortSignal
+  opened: Project | null
+  done: Promise<void>
+}
+
+const log = createLogger('TimelineLoad')
+
+let latestLoad: RunningLoad | null = null
+
+/**
+ * Opens the timeline of the open project. Waits for the project's pending save and for the load before; rejects with
+ * an `AbortError` when project or session change meanwhile.
+ */
+export function loadTimeline(projectId: string): Promise<void> {
+  try {
+    return startLoad(projectId)
+  } catch (error) {
+    return Promise.reject(error)
+  }
+}
+
+/** Fills the stores as opening the project in the editor does. */
+export async function loadProjectIntoStores(record: Project): Promise<void> {
+  const ready = await readyProject(record)
+  CurrentProjectStore.setState({ currentProject: ready.project })
+  openProject(ready)
+}
+
+/** One entry for the linked clips of a medium that the project's library lacks. */
+export async function findMissingMedia(
+  items: readonly TimelineItem[],
+  projectId: string,
+): Promise<MissingMedia[]> {
+  const library = new Set((await documentPorts.getMediaForProject(projectId)).map(({ id }) => id))
+  const reported = new Set<string>()
+  return items.flatMap((item): MissingMedia[] => {
+    const { mediaId } = item
+    if (!mediaId || library.has(mediaId) || reported.has(item.id) || isWording(item)) return []
+    const group = linkedGroupMembers(items, item.id).filter((member) => member.mediaId === mediaId)
+    for (const member of group) reported.add(member.id)
+    const shown = group.find((member) => member.type !== 'audio') ?? item
+    const { id: itemId, type: itemType, trackId } = shown
+    return [{ itemId, mediaId, itemType, fileName: shown.label || 'Unknown', trackId }]
+  })
+}
+
+function startLoad(projectId: string): Promise<void> {
+  const scope = documentPorts.currentWorkspaceScope()
+  const { currentProject: opened } = CurrentProjectStore.getState()
+  const assertCurrent = () => {
+    const isOpen = opened?.id === projectId && CurrentProjectStore.getState().currentProject === opened
+    if (!isOpen || documentPorts.isSessionClosing() || scope.signal.aborted) {
+      throw new DOMException('Project or session changed while loading', 'AbortError')
+    }
+    scope.assertCurrent()
+  }
+  assertCurrent()
+  const previous = latestLoad
+  const isSame = previous?.projectId === projectId && previous.opened === opened
+  if (isSame && previous.session === scope.signal) return previous.done
+
+  useTimelineStore.getState().setTimelineLoading(true)
+  abortCovers()
+  const done = runLoad(projectId, previous?.done, assertCurrent).finally(() => {
+    if (latestLoad?.done !== done) return
+    latestLoad = null
+    useTimelineStore.getState().setTimelineLoading(false)
+  })
+  latestLoad = { projectId, session: scope.signal, opened, done }
+  return done
+}
+
+async function runLoad(
+  projectId: string,
+  previous: Promise<void> | undefined,
+  assertCurrent: () => void,
+): Promise<void> {
+  await pendingSaveOf(projectId)
+  await previous?.catch(() => {})
+  assertCurrent()
+  const record = await documentPorts.getProject(projectId)
+  assertCurrent()
+  if (!record) throw new Error(`Project not found: ${projectId}`)
+  const ready = await readyProject(record)
+  assertCurrent()
+  openProject(ready)
+}
+
+async function readyProject(record: Project): Promise<ReadyProject> {
+  assertProjectNotNewer(record)
+  const { project: loaded, warnings: repairs } = loadProjectDocument(record)
+  const isMended = storedSchemaVersion(record) < CURRENT_SCHEMA_VERSION || repairs.length > 0
+  const media = await libraryOf(record.id)
+  if (!media) return { project: loaded, isChanged: isMended, repairs, lostSound: [] }
+  const { project: sounding, repaired } = repairStoredTracks(loaded, media)
+  const { project, lost: lostSound } = await restoreReplacementSound(sounding, media)
+  return { project, isChanged: isMended || repaired || lostSound.length > 0, repairs, lostSound }
+}
+
+/** Null when it cannot be read: then nothing that hangs on it is touched. */
+async function libraryOf(projectId: string): Promise<ProjectMedia[] | null> {
+  try {
+    return await documentPorts.getMediaForProject(projectId)
+  } catch (error) {
+    log.warn(`The media of project ${projectId} could not be read`, error)
+    return null
+  }
+}
+
+function openProject({ project, isChanged, repairs, lostSound }: ReadyProject): void {
+  const { timeline, metadata, schemaVersion } = project
+  releaseLiveEdits()
+  PlaybackStore.getState().pause()
+  PlaybackStore.getState().setPreviewFrame(null)
+  SelectionStore.getState().clearSelection()
+  const { currentProject, updateProject } = CurrentProjectStore.getState()
+  if (JSON.stringify(currentProject?.metadata) !== JSON.stringify(metadata)) {
+    updateProject({ metadata, schemaVersion })
+  }
+  fillStores(timeline!, metadata.fps)
+  const movedIds = repairs.flatMap((repair) => (repair.compositionId ? [] : repair.itemIds))
+  if (movedIds.length > 0) repairTransitionsAfterEdit(movedIds)
+  HistoryStore.getState().clearHistory()
+  setLoadedProjectId(project.id)
+  if (isChanged) useTimelineStore.getState().markDirty()
+  else useTimelineStore.getState().markClean()
+  tellRepairs([
+    ...repairs.map(({ message }) => message),
+    ...lostSound.map((id) => `The replacement sound of "${id}" is not in the library; it was removed`),
+  ])
+}
+
+function fillStores(timeline: StoredTimeline, fps: number): void {
+  CompositionsStore.getState().setCompositions(timeline.compositions ?? [])
+  CompositionNavigationStore.setState(AT_MAIN_TIMELINE)
+  TopLevelSequencesStore.getState().setTopLevelSequenceIds(timeline.topLevelSequenceIds ?? [])
+  ShadersStore.getState().setShaders(timeline.shaders ?? [])
+  const { zoomLevel = 1, scrollPosition = 0, busAudioEq } = timeline
+  restoreCompositionSnapshot({
+    compositionId: null,
+    items: timeline.items,
+    tracks: timeline.tracks,
+    transitions: timeline.transitions ?? [],
+    keyframes: timeline.keyframes ?? [],
+    fps,
+    currentFrame: timeline.currentFrame ?? 0,
+    zoomLevel,
+    scrollPosition,
+    ...(busAudioEq && { busAudioEq }),
+    markers: timeline.markers ?? [],
+    inPoint: timeline.inPoint ?? null,
+    outPoint: timeline.outPoint ?? null,
+  })
+  TimelineZoomStore.getState().setLevel(zoomLevel)
+  useTimelineStore.getState().setScrollPosition(scrollPosition)
+  PlaybackStore.getState().setMasterBusDb(timeline.masterBusDb ?? 0)
+  AssetOrganizationStore.getState().hydrate(timeline.assetOrganization ?? null)
+  PlanStore.getState().hydrate(timeline.plan ?? null)
+}
+
+function tellRepairs(repairs: readonly string[]): void {
+  if (repairs.length > 0) {
+    log.warn('The project was repaired while it opened', repairs)
+    const title = translate('project.repaired', { defaultValue: 'This project was repaired while it opened' })
+    notices.warning(title, { description: repairs.slice(0, 3).join('\n') })
+  }
+  if (PlanStore.getState().unreadable === undefined) return
+  notices.warning(
+    translate('project.planUnreadable', { defaultValue: 'The plan of this project could not be read' }),
+    {
+      description: translate('project.planKept', { defaultValue: 'It stays in the project as it is.' }),
+    },
+  )
+}
+
+/** Captions and texts name the medium that they tell of, but play none. */
+function isWording({ type }: TimelineItem): boolean {
+  return type === 'subtitle' || type === 'text'
+}

@@ -1,0 +1,39 @@
+import { translate } from '@/base/translate'
+import type { Project, TimelineRepair } from '../records'
+import { isRecord, numberOr, textOr } from '../values/stored-fields'
+import { fileNameId } from './field-readers'
+import { CURRENT_SCHEMA_VERSION, runProjectMigrations, storedSchemaVersion } from './migrations'
+import { normalizeTimeline } from './normalize-timeline'
+import { normalizeProjectMetadata } from './project-fields'
+import { loadStoredProject } from './storage-form'
+
+/** Of the current version and with valid records, each repair told; changes no store. */
+export function loadProjectDocument(record: unknown): { project: Project; warnings: TimelineRepair[] } {
+  if (!isRecord(record) || !fileNameId(record.id)) throw new Error('This is not a project record.')
+  const { project, fromVersion } = runProjectMigrations(loadStoredProject(record as unknown as Project))
+  const warnings: TimelineRepair[] = []
+  return {
+    project: {
+      ...project,
+      name: textOr(project.name, project.id),
+      description: typeof project.description === 'string' ? project.description : '',
+      createdAt: numberOr(project.createdAt, 0),
+      updatedAt: numberOr(project.updatedAt, 0),
+      duration: numberOr(project.duration, 0),
+      schemaVersion: Math.max(fromVersion, CURRENT_SCHEMA_VERSION),
+      metadata: normalizeProjectMetadata(project.metadata, fromVersion < CURRENT_SCHEMA_VERSION),
+      timeline: normalizeTimeline(project.timeline, warnings),
+    },
+    warnings,
+  }
+}
+
+/** Opening a newer project would lose what this version does not know at the next save. */
+export function assertProjectNotNewer(record: Pick<Project, 'schemaVersion'>): void {
+  if (storedSchemaVersion(record) <= CURRENT_SCHEMA_VERSION) return
+  throw new Error(
+    translate('project.savedByNewerVersion', {
+      defaultValue: 'This project was saved by a newer version of Studio. Update Studio to open it.',
+    }),
+  )
+}

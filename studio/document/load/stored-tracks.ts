@@ -1,0 +1,34 @@
+import { addLinkedAudioLanes } from '../core/linked-clips'
+import type { Project, StoredTimeline, TimelineItem, Track } from '../records'
+import type { ProjectMedia } from './ports'
+import { changeTimelines } from './stored-timelines'
+
+const NUMBERED_AUDIO_TRACK = /^A(\d+)$/i
+
+/** Gives videos that sound their linked clips, and drops empty audio tracks below the last one in use. */
+export function repairStoredTracks(
+  project: Project,
+  media: readonly ProjectMedia[],
+): { project: Project; repaired: boolean } {
+  let repaired = false
+  const videoHasAudioByMediaId = new Map(media.map(({ id, audioCodec }) => [id, Boolean(audioCodec)]))
+  const withSound = changeTimelines(project, ({ tracks, items, keyframes }) => {
+    const { changed, ...lists } = addLinkedAudioLanes({ tracks, items, keyframes, videoHasAudioByMediaId })
+    repaired ||= changed
+    return changed ? lists : {}
+  })
+  const { timeline } = withSound
+  const tracks = timeline && withoutSurplusAudioTracks(timeline)
+  if (!timeline || tracks === timeline.tracks)
+    return repaired ? { project: withSound, repaired } : { project, repaired }
+  return { project: { ...withSound, timeline: { ...timeline, tracks } as StoredTimeline }, repaired: true }
+}
+
+function withoutSurplusAudioTracks({ tracks, items }: Pick<StoredTimeline, 'tracks' | 'items'>): Track[] {
+  const used = new Set(items.map((item: TimelineItem) => item.trackId))
+  const numberOf = (track: Track) =>
+    track.kind === 'audio' ? Number(NUMBERED_AUDIO_TRACK.exec(track.name)?.[1] ?? 0) : 0
+  const last = Math.max(0, ...tracks.filter((track) => used.has(track.id)).map(numberOf))
+  const isSurplus = (track: Track) => last > 0 && numberOf(track) > last && !used.has(track.id)
+  return tracks.some(isSurplus) ? tracks.filter((track) => !isSurplus(track)) : tracks
+}

@@ -1,0 +1,333 @@
+import { localFrameToSourceTime, sourceTimeRequest } from '@/animation/values/source-time'
+import { createStore } from '@/base/store'
+import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
+import { areContiguousPieces } from '@/document/core/clip-pieces'
+import { HistoryStore, runHistoryCommand } from '@/document/core/history'
+import { itemEnd, itemTimingPatch } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { MarkersStore } from '@/document/core/markers-store'
+import { refusesEdit } from '@/document/core/open-timeline'
+import { PlanStore } from '@/document/core/plan-store'
+import { sourceFramesToTimelineFrames, timelineFramesToSourceFrames } from '@/document/core/source-window'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { clipsMeetAtCut, isTransitionCapable } from '@/document/core/transition-rules'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { Extrapolation, ItemType, TimelineItem } from '@/document/records'
+import type { ReverseConformResult } from '../records'
+import { collectLinkedTargets } from './edit-limits'
+import { clipsBehind, firstOverlap, freeShift } from './free-space'
+import { dropOutdatedReverseCopy, NO_REVERSE_COPY } from './reverse-copies'
+import { hasTimeRemapKeys, scaleSpeedKeys } from './time-lanes'
+
+const SLOWEST_STRETCH = 0.1
+const FASTEST_STRETCH = 16
+const MOST_FIT_PASSES = 5
+
+const STRETCHABLE: ReadonlySet<ItemType> = new Set([
+  'video',
+  'audio',
+  'image',
+  'lottie',
+  'graphic',
+  'composition',
+  'model',
+])
+
+/**
+ * Gives a clip and its linked companions another length and speed; keys spread along. Later clips make room. Nothing
+ * changes when the clips before it or linked ones elsewhere are in the way.
+ */
+export function rateStretchItem(itemId: string, from: number, durationInFrames: number, speed: number): void {
+  const { items, itemsByTrackId } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const targets = collectLinkedTargets(items, itemId).filter((item) => STRETCHABLE.has(item.type))
+  const item = targets[0]
+  if (item?.id !== itemId || refusesEdit([itemId])) return
+  const start = Math.max(0, Math.round(from))
+  const ratio = Math.max(1, Math.round(durationInFrames)) / item.durationInFrames
+  const pace = clampStretch(speed) / (item.speed ?? 1)
+  const stretched = targets.map((target) => {
+    const length = Math.max(1, Math.round(target.durationInFrames * ratio))
+    const begin = Math.max(0, start + Math.round((target.from - item.from) * ratio))
+    return { target, patch: itemTimingPatch(target, begin, length, (target.speed ?? 1) * pace, fps) }
+  })
+
+  const behind = clipsBehind(targets)
+  const behindIds = new Set(behind.map((later) => later.id))
+  const push = stretched.reduce((most, { target, patch }) => {
+    const next = (itemsByTrackId.get(target.trackId) ?? []).find((later) => behindIds.has(later.id))
+    return next ? Math.max(most, itemEnd(patch) - next.from) : most
+  }, 0)
+  const staying = new Set([...targets.map((target) => target.id), ...behindIds])
+  const isBlocked = stretched.some(({ target, patch }) => {
+    const beside = (itemsByTrackId.get(target.trackId) ?? []).filter((other) => !staying.has(other.id))
+    return firstOverlap(beside, patch.from, itemEnd(patch)) !== undefined
+  })
+  if (isBlocked) return
+  if (push > 0 && (refusesEdit([...behindIds]) || freeShift(behind, push, { yielding: targets }) !== push))
+    return
+  runHistoryCommand(
+    'RATE_STRETCH_ITEM',
+    () => {
+      const { _moveItems, _updateItems } = ItemsStore.getState()
+      if (push > 0) _moveItems(behind.map((later) => ({ id: later.id, from: later.from + push })))
+      _updateItems(
+        stretched.map(({ target, patch: { id, ...timing } }) => [
+          id,
+          { ...timing, ...dropOutdatedReverseCopy(target) },
+        ]),
+      )
+      for (const { target, patch } of stretched) {
+        if (patch.durationInFrames === target.durationInFrames) continue
+        const { _scaleKeyframesForItem } = KeyframesStore.getState()
+        _scaleKeyframesForItem(target.id, target.durationInFrames, patch.durationInFrames)
+        scaleSpeedKeys(target.id, pace)
+      }
+    },
+    { id: itemId, from: start, durationInFrames, speed },
+  )
+}
+
+/** The length and speed at which the source fills the wanted length. */
+export function fitRateStretch(
+  sourceFrames: number,
+  targetFrames: number,
+  sourceFps: number,
+  fps: number,
+): { duration: number; speed: number } {
+  const speedOf = (frames: number) => clampStretch((sourceFrames * fps) / (frames * sourceFps))
+  let duration = Math.max(1, Math.round(targetFrames))
+  for (let pass = 0; pass < MOST_FIT_PASSES; pass++) {
+    const speed = speedOf(duration)
+    const covered = timelineFramesToSourceFrames(duration, speed, sourceFps, fps)
+    const needed = sourceFramesToTimelineFrames(sourceFrames, speed, sourceFps, fps)
+    let next = duration
+    if (covered > sourceFrames + ROUNDING_SLACK) next = Math.max(1, Math.floor(needed + ROUNDING_SLACK))
+    else if (covered < sourceFrames - ROUNDING_SLACK && speed >= FASTEST_STRETCH) {
+      next = Math.max(1, Math.ceil(needed - ROUNDING_SLACK))
+    }
+    if (next === duration) break
+    duration = next
+  }
+  return { duration, speed: speedOf(duration) }
+}
+
+/** Absorbs what a division leaves of a whole number. */
+const ROUNDING_SLACK = 1e-6
+
+/** The lengths that a stretch can give. */
+export function rateStretchDurationRange(
+  sourceFrames: number,
+  isReversed: boolean,
+  sourceFps: number,
+  fps: number,
+): { min: number; max: number } {
+  const lengthAt = (frames: number, speed: number) =>
+    sourceFramesToTimelineFrames(frames, speed, sourceFps, fps) + ROUNDING_SLACK
+  // A reversed clip begins on the last frame itself, not on its start: the slow end is a frame short.
+  const slowest = isReversed
+    ? Math.floor(lengthAt(sourceFrames - 1, SLOWEST_STRETCH)) + 1
+    : Math.floor(lengthAt(sourceFrames, SLOWEST_STRETCH))
+  return {
+    min: Math.max(1, Math.ceil(lengthAt(sourceFrames, FASTEST_STRETCH) - 2 * ROUNDING_SLACK)),
+    max: Math.max(1, slowest),
+  }
+}
+
+/** Video, compound clips and animated models take one. Turning it on keeps what shows at both ends. */
+export function setTimeRemapEnabled({
+  itemIds,
+  enabled,
+  fps,
+  extrapolation,
+}: {
+  itemIds: readonly string[]
+  enabled: boolean
+  fps: number
+  extrapolation?: Extrapolation
+}): boolean {
+  const { itemById } = ItemsStore.getState()
+  const clips = [...new Set(itemIds)].flatMap((id) => itemById.get(id) ?? []).filter(canRemapTime)
+  const ids = clips.map((clip) => clip.id)
+  if (clips.length === 0 || refusesEdit(ids)) return false
+  runHistoryCommand(
+    enabled ? 'ENABLE_TIME_REMAP' : 'DISABLE_TIME_REMAP',
+    () => {
+      const { _removeKeyframesForProperty, _addKeyframes } = KeyframesStore.getState()
+      for (const id of ids) _removeKeyframesForProperty(id, 'timeRemap')
+      if (enabled) {
+        _addKeyframes(
+          clips.flatMap((clip) =>
+            [0, clip.durationInFrames - 1].map((frame) => ({
+              itemId: clip.id,
+              property: 'timeRemap',
+              frame,
+              value: sourceTimeWithoutRemap(clip, frame, fps),
+            })),
+          ),
+        )
+      }
+      ItemsStore.getState()._updateItems(
+        clips.map((clip) => [
+          clip.id,
+          enabled
+            ? {
+                timeRemapExtrapolation: extrapolation ?? clip.timeRemapExtrapolation ?? 'hold',
+                isReversed: undefined,
+                ...NO_REVERSE_COPY,
+              }
+            : { timeRemapExtrapolation: undefined },
+        ]),
+      )
+    },
+    { ids, enabled },
+  )
+  return true
+}
+
+interface ReverseRequest {
+  items: TimelineItem[]
+  videoItems: TimelineItem[]
+  timelineFps: number
+}
+
+/** While it holds a request, the person is asked how to prepare the videos; `reverseItems` ends it. */
+export const ReverseRequestStore = createStore<{ request: ReverseRequest | null; close(): void }>((set) => ({
+  request: null,
+  close: () => set({ request: null }),
+}))
+
+/** Turns clips with their groups round: backwards, unless all of them play backwards already. */
+export function requestReverseItems(itemIds: readonly string[]): void {
+  const { items, itemById } = ItemsStore.getState()
+  const clips = expandToLinkGroups(items, itemIds)
+    .flatMap((id) => itemById.get(id) ?? [])
+    .filter((item) => item.type === 'video' || item.type === 'audio' || item.type === 'model')
+  if (clips.length === 0 || clips.some((clip) => hasTimeRemapKeys(clip.id))) return
+  if (refusesEdit(clips.map((clip) => clip.id))) return
+  const reversed = clips.some((clip) => !clip.isReversed)
+  const videoItems = clips.filter((clip) => clip.type === 'video')
+  if (!reversed || videoItems.length === 0) {
+    reverseItems(clips, [], reversed)
+    return
+  }
+  const { fps } = useTimelineStore.getState()
+  ReverseRequestStore.setState({ request: { items: clips, videoItems, timelineFps: fps } })
+}
+
+/** Writes the direction, and for reversed videos the copies made for them. Clips with time remap keys stay. */
+export function reverseItems(
+  items: readonly TimelineItem[],
+  conforms: readonly ReverseConformResult[],
+  reversed = true,
+): void {
+  const turned = items.filter((item) => !hasTimeRemapKeys(item.id))
+  const ids = turned.map((item) => item.id)
+  if (turned.length === 0 || refusesEdit(ids)) return
+  const conformOf = new Map(conforms.map((conform) => [conform.itemId, conform]))
+  runHistoryCommand(
+    'REVERSE_ITEMS',
+    () =>
+      ItemsStore.getState()._updateItems(
+        turned.map((item) => {
+          const conform = reversed && item.type === 'video' ? conformOf.get(item.id) : undefined
+          return [
+            item.id,
+            {
+              isReversed: reversed || undefined,
+              ...NO_REVERSE_COPY,
+              ...(conform && reverseCopyFields(conform)),
+            },
+          ]
+        }),
+      ),
+    { ids, reversed, conformed: conforms.length },
+  )
+}
+
+/** Empties the open timeline and the undo history. It cannot be undone. */
+export function clearTimeline(): void {
+  runHistoryCommand('CLEAR_TIMELINE', () => {
+    ItemsStore.getState().setItems([])
+    ItemsStore.getState().setTracks([])
+    TransitionsStore.getState().setTransitions([])
+    KeyframesStore.getState().setKeyframes([])
+    MarkersStore.getState().setMarkers([])
+    MarkersStore.getState().setInOutPoints(null, null)
+    AssetOrganizationStore.getState().hydrate(null)
+    PlanStore.getState().hydrate(null)
+  })
+  HistoryStore.getState().clearHistory()
+  useTimelineStore.getState().markClean()
+}
+
+/** Where one shot gives way to another on its track; pieces that run on are one shot. */
+export function timelineCutFrames(): number[] {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const frames = [...itemsByTrackId.values()].flatMap((items) => {
+    const shots = items.filter(isTransitionCapable)
+    return shots.slice(1).flatMap((shot, at) => {
+      const before = shots[at]!
+      const isCut = clipsMeetAtCut(itemEnd(before), shot.from) && !areContiguousPieces(before, shot, fps)
+      return isCut ? [shot.from] : []
+    })
+  })
+  return [...new Set(frames)].sort((a, b) => a - b)
+}
+
+/** The beats marked on music clips before a frame. */
+export function musicMarkerFrames(before: number): number[] {
+  const { itemById } = ItemsStore.getState()
+  const isOnMusic = (clipId: string | undefined) => {
+    const role = itemById.get(clipId ?? '')?.soundRole
+    return role === 'music' || role === 'bed'
+  }
+  return MarkersStore.getState()
+    .markers.filter((marker) => marker.frame < before && isOnMusic(marker.clipId))
+    .map((marker) => marker.frame)
+    .sort((a, b) => a - b)
+}
+
+function clampStretch(speed: number): number {
+  return Math.min(FASTEST_STRETCH, Math.max(SLOWEST_STRETCH, speed))
+}
+
+function canRemapTime(item: TimelineItem): boolean {
+  if (item.type === 'model') return item.sourceEnd !== undefined
+  return item.type === 'video' || item.type === 'composition'
+}
+
+/** Seconds. */
+function sourceTimeWithoutRemap(clip: TimelineItem, localFrame: number, fps: number): number {
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
+  return localFrameToSourceTime({
+    ...sourceTimeRequest(clip, keyframes, localFrame, fps),
+    timeRemapKeyframes: undefined,
+    maxSourceTimeSeconds: undefined,
+  })
+}
+
+function reverseCopyFields(conform: ReverseConformResult): Partial<TimelineItem> {
+  const { src, path, key, usesProxy, isSourceLevel, sourceDuration, conformFps } = conform
+  if (conform.quality === 'full') {
+    return {
+      reverseConformSrc: src,
+      reverseConformPath: path,
+      reverseConformKey: key,
+      reverseConformStatus: 'ready',
+    }
+  }
+  return {
+    reverseConformPreviewSrc: src,
+    reverseConformPreviewPath: path,
+    reverseConformPreviewKey: key,
+    reverseConformPreviewUsesProxy: usesProxy,
+    reverseConformPreviewIsSourceLevel: isSourceLevel,
+    reverseConformPreviewSourceDuration: sourceDuration,
+    reverseConformPreviewFps: conformFps,
+    reverseConformStatus: 'ready',
+  }
+}

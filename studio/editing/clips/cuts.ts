@@ -1,0 +1,155 @@
+import { newId } from '@/base/ids'
+import { copyGroupStateLayers } from '@/document/core/group-states'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
+import type { SplitRecord } from '../records'
+import { rebindLayers } from './layer-bonds'
+import { sourceFrameAtCut } from './time-lanes'
+
+/**
+ * Cuts every clip of these tracks that runs across the frame, with all that hangs on it; inside a command. The right
+ * pieces of one link group stay linked when their tracks are named in one call.
+ */
+export function cutTracksAtFrame(trackIds: readonly string[], frame: number): SplitRecord[] {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const crossed = [...new Set(trackIds)].flatMap((trackId) =>
+    (itemsByTrackId.get(trackId) ?? []).filter((item) => runsAcross(item, frame) && !followsItsClip(item)),
+  )
+  return cutClipsAtFrame(
+    crossed.map((item) => item.id),
+    frame,
+  )
+}
+
+/** The same for single clips; those that do not run across the frame stay whole. */
+export function cutClipsAtFrame(itemIds: readonly string[], frame: number): SplitRecord[] {
+  const { itemById, _splitItem } = ItemsStore.getState()
+  const records = itemIds.flatMap((id): SplitRecord[] => {
+    const item = itemById.get(id)
+    const result = item && _splitItem(id, frame, sourceFrameAtCut(item, frame - item.from))
+    if (!result) return []
+    return [
+      { originalId: id, ...(item.linkedGroupId && { originalLinkedGroupId: item.linkedGroupId }), result },
+    ]
+  })
+  runSplitFollowUps(records)
+  const now = ItemsStore.getState().itemById
+  return records.map((record) => {
+    const { leftItem, rightItem } = record.result
+    const result = {
+      leftItem: now.get(leftItem.id) ?? leftItem,
+      rightItem: now.get(rightItem.id) ?? rightItem,
+    }
+    return { ...record, result }
+  })
+}
+
+/** What comes after the cut itself: once, with all clips cut at a frame. */
+export function runSplitFollowUps(records: readonly SplitRecord[]): void {
+  if (records.length === 0) return
+  relinkSplitGroups(records)
+  keepSoundSingle(records)
+  handKeyframesOn(records)
+  handGroupStatesOn(records)
+  handBondsOn(records)
+  handTransitionsOn(records)
+}
+
+/** The right pieces of one link group and cut share a fresh group. */
+export function relinkSplitGroups(records: readonly SplitRecord[]): void {
+  const groupIds = new Map<string, string>()
+  const patches = records.flatMap(({ originalLinkedGroupId, result: { rightItem } }) => {
+    if (!originalLinkedGroupId) return []
+    const cut = `${originalLinkedGroupId}@${rightItem.from}`
+    const linkedGroupId = groupIds.get(cut) ?? newId()
+    groupIds.set(cut, linkedGroupId)
+    return [[rightItem.id, { linkedGroupId }] as const]
+  })
+  ItemsStore.getState()._updateItems(patches)
+}
+
+/** Transcript captions, and the graphics that draw them, take their place from their clip after every edit. */
+export function followsItsClip(item: TimelineItem): boolean {
+  if (item.type === 'graphic') return item.captionLook !== undefined
+  return item.type === 'subtitle' && item.source.type === 'transcript' && item.source.clipId !== undefined
+}
+
+export function runsAcross(item: TimelineItem, frame: number): boolean {
+  return item.from < frame && frame < itemEnd(item)
+}
+
+/** A piece that was cut without its sound clip would play the sound of its own file beside it. */
+function keepSoundSingle(records: readonly SplitRecord[]): void {
+  const { items, itemById, _updateItems } = ItemsStore.getState()
+  const pieces = records.flatMap(({ originalId, result }) => {
+    const left = itemById.get(originalId)
+    const right = itemById.get(result.rightItem.id)
+    const isDoubled = left && right && linkedAudioItemOf(items, left) && !linkedAudioItemOf(items, right)
+    return isDoubled && left.type !== 'audio' ? [right.id] : []
+  })
+  _updateItems(pieces.map((id) => [id, { embeddedAudioMuted: true }]))
+}
+
+function handKeyframesOn(records: readonly SplitRecord[]): void {
+  const { keyframes, keyframesByItemId, setKeyframes } = KeyframesStore.getState()
+  const added = records.flatMap(({ originalId, result }) => {
+    const container = keyframesByItemId.get(originalId)
+    return container
+      ? [shiftItemKeyframes(container, result.rightItem.id, result.leftItem.durationInFrames)]
+      : []
+  })
+  if (added.length > 0) setKeyframes([...keyframes, ...added])
+}
+
+function handGroupStatesOn(records: readonly SplitRecord[]): void {
+  const { items, _updateItems } = ItemsStore.getState()
+  const piecesOf = new Map(records.map(({ originalId, result }) => [originalId, [result.rightItem.id]]))
+  _updateItems(
+    items.flatMap((item) =>
+      item.groupStates
+        ? [[item.id, { groupStates: copyGroupStateLayers(item.groupStates, piecesOf) }] as const]
+        : [],
+    ),
+  )
+}
+
+/** Layers from the cut on follow the right piece of a layer that they hung on. */
+function handBondsOn(records: readonly SplitRecord[]): void {
+  const pieceOf = new Map(records.map(({ originalId, result }) => [originalId, result.rightItem]))
+  const pieceIds = new Set(records.map(({ result }) => result.rightItem.id))
+  rebindLayers((id, layer) => {
+    const piece = pieceOf.get(id)
+    if (piece) return layer.from >= piece.from ? piece.id : id
+    return pieceIds.has(layer.id) ? pieceCovering(id, layer.from) : id
+  })
+}
+
+/** An earlier cut may have left the parent of a new piece behind. */
+function pieceCovering(itemId: string, frame: number): string {
+  const { items, itemById } = ItemsStore.getState()
+  const item = itemById.get(itemId)
+  const covers = (piece: TimelineItem) => piece.from <= frame && frame < itemEnd(piece)
+  if (!item?.originId || covers(item)) return itemId
+  const piece = items.find(
+    (other) => other.originId === item.originId && other.type === item.type && covers(other),
+  )
+  return piece?.id ?? itemId
+}
+
+/** The transition at the end of a clip belongs to its last piece. */
+function handTransitionsOn(records: readonly SplitRecord[]): void {
+  const { transitions, setTransitions } = TransitionsStore.getState()
+  const lastPieceOf = new Map(records.map(({ originalId, result }) => [originalId, result.rightItem.id]))
+  if (!transitions.some(({ leftClipId }) => lastPieceOf.has(leftClipId))) return
+  setTransitions(
+    transitions.map((transition) => {
+      const leftClipId = lastPieceOf.get(transition.leftClipId)
+      return leftClipId ? { ...transition, leftClipId } : transition
+    }),
+  )
+}

@@ -1,0 +1,81 @@
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+
+interface ShiftOptions {
+  /** The track that a clip goes to, when it is another one. */
+  trackOf?(item: TimelineItem): string
+  /** Clips that make room themselves. */
+  yielding?: readonly TimelineItem[]
+}
+
+/**
+ * How far these clips can move together: the largest part of the shift after which they overlap nothing and start at
+ * 0 or later. Null when there is no such place on the way.
+ */
+export function freeShift(
+  moving: readonly TimelineItem[],
+  shift: number,
+  { trackOf = (item) => item.trackId, yielding = [] }: ShiftOptions = {},
+): number | null {
+  const ids = new Set([...moving, ...yielding].map((item) => item.id))
+  const obstaclesOn = new Map<string, TimelineItem[]>()
+  for (const trackId of new Set(moving.map(trackOf))) {
+    const items = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
+    obstaclesOn.set(
+      trackId,
+      items.filter((item) => !ids.has(item.id)),
+    )
+  }
+
+  const earliest = moving.reduce((from, item) => Math.min(from, item.from), Number.POSITIVE_INFINITY)
+  let free = Math.max(shift, -earliest)
+  let isBlocked = true
+  while (isBlocked) {
+    isBlocked = false
+    for (const item of moving) {
+      const obstacle = firstOverlap(
+        obstaclesOn.get(trackOf(item)) ?? [],
+        item.from + free,
+        itemEnd(item) + free,
+      )
+      if (!obstacle) continue
+      isBlocked = true
+      free = shift > 0 ? obstacle.from - itemEnd(item) : itemEnd(obstacle) - item.from
+      if (shift > 0 ? free < 0 : free > 0) return null
+    }
+  }
+  return free || 0
+}
+
+/** What lies behind these clips on their tracks, with the clips linked to it. */
+export function clipsBehind(clips: readonly TimelineItem[]): TimelineItem[] {
+  const { items, itemById, itemsByTrackId } = ItemsStore.getState()
+  const own = new Set(clips.map((clip) => clip.id))
+  const later = clips.flatMap((clip) =>
+    (itemsByTrackId.get(clip.trackId) ?? [])
+      .filter((item) => item.from >= itemEnd(clip))
+      .map((item) => item.id),
+  )
+  const ids = useTimelineStore.getState().linkedSelectionEnabled ? expandToLinkGroups(items, later) : later
+  return [...new Set(ids)].filter((id) => !own.has(id)).flatMap((id) => itemById.get(id) ?? [])
+}
+
+/** The first of a track's items, in order, that lies in the span. */
+export function firstOverlap(
+  items: readonly TimelineItem[],
+  from: number,
+  end: number,
+): TimelineItem | undefined {
+  let low = 0
+  let high = items.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (itemEnd(items[middle]!) > from) high = middle
+    else low = middle + 1
+  }
+  const item = items[low]
+  return item && item.from < end ? item : undefined
+}

@@ -1,0 +1,76 @@
+import { newId } from '@/base/ids'
+import { runHistoryCommand } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { frameInTransition } from '@/document/core/transition-rules'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { ImageItem, TimelineItem } from '@/document/records'
+import type { PreparedFreeze } from '../records'
+import { cutClipsAtFrame, followsItsClip, runsAcross } from './cuts'
+
+interface PlacedFreeze {
+  leftItemId: string
+  rightItemId: string
+  freezeItemId: string
+  shiftedItemIds: string[]
+}
+
+/**
+ * Cuts the clip and holds the still between its pieces; the later clips of its track make room. Null when the clip or
+ * the rate has changed since the still was taken.
+ */
+export function commitFreezeFrame(prepared: PreparedFreeze): PlacedFreeze | null {
+  const { item, atFrame, durationFrames } = prepared
+  const isCurrent =
+    ItemsStore.getState().itemById.get(item.id) === item && useTimelineStore.getState().fps === prepared.fps
+  const isPossible =
+    Number.isSafeInteger(durationFrames) &&
+    durationFrames >= 1 &&
+    runsAcross(item, atFrame) &&
+    !frameInTransition(atFrame - item.from, item, TransitionsStore.getState().transitions)
+  if (!isCurrent || !isPossible || isTrackLocked(item.trackId)) return null
+  return runHistoryCommand(
+    'INSERT_FREEZE_FRAME',
+    () => {
+      const [record] = cutClipsAtFrame([item.id], atFrame)
+      if (!record) return null
+      const { rightItem } = record.result
+      const { itemsByTrackId, _addItem, _moveItems } = ItemsStore.getState()
+      const later = (itemsByTrackId.get(item.trackId) ?? []).filter(
+        (other) => other.from >= atFrame && !followsItsClip(other),
+      )
+      _moveItems(later.map((other) => ({ id: other.id, from: other.from + durationFrames })))
+      const still = stillClip(prepared)
+      _addItem(still)
+      SelectionStore.getState().selectItems([still.id])
+      return {
+        leftItemId: item.id,
+        rightItemId: rightItem.id,
+        freezeItemId: still.id,
+        shiftedItemIds: later.map((other) => other.id).filter((id) => id !== rightItem.id),
+      }
+    },
+    { itemId: item.id, playheadFrame: atFrame, freezeDurationFrames: durationFrames },
+  )
+}
+
+function stillClip({ item, atFrame, durationFrames, media, src }: PreparedFreeze): TimelineItem {
+  const still: ImageItem = {
+    id: newId(),
+    type: 'image',
+    trackId: item.trackId,
+    from: atFrame,
+    durationInFrames: durationFrames,
+    label: media.fileName,
+    mediaId: media.id,
+    src,
+    sourceStart: 0,
+    ...(media.width && { sourceWidth: media.width }),
+    ...(media.height && { sourceHeight: media.height }),
+    ...(item.transform && { transform: { ...item.transform } }),
+    captionAutoAttach: false,
+  }
+  return still
+}

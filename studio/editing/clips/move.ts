@@ -1,0 +1,200 @@
+import { newId } from '@/base/ids'
+import { copyGroupStateLayers } from '@/document/core/group-states'
+import { runHistoryCommand } from '@/document/core/history'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { isTrackLocked, refusesEdit } from '@/document/core/open-timeline'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem, Track } from '@/document/records'
+import type { ItemMove } from '../records'
+import { collectLinkedTargets } from './edit-limits'
+import { freeShift } from './free-space'
+import { copyItemKeyframes } from './keyframe-copies'
+import { acceptsItemType } from './placement'
+
+/**
+ * Moves a clip; its linked companions follow by the same frames on their own tracks. Where something is in the way, all
+ * of them stop before it.
+ */
+export function moveItem(itemId: string, from: number, trackId?: string): void {
+  const { items, itemById, tracks } = ItemsStore.getState()
+  const item = itemById.get(itemId)
+  if (!item || refusesEdit([itemId])) return
+  const target = trackId === undefined || trackId === item.trackId ? undefined : trackId
+  if (target !== undefined) {
+    const track = tracks.find((entry) => entry.id === target)
+    if (!track || isTrackLocked(target) || !acceptsItemType(track, items, item.type)) return
+  }
+  const wanted = Math.round(from) - item.from
+  const moving = wanted === 0 ? [item] : collectLinkedTargets(items, itemId)
+  const shift = freeShift(moving, wanted, {
+    trackOf: (entry) => (entry === item && target) || entry.trackId,
+  })
+  if (shift === null) return
+  runHistoryCommand(
+    'MOVE_ITEM',
+    () =>
+      applyMoves(
+        moving.map((entry) => ({
+          id: entry.id,
+          from: entry.from + shift,
+          ...(entry === item && target && { trackId: target }),
+        })),
+      ),
+    { id: itemId, newFrom: item.from + shift, newTrackId: trackId },
+  )
+}
+
+/** Exactly the given moves: the linked companions must be among them. */
+export function moveItems(moves: readonly ItemMove[]): void {
+  if (moves.length === 0 || refusesMoves(moves)) return
+  runHistoryCommand('MOVE_ITEMS', () => applyMoves(moves), { count: moves.length })
+}
+
+/** The same with a new list of tracks. */
+export function moveItemsWithTracks(tracks: Track[], moves: readonly ItemMove[]): void {
+  if (refusesMoves(moves)) return
+  runHistoryCommand(
+    'MOVE_ITEMS_WITH_TRACKS',
+    () => {
+      ItemsStore.getState().setTracks(tracks)
+      applyMoves(moves)
+    },
+    { count: moves.length, trackCount: tracks.length },
+  )
+}
+
+/**
+ * How the neighbours follow a selection whose span changes: what lies behind it moves with its end, what lies before
+ * it with its start, linked companions and the other halves of transitions too.
+ */
+export function rippleMovesForSpanChange(
+  items: readonly TimelineItem[],
+  movedIds: readonly string[],
+  oldStart: number,
+  oldEnd: number,
+  newStart: number,
+  newEnd: number,
+): ItemMove[] {
+  const settled = new Set(movedIds)
+  const selected = new Set(movedIds)
+  const tracks = new Set(items.filter((item) => selected.has(item.id)).map((item) => item.trackId))
+  const { transitions } = TransitionsStore.getState()
+  const follow = (
+    delta: number,
+    isBeside: (item: TimelineItem) => boolean,
+    partners: readonly string[],
+  ): ItemMove[] => {
+    if (delta === 0) return []
+    const beside = items.filter((item) => tracks.has(item.trackId) && isBeside(item))
+    const ids = [...beside.map((item) => item.id), ...partners].filter((id) => !settled.has(id))
+    const following = new Set(expandToLinkGroups(items, ids).filter((id) => !settled.has(id)))
+    for (const id of following) settled.add(id)
+    return items
+      .filter((item) => following.has(item.id))
+      .map((item) => ({ id: item.id, from: item.from + delta }))
+  }
+  return [
+    ...follow(
+      newEnd - oldEnd,
+      (item) => item.from >= oldEnd,
+      transitions.flatMap(({ leftClipId, rightClipId }) => (selected.has(leftClipId) ? rightClipId : [])),
+    ),
+    ...follow(
+      newStart - oldStart,
+      (item) => itemEnd(item) <= oldStart,
+      transitions.flatMap(({ leftClipId, rightClipId }) => (selected.has(rightClipId) ? leftClipId : [])),
+    ),
+  ]
+}
+
+/** Copies at their places, with their transitions, keys and places in group states. */
+export function duplicateItems(
+  itemIds: readonly string[],
+  placements: readonly { from: number; trackId: string }[],
+): TimelineItem[] {
+  const { itemById, tracks } = ItemsStore.getState()
+  const hasRefusedTrack = placements.some(
+    ({ trackId }) => isTrackLocked(trackId) || !tracks.some((track) => track.id === trackId),
+  )
+  const sources = itemIds.filter((id, at) => itemById.has(id) && placements[at])
+  if (sources.length === 0 || hasRefusedTrack) return []
+  return runHistoryCommand(
+    'DUPLICATE_ITEMS',
+    () => {
+      const copies = ItemsStore.getState()._duplicateItems(itemIds, placements)
+      const copyOf = new Map(sources.map((id, at) => [id, copies[at]!]))
+      copyTransitions(copyOf)
+      copyKeyframes(copyOf)
+      copyGroupPlaces(copyOf)
+      return copies.map((copy) => ItemsStore.getState().itemById.get(copy.id) ?? copy)
+    },
+    { ids: sources },
+  )
+}
+
+function refusesMoves(moves: readonly ItemMove[]): boolean {
+  return (
+    refusesEdit(moves.map((move) => move.id)) ||
+    moves.some(({ trackId }) => trackId !== undefined && isTrackLocked(trackId))
+  )
+}
+
+/** A transition whose two clips move to another track goes with them. */
+function applyMoves(moves: readonly ItemMove[]): void {
+  ItemsStore.getState()._moveItems(moves)
+  const { itemById } = ItemsStore.getState()
+  const moved = new Set(moves.map((move) => move.id))
+  const { transitions, setTransitions } = TransitionsStore.getState()
+  const next = transitions.map((transition) => {
+    const { leftClipId, rightClipId } = transition
+    const trackId = itemById.get(leftClipId)?.trackId
+    const isCarried =
+      moved.has(leftClipId) && moved.has(rightClipId) && itemById.get(rightClipId)?.trackId === trackId
+    return isCarried && trackId && trackId !== transition.trackId ? { ...transition, trackId } : transition
+  })
+  if (next.some((transition, at) => transition !== transitions[at])) setTransitions(next)
+}
+
+type Copies = ReadonlyMap<string, TimelineItem>
+
+function copyTransitions(copyOf: Copies): void {
+  const { transitions, setTransitions } = TransitionsStore.getState()
+  const copies = transitions.flatMap((transition) => {
+    const left = copyOf.get(transition.leftClipId)
+    const right = copyOf.get(transition.rightClipId)
+    if (!left || !right || left.trackId !== right.trackId) return []
+    return [{ ...transition, id: newId(), leftClipId: left.id, rightClipId: right.id, trackId: left.trackId }]
+  })
+  if (copies.length > 0) setTransitions([...transitions, ...copies])
+}
+
+function copyKeyframes(copyOf: Copies): void {
+  const { keyframes, keyframesByItemId, setKeyframes } = KeyframesStore.getState()
+  const idOfCopy = new Map(Array.from(copyOf, ([id, copy]) => [id, copy.id]))
+  const copies = Array.from(copyOf).flatMap(([id, copy]) => {
+    const container = keyframesByItemId.get(id)
+    return container ? [copyItemKeyframes(container, copy.id, idOfCopy)] : []
+  })
+  if (copies.length > 0) setKeyframes([...keyframes, ...copies])
+}
+
+/** The states of a group that was not copied itself hold the copies of its layers too. */
+function copyGroupPlaces(copyOf: Copies): void {
+  const { itemById, _updateItems } = ItemsStore.getState()
+  const layersByGroup = new Map<string, Map<string, string[]>>()
+  for (const [id, copy] of copyOf) {
+    const groupId = copy.transformParent?.parentItemId
+    if (!groupId || !itemById.get(groupId)?.groupStates) continue
+    const layers = layersByGroup.get(groupId) ?? new Map<string, string[]>()
+    layersByGroup.set(groupId, layers.set(id, [copy.id]))
+  }
+  _updateItems(
+    Array.from(layersByGroup, ([groupId, layers]) => {
+      const groupStates = copyGroupStateLayers(itemById.get(groupId)!.groupStates!, layers)
+      return [groupId, { groupStates }] as const
+    }),
+  )
+}

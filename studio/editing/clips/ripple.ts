@@ -1,0 +1,278 @@
+import { runHistoryCommand } from '@/document/core/history'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { expandToLinkGroups, linkedGroupMembers } from '@/document/core/linked-clips'
+import { isTrackLocked, refusesEdit } from '@/document/core/open-timeline'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { resolveTracks } from '@/document/core/tracks'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
+import type { EditResult, FrameRange, ItemMove, RangeEdit, SplitRecord } from '../records'
+import { cutTracksAtFrame, followsItsClip } from './cuts'
+import { freeShift } from './free-space'
+import { isSyncLocked } from './placement'
+
+/** Whole frames in order; ranges that touch are one. */
+export function mergeFrameIntervals(ranges: readonly FrameRange[]): FrameRange[] {
+  const wholeFrame = (frame: number) => Math.max(0, Math.round(frame))
+  const sorted = ranges
+    .map(({ start, end }) => ({ start: wholeFrame(start), end: wholeFrame(end) }))
+    .filter(({ start, end }) => end > start)
+    .sort((a, b) => a.start - b.start)
+  const merged: FrameRange[] = []
+  for (const range of sorted) {
+    const last = merged.at(-1)
+    if (last && range.start <= last.end) last.end = Math.max(last.end, range.end)
+    else merged.push(range)
+  }
+  return merged
+}
+
+/** The frames that these ranges, merged and in order, take away before a frame. */
+export function framesRemovedBefore(ranges: readonly FrameRange[], frame: number): number {
+  return ranges.reduce((sum, { start, end }) => sum + Math.max(0, Math.min(end, frame) - start), 0)
+}
+
+export interface RangePatch {
+  id: string
+  from?: number
+  durationInFrames?: number
+  hidden?: true
+}
+
+/** How the items show while the ranges are about to be taken out; sources stay. */
+export function previewRangeDelete(
+  items: readonly TimelineItem[],
+  ranges: readonly FrameRange[],
+): RangePatch[] {
+  const merged = mergeFrameIntervals(ranges)
+  return items.flatMap((item): RangePatch[] => {
+    const from = item.from - framesRemovedBefore(merged, item.from)
+    const end = itemEnd(item) - framesRemovedBefore(merged, itemEnd(item))
+    if (from === item.from && end === itemEnd(item)) return []
+    if (end <= from) return [{ id: item.id, hidden: true }]
+    return [
+      {
+        id: item.id,
+        ...(from !== item.from && { from }),
+        ...(end - from !== item.durationInFrames && { durationInFrames: end - from }),
+      },
+    ]
+  })
+}
+
+/** The tracks that move along with an edit of these. */
+export function rippleTrackIds(editedTrackIds: readonly string[]): string[] {
+  return resolveTracks(ItemsStore.getState().tracks)
+    .filter((track) => isSyncLocked(track) && !track.locked && !editedTrackIds.includes(track.id))
+    .map((track) => track.id)
+}
+
+/** Cuts and removes what lies in the range; nothing moves. Inside a command, as the next three. */
+export function clearRangeOnTrack(trackId: string, range: FrameRange): RangeEdit {
+  return clearRanges([trackId], mergeFrameIntervals([range]))
+}
+
+/** Takes the ranges out of the tracks that move along with the edited ones. */
+export function rippleDeleteRanges({
+  editedTrackIds,
+  intervals,
+}: {
+  editedTrackIds: readonly string[]
+  intervals: readonly FrameRange[]
+}): RangeEdit {
+  return takeOutRanges(rippleTrackIds(editedTrackIds), mergeFrameIntervals(intervals))
+}
+
+/** Opens time on the tracks that move along with the edited ones. */
+export function insertSpaceAtFrame({
+  editedTrackIds,
+  cutFrame,
+  amount,
+}: {
+  editedTrackIds: readonly string[]
+  cutFrame: number
+  amount: number
+}): RangeEdit {
+  return openTime(rippleTrackIds(editedTrackIds), cutFrame, amount)
+}
+
+/** Cuts these tracks at the frame and moves the rest to the right. */
+export function rippleInsert({
+  trackIds,
+  atFrame,
+  durationInFrames,
+}: {
+  trackIds: readonly string[]
+  atFrame: number
+  durationInFrames: number
+}): { splitIds: string[]; movedIds: string[]; removedIds: string[] } {
+  const { splits, affectedIds } = openTime(trackIds, atFrame, durationInFrames)
+  const cut = new Set(splits.map((record) => record.originalId))
+  return {
+    splitIds: splits.map((record) => record.result.rightItem.id),
+    movedIds: affectedIds.filter((id) => !cut.has(id)),
+    removedIds: [],
+  }
+}
+
+/** Removes clips with their linked companions and closes the time they took, on the tracks that move along too. */
+export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
+  const { items, itemById } = ItemsStore.getState()
+  const ids = useTimelineStore.getState().linkedSelectionEnabled
+    ? expandToLinkGroups(items, itemIds)
+    : [...new Set(itemIds)]
+  const removed = ids.flatMap((id) => itemById.get(id) ?? [])
+  if (removed.length === 0 || refusesEdit(ids)) return { affectedIds: [], removedIds: [] }
+  return runHistoryCommand(
+    'RIPPLE_DELETE_ITEMS',
+    () => {
+      const rangesOf = new Map<string, FrameRange[]>()
+      for (const item of removed) {
+        const ranges = rangesOf.get(item.trackId) ?? []
+        rangesOf.set(item.trackId, [...ranges, { start: item.from, end: itemEnd(item) }])
+      }
+      removeWithKeyframes(removed.map((item) => item.id))
+      const editedTrackIds = [...rangesOf.keys()]
+      const rippled = rippleDeleteRanges({ editedTrackIds, intervals: [...rangesOf.values()].flat() })
+      const moved = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
+        closeRanges([trackId], mergeFrameIntervals(ranges)),
+      )
+      return {
+        affectedIds: [...new Set([...moved, ...rippled.affectedIds])],
+        removedIds: [...removed.map((item) => item.id), ...rippled.removedIds],
+      }
+    },
+    { ids },
+  )
+}
+
+/** Closes the gap at the frame, on the tracks that move along too; false when there is none. */
+export function closeGap(trackId: string, frame: number): boolean {
+  const gap = findGap(itemsOn(trackId), Math.max(0, Math.round(frame)))
+  if (!gap || isTrackLocked(trackId)) return false
+  runHistoryCommand(
+    'CLOSE_GAP',
+    () => {
+      const { removedIds } = rippleDeleteRanges({ editedTrackIds: [trackId], intervals: [gap] })
+      TransitionsStore.getState()._removeTransitionsForItems(removedIds)
+      closeRanges([trackId], [gap])
+    },
+    { trackId, frame },
+  )
+  return true
+}
+
+/** Closes every gap of the track; linked clips go along as far as they have room. False when nothing moves. */
+export function closeAllGaps(trackId: string): boolean {
+  const { items } = ItemsStore.getState()
+  const onTrack = itemsOn(trackId)
+  if (isTrackLocked(trackId) || refusesEdit(onTrack.map((item) => item.id))) return false
+  const linked = useTimelineStore.getState().linkedSelectionEnabled
+  const ids = linked
+    ? new Set(
+        expandToLinkGroups(
+          items,
+          onTrack.map((item) => item.id),
+        ),
+      )
+    : new Set<string>()
+  const companions = items.filter((item) => ids.has(item.id))
+  let moves = 0
+  runHistoryCommand(
+    'CLOSE_ALL_GAPS',
+    () => {
+      let end = 0
+      for (const { id } of onTrack) {
+        const { itemById, _moveItems } = ItemsStore.getState()
+        const item = itemById.get(id)!
+        const group = linked
+          ? linkedGroupMembers(companions, id).map((member) => itemById.get(member.id)!)
+          : [item]
+        const shift = item.from > end ? (freeShift(group, end - item.from) ?? 0) : 0
+        if (shift !== 0) {
+          moves++
+          _moveItems(group.map((member) => ({ id: member.id, from: member.from + shift })))
+        }
+        end = itemEnd(item) + shift
+      }
+    },
+    { trackId },
+  )
+  return moves > 0
+}
+
+function findGap(items: readonly TimelineItem[], frame: number): FrameRange | null {
+  let end = 0
+  for (const item of items) {
+    if (item.from > frame) return frame >= end ? { start: end, end: item.from } : null
+    end = itemEnd(item)
+  }
+  return null
+}
+
+function openTime(trackIds: readonly string[], atFrame: number, amount: number): RangeEdit {
+  const frame = Math.max(0, Math.round(atFrame))
+  const length = Math.max(0, Math.round(amount))
+  if (length === 0) return { affectedIds: [], removedIds: [], splits: [] }
+  const splits = cutTracksAtFrame(trackIds, frame)
+  const moves = trackIds.flatMap((trackId) =>
+    itemsOn(trackId)
+      .filter((item) => item.from >= frame)
+      .map((item): ItemMove => ({ id: item.id, from: item.from + length })),
+  )
+  ItemsStore.getState()._moveItems(moves)
+  const affectedIds = [...new Set([...piecesOf(splits), ...moves.map((move) => move.id)])]
+  return { affectedIds, removedIds: [], splits }
+}
+
+/** All tracks are cut together, so that what is linked stays linked. */
+function takeOutRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): RangeEdit {
+  const cleared = clearRanges(trackIds, ranges)
+  const moved = closeRanges(trackIds, ranges)
+  return { ...cleared, affectedIds: [...new Set([...cleared.affectedIds, ...moved])] }
+}
+
+function clearRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): RangeEdit {
+  const splits = ranges.flatMap(({ start, end }) => [
+    ...cutTracksAtFrame(trackIds, start),
+    ...cutTracksAtFrame(trackIds, end),
+  ])
+  const removedIds = trackIds.flatMap((trackId) =>
+    itemsOn(trackId)
+      .filter((item) => ranges.some(({ start, end }) => item.from >= start && itemEnd(item) <= end))
+      .map((item) => item.id),
+  )
+  removeWithKeyframes(removedIds)
+  const { itemById } = ItemsStore.getState()
+  return { affectedIds: piecesOf(splits).filter((id) => itemById.has(id)), removedIds, splits }
+}
+
+/** Moves what lies behind emptied ranges up to it. */
+function closeRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): string[] {
+  const moves = trackIds.flatMap((trackId) =>
+    itemsOn(trackId).flatMap((item): ItemMove[] => {
+      const removed = framesRemovedBefore(ranges, item.from)
+      return removed > 0 ? [{ id: item.id, from: item.from - removed }] : []
+    }),
+  )
+  ItemsStore.getState()._moveItems(moves)
+  return moves.map((move) => move.id)
+}
+
+function removeWithKeyframes(itemIds: readonly string[]): void {
+  if (itemIds.length === 0) return
+  KeyframesStore.getState()._removeKeyframesForItems(itemIds)
+  ItemsStore.getState()._removeItems(itemIds)
+}
+
+/** In order, without what follows its clip anyway. */
+function itemsOn(trackId: string): TimelineItem[] {
+  const items = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
+  return items.filter((item) => !followsItsClip(item))
+}
+
+function piecesOf(splits: readonly SplitRecord[]): string[] {
+  return [...new Set(splits.flatMap(({ originalId, result: { rightItem } }) => [originalId, rightItem.id]))]
+}

@@ -1,0 +1,152 @@
+import { playInterfaceSound } from '@/base/interface-sounds'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { areContiguousPieces } from '@/document/core/clip-pieces'
+import { runHistoryCommand } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { findRollCounterparts } from '@/document/core/linked-clips'
+import { refusesEdit } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { frameInTransition } from '@/document/core/transition-rules'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
+import type { SplitResult } from '../records'
+import { cutClipsAtFrame, followsItsClip, runsAcross } from './cuts'
+import { collectLinkedTargets } from './edit-limits'
+import { rebindLayers } from './layer-bonds'
+
+/** Cuts a clip and its linked companions, and selects the left pieces. Null where no cut can go. */
+export function splitItem(itemId: string, frame: number): SplitResult | null {
+  const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
+  if (targets.length === 0 || refusesEdit([itemId]) || !acceptsCut(targets, frame)) return null
+  const result = runHistoryCommand(
+    'SPLIT_ITEM',
+    () => {
+      const records = cutClipsAtFrame(idsOf(targets), frame)
+      SelectionStore.getState().selectItems(records.map((record) => record.originalId))
+      return records.find((record) => record.originalId === itemId)?.result ?? null
+    },
+    { id: itemId, splitFrame: frame },
+  )
+  if (result) playInterfaceSound('confirm')
+  return result
+}
+
+/** Cuts every clip under the frame that can be cut there. Answers the number of link groups cut. */
+export function splitAllItemsAtFrame(frame: number): number {
+  const { items } = ItemsStore.getState()
+  const grouped = new Set<string>()
+  const groups = items.flatMap((item) => {
+    if (grouped.has(item.id) || !runsAcross(item, frame) || followsItsClip(item)) return []
+    const targets = collectLinkedTargets(items, item.id)
+    for (const target of targets) grouped.add(target.id)
+    return refusesEdit([item.id]) || !acceptsCut(targets, frame) ? [] : [idsOf(targets)]
+  })
+  const lastGroup = groups.at(-1)
+  if (!lastGroup) return 0
+  runHistoryCommand(
+    'SPLIT_ALL_ITEMS_AT_FRAME',
+    () => {
+      cutClipsAtFrame(groups.flat(), frame)
+      SelectionStore.getState().selectItems(lastGroup)
+    },
+    { ids: groups.map(([id]) => id), splitFrame: frame },
+  )
+  playInterfaceSound('confirm')
+  return groups.length
+}
+
+export function splitAtPlayhead(): number {
+  return splitAllItemsAtFrame(PlaybackStore.getState().currentFrame)
+}
+
+/** Several cuts of one clip and its companions in one step. Answers the cuts made; frames that take none are left out. */
+export function splitItemMulti(itemId: string, frames: readonly number[]): number {
+  const splitFrames = [...new Set(frames.map(Math.round))].sort((a, b) => b - a)
+  const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
+  if (splitFrames.length === 0 || targets.length === 0 || refusesEdit([itemId])) return 0
+  return runHistoryCommand(
+    'SPLIT_ITEM_MULTI',
+    () => {
+      const cuts = splitFrames.filter((frame) => {
+        // The left pieces keep their ids, so each earlier frame cuts what is left of them.
+        const left = targets.flatMap(({ id }) => ItemsStore.getState().itemById.get(id) ?? [])
+        if (findCutRefusal(left, frame)) return false
+        cutClipsAtFrame(idsOf(left), frame)
+        return true
+      })
+      return cuts.length
+    },
+    { id: itemId, splitFrames },
+  )
+}
+
+/** Merges pieces that run on into the earliest, with their linked counterparts; else nothing changes. */
+export function joinItems(itemIds: readonly string[]): void {
+  const { items, itemById } = ItemsStore.getState()
+  const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
+  const pieces = [...new Set(itemIds)].flatMap((id) => itemById.get(id) ?? []).sort((a, b) => a.from - b.from)
+  if (pieces.length < 2 || pieces.length < new Set(itemIds).size || refusesEdit(itemIds)) return
+  const counterparts = linkedSelectionEnabled ? counterpartsOf(items, pieces) : []
+  const groups = counterparts.length > 0 ? [pieces, counterparts] : [pieces]
+  const runOn = groups.every((group) =>
+    group.every((piece, at) => at === 0 || areContiguousPieces(group[at - 1]!, piece, fps)),
+  )
+  if (!runOn) return
+  runHistoryCommand('JOIN_ITEMS', () => groups.forEach(mergePieces), { itemIds: idsOf(pieces) })
+}
+
+/** The companions that meet at each of the cuts, when there are some at all of them. */
+function counterpartsOf(items: readonly TimelineItem[], pieces: readonly TimelineItem[]): TimelineItem[] {
+  const found = pieces.slice(1).map((piece, at) => findRollCounterparts(items, pieces[at]!, piece))
+  const first = found[0]?.leftCounterpart
+  const others = found.flatMap((pair) => pair?.rightCounterpart ?? [])
+  return first && others.length === found.length ? [first, ...others] : []
+}
+
+function mergePieces(pieces: readonly TimelineItem[]): void {
+  const [first, ...removed] = idsOf(pieces) as [string, ...string[]]
+  const gone = new Set(removed)
+  const heir = (id: string) => (gone.has(id) ? first : id)
+  ItemsStore.getState()._joinItems([first, ...removed])
+  rebindLayers(heir)
+  KeyframesStore.getState()._removeKeyframesForItems(removed)
+  const { transitions, setTransitions } = TransitionsStore.getState()
+  if (!transitions.some(({ leftClipId, rightClipId }) => gone.has(leftClipId) || gone.has(rightClipId)))
+    return
+  const renamed = transitions.map((transition) => ({
+    ...transition,
+    leftClipId: heir(transition.leftClipId),
+    rightClipId: heir(transition.rightClipId),
+  }))
+  setTransitions(renamed.filter(({ leftClipId, rightClipId }) => leftClipId !== rightClipId))
+}
+
+/** Tells the person about a transition in the way. */
+function acceptsCut(targets: readonly TimelineItem[], frame: number): boolean {
+  const refusal = findCutRefusal(targets, frame)
+  if (refusal === 'transition') {
+    notices.warning(
+      translate('timeline.splitInTransition', { defaultValue: 'Cannot split inside a transition zone' }),
+    )
+    playInterfaceSound('error')
+  }
+  return refusal === undefined
+}
+
+function findCutRefusal(
+  targets: readonly TimelineItem[],
+  frame: number,
+): 'outside' | 'transition' | undefined {
+  const { transitions } = TransitionsStore.getState()
+  if (!targets.every((target) => runsAcross(target, frame))) return 'outside'
+  const isInTransition = targets.some((target) => frameInTransition(frame - target.from, target, transitions))
+  return isInTransition ? 'transition' : undefined
+}
+
+function idsOf(items: readonly TimelineItem[]): string[] {
+  return items.map((item) => item.id)
+}

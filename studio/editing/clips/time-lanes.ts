@@ -1,0 +1,96 @@
+import { propertyKeysOf } from '@/animation/values/interpolation'
+import { localFrameToSourceFrame, sourceTimeRequest } from '@/animation/values/source-time'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
+import type { Edge } from '../records'
+
+/** They tell which source moment a frame shows, so they stay with the picture when a clip starts later. */
+export const TIME_LANES: ReadonlySet<string> = new Set(['timeRemap', 'speedRamp'])
+
+/** Empty where a time remap stands above them. */
+export function speedKeysOf(item: TimelineItem): readonly Keyframe[] {
+  return item.timeRemapExtrapolation ? [] : propertyKeysOf(keyframesOf(item.id), 'speedRamp')
+}
+
+export function hasTimeRemapKeys(itemId: string): boolean {
+  return timeRemapKeysOf(itemId).length > 0
+}
+
+/** The frames of source that a clip plays, those that its time remap reaches included. */
+export function playedSource(item: TimelineItem, fps: number): { start: number; end: number } {
+  const { sourceStart = 0, sourceEnd = sourceStart, sourceFps = fps } = item
+  const frames = timeRemapKeysOf(item.id).map((key) => Math.round(Number(key.value) * sourceFps))
+  return { start: Math.min(sourceStart, ...frames), end: Math.max(sourceEnd, ...frames) }
+}
+
+/** Puts other source under a remapped clip. */
+export function shiftRemapValues(itemId: string, seconds: number): void {
+  changeValues(itemId, 'timeRemap', (value) => value + seconds)
+}
+
+/** Speed keys stand in place of the clip's speed, so they change with it. */
+export function scaleSpeedKeys(itemId: string, factor: number): void {
+  changeValues(itemId, 'speedRamp', (value) => value * factor)
+}
+
+/** Where a clip with speed keys is cut in its source; nothing for clips of constant speed. */
+export function sourceFrameAtCut(item: TimelineItem, localFrame: number): number | undefined {
+  if (speedKeysOf(item).length === 0) return undefined
+  const { fps } = useTimelineStore.getState()
+  return localFrameToSourceFrame(sourceTimeRequest(item, keyframesOf(item.id), localFrame, fps))
+}
+
+/** Moves one edge, whatever lies beside the clip. Answers the frames by which it moved. */
+export function trimEdge(itemId: string, edge: Edge, frames: number): number {
+  const { itemById, _trimItemStart, _trimItemEnd } = ItemsStore.getState()
+  const before = itemById.get(itemId)
+  if (!before || frames === 0) return 0
+  if (edge === 'end') {
+    _trimItemEnd(itemId, frames, { skipAdjacentClamp: true })
+    return currentItem(before).durationInFrames - before.durationInFrames
+  }
+  _trimItemStart(itemId, frames, {
+    skipAdjacentClamp: true,
+    sourceFrame: sourceFrameAtCut(before, frames),
+  })
+  const moved = currentItem(before).from - before.from
+  shiftTimeLanes(itemId, moved)
+  return moved
+}
+
+function currentItem(item: TimelineItem): TimelineItem {
+  return ItemsStore.getState().itemById.get(item.id) ?? item
+}
+
+function shiftTimeLanes(itemId: string, frames: number): void {
+  const container = keyframesOf(itemId)
+  if (frames === 0 || !container?.properties.some((lane) => TIME_LANES.has(lane.property))) return
+  KeyframesStore.getState().setItemKeyframes({
+    ...container,
+    properties: container.properties.map((lane) =>
+      TIME_LANES.has(lane.property)
+        ? { ...lane, keyframes: lane.keyframes.map((key) => ({ ...key, frame: key.frame - frames })) }
+        : lane,
+    ),
+  })
+}
+
+function changeValues(itemId: string, property: string, change: (value: number) => number): void {
+  const updates = propertyKeysOf(keyframesOf(itemId), property).map((key) => ({
+    itemId,
+    property,
+    keyframeId: key.id,
+    updates: { value: change(Number(key.value)) },
+  }))
+  if (updates.length > 0) KeyframesStore.getState()._updateKeyframes(updates)
+}
+
+function timeRemapKeysOf(itemId: string): readonly Keyframe[] {
+  return propertyKeysOf(keyframesOf(itemId), 'timeRemap')
+}
+
+function keyframesOf(itemId: string): ItemKeyframes | undefined {
+  return KeyframesStore.getState().getKeyframesForItem(itemId)
+}

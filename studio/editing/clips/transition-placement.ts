@@ -1,0 +1,152 @@
+import { itemEnd } from '@/document/core/item-rules'
+import { transitionDefinition } from '@/document/core/transition-catalogue'
+import { clipsMeetAtCut, isTransitionCapable, maxTransitionDuration } from '@/document/core/transition-rules'
+import type { TimelineItem, Transition } from '@/document/records'
+import type { TransitionPlacement } from '../records'
+
+export const DEFAULT_TRANSITION = 'fade'
+
+/** Frames of a new transition where the cut has room for it. */
+export const DEFAULT_TRANSITION_FRAMES = transitionDefinition(DEFAULT_TRANSITION)!.defaultDuration
+
+const CENTERED = 0.5
+
+interface PlacementScene {
+  items: readonly TimelineItem[]
+  transitions: readonly Transition[]
+  preferredDurationInFrames?: number
+  timelineFps?: number
+}
+
+interface PlacementOptions extends PlacementScene {
+  alignment?: number
+  allowDurationClamp?: boolean
+}
+
+/** Null when the clips do not meet at a cut that can have a transition. */
+export function planTransitionAtCut(
+  left: TimelineItem,
+  right: TimelineItem,
+  transitions: readonly Transition[],
+  preferredFrames = DEFAULT_TRANSITION_FRAMES,
+  alignment = CENTERED,
+  allowClamp = true,
+  fps = 30,
+): TransitionPlacement | null {
+  if (!isTransitionCapable(left) || !isTransitionCapable(right) || left.trackId !== right.trackId) return null
+  if (!clipsMeetAtCut(itemEnd(left), right.from)) return null
+  const cut = { leftClipId: left.id, rightClipId: right.id, leftClip: left, rightClip: right }
+  const existing = transitions.find(
+    ({ leftClipId, rightClipId }) => leftClipId === left.id && rightClipId === right.id,
+  )
+  if (existing) {
+    return {
+      ...cut,
+      hasExisting: true,
+      existingTransitionId: existing.id,
+      canApply: true,
+      maxDurationInFrames: existing.durationInFrames,
+      suggestedDurationInFrames: existing.durationInFrames,
+      alignment: existing.alignment ?? alignment,
+    }
+  }
+  const longest = maxTransitionDuration(left, right, alignment, fps)
+  const placement = { ...cut, hasExisting: false, alignment }
+  if (longest < 1) {
+    return {
+      ...placement,
+      canApply: false,
+      maxDurationInFrames: 0,
+      suggestedDurationInFrames: 0,
+      reason: 'Not enough source handle for a transition at this cut',
+    }
+  }
+  if (!allowClamp && longest < preferredFrames) {
+    return {
+      ...placement,
+      canApply: false,
+      maxDurationInFrames: longest,
+      suggestedDurationInFrames: preferredFrames,
+      reason: 'Not enough source handle for this transition placement and duration',
+    }
+  }
+  return {
+    ...placement,
+    canApply: true,
+    maxDurationInFrames: longest,
+    suggestedDurationInFrames: Math.max(1, Math.min(preferredFrames, longest)),
+  }
+}
+
+/** The cut at one edge of a clip; null without a neighbour there. */
+export function planTransitionAtEdge({
+  itemId,
+  edge,
+  items,
+  transitions,
+  preferredDurationInFrames,
+  alignment,
+  allowDurationClamp,
+  timelineFps,
+}: PlacementOptions & { itemId: string; edge: 'left' | 'right' }): TransitionPlacement | null {
+  const item = items.find((entry) => entry.id === itemId)
+  if (!item || !isTransitionCapable(item)) return null
+  const others = clipsOnTrack(items, item.trackId).filter((clip) => clip.id !== itemId)
+  const neighbour =
+    edge === 'right'
+      ? others.find((clip) => clipsMeetAtCut(itemEnd(item), clip.from))
+      : others.findLast((clip) => clipsMeetAtCut(itemEnd(clip), item.from))
+  if (!neighbour) return null
+  const [left, right] = edge === 'right' ? [item, neighbour] : [neighbour, item]
+  return planTransitionAtCut(
+    left,
+    right,
+    transitions,
+    preferredDurationInFrames,
+    alignment,
+    allowDurationClamp,
+    timelineFps,
+  )
+}
+
+/** The cuts of a track that can have a transition and have none yet. */
+export function planTransitionsOnTrack({
+  trackId,
+  items,
+  transitions,
+  preferredDurationInFrames,
+  timelineFps,
+}: PlacementScene & { trackId: string }): TransitionPlacement[] {
+  const clips = clipsOnTrack(items, trackId)
+  return clips.slice(1).flatMap((right, at) => {
+    const placement = planTransitionAtCut(
+      clips[at]!,
+      right,
+      transitions,
+      preferredDurationInFrames,
+      CENTERED,
+      true,
+      timelineFps,
+    )
+    return placement?.canApply && !placement.hasExisting ? [placement] : []
+  })
+}
+
+/** For a single selected clip: its right cut if that takes a transition, else its left one. */
+export function placeTransitions({
+  selectedItemIds,
+  ...options
+}: PlacementOptions & { selectedItemIds: readonly string[] }): TransitionPlacement | null {
+  const [itemId, ...others] = selectedItemIds
+  if (itemId === undefined || others.length > 0) return null
+  const right = planTransitionAtEdge({ ...options, itemId, edge: 'right' })
+  if (right?.canApply) return right
+  const left = planTransitionAtEdge({ ...options, itemId, edge: 'left' })
+  return left?.canApply ? left : (right ?? left)
+}
+
+function clipsOnTrack(items: readonly TimelineItem[], trackId: string): TimelineItem[] {
+  return items
+    .filter((item) => item.trackId === trackId && isTransitionCapable(item))
+    .sort((a, b) => a.from - b.from || (a.id < b.id ? -1 : 1))
+}

@@ -1,0 +1,27 @@
+import type { EvaluationContext } from '@/animation/records'
+import type { Matrix4 } from '@/base/matrix4'
+import type { Canvas, Composition, Marker, Scene3DSettings, TimelineItem, Track } from '@/document/records'
+
+interface EditingPorts {
+  /** Call it before a 3D layer changes its parent and the answer after it; null when its keys may stay. */
+  rebaseLayerKeys(childId: string, frame: number, canvas: Canvas): (() => void) | null
+  parentReference3DAt(parentId: string, frame: number, canvas: Canvas): Matrix4 | undefined
+  /** The 3D scene that expressions of a timeline read; nothing without 3D layers. */
+  makeCompositionScene3D(
+    context: EvaluationContext,
+    composition: {
+      tracks: readonly Track[]
+      items: readonly TimelineItem[]
+      markers: readonly Marker[]
+      scene3d?: Scene3DSettings
+    },
+    compositions: ReadonlyMap<string, Composition>,
+  ): unknown
+}
+
+/** What edits need of 3D scenes; filled at the page's start. */
+export const editingPorts: EditingPorts = {
+  rebaseLayerKeys: () => null,
+  parentReference3DAt: () => undefined,
+  makeCompositionScene3D: () => undefined,
+}

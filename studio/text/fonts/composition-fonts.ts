@@ -1,0 +1,138 @@
+import { createLogger } from '@/base/logger'
+import type {
+  Composition,
+  ImportedFontRecord,
+  ItemKeyframes,
+  TextItem,
+  TimelineItem,
+  Track,
+  Transition,
+} from '@/document/records'
+import { textDefaults } from '@/document/values/text-spans'
+import { counterCharacters } from '../layout/counter'
+import { evaluateTextStyleAtFrame } from '../layout/item-text'
+import { ASCII_FONT_FAMILY, ensureAsciiMonospaceFontLoaded } from './ascii-face'
+import { faceVariantsLoaded } from './face-variants'
+import { fontFallbackFamilies } from './fallbacks'
+import { codePointsOf, registerRenderFonts, requestFaceVariants } from './loading'
+import { prepareVerticalMetrics, projectFacesRegistered } from './project-faces'
+import { DEFAULT_FONT_FAMILY } from './shipped-faces'
+
+interface TextComposition {
+  fonts?: readonly ImportedFontRecord[]
+  fps?: number
+  tracks: readonly Pick<Track, 'items'>[]
+  items?: readonly TimelineItem[]
+  transitions?: readonly Pick<Transition, 'compositionId'>[]
+  keyframes?: readonly ItemKeyframes[]
+  compositionById?: ReadonlyMap<string, Composition>
+}
+
+interface UsedItem<Item> {
+  item: Item
+  keyframes: ItemKeyframes | undefined
+  fps: number
+}
+
+const logger = createLogger('Fonts')
+
+/** All faces that the text of a composition needs, before it is drawn; in workers too. Never rejects. */
+export async function registerCompositionFonts(composition: TextComposition): Promise<void> {
+  const startedAt = performance.now()
+  try {
+    await projectFacesRegistered()
+    const items = allItemsOf(composition)
+    const texts = items.flatMap(({ item, ...rest }) => (item.type === 'text' ? [{ item, ...rest }] : []))
+    const words = items.map(({ item }) => wordsOf(item)).join('')
+    const families = familiesOf(
+      items.map(({ item }) => item),
+      texts,
+      words,
+    )
+    if (families.has(ASCII_FONT_FAMILY)) await ensureAsciiMonospaceFontLoaded()
+    families.delete(ASCII_FONT_FAMILY)
+    // The default family also stands in for what can't be had, so it always comes along.
+    families.add(DEFAULT_FONT_FAMILY)
+    await registerRenderFonts([...families], { usedCodePoints: codePointsOf(words) })
+    for (const text of texts) prepareVariants(text)
+    await Promise.all([faceVariantsLoaded(), prepareVerticalMetrics([...families])])
+    const elapsedMs = Math.round(performance.now() - startedAt)
+    logger.info('Registered render fonts', { families: [...families], elapsedMs })
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error)
+    logger.warn('Font registration failed; rendering with fallback faces', { error: message })
+  }
+}
+
+function allItemsOf(composition: TextComposition): UsedItem<TimelineItem>[] {
+  const visited = new Set<string>()
+  const collect = (timeline: TextComposition): UsedItem<TimelineItem>[] => {
+    const keyframes = new Map(timeline.keyframes?.map((entry) => [entry.itemId, entry]))
+    const items = [...timeline.tracks.flatMap((track) => track.items), ...(timeline.items ?? [])]
+    const nestedIds = [
+      ...items.map((item) => item.compositionId),
+      ...(timeline.transitions ?? []).map((transition) => transition.compositionId),
+    ]
+    const nested = nestedIds.flatMap((id) => {
+      const inner = id === undefined || visited.has(id) ? undefined : composition.compositionById?.get(id)
+      if (!inner) return []
+      visited.add(inner.id)
+      return collect(inner)
+    })
+    const own = items.map((item) => ({ item, keyframes: keyframes.get(item.id), fps: timeline.fps ?? 30 }))
+    return [...own, ...nested]
+  }
+  return collect(composition)
+}
+
+function familiesOf(
+  items: readonly TimelineItem[],
+  texts: readonly UsedItem<TextItem>[],
+  words: string,
+): Set<string> {
+  const named = items.flatMap((item) =>
+    item.type === 'text' || item.type === 'subtitle'
+      ? [
+          item.fontFamily ?? textDefaults.fontFamily,
+          ...(item.textSpans ?? []).map((span) => span.fontFamily),
+          ...(item.textChanges ?? []).flatMap((change) => [
+            change.fontFamily,
+            ...(change.textSpans ?? []).map((span) => span.fontFamily),
+          ]),
+        ]
+      : [],
+  )
+  const keyed = texts.flatMap(({ keyframes }) =>
+    (keyframes?.discreteProperties ?? [])
+      .filter((lane) => lane.property === 'fontFamily')
+      .flatMap((lane) => lane.keyframes.map((key) => String(key.value))),
+  )
+  const families = [...named, ...keyed].filter((family) => family !== undefined)
+  return new Set(families.flatMap((family) => [family, ...fontFallbackFamilies(family, words)]))
+}
+
+/** Every letter that may show, in capitals too. */
+function wordsOf(item: TimelineItem): string {
+  const texts =
+    item.type === 'subtitle'
+      ? [item.text, ...item.cues.map((cue) => cue.text)]
+      : item.type === 'text'
+        ? [
+            item.text,
+            ...(item.textSpans ?? []).map((span) => span.text),
+            ...(item.textChanges ?? []).map((change) => change.text),
+            item.textCounter && counterCharacters(item.textCounter),
+          ]
+        : []
+  const words = texts.filter(Boolean).join('')
+  return words && `${words}${words.toUpperCase()}…`
+}
+
+/** Asks for the faces with the features and axes of a text, at every step of an animated axis. */
+function prepareVariants({ item, keyframes, fps }: UsedItem<TextItem>): void {
+  const isAxisKeyed = keyframes?.properties.some(({ property }) => property.startsWith('fontAxis:'))
+  const lastFrame = isAxisKeyed ? item.durationInFrames - 1 : 0
+  for (let frame = 0; frame <= lastFrame; frame++) {
+    requestFaceVariants(evaluateTextStyleAtFrame(item, keyframes, frame, { fps }))
+  }
+}

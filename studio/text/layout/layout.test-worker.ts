@@ -1,0 +1,18 @@
+import { workerScope } from '@/base/worker-scope'
+import type { TextItem } from '@/document/records'
+import { registerRenderFonts } from '../fonts/loading'
+import { registerFontsFromUrls } from '../fonts/project-faces'
+import { layoutText, sharedTextMeasurer } from './text-layout'
+
+/** Lays a text out as an export does: without a document. */
+workerScope.addEventListener('message', async ({ data }) => {
+  const { items, fonts, width } = data as {
+    items: TextItem[]
+    fonts: Parameters<typeof registerFontsFromUrls>[0]
+    width: number
+  }
+  await registerFontsFromUrls(fonts)
+  await registerRenderFonts(['Inter'], { usedCodePoints: new Set([65]) })
+  const layouts = items.map((item) => layoutText(item, width, 400, sharedTextMeasurer()!))
+  workerScope.postMessage(layouts.map(({ lines }) => lines.map((line) => [line.text, line.width])))
+})
