@@ -1,7 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger, type TimedEvent } from '@/base/logger'
 import { allCompositions } from '../compositions/compositions'
-import { AssetOrganizationStore } from '../core/asset-organization-store'
+import { AssetOrganizationStore, EMPTY_ORGANIZATION } from '../core/asset-organization-store'
 import { CompositionNavigationStore, resolveTimeline, TopLevelSequencesStore } from '../core/navigation-store'
 import { PlanStore } from '../core/plan-store'
 import { PlaybackStore } from '../core/playback-store'
@@ -52,6 +52,7 @@ export function assembleProjectDocument(): ProjectDocument {
   const projectId = CurrentProjectStore.getState().currentProject?.id ?? null
   const root = resolveTimeline(null)
   const library = AssetOrganizationStore.getState()
+  const isOrganized = library.projectId === projectId && library.organization !== EMPTY_ORGANIZATION
   const planning = PlanStore.getState()
   const hasPlan = planning.projectId === projectId
   return {
@@ -65,7 +66,7 @@ export function assembleProjectDocument(): ProjectDocument {
     compositions: allCompositions(),
     shaders: ShadersStore.getState().shaders,
     topLevelSequenceIds: TopLevelSequencesStore.getState().topLevelSequenceIds,
-    ...(library.projectId === projectId && { assetOrganization: library.organization }),
+    ...(isOrganized && { assetOrganization: library.organization }),
     ...(hasPlan && planning.plan && { plan: planning.plan }),
     ...(hasPlan && planning.unreadable !== undefined && { unreadablePlan: planning.unreadable }),
     markers: root?.markers ?? [],

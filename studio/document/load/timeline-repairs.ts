@@ -49,9 +49,9 @@ export function repairTrackOverlaps(
           })
         }
         second.from = end
-        moved.set(second.item, end)
       }
     }
+    for (const { item, from } of spans) if (from !== item.from) moved.set(item, from)
   }
   if (moved.size === 0) return items
   return items.map((item) => patchItem(item, { from: moved.get(item) ?? item.from }))
