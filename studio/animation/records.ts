@@ -168,6 +168,8 @@ export interface TransformSource {
   getPreviewTransform?: GetPreviewTransform
   markers?: readonly Marker[]
   compositions?: CompositionLookup
+  /** As in the expression context. */
+  springs?: Map<string, unknown>
 }
 
 /** The layers of one frame, each by itself. */

@@ -13,160 +13,234 @@ import type {
 import startQuickJs from '@jitl/quickjs-wasmfile-release-sync/emscripten-module'
 import { QuickJSFFI } from '@jitl/quickjs-wasmfile-release-sync/ffi'
 import codeUrl from '@jitl/quickjs-wasmfile-release-sync/wasm?url'
-import { meterMachineCode, STACK_EXPORT, STEPS_EXPORT } from './expression-metering'
+import { type MachineCounters, meterMachineCode } from './expression-metering'
 
 export type ScriptValue = number | string
 
-/** Gets what the script passed; an answer crosses as a number or a text. */
-export type NativeFunction = (args: ScriptValue[]) => ScriptValue
-
-export type MachineAnswer = { ok: true; value: ScriptValue } | { ok: false; message: string }
+/** What a script may call: its arguments arrive as numbers, or as texts. */
+export interface NativeFunction {
+  takes: 'number' | 'text'
+  run(args: ScriptValue[]): ScriptValue
+}
 
 export interface MachineCall {
   name: string
   args: readonly ScriptValue[]
-  /** How the answer is read. */
   expects: 'number' | 'text'
-  /** Rounds of a loop, or as much other work; calls made on the way share those of the first. */
+  /** Rounds of a loop in the engine's machine code. Calls made on the way share those of the first. */
   steps: number
 }
 
+export type MachineAnswer = { ok: true; value: ScriptValue } | { ok: false; message: string }
+
+/** A script engine of its own, without any object of the page. */
+export interface ScriptMachine {
+  /** Never throws. A call that is given up rewinds the machine. */
+  call(request: MachineCall): MachineAnswer
+  /** Back to the state before the first call. */
+  rewind(): void
+  rewinds(): number
+}
+
 const MEMORY_BYTES = 32 << 20
-/** Beyond it a script gets an error of its own; the page's stack holds more. */
+/** Deeper scripts get an error that they may catch; the page's own stack holds more. */
 const STACK_BYTES = 128 << 10
 const MOST_ARGUMENTS = 8
 const POINTER_BYTES = 4
-/** Base objects, evaluation, text forms, patterns, JSON, proxies, maps, typed arrays: no clock and no promises. */
-const INTRINSICS = (1 | 4 | 8 | 16 | 32 | 64 | 128 | 256 | 512) as IntrinsicsFlags
+/** Objects, evaluation, text forms, patterns, JSON, proxies, maps and typed arrays, but no clock and no promises. */
+const INTRINSICS = (1 + 4 + 8 + 16 + 32 + 64 + 128 + 256 + 512) as IntrinsicsFlags
 
 const TOO_LONG = 'This takes too long to run'
 const TOO_DEEP = 'This is nested too deeply'
 
 /**
- * A script engine of its own, without any object of the page. It works on the library's bare functions: the
- * library's wrappers take thirty times as long for a call from a script to the host, and halve how deep calls nest.
+ * `program` is the source of a function that gets the natives and answers the functions to call. The library is used
+ * through its bare functions: with its wrappers a call from a script takes thirty times as long, and calls nest half
+ * as deep.
  */
-export class ScriptMachine {
-  private readonly quick: QuickJSFFI
-  private readonly context
-  private readonly callPointers = new Map<string, JSValuePointer>()
-  private readonly argumentList: number
-  private calls: JSValuePointer
-  private depth = 0
-  /** Why the running call was given up; everything that waits for it fails as well. */
-  private stopped: string | null = null
-  /** The memory as it was before the first call, up to its last byte in use. */
-  private readonly image: Uint8Array
-  private readonly stackAtRest: number
+export async function startScriptMachine(
+  program: string,
+  natives: Readonly<Record<string, NativeFunction>>,
+): Promise<ScriptMachine> {
+  const { module, counters } = await startEngine()
+  const quick = new QuickJSFFI(module)
+  const runtime = quick.QTS_NewRuntime()
+  quick.QTS_RuntimeSetMemoryLimit(runtime, MEMORY_BYTES)
+  quick.QTS_RuntimeSetMaxStackSize(runtime, STACK_BYTES)
+  const context = quick.QTS_NewContext(runtime, INTRINSICS)
+  const undefinedValue = quick.QTS_GetUndefined()
+  const argumentList = module._malloc(MOST_ARGUMENTS * POINTER_BYTES) as JSValueConstPointerPointer
 
-  /** `program` is a function that gets the natives and answers the functions to call. */
-  static async start(
-    program: string,
-    natives: Readonly<Record<string, { takes: 'numbers' | 'text'; run: NativeFunction }>>,
-  ): Promise<ScriptMachine> {
-    const code = await machineCode()
-    let counters: MachineCounters | undefined
-    const module = await startQuickJs({
-      instantiateWasm(imports, done) {
-        void WebAssembly.instantiate(code, imports).then((instance) => {
-          counters = instance.exports as unknown as MachineCounters
-          done(instance, code)
-        })
-        return {}
-      },
-    } as Parameters<typeof startQuickJs>[0])
-    return new ScriptMachine(module, counters!, program, natives)
+  let depth = 0
+  /** Why the running call was given up: all that waits for it fails with it. */
+  let stopped: string | null = null
+  let rewinds = 0
+  const targets = new Map<string, JSValuePointer>()
+
+  const withText = <T>(text: string, use: (chars: BorrowedHeapCharPointer, length: number) => T): T => {
+    const length = module.lengthBytesUTF8(text)
+    const chars = module._malloc(length + 1) as OwnedHeapCharPointer
+    module.stringToUTF8(text, chars, length + 1)
+    const result = use(chars as unknown as BorrowedHeapCharPointer, length)
+    module._free(chars)
+    return result
   }
-
-  private constructor(
-    private readonly module: QuickJSEmscriptenModule,
-    private readonly counters: MachineCounters,
-    program: string,
-    natives: Readonly<Record<string, { takes: 'numbers' | 'text'; run: NativeFunction }>>,
-  ) {
-    const quick = new QuickJSFFI(module)
-    this.quick = quick
-    const functions = Object.values(natives)
-    const unused = () => {
-      throw new Error('Scripts load no modules')
-    }
-    module.callbacks = {
-      callFunction: (_, _context, _this, count, args, id) => {
-        const { takes, run } = functions[id]!
-        const read = takes === 'numbers' ? this.readNumber : this.readText
-        const values = Array.from({ length: count }, (_, index) =>
-          read(quick.QTS_ArgvGetJSValueConstPointer(args, index)),
-        )
-        const answer = run(values)
-        if (this.stopped) throw new Error(this.stopped)
-        return this.newValue(answer)
-      },
-      freeHostRef: () => {},
-      shouldInterrupt: () => 0,
-      loadModuleSource: unused,
-      normalizeModule: unused,
-    }
-    const runtime = quick.QTS_NewRuntime()
-    quick.QTS_RuntimeSetMemoryLimit(runtime, MEMORY_BYTES)
-    quick.QTS_RuntimeSetMaxStackSize(runtime, STACK_BYTES)
-    this.context = quick.QTS_NewContext(runtime, INTRINSICS)
-    this.argumentList = module._malloc(MOST_ARGUMENTS * POINTER_BYTES)
-
-    const table = quick.QTS_NewObject(this.context)
-    Object.keys(natives).forEach((name, id) => {
-      const native = quick.QTS_NewFunction(this.context, name, 0, false, id as HostRefId)
-      quick.QTS_SetProp(this.context, table, this.newValue(name), native)
-    })
-    this.calls = this.callPointer(this.compile(program), [table])
-    this.stackAtRest = counters[STACK_EXPORT].value
-    const heap = module.HEAPU8
-    this.image = heap.slice(0, heap.findLastIndex((byte) => byte !== 0) + 1)
+  const newValue = (value: ScriptValue): JSValuePointer =>
+    typeof value === 'number'
+      ? quick.QTS_NewFloat64(context, value)
+      : withText(value, (chars) => quick.QTS_NewString(context, chars))
+  const readNumber = (pointer: JSValuePointer | JSValueConstPointer) => quick.QTS_GetFloat64(context, pointer)
+  const readText = (pointer: JSValuePointer | JSValueConstPointer) => {
+    const chars = quick.QTS_GetString(context, pointer)
+    const text = module.UTF8ToString(chars)
+    quick.QTS_FreeCString(context, chars)
+    return text
   }
-
-  /** Never throws. After an answer that is not ok the machine may have been rewound. */
-  call({ name, args, expects, steps }: MachineCall): MachineAnswer {
-    if (this.depth === 0) this.counters[STEPS_EXPORT].value = steps
-    this.depth++
-    let answer: MachineAnswer | undefined
-    try {
-      answer = this.callNamed(name, args, expects)
-    } catch (error) {
-      this.stopped ??= error instanceof RangeError ? TOO_DEEP : TOO_LONG
-    }
-    this.depth--
-    if (this.stopped === null) return answer!
-    const message = this.stopped
-    if (this.depth === 0) this.rewind()
-    return { ok: false, message }
+  const callPointer = (target: JSValuePointer, args: readonly JSValuePointer[]) => {
+    new Uint32Array(module.HEAPU8.buffer, argumentList, args.length).set(args)
+    return quick.QTS_Call(context, target, undefinedValue, args.length, argumentList)
   }
-
-  rewinds = 0
-
-  /** Back to the state before the first call. */
-  rewind(): void {
-    const heap = this.module.HEAPU8
-    heap.set(this.image)
-    heap.fill(0, this.image.length)
-    this.counters[STACK_EXPORT].value = this.stackAtRest
-    this.callPointers.clear()
-    this.stopped = null
-    this.rewinds++
-  }
-
-  private callNamed(name: string, args: readonly ScriptValue[], expects: 'number' | 'text'): MachineAnswer {
-    const { quick, context } = this
-    let target = this.callPointers.get(name)
-    if (!target) {
-      target = quick.QTS_GetProp(context, this.calls, this.newValue(name))
-      this.callPointers.set(name, target)
-    }
-    const pointers = args.map((value) => this.newValue(value))
-    const result = this.callPointer(target, pointers)
-    for (const pointer of pointers) quick.QTS_FreeValuePointer(context, pointer)
+  const failureOf = (result: JSValuePointer): string | null => {
     const error = quick.QTS_ResolveException(context, result)
-    if (error) return { ok: false, message: this.describe(error) }
-    const value = expects === 'number' ? this.readNumber(result) : this.readText(result)
+    if (!error) return null
+    const chars = quick.QTS_Dump(context, error)
+    const dump = module.UTF8ToString(chars)
+    quick.QTS_FreeCString(context, chars)
+    quick.QTS_FreeValuePointer(context, error)
+    return messageOf(dump)
+  }
+
+  const functions = Object.values(natives)
+  const loadsNoModules = () => {
+    throw new Error('Scripts load no modules')
+  }
+  module.callbacks = {
+    callFunction(_asyncify, _context, _this, count, args, id) {
+      const { takes, run } = functions[id]!
+      const read = takes === 'number' ? readNumber : readText
+      const values: ScriptValue[] = []
+      for (let at = 0; at < count; at++) values.push(read(quick.QTS_ArgvGetJSValueConstPointer(args, at)))
+      const answer = run(values)
+      if (stopped) throw new Error(stopped)
+      return newValue(answer)
+    },
+    freeHostRef() {},
+    shouldInterrupt: () => 0,
+    loadModuleSource: loadsNoModules,
+    normalizeModule: loadsNoModules,
+  }
+
+  const table = quick.QTS_NewObject(context)
+  Object.keys(natives).forEach((name, id) => {
+    const native = quick.QTS_NewFunction(context, name, 0, false, id as HostRefId)
+    quick.QTS_SetProp(context, table, newValue(name), native)
+  })
+  const boot = withText(program, (chars, length) =>
+    quick.QTS_Eval(context, chars, length, 'program', 0 as EvalDetectModule, 0 as EvalFlags),
+  )
+  const calls = callPointer(boot, [table])
+  const failure = failureOf(boot) ?? failureOf(calls)
+  if (failure) throw new Error(failure)
+
+  const stackAtRest = counters.stackPointer.value
+  const image = module.HEAPU8.slice(0, module.HEAPU8.findLastIndex((byte) => byte !== 0) + 1)
+
+  const callNamed = ({ name, args, expects }: MachineCall): MachineAnswer => {
+    let target = targets.get(name)
+    if (!target) {
+      target = quick.QTS_GetProp(context, calls, newValue(name))
+      targets.set(name, target)
+    }
+    const pointers = args.map(newValue)
+    const result = callPointer(target, pointers)
+    for (const pointer of pointers) quick.QTS_FreeValuePointer(context, pointer)
+    const message = failureOf(result)
+    if (message !== null) return { ok: false, message }
+    const value = expects === 'number' ? readNumber(result) : readText(result)
     quick.QTS_FreeValuePointer(context, result)
     return { ok: true, value }
+  }
+
+  const rewind = () => {
+    const heap = module.HEAPU8
+    heap.set(image)
+    heap.fill(0, image.length)
+    counters.stackPointer.value = stackAtRest
+    targets.clear()
+    rewinds++
+  }
+
+  return {
+    call(request) {
+      if (depth === 0) counters.steps.value = request.steps
+      depth++
+      let answer: MachineAnswer | undefined
+      try {
+        answer = callNamed(request)
+      } catch (error) {
+        stopped ??= error instanceof RangeError ? TOO_DEEP : TOO_LONG
+      }
+      depth--
+      if (stopped === null) return answer!
+      const message = stopped
+      if (depth === 0) {
+        rewind()
+        stopped = null
+      }
+      return { ok: false, message }
+    },
+    rewind,
+    rewinds: () => rewinds,
+  }
+}
+
+async function startEngine(): Promise<{ module: QuickJSEmscriptenModule; counters: MachineCounters }> {
+  const code = await compiledCode()
+  let counters: MachineCounters | undefined
+  const options = {
+    instantiateWasm(
+      imports: WebAssembly.Imports,
+      done: (instance: WebAssembly.Instance, code: WebAssembly.Module) => void,
+    ) {
+      void WebAssembly.instantiate(code, imports).then((instance) => {
+        counters = instance.exports as unknown as MachineCounters
+        done(instance, code)
+      })
+      return {}
+    },
+  }
+  const module = await startQuickJs(options as unknown as Parameters<typeof startQuickJs>[0])
+  return { module, counters: counters! }
+}
+
+let compiled: Promise<WebAssembly.Module> | undefined
+
+/** Shared by all machines; a failed load is tried again by the next one. */
+function compiledCode(): Promise<WebAssembly.Module> {
+  compiled ??= readCode()
+    .then((code) => WebAssembly.compile(meterMachineCode(code)))
+    .catch((error) => {
+      compiled = undefined
+      throw error
+    })
+  return compiled
+}
+
+async function readCode(): Promise<Uint8Array> {
+  if (import.meta.env.SSR) {
+    const { readFile } = await import('node:fs/promises')
+    return readFile(new URL(import.meta.resolve('@jitl/quickjs-wasmfile-release-sync/wasm')))
+  }
+  const response = await fetch(codeUrl)
+  if (!response.ok) throw new Error(`The script engine could not be loaded (${response.status})`)
+  return new Uint8Array(await response.arrayBuffer())
+}
+
+/** An error arrives as JSON with its message, any other thrown value as its text. */
+function messageOf(dump: string): string {
+  try {
+    return String(JSON.parse(dump).message ?? dump)
+  } catch {
+    return dump
   }
 }

@@ -22,7 +22,7 @@ export function meterMachineCode(code: Uint8Array): Uint8Array<ArrayBuffer> {
       const names = new ByteReader(body)
       const count = names.number()
       // The stack pointer is the first global of every program that LLVM links.
-      const added = [...exportedGlobal(STEPS_EXPORT, steps), ...exportedGlobal(STACK_EXPORT, 0)]
+      const added = [...exportedGlobal('steps', steps), ...exportedGlobal('stackPointer', 0)]
       metered.sized([...varint(count + 2), ...names.rest(), ...added])
     } else if (id === SECTION.code) {
       metered.sized(meterFunctions(body, steps, length))
@@ -33,10 +33,14 @@ export function meterMachineCode(code: Uint8Array): Uint8Array<ArrayBuffer> {
   return metered.done()
 }
 
-/** The exported counter: fill it before a call, the machine traps below 0. */
-export const STEPS_EXPORT = 'steps'
-export const STACK_EXPORT = 'stackPointer'
-export const MOST_STEPS = 2 ** 31 - 1
+/** What metered code exports beside its own. */
+export interface MachineCounters {
+  /** Filled before a call; the machine traps below 0. */
+  steps: WebAssembly.Global<'i32'>
+  stackPointer: WebAssembly.Global<'i32'>
+}
+
+const MOST_STEPS = 2 ** 31 - 1
 
 const HEADER_LENGTH = 8
 const SECTION = { imports: 2, globals: 6, exports: 7, code: 10 }
@@ -178,7 +182,7 @@ function countImportedGlobals(imports: Uint8Array): number {
   return globals
 }
 
-function exportedGlobal(name: string, index: number): number[] {
+function exportedGlobal(name: keyof MachineCounters, index: number): number[] {
   return [...varint(name.length), ...new TextEncoder().encode(name), GLOBAL_EXPORT, ...varint(index)]
 }
 

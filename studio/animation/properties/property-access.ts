@@ -37,7 +37,7 @@ export const PLACEMENT_KEYS: ReadonlySet<string> = new Set([
   'cornerRadius',
 ])
 
-const NO_CANVAS: Size = { width: 1920, height: 1080 }
+const USUAL_CANVAS: Size = { width: 1920, height: 1080 }
 
 const accesses = new LruCache<string, { access: PropertyAccess | null }>({ maxEntries: 4000 })
 
@@ -100,7 +100,7 @@ function numberAccess(key: string): PropertyAccess {
   if (PLACEMENT_KEYS.has(key)) {
     const field = key as 'x'
     return {
-      read: (item, canvas = NO_CANVAS) => fittedTransform(item, canvas)[field],
+      read: (item, canvas = USUAL_CANVAS) => fittedTransform(item, canvas)[field],
       write: writer(['transform', key]),
     }
   }
@@ -127,7 +127,7 @@ function unsetNumber(item: TimelineItem, key: string): number | undefined {
 
 function vectorAccess(property: VectorProperty): PropertyAccess {
   return {
-    read(item, canvas = NO_CANVAS) {
+    read(item, canvas = USUAL_CANVAS) {
       if (property === 'scale') return { x: 100, y: 100 }
       const fit = fittedTransform(item, canvas)
       return property === 'position' ? { x: fit.x, y: fit.y } : { x: fit.anchorX, y: fit.anchorY }
@@ -140,7 +140,7 @@ function vectorAccess(property: VectorProperty): PropertyAccess {
 function cropAccess(key: string): PropertyAccess {
   const edge = key.slice('crop'.length).toLowerCase()
   const fullLength = (item: TimelineItem) => {
-    const size = getItemIntrinsicSize(item) ?? fittedTransform(item, NO_CANVAS)
+    const size = getItemIntrinsicSize(item) ?? fittedTransform(item, USUAL_CANVAS)
     if (edge === 'softness') return cropSoftnessReference(size.width, size.height)
     return edge === 'left' || edge === 'right' ? size.width : size.height
   }

@@ -1,6 +1,4 @@
-import type { LayerBehaviour, TimelineItem } from '@/document/records'
-
-type Band = Extract<LayerBehaviour, { type: 'audio' }>['band']
+import type { TimelineItem } from '@/document/records'
 
 /** dB of no sound at all. */
 export const SILENCE_DB = -240
@@ -41,25 +39,4 @@ export function clipLevelWindow(
     levels[frame] = sourceLevels[at] ?? SILENCE_DB
   }
   return levels
-}
-
-/** The filter that leaves one band of a sound, its a0 being 1; null for the full sound. */
-export function audioBandBiquad(
-  band: Band,
-  sampleRate: number,
-): { b0: number; b1: number; b2: number; a1: number; a2: number } | null {
-  if (band === 'full') return null
-  const frequency = { low: 250, mid: 1000, high: 4000 }[band]
-  const quality = band === 'mid' ? 1 : Math.SQRT1_2
-  const omega = (2 * Math.PI * frequency) / sampleRate
-  const cosine = Math.cos(omega)
-  const alpha = Math.sin(omega) / (2 * quality)
-  const a0 = 1 + alpha
-  const edge = (band === 'low' ? 1 - cosine : 1 + cosine) / 2
-  const [b0, b1, b2] = {
-    low: [edge, 2 * edge, edge],
-    mid: [alpha, 0, -alpha],
-    high: [edge, -2 * edge, edge],
-  }[band] as [number, number, number]
-  return { b0: b0 / a0, b1: b1 / a0, b2: b2 / a0, a1: (-2 * cosine) / a0, a2: (1 - alpha) / a0 }
 }

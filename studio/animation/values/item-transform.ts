@@ -1,29 +1,20 @@
-import type { Canvas, ItemKeyframes, ItemTransform, Marker, TimelineItem } from '@/document/records'
+import type { ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
 import type {
-  CompositionLookup,
   EvaluationSession,
   ExpressionContext,
-  FittedCanvas,
   GetItem,
-  GetKeyframes,
-  GetPreviewTransform,
   ResolvedTransform,
   TransformResolver,
+  TransformSource,
 } from '../records'
 import { createEvaluationSession, withSession } from './evaluate-item'
 import { type LayerMoment, layerTransformAt } from './layer-transform'
 import { makeTransformResolver, type OwnLayer, worldTransformAt } from './world-transforms'
 
-interface TransformRequest {
-  canvas: FittedCanvas | Canvas
+type TransformRequest = Omit<TransformSource, 'getItem'> & {
   /** Of the timeline. */
   frame: number
-  getItems?(): readonly TimelineItem[]
-  getKeyframes?: GetKeyframes
-  getPreviewTransform?: GetPreviewTransform
-  markers?: readonly Marker[]
   evaluationSession?: EvaluationSession
-  compositions?: CompositionLookup
 }
 
 /** Where the layer stands in the canvas, through parents, rigs and chains; without `getItem` by itself, and undriven. */

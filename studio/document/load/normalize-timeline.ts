@@ -7,6 +7,7 @@ import { normalizeTransition } from '../core/transition-rules'
 import type {
   AudioEqSettings,
   Composition,
+  CompositionCanvas,
   ItemType,
   StoredTimeline,
   TimelineItem,
@@ -84,9 +85,8 @@ export function normalizeTimeline(stored: unknown, repairs: TimelineRepair[] = [
 
 /** One item as a load leaves it; null when it cannot be read. */
 export function normalizeItem(stored: unknown): TimelineItem | null {
-  if (!isRecord(stored) || typeof stored.type !== 'string' || !Object.hasOwn(ITEM_TYPES, stored.type))
-    return null
-  if (!isNumber(stored.from) || !isNumber(stored.durationInFrames)) return null
+  if (!isRecord(stored) || !isNumber(stored.from) || !isNumber(stored.durationInFrames)) return null
+  if (typeof stored.type !== 'string' || !Object.hasOwn(ITEM_TYPES, stored.type)) return null
   const fields = readItemFields(stored)
   const item = patchItem(withoutAddresses(fields as unknown as TimelineItem), {
     id: textOr(fields.id, '') || newId(),
@@ -152,8 +152,8 @@ function normalizeContent(
   compositionId?: string,
 ): TimelineLists & Pick<Composition, 'markers' | 'busAudioEq'> & { inPoint?: number; outPoint?: number } {
   const transitions = recordsIn<Transition>(stored.transitions).flatMap(readTransition)
-  const stray = recordsIn<Fields>(stored.items).flatMap((entry) => normalizeItem(entry) ?? [])
-  const placed = placeOnTracks(withOwnIds(stray), normalizeTracks(stored.tracks))
+  const readable = recordsIn<Fields>(stored.items).flatMap((entry) => normalizeItem(entry) ?? [])
+  const placed = placeOnTracks(withOwnIds(readable), normalizeTracks(stored.tracks))
   const markers = listOf(normalizeMarker)(stored.markers)
   const { busAudioEq, inPoint, outPoint } = stored
   return {
@@ -169,30 +169,24 @@ function normalizeContent(
 }
 
 function normalizeCompositions(stored: unknown, repairs: TimelineRepair[]): Composition[] {
-  const compositions = withOwnIds(
-    recordsIn<Composition>(stored).map((composition) => ({ ...composition, id: textOr(composition.id, '') })),
-  ).map((composition): Composition => {
-    const content = normalizeContent(composition as unknown as Fields, repairs, composition.id)
-    const {
-      compositionControls,
-      scene3d,
-      inPoint: _in,
-      outPoint: _out,
-      busAudioEq: _eq,
-      markers: _markers,
-      ...rest
-    } = composition
-    const controls = normalizeCompositionControls(compositionControls, content.items)
-    const settings = normalizeScene3dSettings(scene3d)
+  const records = recordsIn<Fields>(stored).map((record) => ({ ...record, id: textOr(record.id, '') }))
+  const compositions = withOwnIds(records).map((record: Fields & { id: string }): Composition => {
+    const { id, name, editorKind, agentSettings } = record
+    const content = normalizeContent(record, repairs, id)
+    const compositionControls = normalizeCompositionControls(record.compositionControls, content.items)
+    const backgroundColor = readText(record.backgroundColor)
+    const scene3d = normalizeScene3dSettings(record.scene3d)
     return {
-      ...rest,
-      name: textOr(composition.name, 'Composition'),
-      editorKind: composition.editorKind === 'composite-2d' ? 'composite-2d' : 'sequence',
+      id,
+      name: textOr(name, 'Composition'),
+      editorKind: editorKind === 'composite-2d' ? 'composite-2d' : 'sequence',
       ...content,
-      ...canvasOf(composition),
-      durationInFrames: Math.round(numberOr(composition.durationInFrames, 0, [0, Number.POSITIVE_INFINITY])),
-      ...(controls && { compositionControls: controls }),
-      ...(settings && { scene3d: settings }),
+      ...canvasOf(record),
+      durationInFrames: Math.round(numberOr(record.durationInFrames, 0, [0, Number.POSITIVE_INFINITY])),
+      ...(backgroundColor && { backgroundColor }),
+      ...(compositionControls && { compositionControls }),
+      ...(scene3d && { scene3d }),
+      ...(isRecord(agentSettings) && { agentSettings: agentSettings as unknown as CompositionCanvas }),
     }
   })
   return removeCompositionCycles(compositions, repairs)

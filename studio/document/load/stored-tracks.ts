@@ -1,5 +1,5 @@
 import { addLinkedAudioLanes } from '../core/linked-clips'
-import type { Project, StoredTimeline, TimelineItem, Track } from '../records'
+import type { Project, StoredTimeline, Track } from '../records'
 import type { ProjectMedia } from './ports'
 import { changeTimelines } from './stored-timelines'
 
@@ -18,14 +18,14 @@ export function repairStoredTracks(
     return changed ? lists : {}
   })
   const { timeline } = withSound
-  const tracks = timeline && withoutSurplusAudioTracks(timeline)
-  if (!timeline || tracks === timeline.tracks)
-    return repaired ? { project: withSound, repaired } : { project, repaired }
-  return { project: { ...withSound, timeline: { ...timeline, tracks } as StoredTimeline }, repaired: true }
+  if (!timeline) return { project, repaired }
+  const tracks = withoutSurplusAudioTracks(timeline)
+  repaired ||= tracks !== timeline.tracks
+  return { project: repaired ? { ...withSound, timeline: { ...timeline, tracks } } : project, repaired }
 }
 
 function withoutSurplusAudioTracks({ tracks, items }: Pick<StoredTimeline, 'tracks' | 'items'>): Track[] {
-  const used = new Set(items.map((item: TimelineItem) => item.trackId))
+  const used = new Set(items.map((item) => item.trackId))
   const numberOf = (track: Track) =>
     track.kind === 'audio' ? Number(NUMBERED_AUDIO_TRACK.exec(track.name)?.[1] ?? 0) : 0
   const last = Math.max(0, ...tracks.filter((track) => used.has(track.id)).map(numberOf))

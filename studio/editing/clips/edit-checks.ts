@@ -77,10 +77,15 @@ export function checkGroupRipple(
   linkedSelection: boolean,
 ): string | undefined {
   if (!linkedSelection) return undefined
-  const shiftOf = (item: TimelineItem) => framesRemovedBefore(ranges.get(item.trackId) ?? [], item.from)
+  const removedBefore = (item: TimelineItem, frame: number) =>
+    framesRemovedBefore(ranges.get(item.trackId) ?? [], frame)
+  const losesTheSame = (item: TimelineItem, member: TimelineItem) =>
+    [item.from, member.from, itemEnd(item), itemEnd(member)].every(
+      (frame) => removedBefore(item, frame) === removedBefore(member, frame),
+    )
   const staysInStep = affected.every((item) =>
     linkedGroupMembers(items, item.id).every(
-      (member) => followsItsClip(member) || member.from !== item.from || shiftOf(member) === shiftOf(item),
+      (member) => followsItsClip(member) || losesTheSame(item, member),
     ),
   )
   return staysInStep

@@ -20,7 +20,7 @@ export function drawTextThroughRaster(
   context: Canvas2D,
   rect: Rect,
   draw: (context: Canvas2D) => void,
-  render: Pick<TextDrawContext, 'textRasterCache' | 'textRasterAtlas'>,
+  render: TextDrawContext,
   itemKey?: string,
 ): boolean {
   const matrix = context.getTransform()

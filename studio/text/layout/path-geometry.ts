@@ -174,11 +174,15 @@ interface Rect2D extends Size {
   top: number
 }
 
-function presetPath(path: TextPath, width: number): PathForm {
-  const bend = path.bend ?? DEFAULT_BEND
-  const geometry =
-    path.shape === 'circle' ? circle(width / 2) : path.shape === 'wave' ? wave(width, bend) : arc(width, bend)
-  return { geometry: path.reversed ? reversePath(geometry) : geometry, closed: path.shape === 'circle' }
+function presetPath({ shape, bend = DEFAULT_BEND, reversed }: TextPath, width: number): PathForm {
+  if (shape === 'circle') {
+    const round = circle(width / 2)
+    // Inside the circle centred text stands on the bottom, so the way begins at the top.
+    const geometry = reversed ? reversePath([...round.slice(2), ...round.slice(0, 2)]) : round
+    return { geometry, closed: true }
+  }
+  const geometry = shape === 'wave' ? wave(width, bend) : arc(width, bend)
+  return { geometry: reversed ? reversePath(geometry) : geometry, closed: false }
 }
 
 /** The bend is the share of a half circle; above 0 it goes over the top. */

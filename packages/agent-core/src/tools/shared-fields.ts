@@ -8,8 +8,6 @@ export const pageOffset = z.int().min(0).max(100_000).default(0)
 /** Timeline frames, the end exclusive. Whoever takes one refuses an empty or reversed range. */
 export const frameRangeSchema = z.strictObject({ fromFrame: frameSchema, toFrame: lengthInFrames })
 
-export type FrameRange = z.infer<typeof frameRangeSchema>
-
 export const noArguments = z.strictObject({})
 
 export function idList(maxIds: number) {

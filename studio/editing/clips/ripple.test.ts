@@ -1,0 +1,214 @@
+import { describe, expect, it } from 'vitest'
+import { HistoryStore, runHistoryCommand, stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { linkedGroupMembers } from '@/document/core/linked-clips'
+import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { FrameRange } from '../records'
+import {
+  clearRangeOnTrack,
+  closeAllGaps,
+  closeGap,
+  insertSpaceAtFrame,
+  mergeFrameIntervals,
+  previewRangeDelete,
+  rippleDeleteItems,
+  rippleDeleteRanges,
+  rippleInsert,
+} from './ripple'
+
+const range = (start: number, end: number): FrameRange => ({ start, end })
+const inCommand = <T>(run: () => T): T => runHistoryCommand('EDIT', run)
+const groupSizes = (trackId: string) =>
+  (ItemsStore.getState().itemsByTrackId.get(trackId) ?? []).map(
+    (item) => linkedGroupMembers(ItemsStore.getState().items, item.id).length,
+  )
+
+it.each([
+  [
+    [range(10, 20), range(0, 10), range(25, 30)],
+    [range(0, 20), range(25, 30)],
+  ],
+  [[range(5.4, 5.4), range(-3, 4)], [range(0, 4)]],
+])('merges ranges', (ranges, merged) => expect(mergeFrameIntervals(ranges)).toEqual(merged))
+
+it('shows what a range delete will do', () => {
+  const items = [
+    makeClip('long', 'V1', 0, 50),
+    makeClip('inside', 'V2', 35, 38),
+    makeClip('later', 'V3', 45, 60),
+    makeClip('before', 'V4', 0, 10),
+  ]
+  expect(previewRangeDelete(items, [range(10, 20), range(30, 40)])).toEqual([
+    { id: 'long', durationInFrames: 30 },
+    { id: 'inside', hidden: true },
+    { id: 'later', from: 25 },
+  ])
+})
+
+/** A track being edited, and what moves along or stays. */
+function fillTracks(): void {
+  fillTimeline({
+    items: [
+      makeClip('edited', 'V1', 0, 30),
+      makeClip('v', 'V2', 0, 30, { linkedGroupId: 'pair' }),
+      makeClip('a', 'A1', 0, 30, { linkedGroupId: 'pair' }),
+      makeClip('free', 'V3', 0, 30),
+      makeClip('locked', 'V4', 0, 30),
+      makeClip('in locked group', 'V5', 0, 30),
+    ],
+    tracks: {
+      V3: { syncLock: false },
+      V4: { locked: true },
+      V5: { parentTrackId: 'group' },
+      group: { isGroup: true, locked: true },
+    },
+  })
+}
+const untouched = () => ['V1', 'V3', 'V4', 'V5'].map(spansOnTrack)
+
+describe('on the tracks that move along', () => {
+  it.each([
+    {
+      name: 'takes a range out',
+      edit: () => rippleDeleteRanges({ editedTrackIds: ['V1'], intervals: [range(10, 20)] }),
+      spans: [
+        [0, 10],
+        [10, 20],
+      ],
+    },
+    {
+      name: 'takes several ranges out',
+      edit: () => rippleDeleteRanges({ editedTrackIds: ['V1'], intervals: [range(20, 25), range(0, 5)] }),
+      spans: [
+        [0, 15],
+        [15, 20],
+      ],
+    },
+    {
+      name: 'opens time',
+      edit: () => insertSpaceAtFrame({ editedTrackIds: ['V1'], cutFrame: 12, amount: 15 }),
+      spans: [
+        [0, 12],
+        [27, 45],
+      ],
+    },
+  ])('$name and keeps what is linked linked', ({ edit, spans }) => {
+    fillTracks()
+    inCommand(edit)
+    expect([spansOnTrack('V2'), spansOnTrack('A1')]).toEqual([spans, spans])
+    expect(groupSizes('V2')).toEqual([2, 2])
+    expect(untouched()).toEqual(Array(4).fill([[0, 30]]))
+  })
+})
+
+it('clears a range of one track and moves nothing', () => {
+  fillTracks()
+  const { removedIds, affectedIds, splits } = inCommand(() => clearRangeOnTrack('V1', range(10, 20)))
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 10],
+    [20, 30],
+  ])
+  expect([removedIds.length, affectedIds.length, splits.length]).toEqual([1, 2, 2])
+})
+
+it('makes room for an insertion', () => {
+  fillTracks()
+  const result = inCommand(() => rippleInsert({ trackIds: ['V2', 'A1'], atFrame: 10, durationInFrames: 5 }))
+  expect(spansOnTrack('A1')).toEqual([
+    [0, 10],
+    [15, 35],
+  ])
+  expect(result).toEqual({
+    splitIds: result.movedIds,
+    movedIds: [expect.any(String), expect.any(String)],
+    removedIds: [],
+  })
+})
+
+it('deletes clips with their sound and closes the time they took', () => {
+  fillTimeline({
+    items: [
+      makeClip('x', 'V1', 0, 20, { sourceStart: 50, sourceEnd: 70 }),
+      makeClip('v', 'V1', 20, 40, { linkedGroupId: 'pair' }),
+      makeClip('a', 'A1', 20, 40, { linkedGroupId: 'pair' }),
+      makeClip('y', 'V1', 40, 60),
+      makeClip('song', 'A2', 0, 60),
+    ],
+  })
+  TransitionsStore.getState().setTransitions([makeCrossfade('x', 'v', 6)])
+  const before = ItemsStore.getState().items
+  expect(rippleDeleteItems(['v']).removedIds.slice(0, 2)).toEqual(['v', 'a'])
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 20],
+    [20, 40],
+  ])
+  expect(spansOnTrack('A2')).toEqual([
+    [0, 20],
+    [20, 40],
+  ])
+  expect(TransitionsStore.getState().transitions).toMatchObject([{ leftClipId: 'x', rightClipId: 'y' }])
+  stepEditorHistory('undo')
+  expect(ItemsStore.getState().items).toBe(before)
+})
+
+describe('gaps', () => {
+  const fillGap = () =>
+    fillTimeline({
+      items: [
+        makeClip('x', 'V1', 0, 10),
+        makeClip('y', 'V1', 30, 40),
+        makeClip('other', 'V2', 20, 50),
+        makeClip('gone', 'V3', 12, 28),
+      ],
+    })
+
+  it('closes one on all tracks that move along', () => {
+    fillGap()
+    expect(closeGap('V1', 15)).toBe(true)
+    expect([spansOnTrack('V1'), spansOnTrack('V2'), spansOnTrack('V3')]).toEqual([
+      [
+        [0, 10],
+        [10, 20],
+      ],
+      [[10, 30]],
+      [],
+    ])
+  })
+
+  it.each([5, 35, 40, 99])('finds none at frame %i', (frame) => {
+    fillGap()
+    expect(closeGap('V1', frame)).toBe(false)
+    expect(HistoryStore.getState().undoStack).toEqual([])
+  })
+
+  it('closes all of a track', () => {
+    fillTimeline({
+      items: [makeClip('x', 'V1', 5, 10), makeClip('y', 'V1', 20, 30), makeClip('z', 'V1', 30, 35)],
+    })
+    expect(closeAllGaps('V1')).toBe(true)
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 5],
+      [5, 15],
+      [15, 20],
+    ])
+    expect(closeAllGaps('V1')).toBe(false)
+  })
+
+  it('takes linked sound along as far as it has room', () => {
+    fillTimeline({
+      items: [
+        makeClip('song', 'A1', 0, 12),
+        makeClip('v', 'V1', 20, 30, { linkedGroupId: 'pair' }),
+        makeClip('a', 'A1', 20, 30, { linkedGroupId: 'pair' }),
+        makeClip('last', 'V1', 50, 60),
+      ],
+    })
+    closeAllGaps('V1')
+    expect(spansOnTrack('V1')).toEqual([
+      [12, 22],
+      [22, 32],
+    ])
+    expect(spansOnTrack('A1')[1]).toEqual([12, 22])
+  })
+})

@@ -1,0 +1,169 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { HistoryStore, prepareHistory, stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import {
+  addTransition,
+  applyTransitionLook,
+  beginTransitionDrag,
+  dragTransition,
+  endTransitionDrag,
+  removeTransitions,
+  updateTransition,
+  updateTransitions,
+} from './transition-commands'
+import { placeTransitions, planTransitionsOnTrack } from './transition-placement'
+
+const transitions = () => TransitionsStore.getState().transitions
+const scene = () => ({ items: ItemsStore.getState().items, transitions: transitions() })
+
+/** The first cut takes 12 frames, the second none, the third as many as wanted. */
+beforeEach(() =>
+  fillTimeline({
+    items: [
+      makeClip('a', 'V1', 0, 50, { sourceStart: 50, sourceEnd: 100, sourceDuration: 106 }),
+      makeClip('b', 'V1', 50, 100, { sourceStart: 6, sourceEnd: 56, sourceDuration: 56 }),
+      makeClip('c', 'V1', 100, 150, { sourceStart: 0, sourceEnd: 50 }),
+      makeClip('d', 'V1', 150, 200, { type: 'image' }),
+      makeClip('e', 'V1', 230, 250),
+      makeClip('sound', 'A1', 0, 50),
+      makeClip('more', 'A1', 50, 90),
+    ],
+  }),
+)
+
+describe('placement', () => {
+  it.each([
+    ['a', { canApply: true, maxDurationInFrames: 12, suggestedDurationInFrames: 12, rightClipId: 'b' }],
+    ['b', { canApply: true, leftClipId: 'a', rightClipId: 'b' }],
+    ['c', { canApply: true, leftClipId: 'c', rightClipId: 'd', suggestedDurationInFrames: 30 }],
+    ['e', null],
+    ['sound', null],
+  ])('of the selected clip %s', (id, expected) => {
+    const placement = placeTransitions({ selectedItemIds: [id], ...scene(), preferredDurationInFrames: 30 })
+    if (expected) expect(placement).toMatchObject(expected)
+    else expect(placement).toBeNull()
+  })
+
+  it('says what is missing when the length is fixed', () => {
+    const request = { selectedItemIds: ['a'], ...scene(), preferredDurationInFrames: 30 }
+    expect(placeTransitions({ ...request, allowDurationClamp: false })).toMatchObject({
+      canApply: false,
+      maxDurationInFrames: 12,
+      suggestedDurationInFrames: 30,
+      reason: 'Not enough source handle for this transition placement and duration',
+    })
+  })
+
+  it('of all free cuts of a track', () => {
+    TransitionsStore.getState().setTransitions([makeCrossfade('c', 'd')])
+    const placements = planTransitionsOnTrack({ trackId: 'V1', ...scene() })
+    expect(placements.map((placement) => placement.leftClipId)).toEqual(['a'])
+  })
+})
+
+describe('addTransition', () => {
+  it('fits a transition into the cut', () => {
+    const id = addTransition({ leftClipId: 'a', rightClipId: 'b', presentation: 'fade' })
+    expect(transitions()).toMatchObject([{ id, trackId: 'V1', alignment: 0.5, presentation: 'fade' }])
+    expect(transitions()[0]?.durationInFrames).toBeLessThanOrEqual(12)
+  })
+
+  it.each([
+    ['longer than its handles', { leftClipId: 'a', rightClipId: 'b', durationInFrames: 13 }],
+    ['without handles', { leftClipId: 'b', rightClipId: 'c' }],
+    ['across a gap', { leftClipId: 'd', rightClipId: 'e' }],
+    ['between sounds', { leftClipId: 'sound', rightClipId: 'more' }],
+    ['without its shader', { leftClipId: 'c', rightClipId: 'd', presentation: 'shader' }],
+    ['from a missing clip', { leftClipId: 'gone', rightClipId: 'd' }],
+  ])('refuses one %s', (_name, transition) => {
+    expect(addTransition(transition)).toBeUndefined()
+    expect(HistoryStore.getState().undoStack).toEqual([])
+  })
+
+  it('leaves a cut alone that has one, and a locked track', () => {
+    expect(addTransition({ leftClipId: 'c', rightClipId: 'd' })).toBeDefined()
+    expect(addTransition({ leftClipId: 'c', rightClipId: 'd' })).toBeUndefined()
+    fillTimeline({ items: ItemsStore.getState().items, tracks: { V1: { locked: true } } })
+    expect(addTransition({ leftClipId: 'c', rightClipId: 'd' })).toBeUndefined()
+  })
+})
+
+describe('changes', () => {
+  beforeEach(() =>
+    TransitionsStore.getState().setTransitions([makeCrossfade('a', 'b', 8), makeCrossfade('c', 'd', 8)]),
+  )
+
+  it.each([
+    [{ durationInFrames: 12 }, true],
+    [{ durationInFrames: 13 }, false],
+    [{ alignment: 1 }, false],
+    [{ presentation: 'shader' }, false],
+    [{ presentation: 'shader', shaderId: 's' }, true],
+  ])('updates with %j: %s', (updates, accepted) => {
+    const before = transitions()
+    expect(updateTransition('a-b', updates)).toBe(accepted)
+    if (accepted) expect(transitions()[0]).toMatchObject(updates)
+    else expect(transitions()).toBe(before)
+  })
+
+  it('takes what it can of a list, in one step', () => {
+    updateTransitions([
+      { id: 'a-b', updates: { durationInFrames: 40 } },
+      { id: 'c-d', updates: { durationInFrames: 40 } },
+      { id: 'gone', updates: { durationInFrames: 2 } },
+    ])
+    expect(transitions().map((transition) => transition.durationInFrames)).toEqual([8, 40])
+    expect(HistoryStore.getState().undoStack).toHaveLength(1)
+  })
+
+  it('replaces the whole look by a copied one', () => {
+    updateTransition('a-b', { presentation: 'shader', shaderId: 's', presetId: 'p' })
+    expect(
+      applyTransitionLook('a-b', { presentation: 'wipe', direction: 'from-left', timing: 'linear' }),
+    ).toBe(true)
+    expect(transitions()[0]).toEqual({
+      ...makeCrossfade('a', 'b', 8),
+      presentation: 'wipe',
+      direction: 'from-left',
+    })
+  })
+
+  it('removes them', () => {
+    removeTransitions(['a-b', 'gone'])
+    expect(transitions().map((transition) => transition.id)).toEqual(['c-d'])
+  })
+})
+
+describe('a dragged value', () => {
+  beforeEach(() => TransitionsStore.getState().setTransitions([makeCrossfade('c', 'd', 8)]))
+  const length = () => transitions()[0]?.durationInFrames
+
+  it('shows at once and is one step at the end', () => {
+    const before = transitions()
+    const drag = beginTransitionDrag('c-d')
+    for (const durationInFrames of [10, 20, 25]) dragTransition(drag, { durationInFrames })
+    expect([length(), HistoryStore.getState().undoStack.length]).toEqual([25, 0])
+    expect(endTransitionDrag(drag, { durationInFrames: 30 })).toBe(true)
+    expect([length(), HistoryStore.getState().undoStack.length]).toEqual([30, 1])
+    stepEditorHistory('undo')
+    expect(transitions()).toBe(before)
+  })
+
+  it('goes back when the drag is called off', () => {
+    const before = transitions()
+    const drag = beginTransitionDrag('c-d')
+    dragTransition(drag, { durationInFrames: 20 })
+    expect(endTransitionDrag(drag, null)).toBe(false)
+    expect(transitions()).toBe(before)
+  })
+
+  it('is written before an agent edits meanwhile', () => {
+    const drag = beginTransitionDrag('c-d')
+    dragTransition(drag, { durationInFrames: 20 })
+    prepareHistory()
+    expect([length(), HistoryStore.getState().undoStack.length]).toEqual([20, 1])
+    expect(endTransitionDrag(drag, { durationInFrames: 30 })).toBe(false)
+  })
+})

@@ -1,0 +1,344 @@
+import type { CanvasSettings, RenderSpan } from '@/animation/records'
+import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import type { Rect } from '@/base/geometry'
+import type {
+  BlendMode,
+  Composition,
+  CompositionItem,
+  CornerPin,
+  EffectEntry,
+  ItemKeyframes,
+  ItemTransform,
+  LottieItem,
+  Marker,
+  PathVertex,
+  Scene3DSettings,
+  ShapeItem,
+  TimelineItem,
+  Transition,
+} from '@/document/records'
+import type { EffectsPipeline } from '@/effects/pipeline'
+import type { VideoFramePass } from '@/gpu/compositing/frame-passes'
+import type { OpticalFlowEngine } from '@/gpu/compositing/optical-flow'
+import type { GpuPipelineManager } from '@/gpu/pipeline-manager'
+import type { TransitionSides } from '@/gpu/records'
+import type { AnimatedImageFrames, FrameExtractor, VideoLayerContext } from '@/media/records'
+import type { Scene3DPass } from '@/scene3d/pass/load-pass'
+import type { CapturedPlane, SceneAccess, SceneLayerDrawing } from '@/scene3d/records'
+import type { TextDrawContext } from '@/text/records'
+
+/**
+ * What one render shares between all that draw in it; dropped with the render. Each task works on a shallow
+ * copy, as layers and the sides of a transition are drawn side by side: never write on the shared one.
+ */
+export interface RenderContext
+  extends FrameKeys,
+    Omit<TextDrawContext, 'canvasSettings'>,
+    VideoKeys,
+    PictureKeys,
+    PreviewKeys,
+    GpuKeys,
+    NestingKeys,
+    Scene3DKeys,
+    DrawingState {}
+
+interface FrameKeys {
+  renderMode: 'preview' | 'export'
+  fps: number
+  /** The surface being drawn: of the composition, or of a nested one. */
+  canvasSettings: CanvasSettings
+  canvasPool: CanvasPool
+  signal?: AbortSignal
+  /** A missing picture fails the render; otherwise it is named by `reportLeftOut`. */
+  strictMedia: boolean
+  reportLeftOut(itemId: string, reason: string): void
+  /** Of the composition being drawn. */
+  keyframesMap: ReadonlyMap<string, ItemKeyframes>
+  /** The keys as they are now: an edit may be newer than the composition. */
+  getCurrentKeyframes(itemId: string): ItemKeyframes | undefined
+  /** The item as it is now. */
+  getCurrentItem(item: TimelineItem): TimelineItem
+  /** Draws any layer. It stands here because layers hold layers. */
+  renderItem: RenderItem
+}
+
+interface VideoKeys {
+  videoExtractors: Map<string, FrameExtractor>
+  videoElements: Map<string, HTMLVideoElement>
+  /** Items whose decoder works. */
+  extractorReadyItems: Set<string>
+  extractorDisabledItems: Set<string>
+  extractorFailureCountByItem: Map<string, number>
+  ensureVideoItemReady?(itemId: string, item: TimelineItem): Promise<boolean>
+  getResolvedVideoSource(item: TimelineItem, sourceTime: number, tolerance: number): string
+  scrubbingCache?: VideoLayerContext['scrubbingCache']
+  reverseVideoFrameCache?: VideoLayerContext['reverseVideoFrameCache']
+  videoFramePipeline(): Promise<VideoFramePass | null>
+  opticalFlowPipeline(): Promise<OpticalFlowEngine | null>
+  allowPredecodedVideoFrames?: boolean
+  /** On unless false. */
+  captureDecodedVideoFrames?: boolean
+  nonBlockingVideoFrameToleranceSeconds?: number
+  workerPredecodeWaitMs?: number
+}
+
+interface PictureKeys {
+  /** By `imageKeyOf`, as the frames of animated pictures. */
+  imageElements: Map<string, DecodedImage>
+  gifFramesMap: Map<string, AnimatedImageFrames>
+  ensureImageItemReady(item: TimelineItem): Promise<void>
+  ensureLottieItemReady(item: LottieItem): Promise<void>
+  lottieProvider?: LottieProvider
+}
+
+/** Set only in a preview. Times are seconds of the source. */
+interface PreviewKeys {
+  previewRootTimelineFrame?: number
+  isActivePreviewFrameCurrent?(frame: number): boolean
+  isActivePreviewFrameSuperseded?(frame: number): boolean
+  isActivePreviewSourceTarget?(url: string, time: number, tolerance: number): boolean
+  isActivePreviewTargetSuperseded?(url: string, time: number, tolerance: number): boolean
+  getCachedPredecodedBitmap?(url: string, time: number, tolerance: number): ImageBitmap | null
+  getCachedActivePreviewFallbackBitmap?(url: string, time: number, tolerance: number): ImageBitmap | null
+  waitForInflightPredecodedBitmap?(
+    url: string,
+    time: number,
+    tolerance?: number,
+    waitMs?: number,
+    colorSpace?: PredefinedColorSpace,
+  ): Promise<ImageBitmap | null>
+  /** The frame has a gap and must be drawn again. */
+  markActivePreviewFramePending?(): void
+  markActivePreviewFallbackUsed?(): void
+  getPreviewTransformOverride?(itemId: string): Partial<ItemTransform> | undefined
+  getPreview3DOverride?(itemId: string): Partial<ItemTransform> | undefined
+  getPreviewEffectsOverride?(itemId: string): EffectEntry[] | undefined
+  /** Null takes the pin away, undefined leaves it. */
+  getPreviewCornerPinOverride?(itemId: string): CornerPin | null | undefined
+  getPreviewPathVerticesOverride?(itemId: string): PathVertex[] | undefined
+}
+
+interface GpuKeys {
+  /** Without a GPU all that it hands out is null. */
+  gpu: GpuPipelineManager
+  /** Made for the first effect; the `effects` of `gpu` with its own type. */
+  effectsPipeline(): Promise<EffectsPipeline | null>
+  /** Pictures that effects read of other layers, by layer id. */
+  layerInputs: Map<string, OffscreenCanvas>
+  layerInputsRendering: Map<string, LayerInputRender>
+  /** How many effects read each of them. */
+  layerInputReaders: Map<string, number>
+}
+
+interface NestingKeys {
+  /** By composition id. */
+  subCompRenderData: ReadonlyMap<string, CompositionRenderData>
+  /** By compound clip id: the data with that clip's own control values. */
+  instanceSubCompRenderDataCache: Map<string, InstanceRenderData>
+  /** The compositions that this one lies in, outermost first. */
+  compositionStack: ReadonlySet<string>
+}
+
+interface Scene3DKeys {
+  /** Only where the composition has 3D layers. */
+  scene3d?: SceneAccess
+  scene3dPass?(): Promise<Scene3DPass | null>
+  scene3dCapture?(plane: CapturedPlane): void
+  scene3dSurfaceFor?(item: TimelineItem): OffscreenCanvas | undefined
+  scene3dShutterMagnification?: number
+  layerDrawing?: SceneLayerDrawing
+}
+
+/** What holds for one task and all that is drawn within it. */
+interface DrawingState {
+  /** The picture so far, for layers that read what lies below them. */
+  graphicBackground?: OffscreenCanvas
+  graphicBackgroundColor?: string
+  /** Where on the frame a layer lies that is drawn by itself. */
+  graphicBackgroundPlacement?: ItemTransform
+  /** The clips that a composition joins which plays as a transition. */
+  transitionSources?: Record<'outgoing' | 'incoming', CanvasImageSource>
+  isRenderingTransition?: boolean
+  /** Items of which only the subject is drawn. */
+  subjectMatteItemIds?: ReadonlySet<string>
+  /** Draw the layers of a group; `Deep` only those that knock out what lies below the group. */
+  drawGroupLayers?(target: Canvas2D, group: TimelineItem, rctx: RenderContext): Promise<void>
+  drawGroupDeepLayers?(target: Canvas2D, group: TimelineItem, rctx: RenderContext): Promise<void>
+}
+
+export interface DecodedImage {
+  source: HTMLImageElement | ImageBitmap
+  width: number
+  height: number
+  /** Every pixel is known to be opaque. */
+  isOpaque?: boolean
+}
+
+export interface LottieProvider {
+  /** Null while the animation isn't loaded. */
+  renderFrame(itemId: string, frame: number): OffscreenCanvas | null
+}
+
+/** A layer input on its way, and what it waits for, so that no two wait for each other. */
+export interface LayerInputRender {
+  done: Promise<void>
+  chain: readonly string[]
+  waitingOn: Set<string>
+}
+
+/** A nested composition, ready to draw. */
+export interface CompositionRenderData {
+  fps: number
+  durationInFrames: number
+  width: number
+  height: number
+  compositionControls?: Composition['compositionControls']
+  /** The bottom one first. */
+  sortedTracks: readonly RenderTrack[]
+  keyframesMap: ReadonlyMap<string, ItemKeyframes>
+  itemsById: ReadonlyMap<string, TimelineItem>
+  /** The layers that expressions may name, in their order. */
+  expressionItems: readonly TimelineItem[]
+  transitions: readonly Transition[]
+  markers: readonly Marker[]
+  adjustmentLayers: readonly AdjustmentLayer[]
+  scene3d?: Scene3DSettings
+}
+
+export interface RenderTrack {
+  id: string
+  order: number
+  visible: boolean
+  items: readonly TimelineItem[]
+}
+
+export interface InstanceRenderData {
+  source: CompositionRenderData
+  overrides: CompositionItem['compositionControlOverrides']
+  resolved: CompositionRenderData
+}
+
+export interface AdjustmentLayer {
+  layer: TimelineItem
+  trackOrder: number
+}
+
+/** A transition on screen at a frame; the end is the frame after its last. */
+export interface ActiveTransition {
+  transition: Transition
+  leftClip: TimelineItem
+  rightClip: TimelineItem
+  /** Eased, so it may pass 0 and 1. */
+  progress: number
+  transitionStart: number
+  transitionEnd: number
+  durationInFrames: number
+  leftPortion: number
+  rightPortion: number
+  cutPoint: number
+}
+
+export interface ActiveShapeMask {
+  shape: ShapeItem
+  trackOrder: number
+  transform: ItemTransform
+}
+
+/** A mask layer as it cuts the layers on the tracks below it; `layers/shape-masks.ts` makes it. */
+export interface ShapeMaskRecord {
+  itemId: string
+  trackOrder: number
+  /** The outline in canvas px, or a picture of it where the layer is corner-pinned. */
+  path?: Path2D
+  bitmap?: OffscreenCanvas
+  type: 'clip' | 'alpha'
+  inverted: boolean
+  /** Blur radius, px. */
+  feather: number
+  /** 0 to 1. */
+  opacity: number
+}
+
+/** One stack of layers at a frame: of the composition, of a nested one or of a group. */
+export interface LayerStack {
+  frame: number
+  rctx: RenderContext
+  activeMasks: readonly ShapeMaskRecord[]
+  adjustmentLayers: readonly AdjustmentLayer[]
+  transitions: readonly { entry: ActiveTransition; trackOrder: number }[]
+  /** Items that only serve as mattes and aren't drawn themselves. */
+  matteSources: ReadonlySet<string>
+  /** 0 for an item without a track. */
+  getTrackOrder(itemId: string): number
+  getItems(): readonly TimelineItem[]
+}
+
+/** A layer's values, effects and masks at a frame. */
+export interface LayerRenderRequest {
+  item: TimelineItem
+  transform: ItemTransform
+  effects: readonly EffectEntry[]
+  /** They act on a 3D layer's own picture, before it is placed. */
+  layerEffects: readonly EffectEntry[]
+  masks: readonly ShapeMaskRecord[]
+  /** The frame whose values show; Posterize Time holds it. */
+  renderFrame: number
+  renderSpan?: RenderSpan
+}
+
+export interface DrawOptions {
+  /** The layer without its styles, to cut a hole with. */
+  coverageOnly?: boolean
+  /** Of a group: only the layers that cut through it. */
+  deepKnockoutOnly?: boolean
+  /** Of a compound clip: only these of its layers. */
+  collapsedLayers?: ReadonlySet<string>
+  layerEffects?: readonly EffectEntry[]
+}
+
+export type RenderItem = (
+  target: Canvas2D,
+  item: TimelineItem,
+  transform: ItemTransform,
+  frame: number,
+  rctx: RenderContext,
+  /** Added to the frame for layers that keep a clock of their own. */
+  sourceFrameOffset?: number,
+  renderSpan?: RenderSpan,
+  masksAbove?: readonly ShapeMaskRecord[],
+  options?: DrawOptions,
+) => Promise<void>
+
+/** One layer, evaluated and ready to draw; sizes are px of the surface. */
+export interface ItemDrawRequest {
+  item: TimelineItem
+  transform: ItemTransform
+  frame: number
+  rctx: RenderContext
+  masksAbove: readonly ShapeMaskRecord[]
+  sourceFrameOffset: number
+  renderSpan?: RenderSpan
+  options: DrawOptions
+}
+
+/** A drawn layer on its way to the compositor, which gives everything back. */
+export interface LayerResult {
+  /** As large as the frame. */
+  source?: OffscreenCanvas
+  /** Of the texture pool, straight alpha. */
+  gpuTexture?: GPUTexture
+  /** Added to the picture as light. */
+  glow?: OffscreenCanvas
+  /** What the layer covers, taken out before it is added. */
+  cut?: OffscreenCanvas
+  sides?: TransitionSides
+  linearTexture?: GPUTexture
+  linearGlow?: GPUTexture
+  poolCanvases: OffscreenCanvas[]
+  blendMode?: BlendMode
+}
+
+/** Where a named part of a drawn graphic lies, in units of its scene. */
+export interface PartBox extends Rect {
+  id: string
+}

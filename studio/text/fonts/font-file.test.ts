@@ -1,0 +1,128 @@
+import { readFile } from 'node:fs/promises'
+import { brotliDecompressSync } from 'node:zlib'
+import { zlibSync } from 'fflate'
+import { parse } from 'opentype.js'
+import { expect, it } from 'vitest'
+import { woffToSfnt } from './font-file'
+import { readSfntTables, SfntReader, SfntWriter } from './sfnt'
+import { readVerticalGlyphMetrics } from './vertical-metrics'
+import { woff2ToSfnt } from './woff2'
+import { rebuildGlyfAndLoca } from './woff2-glyphs'
+
+const testFont = async (name: string) =>
+  new Uint8Array(await readFile(new URL(`../test-fonts/${name}.woff2`, import.meta.url)))
+const unpackBrotli = (block: Uint8Array) => new Uint8Array(brotliDecompressSync(block))
+
+function checksumOf(bytes: Uint8Array): number {
+  const reader = new SfntReader(bytes)
+  let sum = 0
+  while (reader.position < bytes.length) sum = (sum + reader.u32()) >>> 0
+  return sum
+}
+
+it('turns a WOFF2 file into a font whose letters and sums are right', async () => {
+  const bytes = woff2ToSfnt(await testFont('arabic'), unpackBrotli)
+  expect(checksumOf(bytes)).toBe(0xb1b0afba)
+  const tags = [...readSfntTables(bytes).keys()]
+  expect(tags).toEqual([...tags].sort())
+  const font = parse(bytes.buffer)
+  const letter = font.charToGlyph('ب')
+  expect(letter.advanceWidth).toBe(955)
+  const { x1, x2, y1, y2 } = letter.getBoundingBox()
+  expect([letter.xMin, letter.yMin, letter.xMax, letter.yMax]).toEqual([x1, y1, x2, y2])
+})
+
+it('reads a WOFF file with packed and plain tables', async () => {
+  const plain = woff2ToSfnt(await testFont('hebrew'), unpackBrotli)
+  const tables = [...readSfntTables(plain)]
+  const writer = new SfntWriter()
+  const u32 = (value: number) => {
+    writer.u16(value >>> 16)
+    writer.u16(value)
+  }
+  u32(0x774f4646)
+  u32(0x00010000)
+  u32(0)
+  writer.u16(tables.length)
+  while (writer.length < 44) writer.u8(0)
+  let offset = 44 + 20 * tables.length
+  const packed = tables.map(([, data]) => {
+    const smaller = zlibSync(data)
+    return smaller.length < data.length ? smaller : data
+  })
+  expect(packed.some((data, at) => data === tables[at]![1])).toBe(true)
+  for (const [at, [tag, data]] of tables.entries()) {
+    writer.append(new TextEncoder().encode(tag))
+    u32(offset)
+    u32(packed[at]!.length)
+    u32(data.length)
+    u32(0)
+    offset += packed[at]!.length
+  }
+  for (const data of packed) writer.append(data)
+  expect(woffToSfnt(writer.result())).toEqual(plain)
+  expect(() => woffToSfnt(writer.result().subarray(0, offset - 9))).toThrow('The font file is truncated.')
+})
+
+it('refuses damaged and hostile files in a sentence', async () => {
+  const font = await testFont('thai')
+  const changed = (at: number, ...bytes: number[]) => {
+    const copy = font.slice()
+    copy.set(bytes, at)
+    return copy
+  }
+  const decode = (bytes: Uint8Array) => () => woff2ToSfnt(bytes, unpackBrotli)
+  expect(decode(changed(4, 0x74, 0x74, 0x63, 0x66))).toThrow('Font collections are not supported.')
+  expect(decode(font.subarray(0, 300))).toThrow('The font file is truncated.')
+  expect(decode(changed(600, 1, 2, 3, 4, 5, 6, 7, 8))).toThrow('The font file is damaged.')
+  // The first table claims to unpack to four gigabytes.
+  expect(decode(changed(49, 0x8f, 0xff, 0xff, 0xff, 0x7f))).toThrow('The font is too large.')
+})
+
+it('switches to long offsets for glyphs that outgrow the short ones', () => {
+  const instructions = 60_000
+  const glyphs = 3
+  const streams = new SfntWriter()
+  const sizes: number[] = []
+  const stream = (write: () => void) => {
+    const start = streams.length
+    write()
+    sizes.push(streams.length - start)
+  }
+  const each = (write: () => void) => () => {
+    for (let glyph = 0; glyph < glyphs; glyph++) write()
+  }
+  stream(each(() => streams.u16(1)))
+  stream(each(() => streams.u8(1)))
+  stream(each(() => streams.u8(11)))
+  stream(
+    each(() => {
+      streams.u8(5)
+      streams.u8(253)
+      streams.u16(instructions)
+    }),
+  )
+  stream(() => {})
+  stream(() => streams.append(new Uint8Array(4)))
+  stream(each(() => streams.append(new Uint8Array(instructions))))
+  const table = new SfntWriter()
+  for (const value of [0, 0, glyphs, 0]) table.u16(value)
+  for (const size of sizes) {
+    table.u16(size >>> 16)
+    table.u16(size)
+  }
+  table.append(streams.result())
+
+  const { loca, hasLongOffsets, glyf, xMins } = rebuildGlyfAndLoca(table.result())
+  expect(hasLongOffsets).toBe(true)
+  expect(new SfntReader(loca, 12).u32()).toBe(glyf.length)
+  expect([...xMins]).toEqual([5, 5, 5])
+})
+
+it('finds where a font places its upright letters', async () => {
+  const japanese = woff2ToSfnt(await testFont('japanese'), unpackBrotli)
+  expect(readVerticalGlyphMetrics(japanese, '縦')).toEqual({ advance: 1000, originY: 880, unitsPerEm: 1000 })
+  expect(readVerticalGlyphMetrics(japanese, 'я')).toBeNull()
+  expect(readVerticalGlyphMetrics(woff2ToSfnt(await testFont('thai'), unpackBrotli), 'ก')).toBeNull()
+  expect(readVerticalGlyphMetrics(japanese.slice(0, 200), '縦')).toBeNull()
+})
