@@ -38,7 +38,7 @@ export default defineConfig({
         optimizeDeps: { include: PAGE_LIBRARIES },
         test: {
           name: 'page',
-          include: ['studio/**/*.page.test.{ts,tsx}'],
+          include: ['{packages,studio}/**/*.page.test.{ts,tsx}'],
           testTimeout: 30_000,
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {

@@ -1,5 +1,5 @@
-import type { CanvasSettings, RenderSpan } from '@/animation/records'
-import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import type { RenderSpan } from '@/animation/records'
+import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import type {
   BlendMode,
@@ -18,11 +18,9 @@ import type {
   Transition,
 } from '@/document/records'
 import type { EffectsPipeline } from '@/effects/pipeline'
-import type { VideoFramePass } from '@/gpu/compositing/frame-passes'
-import type { OpticalFlowEngine } from '@/gpu/compositing/optical-flow'
 import type { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import type { TransitionSides } from '@/gpu/records'
-import type { AnimatedImageFrames, FrameExtractor, VideoLayerContext } from '@/media/records'
+import type { AnimatedImageFrames, VideoLayerContext } from '@/media/records'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
 import type { CapturedPlane, SceneAccess, SceneLayerDrawing } from '@/scene3d/records'
 import type { TextDrawContext } from '@/text/records'
@@ -33,8 +31,8 @@ import type { TextDrawContext } from '@/text/records'
  */
 export interface RenderContext
   extends FrameKeys,
+    VideoLayerContext,
     Omit<TextDrawContext, 'canvasSettings'>,
-    VideoKeys,
     PictureKeys,
     PreviewKeys,
     GpuKeys,
@@ -43,73 +41,27 @@ export interface RenderContext
     DrawingState {}
 
 interface FrameKeys {
-  renderMode: 'preview' | 'export'
-  fps: number
-  /** The surface being drawn: of the composition, or of a nested one. */
-  canvasSettings: CanvasSettings
-  canvasPool: CanvasPool
   signal?: AbortSignal
   /** A missing picture fails the render; otherwise it is named by `reportLeftOut`. */
   strictMedia: boolean
   reportLeftOut(itemId: string, reason: string): void
   /** Of the composition being drawn. */
   keyframesMap: ReadonlyMap<string, ItemKeyframes>
-  /** The keys as they are now: an edit may be newer than the composition. */
-  getCurrentKeyframes(itemId: string): ItemKeyframes | undefined
   /** The item as it is now. */
   getCurrentItem(item: TimelineItem): TimelineItem
   /** Draws any layer. It stands here because layers hold layers. */
   renderItem: RenderItem
 }
 
-interface VideoKeys {
-  videoExtractors: Map<string, FrameExtractor>
-  videoElements: Map<string, HTMLVideoElement>
-  /** Items whose decoder works. */
-  extractorReadyItems: Set<string>
-  extractorDisabledItems: Set<string>
-  extractorFailureCountByItem: Map<string, number>
-  ensureVideoItemReady?(itemId: string, item: TimelineItem): Promise<boolean>
-  getResolvedVideoSource(item: TimelineItem, sourceTime: number, tolerance: number): string
-  scrubbingCache?: VideoLayerContext['scrubbingCache']
-  reverseVideoFrameCache?: VideoLayerContext['reverseVideoFrameCache']
-  videoFramePipeline(): Promise<VideoFramePass | null>
-  opticalFlowPipeline(): Promise<OpticalFlowEngine | null>
-  allowPredecodedVideoFrames?: boolean
-  /** On unless false. */
-  captureDecodedVideoFrames?: boolean
-  nonBlockingVideoFrameToleranceSeconds?: number
-  workerPredecodeWaitMs?: number
-}
-
 interface PictureKeys {
-  /** By `imageKeyOf`, as the frames of animated pictures. */
-  imageElements: Map<string, DecodedImage>
-  gifFramesMap: Map<string, AnimatedImageFrames>
-  ensureImageItemReady(item: TimelineItem): Promise<void>
+  /** Loads the picture when it is first drawn; null when it can't be had. */
+  ensureImageItemReady(item: TimelineItem): Promise<ItemPicture | null>
   ensureLottieItemReady(item: LottieItem): Promise<void>
   lottieProvider?: LottieProvider
 }
 
-/** Set only in a preview. Times are seconds of the source. */
+/** Set only in a preview: what is being edited. */
 interface PreviewKeys {
-  previewRootTimelineFrame?: number
-  isActivePreviewFrameCurrent?(frame: number): boolean
-  isActivePreviewFrameSuperseded?(frame: number): boolean
-  isActivePreviewSourceTarget?(url: string, time: number, tolerance: number): boolean
-  isActivePreviewTargetSuperseded?(url: string, time: number, tolerance: number): boolean
-  getCachedPredecodedBitmap?(url: string, time: number, tolerance: number): ImageBitmap | null
-  getCachedActivePreviewFallbackBitmap?(url: string, time: number, tolerance: number): ImageBitmap | null
-  waitForInflightPredecodedBitmap?(
-    url: string,
-    time: number,
-    tolerance?: number,
-    waitMs?: number,
-    colorSpace?: PredefinedColorSpace,
-  ): Promise<ImageBitmap | null>
-  /** The frame has a gap and must be drawn again. */
-  markActivePreviewFramePending?(): void
-  markActivePreviewFallbackUsed?(): void
   getPreviewTransformOverride?(itemId: string): Partial<ItemTransform> | undefined
   getPreview3DOverride?(itemId: string): Partial<ItemTransform> | undefined
   getPreviewEffectsOverride?(itemId: string): EffectEntry[] | undefined
@@ -123,11 +75,6 @@ interface GpuKeys {
   gpu: GpuPipelineManager
   /** Made for the first effect; the `effects` of `gpu` with its own type. */
   effectsPipeline(): Promise<EffectsPipeline | null>
-  /** Pictures that effects read of other layers, by layer id. */
-  layerInputs: Map<string, OffscreenCanvas>
-  layerInputsRendering: Map<string, LayerInputRender>
-  /** How many effects read each of them. */
-  layerInputReaders: Map<string, number>
 }
 
 interface NestingKeys {
@@ -161,9 +108,20 @@ interface DrawingState {
   isRenderingTransition?: boolean
   /** Items of which only the subject is drawn. */
   subjectMatteItemIds?: ReadonlySet<string>
-  /** Draw the layers of a group; `Deep` only those that knock out what lies below the group. */
+  /** The layers whose effects this drawing is an input of, which it must not read in turn. */
+  layerInputChain?: readonly string[]
+  /**
+   * Draw the layers of a group that composites as one, the only kind that holds its layers. `Deep` draws those that
+   * knock out what lies below the group.
+   */
   drawGroupLayers?(target: Canvas2D, group: TimelineItem, rctx: RenderContext): Promise<void>
   drawGroupDeepLayers?(target: Canvas2D, group: TimelineItem, rctx: RenderContext): Promise<void>
+}
+
+export interface ItemPicture {
+  still: DecodedImage
+  /** Of a picture that moves. */
+  animation?: AnimatedImageFrames
 }
 
 export interface DecodedImage {
@@ -177,13 +135,6 @@ export interface DecodedImage {
 export interface LottieProvider {
   /** Null while the animation isn't loaded. */
   renderFrame(itemId: string, frame: number): OffscreenCanvas | null
-}
-
-/** A layer input on its way, and what it waits for, so that no two wait for each other. */
-export interface LayerInputRender {
-  done: Promise<void>
-  chain: readonly string[]
-  waitingOn: Set<string>
 }
 
 /** A nested composition, ready to draw. */
@@ -248,9 +199,8 @@ export interface ActiveShapeMask {
 export interface ShapeMaskRecord {
   itemId: string
   trackOrder: number
-  /** The outline in canvas px, or a picture of it where the layer is corner-pinned. */
-  path?: Path2D
-  bitmap?: OffscreenCanvas
+  /** The outline in canvas px. */
+  path: Path2D
   type: 'clip' | 'alpha'
   inverted: boolean
   /** Blur radius, px. */

@@ -280,6 +280,8 @@ export const paramKey = z
   .max(80)
   .regex(/^[a-zA-Z][a-zA-Z0-9_]*$/)
 
+const MAX_RECORD_ENTRIES = 2000
+
 export const effectParams = keyedRecord(paramKey, z.union([z.number(), z.boolean(), z.string().max(100)]))
 
 /**
@@ -289,8 +291,8 @@ export const effectParams = keyedRecord(paramKey, z.union([z.number(), z.boolean
 export function keyedRecord<Key extends z.core.$ZodRecordKey, Value extends z.ZodType>(
   key: Key,
   value: Value,
-  maxEntries = Number.POSITIVE_INFINITY,
-  message?: string,
+  maxEntries = MAX_RECORD_ENTRIES,
+  message = `At most ${maxEntries} entries.`,
 ) {
   return z.preprocess(
     (input, context) => {

@@ -4,6 +4,7 @@ import type {
   EvalFlags,
   HostRefId,
   IntrinsicsFlags,
+  JSBorrowedCharPointer,
   JSValueConstPointer,
   JSValueConstPointerPointer,
   JSValuePointer,
@@ -23,20 +24,16 @@ export interface NativeFunction {
   run(args: ScriptValue[]): ScriptValue
 }
 
-export interface MachineCall {
-  name: string
-  args: readonly ScriptValue[]
-  expects: 'number' | 'text'
-  /** Rounds of a loop in the engine's machine code. Calls made on the way share those of the first. */
-  steps: number
-}
+export type MachineAnswer<Value = ScriptValue> = { ok: true; value: Value } | { ok: false; message: string }
 
-export type MachineAnswer = { ok: true; value: ScriptValue } | { ok: false; message: string }
-
-/** A script engine of its own, without any object of the page. */
+/**
+ * A script engine of its own, without any object of the page. Steps are rounds of loops in its machine code; a call
+ * made on the way of another shares those of the first. No call throws; one that is given up rewinds the machine.
+ */
 export interface ScriptMachine {
-  /** Never throws. A call that is given up rewinds the machine. */
-  call(request: MachineCall): MachineAnswer
+  call(name: string, args: readonly ScriptValue[], expects: 'number' | 'text', steps: number): MachineAnswer
+  /** The value of the script's last statement as JSON. */
+  evaluate(source: string, steps: number): MachineAnswer<string>
   /** Back to the state before the first call. */
   rewind(): void
   rewinds(): number
@@ -90,12 +87,14 @@ export async function startScriptMachine(
       ? quick.QTS_NewFloat64(context, value)
       : withText(value, (chars) => quick.QTS_NewString(context, chars))
   const readNumber = (pointer: JSValuePointer | JSValueConstPointer) => quick.QTS_GetFloat64(context, pointer)
-  const readText = (pointer: JSValuePointer | JSValueConstPointer) => {
-    const chars = quick.QTS_GetString(context, pointer)
+  const takeText = (chars: JSBorrowedCharPointer) => {
     const text = module.UTF8ToString(chars)
     quick.QTS_FreeCString(context, chars)
     return text
   }
+  const readText = (pointer: JSValuePointer | JSValueConstPointer) =>
+    takeText(quick.QTS_GetString(context, pointer))
+  const readJson = (pointer: JSValuePointer) => takeText(quick.QTS_Dump(context, pointer))
   const callPointer = (target: JSValuePointer, args: readonly JSValuePointer[]) => {
     new Uint32Array(module.HEAPU8.buffer, argumentList, args.length).set(args)
     return quick.QTS_Call(context, target, undefinedValue, args.length, argumentList)
@@ -103,12 +102,14 @@ export async function startScriptMachine(
   const failureOf = (result: JSValuePointer): string | null => {
     const error = quick.QTS_ResolveException(context, result)
     if (!error) return null
-    const chars = quick.QTS_Dump(context, error)
-    const dump = module.UTF8ToString(chars)
-    quick.QTS_FreeCString(context, chars)
+    const message = messageOf(readJson(error))
     quick.QTS_FreeValuePointer(context, error)
-    return messageOf(dump)
+    return message
   }
+  const evaluateText = (source: string) =>
+    withText(source, (chars, length) =>
+      quick.QTS_Eval(context, chars, length, 'script', 0 as EvalDetectModule, 0 as EvalFlags),
+    )
 
   const functions = Object.values(natives)
   const loadsNoModules = () => {
@@ -135,9 +136,7 @@ export async function startScriptMachine(
     const native = quick.QTS_NewFunction(context, name, 0, false, id as HostRefId)
     quick.QTS_SetProp(context, table, newValue(name), native)
   })
-  const boot = withText(program, (chars, length) =>
-    quick.QTS_Eval(context, chars, length, 'program', 0 as EvalDetectModule, 0 as EvalFlags),
-  )
+  const boot = evaluateText(program)
   const calls = callPointer(boot, [table])
   const failure = failureOf(boot) ?? failureOf(calls)
   if (failure) throw new Error(failure)
@@ -145,20 +144,12 @@ export async function startScriptMachine(
   const stackAtRest = counters.stackPointer.value
   const image = module.HEAPU8.slice(0, module.HEAPU8.findLastIndex((byte) => byte !== 0) + 1)
 
-  const callNamed = ({ name, args, expects }: MachineCall): MachineAnswer => {
-    let target = targets.get(name)
-    if (!target) {
-      target = quick.QTS_GetProp(context, calls, newValue(name))
-      targets.set(name, target)
-    }
-    const pointers = args.map(newValue)
-    const result = callPointer(target, pointers)
-    for (const pointer of pointers) quick.QTS_FreeValuePointer(context, pointer)
+  const valueOf = <Value>(result: JSValuePointer, read: (pointer: JSValuePointer) => Value) => {
     const message = failureOf(result)
-    if (message !== null) return { ok: false, message }
-    const value = expects === 'number' ? readNumber(result) : readText(result)
+    if (message !== null) return { ok: false as const, message }
+    const value = read(result)
     quick.QTS_FreeValuePointer(context, result)
-    return { ok: true, value }
+    return { ok: true as const, value }
   }
 
   const rewind = () => {
@@ -170,25 +161,39 @@ export async function startScriptMachine(
     rewinds++
   }
 
+  const guard = <Value>(steps: number, work: () => MachineAnswer<Value>): MachineAnswer<Value> => {
+    if (depth === 0) counters.steps.value = steps
+    depth++
+    let answer: MachineAnswer<Value> | undefined
+    try {
+      answer = work()
+    } catch (error) {
+      stopped ??= error instanceof RangeError ? TOO_DEEP : TOO_LONG
+    }
+    depth--
+    if (stopped === null) return answer!
+    const message = stopped
+    if (depth === 0) {
+      rewind()
+      stopped = null
+    }
+    return { ok: false, message }
+  }
+
   return {
-    call(request) {
-      if (depth === 0) counters.steps.value = request.steps
-      depth++
-      let answer: MachineAnswer | undefined
-      try {
-        answer = callNamed(request)
-      } catch (error) {
-        stopped ??= error instanceof RangeError ? TOO_DEEP : TOO_LONG
-      }
-      depth--
-      if (stopped === null) return answer!
-      const message = stopped
-      if (depth === 0) {
-        rewind()
-        stopped = null
-      }
-      return { ok: false, message }
-    },
+    call: (name, args, expects, steps) =>
+      guard<ScriptValue>(steps, () => {
+        let target = targets.get(name)
+        if (!target) {
+          target = quick.QTS_GetProp(context, calls, newValue(name))
+          targets.set(name, target)
+        }
+        const pointers = args.map(newValue)
+        const result = callPointer(target, pointers)
+        for (const pointer of pointers) quick.QTS_FreeValuePointer(context, pointer)
+        return valueOf<ScriptValue>(result, expects === 'number' ? readNumber : readText)
+      }),
+    evaluate: (source, steps) => guard(steps, () => valueOf(evaluateText(source), readJson)),
     rewind,
     rewinds: () => rewinds,
   }

@@ -161,7 +161,8 @@ function readSections(code: Uint8Array): { id: number; body: Uint8Array }[] {
 function countImportedGlobals(imports: Uint8Array): number {
   const reader = new ByteReader(imports)
   const skipText = () => {
-    reader.at += reader.number()
+    const length = reader.number()
+    reader.at += length
   }
   const skipLimits = () => reader.numbers(1 + (reader.number() & 1))
   let globals = 0

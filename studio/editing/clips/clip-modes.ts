@@ -18,12 +18,15 @@ import type { Extrapolation, ItemType, TimelineItem } from '@/document/records'
 import type { ReverseConformResult } from '../records'
 import { collectLinkedTargets } from './edit-limits'
 import { clipsBehind, firstOverlap, freeShift } from './free-space'
+import { idsOf } from './item-ids'
 import { dropOutdatedReverseCopy, NO_REVERSE_COPY } from './reverse-copies'
 import { hasTimeRemapKeys, scaleSpeedKeys } from './time-lanes'
 
 const SLOWEST_STRETCH = 0.1
 const FASTEST_STRETCH = 16
 const MOST_FIT_PASSES = 5
+/** Absorbs what a division leaves of a whole number. */
+const ROUNDING_SLACK = 1e-6
 
 const STRETCHABLE: ReadonlySet<ItemType> = new Set([
   'video',
@@ -40,53 +43,26 @@ const STRETCHABLE: ReadonlySet<ItemType> = new Set([
  * changes when the clips before it or linked ones elsewhere are in the way.
  */
 export function rateStretchItem(itemId: string, from: number, durationInFrames: number, speed: number): void {
-  const { items, itemsByTrackId } = ItemsStore.getState()
-  const { fps } = useTimelineStore.getState()
-  const targets = collectLinkedTargets(items, itemId).filter((item) => STRETCHABLE.has(item.type))
-  const item = targets[0]
-  if (item?.id !== itemId || refusesEdit([itemId])) return
-  const start = Math.max(0, Math.round(from))
-  const ratio = Math.max(1, Math.round(durationInFrames)) / item.durationInFrames
-  const pace = clampStretch(speed) / (item.speed ?? 1)
-  const stretched = targets.map((target) => {
-    const length = Math.max(1, Math.round(target.durationInFrames * ratio))
-    const begin = Math.max(0, start + Math.round((target.from - item.from) * ratio))
-    return { target, patch: itemTimingPatch(target, begin, length, (target.speed ?? 1) * pace, fps) }
-  })
-
-  const behind = clipsBehind(targets)
-  const behindIds = new Set(behind.map((later) => later.id))
-  const push = stretched.reduce((most, { target, patch }) => {
-    const next = (itemsByTrackId.get(target.trackId) ?? []).find((later) => behindIds.has(later.id))
-    return next ? Math.max(most, itemEnd(patch) - next.from) : most
-  }, 0)
-  const staying = new Set([...targets.map((target) => target.id), ...behindIds])
-  const isBlocked = stretched.some(({ target, patch }) => {
-    const beside = (itemsByTrackId.get(target.trackId) ?? []).filter((other) => !staying.has(other.id))
-    return firstOverlap(beside, patch.from, itemEnd(patch)) !== undefined
-  })
-  if (isBlocked) return
-  if (push > 0 && (refusesEdit([...behindIds]) || freeShift(behind, push, { yielding: targets }) !== push))
-    return
+  const plan = refusesEdit([itemId]) ? null : planStretch(itemId, from, durationInFrames, speed)
+  if (!plan) return
+  const { pace, stretched, behind, push } = plan
   runHistoryCommand(
     'RATE_STRETCH_ITEM',
     () => {
       const { _moveItems, _updateItems } = ItemsStore.getState()
-      if (push > 0) _moveItems(behind.map((later) => ({ id: later.id, from: later.from + push })))
+      _moveItems(behind.map((later) => ({ id: later.id, from: later.from + push })))
       _updateItems(
-        stretched.map(({ target, patch: { id, ...timing } }) => [
-          id,
-          { ...timing, ...dropOutdatedReverseCopy(target) },
-        ]),
+        stretched.map(({ target, timing }) => [target.id, { ...timing, ...dropOutdatedReverseCopy(target) }]),
       )
-      for (const { target, patch } of stretched) {
-        if (patch.durationInFrames === target.durationInFrames) continue
-        const { _scaleKeyframesForItem } = KeyframesStore.getState()
-        _scaleKeyframesForItem(target.id, target.durationInFrames, patch.durationInFrames)
+      const { _scaleKeyframesForItem } = KeyframesStore.getState()
+      for (const { target, timing } of stretched) {
+        if (timing.durationInFrames !== target.durationInFrames) {
+          _scaleKeyframesForItem(target.id, target.durationInFrames, timing.durationInFrames)
+        }
         scaleSpeedKeys(target.id, pace)
       }
     },
-    { id: itemId, from: start, durationInFrames, speed },
+    { id: itemId, from, durationInFrames, speed },
   )
 }
 
@@ -113,9 +89,6 @@ export function fitRateStretch(
   }
   return { duration, speed: speedOf(duration) }
 }
-
-/** Absorbs what a division leaves of a whole number. */
-const ROUNDING_SLACK = 1e-6
 
 /** The lengths that a stretch can give. */
 export function rateStretchDurationRange(
@@ -150,7 +123,7 @@ export function setTimeRemapEnabled({
 }): boolean {
   const { itemById } = ItemsStore.getState()
   const clips = [...new Set(itemIds)].flatMap((id) => itemById.get(id) ?? []).filter(canRemapTime)
-  const ids = clips.map((clip) => clip.id)
+  const ids = idsOf(clips)
   if (clips.length === 0 || refusesEdit(ids)) return false
   runHistoryCommand(
     enabled ? 'ENABLE_TIME_REMAP' : 'DISABLE_TIME_REMAP',
@@ -164,7 +137,7 @@ export function setTimeRemapEnabled({
               itemId: clip.id,
               property: 'timeRemap',
               frame,
-              value: sourceTimeWithoutRemap(clip, frame, fps),
+              value: sourceTimeForTimeRemap(clip, frame, fps),
             })),
           ),
         )
@@ -206,7 +179,7 @@ export function requestReverseItems(itemIds: readonly string[]): void {
     .flatMap((id) => itemById.get(id) ?? [])
     .filter((item) => item.type === 'video' || item.type === 'audio' || item.type === 'model')
   if (clips.length === 0 || clips.some((clip) => hasTimeRemapKeys(clip.id))) return
-  if (refusesEdit(clips.map((clip) => clip.id))) return
+  if (refusesEdit(idsOf(clips))) return
   const reversed = clips.some((clip) => !clip.isReversed)
   const videoItems = clips.filter((clip) => clip.type === 'video')
   if (!reversed || videoItems.length === 0) {
@@ -224,7 +197,7 @@ export function reverseItems(
   reversed = true,
 ): void {
   const turned = items.filter((item) => !hasTimeRemapKeys(item.id))
-  const ids = turned.map((item) => item.id)
+  const ids = idsOf(turned)
   if (turned.length === 0 || refusesEdit(ids)) return
   const conformOf = new Map(conforms.map((conform) => [conform.itemId, conform]))
   runHistoryCommand(
@@ -291,6 +264,38 @@ export function musicMarkerFrames(before: number): number[] {
     .sort((a, b) => a - b)
 }
 
+function planStretch(itemId: string, from: number, durationInFrames: number, speed: number) {
+  const { items, itemById, itemsByTrackId } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const item = itemById.get(itemId)
+  if (!item || !STRETCHABLE.has(item.type)) return null
+  const targets = collectLinkedTargets(items, itemId).filter((target) => STRETCHABLE.has(target.type))
+  const start = Math.max(0, Math.round(from))
+  const ratio = Math.max(1, Math.round(durationInFrames)) / item.durationInFrames
+  const pace = clampStretch(speed) / (item.speed ?? 1)
+  const stretched = targets.map((target) => {
+    const length = Math.max(1, Math.round(target.durationInFrames * ratio))
+    const begin = Math.max(0, start + Math.round((target.from - item.from) * ratio))
+    const timing = itemTimingPatch(target, begin, length, (target.speed ?? 1) * pace, fps)
+    return { target, timing }
+  })
+
+  const behind = clipsBehind(targets)
+  const behindIds = new Set(idsOf(behind))
+  const making = new Set([...idsOf(targets), ...behindIds])
+  let push = 0
+  for (const { target, timing } of stretched) {
+    const onTrack = itemsByTrackId.get(target.trackId) ?? []
+    const staying = onTrack.filter((other) => !making.has(other.id))
+    if (firstOverlap(staying, timing.from, itemEnd(timing))) return null
+    const next = onTrack.find((other) => behindIds.has(other.id))
+    if (next) push = Math.max(push, itemEnd(timing) - next.from)
+  }
+  if (push === 0) return { pace, stretched, behind: [], push }
+  const hasRoom = !refusesEdit([...behindIds]) && freeShift(behind, push, { yielding: targets }) === push
+  return hasRoom ? { pace, stretched, behind, push } : null
+}
+
 function clampStretch(speed: number): number {
   return Math.min(FASTEST_STRETCH, Math.max(SLOWEST_STRETCH, speed))
 }
@@ -301,7 +306,7 @@ function canRemapTime(item: TimelineItem): boolean {
 }
 
 /** Seconds. */
-function sourceTimeWithoutRemap(clip: TimelineItem, localFrame: number, fps: number): number {
+function sourceTimeForTimeRemap(clip: TimelineItem, localFrame: number, fps: number): number {
   const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
   return localFrameToSourceTime({
     ...sourceTimeRequest(clip, keyframes, localFrame, fps),

@@ -8,6 +8,7 @@ import { linkedAudioItemOf } from '@/document/core/linked-clips'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import type { SplitRecord } from '../records'
+import { idsOf } from './item-ids'
 import { rebindLayers } from './layer-bonds'
 import { sourceFrameAtCut } from './time-lanes'
 
@@ -20,10 +21,7 @@ export function cutTracksAtFrame(trackIds: readonly string[], frame: number): Sp
   const crossed = [...new Set(trackIds)].flatMap((trackId) =>
     (itemsByTrackId.get(trackId) ?? []).filter((item) => runsAcross(item, frame) && !followsItsClip(item)),
   )
-  return cutClipsAtFrame(
-    crossed.map((item) => item.id),
-    frame,
-  )
+  return cutClipsAtFrame(idsOf(crossed), frame)
 }
 
 /** The same for single clips; those that do not run across the frame stay whole. */

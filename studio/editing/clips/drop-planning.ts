@@ -43,8 +43,8 @@ interface DropTracks {
   audioTrackId?: string
 }
 
-export interface DroppedMedia {
-  media: PlaceableMedia
+export interface DroppedMedia<Media extends PlaceableMedia = PlaceableMedia> {
+  media: Media
   mediaId: string
   mediaType: MediaClipType
   label: string
@@ -204,7 +204,10 @@ export function compositionClipFromDrag(drop: {
 }
 
 /** What a drag's data names of the library; unknown ids are left out. */
-export function parseMediaItemsPayload(payload: unknown, media: readonly PlaceableMedia[]): DroppedMedia[] {
+export function parseMediaItemsPayload<Media extends PlaceableMedia>(
+  payload: unknown,
+  media: readonly Media[],
+): DroppedMedia<Media>[] {
   const entries = readPayloadEntries(payload)
   const valid = entries.filter(isPayloadEntry)
   if (valid.length < entries.length) {

@@ -1,5 +1,6 @@
 import { createTrack, renumberDefaultTrackNames } from '@/document/core/tracks'
 import type { ItemType, Track, TrackKind } from '@/document/records'
+import { idsOf } from './item-ids'
 import { editableTracks, kindOfItemType, nearestTrackOfKind } from './placement'
 
 export interface DraggedItem {
@@ -179,7 +180,7 @@ function assignKeepingDistance(
 
 function inOrder(trackIds: readonly string[], tracks: readonly Track[]): readonly string[] {
   const present = tracks.filter((track) => trackIds.includes(track.id)).sort((a, b) => a.order - b.order)
-  return present.length > 0 ? present.map((track) => track.id) : trackIds
+  return present.length > 0 ? idsOf(present) : trackIds
 }
 
 function ofKind(tracks: readonly Track[], kind: TrackKind): Track[] {

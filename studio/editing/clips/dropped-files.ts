@@ -21,7 +21,7 @@ interface VideoFacts {
  * Brings files from outside into the library and answers what can be placed of them; null, with a notice, when there is
  * nothing to place.
  */
-export async function importDroppedFiles<Handle>({
+export async function importDroppedFiles<Handle, Media extends PlaceableMedia>({
   dropped,
   matchProject,
   importHandles,
@@ -30,10 +30,10 @@ export async function importDroppedFiles<Handle>({
   /** What the drop held, read before its handler returned. */
   dropped: Promise<{ supported: boolean; entries: DroppedFile<Handle>[]; errors: string[] }>
   matchProject(entries: readonly DroppedFile<Handle>[]): Promise<void>
-  importHandles(handles: Handle[]): Promise<PlaceableMedia[]>
+  importHandles(handles: Handle[]): Promise<Media[]>
   /** Null for what has no clip on the timeline. */
-  mediaTypeOf(media: PlaceableMedia): MediaClipType | null
-}): Promise<DroppedMedia[] | null> {
+  mediaTypeOf(media: Media): MediaClipType | null
+}): Promise<DroppedMedia<Media>[] | null> {
   const { supported, entries, errors } = await dropped
   if (!supported) {
     notices.warning(
@@ -53,7 +53,7 @@ export async function importDroppedFiles<Handle>({
     notices.error(title, { description: reasonOf(error) })
     return null
   }
-  let imported: PlaceableMedia[]
+  let imported: Media[]
   try {
     imported = await importHandles(entries.map((entry) => entry.handle))
   } catch (error) {
@@ -69,7 +69,7 @@ export async function importDroppedFiles<Handle>({
     )
     return null
   }
-  const placeable = imported.flatMap((media): DroppedMedia[] => {
+  const placeable = imported.flatMap((media): DroppedMedia<Media>[] => {
     const mediaType = mediaTypeOf(media)
     return mediaType ? [{ media, mediaId: media.id, mediaType, label: media.fileName }] : []
   })

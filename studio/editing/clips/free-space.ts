@@ -3,6 +3,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
+import { idsOf } from './item-ids'
 
 interface ShiftOptions {
   /** The track that a clip goes to, when it is another one. */
@@ -53,7 +54,7 @@ export function freeShift(
 /** What lies behind these clips on their tracks, with the clips linked to it. */
 export function clipsBehind(clips: readonly TimelineItem[]): TimelineItem[] {
   const { items, itemById, itemsByTrackId } = ItemsStore.getState()
-  const own = new Set(clips.map((clip) => clip.id))
+  const own = new Set(idsOf(clips))
   const later = clips.flatMap((clip) =>
     (itemsByTrackId.get(clip.trackId) ?? [])
       .filter((item) => item.from >= itemEnd(clip))

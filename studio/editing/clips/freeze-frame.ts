@@ -9,6 +9,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { ImageItem, TimelineItem } from '@/document/records'
 import type { PreparedFreeze } from '../records'
 import { cutClipsAtFrame, followsItsClip, runsAcross } from './cuts'
+import { idsOf } from './item-ids'
 
 interface PlacedFreeze {
   leftItemId: string
@@ -49,7 +50,7 @@ export function commitFreezeFrame(prepared: PreparedFreeze): PlacedFreeze | null
         leftItemId: item.id,
         rightItemId: rightItem.id,
         freezeItemId: still.id,
-        shiftedItemIds: later.map((other) => other.id).filter((id) => id !== rightItem.id),
+        shiftedItemIds: idsOf(later).filter((id) => id !== rightItem.id),
       }
     },
     { itemId: item.id, playheadFrame: atFrame, freezeDurationFrames: durationFrames },

@@ -3,7 +3,7 @@ import { newId } from '@/base/ids'
 import type { ItemKeyframes, LayerBehaviour } from '@/document/records'
 
 /** The animation of an item for its copy. What it reads of layers that were copied too, it reads of their copies. */
-export function copyItemKeyframes(
+export function cloneItemKeyframes(
   container: ItemKeyframes,
   itemId: string,
   idOfCopy: ReadonlyMap<string, string>,
@@ -13,9 +13,9 @@ export function copyItemKeyframes(
   return {
     ...container,
     itemId,
-    properties: container.properties.map(withNewKeyIds),
-    ...(vectorProperties && { vectorProperties: vectorProperties.map(withNewKeyIds) }),
-    ...(discreteProperties && { discreteProperties: discreteProperties.map(withNewKeyIds) }),
+    properties: container.properties.map(cloneLane),
+    ...(vectorProperties && { vectorProperties: vectorProperties.map(cloneLane) }),
+    ...(discreteProperties && { discreteProperties: discreteProperties.map(cloneLane) }),
     ...(propertyLinks && {
       propertyLinks: propertyLinks.map((link) => ({ ...link, sourceItemId: follow(link.sourceItemId) })),
     }),
@@ -25,15 +25,19 @@ export function copyItemKeyframes(
         source: rewriteExpressionReferences(expression.source, follow),
       })),
     }),
-    ...(behaviours && { behaviours: behaviours.map((behaviour) => copyBehaviour(behaviour, follow)) }),
+    ...(behaviours && { behaviours: behaviours.map((behaviour) => cloneBehaviour(behaviour, follow)) }),
   }
 }
 
-function withNewKeyIds<Lane extends { keyframes: { id: string }[] }>(lane: Lane): Lane {
-  return { ...lane, keyframes: lane.keyframes.map((key) => ({ ...key, id: newId() })) }
+function cloneLane<Lane extends { keyframes: { id: string }[] }>(lane: Lane): Lane {
+  return { ...lane, keyframes: lane.keyframes.map(cloneKeyframe) }
 }
 
-function copyBehaviour(behaviour: LayerBehaviour, follow: (id: string) => string): LayerBehaviour {
+function cloneKeyframe<Key extends { id: string }>(key: Key): Key {
+  return { ...key, id: newId() }
+}
+
+function cloneBehaviour(behaviour: LayerBehaviour, follow: (id: string) => string): LayerBehaviour {
   const copy = { ...behaviour, id: newId() }
   if ('sourceItemId' in copy && copy.sourceItemId) return { ...copy, sourceItemId: follow(copy.sourceItemId) }
   return copy.type === 'follow-path' ? { ...copy, pathItemId: follow(copy.pathItemId) } : copy

@@ -5,10 +5,11 @@ import { expandToLinkGroups, linkedAudioItemOf, linkedGroupMembers } from '@/doc
 import { refusesEdit } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
+import { idsOf } from './item-ids'
 
 /** True when linking these clips would change the grouping. */
 export function canLinkItems(items: readonly TimelineItem[], itemIds: readonly string[]): boolean {
-  const present = new Set(items.map((item) => item.id))
+  const present = new Set(idsOf(items))
   const [first, ...others] = new Set(itemIds.filter((id) => present.has(id)))
   if (first === undefined || others.length === 0) return false
   const together = new Set(linkedGroupMembers(items, first).map((item) => item.id))
@@ -18,7 +19,7 @@ export function canLinkItems(items: readonly TimelineItem[], itemIds: readonly s
 /** One fresh group for the clips and their old groups; selects them. False when nothing was linked. */
 export function linkItems(itemIds: readonly string[]): boolean {
   const linked = groupsOf(itemIds)
-  const ids = linked.map((item) => item.id)
+  const ids = idsOf(linked)
   if (!canLinkItems(ItemsStore.getState().items, itemIds) || refusesEdit(ids)) return false
   return runHistoryCommand(
     'LINK_ITEMS',
@@ -41,7 +42,7 @@ export function linkItems(itemIds: readonly string[]): boolean {
 export function unlinkItems(itemIds: readonly string[]): void {
   const { items } = ItemsStore.getState()
   const unlinked = groupsOf(itemIds).filter((item) => item.linkedGroupId)
-  const ids = unlinked.map((item) => item.id)
+  const ids = idsOf(unlinked)
   if (unlinked.length === 0 || refusesEdit(ids)) return
   runHistoryCommand(
     'UNLINK_ITEMS',

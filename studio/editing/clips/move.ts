@@ -11,7 +11,8 @@ import type { TimelineItem, Track } from '@/document/records'
 import type { ItemMove } from '../records'
 import { collectLinkedTargets } from './edit-limits'
 import { freeShift } from './free-space'
-import { copyItemKeyframes } from './keyframe-copies'
+import { idsOf } from './item-ids'
+import { cloneItemKeyframes } from './keyframe-copies'
 import { acceptsItemType } from './placement'
 
 /**
@@ -89,7 +90,7 @@ export function rippleMovesForSpanChange(
   ): ItemMove[] => {
     if (delta === 0) return []
     const beside = items.filter((item) => tracks.has(item.trackId) && isBeside(item))
-    const ids = [...beside.map((item) => item.id), ...partners].filter((id) => !settled.has(id))
+    const ids = [...idsOf(beside), ...partners].filter((id) => !settled.has(id))
     const following = new Set(expandToLinkGroups(items, ids).filter((id) => !settled.has(id)))
     for (const id of following) settled.add(id)
     return items
@@ -126,9 +127,9 @@ export function duplicateItems(
     () => {
       const copies = ItemsStore.getState()._duplicateItems(itemIds, placements)
       const copyOf = new Map(sources.map((id, at) => [id, copies[at]!]))
-      copyTransitions(copyOf)
+      copyTransitionsForDuplicates(copyOf)
       copyKeyframes(copyOf)
-      copyGroupPlaces(copyOf)
+      remapGroupStatesForDuplicates(copyOf)
       return copies.map((copy) => ItemsStore.getState().itemById.get(copy.id) ?? copy)
     },
     { ids: sources },
@@ -137,8 +138,7 @@ export function duplicateItems(
 
 function refusesMoves(moves: readonly ItemMove[]): boolean {
   return (
-    refusesEdit(moves.map((move) => move.id)) ||
-    moves.some(({ trackId }) => trackId !== undefined && isTrackLocked(trackId))
+    refusesEdit(idsOf(moves)) || moves.some(({ trackId }) => trackId !== undefined && isTrackLocked(trackId))
   )
 }
 
@@ -146,7 +146,7 @@ function refusesMoves(moves: readonly ItemMove[]): boolean {
 function applyMoves(moves: readonly ItemMove[]): void {
   ItemsStore.getState()._moveItems(moves)
   const { itemById } = ItemsStore.getState()
-  const moved = new Set(moves.map((move) => move.id))
+  const moved = new Set(idsOf(moves))
   const { transitions, setTransitions } = TransitionsStore.getState()
   const next = transitions.map((transition) => {
     const { leftClipId, rightClipId } = transition
@@ -160,7 +160,7 @@ function applyMoves(moves: readonly ItemMove[]): void {
 
 type Copies = ReadonlyMap<string, TimelineItem>
 
-function copyTransitions(copyOf: Copies): void {
+function copyTransitionsForDuplicates(copyOf: Copies): void {
   const { transitions, setTransitions } = TransitionsStore.getState()
   const copies = transitions.flatMap((transition) => {
     const left = copyOf.get(transition.leftClipId)
@@ -176,13 +176,13 @@ function copyKeyframes(copyOf: Copies): void {
   const idOfCopy = new Map(Array.from(copyOf, ([id, copy]) => [id, copy.id]))
   const copies = Array.from(copyOf).flatMap(([id, copy]) => {
     const container = keyframesByItemId.get(id)
-    return container ? [copyItemKeyframes(container, copy.id, idOfCopy)] : []
+    return container ? [cloneItemKeyframes(container, copy.id, idOfCopy)] : []
   })
   if (copies.length > 0) setKeyframes([...keyframes, ...copies])
 }
 
 /** The states of a group that was not copied itself hold the copies of its layers too. */
-function copyGroupPlaces(copyOf: Copies): void {
+function remapGroupStatesForDuplicates(copyOf: Copies): void {
   const { itemById, _updateItems } = ItemsStore.getState()
   const layersByGroup = new Map<string, Map<string, string[]>>()
   for (const [id, copy] of copyOf) {

@@ -214,7 +214,7 @@ describe('checks before an edit', () => {
     ['sound in step', () => checkCompanionSync(itemOf('v'), itemOf('a')), false],
     [
       'sound that begins elsewhere',
-      () => checkCompanionSync(itemOf('v'), { ...itemOf('a'), sourceStart: 3 }),
+      () => checkCompanionSync(itemOf('v'), makeClip('a', 'A1', 0, 40, { sourceStart: 3 })),
       true,
     ],
   ])('%s', (_name, check, refuses) => expect(check() !== undefined).toBe(refuses))

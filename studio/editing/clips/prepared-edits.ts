@@ -7,6 +7,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Track } from '@/document/records'
 import { cutTracksAtFrame } from './cuts'
 import { firstOverlap } from './free-space'
+import { idsOf } from './item-ids'
 import { mediaTracks } from './placement'
 import { clearRangeOnTrack, rippleInsert } from './ripple'
 
@@ -47,9 +48,9 @@ export function applyPreparedSourceEdit(edit: PreparedSourceEdit): SourceEditRes
       ItemsStore.getState()._addItems(edit.items)
       const { changed, added, removed } = itemChanges(before, ItemsStore.getState().items)
       repairTransitionsAfterEdit([...changed, ...added], removed)
-      const left = new Set(TransitionsStore.getState().transitions.map((transition) => transition.id))
+      const left = new Set(idsOf(TransitionsStore.getState().transitions))
       return {
-        insertedIds: edit.items.map((item) => item.id),
+        insertedIds: idsOf(edit.items),
         ...room,
         removedTransitionIds: transitions.flatMap(({ id }) => (left.has(id) ? [] : id)),
       }
@@ -77,8 +78,8 @@ function targetTrackIds({ mode, items, rippleTrackIds = [] }: PreparedSourceEdit
 }
 
 function checkTracks(edit: PreparedSourceEdit): void {
-  const ids = new Set(edit.tracks.map((track) => track.id))
-  const itemIds = new Set(edit.items.map((item) => item.id))
+  const ids = new Set(idsOf(edit.tracks))
+  const itemIds = new Set(idsOf(edit.items))
   const keepsTracks = ItemsStore.getState().tracks.every((track) => ids.has(track.id))
   if (ids.size < edit.tracks.length || itemIds.size < edit.items.length || !keepsTracks) {
     throw new Error('Prepared source edit cannot replace existing tracks or reuse IDs')

@@ -11,6 +11,7 @@ import type { TimelineItem } from '@/document/records'
 import type { EditResult, FrameRange, ItemMove, RangeEdit, SplitRecord } from '../records'
 import { cutTracksAtFrame, followsItsClip } from './cuts'
 import { freeShift } from './free-space'
+import { idsOf } from './item-ids'
 import { isSyncLocked } from './placement'
 
 /** Whole frames in order; ranges that touch are one. */
@@ -129,11 +130,11 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
     'RIPPLE_DELETE_ITEMS',
     () => {
       const rangesOf = new Map<string, FrameRange[]>()
-      for (const item of removed) {
+      for (const item of removed.filter((entry) => !followsItsClip(entry))) {
         const ranges = rangesOf.get(item.trackId) ?? []
         rangesOf.set(item.trackId, [...ranges, { start: item.from, end: itemEnd(item) }])
       }
-      removeWithKeyframes(removed.map((item) => item.id))
+      removeWithKeyframes(idsOf(removed))
       const editedTrackIds = [...rangesOf.keys()]
       const rippled = rippleDeleteRanges({ editedTrackIds, intervals: [...rangesOf.values()].flat() })
       const moved = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
@@ -141,7 +142,7 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
       )
       return {
         affectedIds: [...new Set([...moved, ...rippled.affectedIds])],
-        removedIds: [...removed.map((item) => item.id), ...rippled.removedIds],
+        removedIds: [...idsOf(removed), ...rippled.removedIds],
       }
     },
     { ids },
@@ -166,41 +167,33 @@ export function closeGap(trackId: string, frame: number): boolean {
 
 /** Closes every gap of the track; linked clips go along as far as they have room. False when nothing moves. */
 export function closeAllGaps(trackId: string): boolean {
+  const ids = idsOf(itemsOn(trackId))
+  if (isTrackLocked(trackId) || refusesEdit(ids)) return false
   const { items } = ItemsStore.getState()
-  const onTrack = itemsOn(trackId)
-  if (isTrackLocked(trackId) || refusesEdit(onTrack.map((item) => item.id))) return false
-  const linked = useTimelineStore.getState().linkedSelectionEnabled
-  const ids = linked
-    ? new Set(
-        expandToLinkGroups(
-          items,
-          onTrack.map((item) => item.id),
-        ),
-      )
-    : new Set<string>()
-  const companions = items.filter((item) => ids.has(item.id))
-  let moves = 0
-  runHistoryCommand(
+  const { linkedSelectionEnabled } = useTimelineStore.getState()
+  const taken = new Set(linkedSelectionEnabled ? expandToLinkGroups(items, ids) : ids)
+  const clips = items.filter((item) => taken.has(item.id))
+  return runHistoryCommand(
     'CLOSE_ALL_GAPS',
     () => {
       let end = 0
-      for (const { id } of onTrack) {
-        const { itemById, _moveItems } = ItemsStore.getState()
-        const item = itemById.get(id)!
-        const group = linked
-          ? linkedGroupMembers(companions, id).map((member) => itemById.get(member.id)!)
-          : [item]
-        const shift = item.from > end ? (freeShift(group, end - item.from) ?? 0) : 0
-        if (shift !== 0) {
-          moves++
-          _moveItems(group.map((member) => ({ id: member.id, from: member.from + shift })))
-        }
-        end = itemEnd(item) + shift
+      for (const id of ids) {
+        const group = linkedSelectionEnabled ? idsOf(linkedGroupMembers(clips, id)) : [id]
+        moveUpTo(id, group, end)
+        end = itemEnd(ItemsStore.getState().itemById.get(id)!)
       }
+      return ItemsStore.getState().items !== items
     },
     { trackId },
   )
-  return moves > 0
+}
+
+function moveUpTo(itemId: string, groupIds: readonly string[], frame: number): void {
+  const { itemById, _moveItems } = ItemsStore.getState()
+  const distance = itemById.get(itemId)!.from - frame
+  const group = groupIds.flatMap((id) => itemById.get(id) ?? [])
+  const shift = distance > 0 ? freeShift(group, -distance) : 0
+  if (shift) _moveItems(group.map((item) => ({ id: item.id, from: item.from + shift })))
 }
 
 function findGap(items: readonly TimelineItem[], frame: number): FrameRange | null {
@@ -223,7 +216,7 @@ function openTime(trackIds: readonly string[], atFrame: number, amount: number):
       .map((item): ItemMove => ({ id: item.id, from: item.from + length })),
   )
   ItemsStore.getState()._moveItems(moves)
-  const affectedIds = [...new Set([...piecesOf(splits), ...moves.map((move) => move.id)])]
+  const affectedIds = [...new Set([...piecesOf(splits), ...idsOf(moves)])]
   return { affectedIds, removedIds: [], splits }
 }
 
@@ -258,7 +251,7 @@ function closeRanges(trackIds: readonly string[], ranges: readonly FrameRange[])
     }),
   )
   ItemsStore.getState()._moveItems(moves)
-  return moves.map((move) => move.id)
+  return idsOf(moves)
 }
 
 function removeWithKeyframes(itemIds: readonly string[]): void {

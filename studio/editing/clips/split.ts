@@ -16,10 +16,12 @@ import type { TimelineItem } from '@/document/records'
 import type { SplitResult } from '../records'
 import { cutClipsAtFrame, followsItsClip, runsAcross } from './cuts'
 import { collectLinkedTargets } from './edit-limits'
+import { idsOf } from './item-ids'
 import { rebindLayers } from './layer-bonds'
 
 /** Cuts a clip and its linked companions, and selects the left pieces. Null where no cut can go. */
-export function splitItem(itemId: string, frame: number): SplitResult | null {
+export function splitItem(itemId: string, splitFrame: number): SplitResult | null {
+  const frame = Math.round(splitFrame)
   const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
   if (targets.length === 0 || refusesEdit([itemId]) || !acceptsCut(targets, frame)) return null
   const result = runHistoryCommand(
@@ -36,7 +38,8 @@ export function splitItem(itemId: string, frame: number): SplitResult | null {
 }
 
 /** Cuts every clip under the frame that can be cut there. Answers the number of link groups cut. */
-export function splitAllItemsAtFrame(frame: number): number {
+export function splitAllItemsAtFrame(splitFrame: number): number {
+  const frame = Math.round(splitFrame)
   const { items } = ItemsStore.getState()
   const grouped = new Set<string>()
   const groups = items.flatMap((item) => {
@@ -145,8 +148,4 @@ function findCutRefusal(
   if (!targets.every((target) => runsAcross(target, frame))) return 'outside'
   const isInTransition = targets.some((target) => frameInTransition(frame - target.from, target, transitions))
   return isInTransition ? 'transition' : undefined
-}
-
-function idsOf(items: readonly TimelineItem[]): string[] {
-  return items.map((item) => item.id)
 }

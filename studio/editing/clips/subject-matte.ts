@@ -3,6 +3,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { refusesEdit } from '@/document/core/open-timeline'
 import type { Occlusion, SubjectMatte, TimelineItem } from '@/document/records'
+import { idsOf } from './item-ids'
 
 /** Why a clip cannot carry a subject matte. */
 export function subjectMatteRefusal(item: TimelineItem): string | undefined {
@@ -14,7 +15,7 @@ export function subjectMatteRefusal(item: TimelineItem): string | undefined {
 export function setSubjectMatte(itemIds: readonly string[], matte?: SubjectMatte): void {
   const { items, itemById, _updateItems } = ItemsStore.getState()
   const clips = itemIds.flatMap((id) => itemById.get(id) ?? []).filter((item) => !subjectMatteRefusal(item))
-  const ids = new Set(clips.map((clip) => clip.id))
+  const ids = new Set(idsOf(clips))
   if (clips.length === 0 || refusesEdit([...ids])) return
   if (matte?.cutOut) noteFeatureUse('cut-out')
   runHistoryCommand(

@@ -30,7 +30,7 @@ export interface TransitionDrag {
   release(): void
 }
 
-type NewTransition = Partial<Omit<Transition, 'id'>> & Pick<Transition, 'leftClipId' | 'rightClipId'>
+type NewTransition = Partial<Transition> & Pick<Transition, 'leftClipId' | 'rightClipId'>
 
 /** Answers the new id; undefined when the cut cannot take the transition. Without a length it fits itself in. */
 export function addTransition(transition: NewTransition): string | undefined {

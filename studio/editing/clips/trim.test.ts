@@ -209,6 +209,17 @@ describe('slideItem', () => {
   })
 })
 
+it.each([
+  [-50, -20],
+  [500, 30],
+])('slides a clip without neighbours by %i as far as %i', (frames, moved) => {
+  fillTimeline({
+    items: [makeClip('before', 'V1', 0, 20), makeClip('v', 'V1', 40, 60), makeClip('behind', 'V1', 90, 99)],
+  })
+  slideItem('v', frames)
+  expect(itemOf('v').from).toBe(40 + moved)
+})
+
 describe('rippleTrimItem', () => {
   it.each([
     ['start', 10, [40, 70], [70, 110], { sourceStart: 110, sourceEnd: 140 }],

@@ -16,6 +16,7 @@ import {
   collectLinkedTargets,
   largestPassing,
   rippleTrimLimit,
+  type SlideContext,
   type SlideEdit,
   slideKeepsTransitions,
   slideKeyframeLimit,
@@ -23,6 +24,7 @@ import {
   withRoomBefore,
 } from './edit-limits'
 import { clipsBehind, freeShift } from './free-space'
+import { idsOf } from './item-ids'
 import { dropOutdatedReverseCopy } from './reverse-copies'
 import { playedSource, shiftRemapValues, speedKeysOf, trimEdge } from './time-lanes'
 
@@ -118,52 +120,28 @@ export function slipEdit(itemId: string, sourceFrames: number): void {
 
 /** Moves a clip, with its linked companions, between its neighbours, which take up the difference. */
 export function slideItem(itemId: string, frames: number): void {
-  const { items, itemById, itemsByTrackId, _moveItems } = ItemsStore.getState()
+  const { items, itemsByTrackId, _moveItems } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
-  const targets = collectLinkedTargets(items, itemId)
-  if (targets.length === 0 || refusesEdit([itemId])) return
-  const edits = targets.map((item) => {
-    const beside = buildNeighbourIndex(itemsByTrackId.get(item.trackId) ?? []).get(item.id)
-    return {
-      item,
-      leftNeighbor: beside?.leftNeighbor ?? null,
-      rightNeighbor: beside?.rightNeighbor ?? null,
-    } satisfies SlideEdit
-  })
-  let allowed = edits.reduce((amount, { item, leftNeighbor, rightNeighbor }) => {
+  const edits = collectLinkedTargets(items, itemId).map(slideOf)
+  if (edits.length === 0 || refusesEdit([itemId])) return
+  const free = edits.reduce((amount, { item, leftNeighbor, rightNeighbor }) => {
     const inSource = rightNeighbor ? clampToSource(rightNeighbor, 'start', amount) : amount
     const beside = itemsByTrackId.get(item.trackId) ?? []
     return slideMoveLimit(inSource, item, leftNeighbor, rightNeighbor, beside, fps)
   }, Math.round(frames))
-  allowed = slideKeyframeLimit(allowed, edits, transitions, KeyframesStore.getState().keyframesByItemId)
-  const [{ leftNeighbor, rightNeighbor }, ...others] = edits as [SlideSpan, ...SlideSpan[]]
-  const sliding = new Set(idsOf(edits.flatMap((edit) => [edit.item, edit.leftNeighbor, edit.rightNeighbor])))
-  const keepsTransitions = slideKeepsTransitions(
-    {
-      currentItem: targets[0]!,
-      leftNeighbor,
-      rightNeighbor,
-      participantContexts: others.map((edit) => ({
-        participant: edit.item,
-        leftAdjacent: edit.leftNeighbor,
-        rightAdjacent: edit.rightNeighbor,
-      })),
-      relatedTransitions: transitions.filter(
-        ({ leftClipId, rightClipId }) => sliding.has(leftClipId) || sliding.has(rightClipId),
-      ),
-      itemsById: itemById,
-    },
-    fps,
+  const { keyframesByItemId } = KeyframesStore.getState()
+  const allowed = largestPassing(
+    slideKeyframeLimit(free, edits, transitions, keyframesByItemId),
+    slideKeepsTransitions(slideContextOf(edits), fps),
   )
-  allowed = largestPassing(allowed, keepsTransitions)
   if (allowed === 0) return
   runHistoryCommand(
     'SLIDE_ITEM',
     () => {
-      for (const { item, leftNeighbor: before, rightNeighbor: after } of edits) {
-        if (before) trimEdge(before.id, 'end', allowed)
-        if (after) trimEdge(after.id, 'start', allowed)
+      for (const { item, leftNeighbor, rightNeighbor } of edits) {
+        if (leftNeighbor) trimEdge(leftNeighbor.id, 'end', allowed)
+        if (rightNeighbor) trimEdge(rightNeighbor.id, 'start', allowed)
         _moveItems([{ id: item.id, from: item.from + allowed }])
       }
     },
@@ -205,7 +183,35 @@ export function rippleTrimItem(itemId: string, edge: Edge, frames: number): void
   )
 }
 
-type SlideSpan = { item: TimelineItem; leftNeighbor: TimelineItem | null; rightNeighbor: TimelineItem | null }
+function slideOf(item: TimelineItem): Required<SlideEdit> {
+  const beside = buildNeighbourIndex(ItemsStore.getState().itemsByTrackId.get(item.trackId) ?? []).get(
+    item.id,
+  )
+  return {
+    item,
+    leftNeighbor: beside?.leftNeighbor ?? null,
+    rightNeighbor: beside?.rightNeighbor ?? null,
+  }
+}
+
+function slideContextOf(edits: readonly Required<SlideEdit>[]): SlideContext {
+  const { item, leftNeighbor, rightNeighbor } = edits[0]!
+  const sliding = new Set(idsOf(edits.flatMap((edit) => [edit.item, edit.leftNeighbor, edit.rightNeighbor])))
+  return {
+    currentItem: item,
+    leftNeighbor,
+    rightNeighbor,
+    participantContexts: edits.slice(1).map((edit) => ({
+      participant: edit.item,
+      leftAdjacent: edit.leftNeighbor,
+      rightAdjacent: edit.rightNeighbor,
+    })),
+    relatedTransitions: TransitionsStore.getState().transitions.filter(
+      ({ leftClipId, rightClipId }) => sliding.has(leftClipId) || sliding.has(rightClipId),
+    ),
+    itemsById: ItemsStore.getState().itemById,
+  }
+}
 
 function clampToSource(item: TimelineItem, edge: Edge, frames: number): number {
   return clampTrimToSource(item, edge, frames, useTimelineStore.getState().fps, speedKeysOf(item))
@@ -239,8 +245,4 @@ function fitAttachedText(clipIds: readonly string[]): void {
   if (lost.length === 0) return
   KeyframesStore.getState()._removeKeyframesForItems(lost)
   _removeItems(lost)
-}
-
-function idsOf(items: readonly (TimelineItem | null)[]): string[] {
-  return items.flatMap((item) => item?.id ?? [])
 }

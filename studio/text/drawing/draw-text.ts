@@ -38,7 +38,6 @@ export const textPainting = {
 
 /** A text as its frame has it in the box that it is laid out in. */
 interface PlacedText {
-  item: TextItem
   width: number
   height: number
   scaleX: number
@@ -78,14 +77,22 @@ export function drawTextItem(
     }
     return
   }
-  const bounds = text.animated
-    ? measureAnimatedTextBounds(text.animated)
-    : textContentBounds(item, text.layOut())
-  if (!bounds) return
-  const rect = { ...bounds, x: bounds.x + corner.x, y: bounds.y + corner.y }
+  // A shadow brings a raster of its own, and its blur belongs on the target.
+  const needsRaster = frame !== undefined && (!item.textShadow || render.textRasterAtlas?.handles(context))
+  const bounds = needsRaster && drawnBounds(item, text)
   const isDrawn =
-    frame !== undefined && drawTextThroughRaster(context, rect, (target) => draw(target, corner), render)
+    bounds &&
+    drawTextThroughRaster(
+      context,
+      { ...bounds, x: bounds.x + corner.x, y: bounds.y + corner.y },
+      (target) => draw(target, corner),
+      render,
+    )
   if (!isDrawn) draw(context, corner)
+}
+
+function drawnBounds(item: TextItem, text: PlacedText): Rect | null {
+  return text.animated ? measureAnimatedTextBounds(text.animated) : textContentBounds(item, text.layOut())
 }
 
 /** How far the drawing spills past its box, px on each side; null when it doesn't. */
@@ -162,7 +169,7 @@ function placeText(
         layOut,
       )
     : null
-  return { item, width, height, scaleX, scaleY, measurer, layOut, animated }
+  return { width, height, scaleX, scaleY, measurer, layOut, animated }
 }
 
 /** For renders that bring no cache of their own. */

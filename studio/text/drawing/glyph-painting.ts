@@ -2,6 +2,7 @@ import { mixColors } from '@/animation/values/color-mix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D, Point } from '@/base/geometry'
 import type { TextStroke } from '@/document/records'
+import { setTextMetricsMode } from '../layout/text-layout'
 import type { GlyphMotion, TextRun } from '../records'
 
 /** Where the viewer of tilted letters stands: before the middle of the text's box. */
@@ -23,8 +24,7 @@ export const GLYPH_MIDDLE_EM = 0.3
 const NO_STROKE: TextStroke = { width: 0, color: '#00000000' }
 
 export function prepareTextContext(context: Canvas2D): void {
-  context.fontKerning = 'normal'
-  context.textRendering = 'geometricPrecision'
+  setTextMetricsMode(context)
   context.textBaseline = 'alphabetic'
   context.textAlign = 'left'
 }

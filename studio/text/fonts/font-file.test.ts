@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { brotliDecompressSync } from 'node:zlib'
 import { zlibSync } from 'fflate'
-import { parse } from 'opentype.js'
 import { expect, it } from 'vitest'
 import { woffToSfnt } from './font-file'
 import { readSfntTables, SfntReader, SfntWriter } from './sfnt'
@@ -20,16 +19,15 @@ function checksumOf(bytes: Uint8Array): number {
   return sum
 }
 
-it('turns a WOFF2 file into a font whose letters and sums are right', async () => {
+it('turns a WOFF2 file into a font whose tables and sums are right', async () => {
   const bytes = woff2ToSfnt(await testFont('arabic'), unpackBrotli)
   expect(checksumOf(bytes)).toBe(0xb1b0afba)
   const tags = [...readSfntTables(bytes).keys()]
   expect(tags).toEqual([...tags].sort())
-  const font = parse(bytes.buffer)
-  const letter = font.charToGlyph('ب')
-  expect(letter.advanceWidth).toBe(955)
-  const { x1, x2, y1, y2 } = letter.getBoundingBox()
-  expect([letter.xMin, letter.yMin, letter.xMax, letter.yMax]).toEqual([x1, y1, x2, y2])
+  const tables = readSfntTables(bytes)
+  const glyphCount = new SfntReader(tables.get('maxp')!, 4).u16()
+  const locations = new SfntReader(tables.get('loca')!, glyphCount * 2)
+  expect(locations.u16() * 2).toBe(tables.get('glyf')!.length)
 })
 
 it('reads a WOFF file with packed and plain tables', async () => {

@@ -1,4 +1,4 @@
-type FamilyListener = { callback: (families?: ReadonlySet<string>) => void; families?: ReadonlySet<string> }
+type FamilyListener = { callback: (families?: Set<string>) => void; families?: ReadonlySet<string> }
 
 const listeners = new Set<FamilyListener>()
 const countByFamily = new Map<string, number>()

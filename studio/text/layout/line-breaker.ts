@@ -16,6 +16,9 @@ const KEEPS_TOGETHER = /[\u00A0\u202F\u2060\uFEFF]/u
 const HYPHEN = /[-\u2010\u2013\u2014]$/u
 const LETTER_OR_DIGIT = /^[\p{L}\p{N}]/u
 
+/** px by which sums of widths may be off: a box made for its text holds it. */
+const ROUNDING = 0.01
+
 type Measure = (start: number, end: number) => number
 
 /** Where a line of the text may begin, its end included, in order. */
@@ -49,7 +52,7 @@ export function breakLines(
   let next = 0
   while (start < text.length) {
     const available = lines.length === 0 ? firstWidth : width
-    const fits = (end: number) => measure(start, trimmedEnd(text, start, end)) <= available
+    const fits = (end: number) => measure(start, trimmedEnd(text, start, end)) <= available + ROUNDING
     const last = lastFitting(opportunities, next, fits)
     const isWordBroken = last < next
     const end = isWordBroken ? breakWord(text, start, opportunities[next]!, fits) : opportunities[last]!

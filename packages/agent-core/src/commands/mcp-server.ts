@@ -1,0 +1,121 @@
+import { Server } from '@modelcontextprotocol/sdk/server/index.js'
+import {
+  CallToolRequestSchema,
+  type CallToolResult,
+  ListToolsRequestSchema,
+  type Tool,
+} from '@modelcontextprotocol/sdk/types.js'
+import { z } from 'zod'
+import { keyedRecord } from '../fields'
+import { CATALOG_VERSION } from '../tools/catalog-version'
+import { searchText } from './help'
+import { type CommandLineHost, EXIT } from './host'
+import { runCommandLine } from './run'
+
+export { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js'
+
+const MAX_FOUND = 12
+const MAX_STEPS = 24
+const MAX_SHOWN_NAME = 40
+
+const stepFields = {
+  command: { type: 'string' },
+  args: { type: 'object' },
+  sequence: { type: 'string' },
+} as const
+
+const TOOLS: Tool[] = [
+  {
+    name: 'search',
+    title: 'Find Quobrix commands',
+    description:
+      'Finds the Quobrix commands that do something, with their arguments: "trim clip", "lower third", "sound effect". Run one with execute afterwards.',
+    annotations: { readOnlyHint: true },
+    inputSchema: {
+      type: 'object',
+      properties: {
+        query: { type: 'string', description: 'What you want to do, in a few words.' },
+        limit: { type: 'integer', minimum: 1, maximum: MAX_FOUND },
+      },
+      required: ['query'],
+      additionalProperties: false,
+    },
+  },
+  {
+    name: 'execute',
+    title: 'Run Quobrix commands',
+    description:
+      'Runs a Quobrix command on the open project: {"command": "clip trim", "args": {"itemId": "…", "edge": "end", "frames": 12}}, or several in order as {"steps": […]}. The arguments are the fields that search shows, in camelCase. Each edit is one Undo step in the editor; expectedRevision may be left out. sequence (Main, or the name or ID of a sequence tab) makes a command work in that sequence.',
+    annotations: { destructiveHint: true },
+    inputSchema: {
+      type: 'object',
+      properties: {
+        ...stepFields,
+        steps: {
+          type: 'array',
+          maxItems: MAX_STEPS,
+          items: {
+            type: 'object',
+            properties: stepFields,
+            required: ['command'],
+            additionalProperties: false,
+          },
+        },
+      },
+      additionalProperties: false,
+    },
+  },
+]
+
+const searchArgs = z.strictObject({
+  query: z.string().min(1).max(200),
+  limit: z.int().min(1).max(MAX_FOUND).optional(),
+})
+
+const step = z.strictObject({
+  command: z.string().min(1).max(80),
+  args: keyedRecord(z.string(), z.unknown()).optional(),
+  sequence: z.string().min(1).max(200).optional(),
+})
+
+const executeArgs = z.union([
+  step,
+  z.strictObject({ steps: z.array(step).min(1).max(MAX_STEPS) }).transform(({ steps }) => steps),
+])
+
+/** Offers the command language to an agent: it searches for commands and runs them. */
+export function createCommandMcpServer(host: CommandLineHost): Server {
+  const server = new Server(
+    { name: 'quobrix', version: `${CATALOG_VERSION}.0` },
+    { capabilities: { tools: { listChanged: false } } },
+  )
+  server.setRequestHandler(ListToolsRequestSchema, () => ({ tools: TOOLS }))
+  server.setRequestHandler(CallToolRequestSchema, async ({ params }) => {
+    try {
+      return await callTool(params.name, params.arguments ?? {}, host)
+    } catch (error) {
+      return answer(error instanceof Error ? error.message : String(error), true)
+    }
+  })
+  return server
+}
+
+async function callTool(name: string, args: unknown, host: CommandLineHost): Promise<CallToolResult> {
+  if (name === 'search') {
+    const { data } = searchArgs.safeParse(args)
+    return data
+      ? answer(searchText(data.query, data.limit))
+      : answer('search takes {"query": "what to do"}.', true)
+  }
+  if (name === 'execute') {
+    const { data } = executeArgs.safeParse(args)
+    if (!data) return answer('execute takes {"command": "…", "args": {…}} or {"steps": [...]}.', true)
+    const { exit, text } = await runCommandLine(['execute', JSON.stringify(data)], host)
+    return answer(text, exit !== EXIT.ok)
+  }
+  return answer(`No tool "${name.slice(0, MAX_SHOWN_NAME)}": the tools are search and execute.`, true)
+}
+
+function answer(text: string, isError = false): CallToolResult {
+  return { content: [{ type: 'text', text }], isError }
+}

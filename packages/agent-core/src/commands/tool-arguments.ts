@@ -1,0 +1,41 @@
+import type { z } from 'zod'
+import { MAX_BATCH_OPERATIONS } from '../operations/shared-fields'
+import { toolSchemas } from '../tools/catalogue'
+import type { ToolName } from '../tools/names'
+import { operationSchemaOf } from './catalogue'
+import { isJsonObject } from './host'
+
+export type ToolArguments =
+  { success: true; data: Record<string, unknown> } | { success: false; issues: readonly z.core.$ZodIssue[] }
+
+/** Nobody reads more of them. */
+const ENOUGH_ISSUES = 20
+
+/** Checks a call's arguments and fills in their defaults; refuses hostile ones quickly and never throws. */
+export function parseToolArgs(tool: ToolName, args: unknown): ToolArguments {
+  try {
+    const parsed = toolSchemas[tool].safeParse(withoutRest(tool, args))
+    if (parsed.success) return { success: true, data: parsed.data as Record<string, unknown> }
+    return { success: false, issues: parsed.error.issues }
+  } catch (error) {
+    if (!(error instanceof RangeError)) throw error
+    return {
+      success: false,
+      issues: [{ code: 'custom', path: [], message: 'The arguments are nested too deeply.', input: args }],
+    }
+  }
+}
+
+/** Leaves out the operations that follow once enough is wrong; thousands of mistakes take seconds to list. */
+function withoutRest(tool: ToolName, args: unknown): unknown {
+  const schema = operationSchemaOf(tool)
+  if (!schema || !isJsonObject(args)) return args
+  const { operations } = args
+  if (!Array.isArray(operations) || operations.length > MAX_BATCH_OPERATIONS) return args
+  let issues = 0
+  const last = operations.findIndex((operation) => {
+    issues += schema.safeParse(operation).error?.issues.length ?? 0
+    return issues >= ENOUGH_ISSUES
+  })
+  return last < 0 ? args : { ...args, operations: operations.slice(0, last + 1) }
+}

@@ -1,0 +1,78 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import type { Track, VideoItem } from '@/document/records'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { makeTestVideo, readFrameNumber } from '../media-fixture'
+import { releaseEngineFrames } from './engine-frames'
+import {
+  buildPlaybackFramesPlan,
+  FRAME_ENGINE_WINDOW,
+  frameEngineHas,
+  frameEnginePair,
+  readyVideoFrameAt,
+  sendPlaybackFramesPlan,
+} from './frame-engine'
+import { makeClip } from './video-layer-fixture'
+
+const FPS = 10
+const film = await makeTestVideo({ width: 64, height: 36, fps: FPS, frames: 40, format: 'mp4' })
+
+function addressOf(file: Blob): string {
+  const url = URL.createObjectURL(file)
+  ObjectUrlRegistry.register(url, file)
+  return url
+}
+
+const trackOf = (items: VideoItem[]) => ({ id: 'V1', visible: true, items }) as unknown as Track
+
+function plan(items: VideoItem[], frame: number, direction = 1) {
+  const window = { frame, ...FRAME_ENGINE_WINDOW, warmFrames: 3, direction }
+  return buildPlaybackFramesPlan([trackOf(items)], window, {
+    fps: FPS,
+    transitionWindows: [],
+    resolveSrc: (item) => item.src,
+    resolveComposition: () => undefined,
+    keyframesOf: () => undefined,
+    box: { width: 32, height: 18 },
+    have: frameEngineHas,
+  })
+}
+
+function shownAt(item: VideoItem, seconds: number): number | string | null {
+  const ready = readyVideoFrameAt(item, seconds)
+  return ready !== null && typeof ready === 'object' ? readFrameNumber(ready.bitmap) : ready
+}
+
+afterEach(() => releaseEngineFrames())
+
+it('plays layers ahead, forwards and backwards', async () => {
+  const clip = makeClip(addressOf(film), { durationInFrames: 20 })
+  const next = makeClip(addressOf(film), { id: 'next', from: 20, sourceStart: 5 })
+  const first = plan([clip, next], 0)
+  expect(first.missing.map(({ lane, times }) => [lane, times.length])).toEqual([
+    ['clip', 16],
+    ['next', 3],
+  ])
+  expect(shownAt(clip, 0)).toBeNull()
+  sendPlaybackFramesPlan(first, { reset: true })
+  expect(shownAt(clip, 0)).toBe('hold')
+  await vi.waitFor(() => expect([0, 8, 15].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 8, 15]))
+  await vi.waitFor(() => expect(shownAt(next, 0.7)).toBe(7))
+  expect(readyVideoFrameAt(clip, 0)).toMatchObject({ sourceWidth: 64, bitmap: { width: 32 } })
+  expect(frameEnginePair('clip', 0.3, 0.4)?.map(({ bitmap }) => readFrameNumber(bitmap))).toEqual([3, 4])
+  expect(plan([clip, next], 0).missing).toEqual([])
+
+  sendPlaybackFramesPlan(plan([clip], 4), { reset: false })
+  expect([shownAt(clip, 0.3), shownAt(next, 0.7)]).toEqual([null, null])
+  await vi.waitFor(() => expect(shownAt(clip, 1.9)).toBe(19))
+  const backward = plan([clip], 19, -1)
+  expect(backward.missing).toEqual([])
+  sendPlaybackFramesPlan(plan([clip], 12, -1), { reset: true })
+  await vi.waitFor(() => expect([0, 3].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 3]))
+})
+
+it('leaves files that it cannot decode to the page', async () => {
+  const clip = makeClip(addressOf(new Blob(['no film'])))
+  sendPlaybackFramesPlan(plan([clip], 0), { reset: true })
+  await vi.waitFor(() => expect(shownAt(clip, 0)).toBeNull())
+  expect(plan([clip], 0).needed).toEqual([])
+})

@@ -1,0 +1,169 @@
+import type { Size } from '@/base/geometry'
+import { createLogger } from '@/base/logger'
+import type { Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { getMediaIdByUrl } from '@/storage/library/media-urls'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { createSessionScopedWorker } from '../workers/session-worker'
+import type { EngineAnswer, EngineRequest } from './decode-messages'
+import {
+  isPageDecoded,
+  keepEngineFrames,
+  type LaneTimes,
+  markPageDecoded,
+  putEngineFrame,
+  releaseEngineFrames,
+} from './engine-frames'
+import { videosOfItem, visibleVideosAt } from './source-times'
+
+export { frameEngineHas, frameEnginePair, markPageDecoded, readyVideoFrameAt } from './engine-frames'
+
+/** What playback needs next, lane by lane; a lane is a video layer. */
+export interface PlaybackFramesPlan {
+  /** All that shows within the window. */
+  needed: LaneTimes[]
+  /** What of it is still to be decoded. */
+  missing: LaneTimes[]
+  box: Size
+}
+
+interface PlanContext {
+  fps: number
+  transitionWindows: readonly {
+    startFrame: number
+    endFrame: number
+    leftClip: TimelineItem
+    rightClip: TimelineItem
+  }[]
+  resolveSrc(item: TimelineItem): string | null | undefined
+  resolveComposition(compositionId: string): Composition | undefined
+  keyframesOf(itemId: string): ItemKeyframes | undefined
+  /** px that no picture needs to pass. */
+  box: Size
+  have(src: string, seconds: number): boolean
+}
+
+/** Frames that are about to show, and those behind them. */
+export const FRAME_ENGINE_WINDOW = { showFrames: 4, leadFrames: 12 }
+
+/** Without a plan for so long, nothing plays. */
+const IDLE_MS = 5_000
+
+const log = createLogger('FrameEngine')
+
+const registered = new Set<string>()
+let idleTimer: ReturnType<typeof setTimeout> | undefined
+
+/** What the engine did, for diagnostics. */
+export const frameEngineStats = { received: 0, refused: 0, reasons: [] as string[] }
+
+const session = createSessionScopedWorker({
+  createWorker: () =>
+    new Worker(new URL('./frame-engine.worker.ts', import.meta.url), {
+      type: 'module',
+      name: 'frame-engine',
+    }),
+  setupWorker(worker) {
+    worker.onmessage = ({ data }: MessageEvent<EngineAnswer>) => takeAnswer(data)
+    worker.onerror = ({ message }) => {
+      log.warn('The frame engine stopped', message)
+      session.terminate()
+    }
+    return () => {
+      registered.clear()
+      releaseEngineFrames()
+    }
+  },
+})
+
+/** Where the browser has workers and decoders, playback is decoded ahead. */
+export function isFrameEngineInUse(): boolean {
+  return typeof document !== 'undefined' && 'Worker' in globalThis && 'VideoDecoder' in globalThis
+}
+
+export function buildPlaybackFramesPlan(
+  tracks: readonly Track[],
+  window: { frame: number; showFrames: number; leadFrames: number; warmFrames: number; direction: number },
+  context: PlanContext,
+): PlaybackFramesPlan {
+  const { frame, showFrames, leadFrames, warmFrames, direction } = window
+  const lookup = { ...context, resolveItemSrc: context.resolveSrc }
+  const step = direction < 0 ? -1 : 1
+  const lanes = new Map<string, { lane: string; src: string; times: number[]; startsLater: boolean }>()
+  const length = showFrames + leadFrames
+  // Clips that start just behind the window get their first frames early.
+  for (let ahead = 0; ahead < length + leadFrames; ahead++) {
+    const at = frame + ahead * step
+    if (at < 0) break
+    const shown = [
+      ...visibleVideosAt(tracks, at, context.fps, lookup),
+      ...context.transitionWindows
+        .filter(({ startFrame, endFrame }) => at >= startFrame && at < endFrame)
+        .flatMap(({ leftClip, rightClip }) => [leftClip, rightClip])
+        .filter((clip) => at < clip.from || at >= clip.from + clip.durationInFrames)
+        .flatMap((clip) => videosOfItem(clip, at, context.fps, lookup)),
+    ]
+    for (const { item, src, seconds } of shown) {
+      if (isPageDecoded(src)) continue
+      const lane = lanes.get(item.id) ?? { lane: item.id, src, times: [], startsLater: ahead >= length }
+      lanes.set(item.id, lane)
+      const isWarm = lane.startsLater && lane.times.length < warmFrames
+      if (lane.src === src && (ahead < length || isWarm) && !lane.times.includes(seconds))
+        lane.times.push(seconds)
+    }
+  }
+  const needed = [...lanes.values()].map(({ lane, src, times }) => ({ lane, src, times }))
+  const missing = needed
+    .map((lane) => ({ ...lane, times: lane.times.filter((time) => !context.have(lane.src, time)) }))
+    // Backwards each start is a long way from a key frame: so whole runs are decoded.
+    .filter(({ times }) => times.length > (step < 0 ? leadFrames / 2 : 0))
+  return { needed, missing, box: context.box }
+}
+
+/** With `reset` the playhead has jumped: what is on its way is outdated. */
+export function sendPlaybackFramesPlan(plan: PlaybackFramesPlan, options: { reset: boolean }): void {
+  const worker = openWorker()
+  if (!worker) return
+  keepEngineFrames(plan.needed)
+  const lanes = plan.missing.map(({ lane, src, times }) => ({ lane, src, times: [...times] }))
+  for (const { src } of lanes) registerSource(worker, src)
+  if (lanes.length > 0 || options.reset) {
+    post(worker, { type: 'plan', lanes, box: plan.box, colorSpace: 'srgb', reset: options.reset })
+  }
+  clearTimeout(idleTimer)
+  idleTimer = setTimeout(() => session.terminate(), IDLE_MS)
+}
+
+function openWorker(): Worker | null {
+  try {
+    return session.getWorker()
+  } catch (error) {
+    log.debug('The frame engine cannot start now', error)
+    return null
+  }
+}
+
+function registerSource(worker: Worker, src: string): void {
+  if (registered.has(src)) return
+  registered.add(src)
+  const blob = ObjectUrlRegistry.blobOf(src)
+  if (blob) post(worker, { type: 'register', src, blob })
+}
+
+function post(worker: Worker, request: EngineRequest): void {
+  worker.postMessage(request)
+}
+
+function takeAnswer(answer: EngineAnswer): void {
+  if (answer.type === 'frame') {
+    const { lane, src, ...frame } = answer
+    frameEngineStats.received++
+    putEngineFrame(lane, src, frame)
+    return
+  }
+  const { src, reason } = answer
+  frameEngineStats.refused++
+  frameEngineStats.reasons.push(reason)
+  markPageDecoded(src)
+  const source = { scheme: src.split(':')[0], mediaId: getMediaIdByUrl(src) }
+  log.info('Frame engine left a source to its own decoder', { reason, ...source })
+}

@@ -1,0 +1,99 @@
+import { workerScope } from '@/base/worker-scope'
+import type { EngineAnswer, EngineLaneRequest, EngineRequest } from './decode-messages'
+import { WorkerFrameSource } from './worker-frame-source'
+
+type Plan = Extract<EngineRequest, { type: 'plan' }>
+
+interface Lane {
+  src: string
+  opening: Promise<WorkerFrameSource>
+  times: number[]
+  /** Seconds that the last picture covers: a plan may ask for it again before it has arrived. */
+  lastShown: { start: number; end: number }
+  isRunning: boolean
+}
+
+/** A layer that no plan names loses its decoder. */
+const UNUSED_PLANS = 30
+
+const blobs = new Map<string, Blob>()
+const lanes = new Map<string, Lane & { unusedPlans: number }>()
+let picture: Pick<Plan, 'box' | 'colorSpace'> | null = null
+
+workerScope.addEventListener('message', ({ data }: MessageEvent<EngineRequest>) => {
+  if (data.type === 'register') blobs.set(data.src, data.blob)
+  else followPlan(data)
+})
+
+function followPlan(plan: Plan): void {
+  picture = plan
+  const named = new Set(plan.lanes.map(({ lane }) => lane))
+  for (const [name, lane] of lanes) {
+    if (named.has(name)) continue
+    if (plan.reset) lane.times = []
+    if (++lane.unusedPlans > UNUSED_PLANS) closeLane(name, lane)
+  }
+  for (const request of plan.lanes) {
+    const lane = openLane(request)
+    lane.unusedPlans = 0
+    lane.times = request.times
+    if (plan.reset) lane.lastShown = NOTHING
+    if (!lane.isRunning) void playLane(request.lane, lane)
+  }
+}
+
+const NOTHING = { start: 0, end: 0 }
+
+function openLane({ lane: name, src }: EngineLaneRequest): Lane & { unusedPlans: number } {
+  const known = lanes.get(name)
+  if (known?.src === src) return known
+  if (known) closeLane(name, known)
+  const opening = WorkerFrameSource.open(src, blobs.get(src))
+  const lane = { src, opening, times: [], lastShown: NOTHING, isRunning: false, unusedPlans: 0 }
+  lanes.set(name, lane)
+  return lane
+}
+
+function closeLane(name: string, lane: Lane): void {
+  lane.times = []
+  lanes.delete(name)
+  lane.opening.then(
+    (source) => source.dispose(),
+    () => {},
+  )
+}
+
+/** Decodes the wanted times until none is left; forwards, as backwards each would begin at a key frame. */
+async function playLane(name: string, lane: Lane): Promise<void> {
+  lane.isRunning = true
+  try {
+    const source = await lane.opening
+    while (lane.times.length > 0 && picture) {
+      const seconds = Math.min(...lane.times)
+      lane.times = lane.times.filter((time) => time !== seconds)
+      if (seconds >= lane.lastShown.start && seconds < lane.lastShown.end) continue
+      const options = { ...picture, keepLight: false }
+      const entry = await source.frameAt(seconds, options, () => lanes.get(name) === lane)
+      if (!entry) continue
+      const { start, end, bitmap } = entry
+      lane.lastShown = { start, end }
+      const { width: sourceWidth, height: sourceHeight } = source.source.size
+      const frame = { timestamp: start, duration: end - start, bitmap, sourceWidth, sourceHeight }
+      post({ type: 'frame', lane: name, src: lane.src, ...frame }, [bitmap])
+    }
+  } catch (error) {
+    if (lanes.get(name) !== lane) return
+    closeLane(name, lane)
+    post({
+      type: 'unsupported',
+      src: lane.src,
+      reason: error instanceof Error ? error.message : String(error),
+    })
+  } finally {
+    lane.isRunning = false
+  }
+}
+
+function post(message: EngineAnswer, transfer: Transferable[] = []): void {
+  workerScope.postMessage(message, transfer)
+}

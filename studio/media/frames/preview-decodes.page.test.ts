@@ -1,0 +1,91 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { nearestKeyframeTimeBefore } from '@/base/keyframe-times'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { makeTestVideo, readFrameNumber } from '../media-fixture'
+import {
+  clearActivePreviewTarget,
+  getCachedPredecodedBitmap,
+  isActivePreviewFrameSuperseded,
+  isActivePreviewSourceTarget,
+  isActivePreviewTargetSuperseded,
+  isPreviewFrameDecodeReady,
+  releasePredecodedBitmaps,
+  setActivePreviewTarget,
+  waitForInflightPredecodedBitmap,
+} from './predecoded-frames'
+import {
+  decodeFrameBatch,
+  disposeDecoderPrewarm,
+  requestActiveFrame,
+  requestPreviewDecode,
+  requestPreviewSeek,
+} from './preview-decodes'
+
+const FPS = 10
+const film = await makeTestVideo({ width: 64, height: 36, fps: FPS, frames: 30, format: 'mp4' })
+
+function addressOf(file: Blob): string {
+  const url = URL.createObjectURL(file)
+  ObjectUrlRegistry.register(url, file)
+  return url
+}
+
+const cachedNumber = (src: string, frame: number) => {
+  const bitmap = getCachedPredecodedBitmap(src, frame / FPS, 0.02)
+  return bitmap && readFrameNumber(bitmap)
+}
+
+afterEach(() => {
+  disposeDecoderPrewarm()
+  releasePredecodedBitmaps()
+  clearActivePreviewTarget()
+})
+
+it('decodes what the preview wants, then what may come next', async () => {
+  const src = addressOf(film)
+  setActivePreviewTarget(120, [{ src, times: [1.2] }])
+  expect(isActivePreviewSourceTarget(src, 1.21, 0.02)).toBe(true)
+  expect(isActivePreviewTargetSuperseded(src, 1.5, 0.02)).toBe(true)
+  expect([120, 121].map(isActivePreviewFrameSuperseded)).toEqual([false, true])
+  expect(isPreviewFrameDecodeReady(120)).toBe(false)
+  const seek = requestPreviewSeek({ src, timestamp: 1.2, lookaheadTimestamps: [1.3, 1.4, -1] })
+  const waited = waitForInflightPredecodedBitmap(src, 1.2, 0.02, 0)
+  expect(await seek).toBe(true)
+  expect(readFrameNumber((await waited)!)).toBe(12)
+  expect(isPreviewFrameDecodeReady(120)).toBe(true)
+  await vi.waitFor(() =>
+    expect([12, 13, 14, 15].map((at) => cachedNumber(src, at))).toEqual([12, 13, 14, null]),
+  )
+  await vi.waitFor(() => expect(nearestKeyframeTimeBefore(src, 2.5, 0)).toBe(2))
+})
+
+it('drops requests that a newer one overtook', async () => {
+  const src = addressOf(film)
+  const first = requestActiveFrame({ src, timestamp: 0 })
+  const overtaken = requestActiveFrame({ src, timestamp: 1 })
+  const last = requestActiveFrame({ src, timestamp: 2 })
+  expect(requestActiveFrame({ src, timestamp: 2 })).toBe(last)
+  expect(await overtaken).toBeNull()
+  expect([await first, await last].map((bitmap) => bitmap && readFrameNumber(bitmap))).toEqual([0, 20])
+})
+
+it('decodes rows of times in a smaller size', async () => {
+  const src = addressOf(film)
+  const { signal } = new AbortController()
+  const times = Array.from({ length: 20 }, (_, at) => (29 - at) / FPS)
+  const decoded = await decodeFrameBatch(src, times, { signal, cacheCapacity: 28, maxDimension: 32 })
+  expect(decoded.size).toBe(20)
+  for (const [time, bitmap] of decoded) {
+    expect([bitmap.width, bitmap.height]).toEqual([32, 18])
+    expect(readFrameNumber(bitmap)).toBe(Math.round(time * FPS))
+  }
+  expect((await decodeFrameBatch(src, times, { signal })).size).toBe(0)
+  const other = addressOf(film)
+  await expect(decodeFrameBatch(other, times, { signal: AbortSignal.abort('gone') })).rejects.toBe('gone')
+})
+
+it('answers for files that cannot be decoded', async () => {
+  const src = addressOf(new Blob(['no film']))
+  expect(await requestPreviewDecode(src, 0)).toBe(false)
+  expect(await requestPreviewSeek({ src, timestamp: 0 })).toBe(false)
+})

@@ -1,0 +1,291 @@
+import { nearestKeyframeTimeBefore, registerKeyframeTimes } from '@/base/keyframe-times'
+import { createLogger } from '@/base/logger'
+import type { TimelineItem } from '@/document/records'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import { getMediaIdByUrl } from '@/storage/library/media-urls'
+import { updateMedia } from '@/storage/workspace/media-records'
+import type { PrewarmEntry } from '../records'
+import type { DecodedEntry, PrewarmAnswer } from './decode-messages'
+import {
+  getCachedPredecodedBitmap,
+  hasDecodedFrame,
+  SAME_FRAME_SECONDS,
+  storePredecodedFrame,
+  trackInflightDecode,
+} from './predecoded-frames'
+import { PrewarmWorker } from './prewarm-worker'
+import { clipDecoderPrewarmEntries } from './source-times'
+
+type ActiveFrameRequest = PrewarmEntry & { lookaheadTimestamps?: readonly number[] }
+
+interface ActiveRequest extends ActiveFrameRequest {
+  workingColorSpace: PredefinedColorSpace
+  done: Promise<ImageBitmap | null>
+  resolve(bitmap: ImageBitmap | null): void
+}
+
+/** Beside the worker for what the preview wants right now. */
+const POOL_SIZE = 2
+const MAX_LOOKAHEAD = 3
+const MAX_QUEUED_SOURCES = 8
+const IDLE_MS = 30_000
+
+const log = createLogger('PreviewDecodes')
+
+const activeWorker = new PrewarmWorker(takeNews)
+const pool = Array.from({ length: POOL_SIZE }, () => new PrewarmWorker(takeNews))
+
+/** At most one of each source waits, and one is being decoded. */
+const queuedBySource = new Map<string, ActiveRequest>()
+const runningBySource = new Map<string, ActiveRequest>()
+const inflightByFrame = new Map<string, Promise<ImageBitmap | null>>()
+const knownSources = new Set<string>()
+
+let keepLight = false
+let idleTimer: ReturnType<typeof setTimeout> | undefined
+
+/** What the service did, for diagnostics. */
+export const previewDecodeStats = {
+  activeRequests: 0,
+  activeCacheHits: 0,
+  inflightReuses: 0,
+  activeSupersededRequests: 0,
+  activeExtractorCount: 0,
+  activeExtractorPeak: 0,
+  activeLastInitMs: 0,
+  activeLastDecodeMs: 0,
+}
+
+/** The frame that the preview wants now, then at most 3 more. False: failed, or a newer request overtook it. */
+export async function requestPreviewSeek(request: ActiveFrameRequest): Promise<boolean> {
+  return (await requestActiveFrame(request)) !== null
+}
+
+/** One plain frame. */
+export async function requestPreviewDecode(
+  src: string,
+  seconds: number,
+  options: { workingColorSpace?: PredefinedColorSpace } = {},
+): Promise<boolean> {
+  return (await decodeOne(src, seconds, options.workingColorSpace ?? 'srgb')) !== null
+}
+
+/** As `requestPreviewSeek`; the picture stays the cache's. */
+export function requestActiveFrame(request: ActiveFrameRequest): Promise<ImageBitmap | null> {
+  const { src, timestamp, workingColorSpace = 'srgb' } = request
+  previewDecodeStats.activeRequests++
+  const cached = getCachedPredecodedBitmap(src, timestamp, SAME_FRAME_SECONDS, workingColorSpace)
+  if (cached) {
+    previewDecodeStats.activeCacheHits++
+    lookAhead(request)
+    return Promise.resolve(cached)
+  }
+  const queued = queuedBySource.get(src)
+  const same = [runningBySource.get(src), queued].find(
+    (other) =>
+      other?.workingColorSpace === workingColorSpace &&
+      Math.abs(other.timestamp - timestamp) <= SAME_FRAME_SECONDS,
+  )
+  if (same) {
+    previewDecodeStats.inflightReuses++
+    return same.done
+  }
+  if (queued) supersede(queued)
+  let resolve: ActiveRequest['resolve'] = () => {}
+  const done = new Promise<ImageBitmap | null>((settle) => {
+    resolve = settle
+  })
+  queuedBySource.set(src, { ...request, workingColorSpace, done, resolve })
+  const [oldest] = queuedBySource.values()
+  if (queuedBySource.size > MAX_QUEUED_SOURCES) supersede(oldest!)
+  startQueued()
+  return done
+}
+
+/** Keeps light above white, for half-float canvases. */
+export function setPrewarmHdrLight(on: boolean): void {
+  keepLight = on
+}
+
+/** Into the frame cache, which owns the pictures. */
+export async function decodeFrameBatch(
+  src: string,
+  seconds: readonly number[],
+  options: {
+    signal: AbortSignal
+    cacheCapacity?: number
+    maxDimension?: number
+    workingColorSpace?: PredefinedColorSpace
+  },
+): Promise<Map<number, ImageBitmap>> {
+  const { signal, cacheCapacity = 0, maxDimension, workingColorSpace: colorSpace = 'srgb' } = options
+  const missing = seconds.filter(
+    (time) => !getCachedPredecodedBitmap(src, time, SAME_FRAME_SECONDS, colorSpace),
+  )
+  const timestamps = missing.toSorted((a, b) => a - b)
+  const picture = { colorSpace, keepLight, ...(maxDimension && { maxDimension }) }
+  meetSource(src)
+  const entries =
+    timestamps.length === 0
+      ? []
+      : await idlestWorker().decode({ type: 'batch_preseek', src, timestamps, picture }, signal)
+  const capacity = Math.max(cacheCapacity, entries.length)
+  const decoded = entries.map((entry) => [entry.timestamp, store(src, entry, colorSpace, capacity)] as const)
+  stopWhenIdle()
+  signal.throwIfAborted()
+  return new Map(decoded)
+}
+
+/** Starts decoders where they will be needed. */
+export function submitDecoderPrewarm(entries: readonly PrewarmEntry[]): void {
+  for (const { src, timestamp, workingColorSpace = 'srgb' } of entries) {
+    void decodeOne(src, timestamp, workingColorSpace)
+  }
+}
+
+/** The first frames of both clips under their transition are there. */
+export function areTransitionClipsPrepared(
+  left: TimelineItem,
+  right: TimelineItem,
+  window: { transitionStart: number; transitionEnd: number },
+  fps: number,
+): boolean {
+  const entries = clipDecoderPrewarmEntries([left, right], window.transitionStart, fps)
+  return entries.every(({ src, timestamp }) => hasDecodedFrame(src, timestamp))
+}
+
+/** Ends the workers; new requests start them again. */
+export function disposeDecoderPrewarm(): void {
+  clearTimeout(idleTimer)
+  for (const request of queuedBySource.values()) request.resolve(null)
+  queuedBySource.clear()
+  for (const worker of [activeWorker, ...pool]) worker.terminate()
+  knownSources.clear()
+}
+
+function supersede(request: ActiveRequest): void {
+  previewDecodeStats.activeSupersededRequests++
+  queuedBySource.delete(request.src)
+  request.resolve(null)
+}
+
+function startQueued(): void {
+  for (const [src, request] of queuedBySource) {
+    if (runningBySource.has(src)) continue
+    queuedBySource.delete(src)
+    runningBySource.set(src, request)
+    void runActive(request)
+  }
+}
+
+async function runActive(request: ActiveRequest): Promise<void> {
+  const { src, timestamp, workingColorSpace } = request
+  const bitmap = await decodeWith(activeWorker, src, timestamp, workingColorSpace)
+  runningBySource.delete(src)
+  request.resolve(bitmap)
+  startQueued()
+  // The preview may have gone elsewhere meanwhile.
+  if (bitmap && !queuedBySource.has(src) && !runningBySource.has(src)) lookAhead(request)
+}
+
+function lookAhead({
+  src,
+  timestamp,
+  workingColorSpace = 'srgb',
+  lookaheadTimestamps = [],
+}: ActiveFrameRequest) {
+  const times = lookaheadTimestamps.filter(
+    (time) => Number.isFinite(time) && time >= 0 && Math.abs(time - timestamp) > SAME_FRAME_SECONDS,
+  )
+  for (const time of [...new Set(times)].slice(0, MAX_LOOKAHEAD)) void decodeOne(src, time, workingColorSpace)
+}
+
+/** Callers that want the same frame share its decode. */
+function decodeOne(
+  src: string,
+  timestamp: number,
+  colorSpace: PredefinedColorSpace,
+): Promise<ImageBitmap | null> {
+  const cached = getCachedPredecodedBitmap(src, timestamp, SAME_FRAME_SECONDS, colorSpace)
+  if (cached) return Promise.resolve(cached)
+  const key = `${Math.round(timestamp / SAME_FRAME_SECONDS)}:${colorSpace}:${src}`
+  const running = inflightByFrame.get(key)
+  if (running) return running
+  const decoding = decodeWith(idlestWorker(), src, timestamp, colorSpace)
+  inflightByFrame.set(key, decoding)
+  return decoding.finally(() => inflightByFrame.delete(key))
+}
+
+function decodeWith(
+  worker: PrewarmWorker,
+  src: string,
+  timestamp: number,
+  colorSpace: PredefinedColorSpace,
+): Promise<ImageBitmap | null> {
+  clearTimeout(idleTimer)
+  meetSource(src)
+  const decode = async () => {
+    const [entry] = await worker.decode({
+      type: 'preseek',
+      src,
+      timestamp,
+      picture: { colorSpace, keepLight },
+    })
+    stopWhenIdle()
+    return entry ? store(src, entry, colorSpace) : null
+  }
+  return trackInflightDecode(src, timestamp, decode())
+}
+
+function store(
+  src: string,
+  entry: DecodedEntry,
+  colorSpace: PredefinedColorSpace,
+  capacity?: number,
+): ImageBitmap {
+  storePredecodedFrame(src, { ...entry, colorSpace }, capacity)
+  return entry.bitmap
+}
+
+function idlestWorker(): PrewarmWorker {
+  return pool.reduce((idlest, worker) => (worker.inflightCount < idlest.inflightCount ? worker : idlest))
+}
+
+/** Decoders begin at key frames: their times come from the media record, else from the file. */
+function meetSource(src: string): void {
+  if (knownSources.has(src)) return
+  knownSources.add(src)
+  if (nearestKeyframeTimeBefore(src, Number.POSITIVE_INFINITY) !== null) return
+  const times = getMediaMetadataById(getMediaIdByUrl(src))?.keyframeTimestamps
+  if (times) registerKeyframeTimes(src, times)
+  else idlestWorker().extractKeyframes(src)
+}
+
+function takeNews(answer: PrewarmAnswer): void {
+  if (answer.type === 'keyframes_extracted') {
+    const { src, keyframeTimestamps } = answer
+    if (keyframeTimestamps.length === 0) return
+    registerKeyframeTimes(src, keyframeTimestamps)
+    const mediaId = getMediaIdByUrl(src)
+    if (!mediaId) return
+    updateMedia(mediaId, { keyframeTimestamps }).catch((error: unknown) => {
+      log.warn('Could not save the key frame times', { mediaId }, error)
+    })
+  } else if (answer.type === 'debug') {
+    const stats = previewDecodeStats
+    if (answer.step === 'active_extractors') {
+      stats.activeExtractorCount = answer.count
+      stats.activeExtractorPeak = Math.max(stats.activeExtractorPeak, answer.count)
+    } else if (answer.step === 'active_init_complete') stats.activeLastInitMs = answer.ms
+    else stats.activeLastDecodeMs = answer.ms
+  }
+}
+
+/** Decoders hold memory of the graphics card. */
+function stopWhenIdle(): void {
+  clearTimeout(idleTimer)
+  idleTimer = setTimeout(() => {
+    const workers = [activeWorker, ...pool]
+    if (workers.every(({ inflightCount }) => inflightCount === 0)) disposeDecoderPrewarm()
+  }, IDLE_MS)
+}

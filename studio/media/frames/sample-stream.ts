@@ -1,0 +1,102 @@
+import type { VideoSample } from 'mediabunny'
+import { nearestKeyframeTimeBefore } from '@/base/keyframe-times'
+import type { IsWanted } from '../records'
+import type { VideoSource } from './video-source'
+
+/** Containers round times, to whole milliseconds at worst. */
+export const TIMESTAMP_SLACK = 0.001
+/** Beyond this, decoding from the next key frame is quicker than going on. */
+const FORWARD_JUMP_SECONDS = 3
+/** A first picture that comes at most this late stands for the moment. */
+const LATE_START_SECONDS = 0.05
+
+/**
+ * The pictures of one source in a row, so that times that follow each other cost one decode each. It owns its samples.
+ * One call at a time.
+ */
+export class SampleStream {
+  private samples: AsyncGenerator<VideoSample, void, unknown> | null = null
+  private current: VideoSample | null = null
+  private next: VideoSample | null = null
+  private hasEnded = false
+
+  constructor(
+    private readonly source: VideoSource,
+    /** Whose key frame times are asked for. */
+    private readonly src: string,
+    private readonly count: (event: 'samplesRead' | 'restarts') => void = () => {},
+  ) {}
+
+  /** The picture on screen at that time; null before the first one, or once nobody wants it. */
+  async advanceTo(seconds: number, isWanted: IsWanted): Promise<VideoSample | null> {
+    if (!isWanted()) return null
+    if (!this.samples || this.mustRestart(seconds)) this.restart(seconds)
+    while (isWanted()) {
+      const next = await this.peek()
+      const isDue = next && next.timestamp <= seconds + TIMESTAMP_SLACK
+      const standsIn = next && !this.current && next.timestamp <= seconds + LATE_START_SECONDS
+      if (!isDue && !standsIn) return this.current
+      this.current?.close()
+      this.current = next
+      this.next = null
+      if (!isDue) return next
+    }
+    return null
+  }
+
+  /** When the next picture takes over; the last one stays. */
+  get currentEnd(): number {
+    if (this.next) return this.next.timestamp
+    if (this.hasEnded || !this.current) return Number.POSITIVE_INFINITY
+    return this.current.timestamp + this.current.duration
+  }
+
+  restart(seconds: number): void {
+    this.close()
+    this.count('restarts')
+    this.samples = this.source.sink.samples(seconds)
+    this.hasEnded = false
+  }
+
+  close(): void {
+    this.samples?.return().catch(() => {})
+    this.samples = null
+    this.current?.close()
+    this.next?.close()
+    this.current = null
+    this.next = null
+  }
+
+  private mustRestart(seconds: number): boolean {
+    const position = this.current ?? this.next
+    if (!position) return true
+    if (position.timestamp > seconds + TIMESTAMP_SLACK) return this.current !== null
+    const reached = (this.next ?? position).timestamp
+    if (this.hasEnded || seconds - reached <= FORWARD_JUMP_SECONDS) return false
+    const keyframe = nearestKeyframeTimeBefore(this.src, seconds, 0)
+    return keyframe === null || keyframe > reached
+  }
+
+  private async peek(): Promise<VideoSample | null> {
+    const { samples } = this
+    if (this.next || !samples || this.hasEnded) return this.next
+    const { value } = await samples.next().catch((error: unknown) => {
+      if (this.samples === samples) this.close()
+      throw error
+    })
+    if (this.samples !== samples) {
+      value?.close()
+      return null
+    }
+    if (value) this.count('samplesRead')
+    this.hasEnded = !value
+    this.next = value ?? null
+    return this.next
+  }
+}
+
+/** A picture shows from its time to the end of its duration. */
+export function coversTime(sample: VideoSample, seconds: number): boolean {
+  const { timestamp, duration } = sample
+  return timestamp <= seconds + TIMESTAMP_SLACK && seconds < timestamp + duration + TIMESTAMP_SLACK
+}

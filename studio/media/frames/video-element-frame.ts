@@ -1,0 +1,44 @@
+import { createLogger } from '@/base/logger'
+import { drawPicture, type LayerDraw, leavePending } from './layer-draw'
+import { settledWithin } from './video-readiness'
+
+/** The last picture is still there shortly before the end. */
+const END_MARGIN_SECONDS = 0.01
+const RESEEK_SECONDS = { preview: 0.05, export: 0.034 }
+const SEEK_WAIT_MS = 150
+const PICTURE_WAIT_MS = 300
+const HAVE_CURRENT_DATA = 2
+
+const log = createLogger('VideoElementFrame')
+
+/** The last way to a picture; only an export waits for it. */
+export async function drawFromVideoElement(layer: LayerDraw): Promise<boolean> {
+  const { render, itemId, frame } = layer
+  const video = render.videoElements.get(itemId)
+  if (!video) {
+    log.warn('Video element not found', { itemId, frame })
+    return leavePending(layer)
+  }
+  const end = Number.isFinite(video.duration) ? video.duration - END_MARGIN_SECONDS : Number.POSITIVE_INFINITY
+  const seconds = Math.max(0, Math.min(layer.seconds, end))
+  const waits = render.renderMode !== 'preview'
+  if (Math.abs(video.currentTime - seconds) > RESEEK_SECONDS[render.renderMode]) {
+    video.currentTime = seconds
+    if (waits) await eventWithin(video, ['seeked'], SEEK_WAIT_MS)
+  }
+  if (waits && video.readyState < HAVE_CURRENT_DATA) {
+    await eventWithin(video, ['canplay', 'loadeddata'], PICTURE_WAIT_MS)
+  }
+  if (video.readyState < HAVE_CURRENT_DATA) return leavePending(layer)
+  return drawPicture(layer, video)
+}
+
+async function eventWithin(video: HTMLVideoElement, names: readonly string[], ms: number): Promise<void> {
+  const listening = new AbortController()
+  const { signal } = listening
+  const event = new Promise<void>((resolve) => {
+    for (const name of names) video.addEventListener(name, () => resolve(), { signal })
+  })
+  await settledWithin(event, ms)
+  listening.abort()
+}

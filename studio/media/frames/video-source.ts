@@ -1,0 +1,89 @@
+import {
+  ALL_FORMATS,
+  Input,
+  type InputVideoTrack,
+  type Source,
+  VideoSampleSink,
+  type VideoSinkDecoderOptions,
+} from 'mediabunny'
+import type { Size } from '@/base/geometry'
+import { hdrSourceColorOf } from '@/effects/hdr-source'
+import type { HdrSourceColor } from '@/effects/records'
+import { mediaSourceOfUrl } from '../workers/media-source'
+
+/** An open video file; times are seconds. */
+export interface VideoSource {
+  input: Input
+  track: InputVideoTrack
+  sink: VideoSampleSink
+  duration: number
+  /** Some cameras begin late; until then the first picture stands. */
+  firstTimestamp: number
+  /** As it is shown. */
+  size: Size
+  canBeTransparent: boolean
+  hdr: HdrSourceColor | null
+}
+
+/** Its message is a sentence for the person. */
+export class UndecodableVideoError extends Error {
+  override name = 'UndecodableVideoError'
+}
+
+const sharedSources = new Map<string, { opening: Promise<VideoSource>; users: number }>()
+
+/** As `openVideoSource`; the decoders of one address share its file, which ends with the last of them. */
+export async function shareVideoSource(src: string): Promise<{ source: VideoSource; release(): void }> {
+  const shared = sharedSources.get(src) ?? { opening: openVideoSource(mediaSourceOfUrl(src)), users: 0 }
+  sharedSources.set(src, shared)
+  shared.users++
+  const leave = () => {
+    if (--shared.users === 0 && sharedSources.get(src) === shared) sharedSources.delete(src)
+    return shared.users === 0
+  }
+  try {
+    const source = await shared.opening
+    return { source, release: () => leave() && source.input.dispose() }
+  } catch (error) {
+    leave()
+    throw error
+  }
+}
+
+/** Rejects when the file has no picture that this browser decodes. */
+export async function openVideoSource(source: Source): Promise<VideoSource> {
+  const input = new Input({ source, formats: ALL_FORMATS })
+  try {
+    const track = await input.getPrimaryVideoTrack()
+    if (!track) throw new UndecodableVideoError('No video track found')
+    if (!(await track.canDecode())) {
+      throw new UndecodableVideoError(
+        `This browser cannot decode ${(await track.getCodec()) ?? 'this'} video`,
+      )
+    }
+    const [duration, firstTimestamp, width, height, colorSpace] = await Promise.all([
+      input.computeDuration(),
+      track.getFirstTimestamp(),
+      track.getDisplayWidth(),
+      track.getDisplayHeight(),
+      track.getColorSpace(),
+    ])
+    return {
+      ...{ input, track, duration, firstTimestamp },
+      sink: new VideoSampleSink(track, await decoderOptionsOf(track)),
+      size: { width, height },
+      canBeTransparent: await track.canBeTransparent().catch(() => false),
+      hdr: hdrSourceColorOf(colorSpace),
+    }
+  } catch (error) {
+    input.dispose()
+    throw error
+  }
+}
+
+/** Hardware decoders read full-range VP9 as if it were limited. */
+async function decoderOptionsOf(track: InputVideoTrack): Promise<VideoSinkDecoderOptions> {
+  if ((await track.getCodec()) !== 'vp9') return {}
+  const config = await track.getDecoderConfig()
+  return config?.colorSpace?.fullRange ? { hardwareAcceleration: 'prefer-software' } : {}
+}

@@ -1,0 +1,113 @@
+import type { VideoSample } from 'mediabunny'
+import type { CanvasSettings2D } from '@/base/canvas-pool'
+import type { Size } from '@/base/geometry'
+import type { IsWanted } from '../records'
+import { mediaSourceOfWorker } from '../workers/media-source'
+import type { DecodedEntry } from './decode-messages'
+import { drawSample } from './draw-sample'
+import { SampleStream, TIMESTAMP_SLACK } from './sample-stream'
+import { openVideoSource, type VideoSource } from './video-source'
+
+interface PictureOptions {
+  colorSpace: PredefinedColorSpace
+  keepLight: boolean
+  /** The picture fits inside; it is never enlarged. */
+  box: Size
+}
+
+/** Decodes pictures of one file in a worker, one request after the other. */
+export class WorkerFrameSource {
+  private readonly stream: SampleStream
+  private context: OffscreenCanvasRenderingContext2D | null = null
+  private lastCall: Promise<unknown> = Promise.resolve()
+
+  private constructor(
+    readonly source: VideoSource,
+    src: string,
+  ) {
+    this.stream = new SampleStream(source, src)
+  }
+
+  static async open(src: string, blob?: Blob): Promise<WorkerFrameSource> {
+    const options = blob && { fallbackBlob: blob }
+    return new WorkerFrameSource(await openVideoSource(mediaSourceOfWorker(src, options)), src)
+  }
+
+  /** The picture on screen at a moment; null when nobody wants it any more. */
+  frameAt(timestamp: number, options: PictureOptions, isWanted: IsWanted): Promise<DecodedEntry | null> {
+    return this.inTurn(async () => {
+      const sample = await this.stream.advanceTo(this.clamp(timestamp), isWanted)
+      if (!sample) return null
+      const bitmap = this.toBitmap(sample, options)
+      return { timestamp, start: sample.timestamp, end: this.stream.currentEnd, bitmap }
+    })
+  }
+
+  /** Hands out the pictures of a row of ascending times as they come. */
+  framesAt(
+    timestamps: readonly number[],
+    options: PictureOptions,
+    isWanted: IsWanted,
+    take: (entry: DecodedEntry) => void,
+  ): Promise<void> {
+    return this.inTurn(async () => {
+      if (!isWanted()) return
+      const times = timestamps.map((time) => this.clamp(time) + TIMESTAMP_SLACK)
+      let index = 0
+      for await (const sample of this.source.sink.samplesAtTimestamps(times)) {
+        const timestamp = timestamps[index++]!
+        if (!sample) continue
+        try {
+          if (!isWanted()) return
+          const { timestamp: start, duration } = sample
+          take({ timestamp, start, end: start + duration, bitmap: this.toBitmap(sample, options) })
+        } finally {
+          sample.close()
+        }
+      }
+    })
+  }
+
+  dispose(): void {
+    this.stream.close()
+    this.source.input.dispose()
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const result = this.lastCall.then(work)
+    this.lastCall = result.catch(() => {})
+    return result
+  }
+
+  private clamp(seconds: number): number {
+    return Math.max(this.source.firstTimestamp, Math.min(seconds, this.source.duration - TIMESTAMP_SLACK))
+  }
+
+  private toBitmap(sample: VideoSample, { colorSpace, keepLight, box }: PictureOptions): ImageBitmap {
+    const { displayWidth, displayHeight } = sample
+    const scale = Math.min(1, box.width / displayWidth, box.height / displayHeight)
+    const [width, height] = [displayWidth, displayHeight].map((side) => Math.max(1, Math.round(side * scale)))
+    const context = this.contextFor(colorSpace, keepLight)
+    const { canvas } = context
+    if (canvas.width !== width || canvas.height !== height) {
+      canvas.width = width!
+      canvas.height = height!
+    }
+    const rect = { x: 0, y: 0, width: width!, height: height! }
+    drawSample(context, sample, rect, { hdr: this.source.hdr, colorSpace, keepLight })
+    return canvas.transferToImageBitmap()
+  }
+
+  private contextFor(
+    colorSpace: PredefinedColorSpace,
+    keepLight: boolean,
+  ): OffscreenCanvasRenderingContext2D {
+    const colorType = keepLight ? 'float16' : 'unorm8'
+    const known = this.context as (CanvasRenderingContext2D & OffscreenCanvasRenderingContext2D) | null
+    const current: CanvasSettings2D | undefined = known?.getContextAttributes()
+    if (known && current?.colorSpace === colorSpace && current.colorType === colorType) return known
+    const settings: CanvasSettings2D = { colorSpace, colorType }
+    this.context = new OffscreenCanvas(1, 1).getContext('2d', settings)!
+    return this.context
+  }
+}

@@ -1,0 +1,50 @@
+import type { Canvas2D, PooledCanvas } from '@/base/canvas-pool'
+import { formatHexColor } from '@/base/color'
+import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
+import type { LayerResult, RenderContext } from '../records'
+import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+
+/** The same without a GPU; layers that need nothing but their own pixels may be drawn straight onto `context`. */
+export class CanvasComposition implements LayerComposition {
+  private readonly pooled: PooledCanvas
+
+  constructor(private readonly rctx: RenderContext) {
+    const { width, height } = rctx.canvasSettings
+    this.pooled = rctx.canvasPool.acquire({ width, height })
+  }
+
+  get context(): OffscreenCanvasRenderingContext2D {
+    return this.pooled.ctx
+  }
+
+  fill([red, green, blue, alpha]: RgbaUnit): void {
+    const { canvas, ctx } = this.pooled
+    ctx.fillStyle = formatHexColor([red, green, blue, alpha])
+    ctx.fillRect(0, 0, canvas.width, canvas.height)
+  }
+
+  add(result: LayerResult): void {
+    const { source, cut, glow, blendMode = 'normal' } = result
+    if (source && cut) {
+      this.draw(cut, 'destination-out')
+      this.draw(source, 'lighter')
+    } else if (source) this.draw(source, canvasBlendOperation(blendMode))
+    if (glow) this.draw(glow, 'lighter')
+    releaseLayerResult(result, this.rctx)
+  }
+
+  drawOnto(target: Canvas2D): void {
+    target.drawImage(this.pooled.canvas, 0, 0)
+  }
+
+  release(): void {
+    this.rctx.canvasPool.release(this.pooled.canvas)
+  }
+
+  private draw(picture: OffscreenCanvas, operation: GlobalCompositeOperation): void {
+    const { ctx } = this.pooled
+    ctx.globalCompositeOperation = operation
+    ctx.drawImage(picture, 0, 0)
+    ctx.globalCompositeOperation = 'source-over'
+  }
+}

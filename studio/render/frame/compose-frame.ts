@@ -1,0 +1,112 @@
+import type { Canvas2D } from '@/base/canvas-pool'
+import { createLogger } from '@/base/logger'
+import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
+import type { LayerResult, LayerStack } from '../records'
+import { CanvasComposition } from './canvas-composition'
+import { EncodedComposition } from './encoded-composition'
+import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+import { drawPlainLayer, isPlainLayer, type LayerTask, readsPictureBelow, renderTask } from './layer-tasks'
+import { LinearComposition } from './linear-composition'
+import { renderInOrder } from './ordered-renders'
+import { transitionSideBlends } from './transition-sides'
+
+/** Layers on their way while an earlier one still waits for its picture. */
+const LOOK_AHEAD = 3
+
+const log = createLogger('FrameComposition')
+
+export interface FrameToCompose {
+  stack: LayerStack
+  /** The bottom one first. */
+  tasks: readonly LayerTask[]
+  background?: RgbaUnit
+}
+
+/** What the GPU refused, as opposed to a layer that can't be drawn. */
+class CompositionError extends Error {}
+
+/**
+ * Draws a stack in place of what a canvas of its size holds: on the GPU where colours mix in light or a layer has a
+ * blend mode that canvases lack. The caller releases the composition.
+ */
+export async function composeFrameLayers(frame: FrameToCompose, target: Canvas2D): Promise<LayerComposition> {
+  try {
+    return await compose(frame, await openComposition(frame), target)
+  } catch (error) {
+    if (!(error instanceof CompositionError)) throw error
+    log.warn('GPU compositor failed - using Canvas2D blend fallback', error.cause)
+    return compose(frame, new CanvasComposition(frame.stack.rctx), target)
+  }
+}
+
+async function compose(
+  { stack, tasks, background }: FrameToCompose,
+  composition: LayerComposition,
+  target: Canvas2D,
+): Promise<LayerComposition> {
+  const { rctx } = stack
+  const onGpu = <Result>(step: () => Result): Result => {
+    try {
+      return step()
+    } catch (cause) {
+      if (composition instanceof CanvasComposition) throw cause
+      throw new CompositionError('The layers could not be composed on the GPU', { cause })
+    }
+  }
+  const add = (result: LayerResult | null) => {
+    if (result) onGpu(() => composition.add(result))
+  }
+  try {
+    if (background) onGpu(() => composition.fill(background))
+    await renderInOrder<LayerTask, LayerResult | null>(tasks, LOOK_AHEAD, {
+      isDirect: (task) =>
+        readsPictureBelow(task) || (composition instanceof CanvasComposition && isPlainLayer(task, stack)),
+      async drawDirect(task) {
+        if (!readsPictureBelow(task) && composition instanceof CanvasComposition) {
+          await drawPlainLayer(composition.context, task, stack)
+          return
+        }
+        const below = rctx.canvasPool.acquire(rctx.canvasSettings)
+        try {
+          onGpu(() => composition.drawOnto(below.ctx))
+          add(await renderTask(task, { ...stack, rctx: { ...rctx, graphicBackground: below.canvas } }))
+        } finally {
+          rctx.canvasPool.release(below.canvas)
+        }
+      },
+      renderIsolated: (task) => renderTask(task, stack),
+      composite: (_, result) => add(result),
+      discard: (result) => result && releaseLayerResult(result, rctx),
+    })
+    onGpu(() => {
+      target.clearRect(0, 0, rctx.canvasSettings.width, rctx.canvasSettings.height)
+      composition.drawOnto(target)
+    })
+    return composition
+  } catch (error) {
+    composition.release()
+    throw error
+  }
+}
+
+async function openComposition({ stack, tasks }: FrameToCompose): Promise<LayerComposition> {
+  const { rctx, frame } = stack
+  const { colorBlending, width, height } = rctx.canvasSettings
+  const isLinear = colorBlending === 'linear'
+  const needsGpu = isLinear || tasks.some((task) => blendsUnlikeCanvases(task, stack))
+  const effects = needsGpu ? await rctx.effectsPipeline() : null
+  const largest = effects?.getDevice().limits.maxTextureDimension2D ?? 0
+  if (Math.max(width, height) > largest) return new CanvasComposition(rctx)
+  const { gpu } = rctx
+  if (isLinear && gpu.ensureLinear() && gpu.linear) return new LinearComposition(gpu.linear, rctx, frame)
+  if (!isLinear && gpu.ensureCompositor() && gpu.compositor) {
+    return new EncodedComposition(gpu.compositor, rctx, frame)
+  }
+  return new CanvasComposition(rctx)
+}
+
+function blendsUnlikeCanvases(task: LayerTask, stack: LayerStack): boolean {
+  if (task.type === 'transition') return transitionSideBlends(task.transition, stack) !== null
+  if (task.type === 'knockout' || task.blendMode === 'normal') return false
+  return canvasBlendOperation(task.blendMode) !== task.blendMode
+}

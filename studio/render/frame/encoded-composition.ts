@@ -1,0 +1,97 @@
+import type { Canvas2D } from '@/base/canvas-pool'
+import type { BlendMode } from '@/document/records'
+import {
+  type CompositeLayer,
+  type CompositorPipeline,
+  compositorLayerDefaults,
+} from '@/gpu/compositing/layer-compositor'
+import { copySourceToTexture } from '@/gpu/source-upload'
+import type { LayerResult, RenderContext } from '../records'
+import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+
+/** Layers mix in the encoding of the canvas, with all blend modes; for projects that blend in `srgb`. */
+export class EncodedComposition implements LayerComposition {
+  private readonly layers: CompositeLayer[] = []
+  /** The textures of the layers, which are read when the stack is drawn. */
+  private readonly held: LayerResult[] = []
+
+  constructor(
+    private readonly compositor: CompositorPipeline,
+    private readonly rctx: RenderContext,
+    private readonly frame: number,
+  ) {}
+
+  fill(color: RgbaUnit): void {
+    const device = this.compositor.getDevice()
+    const texture = this.takeTexture()
+    const view = texture.createView()
+    const encoder = device.createCommandEncoder({ label: 'composite-background' })
+    encoder
+      .beginRenderPass({
+        colorAttachments: [{ view, clearValue: [...color], loadOp: 'clear', storeOp: 'store' }],
+      })
+      .end()
+    device.queue.submit([encoder.finish()])
+    this.addLayer({ textureView: view })
+  }
+
+  add(result: LayerResult): void {
+    const { source, gpuTexture, sides, glow, blendMode } = result
+    this.held.push({ ...result, poolCanvases: [] })
+    try {
+      if (sides) this.addLayer({ sides })
+      else if (gpuTexture) this.addLayer({ textureView: gpuTexture.createView() }, blendMode)
+      else if (source) this.addLayer({ textureView: this.upload(source) }, blendMode)
+      if (glow) this.addLayer({ textureView: this.upload(glow) }, 'linear-dodge')
+    } finally {
+      for (const canvas of result.poolCanvases) this.rctx.canvasPool.release(canvas)
+    }
+  }
+
+  drawOnto(target: Canvas2D): void {
+    const { width, height, colorSpace } = this.rctx.canvasSettings
+    if (this.layers.length === 0) return
+    const output = this.rctx.gpu.ensureCompositeOutput(width, height, colorSpace)
+    if (!output || !this.compositor.compositeToCanvas(this.layers, width, height, output.ctx)) {
+      throw new Error('The frame has no canvas on the GPU')
+    }
+    target.drawImage(output.canvas, 0, 0)
+  }
+
+  release(): void {
+    for (const result of this.held.splice(0)) releaseLayerResult(result, this.rctx)
+    this.layers.length = 0
+  }
+
+  private addLayer(
+    picture: Pick<CompositeLayer, 'textureView' | 'sides'>,
+    blendMode: BlendMode = 'normal',
+  ): void {
+    const { width, height } = this.rctx.canvasSettings
+    const aspect = width / height
+    const params = {
+      ...compositorLayerDefaults,
+      blendMode,
+      frame: this.frame,
+      sourceAspect: aspect,
+      outputAspect: aspect,
+    }
+    const maskView = this.rctx.gpu.maskManager?.getFallbackView()
+    if (!maskView) throw new Error('The layer compositor has been dropped')
+    this.layers.push({ ...picture, params, maskView })
+  }
+
+  private upload(source: OffscreenCanvas): GPUTextureView {
+    const texture = this.takeTexture()
+    const { colorSpace } = this.rctx.canvasSettings
+    copySourceToTexture(this.compositor.getDevice(), source, texture, { colorSpace })
+    return texture.createView()
+  }
+
+  private takeTexture(): GPUTexture {
+    const { width, height } = this.rctx.canvasSettings
+    const gpuTexture = this.rctx.gpu.ensureTexturePool().acquire(width, height)
+    this.held.push({ gpuTexture, poolCanvases: [] })
+    return gpuTexture
+  }
+}

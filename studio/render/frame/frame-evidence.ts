@@ -1,0 +1,81 @@
+import { createRenderCanvasContext } from '@/base/canvas-pool'
+import type { Composition, TimelineItem } from '@/document/records'
+import { textDefaults } from '@/document/values/text-spans'
+import type { ExportComposition } from '@/media/records'
+import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
+import { fontFallbackFamilies } from '@/text/fonts/fallbacks'
+import { waitForFontsByWidth } from '@/text/fonts/loading'
+import { createCompositionRenderer } from './orchestrator'
+
+type CompositionsById = ReadonlyMap<string, Composition>
+
+export interface FrameEvidenceRenderer {
+  /** The next frame is drawn on the same canvas. */
+  frame(timelineFrame: number): Promise<OffscreenCanvas>
+  dispose(): void
+}
+
+/** Stills as an export draws them, whatever the preview shows meanwhile. */
+export async function createFrameEvidenceRenderer(
+  document: ExportComposition,
+  compositionById: CompositionsById,
+  { longEdge, strictMedia }: { longEdge?: number; strictMedia?: boolean },
+  signal: AbortSignal,
+): Promise<FrameEvidenceRenderer> {
+  signal.throwIfAborted()
+  const composition = { ...document, compositionById }
+  const { width, height, colorSpace } = composition
+  const scale = longEdge === undefined ? 1 : Math.min(1, longEdge / Math.max(width, height))
+  const canvas = new OffscreenCanvas(
+    Math.max(1, Math.round(width * scale)),
+    Math.max(1, Math.round(height * scale)),
+  )
+  const context = createRenderCanvasContext(canvas, { colorSpace })
+  const orchestrator = await createCompositionRenderer(composition, canvas, context, { strictMedia })
+  try {
+    await orchestrator.preload({ signal })
+  } catch (error) {
+    orchestrator.dispose()
+    throw error
+  }
+  return {
+    async frame(timelineFrame) {
+      signal.throwIfAborted()
+      await orchestrator.renderFrame(timelineFrame)
+      signal.throwIfAborted()
+      return canvas
+    },
+    dispose: () => orchestrator.dispose(),
+  }
+}
+
+/** One sentence for each font that could not be loaded. */
+export async function prepareEvidenceFonts(
+  document: ExportComposition,
+  compositionById: CompositionsById,
+  signal: AbortSignal,
+): Promise<string[]> {
+  await registerCompositionFonts({ ...document, compositionById })
+  signal.throwIfAborted()
+  const families = collectUsedFontFamilies([...document.tracks, ...compositionById.values()])
+  const missing = new Set(
+    (await waitForFontsByWidth(families)).map((pair) => pair.slice(0, pair.lastIndexOf(':'))),
+  )
+  signal.throwIfAborted()
+  return [...missing].map(
+    (family) => `The font "${family}" could not be loaded; another one stands in for it.`,
+  )
+}
+
+/** The families that text asks for and those that stand in for letters which they lack, each once. */
+export function collectUsedFontFamilies(tracks: readonly { items: readonly TimelineItem[] }[]): string[] {
+  const families = tracks
+    .flatMap((track) => track.items)
+    .flatMap((item) => {
+      if (item.type !== 'text' && item.type !== 'subtitle') return []
+      const own = item.fontFamily ?? textDefaults.fontFamily
+      const named = [own, ...(item.textSpans ?? []).map((span) => span.fontFamily ?? own)]
+      return named.flatMap((family) => [family, ...fontFallbackFamilies(family, item.text ?? '')])
+    })
+  return [...new Set(families)]
+}

@@ -1,0 +1,80 @@
+import type {
+  CompositionLookup,
+  EvaluationSession,
+  GetItem,
+  GetKeyframes,
+  GetPreviewTransform,
+} from '@/animation/records'
+import { resolveItemTransform } from '@/animation/values/item-transform'
+import { patchItem } from '@/document/core/item-patch'
+import type { TransitionWindow } from '@/document/core/transition-rules'
+import type { Canvas, Marker, PathVertex, ShapeItem, TimelineItem } from '@/document/records'
+import { normalizePosterizeTime } from '@/document/values/effect-entries'
+import { transitionProgressAt } from '@/gpu/transitions/transition-values'
+import type { ActiveShapeMask, ActiveTransition } from '../records'
+import { isShownAt, type PlannedMask } from './render-plan'
+
+/**
+ * The timeline frame whose values the layer shows: Posterize Time holds it. Handles over the picture must ask for the
+ * same frame, or they leave the layer.
+ */
+export function itemEvaluationFrame(
+  item: Pick<TimelineItem, 'from' | 'effects'>,
+  frame: number,
+  fps: number,
+): number {
+  const posterize = normalizePosterizeTime(item.effects)
+  if (!posterize) return frame
+  const { frameRate, phase, anchorOffset } = posterize
+  const framesAStep = fps / frameRate
+  const anchor = item.from - anchorOffset
+  const step = Math.floor((frame - anchor) / framesAStep + phase) - phase
+  return Math.max(item.from, anchor + Math.ceil(step * framesAStep))
+}
+
+export function activeTransitionsAtFrame(
+  windows: readonly TransitionWindow[],
+  frame: number,
+): ActiveTransition[] {
+  return windows
+    .filter(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
+    .map(({ startFrame, endFrame, ...window }) => ({
+      ...window,
+      progress: transitionProgressAt(window.transition, frame - startFrame, window.durationInFrames),
+      transitionStart: startFrame,
+      transitionEnd: endFrame,
+    }))
+}
+
+/** The mask layers on screen at a frame, in place. */
+export function resolveActiveShapeMasks(
+  masks: readonly (PlannedMask | ShapeItem)[],
+  context: {
+    canvas: Canvas
+    frame: number
+    getKeyframes: GetKeyframes
+    getItem: GetItem
+    getItems?(): readonly TimelineItem[]
+    getPreviewTransform?: GetPreviewTransform
+    getPreviewPathVertices?(itemId: string): PathVertex[] | undefined
+    markers?: readonly Marker[]
+    evaluationSession?: EvaluationSession
+    compositions?: CompositionLookup
+  },
+): ActiveShapeMask[] {
+  const { canvas, frame, getKeyframes, getPreviewTransform, getPreviewPathVertices } = context
+  return masks
+    .map((entry) => ('mask' in entry ? entry : { mask: entry, trackOrder: 0 }))
+    .filter(({ mask }) => isShownAt(mask, frame))
+    .map(({ mask, trackOrder }) => {
+      const pathVertices = getPreviewPathVertices?.(mask.id)
+      const shape = (pathVertices ? patchItem(mask, { pathVertices }) : mask) as ShapeItem
+      const transform = resolveItemTransform(shape, {
+        ...context,
+        frame: itemEvaluationFrame(shape, frame, canvas.fps),
+        keyframes: getKeyframes(mask.id),
+        previewTransform: getPreviewTransform?.(mask.id),
+      })
+      return { shape, trackOrder, transform }
+    })
+}

@@ -1,0 +1,42 @@
+import { linearPart, placePoint } from '@/animation/values/box-matrix'
+import type { Point, Rect, Size } from '@/base/geometry'
+import type { ItemTransform, TimelineItem } from '@/document/records'
+
+export type LayerQuad = [topLeft: Point, topRight: Point, bottomRight: Point, bottomLeft: Point]
+
+type FlippedItem = Pick<TimelineItem, 'transform'>
+
+/** The corners of a layer's box on the canvas after flips, skew and rotation. */
+export function layerQuad(item: FlippedItem, transform: ItemTransform, canvas: Size): LayerQuad {
+  const left = canvas.width / 2 + transform.x - transform.width / 2
+  const top = canvas.height / 2 + transform.y - transform.height / 2
+  return layerBoxCorners(item, transform, left, top)
+}
+
+export function layerBounds(item: FlippedItem, transform: ItemTransform, canvas: Size): { bounds: Rect } {
+  return { bounds: boundsOfPoints(layerQuad(item, transform, canvas)) }
+}
+
+/** The same for a box whose upright top left corner lies anywhere. */
+export function layerBoxCorners(
+  item: FlippedItem,
+  transform: ItemTransform,
+  left: number,
+  top: number,
+): LayerQuad {
+  const { width, height, anchorX = width / 2, anchorY = height / 2 } = transform
+  const mirrorX = item.transform?.flipHorizontal ? -1 : 1
+  const mirrorY = item.transform?.flipVertical ? -1 : 1
+  const turn = { ...linearPart(transform), e: left + anchorX, f: top + anchorY }
+  const corner = (x: number, y: number) =>
+    placePoint(turn, { x: (x - anchorX) * mirrorX, y: (y - anchorY) * mirrorY })
+  return [corner(0, 0), corner(width, 0), corner(width, height), corner(0, height)]
+}
+
+export function boundsOfPoints(points: readonly Point[]): Rect {
+  const xs = points.map((point) => point.x)
+  const ys = points.map((point) => point.y)
+  const x = Math.min(...xs)
+  const y = Math.min(...ys)
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
+}

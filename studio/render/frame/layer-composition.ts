@@ -1,0 +1,28 @@
+import type { Canvas2D } from '@/base/canvas-pool'
+import type { LayerResult, RenderContext } from '../records'
+
+/** Each part from 0 to 1, straight alpha. */
+export type RgbaUnit = readonly [red: number, green: number, blue: number, alpha: number]
+
+/** Gathers the drawn layers of one stack, the bottom one first. */
+export interface LayerComposition {
+  /** Once, before the first layer. */
+  fill(color: RgbaUnit): void
+  /** Takes the result over. */
+  add(result: LayerResult): void
+  /** Draws what is there so far onto a canvas of the stack's size. */
+  drawOnto(target: Canvas2D): void
+  release(): void
+}
+
+/** Gives back all that a drawn layer borrowed. */
+export function releaseLayerResult(
+  { poolCanvases, gpuTexture, sides, linearTexture, linearGlow }: LayerResult,
+  { canvasPool, gpu }: Pick<RenderContext, 'canvasPool' | 'gpu'>,
+): void {
+  for (const canvas of poolCanvases) canvasPool.release(canvas)
+  const pooled = [gpuTexture, ...(sides ?? []).flatMap(({ side, weight, cover }) => [side, weight, cover])]
+  for (const texture of pooled) if (texture) gpu.texturePool?.release(texture)
+  linearTexture?.destroy()
+  linearGlow?.destroy()
+}

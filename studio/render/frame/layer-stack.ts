@@ -1,0 +1,118 @@
+import type { CanvasSettings } from '@/animation/records'
+import { createEvaluationSession } from '@/animation/values/evaluate-item'
+import type { Size } from '@/base/geometry'
+import { type DrawingGroups, drawingGroups } from '@/document/core/matte-sources'
+import type { TimelineItem } from '@/document/records'
+import { outputScale } from '@/document/values/output-scale'
+import { drawsAsOne } from '../layers/group-box'
+import { authoredCanvas, scaleTransform } from '../layers/layer-values'
+import { shapeMaskRecord } from '../layers/shape-masks'
+import type { ActiveTransition, CompositionRenderData, LayerStack, RenderContext } from '../records'
+import { activeTransitionsAtFrame, resolveActiveShapeMasks } from './frame-state'
+import { renderPlanOf } from './nested-compositions'
+import { isMaskShape, isShownAt, type RenderPlan } from './render-plan'
+
+/** The layers of a composition at a frame. */
+export interface CompositionStack {
+  plan: RenderPlan
+  stack: LayerStack
+  activeTransitions: readonly ActiveTransition[]
+  groups: DrawingGroups | null
+  /** Drawn by themselves: not as a mask, as a matte, by a transition or inside a group. */
+  isLayer(item: TimelineItem): boolean
+}
+
+/** The stack of a composition on a surface; the outer context stays as it is. */
+export function openCompositionStack(
+  data: CompositionRenderData,
+  frame: number,
+  surface: Size,
+  outer: RenderContext,
+): CompositionStack {
+  const plan = renderPlanOf(data)
+  const { trackRenderState, matteSources } = plan
+  const rctx = contextOf(data, frame, surface, outer)
+  const { canvasSettings: canvas } = rctx
+  const orderOf = ({ trackId }: TimelineItem) => trackRenderState.trackOrderMap.get(trackId) ?? 0
+  const isOnVisibleTrack = (item: TimelineItem) => trackRenderState.visibleTrackIds.has(item.trackId)
+
+  const activeTransitions = activeTransitionsAtFrame(plan.transitionWindows, frame)
+  const joined = new Set(activeTransitions.flatMap(({ leftClip, rightClip }) => [leftClip.id, rightClip.id]))
+  const isDrawn = (item: TimelineItem) =>
+    isShownAt(item, frame) && isOnVisibleTrack(item) && !matteSources.has(item.id)
+  const groups = drawingGroups([...data.itemsById.values()], {
+    isDrawn,
+    isGroupDrawn: (group) =>
+      drawsAsOne(group) && isShownAt(group, frame) && (isOnVisibleTrack(group) || matteSources.has(group.id)),
+    orderOf,
+  })
+  const activeMasks = resolveActiveShapeMasks(plan.visibleShapeMasks, {
+    canvas: authoredCanvas(canvas),
+    frame,
+    getKeyframes: rctx.getCurrentKeyframes,
+    getItem: (itemId) => canvas.getExpressionItem?.(itemId),
+    getItems: canvas.getExpressionItems,
+    getPreviewTransform: canvas.getPreviewTransform,
+    getPreviewPathVertices: rctx.getPreviewPathVerticesOverride,
+    markers: data.markers,
+    evaluationSession: canvas.evaluationSession,
+    compositions: canvas.expressionCompositions,
+  }).map((mask) =>
+    shapeMaskRecord({ ...mask, transform: scaleTransform(mask.transform, outputScale(canvas)) }, canvas),
+  )
+  const stack: LayerStack = {
+    frame,
+    rctx,
+    activeMasks,
+    adjustmentLayers: plan.visibleAdjustmentLayers.filter(({ layer }) => isShownAt(layer, frame)),
+    transitions: activeTransitions.map((entry) => ({ entry, trackOrder: orderOf(entry.leftClip) })),
+    matteSources,
+    getTrackOrder(itemId) {
+      const item = data.itemsById.get(itemId)
+      return item ? orderOf(item) : 0
+    },
+    getItems: () => data.expressionItems,
+  }
+  return {
+    plan,
+    stack,
+    activeTransitions,
+    groups,
+    isLayer: (item) =>
+      isDrawn(item) && !isMaskShape(item) && !joined.has(item.id) && !groups?.groupOf(item.id),
+  }
+}
+
+/** Springs are stepped from frame to frame while a composition stays as it is. */
+const springs = new WeakMap<CompositionRenderData, Map<string, unknown>>()
+
+function contextOf(
+  data: CompositionRenderData,
+  frame: number,
+  surface: Size,
+  outer: RenderContext,
+): RenderContext {
+  const isPreview = outer.renderMode === 'preview'
+  if (!springs.has(data)) springs.set(data, new Map())
+  const getCurrentKeyframes = (itemId: string) =>
+    outer.getCurrentKeyframes(itemId) ?? data.keyframesMap.get(itemId)
+  const canvasSettings: CanvasSettings = {
+    ...outer.canvasSettings,
+    ...surface,
+    logicalWidth: data.width,
+    logicalHeight: data.height,
+    fps: data.fps,
+    effectTimeSeconds: frame / data.fps,
+    getExpressionItem(itemId) {
+      const item = data.itemsById.get(itemId)
+      return item && outer.getCurrentItem(item)
+    },
+    getExpressionItems: () => data.expressionItems,
+    getExpressionKeyframes: getCurrentKeyframes,
+    expressionMarkers: data.markers,
+    evaluationSession: createEvaluationSession(),
+    // What is being edited may be newer than the composition that its springs were stepped for.
+    springs: isPreview ? undefined : springs.get(data),
+  }
+  return { ...outer, fps: data.fps, canvasSettings, keyframesMap: data.keyframesMap, getCurrentKeyframes }
+}

@@ -1,0 +1,103 @@
+import { buildEvaluationContext } from '@/animation/values/evaluate-item'
+import { compositionsPlayedBy } from '@/document/compositions/composition-rules'
+import { rebuildTracksFromItems } from '@/document/core/tracks'
+import type { Composition, Transition } from '@/document/records'
+import type { ExportComposition } from '@/media/records'
+import type { CompositionRenderData } from '../records'
+import { buildRenderPlan, type RenderPlan, withoutGuideTracks } from './render-plan'
+
+type DrawnTimeline = Pick<ExportComposition, 'fps' | 'width' | 'height' | 'durationInFrames' | 'tracks'> &
+  Partial<Pick<ExportComposition, 'transitions' | 'keyframes' | 'markers' | 'scene3d'>> &
+  Pick<Composition, 'compositionControls'>
+
+/** A timeline whose tracks hold their items, in the form that its layers are drawn from. */
+export function buildCompositionRenderData(timeline: DrawnTimeline): CompositionRenderData {
+  const { tracks, transitions = [], keyframes = [], markers = [] } = timeline
+  const { trackRenderState, visibleAdjustmentLayers } = buildRenderPlan({ tracks })
+  return {
+    fps: timeline.fps,
+    durationInFrames: timeline.durationInFrames,
+    width: timeline.width,
+    height: timeline.height,
+    compositionControls: timeline.compositionControls,
+    sortedTracks: tracks
+      .map(({ id, order, items }) => ({
+        id,
+        order: order ?? 0,
+        visible: trackRenderState.visibleTrackIds.has(id),
+        items,
+      }))
+      .sort((a, b) => b.order - a.order),
+    keyframesMap: new Map(keyframes.map((entry) => [entry.itemId, entry])),
+    itemsById: new Map(tracks.flatMap(({ items }) => items.map((item) => [item.id, item]))),
+    expressionItems: buildEvaluationContext(timeline, () => new Map()).root.getItems(),
+    transitions,
+    markers,
+    adjustmentLayers: visibleAdjustmentLayers,
+    scene3d: timeline.scene3d,
+  }
+}
+
+/** The compositions that a render plays at any depth, each made ready when its record is another one. */
+export class NestedCompositions {
+  readonly data = new Map<string, CompositionRenderData>()
+  /** What the data was made of. */
+  private records: Map<string, Composition> | null = null
+
+  constructor(
+    private readonly root: ExportComposition,
+    private readonly renderMode: 'preview' | 'export',
+  ) {}
+
+  refresh(): void {
+    const { compositionById, tracks, transitions } = this.root
+    const before = this.records
+    if (before && [...before].every(([id, record]) => compositionById.get(id) === record)) return
+    const records = new Map<string, Composition>()
+    const open = compositionsShownBy(
+      tracks.flatMap((track) => track.items),
+      transitions,
+    )
+    for (let id = open.pop(); id !== undefined; id = open.pop()) {
+      const composition = compositionById.get(id)
+      if (!composition || records.has(id)) continue
+      records.set(id, composition)
+      open.push(...compositionsShownBy(composition.items, composition.transitions))
+      if (before?.get(id) !== composition) this.data.set(id, nestedRenderData(composition, this.renderMode))
+    }
+    for (const id of this.data.keys()) if (!records.has(id)) this.data.delete(id)
+    this.records = records
+  }
+}
+
+const plans = new WeakMap<CompositionRenderData, RenderPlan>()
+
+/** Kept as long as the data. */
+export function renderPlanOf(data: CompositionRenderData): RenderPlan {
+  let plan = plans.get(data)
+  if (!plan) {
+    plan = buildRenderPlan({ tracks: data.sortedTracks, transitions: data.transitions })
+    plans.set(data, plan)
+  }
+  return plan
+}
+
+/** A stored composition has its items beside its tracks; an export leaves the guides out. */
+function nestedRenderData(composition: Composition, renderMode: 'preview' | 'export'): CompositionRenderData {
+  const { tracks, items, transitions = [] } = composition
+  const all = { tracks, items, transitions }
+  const drawn = renderMode === 'export' ? withoutGuideTracks(all) : all
+  return buildCompositionRenderData({
+    ...composition,
+    tracks: rebuildTracksFromItems(drawn.items, drawn.tracks),
+    transitions: [...drawn.transitions],
+  })
+}
+
+/** By their items and by transitions that a composition plays. */
+export function compositionsShownBy(
+  items: Composition['items'],
+  transitions: readonly Transition[] = [],
+): string[] {
+  return [...compositionsPlayedBy(items), ...transitions.flatMap(({ compositionId }) => compositionId ?? [])]
+}

@@ -1,0 +1,103 @@
+import type { Size } from '@/base/geometry'
+import { getGpuEffect } from '@/document/core/effect-registry'
+import type { EffectEntry, TimelineItem } from '@/document/records'
+import { isCornerPinActive } from '@/document/values/corner-pin'
+import { mediaDrawRects } from '@/media/frames/draw-media'
+import { clippingGroupsOf } from '../layers/group-box'
+import { resolveRenderTransform } from '../layers/layer-values'
+import { masksAbove } from '../layers/shape-masks'
+import type { LayerStack, RenderContext } from '../records'
+import { itemEvaluationFrame } from './frame-state'
+import type { TrackRenderState } from './render-plan'
+
+/** Pixels by which an edge may stay inside the frame. */
+const EDGE_TOLERANCE = 1
+
+/** The highest track with a picture that hides all below it. */
+export async function firstOccludingTrackOrder(
+  { visibleTracksByOrderAsc }: TrackRenderState,
+  stack: LayerStack,
+  isLayer: (item: TimelineItem) => boolean,
+): Promise<number | null> {
+  for (const { order, items } of visibleTracksByOrderAsc) {
+    if (masksAbove(stack.activeMasks, order).length > 0) continue
+    for (const item of items) {
+      if (isLayer(item) && (await isFullyOccludingItem(item, order, stack))) return order
+    }
+  }
+  return null
+}
+
+/** The picture covers the whole frame, and each of its pixels is known to be opaque. */
+export async function isFullyOccludingItem(
+  item: TimelineItem,
+  trackOrder: number,
+  { frame, rctx, adjustmentLayers }: LayerStack,
+): Promise<boolean> {
+  const current = rctx.getCurrentItem(item)
+  const above = adjustmentLayers.filter((adjustment) => adjustment.trackOrder < trackOrder)
+  const effects = [current, ...above.map(({ layer }) => layer)].flatMap((layer) => effectsOf(layer, rctx))
+  if (!isWholePicture(current, rctx) || !effects.every(keepsAlpha)) return false
+
+  const { canvasSettings: canvas } = rctx
+  const transform = resolveRenderTransform(
+    current,
+    rctx.getCurrentKeyframes(item.id),
+    itemEvaluationFrame(current, frame, canvas.fps),
+    canvas,
+    undefined,
+    frame,
+  )
+  const { opacity, rotation, skew = 0, cornerRadius = 0 } = transform
+  if (opacity < 1 || rotation % 180 !== 0 || skew !== 0 || cornerRadius > 0) return false
+  const size = await opaqueSizeOf(current, rctx)
+  if (!size) return false
+  const { viewportRect, featherPixels } = mediaDrawRects(
+    size.width,
+    size.height,
+    transform,
+    canvas,
+    current.crop,
+  )
+  const { x, y, width, height } = viewportRect
+  return (
+    Object.values(featherPixels).every((feather) => feather === 0) &&
+    Math.max(x, y) <= EDGE_TOLERANCE &&
+    x + width >= canvas.width - EDGE_TOLERANCE &&
+    y + height >= canvas.height - EDGE_TOLERANCE
+  )
+}
+
+/** Nothing of the layer itself cuts, bends or blends its picture. */
+function isWholePicture(item: TimelineItem, rctx: RenderContext): boolean {
+  if (item.type !== 'image' && item.type !== 'video') return false
+  const { blendMode = 'normal', masks = [], trackMatte, occlusion, layerStyles, puppet, threeD } = item
+  const cutsOut = item.subjectMatte || item.stabilization || item.depth?.mode === 'matte' || item.motionBlur
+  return (
+    blendMode === 'normal' &&
+    masks.length === 0 &&
+    !(trackMatte || occlusion || layerStyles || puppet || threeD || cutsOut) &&
+    !isCornerPinActive(item.cornerPin) &&
+    clippingGroupsOf(item, rctx.canvasSettings).length === 0
+  )
+}
+
+function effectsOf(item: TimelineItem, rctx: RenderContext): readonly EffectEntry[] {
+  return rctx.getPreviewEffectsOverride?.(item.id) ?? item.effects ?? []
+}
+
+function keepsAlpha({ enabled, effect }: EffectEntry): boolean {
+  const definition = getGpuEffect(effect.gpuEffectType)
+  return enabled === false || (definition?.pointwise === true && definition.category === 'color')
+}
+
+/** Null when a pixel may be transparent, or nothing is decoded yet. */
+async function opaqueSizeOf(item: TimelineItem, rctx: RenderContext): Promise<Size | null> {
+  if (item.type === 'image') {
+    const picture = await rctx.ensureImageItemReady(item)
+    return picture?.still.isOpaque && !picture.animation ? picture.still : null
+  }
+  const extractor = rctx.videoExtractors.get(item.id)
+  const isDecoding = rctx.extractorReadyItems.has(item.id) && !rctx.extractorDisabledItems.has(item.id)
+  return extractor && isDecoding && !extractor.getCanBeTransparent() ? extractor.getDimensions() : null
+}

@@ -1,0 +1,153 @@
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { CanvasPool } from '@/base/canvas-pool'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { EffectsPipeline } from '@/effects/pipeline'
+import type { ExportComposition } from '@/media/records'
+import {
+  makeComposition,
+  makeCompoundClip,
+  makeKeys,
+  makeNested,
+  makeSolid,
+  makeTransition,
+  openTestRenderer,
+  type TestRenderer,
+} from './frame-fixture'
+import { renderFrameDigests } from './stills'
+
+beforeAll(registerBuiltInEffects)
+
+const open: TestRenderer[] = []
+
+async function openRenderer(...request: Parameters<typeof openTestRenderer>): Promise<TestRenderer> {
+  const renderer = await openTestRenderer(...request)
+  open.push(renderer)
+  return renderer
+}
+
+afterEach(() => {
+  for (const { orchestrator } of open.splice(0)) orchestrator.dispose()
+  vi.restoreAllMocks()
+})
+
+function expectColor(actual: readonly number[] | undefined, expected: readonly number[], tolerance = 2): void {
+  const distance = Math.max(...expected.map((part, at) => Math.abs(part - (actual?.[at] ?? -1000))))
+  expect(distance, `${actual} instead of ${expected}`).toBeLessThanOrEqual(tolerance)
+}
+
+it('mixes a red half over blue as light, or as the project asks in encoded colour', async () => {
+  const layers = [
+    makeSolid('blue', '#0000ff'),
+    makeSolid('red', '#ff0000', { trackId: 'V2', transform: { width: 160, x: -80, opacity: 0.5 } }),
+  ]
+  const linear = await openRenderer(makeComposition(layers, { colorBlending: 'linear' }))
+  const [mixed, plain] = await linear.pixelsAt(0, [40, 90], [280, 90])
+  expectColor(mixed, [188, 0, 188, 255])
+  expectColor(plain, [0, 0, 255, 255])
+
+  const encoded = await openRenderer(makeComposition(layers, { colorBlending: 'srgb' }))
+  expectColor((await encoded.pixelsAt(0, [40, 90]))[0], [128, 0, 127, 255])
+})
+
+it('plays a nested composition at its own rate, inside the box of its clip', async () => {
+  const inner = makeNested(
+    'inner',
+    [
+      makeSolid('first', '#ff0000', { durationInFrames: 10 }),
+      makeSolid('second', '#00ff00', { from: 10, durationInFrames: 20 }),
+    ],
+    { fps: 15, durationInFrames: 30 },
+  )
+  const composition = makeComposition(
+    [
+      makeSolid('below', '#0000ff'),
+      makeCompoundClip('clip', 'inner', { trackId: 'V2', transform: { x: -80, width: 160, height: 90 } }),
+    ],
+    { compositionById: new Map([['inner', inner]]) },
+  )
+  const { pixelsAt } = await openRenderer(composition)
+  const places = [[80, 90], [80, 30], [200, 90]] as const
+  const [inside, above, beside] = await pixelsAt(19, ...places.map(([x, y]): [number, number] => [x, y]))
+  expectColor(inside, [255, 0, 0, 255])
+  expectColor(above, [0, 0, 255, 255])
+  expectColor(beside, [0, 0, 255, 255])
+  expectColor((await pixelsAt(20, [80, 90]))[0], [0, 255, 0, 255])
+})
+
+const cut = [
+  makeSolid('left', '#ff0000', { durationInFrames: 30 }),
+  makeSolid('right', '#0000ff', { from: 30, durationInFrames: 30 }),
+]
+
+it.each([
+  [25, [225, 0, 137, 255]],
+  [30, [188, 0, 188, 255]],
+  [35, [137, 0, 225, 255]],
+])('crossfades two clips in light at frame %i', async (frame, expected) => {
+  const transitions = [makeTransition('left', 'right', { presentation: 'dissolve' })]
+  const { pixelsAt } = await openRenderer(makeComposition(cut, { transitions }))
+  expectColor((await pixelsAt(frame, [160, 90]))[0], expected)
+})
+
+it.each([
+  [25, 'blue red red red'],
+  [30, 'blue blue red red'],
+  [35, 'blue blue blue red'],
+])('wipes from the left at frame %i', async (frame, expected) => {
+  const transitions = [makeTransition('left', 'right', { presentation: 'wipe', direction: 'from-left' })]
+  const { pixelsAt } = await openRenderer(makeComposition(cut, { transitions }))
+  const pixels = await pixelsAt(frame, [40, 90], [120, 90], [200, 90], [280, 90])
+  expect(pixels.map(([red, , blue]) => (red > blue ? 'red' : 'blue')).join(' ')).toBe(expected)
+})
+
+function renderInWorker(composition: ExportComposition): Promise<unknown> {
+  const worker = new Worker(new URL('./render.test-worker.ts', import.meta.url), { type: 'module' })
+  return new Promise((resolve, reject) => {
+    worker.onmessage = ({ data }) => resolve(data)
+    worker.onerror = ({ message }) => reject(new Error(message))
+    worker.postMessage(composition)
+  }).finally(() => worker.terminate())
+}
+
+it('draws in a worker, and refuses there by name what only the page can draw', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180"><rect width="320" height="180" fill="#00ff00"/></svg>'
+  const src = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))
+  const drawing = makeSolid('drawing', '', { type: 'image', src, mediaId: 'drawing' })
+  const lottie = makeSolid('lottie', '', { type: 'lottie', src, frameRate: 30, totalFrames: 60 })
+  const nested = new Map([['inner', makeNested('inner', [lottie])]])
+
+  expectColor(((await renderInWorker(makeComposition([makeSolid('red', '#ff0000')]))) as number[][])[0], [255, 0, 0, 255])
+  expect(await renderInWorker(makeComposition([drawing]))).toBe('WORKER_REQUIRES_MAIN_THREAD:imagebitmap')
+  expect(
+    await renderInWorker(makeComposition([makeCompoundClip('clip', 'inner')], { compositionById: nested })),
+  ).toBe('WORKER_REQUIRES_MAIN_THREAD:lottie')
+
+  const { pixelsAt } = await openRenderer(makeComposition([drawing]))
+  expectColor((await pixelsAt(0, [160, 90]))[0], [0, 255, 0, 255])
+  URL.revokeObjectURL(src)
+})
+
+it('gives the same frame the same digest, with or without a GPU, and every canvas back', async () => {
+  const acquire = vi.spyOn(CanvasPool.prototype, 'acquire')
+  const release = vi.spyOn(CanvasPool.prototype, 'release')
+  const blur = { id: 'blur', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur', params: { radius: 6 } } }
+  const composition = makeComposition(
+    [
+      makeSolid('below', '#4488cc'),
+      makeSolid('soft', '#ff8800', { trackId: 'V2', effects: [blur], transform: { width: 100, rotation: 20 } }),
+      makeSolid('lit', '#ffffff', { trackId: 'V3', blendMode: 'soft-light', transform: { height: 60 } }),
+    ],
+    { keyframes: [makeKeys('soft', { x: [[0, -80], [30, 80]] })] },
+  )
+  const { sha256 } = await renderFrameDigests({ composition, frames: [5, 12, 5] })
+  expect(sha256[0]).toBe(sha256[2])
+  expect(sha256[0]).not.toBe(sha256[1])
+
+  vi.spyOn(EffectsPipeline, 'create').mockResolvedValue(null)
+  const plain = await renderFrameDigests({ composition, frames: [5, 5] })
+  expect(plain.sha256[0]).toBe(plain.sha256[1])
+
+  const lent = new Set(acquire.mock.results.map(({ value }) => value.canvas))
+  const returned = new Set(release.mock.calls.map(([canvas]) => canvas))
+  expect([...lent].filter((canvas) => !returned.has(canvas))).toEqual([])
+})

@@ -1,0 +1,212 @@
+import { parseHexColor } from '@/base/color'
+import type {
+  CornerPin,
+  EffectEntry,
+  ItemKeyframes,
+  ItemTransform,
+  PathVertex,
+  TimelineItem,
+} from '@/document/records'
+import type { ExportComposition, ExportRenderer, LeftOutItem } from '@/media/records'
+import { withGroupLayers } from '../layers/group-layers'
+import type { CompositionRenderData, RenderContext } from '../records'
+import { composeFrameLayers } from './compose-frame'
+import { ScrubbingCache } from './frame-caches'
+import type { LayerComposition } from './layer-composition'
+import { openCompositionStack } from './layer-stack'
+import { planLayerTasks } from './layer-tasks'
+import { LinearComposition } from './linear-composition'
+import { buildCompositionRenderData, NestedCompositions } from './nested-compositions'
+import { type PreloadOptions, preloadMedia } from './preload'
+import { prewarmFrames, prewarmItems } from './prewarm'
+import { createRenderContext, type RenderMode } from './render-context'
+import { RenderMedia } from './render-media'
+
+export interface RenderOptions {
+  /** `export` when left out: it waits for every picture. */
+  mode?: RenderMode
+  /** Small copies of heavy videos. */
+  useProxyMedia?: boolean
+  /** A picture that is missing fails the frame. */
+  strictMedia?: boolean
+  /** What is newer than the composition. */
+  getLiveItemSnapshot?(itemId: string): TimelineItem | undefined
+  getLiveKeyframes?(itemId: string): ItemKeyframes | undefined
+  /** Of previews alone: what is being dragged or tried out. */
+  getPreviewTransformOverride?(itemId: string): Partial<ItemTransform> | undefined
+  getPreview3DOverride?(itemId: string): Partial<ItemTransform> | undefined
+  getPreviewEffectsOverride?(itemId: string): EffectEntry[] | undefined
+  getPreviewCornerPinOverride?(itemId: string): CornerPin | null | undefined
+  getPreviewPathVerticesOverride?(itemId: string): PathVertex[] | undefined
+}
+
+/** Draws again when the GPU or a decoder failed on the way, but not without end. */
+const MAX_ATTEMPTS = 3
+
+/** One for each composition and canvas; the context is the canvas's own. */
+export async function createCompositionRenderer(
+  composition: ExportComposition,
+  canvas: OffscreenCanvas,
+  context: OffscreenCanvasRenderingContext2D,
+  options: RenderOptions = {},
+): Promise<RenderOrchestrator> {
+  return new RenderOrchestrator(composition, canvas, context, options)
+}
+
+export class RenderOrchestrator implements ExportRenderer {
+  private readonly renderMode: RenderMode
+  private readonly media: RenderMedia
+  private readonly nested: NestedCompositions
+  private readonly data: CompositionRenderData
+  private readonly rctx: RenderContext
+  private readonly scrubbingCache = new ScrubbingCache()
+  private readonly leftOut = new Map<string, string>()
+  /** Held for whoever asks for its light. */
+  private lastFrame: LayerComposition | null = null
+
+  constructor(
+    private readonly composition: ExportComposition,
+    private readonly canvas: OffscreenCanvas,
+    private readonly context: OffscreenCanvasRenderingContext2D,
+    options: RenderOptions,
+  ) {
+    const { mode = 'export', useProxyMedia = false, strictMedia = false } = options
+    this.renderMode = mode
+    this.media = new RenderMedia({ renderMode: mode, useProxy: useProxyMedia })
+    this.nested = new NestedCompositions(composition, mode)
+    this.data = buildCompositionRenderData(composition)
+    const base = createRenderContext({
+      composition,
+      surface: { width: canvas.width, height: canvas.height },
+      renderMode: mode,
+      strictMedia,
+      media: this.media,
+      nested: this.nested.data,
+      reportLeftOut: (itemId, reason) => {
+        if (!this.leftOut.has(itemId)) this.leftOut.set(itemId, reason)
+      },
+    })
+    this.rctx = {
+      ...base,
+      getCurrentItem: (item) => options.getLiveItemSnapshot?.(item.id) ?? item,
+      ...(mode === 'preview' && previewKeys(base, options, this.scrubbingCache)),
+    }
+  }
+
+  /** Always before the first frame of an export: it waits for media, expressions and transitions. */
+  async preload(options: PreloadOptions = {}): Promise<void> {
+    this.nested.refresh()
+    await preloadMedia(this.composition, this.data, this.media, this.rctx, options)
+  }
+
+  /** When it settles, the canvas holds the frame. One call at a time. */
+  async renderFrame(frame: number): Promise<void> {
+    this.nested.refresh()
+    for (let attempt = 1; ; attempt++) {
+      await this.drawFrame(frame)
+      const isIncomplete = (await this.hasLostDevice()) || (await this.hasReplacedDecoders())
+      if (!isIncomplete || attempt === MAX_ATTEMPTS) return
+    }
+  }
+
+  getLeftOut(): LeftOutItem[] {
+    return [...this.leftOut].map(([itemId, reason]) => ({ itemId, reason }))
+  }
+
+  /** The last frame before it was encoded; null where it was composed without a GPU or not in light. */
+  getLinearLight(): { device: GPUDevice; texture: GPUTexture } | null {
+    const device = this.rctx.gpu.effects?.getDevice()
+    if (!device || !(this.lastFrame instanceof LinearComposition)) return null
+    return { device, texture: this.lastFrame.light() }
+  }
+
+  getCanvas(): OffscreenCanvas {
+    return this.canvas
+  }
+
+  getScrubbingCache(): ScrubbingCache {
+    return this.scrubbingCache
+  }
+
+  /** These decode ahead and draw nothing. */
+  prewarmFrame(frame: number): Promise<void> {
+    return this.prewarmFrames([frame])
+  }
+
+  prewarmFrames(frames: readonly number[], signal?: AbortSignal): Promise<void> {
+    return prewarmFrames(frames, this.data, this.media.videos, signal)
+  }
+
+  prewarmItems(itemIds: readonly string[], frame?: number): Promise<void> {
+    return prewarmItems(itemIds, frame, this.data, this.media.videos)
+  }
+
+  /** Looks and passes still compile when they are first drawn. */
+  async warmGpuPipeline(): Promise<void> {
+    const { gpu } = this.rctx
+    if (!(await this.rctx.effectsPipeline())) return
+    gpu.ensureTransition()
+    if (this.rctx.canvasSettings.colorBlending === 'linear') gpu.ensureLinear()
+  }
+
+  dispose(): void {
+    this.lastFrame?.release()
+    this.lastFrame = null
+    this.media.dispose()
+    this.scrubbingCache.clear()
+    this.rctx.textMeasureCache.clear()
+    this.rctx.gpu.dispose()
+    this.rctx.canvasPool.dispose()
+  }
+
+  private async drawFrame(frame: number): Promise<void> {
+    this.lastFrame?.release()
+    this.lastFrame = null
+    const { width, height } = this.canvas
+    const stack = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, this.rctx))
+    this.lastFrame = await composeFrameLayers(
+      {
+        stack: stack.stack,
+        tasks: await planLayerTasks(stack),
+        background: parseHexColor(this.composition.backgroundColor ?? '') ?? undefined,
+      },
+      this.context,
+    )
+  }
+
+  /** What a lost device has drawn is blank. The next frame gets a new one. */
+  private async hasLostDevice(): Promise<boolean> {
+    const { gpu } = this.rctx
+    const device = gpu.effects?.getDevice()
+    if (device && (await Promise.race([device.lost, null])))
+      await new Promise((resolve) => setTimeout(resolve))
+    return gpu.takeReset()
+  }
+
+  /** A preview shows another frame soon; an export can't go on without a video. */
+  private async hasReplacedDecoders(): Promise<boolean> {
+    return this.renderMode === 'export' && this.media.replaceFailedDecoders()
+  }
+}
+
+function previewKeys(
+  { canvasSettings }: RenderContext,
+  options: RenderOptions,
+  scrubbingCache: ScrubbingCache,
+): Partial<RenderContext> {
+  const { getPreviewTransformOverride, getPreview3DOverride } = options
+  return {
+    scrubbingCache,
+    getCurrentKeyframes: (itemId) => options.getLiveKeyframes?.(itemId),
+    getPreviewTransformOverride,
+    getPreview3DOverride,
+    getPreviewEffectsOverride: options.getPreviewEffectsOverride,
+    getPreviewCornerPinOverride: options.getPreviewCornerPinOverride,
+    getPreviewPathVerticesOverride: options.getPreviewPathVerticesOverride,
+    canvasSettings: {
+      ...canvasSettings,
+      getPreviewTransform: getPreviewTransformOverride,
+      getPreview3D: getPreview3DOverride,
+    },
+  }
+}

@@ -1,0 +1,32 @@
+export type PictureFormat = 'gif' | 'animated-webp' | 'svg' | 'still'
+
+/** Enough for the headers that tell a picture's format and whether it has an alpha channel. */
+export const PICTURE_HEAD_BYTES = 4096
+
+const SVG_START = /<svg[\s>]/i
+
+export function pictureFormatOf(head: Uint8Array, mimeType = ''): PictureFormat {
+  if (textAt(head, 0, 4) === 'GIF8') return 'gif'
+  if (isWebp(head) && textAt(head, 12, 4) === 'VP8X' && (head[20]! & 0x02) !== 0) return 'animated-webp'
+  const isMarkup = textAt(head, 0, head.length).trimStart().startsWith('<')
+  const isSvg = isMarkup && SVG_START.test(textAt(head, 0, head.length))
+  return isSvg || mimeType.startsWith('image/svg') ? 'svg' : 'still'
+}
+
+/** True only when the format leaves no pixel transparent. */
+export function isOpaquePicture(head: Uint8Array): boolean {
+  if (head[0] === 0xff && head[1] === 0xd8) return true
+  if (isWebp(head)) return textAt(head, 12, 4) === 'VP8 '
+  if (textAt(head, 1, 3) !== 'PNG') return false
+  const hasAlphaChannel = head[25] === 4 || head[25] === 6
+  const [beforePixels, ...rest] = textAt(head, 0, head.length).split('IDAT')
+  return !hasAlphaChannel && rest.length > 0 && !beforePixels!.includes('tRNS')
+}
+
+function isWebp(head: Uint8Array): boolean {
+  return textAt(head, 0, 4) === 'RIFF' && textAt(head, 8, 4) === 'WEBP'
+}
+
+function textAt(bytes: Uint8Array, start: number, length: number): string {
+  return String.fromCharCode(...bytes.subarray(start, start + length))
+}

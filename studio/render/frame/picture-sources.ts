@@ -1,0 +1,96 @@
+import { isFatal, mainThreadRequired } from '@/audio/mixdown/failures'
+import { createLogger } from '@/base/logger'
+import type { TimelineItem } from '@/document/records'
+import { gifFrameCache } from '@/media/frames/animated-images'
+import { imageKeyOf } from '@/media/frames/item-sources'
+import type { ItemPicture } from '../records'
+import { isOpaquePicture, PICTURE_HEAD_BYTES, pictureFormatOf } from './picture-files'
+
+const log = createLogger('RenderPictures')
+
+/** The decoded pictures of one render, by their image key. */
+export class PictureSources {
+  /** Null for those that don't load. */
+  private readonly pictures = new Map<string, ItemPicture | null>()
+  private readonly loading = new Map<string, Promise<ItemPicture | null>>()
+  private isDisposed = false
+
+  constructor(private readonly isOnPage: boolean) {}
+
+  /** Rejects only for what a worker can't decode and the page can. */
+  load(item: TimelineItem, src: string): Promise<ItemPicture | null> {
+    const key = imageKeyOf(item, src)
+    const known = this.pictures.get(key)
+    if (known !== undefined) return Promise.resolve(known)
+    let load = this.loading.get(key)
+    if (!load) {
+      load = this.open(item, src, key).finally(() => this.loading.delete(key))
+      this.loading.set(key, load)
+    }
+    return load
+  }
+
+  dispose(): void {
+    this.isDisposed = true
+    for (const picture of this.pictures.values()) if (picture) closePicture(picture)
+    this.pictures.clear()
+  }
+
+  private async open(item: TimelineItem, src: string, key: string): Promise<ItemPicture | null> {
+    let picture: ItemPicture | null = null
+    try {
+      picture = await this.decode(item, src)
+    } catch (error) {
+      if (isFatal(error)) throw error
+      log.error('Failed to load image', { itemId: item.id, error })
+    }
+    if (this.isDisposed) {
+      if (picture) closePicture(picture)
+      return null
+    }
+    this.pictures.set(key, picture)
+    return picture
+  }
+
+  private async decode(item: TimelineItem, src: string): Promise<ItemPicture> {
+    // The pages may show data addresses, not fetch them.
+    const file = src.startsWith('data:') ? null : await fetchPicture(src)
+    const head = new Uint8Array((await file?.slice(0, PICTURE_HEAD_BYTES).arrayBuffer()) ?? [])
+    const format = pictureFormatOf(head, file?.type)
+    const bitmapFile = format === 'svg' ? null : file
+    const isAnimated = format === 'gif' || format === 'animated-webp'
+    if (!this.isOnPage && isAnimated) throw mainThreadRequired('animated-image')
+    if (!this.isOnPage && !bitmapFile) throw mainThreadRequired('imagebitmap')
+
+    const source = bitmapFile ? await createImageBitmap(bitmapFile) : await loadImageElement(src)
+    const { width, height } = 'naturalWidth' in source ? elementSize(source) : source
+    const still = { source, width, height, isOpaque: isOpaquePicture(head) }
+    if (!isAnimated) return { still }
+    const read = format === 'gif' ? gifFrameCache.getGifFrames : gifFrameCache.getWebpFrames
+    return { still, animation: await read(item.mediaId ?? item.id, src) }
+  }
+}
+
+async function fetchPicture(src: string): Promise<Blob> {
+  const response = await fetch(src)
+  if (!response.ok) throw new Error(`Failed to load image: ${response.status}`)
+  return response.blob()
+}
+
+async function loadImageElement(src: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  image.crossOrigin = 'anonymous'
+  image.src = src
+  await image.decode()
+  return image
+}
+
+/** A drawing without a size of its own gets the one that browsers give it. */
+function elementSize({ naturalWidth, naturalHeight }: HTMLImageElement): { width: number; height: number } {
+  return { width: naturalWidth || 300, height: naturalHeight || 150 }
+}
+
+/** The frames of an animation belong to their cache. */
+function closePicture({ still: { source } }: ItemPicture): void {
+  if ('close' in source) source.close()
+}

@@ -1,0 +1,109 @@
+import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
+import { createLogger } from '@/base/logger'
+import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
+import { transitionRegistry } from '@/gpu/transitions/registry'
+import type { ExportComposition } from '@/media/records'
+import type { CompositionRenderData, RenderContext } from '../records'
+import { collectPriorityMediaForFrames, videosInWindow } from './priority-media'
+import type { RenderMedia } from './render-media'
+
+const PRIORITY_SECONDS = 4
+const SHORTEST_WINDOW_FRAMES = 4
+
+export interface PreloadOptions {
+  signal?: AbortSignal
+  priorityFrame?: number
+  priorityFrames?: readonly number[]
+  /** From the first of these frames; videos that show in it open early. */
+  priorityWindowFrames?: number
+  /** Told once, when the priority frames can be drawn. */
+  onPriorityMediaReady?(): void
+}
+
+const log = createLogger('RenderOrchestrator')
+
+/** An export waits for all that it will draw, a preview only for its priority frames. */
+export async function preloadMedia(
+  composition: ExportComposition,
+  root: CompositionRenderData,
+  media: RenderMedia,
+  rctx: RenderContext,
+  options: PreloadOptions,
+): Promise<void> {
+  const { signal, onPriorityMediaReady } = options
+  signal?.throwIfAborted()
+  const timelines = [root, ...rctx.subCompRenderData.values()]
+  const items = timelines.flatMap((timeline) => [...timeline.itemsById.values()])
+  const priority = priorityItemIds(composition, options)
+
+  await untilAborted(
+    media.load(
+      items.filter(({ id }) => priority.has(id)),
+      priority,
+    ),
+    signal,
+  )
+  try {
+    onPriorityMediaReady?.()
+  } catch (error) {
+    log.warn('onPriorityMediaReady callback threw', { error })
+  }
+  const needsExpressions = timelines.some(
+    (timeline) => !expressionRuntimeNeeds([...timeline.keyframesMap.values()], timeline.expressionItems),
+  )
+  if (needsExpressions) await untilAborted(loadExpressionEngine(), signal)
+  if (rctx.renderMode === 'preview') return
+
+  await untilAborted(
+    Promise.all([
+      media.load(
+        items.filter(({ id }) => !priority.has(id)),
+        priority,
+      ),
+      prepareLooks(timelines, rctx),
+    ]),
+    signal,
+  )
+  log.debug('All media loaded')
+}
+
+function priorityItemIds(
+  { tracks, fps, compositionById }: ExportComposition,
+  { priorityFrame, priorityFrames = [], priorityWindowFrames = PRIORITY_SECONDS * fps }: PreloadOptions,
+): Set<string> {
+  const wanted = [priorityFrame, ...priorityFrames].filter((frame) => Number.isFinite(frame)) as number[]
+  const frames = [...new Set(wanted.map((frame) => Math.round(frame)))]
+  const { video, image, lottie } = collectPriorityMediaForFrames({ tracks, frames, fps, compositionById })
+  const window = Math.max(SHORTEST_WINDOW_FRAMES, Math.round(priorityWindowFrames))
+  const soon = frames.length > 0 ? videosInWindow(tracks, frames[0]!, window) : []
+  return new Set([...video, ...image, ...lottie, ...soon])
+}
+
+/** Transitions compile when they are first drawn, and until then look as they do without a GPU. */
+async function prepareLooks(
+  timelines: readonly CompositionRenderData[],
+  { gpu, effectsPipeline }: RenderContext,
+): Promise<void> {
+  const transitions = timelines.flatMap((timeline) => timeline.transitions)
+  if (transitions.length === 0 || !(await effectsPipeline()) || !gpu.ensureTransition()) return
+  const ids = transitions.flatMap(
+    (transition) =>
+      gpuTransitionIdOf(transitionRegistry.getRenderer(transition.presentation), transition) ?? [],
+  )
+  await gpu.transition?.prepare(new Set(ids))
+}
+
+/** The work goes on for others that wait for it; only this wait ends. */
+async function untilAborted<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
+  if (!signal) return work
+  let stop = () => {}
+  const aborted = new Promise<never>((_, reject) => {
+    stop = () => reject(signal.reason)
+    signal.addEventListener('abort', stop, { once: true })
+  })
+  try {
+    return await Promise.race([work, aborted])
+  } finally {
+    signal.removeEventListener('abort', stop)
+  }
+}

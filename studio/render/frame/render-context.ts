@@ -1,0 +1,94 @@
+import { buildEvaluationContext } from '@/animation/values/evaluate-item'
+import { CanvasPool, type CanvasSettings2D } from '@/base/canvas-pool'
+import type { Size } from '@/base/geometry'
+import { EffectsPipeline } from '@/effects/pipeline'
+import { GpuPipelineManager } from '@/gpu/pipeline-manager'
+import type { ExportComposition } from '@/media/records'
+import { TextMeasureCache } from '@/text/drawing/measure-cache'
+import { renderItem } from '../layers/draw-item'
+import type { CompositionRenderData, RenderContext } from '../records'
+import { LayerRasterCache } from './frame-caches'
+import type { RenderMedia } from './render-media'
+
+export type RenderMode = RenderContext['renderMode']
+
+interface ContextParts {
+  composition: ExportComposition
+  /** As drawn; the composition may be larger. */
+  surface: Size
+  renderMode: RenderMode
+  strictMedia: boolean
+  media: RenderMedia
+  nested: ReadonlyMap<string, CompositionRenderData>
+  reportLeftOut(itemId: string, reason: string): void
+}
+
+/** What stays the same over the frames of a render; each stack of layers then has its own settings. */
+export function createRenderContext({
+  composition,
+  surface,
+  renderMode,
+  strictMedia,
+  media,
+  nested,
+  reportLeftOut,
+}: ContextParts): RenderContext {
+  const { fps, width, height, colorSpace = 'srgb', colorBlending = 'linear', hdrPeak = 1 } = composition
+  const isLinear = colorBlending === 'linear'
+  const canvas: CanvasSettings2D = { colorSpace, ...(isLinear && { colorType: 'float16' }) }
+  const gpu = new GpuPipelineManager({
+    shaderMode: renderMode,
+    linearLight: isLinear,
+    openEffects: () => EffectsPipeline.create(),
+    openScene3DPass: () => Promise.resolve(null),
+  })
+  gpu.setHdrPeak(hdrPeak)
+  return {
+    renderMode,
+    fps,
+    strictMedia,
+    reportLeftOut,
+    renderItem,
+    canvasSettings: {
+      ...surface,
+      fps,
+      logicalWidth: width,
+      logicalHeight: height,
+      colorSpace,
+      colorBlending,
+      hdrPeak,
+      strictEffects: strictMedia,
+      motionBlur: composition.motionBlur,
+      textParentScale: composition.textParentScale,
+      expressionCompositions: buildEvaluationContext(composition, () => composition.compositionById),
+    },
+    canvasPool: new CanvasPool(surface.width, surface.height, { context: canvas }),
+    keyframesMap: new Map(),
+    getCurrentKeyframes: () => undefined,
+    getCurrentItem: (item) => item,
+
+    textMeasureCache: new TextMeasureCache(),
+    textRasterCache: new LayerRasterCache(),
+
+    videoExtractors: media.videos.extractors,
+    videoElements: media.videos.elements,
+    extractorReadyItems: media.videos.readyItems,
+    extractorDisabledItems: media.videos.disabledItems,
+    extractorFailureCountByItem: media.videos.failureCounts,
+    ensureVideoItemReady: (itemId, item) => media.openVideo(itemId, item),
+    getResolvedVideoSource: (item) => media.videos.sourceOf(item.id) ?? item.src ?? '',
+    videoFramePipeline: () => gpu.ensureVideoFrames(),
+    opticalFlowPipeline: () => gpu.ensureOpticalFlow(),
+
+    ensureImageItemReady: (item) => media.openPicture(item),
+    ensureLottieItemReady: () => Promise.resolve(),
+
+    gpu,
+    // The manager knows less of it than what it was opened with.
+    effectsPipeline: () => gpu.ensureEffects() as Promise<EffectsPipeline | null>,
+
+    subCompRenderData: nested,
+    instanceSubCompRenderDataCache: new Map(),
+    compositionStack: new Set(),
+  }
+}

@@ -1,0 +1,76 @@
+import { mainThreadRequired } from '@/audio/mixdown/failures'
+import type { TimelineItem } from '@/document/records'
+import { playableMediaUrl, sourceUrlOfItem, splitVideosByPriority } from '@/media/frames/item-sources'
+import type { ItemPicture } from '../records'
+import { PictureSources } from './picture-sources'
+import { VideoSources } from './video-sources'
+
+/** The decoded media of one render: opened ahead by `load`, or when a layer is first drawn. */
+export class RenderMedia {
+  readonly videos: VideoSources
+  private readonly pictures: PictureSources
+  /** Workers have neither image nor video elements. */
+  private readonly isOnPage = typeof document !== 'undefined'
+
+  constructor(private readonly options: { renderMode: 'preview' | 'export'; useProxy: boolean }) {
+    this.videos = new VideoSources(options.renderMode === 'preview')
+    this.pictures = new PictureSources(this.isOnPage)
+  }
+
+  /** Of many videos only those that come first; the others open when they are drawn. */
+  async load(items: readonly TimelineItem[], priorityIds: ReadonlySet<string>): Promise<void> {
+    if (!this.isOnPage && items.some((item) => item.type === 'lottie')) throw mainThreadRequired('lottie')
+    const videos = items.filter((item) => item.type === 'video')
+    const { eager } = splitVideosByPriority(videos, priorityIds)
+    const pictures = items.filter((item) => item.type === 'image')
+    await Promise.all([...pictures.map((item) => this.openPicture(item)), this.openVideos(eager)])
+  }
+
+  async openPicture(item: TimelineItem): Promise<ItemPicture | null> {
+    const src = await this.addressOf(item)
+    return src === null ? null : this.pictures.load(item, src)
+  }
+
+  /** Under its own id or that of a keyed source; true when its decoder works. */
+  async openVideo(itemId: string, item: TimelineItem): Promise<boolean> {
+    await this.openVideos([item], itemId)
+    return this.videos.readyItems.has(itemId)
+  }
+
+  /** For an export, which never goes on without a video whose decoder gave up: true when the frame is worth drawing again. */
+  async replaceFailedDecoders(): Promise<boolean> {
+    const failed = this.videos.failedItems()
+    await this.playByElement(failed)
+    return failed.length > 0
+  }
+
+  dispose(): void {
+    this.videos.dispose()
+    this.pictures.dispose()
+  }
+
+  private async openVideos(items: readonly TimelineItem[], itemId?: string): Promise<void> {
+    const ids = await Promise.all(
+      items.map(async (item) => {
+        const id = itemId ?? item.id
+        const src = await this.addressOf(item)
+        if (src !== null) this.videos.register(id, item, src)
+        return src === null ? [] : [id]
+      }),
+    )
+    const waiting = ids.flat().filter((id) => !this.videos.readyItems.has(id))
+    const opened = await this.videos.open(waiting)
+    await this.playByElement(waiting.filter((id) => !opened.get(id)))
+  }
+
+  private async playByElement(itemIds: readonly string[]): Promise<void> {
+    if (itemIds.length === 0) return
+    if (!this.isOnPage) throw mainThreadRequired('video-fallback')
+    await this.videos.playByElement(itemIds)
+  }
+
+  private async addressOf(item: TimelineItem): Promise<string | null> {
+    const known = sourceUrlOfItem(item, { useProxy: this.options.useProxy })
+    return known ?? (this.isOnPage ? playableMediaUrl(item) : null)
+  }
+}

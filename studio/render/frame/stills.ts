@@ -1,0 +1,151 @@
+import { createRenderCanvasContext, downscaleForThumbnail } from '@/base/canvas-pool'
+import type { Size } from '@/base/geometry'
+import { createLogger } from '@/base/logger'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { rebuildTracksFromItems } from '@/document/core/tracks'
+import type { ProjectDocument } from '@/document/records'
+import type { ExportComposition } from '@/media/records'
+import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
+import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
+
+const FULL_HD: Size = { width: 1920, height: 1080 }
+const COVER_QUALITY = 0.85
+
+const log = createLogger('Stills')
+
+export interface OffscreenRenderOptions extends Pick<RenderOptions, 'getLiveItemSnapshot' | 'strictMedia'> {
+  /** Of the composition's own size; a `renderSize` takes its place. */
+  renderScale?: number
+  renderSize?: Size
+}
+
+export interface StillRequest {
+  composition: ExportComposition
+  frame: number
+  width?: number
+  height?: number
+  quality?: number
+  format?: string
+}
+
+export interface DigestRequest extends OffscreenRenderOptions {
+  composition: ExportComposition
+  frames: readonly number[]
+  /** Frames whose picture is wanted as well. */
+  pngFrames?: readonly number[]
+  mode?: RenderOptions['mode']
+  beforeFrame?(frame: number): void | Promise<void>
+  /** Takes the pictures instead of the answer. */
+  onPng?(frame: number, png: Blob): void | Promise<void>
+}
+
+/** Drawn at the composition's size, then scaled. */
+export function renderStillImage({
+  composition,
+  frame,
+  width = 320,
+  height = 180,
+  quality = 0.85,
+  format = 'image/jpeg',
+}: StillRequest): Promise<Blob> {
+  return withOffscreenRenderer(composition, 'export', async (orchestrator, canvas) => {
+    await orchestrator.renderFrame(frame)
+    const scaled = downscaleForThumbnail(canvas, width, height, composition.colorSpace)
+    return scaled.convertToBlob({ type: format, quality })
+  })
+}
+
+/** The SHA-256 of the pixels of each frame, in hexadecimal digits. */
+export function renderFrameDigests({
+  composition,
+  frames,
+  pngFrames = [],
+  mode = 'export',
+  beforeFrame,
+  onPng,
+  ...options
+}: DigestRequest): Promise<{ sha256: string[]; png: Map<number, Blob> }> {
+  return withOffscreenRenderer(
+    composition,
+    mode,
+    async (orchestrator, canvas, context) => {
+      const sha256: string[] = []
+      const png = new Map<number, Blob>()
+      for (const frame of frames) {
+        await beforeFrame?.(frame)
+        await orchestrator.renderFrame(frame)
+        sha256.push(await sha256Of(context.getImageData(0, 0, canvas.width, canvas.height).data))
+        if (!pngFrames.includes(frame)) continue
+        const picture = await canvas.convertToBlob({ type: 'image/png' })
+        if (onPng) await onPng(frame, picture)
+        else png.set(frame, picture)
+      }
+      return { sha256, png }
+    },
+    options,
+  )
+}
+
+/** A renderer with fonts and media loaded, which ends with `draw`. */
+export async function withOffscreenRenderer<Result>(
+  composition: ExportComposition,
+  mode: RenderOptions['mode'],
+  draw: (
+    orchestrator: RenderOrchestrator,
+    canvas: OffscreenCanvas,
+    context: OffscreenCanvasRenderingContext2D,
+  ) => Promise<Result>,
+  { renderScale = 1, renderSize, ...options }: OffscreenRenderOptions = {},
+): Promise<Result> {
+  await registerCompositionFonts(composition)
+  const { width, height } = renderSize ?? scaledSize(composition, renderScale)
+  const canvas = new OffscreenCanvas(width, height)
+  const context = createRenderCanvasContext(canvas, { colorSpace: composition.colorSpace })
+  context.imageSmoothingQuality = 'high'
+  const orchestrator = await createCompositionRenderer(composition, canvas, context, { ...options, mode })
+  try {
+    await orchestrator.preload()
+    return await draw(orchestrator, canvas, context)
+  } finally {
+    try {
+      orchestrator.dispose()
+    } catch (error) {
+      log.warn('Failed to dispose an offscreen renderer', { error })
+    }
+  }
+}
+
+/** The frame at the playhead; undefined for an empty timeline. */
+export async function drawCover(
+  { rootTimeline, compositions, markers, currentFrame }: ProjectDocument,
+  width: number,
+  height: number,
+): Promise<Blob | undefined> {
+  const { items, tracks, transitions, keyframes } = rootTimeline
+  const metadata = CurrentProjectStore.getState().currentProject?.metadata
+  if (items.length === 0 || !metadata) return undefined
+  const composition: ExportComposition = {
+    ...metadata,
+    durationInFrames: Math.max(...items.map((item) => item.from + item.durationInFrames)),
+    loudness: undefined,
+    tracks: rebuildTracksFromItems(items, tracks),
+    transitions,
+    keyframes,
+    markers,
+    compositionById: new Map(compositions.map((entry) => [entry.id, entry])),
+  }
+  return renderStillImage({ composition, frame: currentFrame, width, height, quality: COVER_QUALITY })
+}
+
+function scaledSize({ width, height }: Size, scale: number): Size {
+  const size = width > 0 && height > 0 ? { width, height } : FULL_HD
+  return {
+    width: Math.max(1, Math.round(size.width * scale)),
+    height: Math.max(1, Math.round(size.height * scale)),
+  }
+}
+
+async function sha256Of(bytes: Uint8ClampedArray<ArrayBuffer>): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', bytes)
+  return [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0')).join('')
+}

@@ -1,0 +1,78 @@
+import { multiply, placePoint } from '@/animation/values/box-matrix'
+import type { Rect } from '@/base/geometry'
+import { isCornerPinActive } from '@/document/values/corner-pin'
+import { outputScale } from '@/document/values/output-scale'
+import { measureTextContentBounds } from '@/text/drawing/draw-text'
+import { boundsOfPoints } from '../frame/layer-bounds'
+import type { ItemDrawRequest } from '../records'
+import { shapeContentBounds, strokeOutset } from '../shapes/shape-bounds'
+import { clippingGroupsOf, drawsAsOne } from './group-box'
+import { layerMaskPlan } from './item-masks'
+import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
+import { authoredCanvas } from './layer-values'
+
+/** Soft edges reach a little past the outline. */
+const EDGE_PX = 2
+
+/** The whole pixels of the canvas that the layer may touch; null when only drawing it can tell. */
+export function itemScreenBounds(request: ItemDrawRequest): Rect | null {
+  const { item, transform, rctx } = request
+  const { canvasSettings: canvas } = rctx
+  const isPlain =
+    !item.motionBlur &&
+    !item.threeD &&
+    !isCornerPinActive(item.cornerPin) &&
+    !drawsAsOne(item) &&
+    !layerMaskPlan(item.masks) &&
+    clippingGroupsOf(item, canvas).length === 0
+  const content = isPlain ? itemContentBounds(request) : null
+  if (!content) return null
+  const { x: scaleX, y: scaleY } = outputScale(canvas)
+  const box = boxOnCanvas(transform, canvas)
+  const placement = multiply(layerTurn(item, transform, canvas), {
+    ...{ a: scaleX, b: 0, c: 0, d: scaleY },
+    ...{ e: box.x, f: box.y },
+  })
+  const { x, y, width, height } = content
+  const corners = [x, x + width].flatMap((cornerX) =>
+    [y, y + height].map((cornerY) => placePoint(placement, { x: cornerX, y: cornerY })),
+  )
+  const bounds = boundsOfPoints(corners)
+  const left = Math.floor(bounds.x - EDGE_PX)
+  const top = Math.floor(bounds.y - EDGE_PX)
+  return {
+    x: left,
+    y: top,
+    width: Math.ceil(bounds.x + bounds.width + EDGE_PX) - left,
+    height: Math.ceil(bounds.y + bounds.height + EDGE_PX) - top,
+  }
+}
+
+/** In the px that the layer is stored in, from the corner of its box; null for kinds that don't tell. */
+function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequest): Rect | null {
+  const { canvasSettings: canvas } = rctx
+  const box = authoredBox(transform, canvas)
+  const { width, height } = box
+  if (item.type === 'image') return { x: 0, y: 0, width, height }
+  if (item.type === 'shape') {
+    if (item.isMask) return { x: 0, y: 0, width: 0, height: 0 }
+    // The layer's placement mirrors them.
+    const upright = item.transform && { ...item.transform, flipHorizontal: false, flipVertical: false }
+    const outline = { ...item, strokeWidth: 0, transform: upright }
+    const region = shapeContentBounds(outline, box)
+    const outset = strokeOutset(item)
+    return {
+      x: region.left - outset,
+      y: region.top - outset,
+      width: region.width + 2 * outset,
+      height: region.height + 2 * outset,
+    }
+  }
+  if (item.type !== 'text') return null
+  return measureTextContentBounds(
+    item,
+    { ...transform, ...box },
+    { ...rctx, canvasSettings: authoredCanvas(canvas) },
+    { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
+  )
+}

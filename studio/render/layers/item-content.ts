@@ -1,0 +1,64 @@
+import type { Canvas2D } from '@/base/canvas-pool'
+import type { ItemType } from '@/document/records'
+import { drawTextItem } from '@/text/drawing/draw-text'
+import type { ItemDrawRequest } from '../records'
+import { drawShape } from '../shapes/draw-shape'
+import { renderCompositionItem } from './compound-clip'
+import { drawGroupBox } from './group-box'
+import { drawImageItem } from './image-layer'
+import { authoredBox, drawInAuthoredPixels } from './layer-placement'
+import { authoredCanvas } from './layer-values'
+
+type DrawContent = (context: Canvas2D, request: ItemDrawRequest) => Promise<void> | void
+
+/** What each kind of layer shows in its upright box; the others show nothing by themselves. */
+const CONTENT: Partial<Record<ItemType, DrawContent>> = {
+  image: drawImageItem,
+  text: drawTextContent,
+  shape: drawShapeContent,
+  composition: drawCompositionContent,
+  controller: drawControllerContent,
+}
+
+export async function renderItemContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
+  await CONTENT[request.item.type]?.(context, request)
+}
+
+function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: ItemDrawRequest): void {
+  if (item.type !== 'text') return
+  const { canvasSettings: canvas } = rctx
+  // Laid out as it is stored, so that lines break alike at every size of the picture.
+  drawInAuthoredPixels(context, canvas, () =>
+    drawTextItem(
+      context,
+      item,
+      { ...transform, ...authoredBox(transform, canvas) },
+      { ...rctx, canvasSettings: authoredCanvas(canvas) },
+      { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
+    ),
+  )
+}
+
+function drawShapeContent(context: Canvas2D, { item, transform, rctx }: ItemDrawRequest): void {
+  if (item.type !== 'shape') return
+  const { canvasSettings: canvas, canvasPool: pool, transitionSources } = rctx
+  const box = authoredBox(transform, canvas)
+  const picture = item.transitionSource && transitionSources?.[item.transitionSource]
+  drawInAuthoredPixels(context, canvas, () => {
+    const left = canvas.logicalWidth / 2 + box.x - box.width / 2
+    const top = canvas.logicalHeight / 2 + box.y - box.height / 2
+    context.translate(left, top)
+    drawShape(context, item, box, { pool, picture })
+  })
+}
+
+async function drawCompositionContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
+  const { item, transform, frame, rctx, renderSpan, options } = request
+  if (item.type !== 'composition') return
+  await renderCompositionItem(context, item, transform, frame, rctx, renderSpan, options.collapsedLayers)
+}
+
+function drawControllerContent(context: Canvas2D, { item, transform, rctx, options }: ItemDrawRequest): void {
+  if (item.type !== 'controller' || options.deepKnockoutOnly) return
+  drawGroupBox(context, item, transform, rctx.canvasSettings)
+}

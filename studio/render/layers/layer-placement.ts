@@ -1,0 +1,65 @@
+import type { CanvasSettings } from '@/animation/records'
+import { IDENTITY, linearPart, multiply } from '@/animation/values/box-matrix'
+import type { Canvas2D } from '@/base/canvas-pool'
+import type { Matrix2D, Rect, Size } from '@/base/geometry'
+import type { ItemTransform, TimelineItem } from '@/document/records'
+import { outputScale } from '@/document/values/output-scale'
+
+type PlacedItem = Pick<TimelineItem, 'transform'>
+
+/** The upright box on the canvas, before the layer is turned. */
+export function boxOnCanvas({ x, y, width, height }: ItemTransform, canvas: Size): Rect {
+  return { x: canvas.width / 2 + x - width / 2, y: canvas.height / 2 + y - height / 2, width, height }
+}
+
+/** Rotation, skew and flips about the layer's pivot; it moves points of the canvas. */
+export function layerTurn(item: PlacedItem, transform: ItemTransform, canvas: Size): Matrix2D {
+  const { flipHorizontal, flipVertical } = item.transform ?? {}
+  const { rotation, skew = 0, width, height, anchorX = width / 2, anchorY = height / 2 } = transform
+  if (rotation === 0 && skew === 0 && !flipHorizontal && !flipVertical) return IDENTITY
+  const box = boxOnCanvas(transform, canvas)
+  const x = box.x + anchorX
+  const y = box.y + anchorY
+  const flips = { ...IDENTITY, a: flipHorizontal ? -1 : 1, d: flipVertical ? -1 : 1 }
+  const turn = multiply({ ...linearPart(transform), e: x, f: y }, flips)
+  return multiply(turn, { ...IDENTITY, e: -x, f: -y })
+}
+
+export function applyLayerTransform(
+  context: Canvas2D,
+  item: PlacedItem,
+  transform: ItemTransform,
+  canvas: Size,
+): void {
+  applyMatrix(context, layerTurn(item, transform, canvas))
+}
+
+export function applyMatrix(context: Canvas2D, { a, b, c, d, e, f }: Matrix2D): void {
+  context.transform(a, b, c, d, e, f)
+}
+
+/** The box in the px that the layer is stored in, where its strokes and letters have their sizes. */
+export function authoredBox<Transform extends ItemTransform>(
+  transform: Transform,
+  canvas: CanvasSettings,
+): Pick<Transform, 'x' | 'y' | 'width' | 'height'> {
+  const { x, y } = outputScale(canvas)
+  return {
+    x: transform.x / x,
+    y: transform.y / y,
+    width: transform.width / x,
+    height: transform.height / y,
+  }
+}
+
+/** Draws in those px; the canvas keeps its centre. */
+export function drawInAuthoredPixels(context: Canvas2D, canvas: CanvasSettings, draw: () => void): void {
+  const { x, y } = outputScale(canvas)
+  context.save()
+  try {
+    context.scale(x, y)
+    draw()
+  } finally {
+    context.restore()
+  }
+}

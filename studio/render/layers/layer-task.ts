@@ -1,0 +1,127 @@
+import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters'
+import { expressionContextForFrame } from '@/animation/values/expression-context'
+import type { Canvas2D } from '@/base/canvas-pool'
+import { matteSourceItemAt } from '@/document/core/matte-sources'
+import type { EffectEntry, TimelineItem } from '@/document/records'
+import { itemEvaluationFrame } from '../frame/frame-state'
+import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderContext } from '../records'
+import { applyMasksAndEffects } from './layer-effects'
+import { layerInputIds, withLayerInputs } from './layer-inputs'
+import { resolveRenderTransform } from './layer-values'
+import { masksAbove } from './shape-masks'
+
+/** A layer's values, effects and masks at the stack's frame. */
+export function resolveLayerRenderRequest(
+  layer: TimelineItem,
+  trackOrder: number,
+  stack: LayerStack,
+): LayerRenderRequest {
+  const { rctx, frame } = stack
+  const { canvasSettings: canvas } = rctx
+  const item = rctx.getCurrentItem(layer)
+  const effects = effectsOf(item, rctx)
+  const renderFrame = itemEvaluationFrame({ from: item.from, effects }, frame, canvas.fps)
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  return {
+    item,
+    transform: resolveRenderTransform(item, keyframes, renderFrame, canvas, undefined, frame),
+    effects: [...effectsAt(item, effects, renderFrame, rctx), ...adjustmentEffectsAbove(trackOrder, stack)],
+    layerEffects: [],
+    masks: masksAbove(stack.activeMasks, trackOrder),
+    renderFrame,
+  }
+}
+
+/**
+ * One layer with all its effects. Without a target the answer is the picture with its canvases, which the caller gives
+ * back.
+ */
+export async function renderLayerTask(
+  request: LayerRenderRequest,
+  target: Canvas2D | null,
+  rctx: RenderContext,
+  options: DrawOptions & { pictureOf?(itemId: string): OffscreenCanvas | undefined } = {},
+): Promise<LayerResult | null> {
+  const { item, transform, effects, layerEffects, masks, renderFrame, renderSpan } = request
+  const { canvasPool: pool, canvasSettings: canvas } = rctx
+  const { pictureOf, ...drawOptions } = options
+  const drawn = pool.acquire({ width: canvas.width, height: canvas.height })
+  const held = new Set([drawn.canvas])
+  try {
+    await rctx.renderItem(drawn.ctx, item, transform, renderFrame, rctx, 0, renderSpan, masks, {
+      ...drawOptions,
+      layerEffects,
+    })
+    const finished = await applyMasksAndEffects(drawn.canvas, masks, effects, renderFrame, rctx, pictureOf)
+    for (const canvas of finished.poolCanvases) held.add(canvas)
+    if (!target) {
+      const { source } = finished
+      const poolCanvases = source === drawn.canvas ? [source] : finished.poolCanvases
+      for (const canvas of poolCanvases) held.delete(canvas)
+      return { source, poolCanvases, blendMode: item.blendMode }
+    }
+    target.drawImage(finished.source, 0, 0)
+    return null
+  } finally {
+    for (const canvas of held) pool.release(canvas)
+  }
+}
+
+/** The same for a layer of a stack, with the pictures of other layers that its effects read. */
+export function renderStackLayer(
+  layer: TimelineItem,
+  trackOrder: number,
+  stack: LayerStack,
+  options: DrawOptions = {},
+): Promise<LayerResult | null> {
+  const request = resolveLayerRenderRequest(layer, trackOrder, stack)
+  const ids = layerInputIds(request.effects)
+  if (ids.length === 0) return renderLayerTask(request, null, stack.rctx, options)
+  const chain = stack.rctx.layerInputChain ?? [layer.id]
+  const rctx = { ...stack.rctx, layerInputChain: chain }
+  return withLayerInputs(
+    ids,
+    rctx,
+    async (id, inputContext) => {
+      const input = matteSourceItemAt(stack.getItems(), id, stack.frame)
+      const inner = { ...stack, rctx: inputContext }
+      return input ? renderStackLayer(input, stack.getTrackOrder(input.id), inner) : null
+    },
+    (pictureOf) => renderLayerTask(request, null, rctx, { ...options, pictureOf }),
+  )
+}
+
+function adjustmentEffectsAbove(
+  trackOrder: number,
+  { adjustmentLayers, rctx, frame }: LayerStack,
+): EffectEntry[] {
+  return adjustmentLayers
+    .filter((adjustment) => adjustment.trackOrder < trackOrder)
+    .flatMap(({ layer }) => {
+      const item = rctx.getCurrentItem(layer)
+      return effectsAt(item, effectsOf(item, rctx), frame, rctx)
+    })
+}
+
+/** What is being tried out in the inspector shows instead of what is stored. */
+function effectsOf(item: TimelineItem, rctx: RenderContext): EffectEntry[] {
+  const tried = rctx.renderMode === 'preview' ? rctx.getPreviewEffectsOverride?.(item.id) : undefined
+  return tried ?? item.effects ?? []
+}
+
+function effectsAt(
+  item: TimelineItem,
+  effects: readonly EffectEntry[],
+  frame: number,
+  rctx: RenderContext,
+): readonly EffectEntry[] {
+  const { canvasSettings: canvas } = rctx
+  const enabled = effects.filter((entry) => entry.enabled !== false)
+  return applyAnimatedEffectParams(
+    enabled,
+    rctx.getCurrentKeyframes(item.id),
+    frame - item.from,
+    canvas.fps,
+    expressionContextForFrame(canvas, frame),
+  )
+}

@@ -1,0 +1,102 @@
+import type { CanvasSettings } from '@/animation/records'
+import { IDENTITY, multiply } from '@/animation/values/box-matrix'
+import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import { outputScale } from '@/document/values/output-scale'
+import type { ActiveShapeMask, ShapeMaskRecord } from '../records'
+import { buildShapeOutline } from '../shapes/draw-shape'
+import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
+
+/** A mask layer as it cuts what lies below it. */
+export function shapeMaskRecord(
+  { shape, transform, trackOrder }: ActiveShapeMask,
+  canvas: CanvasSettings,
+): ShapeMaskRecord {
+  const { maskType = 'clip', maskOpacity = 100, maskFeather = 0 } = shape
+  const { x, y, uniform } = outputScale(canvas)
+  const corner = boxOnCanvas(transform, canvas)
+  const placement = { ...IDENTITY, a: x, d: y, e: corner.x, f: corner.y }
+  const path = new Path2D()
+  path.addPath(
+    buildShapeOutline(shape, authoredBox(transform, canvas)).path,
+    multiply(layerTurn(shape, transform, canvas), placement),
+  )
+  return {
+    itemId: shape.id,
+    trackOrder,
+    path,
+    type: maskType,
+    inverted: shape.maskInvert === true,
+    feather: maskType === 'alpha' ? maskFeather * uniform : 0,
+    opacity: clampUnit(maskOpacity / 100) * clampUnit(transform.opacity),
+  }
+}
+
+/** Those that cut layers on a track: a mask never cuts its own. */
+export function masksAbove(masks: readonly ShapeMaskRecord[], trackOrder: number): ShapeMaskRecord[] {
+  return masks.filter((mask) => mask.trackOrder < trackOrder)
+}
+
+/** Draws a picture of the target's size where every mask lets it through. */
+export function applyLayerMasks(
+  target: Canvas2D,
+  source: OffscreenCanvas,
+  masks: readonly ShapeMaskRecord[],
+  pool: CanvasPool,
+): void {
+  if (masks.every(isPlainClip)) {
+    target.save()
+    for (const { path } of masks) target.clip(path)
+    target.drawImage(source, 0, 0)
+    target.restore()
+    return
+  }
+  const { width, height } = source
+  const cut = pool.acquire({ width, height })
+  try {
+    cut.ctx.drawImage(source, 0, 0)
+    for (const mask of masks) cutByMask(cut.ctx, mask, pool)
+    target.drawImage(cut.canvas, 0, 0)
+  } finally {
+    pool.release(cut.canvas)
+  }
+}
+
+function isPlainClip({ type, opacity, inverted }: ShapeMaskRecord): boolean {
+  return type === 'clip' && opacity === 1 && !inverted
+}
+
+function cutByMask(
+  context: OffscreenCanvasRenderingContext2D,
+  mask: ShapeMaskRecord,
+  pool: CanvasPool,
+): void {
+  const { width, height } = context.canvas
+  // The blur takes in what lies past the frame.
+  const margin = mask.feather > 0 ? Math.ceil(3 * mask.feather) + 1 : 0
+  const size = { width: width + 2 * margin, height: height + 2 * margin }
+  const drawn = pool.acquire(size)
+  const soft = pool.acquire({ width, height })
+  try {
+    const { ctx } = drawn
+    ctx.fillStyle = '#ffffff'
+    if (mask.inverted) {
+      ctx.fillRect(0, 0, size.width, size.height)
+      ctx.globalCompositeOperation = 'destination-out'
+    }
+    ctx.translate(margin, margin)
+    ctx.fill(mask.path)
+    soft.ctx.filter = mask.feather > 0 ? `blur(${mask.feather}px)` : 'none'
+    soft.ctx.globalAlpha = mask.opacity
+    soft.ctx.drawImage(drawn.canvas, -margin, -margin)
+    context.globalCompositeOperation = 'destination-in'
+    context.drawImage(soft.canvas, 0, 0)
+    context.globalCompositeOperation = 'source-over'
+  } finally {
+    pool.release(drawn.canvas)
+    pool.release(soft.canvas)
+  }
+}
+
+function clampUnit(value: number): number {
+  return Math.min(1, Math.max(0, value))
+}

@@ -1,0 +1,96 @@
+import type { TimelineItem } from '@/document/records'
+import { retainedSources } from '@/gpu/compositing/source-textures'
+import type { ItemDrawRequest } from '../records'
+import { layerMaskPlan } from './item-masks'
+
+interface HeldSurface {
+  surface: OffscreenCanvas
+  slot: string
+  /** It was asked for again. */
+  isKept: boolean
+}
+
+const MAX_BYTES = 256 * 1024 * 1024
+
+/** Pictures of layers that only move. One is kept once it is asked for a second time; until then its slot may replace it. */
+export class ItemSurfaceCache {
+  /** Least recently used first. */
+  private readonly entries = new Map<string, HeldSurface>()
+  /** The key of the picture that waits to be asked for again, by slot. */
+  private readonly offered = new Map<string, string>()
+  private bytes = 0
+
+  constructor(private readonly maxBytes = MAX_BYTES) {}
+
+  get(key: string): OffscreenCanvas | undefined {
+    const entry = this.entries.get(key)
+    if (!entry) return undefined
+    this.entries.delete(key)
+    this.entries.set(key, entry)
+    if (!entry.isKept) {
+      entry.isKept = true
+      this.offered.delete(entry.slot)
+      retainedSources.add(entry.surface)
+    }
+    return entry.surface
+  }
+
+  put(key: string, surface: OffscreenCanvas, slot: string): void {
+    const size = bytesOf(surface)
+    if (size > this.maxBytes) return
+    this.remove(key)
+    this.remove(this.offered.get(slot))
+    this.entries.set(key, { surface, slot, isKept: false })
+    this.offered.set(slot, key)
+    this.bytes += size
+    for (const oldest of this.entries.keys()) {
+      if (this.bytes <= this.maxBytes) break
+      this.remove(oldest)
+    }
+  }
+
+  remove(key: string | undefined): void {
+    const entry = key === undefined ? undefined : this.entries.get(key)
+    if (!entry) return
+    this.entries.delete(key!)
+    if (this.offered.get(entry.slot) === key) this.offered.delete(entry.slot)
+    retainedSources.delete(entry.surface)
+    this.bytes -= bytesOf(entry.surface)
+  }
+
+  clear(): void {
+    for (const key of [...this.entries.keys()]) this.remove(key)
+  }
+}
+
+/** Equal for pictures that differ only in place, rotation and opacity; null when the picture can't be used again. */
+export function itemSurfaceKey(request: ItemDrawRequest): string | null {
+  const { item, transform, rctx, options } = request
+  const { isRenderingTransition, transitionSources, canvasSettings: canvas } = rctx
+  const isCut = layerMaskPlan(item.masks) || item.trackMatte || item.occlusion
+  if (isCut || isRenderingTransition || transitionSources || !isStill(item)) return null
+  const { x, y, rotation, opacity, ...shape } = transform
+  const { width, height, logicalWidth, logicalHeight, colorSpace, colorBlending } = canvas
+  const surface = [width, height, logicalWidth, logicalHeight, colorSpace, colorBlending]
+  return JSON.stringify([numberOf(item), shape, surface, options.coverageOnly ?? false])
+}
+
+/** It looks the same at every frame as long as its record stays the same. */
+function isStill(item: TimelineItem): boolean {
+  if (item.type === 'shape') return !item.htmlPaint && !item.transitionSource
+  return item.type === 'text' && !item.textMotion && !item.textAnimators?.length && !item.textCaret
+}
+
+/** Records are replaced when they change, so a number for each spares writing it out on every frame. */
+const itemNumbers = new WeakMap<TimelineItem, number>()
+let lastNumber = 0
+
+function numberOf(item: TimelineItem): number {
+  const number = itemNumbers.get(item) ?? ++lastNumber
+  itemNumbers.set(item, number)
+  return number
+}
+
+function bytesOf({ width, height }: OffscreenCanvas): number {
+  return width * height * 4
+}

@@ -1,0 +1,170 @@
+import type { RenderSpan } from '@/animation/records'
+import type { Canvas2D } from '@/base/canvas-pool'
+import { itemEnd } from '@/document/core/item-rules'
+import { matteSourceItemAt } from '@/document/core/matte-sources'
+import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
+import type { CompositionItem, TimelineItem } from '@/document/records'
+import { drawCanvasTransition } from '@/gpu/transitions/draw-transition'
+import type { ActiveTransition, DrawOptions, LayerResult, LayerStack } from '../records'
+import { EFFECTS_UNAVAILABLE } from './layer-effects'
+import { layerInputIds, withLayerInputs } from './layer-inputs'
+import { renderLayerTask, renderStackLayer, resolveLayerRenderRequest } from './layer-task'
+import { resolveRenderTransform } from './layer-values'
+
+/** Both clips as they stand in the transition. */
+export interface TransitionPictures {
+  left: OffscreenCanvas
+  right: OffscreenCanvas
+}
+
+/** Draws both clips and joins them on a canvas of the stack's size. */
+export function drawTransitionOnCanvas(
+  target: Canvas2D,
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+): Promise<void> {
+  return withTransitionPictures(entry, trackOrder, stack, {}, (pictures) =>
+    joinTransitionPictures(target, entry, pictures, stack),
+  )
+}
+
+/** Draws the clips side by side; their pictures are good until `use` has settled. */
+export async function withTransitionPictures<Result>(
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+  options: DrawOptions,
+  use: (pictures: TransitionPictures) => Promise<Result>,
+): Promise<Result> {
+  const renders = await Promise.allSettled(
+    [entry.leftClip, entry.rightClip].map((clip) => renderSide(clip, entry, trackOrder, stack, options)),
+  )
+  try {
+    const [left, right] = renders.map((render) => {
+      if (render.status === 'rejected') throw render.reason
+      return render.value.source
+    })
+    if (!left || !right) throw new Error('A clip of a transition has no picture')
+    return await use({ left, right })
+  } finally {
+    for (const render of renders) {
+      if (render.status === 'rejected') continue
+      for (const canvas of render.value.poolCanvases) stack.rctx.canvasPool.release(canvas)
+    }
+  }
+}
+
+/** By the composition that plays as the transition, by optical flow, or by the transition's own look. */
+export async function joinTransitionPictures(
+  target: Canvas2D,
+  entry: ActiveTransition,
+  pictures: TransitionPictures,
+  stack: LayerStack,
+): Promise<void> {
+  const { presentation } = entry.transition
+  if (presentation === 'composition' && (await playComposition(target, entry, pictures, stack))) return
+  if (presentation === 'morph' && (await morph(target, entry, pictures, stack))) return
+  const { rctx, frame } = stack
+  await rctx.effectsPipeline()
+  const pipeline = rctx.gpu.ensureTransition() ? rctx.gpu.transition : null
+  drawCanvasTransition(target, entry, pictures.left, pictures.right, rctx.canvasSettings, pipeline, frame)
+}
+
+/** The stretch over which a clip shows while the transition runs, past its own edge. */
+export function transitionSpanOf(
+  clip: TimelineItem,
+  { transitionStart, transitionEnd }: Pick<ActiveTransition, 'transitionStart' | 'transitionEnd'>,
+  fps: number,
+): RenderSpan {
+  const { sourceStart, sourceFps = fps, speed } = clipSourceTiming(clip)
+  const from = Math.min(clip.from, transitionStart)
+  return {
+    from,
+    durationInFrames: Math.max(itemEnd(clip), transitionEnd) - from,
+    sourceStart: sourceStart - timelineFramesToSourceFrames(clip.from - from, speed, sourceFps, fps),
+  }
+}
+
+async function renderSide(
+  clip: TimelineItem,
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+  options: DrawOptions,
+): Promise<LayerResult> {
+  const { frame } = stack
+  const rctx = { ...stack.rctx, isRenderingTransition: true, layerInputChain: [clip.id] }
+  const { canvasSettings: canvas } = rctx
+  const request = resolveLayerRenderRequest(clip, trackOrder, stack)
+  const { item, renderFrame } = request
+  const renderSpan = transitionSpanOf(item, entry, canvas.fps)
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  const transform = resolveRenderTransform(item, keyframes, renderFrame, canvas, renderSpan, frame)
+  const result = await withLayerInputs(
+    layerInputIds(request.effects),
+    rctx,
+    async (id, inputContext) => {
+      const input = matteSourceItemAt(stack.getItems(), id, frame)
+      const inner = { ...stack, rctx: inputContext }
+      return input ? renderStackLayer(input, stack.getTrackOrder(input.id), inner) : null
+    },
+    (pictureOf) =>
+      renderLayerTask({ ...request, transform, renderSpan }, null, rctx, { ...options, pictureOf }),
+  )
+  return result ?? { poolCanvases: [] }
+}
+
+/** False without the composition. Its layers read both clips as their paint. */
+async function playComposition(
+  target: Canvas2D,
+  { transition, progress }: ActiveTransition,
+  { left, right }: TransitionPictures,
+  { rctx, frame }: LayerStack,
+): Promise<boolean> {
+  const { id, trackId, compositionId = '' } = transition
+  const data = rctx.subCompRenderData.get(compositionId)
+  if (!data) return false
+  const { width, height } = rctx.canvasSettings
+  const item = {
+    id: `transition:${id}`,
+    type: 'composition',
+    label: '',
+    trackId,
+    compositionId,
+    compositionWidth: data.width,
+    compositionHeight: data.height,
+    from: frame,
+    durationInFrames: 1,
+    sourceFps: data.fps,
+    sourceStart: clampUnit(progress) * (data.durationInFrames - 1),
+  } satisfies Partial<CompositionItem> as CompositionItem
+  const transform = { x: 0, y: 0, width, height, rotation: 0, opacity: 1, cornerRadius: 0 }
+  const inner = { ...rctx, transitionSources: { outgoing: left, incoming: right } }
+  await rctx.renderItem(target, item, transform, frame, inner)
+  return true
+}
+
+/** False when the motion between the clips can't be told. */
+async function morph(
+  target: Canvas2D,
+  { progress }: ActiveTransition,
+  { left, right }: TransitionPictures,
+  { rctx }: LayerStack,
+): Promise<boolean> {
+  const { width, height, colorSpace, colorBlending, strictEffects } = rctx.canvasSettings
+  const flow = await rctx.opticalFlowPipeline()
+  if (!flow && strictEffects) throw new Error(EFFECTS_UNAVAILABLE)
+  const picture = flow?.interpolate(left, right, {
+    weight: clampUnit(progress),
+    linear: colorBlending === 'linear',
+    colorSpace,
+    halfFloat: colorBlending === 'linear',
+  })
+  if (picture) target.drawImage(picture, 0, 0, width, height)
+  return Boolean(picture)
+}
+
+function clampUnit(value: number): number {
+  return Math.min(1, Math.max(0, value))
+}
