@@ -46,7 +46,7 @@ export function drawHdrSource(
   colorSpace: PredefinedColorSpace,
   keepLight = false,
 ): boolean {
-  const converter = findConverter(colorSpace, keepLight)
+  const converter = hdrSourceContext(colorSpace, keepLight)
   if (!converter) return false
   convertFrame(converter, frame, source, colorSpace, keepLight)
   const isUpright = rotation % 180 === 0
@@ -133,7 +133,7 @@ function signalCorrectionOf(frame: VideoFrame): SignalCorrection {
 }
 
 /** A failure is never tried again, as it would cost every frame. */
-function findConverter(colorSpace: PredefinedColorSpace, keepLight: boolean): Converter | null {
+function hdrSourceContext(colorSpace: PredefinedColorSpace, keepLight: boolean): Converter | null {
   const key = `${colorSpace}:${keepLight}`
   const known = converters.get(key)
   if (known && !known.gl.isContextLost()) return known

@@ -98,6 +98,12 @@ describe('keyedRecord', () => {
     expect(vanishing.error?.issues).toMatchObject([{ path: ['__proto__'] }])
     const crowded = settings.safeParse({ a: 1, b: 2, c: 3 })
     expect(crowded.error?.issues).toMatchObject([{ path: [], message: 'At most 2 settings.' }])
+    const flood = Object.fromEntries(
+      Array.from({ length: 2001 }, (_, index) => [`a${index}`, 'wrong'.repeat(50)]),
+    )
+    expect(fields.effectParams.safeParse(flood).error?.issues).toMatchObject([
+      { message: 'At most 2000 entries.' },
+    ])
   })
 
   it('publishes the record itself', () => {

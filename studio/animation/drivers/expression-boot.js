@@ -1,6 +1,7 @@
 // Runs first in every sandbox. A number crosses from the host as it is, anything else as JSON, a failure after "!".
 export default (natives, takesNumbers, prelude) => {
   const { parse, stringify } = JSON
+  const world = globalThis
 
   const receive = (answer) => {
     if (typeof answer !== 'string') return answer
@@ -14,20 +15,24 @@ export default (natives, takesNumbers, prelude) => {
       : (...values) => receive(native(stringify(values)))
   }
 
-  // Mulberry32, as everywhere in the studio.
-  let state = 0
-  Math.random = () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1)
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  /** Mulberry32, as everywhere in the studio. */
+  const seededRandom = (seed) => {
+    let state = seed | 0
+    return () => {
+      state = (state + 0x6d2b79f5) | 0
+      let mixed = Math.imul(state ^ (state >>> 15), state | 1)
+      mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61)
+      return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+    }
   }
+  let random = seededRandom(0)
+  Math.random = () => random()
 
   return {
-    ...prelude?.(host),
+    ...prelude?.(host, seededRandom),
     begin(inputs, seed) {
-      Object.assign(globalThis, parse(inputs))
-      state = seed | 0
+      Object.assign(world, parse(inputs))
+      random = seededRandom(seed)
     },
   }
 }

@@ -144,7 +144,7 @@ export async function startScriptMachine(
   const stackAtRest = counters.stackPointer.value
   const image = module.HEAPU8.slice(0, module.HEAPU8.findLastIndex((byte) => byte !== 0) + 1)
 
-  const valueOf = <Value>(result: JSValuePointer, read: (pointer: JSValuePointer) => Value) => {
+  const answerOf = <Value>(result: JSValuePointer, read: (pointer: JSValuePointer) => Value) => {
     const message = failureOf(result)
     if (message !== null) return { ok: false as const, message }
     const value = read(result)
@@ -191,9 +191,9 @@ export async function startScriptMachine(
         const pointers = args.map(newValue)
         const result = callPointer(target, pointers)
         for (const pointer of pointers) quick.QTS_FreeValuePointer(context, pointer)
-        return valueOf<ScriptValue>(result, expects === 'number' ? readNumber : readText)
+        return answerOf<ScriptValue>(result, expects === 'number' ? readNumber : readText)
       }),
-    evaluate: (source, steps) => guard(steps, () => valueOf(evaluateText(source), readJson)),
+    evaluate: (source, steps) => guard(steps, () => answerOf(evaluateText(source), readJson)),
     rewind,
     rewinds: () => rewinds,
   }

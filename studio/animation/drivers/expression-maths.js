@@ -84,8 +84,18 @@ export default () => {
     return second === undefined ? each(0, first, pick) : each(first, second, pick)
   }
 
+  /** The place of the key nearest in time, the earlier one of two. */
+  const nearestOf = (keys, time) => {
+    let nearest = 0
+    keys.forEach((key, at) => {
+      if (abs(key.time - time) < abs(keys[nearest].time - time)) nearest = at
+    })
+    return nearest
+  }
+
   return {
     GOLDEN,
+    nearestOf,
     isList,
     plain,
     numberOf,

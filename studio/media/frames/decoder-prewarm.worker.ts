@@ -56,7 +56,9 @@ async function answer(request: DecodeRequest): Promise<void> {
       if (entry) entries.push(entry)
       post({ type: 'debug', step: 'active_decode_complete', ms: performance.now() - startedAt })
     } else {
-      await source.framesAt(request.timestamps, options, isWanted, (entry) => entries.push(entry))
+      await source.decodeSamplesAtTimestamps(request.timestamps, options, isWanted, (entry) =>
+        entries.push(entry),
+      )
     }
   } catch (error) {
     log.debug('Could not decode ahead', error)

@@ -64,9 +64,8 @@ it('plays layers ahead, forwards and backwards', async () => {
   sendPlaybackFramesPlan(plan([clip], 4), { reset: false })
   expect([shownAt(clip, 0.3), shownAt(next, 0.7)]).toEqual([null, null])
   await vi.waitFor(() => expect(shownAt(clip, 1.9)).toBe(19))
-  const backward = plan([clip], 19, -1)
-  expect(backward.missing).toEqual([])
-  sendPlaybackFramesPlan(plan([clip], 12, -1), { reset: true })
+  expect(plan([clip], 12, -1).missing).toEqual([])
+  sendPlaybackFramesPlan(plan([clip], 8, -1), { reset: true })
   await vi.waitFor(() => expect([0, 3].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 3]))
 })
 

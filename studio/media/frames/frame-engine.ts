@@ -112,10 +112,12 @@ export function buildPlaybackFramesPlan(
     }
   }
   const needed = [...lanes.values()].map(({ lane, src, times }) => ({ lane, src, times }))
-  const missing = needed
-    .map((lane) => ({ ...lane, times: lane.times.filter((time) => !context.have(lane.src, time)) }))
-    // Backwards each start is a long way from a key frame: so whole runs are decoded.
-    .filter(({ times }) => times.length > (step < 0 ? leadFrames / 2 : 0))
+  const missing = needed.flatMap((lane) => {
+    const times = lane.times.filter((time) => !context.have(lane.src, time))
+    // Backwards each start is a long way from a key frame: it waits until a whole run is missing.
+    const isDue = step > 0 || lane.times.indexOf(times[0]!) <= leadFrames / 2
+    return times.length > 0 && isDue ? [{ ...lane, times }] : []
+  })
   return { needed, missing, box: context.box }
 }
 

@@ -15,7 +15,13 @@ afterEach(() => releasePredecodedBitmaps())
 
 /** A closed one has no size, as in the browser. */
 function makeBitmap(): ImageBitmap {
-  const bitmap = { width: 2, height: 2, close: () => void (bitmap.width = 0) }
+  const bitmap = {
+    width: 2,
+    height: 2,
+    close() {
+      bitmap.width = 0
+    },
+  }
   return bitmap
 }
 

@@ -1,9 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { nearestKeyframeTimeBefore } from '@/base/keyframe-times'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { makeTestVideo, readFrameNumber } from '../media-fixture'
+import { framePorts } from './ports'
 import {
   clearActivePreviewTarget,
+  getCachedActivePreviewFallbackBitmap,
   getCachedPredecodedBitmap,
   isActivePreviewFrameSuperseded,
   isActivePreviewSourceTarget,
@@ -82,6 +85,18 @@ it('decodes rows of times in a smaller size', async () => {
   expect((await decodeFrameBatch(src, times, { signal })).size).toBe(0)
   const other = addressOf(film)
   await expect(decodeFrameBatch(other, times, { signal: AbortSignal.abort('gone') })).rejects.toBe('gone')
+})
+
+it('shows a frame of the small copy until the film is decoded', async () => {
+  const src = mediaBlobUrls.acquire('heavy', film)
+  const small = addressOf(await makeTestVideo({ width: 32, height: 18, fps: FPS, frames: 30, format: 'mp4' }))
+  framePorts.resolveProxyUrl = (mediaId) => (mediaId === 'heavy' ? small : null)
+  expect(await requestPreviewSeek({ src, timestamp: 1.7 })).toBe(true)
+  await vi.waitFor(() => {
+    const standIn = getCachedActivePreviewFallbackBitmap(src, 1.7, 0.01)!
+    expect([standIn.width, readFrameNumber(standIn)]).toEqual([32, 17])
+  })
+  framePorts.resolveProxyUrl = () => null
 })
 
 it('answers for files that cannot be decoded', async () => {

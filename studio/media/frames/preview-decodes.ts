@@ -6,10 +6,12 @@ import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { updateMedia } from '@/storage/workspace/media-records'
 import type { PrewarmEntry } from '../records'
 import type { DecodedEntry, PrewarmAnswer } from './decode-messages'
+import { framePorts } from './ports'
 import {
   getCachedPredecodedBitmap,
   hasDecodedFrame,
   SAME_FRAME_SECONDS,
+  storeFallbackFrame,
   storePredecodedFrame,
   trackInflightDecode,
 } from './predecoded-frames'
@@ -40,6 +42,8 @@ const queuedBySource = new Map<string, ActiveRequest>()
 const runningBySource = new Map<string, ActiveRequest>()
 const inflightByFrame = new Map<string, Promise<ImageBitmap | null>>()
 const knownSources = new Set<string>()
+/** Ends the decode of a stand-in, by the source that it stands for. */
+const standInsBySource = new Map<string, AbortController>()
 
 let keepLight = false
 let idleTimer: ReturnType<typeof setTimeout> | undefined
@@ -180,12 +184,29 @@ function startQueued(): void {
 
 async function runActive(request: ActiveRequest): Promise<void> {
   const { src, timestamp, workingColorSpace } = request
+  void requestFallbackFrame(src, timestamp)
   const bitmap = await decodeWith(activeWorker, src, timestamp, workingColorSpace)
   runningBySource.delete(src)
   request.resolve(bitmap)
   startQueued()
   // The preview may have gone elsewhere meanwhile.
   if (bitmap && !queuedBySource.has(src) && !runningBySource.has(src)) lookAhead(request)
+}
+
+/** The small copy of a heavy film is decoded sooner, and shows until the film's own picture is there. */
+async function requestFallbackFrame(src: string, timestamp: number): Promise<void> {
+  standInsBySource.get(src)?.abort()
+  standInsBySource.delete(src)
+  const mediaId = getMediaIdByUrl(src)
+  const proxy = mediaId ? framePorts.resolveProxyUrl(mediaId) : null
+  if (!proxy || proxy === src || hasDecodedFrame(src, timestamp)) return
+  const latest = new AbortController()
+  standInsBySource.set(src, latest)
+  const picture = { colorSpace: 'srgb', keepLight: false } as const
+  const request = { type: 'preseek', src: proxy, timestamp, picture } as const
+  const [entry] = await idlestWorker().decode(request, latest.signal)
+  if (standInsBySource.get(src) === latest) standInsBySource.delete(src)
+  if (entry) storeFallbackFrame(src, timestamp, entry.start, entry.bitmap)
 }
 
 function lookAhead({

@@ -16,11 +16,7 @@ export class PrewarmWorker {
   private registered = new Set<string>()
 
   private readonly session = createSessionScopedWorker({
-    createWorker: () =>
-      new Worker(new URL('./decoder-prewarm.worker.ts', import.meta.url), {
-        type: 'module',
-        name: 'decoder-prewarm',
-      }),
+    createWorker: createPrewarmWorker,
     setupWorker: (worker) => {
       worker.onmessage = ({ data }: MessageEvent<PrewarmAnswer>) => this.take(data)
       worker.onerror = ({ message, filename, lineno }) => {
@@ -28,8 +24,6 @@ export class PrewarmWorker {
         this.terminate()
       }
       worker.onmessageerror = () => log.error('Decoder prewarm worker message error')
-      const warmup: PrewarmRequest = { type: 'warmup' }
-      worker.postMessage(warmup)
       return () => this.settleAll()
     },
   })
@@ -102,4 +96,12 @@ export class PrewarmWorker {
     this.waiting.clear()
     for (const resolve of resolvers) resolve([])
   }
+}
+
+function createPrewarmWorker(): Worker {
+  const url = new URL('./decoder-prewarm.worker.ts', import.meta.url)
+  const worker = new Worker(url, { type: 'module', name: 'decoder-prewarm' })
+  const warmup: PrewarmRequest = { type: 'warmup' }
+  worker.postMessage(warmup)
+  return worker
 }

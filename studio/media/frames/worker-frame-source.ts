@@ -38,13 +38,13 @@ export class WorkerFrameSource {
     return this.inTurn(async () => {
       const sample = await this.stream.advanceTo(this.clamp(timestamp), isWanted)
       if (!sample) return null
-      const bitmap = this.toBitmap(sample, options)
+      const bitmap = this.drawSampleToBitmap(sample, options)
       return { timestamp, start: sample.timestamp, end: this.stream.currentEnd, bitmap }
     })
   }
 
   /** Hands out the pictures of a row of ascending times as they come. */
-  framesAt(
+  decodeSamplesAtTimestamps(
     timestamps: readonly number[],
     options: PictureOptions,
     isWanted: IsWanted,
@@ -60,7 +60,7 @@ export class WorkerFrameSource {
         try {
           if (!isWanted()) return
           const { timestamp: start, duration } = sample
-          take({ timestamp, start, end: start + duration, bitmap: this.toBitmap(sample, options) })
+          take({ timestamp, start, end: start + duration, bitmap: this.drawSampleToBitmap(sample, options) })
         } finally {
           sample.close()
         }
@@ -83,7 +83,10 @@ export class WorkerFrameSource {
     return Math.max(this.source.firstTimestamp, Math.min(seconds, this.source.duration - TIMESTAMP_SLACK))
   }
 
-  private toBitmap(sample: VideoSample, { colorSpace, keepLight, box }: PictureOptions): ImageBitmap {
+  private drawSampleToBitmap(
+    sample: VideoSample,
+    { colorSpace, keepLight, box }: PictureOptions,
+  ): ImageBitmap {
     const { displayWidth, displayHeight } = sample
     const scale = Math.min(1, box.width / displayWidth, box.height / displayHeight)
     const [width, height] = [displayWidth, displayHeight].map((side) => Math.max(1, Math.round(side * scale)))

@@ -7,7 +7,7 @@ import {
 } from '@/gpu/compositing/layer-compositor'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import type { LayerResult, RenderContext } from '../records'
-import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
 
 /** Layers mix in the encoding of the canvas, with all blend modes; for projects that blend in `srgb`. */
 export class EncodedComposition implements LayerComposition {
@@ -25,11 +25,10 @@ export class EncodedComposition implements LayerComposition {
     const device = this.compositor.getDevice()
     const texture = this.takeTexture()
     const view = texture.createView()
+    const clearValue = [...colorOnSurface(color, this.rctx.canvasSettings.colorSpace)]
     const encoder = device.createCommandEncoder({ label: 'composite-background' })
     encoder
-      .beginRenderPass({
-        colorAttachments: [{ view, clearValue: [...color], loadOp: 'clear', storeOp: 'store' }],
-      })
+      .beginRenderPass({ colorAttachments: [{ view, clearValue, loadOp: 'clear', storeOp: 'store' }] })
       .end()
     device.queue.submit([encoder.finish()])
     this.addLayer({ textureView: view })

@@ -66,7 +66,17 @@ export function makeNested(
 ): Composition {
   const { tracks } = makeComposition(items)
   const bare = tracks.map((track) => ({ ...track, items: [] }))
-  return { id, name: id, editorKind: 'sequence', ...FRAME, fps: 30, durationInFrames: 60, items, tracks: bare, ...fields }
+  return {
+    id,
+    name: id,
+    editorKind: 'sequence',
+    ...FRAME,
+    fps: 30,
+    durationInFrames: 60,
+    items,
+    tracks: bare,
+    ...fields,
+  }
 }
 
 export function makeCompoundClip(
@@ -92,7 +102,10 @@ export function makeKeys(
 export interface TestRenderer {
   orchestrator: RenderOrchestrator
   /** Draws the frame and reads a pixel of it for each place. */
-  pixelsAt(frame: number, ...places: [x: number, y: number][]): Promise<[r: number, g: number, b: number, a: number][]>
+  pixelsAt(
+    frame: number,
+    ...places: [x: number, y: number][]
+  ): Promise<[r: number, g: number, b: number, a: number][]>
 }
 
 export async function openTestRenderer(

@@ -1,7 +1,8 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import { srgbToDisplayP3 } from '@/gpu/color-space'
 import type { LayerResult, RenderContext } from '../records'
 
-/** Each part from 0 to 1, straight alpha. */
+/** As a project stores colours: sRGB, each part from 0 to 1. */
 export type RgbaUnit = readonly [red: number, green: number, blue: number, alpha: number]
 
 /** Gathers the drawn layers of one stack, the bottom one first. */
@@ -13,6 +14,15 @@ export interface LayerComposition {
   /** Draws what is there so far onto a canvas of the stack's size. */
   drawOnto(target: Canvas2D): void
   release(): void
+}
+
+/** The numbers of the same colour in a texture of the surface's colour space. */
+export function colorOnSurface(
+  [red, green, blue, alpha]: RgbaUnit,
+  colorSpace: PredefinedColorSpace,
+): RgbaUnit {
+  if (colorSpace !== 'display-p3') return [red, green, blue, alpha]
+  return [...srgbToDisplayP3([red, green, blue]), alpha]
 }
 
 /** Gives back all that a drawn layer borrowed. */

@@ -6,6 +6,7 @@ import { renderStackLayer, resolveLayerRenderRequest } from '../layers/layer-tas
 import { masksAbove } from '../layers/shape-masks'
 import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerResult, LayerStack } from '../records'
+import { collapsedBlendRuns } from './collapsed-runs'
 import type { CompositionStack } from './layer-stack'
 import { firstOccludingTrackOrder } from './occlusion'
 import { planRenderTasks } from './render-plan'
@@ -41,6 +42,9 @@ export async function planLayerTasks(
       item,
       blendMode: collapsedLayers ? 'normal' : (item.blendMode ?? 'normal'),
     } as const
+    const runs = collapsedLayers ? null : collapsedBlendRuns(item, stack.frame, stack.rctx)
+    if (runs)
+      return runs.map(({ layerIds, blendMode }) => ({ ...layer, blendMode, collapsedLayers: layerIds }))
     if (item.layerStyles?.knockout) return [{ ...layer, type: 'knockout', deepMembersOnly: false }, layer]
     const isCutThrough = groups !== null && holdsDeepKnockout(item, groups)
     return isCutThrough ? [{ ...layer, type: 'knockout', deepMembersOnly: true }, layer] : [layer]

@@ -1,8 +1,13 @@
 import type { Canvas2D, CanvasSettings2D } from '@/base/canvas-pool'
 import { srgbToLinear } from '@/base/color'
 import type { LinearCompositor, LinearTarget } from '@/gpu/compositing/linear-compositor'
+import { createFrameTexture } from '@/gpu/frame-textures'
+import { copySourceToTexture } from '@/gpu/source-upload'
 import type { LayerResult, RenderContext } from '../records'
-import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
+
+/** One for each target: that of the compositor is remade whenever a stack of another size comes in between. */
+const uploads = new WeakMap<LinearTarget, GPUTexture>()
 
 /** Layers mix as light does. */
 export class LinearComposition implements LayerComposition {
@@ -17,9 +22,9 @@ export class LinearComposition implements LayerComposition {
     this.target = compositor.begin(width, height, hdrPeak)
   }
 
-  fill([red, green, blue, alpha]: RgbaUnit): void {
-    const device = this.rctx.gpu.effects?.getDevice()
-    if (!device) return
+  fill(color: RgbaUnit): void {
+    const device = this.openDevice()
+    const [red, green, blue, alpha] = colorOnSurface(color, this.rctx.canvasSettings.colorSpace)
     const { working, current } = this.openTarget()
     const clearValue = [...[red, green, blue].map((part) => srgbToLinear(part) * alpha), alpha]
     const view = working[current].createView()
@@ -71,10 +76,25 @@ export class LinearComposition implements LayerComposition {
     else if (linearTexture) compositor.addPremultipliedLinear(target, linearTexture)
     else if (gpuTexture) compositor.addTexture(target, gpuTexture, { blendMode, frame })
     else if (source && cut) compositor.replaceWithSource(target, cut, source, colorSpace)
-    else if (source) compositor.addSource(target, source, { blendMode, frame }, colorSpace)
+    else if (source) compositor.addTexture(target, this.upload(source), { blendMode, frame })
 
     if (linearGlow) compositor.addGlowLinear(target, linearGlow)
-    else if (glow) compositor.addSource(target, glow, { blendMode: 'linear-dodge', frame }, colorSpace)
+    else if (glow) compositor.addTexture(target, this.upload(glow), { blendMode: 'linear-dodge', frame })
+  }
+
+  private upload(picture: OffscreenCanvas): GPUTexture {
+    const target = this.openTarget()
+    const device = this.openDevice()
+    const texture = uploads.get(target) ?? createFrameTexture(device, 'layer-upload', target, 'rgba16float')
+    uploads.set(target, texture)
+    copySourceToTexture(device, picture, texture, { colorSpace: this.rctx.canvasSettings.colorSpace })
+    return texture
+  }
+
+  private openDevice(): GPUDevice {
+    const device = this.rctx.gpu.effects?.getDevice()
+    if (!device) throw new Error('The GPU has gone')
+    return device
   }
 
   private openTarget(): LinearTarget {

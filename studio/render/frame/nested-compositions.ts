@@ -1,9 +1,12 @@
+import type { RenderSpan } from '@/animation/records'
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
+import { itemSourceFrameAt } from '@/animation/values/source-time'
 import { compositionsPlayedBy } from '@/document/compositions/composition-rules'
+import { applyCompositionControlValues } from '@/document/compositions/control-values'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
-import type { Composition, Transition } from '@/document/records'
+import type { Composition, CompositionItem, Transition } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
-import type { CompositionRenderData } from '../records'
+import type { CompositionRenderData, RenderContext } from '../records'
 import { buildRenderPlan, type RenderPlan, withoutGuideTracks } from './render-plan'
 
 type DrawnTimeline = Pick<ExportComposition, 'fps' | 'width' | 'height' | 'durationInFrames' | 'tracks'> &
@@ -67,6 +70,53 @@ export class NestedCompositions {
     }
     for (const id of this.data.keys()) if (!records.has(id)) this.data.delete(id)
     this.records = records
+  }
+}
+
+/** The composition with the clip's own control values in its layers; kept while neither changes. */
+export function subCompositionRenderData(
+  item: CompositionItem,
+  { subCompRenderData, instanceSubCompRenderDataCache: instances }: RenderContext,
+): CompositionRenderData | null {
+  const source = subCompRenderData.get(item.compositionId)
+  const overrides = item.compositionControlOverrides
+  if (!source || !overrides) return source ?? null
+  const known = instances.get(item.id)
+  if (known?.source === source && known.overrides === overrides) return known.resolved
+  const resolved = withControlValues(source, overrides)
+  instances.set(item.id, { source, overrides, resolved })
+  return resolved
+}
+
+/** The frame of the composition that the clip shows; null outside it. */
+export function compositionFrameAt(
+  item: CompositionItem,
+  frame: number,
+  { fps, durationInFrames }: CompositionRenderData,
+  rctx: RenderContext,
+  renderSpan?: RenderSpan,
+): number | null {
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  const inner = itemSourceFrameAt(item, frame, rctx.fps, fps, renderSpan, keyframes, durationInFrames)
+  return inner >= 0 && inner < durationInFrames ? inner : null
+}
+
+function withControlValues(
+  source: CompositionRenderData,
+  overrides: Record<string, string>,
+): CompositionRenderData {
+  const items = [...source.itemsById.values()]
+  const controls = source.compositionControls?.controls ?? []
+  const changed = applyCompositionControlValues(items, controls, overrides)
+  if (changed === items) return source
+  const itemsById = new Map(changed.map((item) => [item.id, item]))
+  const current = <Item extends { id: string }>(list: readonly Item[]) =>
+    list.map((item) => (itemsById.get(item.id) as Item | undefined) ?? item)
+  return {
+    ...source,
+    itemsById,
+    sortedTracks: source.sortedTracks.map((track) => ({ ...track, items: current(track.items) })),
+    expressionItems: current(source.expressionItems),
   }
 }
 

@@ -30,7 +30,11 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-function expectColor(actual: readonly number[] | undefined, expected: readonly number[], tolerance = 2): void {
+function expectColor(
+  actual: readonly number[] | undefined,
+  expected: readonly number[],
+  tolerance = 2,
+): void {
   const distance = Math.max(...expected.map((part, at) => Math.abs(part - (actual?.[at] ?? -1000))))
   expect(distance, `${actual} instead of ${expected}`).toBeLessThanOrEqual(tolerance)
 }
@@ -66,7 +70,11 @@ it('plays a nested composition at its own rate, inside the box of its clip', asy
     { compositionById: new Map([['inner', inner]]) },
   )
   const { pixelsAt } = await openRenderer(composition)
-  const places = [[80, 90], [80, 30], [200, 90]] as const
+  const places = [
+    [80, 90],
+    [80, 30],
+    [200, 90],
+  ] as const
   const [inside, above, beside] = await pixelsAt(19, ...places.map(([x, y]): [number, number] => [x, y]))
   expectColor(inside, [255, 0, 0, 255])
   expectColor(above, [0, 0, 255, 255])
@@ -110,13 +118,17 @@ function renderInWorker(composition: ExportComposition): Promise<unknown> {
 }
 
 it('draws in a worker, and refuses there by name what only the page can draw', async () => {
-  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180"><rect width="320" height="180" fill="#00ff00"/></svg>'
+  const svg =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180"><rect width="320" height="180" fill="#00ff00"/></svg>'
   const src = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))
   const drawing = makeSolid('drawing', '', { type: 'image', src, mediaId: 'drawing' })
   const lottie = makeSolid('lottie', '', { type: 'lottie', src, frameRate: 30, totalFrames: 60 })
   const nested = new Map([['inner', makeNested('inner', [lottie])]])
 
-  expectColor(((await renderInWorker(makeComposition([makeSolid('red', '#ff0000')]))) as number[][])[0], [255, 0, 0, 255])
+  expectColor(
+    ((await renderInWorker(makeComposition([makeSolid('red', '#ff0000')]))) as number[][])[0],
+    [255, 0, 0, 255],
+  )
   expect(await renderInWorker(makeComposition([drawing]))).toBe('WORKER_REQUIRES_MAIN_THREAD:imagebitmap')
   expect(
     await renderInWorker(makeComposition([makeCompoundClip('clip', 'inner')], { compositionById: nested })),
@@ -130,14 +142,30 @@ it('draws in a worker, and refuses there by name what only the page can draw', a
 it('gives the same frame the same digest, with or without a GPU, and every canvas back', async () => {
   const acquire = vi.spyOn(CanvasPool.prototype, 'acquire')
   const release = vi.spyOn(CanvasPool.prototype, 'release')
-  const blur = { id: 'blur', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur', params: { radius: 6 } } }
+  const blur = {
+    id: 'blur',
+    effect: { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur', params: { radius: 6 } },
+  }
   const composition = makeComposition(
     [
       makeSolid('below', '#4488cc'),
-      makeSolid('soft', '#ff8800', { trackId: 'V2', effects: [blur], transform: { width: 100, rotation: 20 } }),
+      makeSolid('soft', '#ff8800', {
+        trackId: 'V2',
+        effects: [blur],
+        transform: { width: 100, rotation: 20 },
+      }),
       makeSolid('lit', '#ffffff', { trackId: 'V3', blendMode: 'soft-light', transform: { height: 60 } }),
     ],
-    { keyframes: [makeKeys('soft', { x: [[0, -80], [30, 80]] })] },
+    {
+      keyframes: [
+        makeKeys('soft', {
+          x: [
+            [0, -80],
+            [30, 80],
+          ],
+        }),
+      ],
+    },
   )
   const { sha256 } = await renderFrameDigests({ composition, frames: [5, 12, 5] })
   expect(sha256[0]).toBe(sha256[2])
@@ -150,4 +178,57 @@ it('gives the same frame the same digest, with or without a GPU, and every canva
   const lent = new Set(acquire.mock.results.map(({ value }) => value.canvas))
   const returned = new Set(release.mock.calls.map(([canvas]) => canvas))
   expect([...lent].filter((canvas) => !returned.has(canvas))).toEqual([])
+})
+
+it('needs few pipelines for a first frame, and makes nothing new on the GPU once it runs', async () => {
+  const pipelines = [
+    vi.spyOn(GPUDevice.prototype, 'createRenderPipeline'),
+    vi.spyOn(GPUDevice.prototype, 'createRenderPipelineAsync'),
+  ]
+  const resources = [
+    vi.spyOn(GPUDevice.prototype, 'createTexture'),
+    vi.spyOn(GPUDevice.prototype, 'createBuffer'),
+  ]
+  const count = (spies: readonly { mock: { calls: unknown[] } }[]) =>
+    spies.reduce((sum, { mock }) => sum + mock.calls.length, 0)
+
+  const simple = await openRenderer(
+    makeComposition([
+      makeSolid('below', '#224466'),
+      makeSolid('title', '#ffffff', { trackId: 'V2', transform: { width: 200 } }),
+    ]),
+  )
+  await simple.pixelsAt(0)
+  expect(count(pipelines)).toBeGreaterThan(0)
+  expect(count(pipelines)).toBeLessThan(5)
+
+  const blur = {
+    id: 'blur',
+    effect: { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur', params: { radius: 4 } },
+  }
+  const inner = makeNested(
+    'inner',
+    [
+      makeSolid('card', '#ffffff', { transform: { width: 200 } }),
+      makeSolid('dot', '#ff0000', { trackId: 'V2', blendMode: 'multiply' }),
+    ],
+    { width: 200, height: 100 },
+  )
+  const rich = await openRenderer(
+    makeComposition(
+      [
+        ...cut,
+        makeSolid('soft', '#ff8800', { trackId: 'V2', effects: [blur], transform: { width: 90 } }),
+        makeCompoundClip('clip', 'inner', { trackId: 'V3' }),
+      ],
+      {
+        compositionById: new Map([['inner', inner]]),
+        transitions: [makeTransition('left', 'right', { presentation: 'dissolve' })],
+      },
+    ),
+  )
+  for (const frame of [25, 26, 27]) await rich.pixelsAt(frame)
+  const before = count(resources) + count(pipelines)
+  for (const frame of [28, 29, 30, 31]) await rich.pixelsAt(frame)
+  expect(count(resources) + count(pipelines) - before).toBe(0)
 })

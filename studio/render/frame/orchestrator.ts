@@ -18,6 +18,7 @@ import { planLayerTasks } from './layer-tasks'
 import { LinearComposition } from './linear-composition'
 import { buildCompositionRenderData, NestedCompositions } from './nested-compositions'
 import { type PreloadOptions, preloadMedia } from './preload'
+import { previewKeys } from './preview-context'
 import { prewarmFrames, prewarmItems } from './prewarm'
 import { createRenderContext, type RenderMode } from './render-context'
 import { RenderMedia } from './render-media'
@@ -61,6 +62,7 @@ export class RenderOrchestrator implements ExportRenderer {
   private readonly rctx: RenderContext
   private readonly scrubbingCache = new ScrubbingCache()
   private readonly leftOut = new Map<string, string>()
+  private readonly ended = new AbortController()
   /** Held for whoever asks for its light. */
   private lastFrame: LayerComposition | null = null
 
@@ -80,6 +82,7 @@ export class RenderOrchestrator implements ExportRenderer {
       surface: { width: canvas.width, height: canvas.height },
       renderMode: mode,
       strictMedia,
+      signal: this.ended.signal,
       media: this.media,
       nested: this.nested.data,
       reportLeftOut: (itemId, reason) => {
@@ -150,9 +153,11 @@ export class RenderOrchestrator implements ExportRenderer {
   }
 
   dispose(): void {
+    this.ended.abort()
     this.lastFrame?.release()
     this.lastFrame = null
     this.media.dispose()
+    this.rctx.reverseVideoFrameCache?.dispose()
     this.scrubbingCache.clear()
     this.rctx.textMeasureCache.clear()
     this.rctx.gpu.dispose()
@@ -186,27 +191,5 @@ export class RenderOrchestrator implements ExportRenderer {
   /** A preview shows another frame soon; an export can't go on without a video. */
   private async hasReplacedDecoders(): Promise<boolean> {
     return this.renderMode === 'export' && this.media.replaceFailedDecoders()
-  }
-}
-
-function previewKeys(
-  { canvasSettings }: RenderContext,
-  options: RenderOptions,
-  scrubbingCache: ScrubbingCache,
-): Partial<RenderContext> {
-  const { getPreviewTransformOverride, getPreview3DOverride } = options
-  return {
-    scrubbingCache,
-    getCurrentKeyframes: (itemId) => options.getLiveKeyframes?.(itemId),
-    getPreviewTransformOverride,
-    getPreview3DOverride,
-    getPreviewEffectsOverride: options.getPreviewEffectsOverride,
-    getPreviewCornerPinOverride: options.getPreviewCornerPinOverride,
-    getPreviewPathVerticesOverride: options.getPreviewPathVerticesOverride,
-    canvasSettings: {
-      ...canvasSettings,
-      getPreviewTransform: getPreviewTransformOverride,
-      getPreview3D: getPreview3DOverride,
-    },
   }
 }

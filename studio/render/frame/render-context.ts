@@ -3,6 +3,7 @@ import { CanvasPool, type CanvasSettings2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { GpuPipelineManager } from '@/gpu/pipeline-manager'
+import { openReverseFrames } from '@/media/frames/reverse-frames'
 import type { ExportComposition } from '@/media/records'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
 import { renderItem } from '../layers/draw-item'
@@ -18,6 +19,8 @@ interface ContextParts {
   surface: Size
   renderMode: RenderMode
   strictMedia: boolean
+  /** Aborts with the render. */
+  signal: AbortSignal
   media: RenderMedia
   nested: ReadonlyMap<string, CompositionRenderData>
   reportLeftOut(itemId: string, reason: string): void
@@ -29,6 +32,7 @@ export function createRenderContext({
   surface,
   renderMode,
   strictMedia,
+  signal,
   media,
   nested,
   reportLeftOut,
@@ -47,6 +51,7 @@ export function createRenderContext({
     renderMode,
     fps,
     strictMedia,
+    signal,
     reportLeftOut,
     renderItem,
     canvasSettings: {
@@ -79,6 +84,7 @@ export function createRenderContext({
     getResolvedVideoSource: (item) => media.videos.sourceOf(item.id) ?? item.src ?? '',
     videoFramePipeline: () => gpu.ensureVideoFrames(),
     opticalFlowPipeline: () => gpu.ensureOpticalFlow(),
+    ...(renderMode === 'export' && { reverseVideoFrameCache: openReverseFrames() }),
 
     ensureImageItemReady: (item) => media.openPicture(item),
     ensureLottieItemReady: () => Promise.resolve(),

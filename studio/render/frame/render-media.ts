@@ -1,6 +1,7 @@
 import { mainThreadRequired } from '@/audio/mixdown/failures'
+import { documentPorts } from '@/document/load/ports'
 import type { TimelineItem } from '@/document/records'
-import { playableMediaUrl, sourceUrlOfItem, splitVideosByPriority } from '@/media/frames/item-sources'
+import { sourceUrlOfItem, splitVideosByPriority } from '@/media/frames/item-sources'
 import type { ItemPicture } from '../records'
 import { PictureSources } from './picture-sources'
 import { VideoSources } from './video-sources'
@@ -9,8 +10,10 @@ import { VideoSources } from './video-sources'
 export class RenderMedia {
   readonly videos: VideoSources
   private readonly pictures: PictureSources
-  /** Workers have neither image nor video elements. */
+  /** Workers have neither image nor video elements, nor the addresses of media. */
   private readonly isOnPage = typeof document !== 'undefined'
+  /** Layers go on without a video that can't be opened; the frame must not. */
+  private refusal: Error | null = null
 
   constructor(private readonly options: { renderMode: 'preview' | 'export'; useProxy: boolean }) {
     this.videos = new VideoSources(options.renderMode === 'preview')
@@ -39,6 +42,7 @@ export class RenderMedia {
 
   /** For an export, which never goes on without a video whose decoder gave up: true when the frame is worth drawing again. */
   async replaceFailedDecoders(): Promise<boolean> {
+    if (this.refusal) throw this.refusal
     const failed = this.videos.failedItems()
     await this.playByElement(failed)
     return failed.length > 0
@@ -65,12 +69,17 @@ export class RenderMedia {
 
   private async playByElement(itemIds: readonly string[]): Promise<void> {
     if (itemIds.length === 0) return
-    if (!this.isOnPage) throw mainThreadRequired('video-fallback')
+    if (!this.isOnPage) {
+      this.refusal = mainThreadRequired('video-fallback')
+      throw this.refusal
+    }
     await this.videos.playByElement(itemIds)
   }
 
   private async addressOf(item: TimelineItem): Promise<string | null> {
     const known = sourceUrlOfItem(item, { useProxy: this.options.useProxy })
-    return known ?? (this.isOnPage ? playableMediaUrl(item) : null)
+    if (known !== null || !item.mediaId) return known
+    if (!this.isOnPage) throw mainThreadRequired('composition')
+    return documentPorts.resolveMediaUrl(item.mediaId)
   }
 }

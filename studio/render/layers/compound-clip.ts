@@ -1,15 +1,16 @@
 import type { RenderSpan } from '@/animation/records'
-import { itemSourceFrameAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
-import { applyCompositionControlValues } from '@/document/compositions/control-values'
 import type { CompositionItem, ItemTransform } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import { composeFrameLayers } from '../frame/compose-frame'
 import { openCompositionStack } from '../frame/layer-stack'
 import { planLayerTasks } from '../frame/layer-tasks'
-import type { CompositionRenderData, RenderContext } from '../records'
+import { compositionFrameAt, subCompositionRenderData } from '../frame/nested-compositions'
+import type { RenderContext } from '../records'
 import { withGroupLayers } from './group-layers'
+
+export { subCompositionRenderData }
 
 const MAX_NESTING = 64
 
@@ -59,52 +60,5 @@ export async function renderCompositionItem(
     })
   } finally {
     pool.release(surface.canvas)
-  }
-}
-
-/** The composition with the clip's own control values in its layers; kept while neither changes. */
-export function subCompositionRenderData(
-  item: CompositionItem,
-  { subCompRenderData, instanceSubCompRenderDataCache: instances }: RenderContext,
-): CompositionRenderData | null {
-  const source = subCompRenderData.get(item.compositionId)
-  const overrides = item.compositionControlOverrides
-  if (!source || !overrides) return source ?? null
-  const known = instances.get(item.id)
-  if (known?.source === source && known.overrides === overrides) return known.resolved
-  const resolved = withControlValues(source, overrides)
-  instances.set(item.id, { source, overrides, resolved })
-  return resolved
-}
-
-/** The frame of the composition that the clip shows; null outside it. */
-export function compositionFrameAt(
-  item: CompositionItem,
-  frame: number,
-  { fps, durationInFrames }: CompositionRenderData,
-  rctx: RenderContext,
-  renderSpan?: RenderSpan,
-): number | null {
-  const keyframes = rctx.getCurrentKeyframes(item.id)
-  const inner = itemSourceFrameAt(item, frame, rctx.fps, fps, renderSpan, keyframes, durationInFrames)
-  return inner >= 0 && inner < durationInFrames ? inner : null
-}
-
-function withControlValues(
-  source: CompositionRenderData,
-  overrides: Record<string, string>,
-): CompositionRenderData {
-  const items = [...source.itemsById.values()]
-  const controls = source.compositionControls?.controls ?? []
-  const changed = applyCompositionControlValues(items, controls, overrides)
-  if (changed === items) return source
-  const itemsById = new Map(changed.map((item) => [item.id, item]))
-  const current = <Item extends { id: string }>(list: readonly Item[]) =>
-    list.map((item) => (itemsById.get(item.id) as Item | undefined) ?? item)
-  return {
-    ...source,
-    itemsById,
-    sortedTracks: source.sortedTracks.map((track) => ({ ...track, items: current(track.items) })),
-    expressionItems: current(source.expressionItems),
   }
 }

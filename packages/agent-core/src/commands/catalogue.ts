@@ -63,8 +63,9 @@ export function commandCall(
     return { tool, args: { ...withoutAbsent(top), [argument]: inner } }
   }
   const toolFields = fieldsOfSchema(toolSchemas[tool])
-  const summary = Object.hasOwn(toolFields, 'summary') && input.summary === undefined && { summary: title }
-  if (operation === undefined) return { tool, args: summary ? { ...input, ...summary } : { ...input } }
+  const isUntitled = Object.hasOwn(toolFields, 'summary') && input.summary === undefined
+  const summary = isUntitled ? { summary: title } : {}
+  if (operation === undefined) return { tool, args: { ...input, ...summary } }
   const [batch, { type: _, ...fields }] = divide(input, (name) => {
     return name !== 'operations' && Object.hasOwn(toolFields, name)
   })

@@ -1,4 +1,5 @@
 import { getCapabilityInfo } from '../tools/catalogue'
+import { jsonText } from '../wording/describe-schema'
 import { findCommand } from './catalogue'
 import { parseJsonOrFile } from './flags'
 import {
@@ -48,7 +49,7 @@ export async function execute(
 
 function readStep(step: unknown) {
   const { command: name, args = {}, sequence } = (step ?? {}) as Record<string, unknown>
-  const written = typeof name === 'string' ? name : (JSON.stringify(name) ?? '')
+  const written = typeof name === 'string' ? name : (jsonText(name) ?? '')
   const found = typeof name === 'string' ? findCommand(name.trim().split(/\s+/)) : null
   if (!found || found.rest.length > 0) {
     throw new UsageError(`No command "${written}". quobrix search <words> finds one.`)

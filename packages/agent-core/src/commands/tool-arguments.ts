@@ -21,7 +21,14 @@ export function parseToolArgs(tool: ToolName, args: unknown): ToolArguments {
     if (!(error instanceof RangeError)) throw error
     return {
       success: false,
-      issues: [{ code: 'custom', path: [], message: 'The arguments are nested too deeply.', input: args }],
+      issues: [
+        {
+          code: 'custom',
+          path: [],
+          message: 'Too much is wrong with the arguments to list it.',
+          input: args,
+        },
+      ],
     }
   }
 }

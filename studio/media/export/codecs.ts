@@ -1,0 +1,105 @@
+import { canEncodeVideo, Quality } from 'mediabunny'
+import type { AudioCodec, ExportContainer, RenderSettings, VideoCodec } from '../records'
+
+export const CODEC_LABELS: Record<VideoCodec, string> = {
+  avc: 'H.264',
+  hevc: 'H.265',
+  vp9: 'VP9',
+  vp8: 'VP8',
+  av1: 'AV1',
+}
+
+/** The best first. */
+const CODECS_BY_CONTAINER: Partial<Record<string, readonly VideoCodec[]>> = {
+  mp4: ['avc', 'hevc', 'av1', 'vp9'],
+  mov: ['avc', 'hevc'],
+  webm: ['vp9', 'av1', 'vp8'],
+  mkv: ['avc', 'vp9', 'hevc', 'av1', 'vp8'],
+}
+const CODECS: readonly VideoCodec[] = ['avc', 'vp9', 'hevc', 'av1', 'vp8']
+
+const AUDIO_CODECS: Partial<Record<string, AudioCodec>> = { webm: 'opus', mp3: 'mp3', wav: 'pcm-s16' }
+
+const MIME_TYPES: Partial<Record<string, string>> = {
+  mov: 'video/mov',
+  webm: 'video/webm',
+  mkv: 'video/x-matroska',
+  mp3: 'audio/mpeg',
+  aac: 'audio/aac',
+  wav: 'audio/wav',
+}
+const MP4_CODEC_STRINGS: Partial<Record<VideoCodec, string>> = {
+  avc: 'avc1.42E01E',
+  hevc: 'hvc1.1.6.L93.B0',
+}
+const WEBM_CODEC_STRINGS: Partial<Record<VideoCodec, string>> = {
+  vp8: 'vp8',
+  vp9: 'vp09.00.10.08',
+  av1: 'av01.0.04M.08',
+}
+
+/** Bits that H.264 needs for a pixel of ordinary footage. */
+const BITS_A_PIXEL: Record<RenderSettings['quality'], number> = {
+  low: 0.05,
+  medium: 0.1,
+  high: 0.17,
+  ultra: 0.3,
+}
+const CODEC_EFFICIENCY: Record<VideoCodec, number> = { avc: 1, vp8: 1, vp9: 0.7, hevc: 0.65, av1: 0.55 }
+const LOWEST_BITRATE = 250_000
+const HIGHEST_BITRATE = 200_000_000
+
+/** What the page's encoder takes, the best first. */
+export async function probeVideoCodecs({
+  width,
+  height,
+  bitrate,
+}: {
+  width: number
+  height: number
+  bitrate: number
+}): Promise<VideoCodec[]> {
+  const quality = new Quality({ bitrate })
+  const answers = await Promise.all(
+    CODECS.map((codec) => canEncodeVideo(codec, { width, height, quality }).catch(() => false)),
+  )
+  return CODECS.filter((_, index) => answers[index])
+}
+
+/** The best one for a container, or for any. */
+export function chooseVideoCodec(supported: readonly VideoCodec[], container?: string): VideoCodec | null {
+  const wanted = container === undefined ? CODECS : (CODECS_BY_CONTAINER[container] ?? [])
+  return wanted.find((codec) => supported.includes(codec)) ?? null
+}
+
+export function holdsVideoCodec(container: string, codec: VideoCodec): boolean {
+  return CODECS_BY_CONTAINER[container]?.includes(codec) ?? false
+}
+
+export function containerOfCodec(codec: VideoCodec): 'mp4' | 'webm' {
+  return codec === 'avc' || codec === 'hevc' ? 'mp4' : 'webm'
+}
+
+export function audioCodecOfContainer(container: string): AudioCodec {
+  return AUDIO_CODECS[container] ?? 'aac'
+}
+
+/** Bits a second from quality and size. */
+export function exportVideoRate({
+  quality,
+  codec,
+  resolution,
+  fps,
+}: Pick<RenderSettings, 'quality' | 'codec' | 'resolution' | 'fps'>): { videoBitrate: number } {
+  const pixels = resolution.width * resolution.height * fps
+  const wanted = Math.round(pixels * BITS_A_PIXEL[quality] * CODEC_EFFICIENCY[codec])
+  return { videoBitrate: Math.min(HIGHEST_BITRATE, Math.max(LOWEST_BITRATE, wanted)) }
+}
+
+/** The codec is named in general terms, whatever profile the encoder chose. */
+export function exportMimeType(container: ExportContainer | (string & {}), codec?: VideoCodec): string {
+  const type = MIME_TYPES[container] ?? 'video/mp4'
+  const strings = container === 'webm' || container === 'mkv' ? WEBM_CODEC_STRINGS : MP4_CODEC_STRINGS
+  const codecString = codec && type.startsWith('video/') && strings[codec]
+  return codecString ? `${type}; codecs="${codecString}"` : type
+}

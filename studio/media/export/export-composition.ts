@@ -1,0 +1,76 @@
+import { patchItem } from '@/document/core/item-patch'
+import { itemEnd } from '@/document/core/item-rules'
+import { rebuildTracksFromItems } from '@/document/core/tracks'
+import { buildTransitionWindows } from '@/document/core/transition-rules'
+import type { Composition, TimelineItem, Track, Transition } from '@/document/records'
+import type { ExportComposition } from '../records'
+
+interface ExportedTimeline
+  extends Omit<ExportComposition, 'durationInFrames' | 'compositionById' | 'tracks'> {
+  tracks: readonly Track[]
+  items: readonly TimelineItem[]
+  /** The first frame of the render; the timeline's own when null. */
+  inPoint?: number | null
+  /** The frame after the last one. */
+  outPoint?: number | null
+  /** Those that it may play. */
+  compositions: readonly Composition[]
+}
+
+/** One timeline as exports, the mixdown and the renderer take it. Frame 0 is its in point; guides are left out. */
+export function convertTimelineToComposition({
+  tracks,
+  items,
+  transitions,
+  markers,
+  inPoint,
+  outPoint,
+  compositions,
+  ...settings
+}: ExportedTimeline): ExportComposition {
+  const guides = new Set(tracks.filter((track) => track.guide).map((track) => track.id))
+  const shown = items.filter((item) => !guides.has(item.trackId))
+  const shownIds = new Set(shown.map((item) => item.id))
+  const shownTransitions = transitions.filter(
+    ({ leftClipId, rightClipId }) => shownIds.has(leftClipId) && shownIds.has(rightClipId),
+  )
+  const start = inPoint ?? 0
+  const end = outPoint ?? Math.max(0, ...shown.map(itemEnd))
+  const placed = cutItems(shown, shownTransitions, start, end)
+  return {
+    ...settings,
+    durationInFrames: Math.max(0, end - start),
+    tracks: rebuildTracksFromItems(
+      placed,
+      tracks.filter((track) => !guides.has(track.id)),
+    ),
+    transitions: shownTransitions,
+    markers: markers?.map((marker) => ({ ...marker, frame: marker.frame - start })),
+    compositionById: new Map(compositions.map((composition) => [composition.id, composition])),
+  }
+}
+
+/** Layers outside the range stay, as parents and for expressions, but open no media. */
+function cutItems(
+  items: readonly TimelineItem[],
+  transitions: readonly Transition[],
+  start: number,
+  end: number,
+): TimelineItem[] {
+  const windows = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
+  const crossing = windows.filter((window) => window.startFrame < end && window.endFrame > start)
+  const crossingIds = new Set(crossing.flatMap(({ leftClip, rightClip }) => [leftClip.id, rightClip.id]))
+  const isShown = (item: TimelineItem) =>
+    (item.from < end && itemEnd(item) > start) || crossingIds.has(item.id)
+  return items.map((item) =>
+    patchItem(item, {
+      from: item.from - start,
+      ...(!isShown(item) && {
+        mediaId: undefined,
+        src: undefined,
+        audioSrc: undefined,
+        compositionId: undefined,
+      }),
+    }),
+  )
+}

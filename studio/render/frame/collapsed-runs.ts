@@ -1,0 +1,65 @@
+import type { BlendMode, TimelineItem } from '@/document/records'
+import { isCornerPinActive } from '@/document/values/corner-pin'
+import type { RenderContext } from '../records'
+import { openCompositionStack } from './layer-stack'
+import { compositionFrameAt, subCompositionRenderData } from './nested-compositions'
+
+/** Neighbouring layers of a composition that reach what lies below its clip together. */
+export interface BlendRun {
+  layerIds: Set<string>
+  blendMode: BlendMode
+}
+
+/** How the layers of a collapsed compound clip blend with what lies below the clip; null when it draws as one picture. */
+export function collapsedBlendRuns(
+  item: TimelineItem,
+  frame: number,
+  rctx: RenderContext,
+): BlendRun[] | null {
+  if (item.type !== 'composition' || !item.collapseTransformations || !isFlatCompositionItem(item, rctx))
+    return null
+  const data = subCompositionRenderData(item, rctx)
+  const innerFrame = data && compositionFrameAt(item, frame, data, rctx)
+  if (!data || innerFrame === null || rctx.compositionStack.has(item.compositionId)) return null
+  if ([...data.itemsById.values()].some(needsWholePicture)) return null
+
+  const { plan, activeTransitions, isLayer } = openCompositionStack(
+    data,
+    innerFrame,
+    rctx.canvasSettings,
+    rctx,
+  )
+  if (activeTransitions.length > 0) return null
+  const runs: BlendRun[] = []
+  for (const { id, blendMode = 'normal' } of plan.trackRenderState.visibleTracksByOrderDesc
+    .flatMap((track) => track.items)
+    .filter(isLayer)) {
+    const last = runs.at(-1)
+    if (blendMode === 'normal' && last?.blendMode === 'normal') last.layerIds.add(id)
+    else runs.push({ layerIds: new Set([id]), blendMode })
+  }
+  return runs.some((run) => run.blendMode !== 'normal') ? runs : null
+}
+
+/** The clip itself adds nothing to its inner layers. */
+export function isFlatCompositionItem(item: TimelineItem, rctx: RenderContext): boolean {
+  const effects = rctx.getPreviewEffectsOverride?.(item.id) ?? item.effects ?? []
+  return !(
+    (item.blendMode && item.blendMode !== 'normal') ||
+    effects.some((entry) => entry.enabled !== false) ||
+    item.masks?.length ||
+    item.trackMatte ||
+    item.occlusion ||
+    item.layerStyles ||
+    isCornerPinActive(item.cornerPin) ||
+    item.crop ||
+    item.threeD ||
+    item.motionBlur ||
+    item.puppet?.pins.length
+  )
+}
+
+function needsWholePicture({ type, scene, layerStyles, threeD }: TimelineItem): boolean {
+  const readsBelow = scene?.backgroundInput === 'composition' || layerStyles?.backgroundBlur !== undefined
+  return type === 'adjustment' || threeD === true || readsBelow || layerStyles?.knockout !== undefined
+}

@@ -1,0 +1,63 @@
+import { beforeAll, expect, it } from 'vitest'
+import type { TimelineItem } from '@/document/records'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { testRenderContext } from '../layers/layer-fixture'
+import { FRAME, makeComposition, makeCompoundClip, makeSolid } from './frame-fixture'
+import { openCompositionStack } from './layer-stack'
+import { planLayerTasks } from './layer-tasks'
+import { buildCompositionRenderData } from './nested-compositions'
+
+beforeAll(registerBuiltInEffects)
+
+/** What is drawn, the lowest first; collapsed clips with the layers of each run. */
+async function drawnLayers(
+  items: TimelineItem[],
+  { isOpaque = true, inner = [] }: { isOpaque?: boolean; inner?: TimelineItem[] } = {},
+): Promise<string[]> {
+  const still = { source: {} as ImageBitmap, ...FRAME, isOpaque }
+  const { rctx } = testRenderContext(items, { pictures: { photo: { still } } })
+  const subCompRenderData = new Map([['inner', buildCompositionRenderData(makeComposition(inner))]])
+  const data = buildCompositionRenderData(makeComposition(items))
+  const tasks = await planLayerTasks(openCompositionStack(data, 0, FRAME, { ...rctx, subCompRenderData }))
+  return tasks.map((task) => {
+    if (task.type === 'transition') return 'transition'
+    if (task.type === 'knockout') return `hole of ${task.item.id}`
+    return [task.item.id, ...(task.collapsedLayers ?? []), task.blendMode === 'normal' ? '' : task.blendMode]
+      .filter(Boolean)
+      .join(' ')
+  })
+}
+
+const effect = (gpuEffectType: string) => ({ id: 'e', effect: { type: 'gpu-effect', gpuEffectType, params: {} } })
+
+it.each<[string, Record<string, unknown>, boolean, boolean]>([
+  ['an opaque picture over the frame', {}, true, true],
+  ['one turned upside down', { transform: { rotation: 180 } }, true, true],
+  ['one that only changes its colours', { effects: [effect('gpu-saturation')] }, true, true],
+  ['one with transparent pixels', {}, false, false],
+  ['one that fades', { fadeIn: 1 }, true, false],
+  ['one that leaves two pixels free', { transform: { width: 316, height: 178 } }, true, false],
+  ['one that is blurred', { effects: [effect('gpu-gaussian-blur')] }, true, false],
+  ['one with a mask of its own', { masks: [{ id: 'm', path: [], mode: 'add' }] }, true, false],
+  ['one that blends', { blendMode: 'screen' }, true, false],
+])('draws nothing below %s only where it hides all', async (_, fields, isOpaque, hides) => {
+  const photo = makeSolid('photo', '', { type: 'image', trackId: 'V2', ...fields })
+  const [lowest] = await drawnLayers([makeSolid('below', '#fff'), photo, makeSolid('above', '#fff', { trackId: 'V3' })], { isOpaque })
+  expect(lowest === 'below').toBe(!hides)
+})
+
+it('lets the layers of a collapsed clip blend with what lies below the clip', async () => {
+  const inner = ['one', 'two', 'three', 'four'].map((id, at) =>
+    makeSolid(id, '#fff', { trackId: `V${at}`, ...(id === 'three' && { blendMode: 'multiply' }) }),
+  )
+  const clip = (fields = {}) => makeCompoundClip('clip', 'inner', { collapseTransformations: true, ...fields })
+  expect(await drawnLayers([clip()], { inner })).toEqual(['clip one two', 'clip three multiply', 'clip four'])
+  expect(await drawnLayers([clip({ blendMode: 'screen' })], { inner })).toEqual(['clip screen'])
+  expect(await drawnLayers([clip()], { inner: inner.slice(0, 2) })).toEqual(['clip'])
+})
+
+it('cuts a hole before a layer that knocks out, and leaves out what has no picture', async () => {
+  const knockout = makeSolid('title', '#fff', { layerStyles: { knockout: 'shallow' } })
+  const others = ['adjustment', 'camera', 'controller'].map((type) => makeSolid(type, '', { type }))
+  expect(await drawnLayers([knockout, ...others])).toEqual(['hole of title', 'title'])
+})
