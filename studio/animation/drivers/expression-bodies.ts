@@ -32,13 +32,12 @@ export function defineExpressionBody(sandbox: ExpressionSandbox, body: string): 
   }
   const slot = freeSlots.pop() ?? nextSlot++
   const defined = sandbox.call('define', [body, slot])
-  if (sandbox.generation !== generation) return defineExpressionBody(sandbox, body)
-  if (defined.ok) {
-    slotOfBody.set(body, slot)
-    return slot
+  if (!defined.ok) {
+    freeSlots.push(slot)
+    return defined.message
   }
-  freeSlots.push(slot)
-  return defined.message
+  slotOfBody.set(body, slot)
+  return slot
 }
 
 const tired = new LruCache<string, { until: number; restMs: number }>({ maxEntries: MOST_BODIES })

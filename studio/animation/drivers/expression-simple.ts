@@ -170,9 +170,13 @@ function wiggleHostFunction(
   const rounds = Math.min(MOST_OCTAVES, Math.max(1, Math.round(octaves)))
   const offsetOf = (component: number) => {
     let offset = 0
+    let speed = frequency
+    let size = amplitude
     for (let octave = 0; octave < rounds; octave++) {
       const octaveSeed = (seed + (component + 1) * 7919 + octave * 104729) >>> 0
-      offset += amplitude * multiplier ** octave * valueNoise(octaveSeed, at * frequency * 2 ** octave)
+      offset += size * valueNoise(octaveSeed, at * speed)
+      size *= multiplier
+      speed *= 2
     }
     return offset
   }

@@ -19,7 +19,9 @@ export function createExportPacer<Key extends string>(
       wake()
       return new Promise((resolve) => {
         const test = () => {
-          const holds = [...positions].some(([other, reached]) => other !== key && seconds - reached > maxLead)
+          const holds = [...positions].some(
+            ([other, reached]) => other !== key && seconds - reached > maxLead,
+          )
           if (holds && !signal.aborted) return
           waiting.delete(test)
           resolve()

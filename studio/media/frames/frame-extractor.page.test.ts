@@ -61,8 +61,11 @@ describe.each(films)('a film of %d frames a second as %s', (fps, format) => {
   })
 })
 
-it('reads films whose frames refer to later ones', async () => {
+it('reads films whose frames refer to later ones, without decoding all on the way', async () => {
   const extractor = await open(await (await fetch(bFrames)).blob())
+  const decode = vi.spyOn(VideoDecoder.prototype, 'decode')
+  expect(await frameAt(extractor, (57 * 1001) / 30_000)).toBe(57)
+  expect(decode.mock.calls.length).toBeLessThan(40)
   const order = [0, 1, 2, 3, 4, 5, 58, 59, 60, 61, 89, 12, 11, 10, 47]
   const read: (number | null)[] = []
   for (const frame of order) read.push(await frameAt(extractor, (frame * 1001) / 30_000))

@@ -54,7 +54,7 @@ export class SampleStream {
   restart(seconds: number): void {
     this.close()
     this.count('restarts')
-    this.samples = this.source.sink.samples(seconds)
+    this.samples = this.source.openSamples(seconds)
     this.hasEnded = false
   }
 
@@ -82,6 +82,8 @@ export class SampleStream {
     if (this.next || !samples || this.hasEnded) return this.next
     const { value } = await samples.next().catch((error: unknown) => {
       if (this.samples === samples) this.close()
+      // The container reader repairs what some decoders stumble over.
+      this.source.openSamples = (from) => this.source.sink.samples(from)
       throw error
     })
     if (this.samples !== samples) {

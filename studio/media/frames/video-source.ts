@@ -10,12 +10,15 @@ import type { Size } from '@/base/geometry'
 import { hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
+import { type OpenSamples, openKeyPacketStream } from './key-packet-stream'
 
 /** An open video file; times are seconds. */
 export interface VideoSource {
   input: Input
   track: InputVideoTrack
   sink: VideoSampleSink
+  /** The pictures in a row from a moment on, or from an earlier one. */
+  openSamples: OpenSamples
   duration: number
   /** Some cameras begin late; until then the first picture stands. */
   firstTimestamp: number
@@ -68,9 +71,10 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
       track.getDisplayHeight(),
       track.getColorSpace(),
     ])
+    const sink = new VideoSampleSink(track, await decoderOptionsOf(track))
     return {
-      ...{ input, track, duration, firstTimestamp },
-      sink: new VideoSampleSink(track, await decoderOptionsOf(track)),
+      ...{ input, track, sink, duration, firstTimestamp },
+      openSamples: (await openKeyPacketStream(track)) ?? ((seconds) => sink.samples(seconds)),
       size: { width, height },
       canBeTransparent: await track.canBeTransparent().catch(() => false),
       hdr: hdrSourceColorOf(colorSpace),
