@@ -36,9 +36,20 @@ const COMPARISONS: Readonly<Record<string, (a: number, b: number) => boolean>> =
   '===': (a, b) => a === b,
   '!==': (a, b) => a !== b,
 }
-const MATHS = new Set(
-  ['abs', 'ceil', 'cos', 'floor', 'max', 'min', 'pow', 'round', 'sign', 'sin', 'sqrt', 'tan'] as const,
-)
+const MATHS = new Set([
+  'abs',
+  'ceil',
+  'cos',
+  'floor',
+  'max',
+  'min',
+  'pow',
+  'round',
+  'sign',
+  'sin',
+  'sqrt',
+  'tan',
+] as const)
 
 /** Arithmetic, conditions, `Math`, `wiggle`, `random` and `prop`; null for any script that needs more. */
 export function simpleExpression(program: Program): SimpleExpression | null {

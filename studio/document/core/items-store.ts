@@ -110,7 +110,8 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
     ...indexItems([]),
     tracks: [],
     setItems(items) {
-      if (items !== get().items) set(indexItems(items, get()))
+      const lists = get()
+      if (items !== lists.items) set(replaceLists(items, lists))
     },
     setTracks: (tracks) => set({ tracks }),
     _addItem: (item) => get()._addItems([item]),
@@ -185,6 +186,29 @@ function startAtSource(item: TimelineItem, sourceFrame: number): TimelineItem {
 function byStart(a: TimelineItem, b: TimelineItem): number {
   return a.from - b.from
 }
+
+/** Undo puts back a list that differs in a few items: only those are indexed anew. */
+function replaceLists(items: TimelineItem[], lists: ItemLists): ItemLists {
+  const before = lists.items
+  const isSameLength = items.length === before.length
+  const gone = new Map<TimelineItem, null>()
+  const added: TimelineItem[] = []
+  let head = 0
+  while (head < before.length && before[head] === items[head]) head++
+  let tail = 0
+  const shorter = Math.min(before.length, items.length) - head
+  while (tail < shorter && before.at(-1 - tail) === items.at(-1 - tail)) tail++
+  for (let at = head; at < before.length - tail; at++) {
+    if (!isSameLength || before[at] !== items[at]) gone.set(before[at]!, null)
+  }
+  for (let at = head; at < items.length - tail; at++) {
+    if (!isSameLength || before[at] !== items[at]) added.push(items[at]!)
+  }
+  const isSmall = gone.size + added.length <= MOST_REINDEXED
+  return isSmall ? { ...changeLists(lists, gone, added), items } : indexItems(items, lists)
+}
+
+const MOST_REINDEXED = 64
 
 /** Tracks whose items are the same as before keep their list. */
 function indexItems(items: TimelineItem[], previous?: ItemLists): ItemLists {

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { CanvasPool } from '@/base/canvas-pool'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
+import { requestCachedDevice } from '@/gpu/device'
 import type { ExportComposition } from '@/media/records'
 import {
   makeComposition,
@@ -231,4 +232,25 @@ it('needs few pipelines for a first frame, and makes nothing new on the GPU once
   const before = count(resources) + count(pipelines)
   for (const frame of [28, 29, 30, 31]) await rich.pixelsAt(frame)
   expect(count(resources) + count(pipelines) - before).toBe(0)
+})
+
+it('draws a frame again when the GPU went away while it was drawn', async () => {
+  const device = (await requestCachedDevice())!
+  const loss = Promise.withResolvers<GPUDeviceLostInfo>()
+  Object.defineProperty(device, 'lost', { configurable: true, value: loss.promise })
+  const create = vi.spyOn(EffectsPipeline, 'create')
+  let drawn = 0
+  const renderer = await openRenderer(makeComposition([makeSolid('red', '#ff0000')]), {
+    getLiveItemSnapshot() {
+      drawn++
+      if (create.mock.calls.length === 1) loss.resolve({ reason: 'unknown', message: '' } as GPUDeviceLostInfo)
+      return undefined
+    },
+  })
+  await renderer.pixelsAt(0)
+  const inFirstFrame = drawn
+  expect((await renderer.pixelsAt(1, [160, 90]))[0]).toEqual([255, 0, 0, 255])
+  Reflect.deleteProperty(device, 'lost')
+  expect(create.mock.calls.length).toBeGreaterThan(1)
+  expect(drawn).toBeGreaterThan(inFirstFrame)
 })
