@@ -1,7 +1,7 @@
 import type { CompositionIndex } from '@/document/compositions/composition-rules'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
 import { isVectorProperty, VECTOR_COMPONENTS } from '../properties/vector-components'
-import { scanExpressionDependencies } from './expressions'
+import { layerIndexOf, scanExpressionDependencies } from './expression-references'
 
 export interface PropertyRef {
   itemId: string
@@ -62,8 +62,7 @@ export function expressionSources(source: string, { layers, compositions }: Driv
     if (dependency.kind === 'comp') return []
     const { comp, layer, property } = dependency
     const within = comp === undefined ? layers : compositionNamed(compositions, comp)?.layers
-    const found =
-      typeof layer === 'number' ? within?.[layer - 1] : within?.find((entry) => entry.label === layer)
+    const found = within?.[layerIndexOf(within, layer)]
     return found ? [{ itemId: found.id, property }] : []
   })
 }
@@ -128,7 +127,7 @@ function behaviourSources(itemId: string, behaviour: LayerBehaviour): PropertyRe
   }
 }
 
-function compositionNamed(compositions: CompositionIndex | undefined, name: string) {
+export function compositionNamed(compositions: CompositionIndex | undefined, name: string) {
   const entries = [...(compositions?.byId.values() ?? [])]
   return entries.find((entry) => entry.name === name) ?? compositions?.byId.get(name)
 }

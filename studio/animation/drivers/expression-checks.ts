@@ -3,13 +3,14 @@ import type { CompositionIndex } from '@/document/compositions/composition-rules
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import {
   channelGraphOf,
+  compositionNamed,
   cycleThrough,
   type Driver,
   type DriverScope,
   driversOf,
   expressionSources,
 } from './driver-graph'
-import { type ExpressionDependency, scanExpressionDependencies } from './expression-references'
+import { type ExpressionDependency, layerIndexOf, scanExpressionDependencies } from './expression-references'
 import { expressionBody, parseExpression } from './expression-source'
 import { EXPRESSION_NAMES, SCRIPT_NAMES } from './expression-vocabulary'
 
@@ -71,7 +72,9 @@ export function findExpressionCycle(
   if (sources.length === 0) return null
   const isReplaced = (driver: Driver) =>
     driver.kind === 'expression' && driver.itemId === itemId && driver.property === property
-  const others = keyframes.flatMap((container) => driversOf(container, scope)).filter((driver) => !isReplaced(driver))
+  const others = keyframes
+    .flatMap((container) => driversOf(container, scope))
+    .filter((driver) => !isReplaced(driver))
   const own: Driver = { itemId, property, kind: 'expression', sources, isPairwise: false }
   return cycleThrough(channelGraphOf([...others, own]), { itemId, property })
 }
@@ -110,8 +113,6 @@ function missingReference(
   if (dependency.kind === 'comp') return null
   const within = comp === undefined ? layers : named?.layers
   const { layer } = dependency
-  const isThere = typeof layer === 'number'
-    ? within?.[layer - 1]
-    : within?.some(({ label, id }) => label === layer || id === layer)
-  return within && !isThere ? missing(`There is no layer “${layer}”.`, String(layer)) : null
+  if (!within || layerIndexOf(within, layer) >= 0) return null
+  return missing(`There is no layer “${layer}”.`, String(layer))
 }

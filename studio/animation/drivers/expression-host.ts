@@ -3,6 +3,7 @@ import type { ExpressionRunContext } from '../records'
 import { SILENCE_DB } from '../values/audio-envelopes'
 import { isPropertyValue } from '../values/axes'
 import { fittedTransform } from '../values/fitted-transform'
+import { layerIndexOf } from './expression-references'
 import type { HostFunction } from './expression-sandbox'
 import { convertPoint, DEFAULT_CANVAS, isIn3D, orientationTowards } from './expression-space'
 
@@ -56,16 +57,9 @@ export const HOST_FUNCTIONS = {
     valueAt(currentJob().context, itemId, property, time),
 
   layer(key: string | number, scope: number) {
-    const layers = layersOf(scopeAt(scope))
-    const byName = layers.findIndex(({ label }) => label === key)
-    const index =
-      typeof key === 'number'
-        ? Math.round(key) - 1
-        : byName < 0
-          ? layers.findIndex(({ id }) => id === key)
-          : byName
-    if (!layers[index]) throw new Error(`Couldn’t find layer “${key}”`)
-    return index + 1
+    const number = layerIndexOf(layersOf(scopeAt(scope)), key) + 1
+    if (number === 0) throw new Error(`Couldn’t find layer “${key}”`)
+    return number
   },
   layerInfo(ref: number) {
     const { context, layer } = layerOf(ref)

@@ -54,10 +54,24 @@ export default (host, seededRandom, maths, makeLayers) => {
   const runSlot = (slot, frame, seed, layer, value, text) => {
     const index = layer % SCOPE
     jobs[depth] = {
-      ...{ frame, time: frame / rate, fps: rate, value, index, seed: seed >>> 0 },
-      ...{ offset: 0, isTimeless: false, random: null, isPosterized: false, postValue: null, keys: null },
-      ...{ shared: findsOf((layer - index) / SCOPE), others: [], named: new Map() },
-      ...{ textIndex: 0, textTotal: 0, selectorValue: 0 },
+      frame,
+      time: frame / rate,
+      fps: rate,
+      value,
+      index,
+      seed: seed >>> 0,
+      offset: 0,
+      isTimeless: false,
+      random: null,
+      isPosterized: false,
+      postValue: null,
+      keys: null,
+      shared: findsOf((layer - index) / SCOPE),
+      others: [],
+      named: new Map(),
+      textIndex: 0,
+      textTotal: 0,
+      selectorValue: 0,
       ...text,
     }
     depth++
@@ -297,7 +311,8 @@ export default (host, seededRandom, maths, makeLayers) => {
       return numberOf(result[0], 'The result')
     }
     if (typeof result !== 'number' && typeof result !== 'boolean') {
-      throw new Error(`The expression returns a ${typeof result} where a number is needed`)
+      const kind = typeof result === 'string' ? 'text' : `a ${typeof result}`
+      throw new Error(`The expression returns ${kind} where a number is needed`)
     }
     if (isVector) throw new Error('The expression returns a number, but this property takes [x, y]')
     return Number(result)

@@ -2,6 +2,7 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { AnyNode, CallExpression, Program } from 'acorn'
 import { full, fullAncestor } from 'acorn-walk'
 import { LruCache } from '@/base/lru-cache'
+import type { TimelineItem } from '@/document/records'
 import { parseExpression } from './expression-source'
 import { SourceEdits } from './expression-source-edits'
 
@@ -39,6 +40,13 @@ export function scanExpressionDependencies(source: string): readonly ExpressionD
   const found = program ? findDependencies(program) : []
   dependencies.set(source, found)
   return found
+}
+
+/** The layer that a script names by its number from 1, its label or its id; −1 without one. */
+export function layerIndexOf(layers: readonly TimelineItem[], key: string | number): number {
+  if (typeof key === 'number') return layers[Math.round(key) - 1] ? Math.round(key) - 1 : -1
+  const byLabel = layers.findIndex(({ label }) => label === key)
+  return byLabel >= 0 ? byLabel : layers.findIndex(({ id }) => id === key)
 }
 
 /** The script with the ids in its `prop` and `layer` calls mapped. */

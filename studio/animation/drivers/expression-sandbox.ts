@@ -3,9 +3,9 @@ import {
   type MachineAnswer,
   type NativeFunction,
   type ScriptMachine,
-  type ScriptValue,
   startScriptMachine,
 } from './expression-machine'
+import type { ScriptValue } from './expression-machine-values'
 
 /** Arguments and answers are plain data. What it throws, the script may catch. */
 export type HostFunction = (...args: never[]) => unknown
@@ -88,7 +88,7 @@ export async function createExpressionSandbox({
 
 /** The function that a script module exports, as an expression. */
 export function exportedFunction(module: string): string {
-  return `(() => {${module.replace('export default', 'return')}\n})()`
+  return `(() => {'use strict';${module.replace('export default', 'return')}\n})()`
 }
 
 function crossing(answer: () => unknown): ScriptValue {

@@ -11,6 +11,7 @@ import type { MachineAnswer } from './expression-machine'
 import type { ExpressionSandbox } from './expression-sandbox'
 import { type SimpleExpression, simpleExpression } from './expression-simple'
 import { expressionBody, parseExpression } from './expression-source'
+import { takeTurn } from './expression-turns'
 
 export { rewriteExpressionReferences, scanExpressionDependencies } from './expression-references'
 
@@ -59,15 +60,17 @@ export function expressionRuntimeNeeds(
   return false
 }
 
-/** Never throws: with an error the value is the one from before the expression. */
+/** With an error the value is the one from before the expression. */
 export function evaluateExpression(source: string, context: ExpressionRunContext): ExpressionResult {
-  try {
-    const { simple, body } = prepared(source)
-    const value = simple?.(context, seedOf(context)) ?? null
-    return value === null ? runSandboxExpression(body, context) : { value }
-  } catch (error) {
-    return { value: context.preValue, error: messageOf(error) }
-  }
+  return takeTurn(context, () => {
+    try {
+      const { simple, body } = prepared(source)
+      const value = simple?.(context, seedOf(context)) ?? null
+      return value === null ? runSandboxExpression(body, context) : { value }
+    } catch (error) {
+      return { value: context.preValue, error: messageOf(error) }
+    }
+  })
 }
 
 /** A draft or a stored expression in its place, at the context's frame. */

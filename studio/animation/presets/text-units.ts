@@ -17,6 +17,11 @@ export interface StaggerTiming {
   duration: number
 }
 
+/** The lines as they were typed. */
+export function textLines(text: string): string[] {
+  return text.split(/\r?\n/)
+}
+
 /** Units are numbered in reading order, on from line to line. */
 export function textUnits(lines: readonly string[], basedOn: TextUnit): TextUnits {
   if (basedOn === 'lines') {

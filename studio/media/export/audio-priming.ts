@@ -146,6 +146,8 @@ async function probeQuietly(config: AudioEncodingConfig, format: AudioFormat): P
   }
 }
 
+export type Mp4PrimingEditor = ReturnType<typeof createMp4PrimingEditor>
+
 /** A sweep, which matches itself at one place alone. */
 function probeSignal(): Float32Array {
   return Float32Array.from({ length: SIGNAL_SAMPLES }, (_, index) => {

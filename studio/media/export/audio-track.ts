@@ -1,7 +1,7 @@
 import {
   ALL_FORMATS,
   type AudioCodec,
-  AudioSample,
+  type AudioSample,
   type AudioSampleSource,
   EncodedAudioPacketSource,
   EncodedPacketSink,
@@ -10,8 +10,8 @@ import {
 } from 'mediabunny'
 import { createLogger } from '@/base/logger'
 import { visibleTracks } from '@/document/core/tracks'
-import { guardScopeWait } from '@/storage/workspace/storage-scope'
 import type { StorageScope } from '@/storage/records'
+import { guardScopeWait } from '@/storage/workspace/storage-scope'
 import type { CanvasAudio, ExportComposition, LeftOutItem, MixdownResult } from '../records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { playedTimelines } from './played-timelines'
@@ -140,17 +140,19 @@ export async function prepareAudioCopy(job: {
   composition: ExportComposition
   scope: StorageScope
   supportedCodecs: readonly AudioCodec[]
+  /** The container keeps what an encoder put before the sound out of hearing. */
+  hidesPriming: boolean
 }): Promise<PreparedAudioCopy | null> {
-  const { canvasAudio, composition, scope, supportedCodecs } = job
+  const { canvasAudio, composition, scope, supportedCodecs, hidesPriming } = job
   const plan = canvasAudio.getAudioPacketPassthroughPlan(composition)
   if (!plan) return null
   const input = new Input({ source: mediaSourceOfUrl(plan.src), formats: ALL_FORMATS })
   try {
     const track = await guardScopeWait(scope, input.getPrimaryAudioTrack())
     const codec = track && (await guardScopeWait(scope, track.getCodec()))
-    const isCopied =
-      codec && supportedCodecs.includes(codec) && (await guardScopeWait(scope, track.getFirstTimestamp())) === 0
-    if (isCopied) {
+    const start = track && (await guardScopeWait(scope, track.getFirstTimestamp()))
+    const startsInTime = start === 0 || (hidesPriming && start !== null && start < 0)
+    if (codec && supportedCodecs.includes(codec) && startsInTime) {
       const source = new EncodedAudioPacketSource(codec)
       return { input, track, source, durationSeconds: plan.durationSeconds }
     }

@@ -74,3 +74,16 @@ function cutItems(
     }),
   )
 }
+
+/** For films without subtitles. */
+export function withoutCaptions(composition: ExportComposition): ExportComposition {
+  const keep = (items: readonly TimelineItem[]) => items.filter((item) => item.type !== 'subtitle')
+  const { tracks, compositionById } = composition
+  return {
+    ...composition,
+    tracks: tracks.map((track) => ({ ...track, items: keep(track.items) })),
+    compositionById: new Map(
+      [...compositionById].map(([id, played]) => [id, { ...played, items: keep(played.items) }]),
+    ),
+  }
+}

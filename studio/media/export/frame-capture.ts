@@ -30,7 +30,8 @@ export function FrameSampleCapture({ canvas, context, fps, colorSpace, workingCo
         format: 'RGBA',
         codedWidth: width,
         codedHeight: height,
-        colorSpace: RGB_DESCRIPTORS[colorSpace === 'rec709' || colorSpace === 'display-p3' ? colorSpace : 'srgb'],
+        colorSpace:
+          RGB_DESCRIPTORS[colorSpace === 'rec709' || colorSpace === 'display-p3' ? colorSpace : 'srgb'],
       })
     },
   }
@@ -39,7 +40,12 @@ export function FrameSampleCapture({ canvas, context, fps, colorSpace, workingCo
 const RGB_DESCRIPTORS: Record<'srgb' | 'rec709' | 'display-p3', VideoColorSpaceInit> = {
   srgb: { primaries: 'bt709', transfer: 'iec61966-2-1', matrix: 'rgb', fullRange: true },
   rec709: { primaries: 'bt709', transfer: 'bt709', matrix: 'rgb', fullRange: true },
-  'display-p3': { primaries: 'smpte432', transfer: 'iec61966-2-1', matrix: 'rgb', fullRange: true },
+  'display-p3': {
+    primaries: 'smpte432' as VideoColorPrimaries,
+    transfer: 'iec61966-2-1',
+    matrix: 'rgb',
+    fullRange: true,
+  },
 }
 
 /** Broadcast screens show a value as its power of 2.4. */

@@ -145,7 +145,7 @@ function writeByte(bytes: Uint8Array, position: number, value: number): void {
 }
 
 /** Two zero bytes are followed by a 3 wherever a start code could be read. */
-export function withoutEmulationPrevention(unit: Uint8Array): Uint8Array {
+function withoutEmulationPrevention(unit: Uint8Array): Uint8Array {
   return unit.filter((byte, at) => !(byte === 3 && at >= 2 && unit[at - 1] === 0 && unit[at - 2] === 0))
 }
 

@@ -63,7 +63,11 @@ export async function createFileOutput(
   const job = jobScope(scope, ending.signal)
   await holdExportOutputLock(scope)
   const directory = await openScopedFolder(job, OUTPUT_FOLDER)
-  const temporaryOutput = { scopeId: scope.id, directory, fileName: `${newId()}-${cleanFileName(name, 'export')}` }
+  const temporaryOutput = {
+    scopeId: scope.id,
+    directory,
+    fileName: `${newId()}-${cleanFileName(name, 'export')}`,
+  }
   let file: FileSystemWritableFileStream | null = null
   const discard = async () => {
     scope.signal.removeEventListener('abort', discard)

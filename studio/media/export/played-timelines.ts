@@ -1,28 +1,40 @@
 import { compositionsPlayedBy } from '@/document/compositions/composition-rules'
-import type { ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
+import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import type { ExportComposition } from '../records'
 
-export interface PlayedTimeline {
+interface PlayedTimeline {
   tracks: readonly Track[]
   items: readonly TimelineItem[]
-  transitions: readonly Transition[]
   keyframes: readonly ItemKeyframes[]
 }
 
-/** The composition itself and all that it plays, at any depth, each once. */
+/** The timeline itself and all that it plays. */
 export function playedTimelines(composition: ExportComposition): PlayedTimeline[] {
-  const root = { ...composition, items: composition.tracks.flatMap((track) => track.items) }
-  const timelines: PlayedTimeline[] = [root]
-  const met = new Set<string>()
-  for (const { items, transitions } of timelines) {
-    const ids = [...compositionsPlayedBy(items), ...transitions.flatMap((entry) => entry.compositionId ?? [])]
-    for (const id of ids) {
-      const played = composition.compositionById.get(id)
-      if (!played || met.has(id)) continue
-      met.add(id)
-      const { transitions = [], keyframes = [] } = played
-      timelines.push({ ...played, transitions, keyframes })
-    }
+  const { tracks, keyframes } = composition
+  const root = { tracks, keyframes, items: tracks.flatMap((track) => track.items) }
+  const played = playedCompositions(composition)
+  return [root, ...played.map(({ keyframes = [], ...timeline }) => ({ ...timeline, keyframes }))]
+}
+
+/** At any depth, each once. */
+export function playedCompositions({
+  tracks,
+  transitions,
+  compositionById,
+}: ExportComposition): Composition[] {
+  const items = tracks.flatMap((track) => track.items)
+  const ids = new Set(namedCompositions(items, transitions))
+  // Names that are added on the way are visited too.
+  for (const id of ids) {
+    const played = compositionById.get(id)
+    for (const inner of played ? namedCompositions(played.items, played.transitions) : []) ids.add(inner)
   }
-  return timelines
+  return [...ids].flatMap((id) => compositionById.get(id) ?? [])
+}
+
+function namedCompositions(
+  items: readonly TimelineItem[],
+  transitions: readonly Transition[] = [],
+): string[] {
+  return [...compositionsPlayedBy(items), ...transitions.flatMap(({ compositionId }) => compositionId ?? [])]
 }

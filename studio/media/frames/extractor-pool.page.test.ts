@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { makeTestVideo, readFrameNumber } from '../media-fixture'
-import { watchDecodedFrames } from './decoded-frame-watch'
+import { watchDecodedFrames } from './decoded-frames-fixture'
 import { acquireSharedExtractorPool, SharedExtractorPool } from './extractor-pool'
 
 const decoded = watchDecodedFrames()

@@ -42,6 +42,9 @@ function shownAt(item: VideoItem, seconds: number): number | string | null {
   return ready !== null && typeof ready === 'object' ? readFrameNumber(ready.bitmap) : ready
 }
 
+/** The worker may take its time to start. */
+const soon = (check: () => void) => vi.waitFor(check, { timeout: 15_000 })
+
 afterEach(() => releaseEngineFrames())
 
 it('plays layers ahead, forwards and backwards', async () => {
@@ -55,23 +58,23 @@ it('plays layers ahead, forwards and backwards', async () => {
   expect(shownAt(clip, 0)).toBeNull()
   sendPlaybackFramesPlan(first, { reset: true })
   expect(shownAt(clip, 0)).toBe('hold')
-  await vi.waitFor(() => expect([0, 8, 15].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 8, 15]))
-  await vi.waitFor(() => expect(shownAt(next, 0.7)).toBe(7))
+  await soon(() => expect([0, 8, 15].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 8, 15]))
+  await soon(() => expect(shownAt(next, 0.7)).toBe(7))
   expect(readyVideoFrameAt(clip, 0)).toMatchObject({ sourceWidth: 64, bitmap: { width: 32 } })
   expect(frameEnginePair('clip', 0.3, 0.4)?.map(({ bitmap }) => readFrameNumber(bitmap))).toEqual([3, 4])
   expect(plan([clip, next], 0).missing).toEqual([])
 
   sendPlaybackFramesPlan(plan([clip], 4), { reset: false })
   expect([shownAt(clip, 0.3), shownAt(next, 0.7)]).toEqual([null, null])
-  await vi.waitFor(() => expect(shownAt(clip, 1.9)).toBe(19))
+  await soon(() => expect(shownAt(clip, 1.9)).toBe(19))
   expect(plan([clip], 12, -1).missing).toEqual([])
   sendPlaybackFramesPlan(plan([clip], 8, -1), { reset: true })
-  await vi.waitFor(() => expect([0, 3].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 3]))
+  await soon(() => expect([0, 3].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 3]))
 })
 
 it('leaves files that it cannot decode to the page', async () => {
   const clip = makeClip(addressOf(new Blob(['no film'])))
   sendPlaybackFramesPlan(plan([clip], 0), { reset: true })
-  await vi.waitFor(() => expect(shownAt(clip, 0)).toBeNull())
-  expect(plan([clip], 0).needed).toEqual([])
+  await soon(() => expect(plan([clip], 0).needed).toEqual([]))
+  expect(shownAt(clip, 0)).toBeNull()
 })

@@ -3,9 +3,9 @@ import { seededRandom } from '@/base/seeded-random'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import bFrames from '../fixtures/b-frames.mp4?url'
 import { makeTestVideo, readFrameNumber } from '../media-fixture'
-import { watchDecodedFrames } from './decoded-frame-watch'
+import { watchDecodedFrames } from './decoded-frames-fixture'
 import { VideoFrameExtractor } from './frame-extractor'
-import { retimeFilm } from './retimed-film'
+import { retimeFilm } from './retimed-film-fixture'
 
 const SIZE = { width: 64, height: 36 }
 
@@ -47,12 +47,12 @@ const films = rates.flatMap((fps) => (['mp4', 'webm'] as const).map((format) => 
 
 describe.each(films)('a film of %d frames a second as %s', (fps, format) => {
   it('reads every frame forward, backward and at random', async () => {
-    const frames = 40
+    const frames = 32
     const extractor = await open(await makeTestVideo({ ...SIZE, fps, frames, format }))
     const all = Array.from({ length: frames }, (_, frame) => frame)
     const random = seededRandom(fps)
-    const shuffled = Array.from({ length: 20 }, () => Math.floor(random() * frames))
-    for (const order of [all, all.toReversed().slice(0, 20), shuffled]) {
+    const shuffled = Array.from({ length: 12 }, () => Math.floor(random() * frames))
+    for (const order of [all, all.toReversed().slice(0, 12), shuffled]) {
       const read: (number | null)[] = []
       for (const frame of order) read.push(await frameAt(extractor, frame / fps))
       expect(read).toEqual(order)

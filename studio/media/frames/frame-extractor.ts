@@ -44,6 +44,7 @@ export class VideoFrameExtractor implements FrameExtractor {
   ) {}
 
   async init(): Promise<boolean> {
+    if (this.source) return true
     this.isDisposed = false
     try {
       const { source, release } = await shareVideoSource(this.src)

@@ -38,6 +38,9 @@ const cachedNumber = (src: string, frame: number) => {
   return bitmap && readFrameNumber(bitmap)
 }
 
+/** The workers may take their time to start. */
+const soon = (check: () => void) => vi.waitFor(check, { timeout: 15_000 })
+
 afterEach(() => {
   disposeDecoderPrewarm()
   releasePredecodedBitmaps()
@@ -56,10 +59,8 @@ it('decodes what the preview wants, then what may come next', async () => {
   expect(await seek).toBe(true)
   expect(readFrameNumber((await waited)!)).toBe(12)
   expect(isPreviewFrameDecodeReady(120)).toBe(true)
-  await vi.waitFor(() =>
-    expect([12, 13, 14, 15].map((at) => cachedNumber(src, at))).toEqual([12, 13, 14, null]),
-  )
-  await vi.waitFor(() => expect(nearestKeyframeTimeBefore(src, 2.5, 0)).toBe(2))
+  await soon(() => expect([12, 13, 14, 15].map((at) => cachedNumber(src, at))).toEqual([12, 13, 14, null]))
+  await soon(() => expect(nearestKeyframeTimeBefore(src, 2.5, 0)).toBe(2))
 })
 
 it('drops requests that a newer one overtook', async () => {
@@ -92,7 +93,7 @@ it('shows a frame of the small copy until the film is decoded', async () => {
   const small = addressOf(await makeTestVideo({ width: 32, height: 18, fps: FPS, frames: 30, format: 'mp4' }))
   framePorts.resolveProxyUrl = (mediaId) => (mediaId === 'heavy' ? small : null)
   expect(await requestPreviewSeek({ src, timestamp: 1.7 })).toBe(true)
-  await vi.waitFor(() => {
+  await soon(() => {
     const standIn = getCachedActivePreviewFallbackBitmap(src, 1.7, 0.01)!
     expect([standIn.width, readFrameNumber(standIn)]).toEqual([32, 17])
   })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { makeTestGif, makeTestPicture, makeTestVideo, readFrameNumber } from '../media-fixture'
-import { watchDecodedFrames } from './decoded-frame-watch'
+import { watchDecodedFrames } from './decoded-frames-fixture'
 import { openSourceFrameEvidence } from './source-stills'
 
 const decoded = watchDecodedFrames()

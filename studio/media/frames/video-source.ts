@@ -10,6 +10,7 @@ import type { Size } from '@/base/geometry'
 import { hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
+import '../workers/reader-worker'
 import { type OpenSamples, openKeyPacketStream } from './key-packet-stream'
 
 /** An open video file; times are seconds. */

@@ -6,7 +6,7 @@ import { CanvasComposition } from './canvas-composition'
 import { EncodedComposition } from './encoded-composition'
 import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
 import { drawPlainLayer, isPlainLayer, type LayerTask, readsPictureBelow, renderTask } from './layer-tasks'
-import { LinearComposition } from './linear-composition'
+import { holdsHalfFloats, LinearComposition } from './linear-composition'
 import { renderInOrder } from './ordered-renders'
 import { transitionSideBlends } from './transition-sides'
 
@@ -19,7 +19,7 @@ export interface FrameToCompose {
   stack: LayerStack
   /** The bottom one first. */
   tasks: readonly LayerTask[]
-  background?: RgbaUnit
+  background?: RgbaUnit | null
 }
 
 /** What the GPU refused, as opposed to a layer that can't be drawn. */
@@ -31,7 +31,7 @@ class CompositionError extends Error {}
  */
 export async function composeFrameLayers(frame: FrameToCompose, target: Canvas2D): Promise<LayerComposition> {
   try {
-    return await compose(frame, await openComposition(frame), target)
+    return await compose(frame, await openComposition(frame, target), target)
   } catch (error) {
     if (!(error instanceof CompositionError)) throw error
     log.warn('GPU compositor failed - using Canvas2D blend fallback', error.cause)
@@ -45,11 +45,12 @@ async function compose(
   target: Canvas2D,
 ): Promise<LayerComposition> {
   const { rctx } = stack
+  const isOnGpu = !(composition instanceof CanvasComposition)
   const onGpu = <Result>(step: () => Result): Result => {
     try {
       return step()
     } catch (cause) {
-      if (composition instanceof CanvasComposition) throw cause
+      if (!isOnGpu) throw cause
       throw new CompositionError('The layers could not be composed on the GPU', { cause })
     }
   }
@@ -69,12 +70,13 @@ async function compose(
         const below = rctx.canvasPool.acquire(rctx.canvasSettings)
         try {
           onGpu(() => composition.drawOnto(below.ctx))
-          add(await renderTask(task, { ...stack, rctx: { ...rctx, graphicBackground: below.canvas } }))
+          const inner = { ...stack, rctx: { ...rctx, graphicBackground: below.canvas } }
+          add(await renderTask(task, inner, isOnGpu))
         } finally {
           rctx.canvasPool.release(below.canvas)
         }
       },
-      renderIsolated: (task) => renderTask(task, stack),
+      renderIsolated: (task) => renderTask(task, stack, isOnGpu),
       composite: (_, result) => add(result),
       discard: (result) => result && releaseLayerResult(result, rctx),
     })
@@ -89,8 +91,15 @@ async function compose(
   }
 }
 
-async function openComposition({ stack, tasks }: FrameToCompose): Promise<LayerComposition> {
+async function openComposition(
+  { stack, tasks, background }: FrameToCompose,
+  target: Canvas2D,
+): Promise<LayerComposition> {
   const { rctx, frame } = stack
+  // A layer alone mixes with nothing; an export may still want its light.
+  const isAlone = tasks.length < 2 && !background
+  if (isAlone && (rctx.renderMode === 'preview' || holdsHalfFloats(target)))
+    return new CanvasComposition(rctx)
   const { colorBlending, width, height } = rctx.canvasSettings
   const isLinear = colorBlending === 'linear'
   const needsGpu = isLinear || tasks.some((task) => blendsUnlikeCanvases(task, stack))

@@ -1,6 +1,5 @@
 import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
-import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
 export const FRAME = { width: 320, height: 180 }
 
@@ -97,35 +96,6 @@ export function makeKeys(
     keyframes: keys.map(([frame, value]) => ({ id: `${frame}`, frame, value, easing: 'linear' as const })),
   }))
   return { itemId, properties }
-}
-
-export interface TestRenderer {
-  orchestrator: RenderOrchestrator
-  /** Draws the frame and reads a pixel of it for each place. */
-  pixelsAt(
-    frame: number,
-    ...places: [x: number, y: number][]
-  ): Promise<[r: number, g: number, b: number, a: number][]>
-}
-
-export async function openTestRenderer(
-  composition: ExportComposition,
-  options?: RenderOptions,
-): Promise<TestRenderer> {
-  const canvas = new OffscreenCanvas(composition.width, composition.height)
-  const context = canvas.getContext('2d', { willReadFrequently: true })!
-  const orchestrator = await createCompositionRenderer(composition, canvas, context, options)
-  await orchestrator.preload()
-  return {
-    orchestrator,
-    async pixelsAt(frame, ...places) {
-      await orchestrator.renderFrame(frame)
-      return places.map(([x, y]) => {
-        const [r, g, b, a] = context.getImageData(x, y, 1, 1).data
-        return [r!, g!, b!, a!]
-      })
-    },
-  }
 }
 
 function makeTrack(id: string, order: number, items: readonly TimelineItem[]): Track {

@@ -4,6 +4,7 @@ import { makeComposition, makeCompoundClip, makeNested, makeSolid, makeTransitio
 import { activeTransitionsAtFrame, itemEvaluationFrame } from './frame-state'
 import { collectPriorityMediaForFrames } from './priority-media'
 import { buildRenderPlan, planRenderTasks, withoutGuideTracks } from './render-plan'
+import { upcomingVideoAssetSwitches } from './video-asset-switches'
 
 function tracksOf(fields: Partial<Track>[]): Track[] {
   const { tracks } = makeComposition(
@@ -105,4 +106,28 @@ it('finds the media of chosen frames through nested compositions, and ends where
     collectPriorityMediaForFrames({ tracks, fps, compositionById, frames })
   expect(found(0)).toEqual({ image: ['early', 'photo'], video: [], lottie: [] })
   expect(found(12, 0, 12)).toEqual({ image: ['photo', 'early'], video: ['late'], lottie: [] })
+})
+
+it.each([
+  ['just before the switch', 40, 41, ['clip:other@45']],
+  ['too early', 20, 21, []],
+  ['at the switch', 44, 45, []],
+  ['after a jump', 30, 41, []],
+  ['backward', 42, 41, []],
+  ['at the first frame', null, 41, []],
+])('opens the other file of a keyed video ahead of the playhead: %s', (_, previousFrame, frame, expected) => {
+  const clip = makeSolid('clip', '', { type: 'video', mediaId: 'first', from: 15, sourceStart: 0 })
+  const keys = [0, 30, 90].map((at) => ({ id: `${at}`, frame: at, value: at === 0 ? 'first' : 'other' }))
+  const keyframes = {
+    itemId: 'clip',
+    properties: [],
+    discreteProperties: [{ property: 'videoAssetId', keyframes: keys }],
+  }
+  const request = { previousFrame, frame, windowFrames: 10, fps: 30, opened: new Set<string>() }
+  const switches = upcomingVideoAssetSwitches({
+    ...request,
+    candidates: [clip],
+    keyframesOf: () => keyframes,
+  })
+  expect(switches.map(({ key }) => key)).toEqual(expected)
 })

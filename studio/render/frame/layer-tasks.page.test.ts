@@ -28,7 +28,10 @@ async function drawnLayers(
   })
 }
 
-const effect = (gpuEffectType: string) => ({ id: 'e', effect: { type: 'gpu-effect', gpuEffectType, params: {} } })
+const effect = (gpuEffectType: string) => ({
+  id: 'e',
+  effect: { type: 'gpu-effect', gpuEffectType, params: {} },
+})
 
 it.each<[string, Record<string, unknown>, boolean, boolean]>([
   ['an opaque picture over the frame', {}, true, true],
@@ -42,7 +45,10 @@ it.each<[string, Record<string, unknown>, boolean, boolean]>([
   ['one that blends', { blendMode: 'screen' }, true, false],
 ])('draws nothing below %s only where it hides all', async (_, fields, isOpaque, hides) => {
   const photo = makeSolid('photo', '', { type: 'image', trackId: 'V2', ...fields })
-  const [lowest] = await drawnLayers([makeSolid('below', '#fff'), photo, makeSolid('above', '#fff', { trackId: 'V3' })], { isOpaque })
+  const [lowest] = await drawnLayers(
+    [makeSolid('below', '#fff'), photo, makeSolid('above', '#fff', { trackId: 'V3' })],
+    { isOpaque },
+  )
   expect(lowest === 'below').toBe(!hides)
 })
 
@@ -50,7 +56,8 @@ it('lets the layers of a collapsed clip blend with what lies below the clip', as
   const inner = ['one', 'two', 'three', 'four'].map((id, at) =>
     makeSolid(id, '#fff', { trackId: `V${at}`, ...(id === 'three' && { blendMode: 'multiply' }) }),
   )
-  const clip = (fields = {}) => makeCompoundClip('clip', 'inner', { collapseTransformations: true, ...fields })
+  const clip = (fields = {}) =>
+    makeCompoundClip('clip', 'inner', { collapseTransformations: true, ...fields })
   expect(await drawnLayers([clip()], { inner })).toEqual(['clip one two', 'clip three multiply', 'clip four'])
   expect(await drawnLayers([clip({ blendMode: 'screen' })], { inner })).toEqual(['clip screen'])
   expect(await drawnLayers([clip()], { inner: inner.slice(0, 2) })).toEqual(['clip'])

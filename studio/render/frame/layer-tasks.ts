@@ -7,6 +7,7 @@ import { masksAbove } from '../layers/shape-masks'
 import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerResult, LayerStack } from '../records'
 import { collapsedBlendRuns } from './collapsed-runs'
+import { renderMediaItemOnGpu } from './gpu-picture'
 import type { CompositionStack } from './layer-stack'
 import { firstOccludingTrackOrder } from './occlusion'
 import { planRenderTasks } from './render-plan'
@@ -52,7 +53,11 @@ export async function planLayerTasks(
 }
 
 /** The layer by itself, for the compositor; null when it shows nothing. */
-export async function renderTask(task: LayerTask, stack: LayerStack): Promise<LayerResult | null> {
+export async function renderTask(
+  task: LayerTask,
+  stack: LayerStack,
+  takesTextures: boolean,
+): Promise<LayerResult | null> {
   if (task.type === 'transition') return renderTransition(task.transition, task.trackOrder, stack)
   const { item, trackOrder } = task
   if (task.type === 'knockout') {
@@ -61,6 +66,10 @@ export async function renderTask(task: LayerTask, stack: LayerStack): Promise<La
     return coverage && { ...coverage, blendMode: 'silhouette-alpha' }
   }
   const { collapsedLayers, blendMode } = task
+  const isMedia = takesTextures && (item.type === 'image' || item.type === 'video')
+  const gpuTexture =
+    isMedia && (await renderMediaItemOnGpu(resolveLayerRenderRequest(item, trackOrder, stack), stack.rctx))
+  if (gpuTexture) return { gpuTexture, blendMode, poolCanvases: [] }
   const result = await renderStackLayer(item, trackOrder, stack, { collapsedLayers })
   return result && { ...result, blendMode }
 }
@@ -92,11 +101,12 @@ async function renderTransition(
 }
 
 /** It needs nothing but its own pixels and can be drawn straight onto a canvas of the stack. */
-export function isPlainLayer(task: LayerTask, { activeMasks, adjustmentLayers }: LayerStack): boolean {
+export function isPlainLayer(task: LayerTask, { rctx, activeMasks, adjustmentLayers }: LayerStack): boolean {
   if (task.type !== 'item' || task.blendMode !== 'normal' || task.collapsedLayers) return false
   const { item, trackOrder } = task
+  const effects = rctx.getPreviewEffectsOverride?.(item.id) ?? item.effects ?? []
   return !(
-    item.effects?.some((entry) => entry.enabled !== false) ||
+    effects.some((entry) => entry.enabled !== false) ||
     item.trackMatte ||
     item.occlusion ||
     masksAbove(activeMasks, trackOrder).length > 0 ||

@@ -104,7 +104,7 @@ export class LinearComposition implements LayerComposition {
 }
 
 /** The types of a canvas off the page lack the question. */
-function holdsHalfFloats(context: Canvas2D): boolean {
+export function holdsHalfFloats(context: Canvas2D): boolean {
   const settings: CanvasSettings2D = (context as CanvasRenderingContext2D).getContextAttributes()
   return settings.colorType === 'float16'
 }

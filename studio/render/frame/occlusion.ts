@@ -3,6 +3,7 @@ import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import { mediaDrawRects } from '@/media/frames/draw-media'
+import { buildItemDrawRequest } from '../layers/draw-request'
 import { clippingGroupsOf } from '../layers/group-box'
 import { resolveRenderTransform } from '../layers/layer-values'
 import { masksAbove } from '../layers/shape-masks'
@@ -20,7 +21,6 @@ export async function firstOccludingTrackOrder(
   isLayer: (item: TimelineItem) => boolean,
 ): Promise<number | null> {
   for (const { order, items } of visibleTracksByOrderAsc) {
-    if (masksAbove(stack.activeMasks, order).length > 0) continue
     for (const item of items) {
       if (isLayer(item) && (await isFullyOccludingItem(item, order, stack))) return order
     }
@@ -32,32 +32,31 @@ export async function firstOccludingTrackOrder(
 export async function isFullyOccludingItem(
   item: TimelineItem,
   trackOrder: number,
-  { frame, rctx, adjustmentLayers }: LayerStack,
+  { frame, rctx, activeMasks, adjustmentLayers }: LayerStack,
 ): Promise<boolean> {
+  if (item.type !== 'image' && item.type !== 'video') return false
+  if (masksAbove(activeMasks, trackOrder).length > 0) return false
   const current = rctx.getCurrentItem(item)
   const above = adjustmentLayers.filter((adjustment) => adjustment.trackOrder < trackOrder)
   const effects = [current, ...above.map(({ layer }) => layer)].flatMap((layer) => effectsOf(layer, rctx))
-  if (!isWholePicture(current, rctx) || !effects.every(keepsAlpha)) return false
+  if (!effects.every(keepsAlpha)) return false
 
   const { canvasSettings: canvas } = rctx
-  const transform = resolveRenderTransform(
-    current,
-    rctx.getCurrentKeyframes(item.id),
-    itemEvaluationFrame(current, frame, canvas.fps),
-    canvas,
-    undefined,
-    frame,
-  )
+  const heldFrame = itemEvaluationFrame(current, frame, canvas.fps)
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  const transform = resolveRenderTransform(current, keyframes, heldFrame, canvas, undefined, frame)
+  const { item: shown } = buildItemDrawRequest(current, transform, heldFrame, rctx)
   const { opacity, rotation, skew = 0, cornerRadius = 0 } = transform
+  if ((shown.blendMode ?? 'normal') !== 'normal' || !isPlainPicture(shown, rctx)) return false
   if (opacity < 1 || rotation % 180 !== 0 || skew !== 0 || cornerRadius > 0) return false
-  const size = await opaqueSizeOf(current, rctx)
+  const size = await opaqueSizeOf(shown, rctx)
   if (!size) return false
   const { viewportRect, featherPixels } = mediaDrawRects(
     size.width,
     size.height,
     transform,
     canvas,
-    current.crop,
+    shown.crop,
   )
   const { x, y, width, height } = viewportRect
   return (
@@ -68,13 +67,12 @@ export async function isFullyOccludingItem(
   )
 }
 
-/** Nothing of the layer itself cuts, bends or blends its picture. */
-function isWholePicture(item: TimelineItem, rctx: RenderContext): boolean {
+/** Nothing of the layer but its box and its crop cuts or bends its picture. */
+export function isPlainPicture(item: TimelineItem, rctx: RenderContext): boolean {
   if (item.type !== 'image' && item.type !== 'video') return false
-  const { blendMode = 'normal', masks = [], trackMatte, occlusion, layerStyles, puppet, threeD } = item
+  const { masks = [], trackMatte, occlusion, layerStyles, puppet, threeD } = item
   const cutsOut = item.subjectMatte || item.stabilization || item.depth?.mode === 'matte' || item.motionBlur
   return (
-    blendMode === 'normal' &&
     masks.length === 0 &&
     !(trackMatte || occlusion || layerStyles || puppet || threeD || cutsOut) &&
     !isCornerPinActive(item.cornerPin) &&

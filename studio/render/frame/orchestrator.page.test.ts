@@ -1,7 +1,9 @@
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { CanvasPool } from '@/base/canvas-pool'
+import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
+import { MediaPipeline } from '@/gpu/compositing/media-pipelines'
 import { requestCachedDevice } from '@/gpu/device'
 import type { ExportComposition } from '@/media/records'
 import {
@@ -11,9 +13,8 @@ import {
   makeNested,
   makeSolid,
   makeTransition,
-  openTestRenderer,
-  type TestRenderer,
 } from './frame-fixture'
+import { openTestRenderer, type TestRenderer } from './renderer-fixture'
 import { renderFrameDigests } from './stills'
 
 beforeAll(registerBuiltInEffects)
@@ -107,6 +108,49 @@ it.each([
   const { pixelsAt } = await openRenderer(makeComposition(cut, { transitions }))
   const pixels = await pixelsAt(frame, [40, 90], [120, 90], [200, 90], [280, 90])
   expect(pixels.map(([red, , blue]) => (red > blue ? 'red' : 'blue')).join(' ')).toBe(expected)
+})
+
+it.each(['linear', 'srgb'] as const)(
+  'lets clips blend with what lies below them through a transition, in %s',
+  async (colorBlending) => {
+    const clips = cut.map((clip, at) => ({
+      ...clip,
+      trackId: 'V2',
+      blendMode: at === 0 ? 'multiply' : 'vivid-light',
+    }))
+    const composition = makeComposition([makeSolid('below', '#8090a0'), ...(clips as TimelineItem[])], {
+      colorBlending,
+      transitions: [makeTransition('left', 'right', { trackId: 'V2', presentation: 'dissolve' })],
+    })
+    const { pixelsAt } = await openRenderer(composition)
+    const colorAt = async (frame: number) => (await pixelsAt(frame, [160, 90]))[0]!
+    const [before, start, middle, after] = [
+      await colorAt(19),
+      await colorAt(20),
+      await colorAt(30),
+      await colorAt(40),
+    ]
+    expectColor(start, before, 3)
+    for (const channel of [0, 1, 2]) {
+      const [low, high] = [before[channel]!, after[channel]!].sort((a, b) => a - b)
+      expect(middle[channel]).toBeGreaterThanOrEqual(low! - 2)
+      expect(middle[channel]).toBeLessThanOrEqual(high! + 2)
+    }
+    expect(middle).not.toEqual(before)
+  },
+)
+
+it('plays a composition as a transition, whose layers show both clips', async () => {
+  const half = (id: string, transitionSource: string, x: number, trackId: string) =>
+    makeSolid(id, '#ffffff', { transitionSource, trackId, transform: { width: 160, x } })
+  const split = makeNested('split', [half('old', 'outgoing', -80, 'V1'), half('new', 'incoming', 80, 'V2')])
+  const transition = makeTransition('left', 'right', { presentation: 'composition', compositionId: 'split' })
+  const { pixelsAt } = await openRenderer(
+    makeComposition(cut, { transitions: [transition], compositionById: new Map([['split', split]]) }),
+  )
+  const [old, next] = await pixelsAt(30, [80, 90], [240, 90])
+  expectColor(old, [255, 0, 0, 255])
+  expectColor(next, [0, 0, 255, 255])
 })
 
 function renderInWorker(composition: ExportComposition): Promise<unknown> {
@@ -236,14 +280,17 @@ it('needs few pipelines for a first frame, and makes nothing new on the GPU once
 
 it('draws a frame again when the GPU went away while it was drawn', async () => {
   const device = (await requestCachedDevice())!
-  const loss = Promise.withResolvers<GPUDeviceLostInfo>()
-  Object.defineProperty(device, 'lost', { configurable: true, value: loss.promise })
+  let lose = (_: GPUDeviceLostInfo) => {}
+  const lost = new Promise<GPUDeviceLostInfo>((resolve) => {
+    lose = resolve
+  })
+  Object.defineProperty(device, 'lost', { configurable: true, value: lost })
   const create = vi.spyOn(EffectsPipeline, 'create')
   let drawn = 0
   const renderer = await openRenderer(makeComposition([makeSolid('red', '#ff0000')]), {
     getLiveItemSnapshot() {
       drawn++
-      if (create.mock.calls.length === 1) loss.resolve({ reason: 'unknown', message: '' } as GPUDeviceLostInfo)
+      if (create.mock.calls.length === 1) lose({ reason: 'unknown', message: '' } as GPUDeviceLostInfo)
       return undefined
     },
   })
@@ -253,4 +300,38 @@ it('draws a frame again when the GPU went away while it was drawn', async () => 
   Reflect.deleteProperty(device, 'lost')
   expect(create.mock.calls.length).toBeGreaterThan(1)
   expect(drawn).toBeGreaterThan(inFirstFrame)
+})
+
+it('places a picture with effects on the GPU just as a canvas does', async () => {
+  const picture = new OffscreenCanvas(160, 160)
+  const context = picture.getContext('2d')!
+  for (const [at, color] of ['#cc2222', '#22cc22', '#2222cc', '#cccc22'].entries()) {
+    context.fillStyle = color
+    context.fillRect((at % 2) * 80, at > 1 ? 80 : 0, 80, 80)
+  }
+  const src = URL.createObjectURL(await picture.convertToBlob())
+  const onGpu = vi.spyOn(MediaPipeline.prototype, 'renderSourceToTexture')
+  const neutral = {
+    id: 'e',
+    effect: { type: 'gpu-effect', gpuEffectType: 'gpu-saturation', params: { amount: 1 } },
+  }
+  const drawn = async (effects: unknown[]) => {
+    const transform = { x: 30, width: 200, height: 150, rotation: 25, opacity: 0.9, flipHorizontal: true }
+    const photo = makeSolid('photo', '', {
+      type: 'image',
+      src,
+      crop: { top: 0.2 },
+      transform,
+      effects,
+      trackId: 'V2',
+    })
+    const { pixelsAt } = await openRenderer(makeComposition([makeSolid('below', '#808080'), photo]))
+    return pixelsAt(0, [190, 60], [160, 100], [220, 100], [190, 140], [150, 80], [250, 90], [190, 15])
+  }
+  const plain = await drawn([])
+  expect(onGpu).not.toHaveBeenCalled()
+  const graded = await drawn([neutral])
+  expect(onGpu).toHaveBeenCalled()
+  for (const [at, color] of plain.entries()) expectColor(graded[at], color, 3)
+  URL.revokeObjectURL(src)
 })

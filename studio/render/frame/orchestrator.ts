@@ -1,4 +1,5 @@
 import { parseHexColor } from '@/base/color'
+import { createLogger } from '@/base/logger'
 import type {
   CornerPin,
   EffectEntry,
@@ -16,12 +17,14 @@ import type { LayerComposition } from './layer-composition'
 import { openCompositionStack } from './layer-stack'
 import { planLayerTasks } from './layer-tasks'
 import { LinearComposition } from './linear-composition'
-import { buildCompositionRenderData, NestedCompositions } from './nested-compositions'
+import { buildCompositionRenderData, NestedCompositions, renderPlanOf } from './nested-compositions'
+import { isFullyOccludingItem } from './occlusion'
 import { type PreloadOptions, preloadMedia } from './preload'
 import { previewKeys } from './preview-context'
 import { prewarmFrames, prewarmItems } from './prewarm'
 import { createRenderContext, type RenderMode } from './render-context'
 import { RenderMedia } from './render-media'
+import { upcomingVideoAssetSwitches } from './video-asset-switches'
 
 export interface RenderOptions {
   /** `export` when left out: it waits for every picture. */
@@ -43,6 +46,9 @@ export interface RenderOptions {
 
 /** Draws again when the GPU or a decoder failed on the way, but not without end. */
 const MAX_ATTEMPTS = 3
+const SWITCH_SECONDS = 1
+
+const log = createLogger('RenderOrchestrator')
 
 /** One for each composition and canvas; the context is the canvas's own. */
 export async function createCompositionRenderer(
@@ -63,6 +69,8 @@ export class RenderOrchestrator implements ExportRenderer {
   private readonly scrubbingCache = new ScrubbingCache()
   private readonly leftOut = new Map<string, string>()
   private readonly ended = new AbortController()
+  private previousFrame: number | null = null
+  private readonly openedSwitches = new Set<string>()
   /** Held for whoever asks for its light. */
   private lastFrame: LayerComposition | null = null
 
@@ -105,6 +113,7 @@ export class RenderOrchestrator implements ExportRenderer {
   /** When it settles, the canvas holds the frame. One call at a time. */
   async renderFrame(frame: number): Promise<void> {
     this.nested.refresh()
+    if (this.renderMode === 'preview') this.openSwitchedVideos(frame)
     for (let attempt = 1; ; attempt++) {
       await this.drawFrame(frame)
       const isIncomplete = (await this.hasLostDevice()) || (await this.hasReplacedDecoders())
@@ -168,15 +177,35 @@ export class RenderOrchestrator implements ExportRenderer {
     this.lastFrame?.release()
     this.lastFrame = null
     const { width, height } = this.canvas
-    const stack = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, this.rctx))
-    this.lastFrame = await composeFrameLayers(
-      {
-        stack: stack.stack,
-        tasks: await planLayerTasks(stack),
-        background: parseHexColor(this.composition.backgroundColor ?? '') ?? undefined,
-      },
-      this.context,
-    )
+    const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, this.rctx))
+    const { stack } = composition
+    const tasks = await planLayerTasks(composition)
+    const [lowest] = tasks
+    const isCovered =
+      lowest?.type === 'item' && (await isFullyOccludingItem(lowest.item, lowest.trackOrder, stack))
+    const background = isCovered ? null : parseHexColor(this.composition.backgroundColor ?? '')
+    this.lastFrame = await composeFrameLayers({ stack, tasks, background }, this.context)
+  }
+
+  /** Clips that switch to another file start without a gap while the playhead runs. */
+  private openSwitchedVideos(frame: number): void {
+    const { fps } = this.data
+    const switches = upcomingVideoAssetSwitches({
+      previousFrame: this.previousFrame,
+      frame,
+      windowFrames: Math.round(SWITCH_SECONDS * fps),
+      fps,
+      candidates: renderPlanOf(this.data).videoItems,
+      keyframesOf: (itemId) => this.rctx.getCurrentKeyframes(itemId) ?? this.data.keyframesMap.get(itemId),
+      opened: this.openedSwitches,
+    })
+    this.previousFrame = frame
+    for (const { lane, key } of switches) {
+      this.openedSwitches.add(key)
+      this.media
+        .openVideo(lane.id, lane)
+        .catch((error) => log.warn('A video could not be opened ahead', error))
+    }
   }
 
   /** What a lost device has drawn is blank. The next frame gets a new one. */

@@ -1,6 +1,6 @@
 import { workerScope } from '@/base/worker-scope'
 import type { ExportComposition } from '@/media/records'
-import { openTestRenderer } from './frame-fixture'
+import { openTestRenderer } from './renderer-fixture'
 
 /** Answers the pixel in the middle of the first frame, or why it can't be drawn here. */
 workerScope.addEventListener('message', async ({ data }) => {

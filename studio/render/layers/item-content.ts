@@ -1,5 +1,7 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { ItemType } from '@/document/records'
+import { renderVideoLayerFrame } from '@/media/frames/video-layer-frame'
+import { awaitVideoReadiness } from '@/media/frames/video-readiness'
 import { drawTextItem } from '@/text/drawing/draw-text'
 import type { ItemDrawRequest } from '../records'
 import { drawShape } from '../shapes/draw-shape'
@@ -13,6 +15,7 @@ type DrawContent = (context: Canvas2D, request: ItemDrawRequest) => Promise<void
 
 /** What each kind of layer shows in its upright box; the others show nothing by themselves. */
 const CONTENT: Partial<Record<ItemType, DrawContent>> = {
+  video: drawVideoContent,
   image: drawImageItem,
   text: drawTextContent,
   shape: drawShapeContent,
@@ -22,6 +25,17 @@ const CONTENT: Partial<Record<ItemType, DrawContent>> = {
 
 export async function renderItemContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
   await CONTENT[request.item.type]?.(context, request)
+}
+
+async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
+  const { item, transform, frame, rctx, sourceFrameOffset, renderSpan } = request
+  if (item.type !== 'video') return
+  await awaitVideoReadiness(item, rctx)
+  if (await renderVideoLayerFrame(context, item, transform, frame, rctx, sourceFrameOffset, renderSpan))
+    return
+  if (rctx.strictMedia) throw new Error('A video frame could not be decoded for visual evidence.')
+  if (rctx.renderMode === 'preview') rctx.markActivePreviewFramePending?.()
+  else rctx.reportLeftOut(item.id, 'A frame of the video could not be decoded.')
 }
 
 function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: ItemDrawRequest): void {

@@ -43,10 +43,34 @@ describe('gradients', () => {
   })
 
   it.each([
-    ['radial', [80, 60, 0], [120, 60, 128], [80, 90, 128], [158, 60, 250]],
-    ['conic', [120, 61, 2], [80, 90, 64], [40, 60, 128], [80, 30, 191]],
-    ['diamond', [80, 60, 0], [120, 60, 128], [80, 90, 128], [120, 90, 255]],
-  ] as const)('draws a %s one', (fillType, ...points) => {
+    [
+      'radial',
+      [
+        [80, 60, 0],
+        [120, 60, 128],
+        [80, 90, 128],
+        [158, 60, 250],
+      ],
+    ],
+    [
+      'conic',
+      [
+        [120, 61, 2],
+        [80, 90, 64],
+        [40, 60, 128],
+        [80, 30, 191],
+      ],
+    ],
+    [
+      'diamond',
+      [
+        [80, 60, 0],
+        [120, 60, 128],
+        [80, 90, 128],
+        [120, 90, 255],
+      ],
+    ],
+  ] as const)('draws a %s one', (fillType, points) => {
     const { at } = draw({ fillType, gradientStops: grays })
     for (const [x, y, gray] of points) expect(Math.abs(at(x, y)[0] - gray), `${x}, ${y}`).toBeLessThan(6)
   })

@@ -1,0 +1,38 @@
+import { bench, describe } from 'vitest'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { makeComposition, makeSolid } from '@/render/frame/frame-fixture'
+import { openTestRenderer } from '@/render/frame/renderer-fixture'
+
+registerBuiltInEffects()
+
+/** Half-covered layers that move, so that nothing hides them and no picture of them can be kept. */
+async function openFrames(layers: number, effects: number, colorBlending: 'linear' | 'srgb') {
+  const items = Array.from({ length: layers }, (_, at) =>
+    makeSolid(`layer${at}`, `hsl(${at * 40} 80% 50%)`, {
+      trackId: `V${at}`,
+      transform: { width: 160, x: (at * 37) % 160, rotation: at * 7, opacity: 0.8 },
+      effects: Array.from({ length: effects }, (_, index) => ({
+        id: `effect${index}`,
+        effect: { type: 'gpu-effect', gpuEffectType: 'gpu-saturation', params: { amount: 1.2 } },
+      })),
+    }),
+  )
+  const { orchestrator } = await openTestRenderer(makeComposition(items, { colorBlending }))
+  let frame = 0
+  return () => orchestrator.renderFrame(frame++ % 60)
+}
+
+for (const colorBlending of ['linear', 'srgb'] as const) {
+  describe(`320 × 180, colours mixed in ${colorBlending}`, async () => {
+    for (const [layers, effects] of [
+      [1, 0],
+      [5, 0],
+      [20, 0],
+      [5, 1],
+      [5, 4],
+    ] as const) {
+      const drawFrame = await openFrames(layers, effects, colorBlending)
+      bench(`${layers} layers with ${effects} effects each`, drawFrame, { time: 500, warmupTime: 100 })
+    }
+  })
+}

@@ -1,0 +1,54 @@
+import type { QuickJSEmscriptenModule } from '@jitl/quickjs-ffi-types'
+import startQuickJs from '@jitl/quickjs-wasmfile-release-sync/emscripten-module'
+import codeUrl from '@jitl/quickjs-wasmfile-release-sync/wasm?url'
+import { type MachineCounters, meterMachineCode } from './expression-metering'
+
+export interface StartedEngine {
+  module: QuickJSEmscriptenModule
+  counters: MachineCounters
+}
+
+/** A script engine with memory of its own. */
+export async function startEngine(): Promise<StartedEngine> {
+  const code = await compiledCode()
+  return new Promise((resolve, reject) => {
+    let counters: MachineCounters
+    const options = {
+      instantiateWasm(imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) {
+        WebAssembly.instantiate(code, imports).then((instance) => {
+          counters = instance.exports as unknown as MachineCounters
+          done(instance)
+        }, reject)
+        return {}
+      },
+    }
+    // The library's type lacks the option that its loader takes.
+    startQuickJs(options as unknown as Parameters<typeof startQuickJs>[0]).then(
+      (module) => resolve({ module, counters }),
+      reject,
+    )
+  })
+}
+
+let compiled: Promise<WebAssembly.Module> | undefined
+
+/** Shared by all engines; after a failed load the next one tries again. */
+function compiledCode(): Promise<WebAssembly.Module> {
+  compiled ??= readCode()
+    .then((code) => WebAssembly.compile(meterMachineCode(code)))
+    .catch((error) => {
+      compiled = undefined
+      throw error
+    })
+  return compiled
+}
+
+async function readCode(): Promise<Uint8Array> {
+  if (import.meta.env.SSR) {
+    const { readFile } = await import('node:fs/promises')
+    return readFile(new URL(import.meta.resolve('@jitl/quickjs-wasmfile-release-sync/wasm')))
+  }
+  const response = await fetch(codeUrl)
+  if (!response.ok) throw new Error(`The script engine could not be loaded (${response.status})`)
+  return new Uint8Array(await response.arrayBuffer())
+}

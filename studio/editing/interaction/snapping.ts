@@ -1,0 +1,143 @@
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { MarkersStore } from '@/document/core/markers-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import { TimelineZoomStore } from '@/document/core/zoom-store'
+import type { Marker, TimelineItem, Transition } from '@/document/records'
+import type { FrameRange, SnapTarget } from '../records'
+import { rulerTickInterval } from './ruler-intervals'
+import { buildTrackSections } from './timeline-indexes'
+
+const SNAP_DISTANCE_PX = 8
+
+interface SnapOptions {
+  /** A cut under a transition is offered at the transition. */
+  includeTransitionMidpoints?: boolean
+}
+
+interface SnapResult {
+  snappedFrame: number
+  snapTarget?: SnapTarget
+  didSnap: boolean
+}
+
+/** Where an edge that is dragged snaps, on the timeline as it is at each call; grid lines within the span only. */
+export function useTimelineSnapping(
+  gridSpan: FrameRange,
+  excludedItemIds: readonly string[],
+  options?: SnapOptions,
+): {
+  calculateSnap(frame: number, length: number): SnapResult
+  getMagneticSnapTargets(excluded?: readonly string[]): SnapTarget[]
+  getSnapThresholdFrames(): number
+  isSnapEnabled(): boolean
+} {
+  const getMagneticSnapTargets = (excluded = excludedItemIds) => {
+    const { items, tracks } = ItemsStore.getState()
+    const shownTracks = new Set(buildTrackSections(tracks).map((track) => track.id))
+    return clipEdgeSnapPoints(items, TransitionsStore.getState().transitions, shownTracks, excluded, options)
+  }
+  return {
+    getMagneticSnapTargets,
+    getSnapThresholdFrames,
+    isSnapEnabled,
+    calculateSnap(frame, length) {
+      if (!isSnapEnabled()) return { snappedFrame: frame, didSnap: false }
+      const targets: SnapTarget[] = [
+        ...gridTargets(gridSpan),
+        ...MarkersStore.getState().markers.flatMap(markerTargets),
+        ...getMagneticSnapTargets(),
+        { frame: PlaybackStore.getState().currentFrame, type: 'playhead' },
+      ]
+      return snapEdges(targets, frame, length, getSnapThresholdFrames())
+    },
+  }
+}
+
+/** The ends of clips on these tracks; a cut under a transition gives one target in place of two. */
+export function clipEdgeSnapPoints(
+  items: readonly TimelineItem[],
+  transitions: readonly Transition[],
+  trackIds: ReadonlySet<string>,
+  excludedItemIds: readonly string[],
+  { includeTransitionMidpoints = true }: SnapOptions = {},
+): SnapTarget[] {
+  const excluded = new Set(excludedItemIds)
+  const offered = items.filter((item) => trackIds.has(item.trackId) && !excluded.has(item.id))
+  const offeredById = new Map(offered.map((item) => [item.id, item]))
+  const startsInTransition = new Set(transitions.map((transition) => transition.rightClipId))
+  const endsInTransition = new Set(transitions.map((transition) => transition.leftClipId))
+  const middles = transitions.flatMap(({ leftClipId, rightClipId, durationInFrames }): SnapTarget[] => {
+    const right = offeredById.get(rightClipId)
+    if (!right || !offeredById.has(leftClipId)) return []
+    return [{ frame: right.from + Math.ceil(durationInFrames / 2), type: 'item-start', itemId: right.id }]
+  })
+  const edges = offered.flatMap((item): SnapTarget[] => [
+    ...(startsInTransition.has(item.id)
+      ? []
+      : [{ frame: item.from, type: 'item-start' as const, itemId: item.id }]),
+    ...(endsInTransition.has(item.id)
+      ? []
+      : [{ frame: itemEnd(item), type: 'item-end' as const, itemId: item.id }]),
+  ])
+  return includeTransitionMidpoints ? [...middles, ...edges] : edges
+}
+
+/** The nearer edge of what is dragged snaps, at the same distance its end. */
+function snapEdges(
+  targets: readonly SnapTarget[],
+  frame: number,
+  length: number,
+  threshold: number,
+): SnapResult {
+  const start = nearestTarget(targets, frame, threshold)
+  const end = nearestTarget(targets, frame + length, threshold)
+  if (start && (!end || start.distance < end.distance)) {
+    return { snappedFrame: start.target.frame, snapTarget: start.target, didSnap: true }
+  }
+  if (!end) return { snappedFrame: frame, didSnap: false }
+  return { snappedFrame: end.target.frame - length, snapTarget: end.target, didSnap: true }
+}
+
+/** Of several at one place the last, as clips and the playhead show a line and the grid does not. */
+function nearestTarget(
+  targets: readonly SnapTarget[],
+  frame: number,
+  threshold: number,
+): { target: SnapTarget; distance: number } | undefined {
+  let nearest: { target: SnapTarget; distance: number } | undefined
+  let reach = threshold
+  for (const target of targets) {
+    const distance = Math.abs(target.frame - frame)
+    if (distance > reach) continue
+    nearest = { target, distance }
+    reach = distance
+  }
+  return nearest
+}
+
+function gridTargets({ start, end }: FrameRange): SnapTarget[] {
+  const { fps } = useTimelineStore.getState()
+  const interval = rulerTickInterval(TimelineZoomStore.getState().pixelsPerSecond).intervalInSeconds * fps
+  const first = Math.max(0, Math.ceil(start / interval))
+  const count = Math.max(0, Math.floor(end / interval) - first + 1)
+  return Array.from({ length: count }, (_, at) => ({
+    frame: Math.round((first + at) * interval),
+    type: 'grid',
+  }))
+}
+
+function markerTargets({ frame, durationInFrames = 0 }: Marker): SnapTarget[] {
+  const start: SnapTarget = { frame, type: 'marker' }
+  return durationInFrames > 0 ? [start, { ...start, frame: frame + durationInFrames }] : [start]
+}
+
+function getSnapThresholdFrames(): number {
+  return (SNAP_DISTANCE_PX / TimelineZoomStore.getState().pixelsPerSecond) * useTimelineStore.getState().fps
+}
+
+function isSnapEnabled(): boolean {
+  return useTimelineStore.getState().snapEnabled
+}

@@ -1,0 +1,91 @@
+import type { CompositionLookup, ExpressionContext } from '@/animation/records'
+import { buildEvaluationContext } from '@/animation/values/evaluate-item'
+import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { MarkersStore } from '@/document/core/markers-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { Canvas, Composition } from '@/document/records'
+import { editingPorts } from '../ports'
+
+interface OpenEvaluation {
+  inputs: readonly unknown[]
+  canvas: Canvas
+  compositions: CompositionLookup
+}
+
+let current: OpenEvaluation | undefined
+
+/** The open timeline and all compositions, as expressions and behaviours read them. The same until a store changes. */
+export function currentEvaluationContext(): CompositionLookup {
+  return openEvaluation().compositions
+}
+
+export function openTimelineCanvas(): Canvas {
+  return openEvaluation().canvas
+}
+
+/** What the layers of the open timeline read at a frame; without a session each value is worked out anew. */
+export function openExpressionContext(globalFrame: number): ExpressionContext {
+  const { items, itemById } = ItemsStore.getState()
+  const { canvas, compositions } = openEvaluation()
+  return {
+    globalFrame,
+    canvas,
+    compositions,
+    getItem: (id) => itemById.get(id),
+    getItems: () => items,
+    getKeyframes: KeyframesStore.getState().getKeyframesForItem,
+    markers: MarkersStore.getState().markers,
+  }
+}
+
+function openEvaluation(): OpenEvaluation {
+  const inputs = readInputs()
+  if (!current || inputs.some((input, at) => input !== current?.inputs[at])) {
+    current = { inputs, ...buildOpenEvaluation() }
+  }
+  return current
+}
+
+/** All that the context is made of; records and lists are replaced when they change. */
+function readInputs(): readonly unknown[] {
+  const { items, tracks } = ItemsStore.getState()
+  return [
+    items,
+    tracks,
+    KeyframesStore.getState().keyframes,
+    MarkersStore.getState().markers,
+    CompositionsStore.getState().compositions,
+    CompositionNavigationStore.getState(),
+    CurrentProjectStore.getState().currentProject?.metadata,
+    useTimelineStore.getState().fps,
+  ]
+}
+
+function buildOpenEvaluation(): Omit<OpenEvaluation, 'inputs'> {
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const { id, ...timeline } = getTimelineForComposition(activeCompositionId)
+  const { width, height, fps, textParentScale } = timeline
+  let byId: ReadonlyMap<string, Composition> | undefined
+  const compositionById = () => {
+    byId ??= new Map(allCompositions().map((composition) => [composition.id, composition]))
+    return byId
+  }
+  return {
+    canvas: { width, height, fps, ...(textParentScale && { textParentScale }) },
+    compositions: buildEvaluationContext(
+      { ...timeline, compositionId: id },
+      compositionById,
+      (context, { tracks = [], items = [], markers = [], scene3d }) =>
+        editingPorts.makeCompositionScene3D(
+          context,
+          { tracks, items, markers, ...(scene3d && { scene3d }) },
+          compositionById(),
+        ),
+    ),
+  }
+}

@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: 'Initial release' }
+
+export default { changelog }

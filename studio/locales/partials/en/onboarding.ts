@@ -1,0 +1,5 @@
+export const onboarding = {
+  checking: 'Opening Studio…',
+}
+
+export default { onboarding }

@@ -1,0 +1,73 @@
+export const planner = {
+  planViewLabel: 'Plan',
+  back: 'Back to the plan',
+  unpriced: '{{count}} not priced yet',
+  approving: 'Approving…',
+  card: {
+    total: 'Total about {{count}} credits',
+    totalOf: 'Total about {{count}} credits of {{balance}}',
+    building: 'Building · {{ready}} of {{total}} ready',
+    change: 'Change with chat',
+    changeDraft: 'Change the plan: ',
+    run: 'Run plan',
+  },
+  tabsLabel: 'Plan and edit',
+  tabs: { plan: 'Plan', editor: 'Editor' },
+  editor: { loading: 'The editor is still loading' },
+  phase: { planning: 'Planning', building: 'Building', built: 'Built' },
+  brief: {
+    goal: 'Goal',
+    audience: 'Audience',
+    look: 'Look',
+    voice: 'Voice',
+    music: 'Music',
+    bpm: '{{count}} BPM',
+  },
+  voiceKind: { person: 'Your own voice', none: 'No voice' },
+  voice: {
+    play: 'Play a sample of {{name}}',
+    stop: 'Stop the sample of {{name}}',
+    failed: 'The sample could not be played',
+  },
+  music: {
+    'built-in': 'Built-in music',
+    generated: 'Generated music',
+    library: 'From your assets',
+    none: 'No music',
+  },
+  pacing: { calm: 'Calm', steady: 'Steady', brisk: 'Brisk' },
+  script: {
+    description_one: '{{count}} scene, {{length}}',
+    description_other: '{{count}} scenes, {{length}}',
+    target: 'of {{count}} s',
+    voice: 'Voice',
+    narration: 'Narration of scene {{number}}',
+  },
+  direction: {
+    planVoice: 'As in the plan: {{name}}',
+    pace: 'Pace',
+    paceOf: 'Pace of scene {{number}}',
+    planPace: 'As in the plan: {{pace}}',
+  },
+  sources: { label: 'Sources' },
+  state: { making: 'Making', queued: 'Waiting', ready: 'Ready', failed: 'Failed' },
+  summary: {
+    approve: 'Approve and build',
+    approveHint: 'The agent builds the video scene by scene. You can still change everything.',
+    connecting: 'Connecting to the agent…',
+    versions: 'Versions',
+    restore: 'Go back to version {{version}}',
+    current: 'Current',
+  },
+  dock: {
+    label: 'Suggestions',
+    suggestions: {
+      shorter: 'Make it shorter',
+      hook: 'Give it a stronger opening',
+      simpler: 'Use simpler words',
+      faster: 'Make it faster',
+    },
+  },
+}
+
+export default { planner }

@@ -1,0 +1,70 @@
+import { createLogger } from '@/base/logger'
+import { installTranslator } from '@/base/translate'
+import { resolveLanguage } from './languages'
+import { loadLocaleBundle, textOf } from './load-locale'
+
+const STORAGE_KEY = 'quobrix-studio-language'
+
+const log = createLogger('Locales')
+const listeners = new Set<() => void>()
+let language = 'en'
+/** The latest choice; one that loads slower than the next must not win. */
+let chosenLanguage = language
+
+/** English answers at once; the person's language takes over when its texts are here. */
+export async function startTranslation(): Promise<void> {
+  installTranslator({
+    translate: (key) => textOf(language, key),
+    language: () => language,
+    onChange(listener) {
+      listeners.add(listener)
+      return () => listeners.delete(listener)
+    },
+  })
+  try {
+    await switchTo(preferredLanguage())
+  } catch (error) {
+    log.warn('The texts of the preferred language could not be loaded', error)
+  }
+}
+
+/** Rejects, and keeps the language, when the texts cannot be fetched. */
+export async function setInterfaceLanguage(code: string): Promise<void> {
+  await switchTo(code)
+  try {
+    localStorage.setItem(STORAGE_KEY, language)
+  } catch {
+    // A blocked storage keeps the choice for this page only.
+  }
+}
+
+async function switchTo(code: string): Promise<void> {
+  const chosen = resolveLanguage(code)
+  const earlier = chosenLanguage
+  chosenLanguage = chosen
+  try {
+    await loadLocaleBundle(chosen)
+  } catch (error) {
+    if (chosenLanguage === chosen) chosenLanguage = earlier
+    throw error
+  }
+  if (chosenLanguage !== chosen) return
+  document.documentElement.lang = chosen
+  if (chosen === language) return
+  language = chosen
+  for (const listener of listeners) listener()
+}
+
+/** The language chosen here, else the first of the browser's that the studio speaks. */
+function preferredLanguage(): string {
+  const tags = [storedLanguage(), ...navigator.languages].filter((tag) => tag !== null)
+  return tags.find((tag) => resolveLanguage(tag) !== 'en' || /^en\b/i.test(tag)) ?? 'en'
+}
+
+function storedLanguage(): string | null {
+  try {
+    return localStorage.getItem(STORAGE_KEY)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,164 @@
+import { createLogger } from '@/base/logger'
+import { workerScope } from '@/base/worker-scope'
+import type { StorageScope } from '@/storage/records'
+import { boundWorkerScope } from '@/storage/workspace/worker-storage'
+import type {
+  ExportComposition,
+  GraphicFrame,
+  GraphicFrameRequest,
+  RenderResult,
+  RenderSettings,
+} from '../records'
+import { isAbortError, mainThreadRequired } from './failures'
+import { graphicFrameSource } from './graphic-frame-port'
+import type { SceneFrameSource } from './graphic-frames'
+import { registerExportMattes } from './mattes'
+import { discardExportOutput, finalizeExportOutput } from './output'
+import { playedTimelines } from './played-timelines'
+
+export type ExportRequest =
+  | {
+      type: 'render'
+      requestId: string
+      scopeId: string
+      settings: RenderSettings
+      composition: ExportComposition
+      /** The page draws code-layer scenes for the worker. */
+      scenePort?: MessagePort
+    }
+  | { type: 'cancel'; requestId: string; scopeId: string }
+
+type RenderRequest = Extract<ExportRequest, { type: 'render' }>
+
+export type ExportReply = Answer & { requestId: string; scopeId: string }
+
+type Answer =
+  | { type: 'progress'; progress: number }
+  | { type: 'complete'; result: RenderResult }
+  | { type: 'cancelled' }
+  | { type: 'error'; error: string }
+
+/** What only pages have; a reference to it means that the render must run there. */
+const PAGE_OBJECT = /\b(document|navigator|HTML\w*Element)\b/
+
+const log = createLogger('ExportWorker')
+
+let running: { requestId: string; scopeId: string; ending: AbortController } | null = null
+let scenes: SceneFrameSource | null = null
+
+/** The worker's side: one render at a time; the answers go out as messages. */
+export async function handleExportRequest(request: ExportRequest): Promise<void> {
+  const { requestId, scopeId } = request
+  if (request.type === 'cancel') {
+    if (running?.requestId === requestId && running.scopeId === scopeId) running.ending.abort()
+    return
+  }
+  const ending = new AbortController()
+  let result: RenderResult | null = null
+  let isAccepted = false
+  try {
+    const scope = boundWorkerScope(scopeId, ending.signal)
+    if (!requestId) throw new Error('Export request identity is required')
+    if (running) throw new Error('Export worker is already rendering')
+    running = { requestId, scopeId, ending }
+    isAccepted = true
+    registerExportMattes(request.composition)
+    scenes = request.scenePort ? graphicFrameSource(request.scenePort) : null
+    checkWorkerRenderable(request)
+    // Also after a cancel, until it has removed its file.
+    const rendered = await render(request, scope, ending.signal)
+    result = await finalizeExportOutput(scope, scopeId, rendered)
+    scope.assertCurrent()
+    answer(request, { type: 'complete', result })
+    result = null
+  } catch (error) {
+    postExportFailure(request, ending.signal, error)
+  } finally {
+    ending.abort()
+    if (result) await discardExportOutput(result)
+    if (isAccepted) {
+      scenes?.dispose()
+      scenes = null
+      running = null
+    }
+  }
+}
+
+/** Throws for what the page alone can render, nested compositions included. */
+export function checkWorkerRenderable({
+  settings,
+  composition,
+}: Pick<RenderRequest, 'settings' | 'composition'>): void {
+  const timelines = playedTimelines(composition)
+  const items = timelines.flatMap((timeline) => timeline.items)
+  const keyframes = timelines.flatMap((timeline) => timeline.keyframes)
+  if (settings.mode === 'video') {
+    if (hasAnimatedImageItems(composition)) throw mainThreadRequired('animated-image')
+    const hasSource = ({ src, mediaId }: (typeof items)[number]) => Boolean(src || mediaId)
+    if (items.some((item) => item.type === 'lottie' && hasSource(item))) throw mainThreadRequired('lottie')
+    if (typeof createImageBitmap === 'undefined' && items.some((item) => item.type === 'image')) {
+      throw mainThreadRequired('imagebitmap')
+    }
+    // The media that keys switch to are found through the library.
+    const showsKeyedMedia = keyframes.some(({ discreteProperties = [] }) =>
+      discreteProperties.some(({ property }) => property === 'videoAssetId' || property === 'imageAssetId'),
+    )
+    if (showsKeyedMedia) throw mainThreadRequired('composition')
+  }
+  const hearsSound = keyframes.some(({ behaviours = [] }) =>
+    behaviours.some((behaviour) => behaviour.enabled && behaviour.type === 'audio'),
+  )
+  if (hearsSound) throw mainThreadRequired('audio-behaviour')
+}
+
+/** By name alone; the renderer looks into the files and refuses the rest. */
+export function hasAnimatedImageItems(composition: ExportComposition): boolean {
+  return playedTimelines(composition).some(({ items }) =>
+    items.some((item) => item.type === 'image' && /\.gif$/i.test(item.label)),
+  )
+}
+
+/** The `getGraphicFrame` of a renderer in the worker. */
+export function getWorkerGraphicFrame(request: GraphicFrameRequest): Promise<GraphicFrame> {
+  if (!scenes) throw mainThreadRequired('composition')
+  return scenes.frame(request)
+}
+
+export function postExportFailure(request: RenderRequest, signal: AbortSignal, failure: unknown): void {
+  if (signal.aborted || isAbortError(failure)) {
+    answer(request, { type: 'cancelled' })
+    return
+  }
+  const message = failure instanceof Error ? failure.message : String(failure)
+  const { requestId } = request
+  log.error('Export worker failed', { requestId, error: message, stack: (failure as Error)?.stack })
+  const needsPage = failure instanceof ReferenceError && PAGE_OBJECT.test(message)
+  answer(request, {
+    type: 'error',
+    error: needsPage ? mainThreadRequired(`dom-dependency:${message}`).message : message,
+  })
+}
+
+async function render(
+  { settings, composition }: RenderRequest,
+  scope: StorageScope,
+  signal: AbortSignal,
+): Promise<RenderResult> {
+  const job = {
+    settings,
+    composition,
+    signal,
+    scope,
+    onProgress: (progress: number) => {
+      if (!scope.signal.aborted && running) answer(running, { type: 'progress', progress })
+    },
+  }
+  if (settings.mode === 'audio') return (await import('./render-sound-file')).renderAudioOnly(job)
+  const { registerSentFonts } = await import('./sent-fonts')
+  await registerSentFonts(composition)
+  return (await import('./render-composition')).renderComposition(job)
+}
+
+function answer({ requestId, scopeId }: { requestId: string; scopeId: string }, reply: Answer): void {
+  workerScope.postMessage({ ...reply, requestId, scopeId })
+}

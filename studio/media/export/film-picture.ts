@@ -1,0 +1,98 @@
+import { canEncodeVideo, type Output, Quality, VideoSampleSource } from 'mediabunny'
+import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
+import type { ExportComposition, ExportRenderer, RenderSettings } from '../records'
+import { CODEC_LABELS } from './codecs'
+import { FrameSampleCapture } from './frame-capture'
+import { retagH264Transfer } from './h264-transfer'
+import { patchMuxerPackets } from './packet-filter'
+import { exportPorts } from './ports'
+import { ExportRenderLoop } from './render-loop'
+
+const KEYFRAME_SECONDS = 2
+
+interface PictureRequest {
+  settings: RenderSettings
+  composition: ExportComposition
+  totalFrames: number
+  signal: AbortSignal
+  /** What failed beside the picture. */
+  getPendingError(): unknown
+  onFrame(frame: number): void
+}
+
+/** Adds the video track; `draw` fills it. */
+export async function addFilmPicture(
+  film: Output,
+  request: PictureRequest,
+): Promise<{ renderer: ExportRenderer; draw(pace: (seconds: number) => Promise<void>): Promise<void> }> {
+  const { settings, composition, totalFrames, signal, getPendingError, onFrame } = request
+  const { fps, resolution, strictMedia } = settings
+  const isTransparent = keepsTransparency(settings, composition)
+  const source = await openEncoder(settings, isTransparent)
+  film.addVideoTrack(source, { frameRate: fps })
+  patchMuxerPackets(film, { videoCodec: settings.codec })
+
+  const canvas = new OffscreenCanvas(resolution.width, resolution.height)
+  const workingColorSpace = composition.colorSpace ?? 'srgb'
+  const context = canvas.getContext('2d', { colorSpace: workingColorSpace, alpha: isTransparent })!
+  const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
+  const { captureSample } = FrameSampleCapture({
+    canvas,
+    context,
+    fps,
+    colorSpace: settings.colorSpace,
+    workingColorSpace,
+  })
+
+  return {
+    renderer,
+    async draw(pace) {
+      await registerCompositionFonts(composition)
+      await renderer.preload({ signal })
+      await ExportRenderLoop({
+        totalFrames,
+        signal,
+        getPendingError,
+        async renderFrame(frame) {
+          await pace(frame / fps)
+          await renderer.renderFrame(sourceFrame(frame, fps, composition.fps))
+        },
+        captureSample,
+        encodeSample: (sample, isFirstFrame) => source.add(sample, { keyFrame: isFirstFrame || undefined }),
+        onAbort: () => film.cancel(),
+        onFrameProgress: onFrame,
+      })
+      source.close()
+    },
+  }
+}
+
+async function openEncoder(settings: RenderSettings, isTransparent: boolean): Promise<VideoSampleSource> {
+  const { codec, resolution, fps, videoBitrate, deterministic } = settings
+  const quality = new Quality({ bitrate: videoBitrate })
+  if (!(await canEncodeVideo(codec, { ...resolution, quality, frameRate: fps }))) {
+    const size = `${resolution.width} × ${resolution.height}`
+    throw new Error(
+      `This browser cannot write ${CODEC_LABELS[codec]} video of ${size}. Choose another format or size.`,
+    )
+  }
+  return new VideoSampleSource({
+    codec,
+    quality,
+    keyFrameInterval: KEYFRAME_SECONDS,
+    alpha: isTransparent ? 'keep' : 'discard',
+    ...(deterministic && { hardwareAcceleration: 'prefer-software' }),
+    ...(codec === 'avc' && { onEncodedPacket: (_, meta) => retagH264Transfer(meta) }),
+  })
+}
+
+/** Everywhere else black lies behind the picture. */
+function keepsTransparency({ container, codec, colorSpace }: RenderSettings, composition: ExportComposition) {
+  const holdsAlpha = (container === 'webm' || container === 'mkv') && (codec === 'vp9' || codec === 'vp8')
+  return holdsAlpha && colorSpace === 'srgb' && composition.backgroundColor === 'transparent'
+}
+
+/** The frame of the composition on screen when the film shows its own. */
+function sourceFrame(frame: number, fps: number, compositionFps: number): number {
+  return fps === compositionFps ? frame : Math.floor((frame * compositionFps) / fps + 1e-6)
+}

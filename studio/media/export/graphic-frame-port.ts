@@ -1,0 +1,67 @@
+import type { GraphicFrame, GraphicFrameRequest } from '../records'
+import { createSceneFrameSource, type SceneFrameSource, validateGraphicFrameRequest } from './graphic-frames'
+import { exportPorts } from './ports'
+
+interface Question {
+  id: number
+  request: GraphicFrameRequest
+  isWarmUp?: boolean
+}
+
+type Answer = { id: number; frame: GraphicFrame } | { id: number; error: string }
+
+/** The page's side: scenes run here, and their pictures go to the worker until the signal ends it. */
+export function serveGraphicFrames(port: MessagePort, signal: AbortSignal): void {
+  const sources = new Map<string, SceneFrameSource>()
+  const sourceOf = ({ scene }: GraphicFrameRequest) => {
+    const source =
+      sources.get(scene.revision) ?? createSceneFrameSource(() => exportPorts.openStoredScene(scene, signal))
+    sources.set(scene.revision, source)
+    return source
+  }
+  port.onmessage = async ({ data }: MessageEvent<Question>) => {
+    const { id, request, isWarmUp } = data
+    try {
+      validateGraphicFrameRequest(request, request.scene)
+      if (isWarmUp) return sourceOf(request).warm(request)
+      const frame = await sourceOf(request).frame(request)
+      port.postMessage({ id, frame } satisfies Answer, [frame.image])
+    } catch (error) {
+      port.postMessage({ id, error: error instanceof Error ? error.message : String(error) } satisfies Answer)
+    }
+  }
+  signal.addEventListener('abort', () => {
+    port.close()
+    for (const source of sources.values()) source.dispose()
+  })
+}
+
+/** The worker's side. */
+export function graphicFrameSource(port: MessagePort): SceneFrameSource {
+  const waiting = new Map<number, { resolve(frame: GraphicFrame): void; reject(error: Error): void }>()
+  let lastId = 0
+  let isClosed = false
+  port.onmessage = ({ data }: MessageEvent<Answer>) => {
+    const asked = waiting.get(data.id)
+    waiting.delete(data.id)
+    if ('frame' in data) asked?.resolve(data.frame)
+    else asked?.reject(new Error(data.error))
+  }
+  return {
+    frame: (request) =>
+      new Promise((resolve, reject) => {
+        if (isClosed) return reject(new Error('The scene frame source is closed.'))
+        waiting.set(++lastId, { resolve, reject })
+        port.postMessage({ id: lastId, request } satisfies Question)
+      }),
+    warm(request) {
+      if (!isClosed) port.postMessage({ id: ++lastId, request, isWarmUp: true } satisfies Question)
+    },
+    dispose() {
+      isClosed = true
+      port.close()
+      for (const { reject } of waiting.values()) reject(new Error('The scene frame source is closed.'))
+      waiting.clear()
+    },
+  }
+}

@@ -1,0 +1,104 @@
+import { gunzipSync } from 'fflate'
+import { LruCache } from '@/base/lru-cache'
+import { decodeMatteChunk, type MatteManifest, matteFrameIndex } from '@/storage/workspace/vision-format'
+import type { StoredMatte, StoredMattes } from '../records'
+
+const MAX_CANVASES = 6
+const MAX_CHUNKS = 3
+
+type MattePicture = { canvas: OffscreenCanvas; manifest: MatteManifest }
+
+const subjectMattes = new Map<string, StoredMatte>()
+const objectFills = new Map<string, StoredMatte>()
+
+const matteCanvases = new LruCache<string, OffscreenCanvas>({ maxEntries: MAX_CANVASES })
+const matteChunks = new LruCache<string, Uint8Array>({ maxEntries: MAX_CHUNKS })
+const fillCanvases = new LruCache<string, OffscreenCanvas>({ maxEntries: MAX_CANVASES })
+const fillChunks = new LruCache<string, Promise<Uint8Array>>({ maxEntries: MAX_CHUNKS })
+
+/** Adds stored results: in a worker those of its render, on the page each one when it is ready. */
+export function registerExportMattes(mattes: {
+  subjectMattes?: StoredMattes
+  objectFills?: StoredMattes
+}): void {
+  for (const [key, matte] of mattes.subjectMattes ?? []) subjectMattes.set(key, matte)
+  for (const [key, fill] of mattes.objectFills ?? []) objectFills.set(key, fill)
+}
+
+/** All of them, for the worker. */
+export function currentExportMattes(): { subjectMattes: StoredMattes; objectFills: StoredMattes } {
+  return { subjectMattes, objectFills }
+}
+
+/**
+ * A moment of a subject matte as a picture; the cache keeps the canvas. `writePixel` makes a pixel of its alpha, and
+ * `variant` names what it makes. Null without a stored result.
+ */
+export function subjectMatteCanvas(
+  matteKey: string,
+  seconds: number,
+  variant: string,
+  writePixel: (pixels: Uint8ClampedArray, offset: number, alpha: number) => void,
+): MattePicture | null {
+  const matte = subjectMattes.get(matteKey)
+  if (!matte) return null
+  const { manifest, chunks } = matte
+  const { chunkFrames } = manifest
+  const index = matteFrameIndex(manifest, seconds)
+  const canvasKey = `${matteKey}:${index}:${variant}`
+  const kept = matteCanvases.get(canvasKey)
+  if (kept) return { canvas: kept, manifest }
+
+  const chunkIndex = Math.floor(index / chunkFrames)
+  const chunkKey = `${matteKey}:${chunkIndex}`
+  const chunk = matteChunks.get(chunkKey) ?? gunzipSync(chunks[chunkIndex]!)
+  matteChunks.set(chunkKey, chunk)
+  const size = manifest.width * manifest.height
+  const start = (index % chunkFrames) * size
+  const canvas = pictureOf(manifest, (pixels) => {
+    for (let pixel = 0; pixel < size; pixel++) writePixel(pixels, pixel * 4, chunk[start + pixel]!)
+  })
+  matteCanvases.set(canvasKey, canvas)
+  return { canvas, manifest }
+}
+
+/** A moment of what was painted over an object; the cache keeps the canvas. */
+export async function objectFillFrameCanvas(fillKey: string, seconds: number): Promise<MattePicture | null> {
+  const fill = objectFills.get(fillKey)
+  if (!fill) return null
+  const { manifest, chunks } = fill
+  const { width, height, chunkFrames } = manifest
+  const index = matteFrameIndex(manifest, seconds)
+  const canvasKey = `${fillKey}:${index}`
+  const kept = fillCanvases.get(canvasKey)
+  if (kept) return { canvas: kept, manifest }
+
+  const chunk = await loadFillChunk(fillKey, Math.floor(index / chunkFrames), chunks)
+  const size = width * height * 4
+  const start = (index % chunkFrames) * size
+  const canvas = pictureOf(manifest, (pixels) => pixels.set(chunk.subarray(start, start + size)))
+  fillCanvases.set(canvasKey, canvas)
+  return { canvas, manifest }
+}
+
+/** Loads are shared; a failed one is forgotten. */
+function loadFillChunk(fillKey: string, index: number, chunks: readonly Uint8Array[]): Promise<Uint8Array> {
+  const key = `${fillKey}:${index}`
+  const known = fillChunks.get(key)
+  if (known) return known
+  const load = decodeMatteChunk(chunks[index]!)
+  fillChunks.set(key, load)
+  load.catch(() => fillChunks.delete(key))
+  return load
+}
+
+function pictureOf(
+  { width, height }: MatteManifest,
+  write: (pixels: Uint8ClampedArray) => void,
+): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height)
+  const picture = new ImageData(width, height)
+  write(picture.data)
+  canvas.getContext('2d')!.putImageData(picture, 0, 0)
+  return canvas
+}

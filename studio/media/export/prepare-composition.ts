@@ -1,0 +1,35 @@
+import { rebuildTracksFromItems } from '@/document/core/tracks'
+import { documentPorts } from '@/document/load/ports'
+import type { Composition } from '@/document/records'
+import { resolveTrackMedia } from '../frames/item-sources'
+import type { ExportComposition } from '../records'
+import { currentExportMattes } from './mattes'
+import { playedCompositions } from './played-timelines'
+import { fontsToSend } from './sent-fonts'
+
+/** The composition with all that a worker can't look up: addresses of media, fonts and mattes. */
+export async function prepareExportComposition(composition: ExportComposition): Promise<ExportComposition> {
+  const { tracks, keyframes, compositionById } = composition
+  const played = await Promise.all(playedCompositions(composition).map(withAddresses))
+  const { subjectMattes, objectFills } = currentExportMattes()
+  return {
+    ...composition,
+    tracks: await resolveTrackMedia(tracks, { useProxy: false, keyframes }),
+    compositionById: new Map([...compositionById, ...played.map((entry) => [entry.id, entry] as const)]),
+    mediaAlpha: documentPorts.mediaAlphaSettings.read(),
+    fonts: fontsToSend(),
+    ...(subjectMattes.size > 0 && { subjectMattes }),
+    ...(objectFills.size > 0 && { objectFills }),
+  }
+}
+
+/** A stored composition has its items beside its tracks, in their order. */
+async function withAddresses(composition: Composition): Promise<Composition> {
+  const { items, tracks, keyframes } = composition
+  const resolved = await resolveTrackMedia(rebuildTracksFromItems(items, tracks), {
+    useProxy: false,
+    keyframes,
+  })
+  const itemById = new Map(resolved.flatMap((track) => track.items).map((item) => [item.id, item]))
+  return { ...composition, items: items.map((item) => itemById.get(item.id)!) }
+}

@@ -1,0 +1,164 @@
+import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
+import type { StorageScope } from '@/storage/records'
+import { storageClosedError } from '@/storage/session'
+import { currentWorkspaceScope, jobScope } from '@/storage/workspace/storage-scope'
+import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
+import type { ExportComposition, RenderResult, RenderSettings } from '../records'
+import { createSessionScopedWorker } from '../workers/session-worker'
+import type { ExportReply, ExportRequest } from './export-worker'
+import { isAbortError, MAIN_THREAD_REFUSAL } from './failures'
+import { serveGraphicFrames } from './graphic-frame-port'
+import { discardExportOutput, holdExportOutputLock } from './output'
+import { playedTimelines } from './played-timelines'
+import { exportPorts } from './ports'
+import { prepareExportComposition } from './prepare-composition'
+import { renderComposition } from './render-composition'
+import { renderAudioOnly } from './render-sound-file'
+
+export { renderAudioOnly, renderComposition }
+
+/** A cancelled worker gets this long to remove its file. */
+const CANCEL_TIMEOUT_MS = 5_000
+
+const log = createLogger('Export')
+
+interface ExportJob {
+  clientSettings: RenderSettings
+  exportMode: 'video' | 'audio'
+  composition: ExportComposition
+  signal: AbortSignal
+  /** That of the open workspace when left out. */
+  scope?: StorageScope
+  /** Percent. */
+  onProgress?(value: number): void
+}
+
+export interface RenderedExport {
+  result: RenderResult
+  renderPath: 'worker' | 'main-thread'
+  /** Why the page had to render. */
+  fallbackReason?: string
+}
+
+/** Renders in the worker; whatever fails there, except a cancel, is tried again on the page. */
+export async function renderExport(job: ExportJob): Promise<RenderedExport> {
+  const { exportMode, signal, scope: owner = currentWorkspaceScope() } = job
+  const scope = jobScope(owner, signal)
+  scope.assertCurrent()
+  const composition = await prepareExportComposition(job.composition)
+  scope.assertCurrent()
+  const onProgress = (value: number) => {
+    if (!signal.aborted) job.onProgress?.(value)
+  }
+  const request = { settings: job.clientSettings, composition, onProgress, signal, scope: owner }
+  try {
+    const result = await renderInWorker({ ...request, settings: { ...request.settings, mode: exportMode } })
+    return { result: await checkResult(result), renderPath: 'worker' }
+  } catch (error) {
+    if (signal.aborted) throw isAbortError(error) ? error : new DOMException('Render cancelled', 'AbortError')
+    scope.assertCurrent()
+    const fallbackReason = reasonOf(error)
+    log.warn('The export continues on the page', { fallbackReason })
+    const render = exportMode === 'audio' ? renderAudioOnly : renderComposition
+    return { result: await checkResult(await render(request)), renderPath: 'main-thread', fallbackReason }
+  }
+}
+
+/** One export outside the queue; `release` removes its file. */
+export async function renderExportOnce(
+  settings: RenderSettings,
+  composition: ExportComposition,
+  onProgress?: (value: number) => void,
+): Promise<RenderResult & { release(): Promise<void> }> {
+  const { signal } = new AbortController()
+  const { result } = await renderExport({
+    clientSettings: settings,
+    exportMode: settings.mode,
+    composition,
+    signal,
+    onProgress,
+  })
+  return { ...result, release: () => discardExportOutput(result) }
+}
+
+interface WorkerJob {
+  settings: RenderSettings
+  composition: ExportComposition
+  onProgress(value: number): void
+  signal: AbortSignal
+  scope: StorageScope
+}
+
+/** The worker lives as long as its one render. */
+async function renderInWorker(job: WorkerJob): Promise<RenderResult> {
+  const { scope, composition } = job
+  await holdExportOutputLock(scope)
+  const { getWorker, terminate } = createSessionScopedWorker({ createWorker: exportPorts.createWorker })
+  const ending = new AbortController()
+  try {
+    const worker = getWorker()
+    await initializeWorkerStorage(worker, scope)
+    const hasScenes = playedTimelines(composition).some(({ items }) =>
+      items.some((item) => item.type === 'graphic'),
+    )
+    let scenePort: MessagePort | undefined
+    if (hasScenes) {
+      const channel = new MessageChannel()
+      serveGraphicFrames(channel.port1, ending.signal)
+      scenePort = channel.port2
+    }
+    return await askWorker(worker, job, scenePort, ending.signal)
+  } finally {
+    ending.abort()
+    terminate()
+  }
+}
+
+function askWorker(
+  worker: Worker,
+  { settings, composition, onProgress, signal, scope }: WorkerJob,
+  scenePort: MessagePort | undefined,
+  ended: AbortSignal,
+): Promise<RenderResult> {
+  const identity = { requestId: newId(), scopeId: scope.id }
+  const send = (request: ExportRequest, transfer: Transferable[] = []) =>
+    worker.postMessage(request, transfer)
+  return new Promise((resolve, reject) => {
+    const options = { signal: ended }
+    const cancel = () => {
+      send({ type: 'cancel', ...identity })
+      setTimeout(() => reject(new DOMException('Render cancelled', 'AbortError')), CANCEL_TIMEOUT_MS)
+    }
+    const fail = (event: Event) =>
+      reject(new Error((event as ErrorEvent).message || 'The export worker failed'))
+    worker.addEventListener('error', fail, options)
+    worker.addEventListener('messageerror', fail, options)
+    scope.signal.addEventListener('abort', () => reject(storageClosedError()), options)
+    worker.addEventListener(
+      'message',
+      ({ data }: MessageEvent<ExportReply>) => {
+        if (data.requestId !== identity.requestId) return
+        if (data.type === 'progress') onProgress(data.progress)
+        else if (data.type === 'complete') resolve(data.result)
+        else if (data.type === 'cancelled') reject(new DOMException('Render cancelled', 'AbortError'))
+        else reject(new Error(data.error))
+      },
+      options,
+    )
+    send({ type: 'render', ...identity, settings, composition, scenePort }, scenePort && [scenePort])
+    if (signal.aborted) cancel()
+    else signal.addEventListener('abort', cancel, options)
+  })
+}
+
+async function checkResult(result: RenderResult): Promise<RenderResult> {
+  if (result.blob.size > 0) return result
+  await discardExportOutput(result)
+  throw new Error('The export is empty.')
+}
+
+function reasonOf(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error)
+  return message.replace(MAIN_THREAD_REFUSAL, '')
+}

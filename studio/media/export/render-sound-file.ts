@@ -1,0 +1,55 @@
+import { AudioSample, AudioSampleSource, Output, Quality } from 'mediabunny'
+import type { LeftOutItem, RenderResult } from '../records'
+import { ensureMp3Encoder } from './audio-encoders'
+import { createRawAudioFinisher } from './audio-priming'
+import { encodeCompositionAudio, hasItemsWithSound } from './audio-track'
+import { exportMimeType } from './codecs'
+import { createOutputFormat } from './containers'
+import { assertAudioEncoder, MIX_FORMAT } from './film-sound'
+import { exportPorts } from './ports'
+import { type RenderJob, writeExport } from './render-composition'
+
+/** The sound of a composition as a file of its own. */
+export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
+  const { settings, composition, onProgress, signal } = job
+  const { container, audioCodec: codec, audioBitrate: bitrate, strictMedia } = settings
+  if (!hasItemsWithSound(composition)) throw new Error('There is no sound to export.')
+  await ensureMp3Encoder(container)
+  await assertAudioEncoder(settings)
+  const config = { codec, ...(codec !== 'pcm-s16' && { quality: new Quality({ bitrate }) }) }
+  const duration = composition.durationInFrames / composition.fps
+  const finisher = container === 'aac' || container === 'mp3' ? createRawAudioFinisher(container) : null
+  await finisher?.start(config, MIX_FORMAT)
+  let sampleCount = 0
+
+  const result = await writeExport(job, `sound.${container}`, exportMimeType(container), async (output) => {
+    const leftOut: LeftOutItem[] = []
+    const isInMemory = output.kind === 'buffer'
+    const format = createOutputFormat(container, { fastStart: isInMemory })
+    const file = new Output({ format, target: output.target })
+    const source = new AudioSampleSource(config)
+    file.addAudioTrack(source)
+    try {
+      await file.start()
+      sampleCount = await encodeCompositionAudio({
+        audioSource: source,
+        sampleType: AudioSample,
+        canvasAudio: exportPorts.canvasAudio,
+        composition,
+        signal,
+        strictMedia,
+        useWindowedAudio: true,
+        leadSamples: finisher?.leadSamples(),
+        onLeftOut: (item) => leftOut.push(item),
+        onProgress: (samples) =>
+          onProgress?.(Math.min(100, (samples / MIX_FORMAT.sampleRate / duration) * 100)),
+      })
+      await file.finalize()
+    } catch (error) {
+      await file.cancel().catch(() => {})
+      throw error
+    }
+    return { duration, leftOut }
+  })
+  return finisher ? { ...result, blob: await finisher.finish(result.blob, sampleCount) } : result
+}

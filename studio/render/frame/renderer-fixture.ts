@@ -1,0 +1,31 @@
+import type { ExportComposition } from '@/media/records'
+import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
+
+export interface TestRenderer {
+  orchestrator: RenderOrchestrator
+  /** Draws the frame and reads a pixel of it for each place. */
+  pixelsAt(
+    frame: number,
+    ...places: [x: number, y: number][]
+  ): Promise<[r: number, g: number, b: number, a: number][]>
+}
+
+export async function openTestRenderer(
+  composition: ExportComposition,
+  options?: RenderOptions,
+): Promise<TestRenderer> {
+  const canvas = new OffscreenCanvas(composition.width, composition.height)
+  const context = canvas.getContext('2d', { willReadFrequently: true })!
+  const orchestrator = await createCompositionRenderer(composition, canvas, context, options)
+  await orchestrator.preload()
+  return {
+    orchestrator,
+    async pixelsAt(frame, ...places) {
+      await orchestrator.renderFrame(frame)
+      return places.map(([x, y]) => {
+        const [r, g, b, a] = context.getImageData(x, y, 1, 1).data
+        return [r!, g!, b!, a!]
+      })
+    },
+  }
+}

@@ -1,0 +1,22 @@
+import { createLogger } from '@/base/logger'
+import type { Notice } from '@/base/notices'
+
+const log = createLogger('Notice')
+
+/** The page's root mounts the toaster on this event. */
+export const ENSURE_TOASTER = 'quobrix-studio:ensure-toaster'
+
+/** Shows a notice as a toast; the toasts load with the first one. */
+export async function presentNoticeAsToast({ id, kind, title, description, action }: Notice): Promise<void> {
+  dispatchEvent(new Event(ENSURE_TOASTER))
+  try {
+    const { toast } = await import('sonner')
+    toast[kind](title, {
+      id,
+      description,
+      action: action && { label: action.label, onClick: () => action.onClick() },
+    })
+  } catch (error) {
+    log.warn(`Could not show the notice "${title}"`, error)
+  }
+}

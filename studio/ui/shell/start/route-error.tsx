@@ -1,0 +1,69 @@
+import { useEffect } from 'react'
+import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { captureError } from '@/base/telemetry'
+import { Button } from '@/ui/kit/button'
+import { useTranslate } from '@/ui/kit/use-translate'
+import './error-screen.css'
+
+const log = createLogger('Route')
+
+/** A page that could not load or draw: why, as far as it is known, and the way back to the projects. */
+export function RouteError({ error }: { error: Error }) {
+  const translate = useTranslate()
+  useEffect(() => {
+    log.error('A page failed', error)
+    captureError(error, { subject: 'ErrorBoundary', handled: true })
+  }, [error])
+
+  const copyDetails = async () => {
+    try {
+      await navigator.clipboard.writeText(`${location.pathname}\n${error.stack ?? error}`)
+      notices.success(translate('app.routeError.detailsCopied'))
+    } catch {
+      notices.error(translate('app.routeError.copyFailed'))
+    }
+  }
+  const cause = CAUSE_BY_ERROR_NAME[error.name]
+  return (
+    <main className="quobrix-error-screen" data-level="app">
+      <h1>{translate('app.routeError.title')}</h1>
+      <p>{translate(`app.routeError.${cause ?? 'description'}`)}</p>
+      <div>
+        <BackToProjects />
+        <Button variant="secondary" onClick={copyDetails}>
+          {translate('app.routeError.copyDetails')}
+        </Button>
+      </div>
+      <small>{translate('app.routeError.supportHint')}</small>
+    </main>
+  )
+}
+
+/** An address without a page, or a project that is gone. */
+export function ProjectNotFound() {
+  const translate = useTranslate()
+  return (
+    <main className="quobrix-error-screen" data-level="app">
+      <h1>{translate('app.routeError.projectNotFoundTitle')}</h1>
+      <p>{translate('app.routeError.projectNotFoundDescription')}</p>
+      <div>
+        <BackToProjects />
+      </div>
+    </main>
+  )
+}
+
+/** A full page load, so that nothing of what failed stays. */
+function BackToProjects() {
+  const translate = useTranslate()
+  return (
+    <Button onClick={() => location.assign('/projects')}>{translate('app.routeError.backToProjects')}</Button>
+  )
+}
+
+const CAUSE_BY_ERROR_NAME: Readonly<Record<string, string | undefined>> = {
+  NotAllowedError: 'causePermission',
+  NotFoundError: 'causeMissing',
+  NotSupportedError: 'causeUnsupported',
+}

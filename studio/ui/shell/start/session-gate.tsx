@@ -1,0 +1,71 @@
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
+import { useStore } from '@/base/use-store'
+import {
+  isSessionClosing,
+  requestSessionSwitch,
+  subscribeSessionSwitch,
+} from '@/storage/session-switch'
+import { useHiddenPortals } from './hide-app'
+import { connectSession, SessionConnectionStore } from './session-connection'
+import { SessionExitScreen } from './session-exit-screen'
+import { type SessionQuery, signInClient } from './sign-in-client'
+import { OfflineScreen, SignInScreen, SignInStatusScreen } from './sign-in-screens'
+import { WorkspaceScreen } from './workspace-screen'
+
+const LONGEST_TIMER_MS = 2 ** 31 - 1
+
+/** Shows the app to a signed-in person with an open workspace; hides it, still mounted, while that is in doubt. */
+export function SessionGate({ children }: { children: ReactNode }) {
+  const query = signInClient.useSession()
+  const { account, workspace } = useStore(SessionConnectionStore, (state) => state)
+  const isClosing = useSyncExternalStore(subscribeSessionSwitch, isSessionClosing)
+  const hasExpired = useExpiry(query)
+  const userId = query.data?.user.id
+
+  useEffect(() => {
+    if (userId && !account) void connectSession(userId)
+    const isSomebodyElse = account && !query.isPending && !query.error && userId !== account.userId
+    if (isSomebodyElse) void requestSessionSwitch({ reason: 'account-changed' })
+  }, [userId, account, query])
+
+  const isOpen = account !== null && workspace?.state === 'open'
+  const isHidden = isOpen && (isClosing || hasExpired || query.error !== null)
+  useHiddenPortals(isHidden)
+
+  if (!isOpen) return <SignedOutView query={query} />
+  return (
+    <>
+      <div
+        style={{ display: isHidden ? 'none' : 'contents' }}
+        inert={isHidden}
+        aria-hidden={isHidden || undefined}
+      >
+        {children}
+      </div>
+      {isHidden && (isClosing ? <SessionExitScreen /> : <OfflineScreen onRetry={query.refetch} />)}
+    </>
+  )
+}
+
+function SignedOutView({ query }: { query: SessionQuery }) {
+  if (query.data) return <WorkspaceScreen />
+  if (query.isPending) return <SignInStatusScreen onRetry={query.refetch} />
+  return query.error ? <OfflineScreen onRetry={query.refetch} /> : <SignInScreen />
+}
+
+/** Whether the session has run out; then it is asked for again. */
+function useExpiry({ data, refetch }: SessionQuery): boolean {
+  const expiresAt = data?.session.expiresAt ?? Number.POSITIVE_INFINITY
+  const [expiredAt, setExpiredAt] = useState<number | null>(null)
+  useEffect(() => {
+    if (!Number.isFinite(expiresAt)) return
+    const expire = () => {
+      if (Date.now() < expiresAt) return
+      setExpiredAt(expiresAt)
+      void refetch()
+    }
+    const timer = setTimeout(expire, Math.min(LONGEST_TIMER_MS, Math.max(0, expiresAt - Date.now())))
+    return () => clearTimeout(timer)
+  }, [expiresAt, refetch])
+  return expiredAt === expiresAt
+}

@@ -1,0 +1,44 @@
+import { createStore } from '@/base/store'
+import { applyStoredTheme } from './theme'
+
+export const THEME_PREFERENCES = ['light', 'dark', 'system'] as const
+
+export type ThemePreference = (typeof THEME_PREFERENCES)[number]
+
+const STORAGE_KEY = 'quobrix-studio-theme'
+
+/** What the person chose; the page's root tells what is painted. */
+export const ThemePreferenceStore = createStore<{
+  preference: ThemePreference
+  setPreference(preference: ThemePreference): void
+}>((set) => ({
+  preference: readPreference(),
+  setPreference(preference) {
+    try {
+      localStorage.setItem(STORAGE_KEY, preference)
+    } catch {
+      return
+    }
+    applyStoredTheme()
+    set({ preference })
+  },
+}))
+
+/** Follows the system and the other tabs of the studio. */
+export function followThemeChanges(): void {
+  matchMedia('(prefers-color-scheme: light)').addEventListener('change', applyStoredTheme)
+  addEventListener('storage', (event) => {
+    if (event.key !== STORAGE_KEY) return
+    applyStoredTheme()
+    ThemePreferenceStore.setState({ preference: readPreference() })
+  })
+}
+
+function readPreference(): ThemePreference {
+  try {
+    const stored = localStorage.getItem(STORAGE_KEY)
+    return THEME_PREFERENCES.find((preference) => preference === stored) ?? 'dark'
+  } catch {
+    return 'dark'
+  }
+}

@@ -1,0 +1,11 @@
+import { Toaster as ToastHost } from 'sonner'
+import { useStore } from '@/base/use-store'
+import { ThemePreferenceStore } from './theme-preference'
+import './toaster.css'
+
+const TOP_OFFSET_PX = 56
+
+export default function Toaster() {
+  const theme = useStore(ThemePreferenceStore, (state) => state.preference)
+  return <ToastHost className="quobrix-toaster" position="top-center" offset={TOP_OFFSET_PX} closeButton theme={theme} />
+}

@@ -1,0 +1,50 @@
+import { animationPorts } from '@/animation/ports'
+import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
+import { canvasAudio } from '@/audio/mixdown/canvas-audio'
+import { audioPorts } from '@/audio/ports'
+import { documentPorts } from '@/document/load/ports'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { exportPorts } from '@/media/export/ports'
+import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
+import { createCompositionRenderer } from '@/render/frame/orchestrator'
+import { drawCover } from '@/render/frame/stills'
+import { mediaAlphaSettings } from '@/storage/library/media-library-store'
+import { getMediaIdByUrl, resolveMediaUrl, resolveMediaUrls } from '@/storage/library/media-urls'
+import { libraryPorts } from '@/storage/ports'
+import { isSessionClosing } from '@/storage/session-switch'
+import { getMediaForProject } from '@/storage/workspace/media-records'
+import { getProject, saveProjectCover, updateProject } from '@/storage/workspace/projects'
+import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
+import { registerFontFace } from '@/text/fonts/project-faces'
+import { fitTextItemBox } from '@/text/layout/item-text'
+
+/** The one place that knows both sides of every port. Each page calls it before anything else. */
+export function wireStudio(): void {
+  registerBuiltInEffects()
+  fill(documentPorts, {
+    getProject,
+    updateProject,
+    saveProjectCover,
+    getMediaForProject,
+    resolveMediaUrl,
+    getMediaIdByUrl,
+    currentWorkspaceScope,
+    isSessionClosing,
+    mediaAlphaSettings,
+    drawCover,
+  })
+  fill(animationPorts, { fitTextItemBox })
+  fill(libraryPorts, { processMedia, generateThumbnail, registerFontFace })
+  fill(audioPorts, { resolveMediaUrls })
+  fill(exportPorts, {
+    createCompositionRenderer,
+    canvasAudio,
+    loudnessTarget: (choice) => LOUDNESS_TARGETS[choice],
+    createWorker: () =>
+      new Worker(new URL('./render/frame/export-render.worker.ts', import.meta.url), { type: 'module' }),
+  })
+}
+
+function fill<Ports extends object>(ports: Ports, functions: Partial<Ports>): void {
+  Object.assign(ports, functions)
+}
