@@ -4,7 +4,9 @@ import { resolveLanguage, SUPPORTED_LANGUAGES } from './languages'
 import { loadLocaleBundle, textOf } from './load-locale'
 import { mergeTexts, type TextTree } from './text-tree'
 
-const textModules = import.meta.glob<{ default: TextTree }>(['./*.json', './partials/*/*.ts'], { eager: true })
+const textModules = import.meta.glob<{ default: TextTree }>(['./*.json', './partials/*/*.ts'], {
+  eager: true,
+})
 
 test.each([
   [undefined, 'en'],
@@ -43,7 +45,8 @@ test('a language reads in English until it is loaded, and where it lacks a text'
 describe('every translated module has the keys and placeholders of the English one', () => {
   const translated = Object.keys(textModules).filter((path) => !isEnglish(path))
   test.each(translated)('%s', (path) => {
-    const english = textModules[path.replace(/^\.\/[\w-]+\.json$/, './en.json').replace(/partials\/[^/]+/, 'partials/en')]
+    const english =
+      textModules[path.replace(/^\.\/[\w-]+\.json$/, './en.json').replace(/partials\/[^/]+/, 'partials/en')]
     expect(signature(textModules[path]!.default)).toEqual(signature(english!.default))
   })
 })

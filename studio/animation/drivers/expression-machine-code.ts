@@ -3,6 +3,11 @@ import startQuickJs from '@jitl/quickjs-wasmfile-release-sync/emscripten-module'
 import codeUrl from '@jitl/quickjs-wasmfile-release-sync/wasm?url'
 import { type MachineCounters, meterMachineCode } from './expression-metering'
 
+const PAGE_BYTES = 64 << 10
+/** What the engine is built to start with, and all that a script may fill. */
+const FIRST_PAGES = (16 << 20) / PAGE_BYTES
+const MOST_PAGES = (48 << 20) / PAGE_BYTES
+
 export interface StartedEngine {
   module: QuickJSEmscriptenModule
   counters: MachineCounters
@@ -14,6 +19,7 @@ export async function startEngine(): Promise<StartedEngine> {
   return new Promise((resolve, reject) => {
     let counters: MachineCounters
     const options = {
+      wasmMemory: new WebAssembly.Memory({ initial: FIRST_PAGES, maximum: MOST_PAGES }),
       instantiateWasm(imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) {
         WebAssembly.instantiate(code, imports).then((instance) => {
           counters = instance.exports as unknown as MachineCounters
@@ -22,7 +28,7 @@ export async function startEngine(): Promise<StartedEngine> {
         return {}
       },
     }
-    // The library's type lacks the option that its loader takes.
+    // The library's type lacks these options of its loader.
     startQuickJs(options as unknown as Parameters<typeof startQuickJs>[0]).then(
       (module) => resolve({ module, counters }),
       reject,

@@ -16,7 +16,6 @@ import { QuickJSFFI } from '@jitl/quickjs-wasmfile-release-sync/ffi'
 export type ScriptValue = number | string
 export type ScriptPointer = JSValuePointer
 
-const MEMORY_BYTES = 32 << 20
 /** Deeper scripts get an error that they may catch; the stack of a worker holds more. */
 const STACK_BYTES = 128 << 10
 const MOST_ARGUMENTS = 8
@@ -34,7 +33,6 @@ export type ScriptValues = ReturnType<typeof openScriptValues>
 export function openScriptValues(module: QuickJSEmscriptenModule) {
   const quick = new QuickJSFFI(module)
   const runtime = quick.QTS_NewRuntime()
-  quick.QTS_RuntimeSetMemoryLimit(runtime, MEMORY_BYTES)
   quick.QTS_RuntimeSetMaxStackSize(runtime, STACK_BYTES)
   const context = quick.QTS_NewContext(runtime, INTRINSICS)
   const undefinedValue = quick.QTS_GetUndefined()

@@ -143,7 +143,7 @@ function propertiesRead(ancestors: readonly AnyNode[]): readonly string[] {
   if (parent?.type !== 'MemberExpression' || parent.object !== node) return ['layer']
   const name = memberName(parent)
   if (name === 'transform') return propertiesRead(ancestors.slice(0, -1))
-  return PROPERTIES_OF_MEMBER[name] ?? [name]
+  return Object.hasOwn(PROPERTIES_OF_MEMBER, name) ? PROPERTIES_OF_MEMBER[name]! : [name]
 }
 
 function calledName({ callee }: CallExpression): string {

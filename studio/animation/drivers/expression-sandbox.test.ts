@@ -91,8 +91,6 @@ it('lets host functions call back, and fails all that waits for a call that was 
 it('offers expressions exactly the names of their language', async () => {
   const sandbox = await createExpressionSandbox({ prelude: EXPRESSION_PRELUDE })
   const { value } = sandbox.evaluate('Object.getOwnPropertyNames(this)') as { value: string[] }
-  const own = value.filter((name) => !SCRIPT_NAMES.has(name) && !/^[$_]/.test(name))
-  expect(
-    own.filter((name) => !/Array$|Error$|^(DataView|Iterator|Weak|Shared|Finalization)/.test(name)).sort(),
-  ).toEqual([...EXPRESSION_NAMES].sort())
+  const names = value.filter((name) => !/^[$_]/.test(name))
+  expect(names.sort()).toEqual([...EXPRESSION_NAMES, ...SCRIPT_NAMES].sort())
 })

@@ -38,7 +38,7 @@ export interface ExpressionSandbox {
 
 /** About 0.2 seconds. */
 export const CALL_ALLOWANCE = 20_000_000
-const SCRIPT_ALLOWANCE = 400_000_000
+const SCRIPT_ALLOWANCE = 100_000_000
 const CLOSED = { ok: false as const, message: 'This sandbox is closed' }
 
 /** A script interpreter without page, network and clock, limited in memory and in the work of each call. */

@@ -48,13 +48,12 @@ function runNested(context: ExpressionRunContext, run: () => ExpressionResult): 
   }
 }
 
-/** Null where it was cut off on the way. */
+/** Null where it was cut off on the way, or failed as it will again where it is read. */
 function settle(work: () => ExpressionResult | null): ExpressionResult | null {
   nesting++
   try {
     return work()
-  } catch (error) {
-    if (!postponed) throw error
+  } catch {
     return null
   } finally {
     nesting--

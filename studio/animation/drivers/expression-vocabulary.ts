@@ -13,11 +13,27 @@ export const EXPRESSION_NAMES: ReadonlySet<string> = new Set([
   ...['random', 'gaussRandom', 'seedRandom', 'noise', 'timeToFrames', 'framesToTime'],
 ])
 
-/** What is left of plain JavaScript in the sandbox. */
+/** What the sandbox has of plain JavaScript. */
 export const SCRIPT_NAMES: ReadonlySet<string> = new Set([
-  ...['Array', 'ArrayBuffer', 'BigInt', 'Boolean', 'Error', 'Function', 'Infinity', 'JSON', 'Map', 'Math'],
-  ...['NaN', 'Number', 'Object', 'Proxy', 'RangeError', 'Reflect', 'RegExp', 'Set', 'String', 'Symbol'],
-  ...['SyntaxError', 'TypeError', 'WeakMap', 'WeakSet', 'undefined', 'arguments'],
-  ...['decodeURI', 'decodeURIComponent', 'encodeURI', 'encodeURIComponent', 'isFinite', 'isNaN'],
-  ...['parseFloat', 'parseInt', 'eval', 'escape', 'unescape'],
+  ...[
+    'Array',
+    'BigInt',
+    'Boolean',
+    'Function',
+    'Infinity',
+    'Iterator',
+    'JSON',
+    'Map',
+    'Math',
+    'NaN',
+    'Number',
+  ],
+  ...['Object', 'Proxy', 'Reflect', 'RegExp', 'Set', 'String', 'Symbol', 'undefined', 'WeakMap', 'WeakSet'],
+  ...['AggregateError', 'Error', 'EvalError', 'InternalError', 'RangeError', 'ReferenceError'],
+  ...['SyntaxError', 'TypeError', 'URIError'],
+  ...['ArrayBuffer', 'SharedArrayBuffer', 'DataView', 'BigInt64Array', 'BigUint64Array', 'Float16Array'],
+  ...['Float32Array', 'Float64Array', 'Int8Array', 'Int16Array', 'Int32Array', 'Uint8Array'],
+  ...['Uint8ClampedArray', 'Uint16Array', 'Uint32Array'],
+  ...['decodeURI', 'decodeURIComponent', 'encodeURI', 'encodeURIComponent', 'escape', 'unescape'],
+  ...['eval', 'isFinite', 'isNaN', 'parseFloat', 'parseInt'],
 ])

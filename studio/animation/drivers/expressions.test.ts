@@ -154,6 +154,21 @@ describe('the language', () => {
     else expect(result.value).toEqual({ x: expect.closeTo(value.x, 6), y: expect.closeTo(value.y, 6) })
   })
 
+  it('reads effects and sound where they can be read', () => {
+    const read = {
+      ...{ ...run, layers, itemId: 'b2' },
+      effectParam: (id: string, effect: unknown, param: unknown, frame: number) =>
+        id === 'b2' && effect === 'Blur' && param === 1 ? frame : 0,
+      audioLevel: (id: string | null) => (id === 'b1' ? -6 : -12),
+    }
+    const source = 'effect("Blur")(1).valueAtTime(1) + effect("Blur").param(1)'
+    expect(evaluateExpression(source, read)).toEqual({ value: 75 })
+    expect(evaluateExpression('audioLevel() * 10 + audioLevel("Ball 1")', read)).toEqual({ value: -126 })
+    expect(evaluateExpression(source, { ...read, effectParam: undefined }).error).toBe(
+      'Effects cannot be read here',
+    )
+  })
+
   it('loops before the first key as after the last', () => {
     expect(onBall('rotation', 'loopIn("cycle")', 0).value).toBeCloseTo(30, 6)
     expect(onBall('rotation', 'loopIn("continue")', 0).value).toBeCloseTo(-30, 6)

@@ -53,7 +53,7 @@ export function expressionRuntimeNeeds(
   if (engine) return true
   const needsSandbox =
     keyframes.some(({ expressions }) =>
-      expressions?.some(({ enabled, source }) => enabled && !prepared(source).simple),
+      expressions?.some(({ enabled, source }) => enabled && !isSimple(source)),
     ) || items.some(hasScriptedText)
   if (!needsSandbox) return true
   loadExpressionEngine().catch((error) => log.error('The expression engine could not start', error))
@@ -217,6 +217,15 @@ function runBody<Value>(
 /** 32 bits. */
 function seedOf({ seed = '' }: ExpressionRunContext): number {
   return Number.parseInt(shortTextHash(seed).slice(0, 8), 16)
+}
+
+/** A source that is no script needs no engine to fail. */
+function isSimple(source: string): boolean {
+  try {
+    return prepared(source).simple !== null
+  } catch {
+    return true
+  }
 }
 
 function hasScriptedText(item: TimelineItem): boolean {

@@ -43,8 +43,8 @@ export function listPresets<Library extends PresetLibrary>({
 }
 
 export type FoundPreset =
-  | { preset: AnimationPreset | SavedPreset; transition?: undefined; missing?: undefined }
-  | { transition: TransitionPreset; preset?: undefined; missing?: undefined }
+  | { preset: AnimationPreset | SavedPreset; transition?: undefined; missing?: undefined; meant?: undefined }
+  | { transition: TransitionPreset; preset?: undefined; missing?: undefined; meant?: undefined }
   | { missing: string; meant?: string; preset?: undefined; transition?: undefined }
 
 /** `meant` is the nearest id there is. */

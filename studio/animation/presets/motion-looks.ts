@@ -17,6 +17,7 @@ type Stop = readonly [seconds: number, value: number, easing?: EasingId]
 type Thumbnail = PresetThumbnail
 
 const BLURRED = 40
+const BOXED: readonly ItemType[] = VISUAL_AND_CONTROLLER.filter((kind) => kind !== 'adjustment')
 
 const entrances: readonly MotionLook[] = [
   entrance('fade-in', 0.5, { opacity: 0 }, 'ease-out-sine', ['soft', 'basic'], ['fade']),
@@ -297,8 +298,6 @@ function headOf(key: string, slot: MotionLook['slot'], thumbnail: Thumbnail, tag
     appliesTo: BOXED,
   }
 }
-
-const BOXED: readonly ItemType[] = VISUAL_AND_CONTROLLER.filter((kind) => kind !== 'adjustment')
 
 function boxFields(offset: object): Pick<KeyedLook, 'properties' | 'scalesBox'> {
   const properties = Object.keys(offset).flatMap((name) => (name === 'scale' ? ['width', 'height'] : [name]))

@@ -1,5 +1,6 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { Size } from '@/base/geometry'
+import type { LaneKeyframes } from '@/document/core/keyframes-store'
 import type {
   ItemKeyframes,
   ItemTransform,
@@ -10,8 +11,8 @@ import type {
   VectorKeyframe,
 } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
-import type { Lane } from '../records'
 import { isAnimatorLength, scaleAnimatorLengths } from './animator-presets'
+import { lanesOf } from './layer-lanes'
 import type { PresetSlot, PresetWindow, SavedKey, SavedMotion, SavedText } from './records'
 import {
   readingOf,
@@ -32,7 +33,7 @@ export interface CaptureContext {
 
 /** The animation of a clip that a preset can take, and how much of it cannot go along. */
 export interface CarriedMotion {
-  lanes: Lane[]
+  lanes: LaneKeyframes[]
   behaviours: LayerBehaviour[]
   left: { groupStates: number; layerSettings: number; linkedBehaviours: number }
 }
@@ -44,13 +45,13 @@ export function carriedMotionOf(
 ): CarriedMotion {
   const picked = pickedKeys && new Set(pickedKeys)
   const left = { groupStates: 0, layerSettings: 0, linkedBehaviours: 0 }
-  const lanes = lanesOf(keyframes).flatMap((lane): Lane[] => {
+  const lanes = lanesOf(keyframes).flatMap((lane): LaneKeyframes[] => {
     if (neverTaken(lane.property)) return []
     const keys = (lane.keyframes as Keyframe[]).filter(({ id }) => !picked || picked.has(id))
     const own = keys.filter(({ source }) => !source || !('kind' in source))
     left.groupStates += keys.length - own.length
     if (own.length === 0) return []
-    if (canCarry(lane)) return [{ ...lane, keyframes: own } as Lane]
+    if (canCarry(lane)) return [{ ...lane, keyframes: own } as LaneKeyframes]
     left.layerSettings += own.length
     return []
   })
@@ -76,7 +77,7 @@ export function detectSlot(
   return isPicked || window.to > window.from ? 'emphasis' : 'in'
 }
 
-export function windowOfLanes(lanes: readonly Lane[]): PresetWindow | null {
+export function windowOfLanes(lanes: readonly LaneKeyframes[]): PresetWindow | null {
   const frames = lanes.flatMap((lane) => lane.keyframes.map(({ frame }) => frame))
   return frames.length > 0 ? { from: Math.min(...frames), to: Math.max(...frames) } : null
 }
@@ -187,22 +188,13 @@ export function anchorFrameOf(slot: PresetSlot, durationInFrames: number, firstF
   return slot === 'out' ? Math.max(0, durationInFrames - 1) : firstFrame
 }
 
-function lanesOf(keyframes: ItemKeyframes | undefined): Lane[] {
-  const { properties = [], vectorProperties = [], discreteProperties = [] } = keyframes ?? {}
-  return [
-    ...properties.map((lane) => ({ kind: 'scalar' as const, ...lane })),
-    ...vectorProperties.map((lane) => ({ kind: 'vector' as const, ...lane })),
-    ...discreteProperties.map((lane) => ({ kind: 'discrete' as const, ...lane })),
-  ]
-}
-
 /** Time lanes belong to a source, animator lanes to the text that a text preset takes whole. */
 function neverTaken(property: string): boolean {
   const kind = parsePropertyKey(property)?.kind
   return !kind || kind === 'textAnimator' || property === 'timeRemap' || property === 'speedRamp'
 }
 
-function canCarry({ kind, property }: Lane): boolean {
+function canCarry({ kind, property }: LaneKeyframes): boolean {
   if (kind === 'vector') return property !== 'anchor'
   if (kind === 'discrete') return !property.endsWith('AssetId')
   const form = parsePropertyKey(property)?.kind

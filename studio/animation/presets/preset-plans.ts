@@ -1,18 +1,20 @@
 import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
-import type { Size } from '@/base/geometry'
+import { effectPropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { newId } from '@/base/ids'
 import type {
-  DiscreteValue,
   EffectEntry,
   ItemKeyframes,
   ItemTransform,
-  LayerBehaviour,
+  KeyframeLane,
   PresetApplyOptions,
   PresetSource,
   TextItem,
   TimelineItem,
+  VectorKeyframe,
+  VectorLane,
 } from '@/document/records'
+import { textDefaults } from '@/document/values/text-spans'
 import { animatablePropertiesOf } from '../properties/animatable-properties'
 import { isVectorProperty, VECTOR_COMPONENTS } from '../properties/vector-components'
 import { fittedTransform } from '../values/fitted-transform'
@@ -22,26 +24,48 @@ import { animateTransform } from '../values/transform-values'
 import {
   applyAnimatorTextPreset,
   intensityOf,
+  isAnimatorLength,
+  presetAnimatorId,
   presetSourceOf,
+  scaleAnimatorLengths,
   type TextPresetContext,
 } from './animator-presets'
 import { textMotionEffect } from './catalogue'
-import { foldVectorKeys, inOrder, planBehaviours, planEffect, withinLimits } from './planned-parts'
+import {
+  foldVectorKeys,
+  inOrder,
+  makeId,
+  planBehaviours,
+  planEffect,
+  splitVectorKeys,
+  withinLimits,
+} from './planned-parts'
 import type {
-  GeneratedEffectKey,
-  GeneratedKey,
   MotionLook,
   MotionScene,
-  NewBehaviour,
   PlannedKey,
-  PresetEffect,
+  PresetContext,
   PresetPlan,
   PresetSlot,
   PresetWindow,
+  SavedKey,
+  SavedMotion,
+  SavedPreset,
+  SavedPresetPlan,
+  TextMotionSlotName,
   TextPreset,
   TextPresetApplication,
 } from './records'
-import { restFrameOf } from './relative-values'
+import {
+  readingOf,
+  restFrameOf,
+  restoreRelative,
+  restoreVector,
+  scaleEaseSpeeds,
+  scaleTangents,
+  vectorReadingOf,
+} from './relative-values'
+import { slotTiming } from './slot-timing'
 
 export function presetApplyContext(
   item: TimelineItem,
@@ -199,6 +223,17 @@ export function meetApplications(
   return { replace, squeeze }
 }
 
+/** An emphasis waits for the looks that bring its settings in. */
+export function emphasisStart(
+  properties: readonly string[],
+  existing: readonly ExistingApplication[],
+): { atFrame?: number } {
+  const entrances = existing.filter(
+    ({ slot, settings }) => slot === 'in' && [...settings].some((setting) => properties.includes(setting)),
+  )
+  return entrances.length > 0 ? { atFrame: Math.max(...entrances.map(({ to }) => to)) + 1 } : {}
+}
+
 export function settingsOfPlan(plan: PresetPlan): string[] {
   const lanes = [...plan.keys, ...plan.vectorKeys].map(({ property }) => property)
   return [...new Set(lanes.flatMap(settingsOfProperty))]
@@ -259,4 +294,241 @@ function strengthened(
   if (property === 'opacity' && (slot === 'in' || slot === 'out')) return value
   const start = rest[property as 'x'] ?? value
   return withinLimits(property, start + (value - start) * intensity)
+}
+
+/** A saved preset of the relative form on a layer like the one it came from, or on quite another. */
+export function applySavedMotionPreset(
+  preset: SavedPreset,
+  options: PresetApplyOptions,
+  context: PresetContext,
+): SavedPresetPlan {
+  const { slot, entry } = preset
+  if (entry.capture !== 'relative' || entry.content.kind !== 'motion') {
+    throw new Error(`${preset.id} is not a saved motion preset`)
+  }
+  const { content, skipped } = fitToLayer(entry.content, context)
+  const source = presetSourceOf(preset, options, context.applicationId)
+  const intensity = intensityOf(options)
+
+  const { lanes, vectorLanes, discreteLanes, effects, effectLanes } = content
+  const frameOf = (key: { t: number }) => Math.round(key.t * context.fps)
+  const timed = [...lanes, ...vectorLanes, ...discreteLanes, ...effectLanes].flatMap((lane) =>
+    lane.keys.map((key) => ({ frame: frameOf(key) })),
+  )
+  const natural = windowOf(timed)
+  // A stretch of its own clip is a moment of another one.
+  const placed = slot === 'span' ? 'emphasis' : slot
+  const retime = natural ? presetRetimer(placed, natural, options, context) : (frame: number) => frame
+  const window = natural && { from: retime(natural.from), to: retime(natural.to) }
+  const hasRoom = window !== null && (window.to > window.from || natural?.to === natural?.from)
+  const timeScale =
+    natural && window && natural.to > natural.from
+      ? (window.to - window.from) / (natural.to - natural.from)
+      : 1
+  const place = (key: SavedKey<unknown>, unit: number) => ({
+    frame: retime(frameOf(key)),
+    easing: key.easing,
+    ...(key.easingConfig && { easingConfig: key.easingConfig }),
+    ...(key.temporalEase && {
+      temporalEase: scaleEaseSpeeds(key.temporalEase, unit / (timeScale || 1)),
+    }),
+    source,
+  })
+
+  const restFrame = window ? restFrameOf(slot, window) : 0
+  const restWindow = window ?? { from: 0, to: 0 }
+  const restPose = context.restAt(restFrame, restWindow)
+  const keys = lanes.flatMap(({ property, keys: saved }): PlannedKey[] => {
+    const own = restPose[property as 'x'] ?? context.restValueAt(property, restFrame, restWindow)
+    const reading = readingOf(property, Number(own), context.frame)
+    return saved.map((key) => ({
+      ...place(key, reading.unit * intensity),
+      property,
+      value:
+        typeof key.value === 'number'
+          ? withinLimits(property, restoreRelative(key.value, reading, intensity))
+          : key.value,
+    }))
+  })
+  const vectorKeys: VectorLane[] = []
+  for (const { property, keys: saved } of vectorLanes) {
+    const [first, second] = VECTOR_COMPONENTS[property]
+    const percent = (component: typeof first | typeof second) => {
+      const size = context.base[component]
+      return size ? ((restPose[component] ?? 0) / size) * 100 : 100
+    }
+    const rest =
+      property === 'scale'
+        ? { x: percent(first), y: percent(second) }
+        : { x: restPose[first] ?? 0, y: restPose[second] ?? 0 }
+    const reading = vectorReadingOf(property, rest, context.frame)
+    const keyframes = saved.map(
+      (key): VectorKeyframe => ({
+        ...place(key, reading.x.unit * intensity),
+        id: makeId(context),
+        value: restoreVector(key.value, reading, intensity),
+        ...(key.spatial && {
+          spatial: scaleTangents(key.spatial, reading.x.unit * intensity, reading.y.unit * intensity),
+        }),
+      }),
+    )
+    if (context.keysScalar(first) || context.keysScalar(second)) {
+      keys.push(...splitVectorKeys(property, keyframes, context))
+    } else {
+      vectorKeys.push({ property, keyframes })
+    }
+  }
+  const entries = effects.map(
+    ({ gpuEffectType, params }): EffectEntry => ({
+      id: makeId(context),
+      enabled: true,
+      effect: { type: 'gpu-effect', gpuEffectType, params: { ...params } },
+      source,
+    }),
+  )
+  const effectKeys = effectLanes.flatMap(({ effect, param, keys: saved }): PlannedKey[] => {
+    const { id, effect: settings } = entries[effect]!
+    const property = effectPropertyKey(settings.gpuEffectType, id, param)
+    return saved.map((key) => ({ ...place(key, 1), property, value: key.value }))
+  })
+  const folded = foldVectorKeys(inOrder(keys), context)
+  return {
+    slot: placed,
+    fits: natural === null || hasRoom,
+    window,
+    keys: [...folded.keys, ...inOrder(effectKeys)],
+    vectorKeys: [...vectorKeys, ...folded.vectorKeys],
+    behaviours: planBehaviours(content.behaviours, source, intensity, context),
+    effects: entries,
+    discreteKeys: discreteLanes.map(({ property, keys: saved }) => ({
+      property,
+      keyframes: saved.map((key) => ({
+        id: makeId(context),
+        frame: retime(frameOf(key)),
+        value: key.value,
+        source,
+      })),
+    })),
+    skipped,
+  }
+}
+
+/** A saved text preset in the size of the text that takes it. */
+export function applySavedTextPreset(
+  preset: SavedPreset,
+  item: TextItem,
+  { applicationId, fps }: TextPresetContext,
+): TextPresetApplication {
+  const { entry, slot } = preset
+  if (entry.capture !== 'relative' || entry.content.kind !== 'text') {
+    throw new Error(`${preset.id} is not a saved text preset`)
+  }
+  const { content } = entry
+  const fontSize = item.fontSize ?? textDefaults.fontSize
+  const source: PresetSource = { applicationId, presetId: preset.id, library: 'text' }
+  const animators = content.animators.map((animator, at) => ({
+    ...animator,
+    id: presetAnimatorId(applicationId, at),
+    properties: scaleAnimatorLengths(animator.properties, fontSize),
+    source,
+  }))
+  const anchor = slot === 'out' ? Math.max(0, item.durationInFrames - 1) : 0
+  const keys = content.lanes.map(({ animator, selector, field, keys: saved }): KeyframeLane => {
+    const target = animators[animator]!
+    const unit = selector === undefined && isAnimatorLength(field) ? fontSize : 1
+    const place = selector === undefined ? '' : `selector:${target.selectors[selector]!.id}:`
+    return {
+      property: `textAnimator:${target.id}:${place}${field}`,
+      keyframes: saved.map(({ t, value, temporalEase, spatial: _spatial, ...key }) => ({
+        ...key,
+        id: newId(),
+        frame: anchor + Math.round(t * fps),
+        value: typeof value === 'number' ? value * unit : value,
+        ...(temporalEase && { temporalEase: scaleEaseSpeeds(temporalEase, unit) }),
+        source,
+      })),
+    }
+  })
+  return {
+    animators,
+    ...(keys.length > 0 && { keys }),
+    ...(content.caret && { caret: { ...content.caret, source } }),
+  }
+}
+
+export interface TextMotionPlacement {
+  slot: TextMotionSlotName
+  presetId: string
+  /** Of the timeline, as the other frames; `toFrame` is the first one after it. */
+  fromFrame: number
+  toFrame: number
+  clipFromFrame: number
+  clipToFrame: number
+  unitCount: number
+  /** Frames that one unit moves. */
+  durationFrames: number
+  offsetFrames: number
+}
+
+/** Where the looks of a text play; a counter has no letters to move. */
+export function layoutTextMotionSlots(item: TextItem): TextMotionPlacement[] {
+  const { textMotion, from, durationInFrames } = item
+  if (!textMotion || item.textCounter) return []
+  const end = from + durationInFrames
+  const edge = (slot: 'in' | 'out') => {
+    const effect = textMotion[slot]
+    const timing = effect ? slotTiming(effect, item) : { length: 0, unitCount: 0 }
+    const offset = Math.min(
+      Math.max(0, effect?.offsetFrames ?? 0),
+      Math.max(0, durationInFrames - timing.length),
+    )
+    return { ...timing, offset }
+  }
+  const entrance = edge('in')
+  const exit = edge('out')
+  const entranceStart = from + entrance.offset
+  const exitStart = end - exit.offset - exit.length
+  const clip = { clipFromFrame: from, clipToFrame: end }
+  const placements: TextMotionPlacement[] = []
+  const add = (
+    slot: TextMotionSlotName,
+    fromFrame: number,
+    toFrame: number,
+    unitCount: number,
+    offsetFrames: number,
+  ) => {
+    const { presetId, durationFrames } = textMotion[slot]!
+    placements.push({ slot, presetId, fromFrame, toFrame, ...clip, unitCount, durationFrames, offsetFrames })
+  }
+  if (entrance.length > 0) {
+    add('in', entranceStart, entranceStart + entrance.length, entrance.unitCount, entrance.offset)
+  }
+  if (textMotion.loop) {
+    const start = textMotion.in ? entranceStart + entrance.length : from
+    const stop = textMotion.out ? exitStart : end
+    if (stop > start) add('loop', start, stop, slotTiming(textMotion.loop, item).unitCount, 0)
+  }
+  if (exit.length > 0) add('out', exitStart, exitStart + exit.length, exit.unitCount, exit.offset)
+  return placements
+}
+
+/** The saved content without what the layer has no setting for. */
+function fitToLayer(
+  content: SavedMotion,
+  context: PresetContext,
+): { content: SavedMotion; skipped: string[] } {
+  const skipped = new Set<string>()
+  const fits = (property: string) => {
+    const missing = settingsOfProperty(property).filter((setting) => !context.offers(setting))
+    for (const setting of missing) skipped.add(setting)
+    return missing.length === 0
+  }
+  const fitting = {
+    ...content,
+    lanes: content.lanes.filter(({ property }) => fits(property)),
+    vectorLanes: content.vectorLanes.filter(({ property }) => fits(property)),
+    discreteLanes: content.discreteLanes.filter(({ property }) => fits(property)),
+    behaviours: content.behaviours.filter(({ targetProperty }) => fits(targetProperty)),
+  }
+  return { content: fitting, skipped: [...skipped] }
 }

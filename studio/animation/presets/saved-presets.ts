@@ -1,6 +1,6 @@
 import { effectPropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { normalizeKeyframeContainers } from '@/document/load/keyframe-fields'
-import type { ItemKeyframes, Keyframe, TimelineItem, VectorKeyframe } from '@/document/records'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { type Fields, isRecord, knownChoice } from '@/document/values/stored-fields'
 import { normalizeTextAnimators } from '@/document/values/text-animator-fields'
 import { normalizeTextCaret } from '@/document/values/text-fields'
@@ -14,7 +14,15 @@ import {
   detectSlot,
   windowOfLanes,
 } from './preset-capture'
-import type { Preset, SavedKey, SavedMotion, SavedPreset, SavedPresetContent, SavedText } from './records'
+import type {
+  Preset,
+  PresetSlot,
+  SavedKey,
+  SavedMotion,
+  SavedPreset,
+  SavedPresetContent,
+  SavedText,
+} from './records'
 
 let readWorkspacePresets: () => readonly { entry: SavedPreset; scope: string }[] = () => []
 
@@ -255,7 +263,7 @@ function timedKeys(keys: unknown): Fields[] {
   return recordsOf(keys).map(({ t, ...key }, at) => ({ ...key, id: String(at), frame: t }))
 }
 
-function numberKeys(keys: unknown): SavedKey<number>[] {
+function numberKeys(keys: unknown): SavedKey<number | string>[] {
   const [container] = normalizeKeyframeContainers([
     { itemId: 'preset', properties: [{ property: 'opacity', keyframes: timedKeys(keys) }] },
   ])

@@ -96,6 +96,7 @@ async function prepareLooks(
 /** The work goes on for others that wait for it; only this wait ends. */
 async function untilAborted<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
   if (!signal) return work
+  signal.throwIfAborted()
   let stop = () => {}
   const aborted = new Promise<never>((_, reject) => {
     stop = () => reject(signal.reason)

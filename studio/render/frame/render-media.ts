@@ -40,7 +40,7 @@ export class RenderMedia {
     return this.videos.readyItems.has(itemId)
   }
 
-  /** For an export, which never goes on without a video whose decoder gave up: true when the frame is worth drawing again. */
+  /** An export never goes on without a video whose decoder gave up. True: draw the frame again. */
   async replaceFailedDecoders(): Promise<boolean> {
     if (this.refusal) throw this.refusal
     const failed = this.videos.failedItems()

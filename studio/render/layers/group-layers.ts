@@ -39,13 +39,6 @@ export function withGroupLayers(composition: CompositionStack): CompositionStack
   return stackInside(composition, groups, undefined, rctx)
 }
 
-/** A layer in the group, at any depth, cuts through what lies below the group. */
-export function holdsDeepKnockout(group: TimelineItem, groups: DrawingGroups): boolean {
-  return groups
-    .layersOf(group.id)
-    .some((layer) => layer.layerStyles?.knockout === 'deep' || holdsDeepKnockout(layer, groups))
-}
-
 /** The layers straight inside a group, or those outside all groups. */
 function stackInside(
   composition: CompositionStack,
@@ -86,7 +79,6 @@ async function drawDeepCoverage(
   }
   for (const layer of groups.layersOf(groupId)) {
     if (layer.layerStyles?.knockout === 'deep') await draw(layer, { coverageOnly: true })
-    else if (drawsAsOne(layer) && holdsDeepKnockout(layer, groups))
-      await draw(layer, { deepKnockoutOnly: true })
+    else if (drawsAsOne(layer)) await draw(layer, { deepKnockoutOnly: true })
   }
 }

@@ -58,7 +58,7 @@ export async function renderLayerTask(
       const { source } = finished
       const poolCanvases = source === drawn.canvas ? [source] : finished.poolCanvases
       for (const canvas of poolCanvases) held.delete(canvas)
-      return { source, poolCanvases, blendMode: item.blendMode }
+      return { source, poolCanvases }
     }
     target.drawImage(finished.source, 0, 0)
     return null

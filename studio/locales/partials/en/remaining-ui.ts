@@ -267,35 +267,15 @@ export const preview = {
 }
 
 export const projects = {
-  form: {
-    title: 'New project',
-    name: 'Name',
-    description: 'Description',
-    descriptionPlaceholder: 'What is it for?',
-    frame: 'Frame',
-    width: 'Width',
-    height: 'Height',
-    fps: 'Frame rate',
-    previewLabel: 'Preview of the new project',
-    untitledName: 'Untitled project',
-    more: 'More settings',
-    backgroundColor: 'Background',
-    colorBlending: 'Color blending',
-    colorBlendingOptions: { linear: 'Linear light', srgb: 'sRGB' },
-    colorSpace: 'Color space',
-    colorSpaceOptions: { srgb: 'sRGB', 'display-p3': 'Display P3' },
-    loudness: 'Loudness',
-    loudnessOptions: { off: 'As mixed', social: 'Social media', web: 'Web' },
-    create: 'Create project',
-    creating: 'Creating…',
-    templates: {
-      widescreen: 'Widescreen',
-      vertical: 'Vertical',
-      square: 'Square',
-      portrait: 'Portrait',
-      cinema: 'Cinema',
-      uhd: 'Widescreen 4K',
+  settings: {
+    hotkeys: {
       custom: 'Custom',
+      unassigned: 'No key',
+      importedCommands_one: '{{count}} command imported',
+      importedCommands_other: '{{count}} commands imported',
+      remappedCount: '{{count}} mapped to other commands',
+      ignoredCount: '{{count}} ignored',
+      presetVersion: 'Version {{version}}',
     },
   },
 }

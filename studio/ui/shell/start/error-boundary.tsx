@@ -28,7 +28,9 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { error: Error 
   override render(): ReactNode {
     const { error } = this.state
     if (!error) return this.props.children
-    return <FailedPart level={this.props.level} error={error} onRetry={() => this.setState({ error: null })} />
+    return (
+      <FailedPart level={this.props.level} error={error} onRetry={() => this.setState({ error: null })} />
+    )
   }
 }
 

@@ -35,7 +35,9 @@ export default function OnboardingFlow({ firstName, onSubmit, onClose }: Onboard
   return (
     <SignInPageLayout
       title={translate(`onboarding.${question.id}.title`)}
-      description={translate(firstName ? 'onboarding.welcomeName' : 'onboarding.welcome', { name: firstName })}
+      description={translate(firstName ? 'onboarding.welcomeName' : 'onboarding.welcome', {
+        name: firstName,
+      })}
     >
       <ul className="quobrix-onboarding-options">
         {question.options.map((option) => (

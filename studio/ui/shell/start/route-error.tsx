@@ -9,12 +9,13 @@ import './error-screen.css'
 const log = createLogger('Route')
 
 /** A page that could not load or draw: why, as far as it is known, and the way back to the projects. */
-export function RouteError({ error }: { error: Error }) {
+export function RouteError({ error: thrown }: { error: unknown }) {
   const translate = useTranslate()
+  const error = thrown instanceof Error ? thrown : new Error(String(thrown))
   useEffect(() => {
-    log.error('A page failed', error)
-    captureError(error, { subject: 'ErrorBoundary', handled: true })
-  }, [error])
+    log.error('A page failed', thrown)
+    captureError(thrown, { subject: 'ErrorBoundary', handled: true })
+  }, [thrown])
 
   const copyDetails = async () => {
     try {

@@ -1,10 +1,6 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
 import { useStore } from '@/base/use-store'
-import {
-  isSessionClosing,
-  requestSessionSwitch,
-  subscribeSessionSwitch,
-} from '@/storage/session-switch'
+import { isSessionClosing, requestSessionSwitch, subscribeSessionSwitch } from '@/storage/session-switch'
 import { useHiddenPortals } from './hide-app'
 import { connectSession, SessionConnectionStore } from './session-connection'
 import { SessionExitScreen } from './session-exit-screen'

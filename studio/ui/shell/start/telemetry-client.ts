@@ -36,7 +36,13 @@ interface TelemetryRecord {
 
 const CONSENT_KEY = 'quobrix-studio-telemetry-consent'
 const INSTALL_KEY = 'quobrix-studio-install'
-const NO_CONSENT: TelemetryConsent = { enabled: false, errors: false, agent: false, usage: false, answered: false }
+const NO_CONSENT: TelemetryConsent = {
+  enabled: false,
+  errors: false,
+  agent: false,
+  usage: false,
+  answered: false,
+}
 const FLUSH_EVERY_MS = 30_000
 const MAX_QUEUED = 200
 const MAX_BREADCRUMBS = 20

@@ -24,14 +24,18 @@ export const ThemePreferenceStore = createStore<{
   },
 }))
 
-/** Follows the system and the other tabs of the studio. */
-export function followThemeChanges(): void {
-  matchMedia('(prefers-color-scheme: light)').addEventListener('change', applyStoredTheme)
-  addEventListener('storage', (event) => {
+/** Follows the system and the other tabs of the studio. The answer ends it. */
+export function followThemeChanges(): () => void {
+  const stop = new AbortController()
+  const options = { signal: stop.signal }
+  matchMedia('(prefers-color-scheme: light)').addEventListener('change', applyStoredTheme, options)
+  const followOtherTab = (event: StorageEvent) => {
     if (event.key !== STORAGE_KEY) return
     applyStoredTheme()
     ThemePreferenceStore.setState({ preference: readPreference() })
-  })
+  }
+  addEventListener('storage', followOtherTab, options)
+  return () => stop.abort()
 }
 
 function readPreference(): ThemePreference {

@@ -7,5 +7,13 @@ const TOP_OFFSET_PX = 56
 
 export default function Toaster() {
   const theme = useStore(ThemePreferenceStore, (state) => state.preference)
-  return <ToastHost className="quobrix-toaster" position="top-center" offset={TOP_OFFSET_PX} closeButton theme={theme} />
+  return (
+    <ToastHost
+      className="quobrix-toaster"
+      position="top-center"
+      offset={TOP_OFFSET_PX}
+      closeButton
+      theme={theme}
+    />
+  )
 }

@@ -108,7 +108,10 @@ export function announceDesktopUpdates(): () => void {
     if (state.status !== 'ready' || state.version === announced) return
     announced = state.version
     notices.info(updateStatusText(state), {
-      action: { label: translate('appShell.update.restart'), onClick: () => void updates.send({ op: 'install' }) },
+      action: {
+        label: translate('appShell.update.restart'),
+        onClick: () => void updates.send({ op: 'install' }),
+      },
     })
   })
 }

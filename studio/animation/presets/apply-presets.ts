@@ -1,0 +1,184 @@
+import { createLogger, newOperationId } from '@/base/logger'
+import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { runHistoryCommand } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
+import type { PresetApplyOptions, TextMotionSlot, TimelineItem } from '@/document/records'
+import { TEXT_MOTION_PRESETS } from '@/document/values/text-fields'
+import type { PresetApplyResult } from '../records'
+import {
+  applyAbsolutePresetToLayer,
+  applyMotionPresetToLayer,
+  applyTextPresetToLayer,
+  type LayerApplication,
+  type LayerSetting,
+} from './apply-to-layer'
+import { captionUnitFrames } from './caption-word-times'
+import { findPreset } from './catalogue'
+import type { Layer } from './layer-lanes'
+import { applicationsByKeys, presetApplicationsOf, removeApplicationParts } from './preset-applications'
+import { layoutTextMotionSlots } from './preset-plans'
+import type { TextMotionSlotName } from './records'
+
+export { presetApplicationsOf }
+
+const log = createLogger('TextMotion')
+
+/** One result a request; a layer that cannot have its preset does not stop the others. */
+export function applyPresets(
+  requests: readonly { itemId: string; presetId: string; options?: PresetApplyOptions }[],
+): PresetApplyResult[] {
+  if (requests.length === 0) return []
+  return runHistoryCommand(
+    'APPLY_PRESETS',
+    () => requests.map(({ itemId, presetId, options = {} }) => applyToItem(itemId, presetId, options)),
+    { count: requests.length, presetIds: [...new Set(requests.map(({ presetId }) => presetId))] },
+  )
+}
+
+/** Puts a look into a motion slot of texts. Answers how many took it. */
+export function applyTextMotionEffect(
+  itemIds: readonly string[],
+  slot: TextMotionSlotName,
+  effect: TextMotionSlot,
+): number {
+  if (itemIds.length === 0) return 0
+  const { presetId } = effect
+  if (!TEXT_MOTION_PRESETS[slot].some((id) => id === presetId)) {
+    log.warn(`applyTextMotionEffect: preset '${presetId}' is not a '${slot}' preset`)
+    return 0
+  }
+  const event = log.startEvent('applyTextMotionEffect', newOperationId())
+  event.merge({ requested: itemIds.length, slot, presetId })
+  try {
+    const updated = runHistoryCommand(
+      'APPLY_TEXT_MOTION',
+      () => {
+        const { itemById, _updateItems } = ItemsStore.getState()
+        const texts = itemIds.flatMap((id) => itemById.get(id) ?? []).filter((item) => item.type === 'text')
+        _updateItems(texts.map((item) => [item.id, { textMotion: { ...item.textMotion, [slot]: effect } }]))
+        return texts.length
+      },
+      { count: itemIds.length, slot },
+    )
+    event.success({ updated })
+    return updated
+  } catch (error) {
+    event.failure(error)
+    throw error
+  }
+}
+
+/** Answers how many there were. */
+export function removePresetApplications(
+  applications: readonly { itemId: string; applicationId: string }[],
+): number {
+  if (applications.length === 0) return 0
+  return runHistoryCommand(
+    'REMOVE_PRESETS',
+    () =>
+      applications.filter(({ itemId, applicationId }) => {
+        const layer = layerOf(itemId)
+        const application =
+          layer &&
+          presetApplicationsOf(layer.item, layer.keyframes).find((entry) => entry.id === applicationId)
+        if (application) writeLayer(layer, removeApplicationParts(layer, application))
+        return application !== undefined
+      }).length,
+    { count: applications.length },
+  )
+}
+
+/** The timeline frame at which each look on the layer ends; its keys are those of the open timeline when left out. */
+export function motionPresetSlots(
+  item: TimelineItem,
+  keyframes = KeyframesStore.getState().getKeyframesForItem(item.id),
+): { slot: string; toFrame: number }[] {
+  const keyed = applicationsByKeys(keyframes)
+  const looks = presetApplicationsOf(item, keyframes).flatMap(({ id, slot }) => {
+    const frames = keyed.get(id)?.frames
+    return frames ? [{ slot, toFrame: item.from + Math.max(...frames) }] : []
+  })
+  const texts = item.type === 'text' ? layoutTextMotionSlots(item) : []
+  return [...looks, ...texts.map(({ slot, toFrame }) => ({ slot, toFrame }))]
+}
+
+/** Writes what changed of a layer. */
+export function writeLayer(before: Layer, after: Layer): void {
+  const patch: Record<string, unknown> = {}
+  for (const field of WRITTEN_FIELDS) {
+    if (after.item[field] !== before.item[field]) patch[field] = after.item[field]
+  }
+  if (Object.keys(patch).length > 0) ItemsStore.getState()._updateItem(after.item.id, patch as ItemPatch)
+  if (after.keyframes && after.keyframes !== before.keyframes) {
+    KeyframesStore.getState().setItemKeyframes(after.keyframes)
+  }
+}
+
+const WRITTEN_FIELDS = [
+  'effects',
+  'motionModifiers',
+  'motionLayers',
+  'textMotion',
+  'textAnimators',
+  'textChanges',
+  'textCaret',
+  'parkedExitIds',
+] as const satisfies readonly (keyof TimelineItem)[]
+
+export function layerOf(itemId: string): Layer | undefined {
+  const item = ItemsStore.getState().itemById.get(itemId)
+  return item && { item, keyframes: KeyframesStore.getState().getKeyframesForItem(itemId) }
+}
+
+function applyToItem(itemId: string, presetId: string, options: PresetApplyOptions): PresetApplyResult {
+  const layer = layerOf(itemId)
+  if (!layer) return { itemId, presetId, status: 'skipped', reason: 'missing_layer' }
+  const application = isTrackLocked(layer.item.trackId)
+    ? ({ status: 'skipped', reason: 'not_applicable' } as const)
+    : applyToLayer(layer, presetId, options)
+  if (application.status === 'skipped') return { itemId, presetId, ...application }
+  writeLayer(layer, application.layer)
+  const { applicationId, replaced, skippedParts } = application
+  return {
+    ...{ itemId, presetId, status: 'applied', applicationId },
+    ...(replaced.length > 0 && { replaced }),
+    ...(skippedParts.length > 0 && { skippedParts }),
+  }
+}
+
+function applyToLayer(layer: Layer, presetId: string, options: PresetApplyOptions): LayerApplication {
+  const { preset } = findPreset(presetId)
+  if (!preset) return { status: 'skipped', reason: 'unknown_preset' }
+  const setting = settingFor(layer.item.id)
+  if (preset.library === 'text') {
+    return applyTextPresetToLayer(layer, preset, timedByWords(layer.item, options, setting.fps), setting)
+  }
+  if ('entry' in preset && preset.entry.capture === 'absolute') {
+    return applyAbsolutePresetToLayer(layer, preset, preset.entry.legacy, setting)
+  }
+  return applyMotionPresetToLayer(layer, preset, options, setting)
+}
+
+function settingFor(itemId: string): LayerSetting {
+  const { width, height, fps } = getTimelineForComposition(
+    CompositionNavigationStore.getState().activeCompositionId,
+  )
+  return { fps, frame: { width, height }, takesKey: (frame) => isOutsideTransitionRegion(itemId, frame) }
+}
+
+/** With the moments at which a caption's words are spoken, where one was named. */
+export function timedByWords(
+  item: TimelineItem,
+  options: PresetApplyOptions,
+  fps: number,
+): PresetApplyOptions {
+  const caption = ItemsStore.getState().itemById.get(options.wordsFrom ?? '')
+  if (caption?.type !== 'subtitle' || item.type !== 'text') return options
+  const unitFrames = captionUnitFrames(item, caption, fps)
+  return unitFrames.length > 0 ? { ...options, basedOn: 'words', unitFrames } : options
+}

@@ -1,0 +1,159 @@
+import { patchItem } from '@/document/core/item-patch'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type {
+  EditorSnapshot,
+  ItemChanges,
+  TextAnimator,
+  TextChange,
+  TextItem,
+  TimelineItem,
+} from '@/document/records'
+import { MAX_TEXT_CHANGES } from '@/document/values/text-changes'
+import { applyAnimatorTextPreset } from './animator-presets'
+import { layerOf, timedByWords, writeLayer } from './apply-presets'
+import { findPreset } from './catalogue'
+import { decodeChangesForAnimator } from './decode-changes'
+import { moveApplicationKeys, planExitMoves } from './exit-moves'
+import { addLaneKeys, changeLaneKeys, type Layer } from './layer-lanes'
+import { applicationsByKeys } from './preset-applications'
+
+/** Keeps exits at the ends of clips that became longer or shorter, and of the last pieces of cut ones. */
+export function refreshPresetExits(before: EditorSnapshot, { changed, added }: ItemChanges): void {
+  const layers = [...changed, ...added].flatMap((id) => layerOf(id) ?? []).filter(hasExit)
+  if (layers.length === 0) return
+  const changedIds = new Set(changed)
+  const itemsBefore = new Map(
+    before.items.flatMap((item) => (changedIds.has(item.id) ? [[item.id, item] as const] : [])),
+  )
+  const { itemById } = ItemsStore.getState()
+  const pieces = added.flatMap((id) => itemById.get(id) ?? []).filter(({ originId }) => originId)
+  for (const layer of layers) {
+    const { item, keyframes } = layer
+    const earlier = itemsBefore.get(item.id) ?? clipCutInto(item, itemsBefore)
+    if (!earlier || !keyframes || earlier.durationInFrames === item.durationInFrames) continue
+    if (pieces.some((piece) => isLaterPiece(piece, item))) continue
+    const keyframesBefore = before.keyframes.find(({ itemId }) => itemId === earlier.id)
+    const { moves, parked } = planExitMoves(layer, { item: earlier, keyframes: keyframesBefore })
+    const isSameParked = parked.join() === (item.parkedExitIds ?? []).join()
+    writeLayer(layer, {
+      item: isSameParked ? item : patchItem(item, { parkedExitIds: parked.length > 0 ? parked : undefined }),
+      keyframes: moveApplicationKeys(keyframes, moves),
+    })
+  }
+}
+
+/** Renews what the words do by themselves: letters that decode, and looks that follow a caption's words. */
+export function refreshDecodeTextChanges(before: EditorSnapshot, { changed, added }: ItemChanges): void {
+  const { itemById, items, _updateItems } = ItemsStore.getState()
+  const touched = new Set([...changed, ...added])
+  const edited = [...touched].flatMap((id) => itemById.get(id) ?? [])
+  const { fps } = useTimelineStore.getState()
+  const texts = edited.filter((item) => item.type === 'text' && item.textAnimators?.length)
+  if (texts.length > 0) {
+    const ids = new Set(texts.map(({ id }) => id))
+    const itemsBefore = new Map(
+      before.items.flatMap((item) => (ids.has(item.id) ? [[item.id, item] as const] : [])),
+    )
+    _updateItems(
+      texts.flatMap((item) => {
+        const earlier = itemsBefore.get(item.id)
+        const isSame = earlier && DECODE_FIELDS.every((field) => earlier[field] === item[field])
+        const changes = isSame ? undefined : regenerateDecodeChanges(item as TextItem, fps)
+        if (!changes || JSON.stringify(changes) === JSON.stringify(item.textChanges ?? [])) return []
+        return [[item.id, { textChanges: changes.length > 0 ? changes : undefined }] as const]
+      }),
+    )
+  }
+  if (edited.some(({ type }) => type === 'subtitle' || type === 'text')) {
+    for (const item of items) if (item.type === 'text') followSpokenWords(item, touched, fps)
+  }
+}
+
+const DECODE_FIELDS = [
+  'text',
+  'textSpans',
+  'spanLayout',
+  'durationInFrames',
+  'textAnimators',
+] as const satisfies readonly (keyof TimelineItem)[]
+
+/**
+ * The text's changes with those of its decoding looks worked out anew; nothing for a text without such a look. A
+ * change that a person made ends them.
+ */
+function regenerateDecodeChanges(item: TextItem, fps: number): TextChange[] | undefined {
+  const animators = new Map<string, TextAnimator>()
+  for (const animator of item.textAnimators ?? []) {
+    const { source } = animator
+    const { preset } = source ? findPreset(source.presetId) : {}
+    const decodes = preset && 'decode' in preset && preset.decode
+    if (source && decodes && !animators.has(source.applicationId))
+      animators.set(source.applicationId, animator)
+  }
+  if (animators.size === 0) return undefined
+  const kept = (item.textChanges ?? []).filter(({ source }) => !animators.has(source?.applicationId ?? ''))
+  const end = Math.min(...kept.map(({ frame }) => frame))
+  let room = MAX_TEXT_CHANGES - kept.length
+  const decoded = [...animators.values()].flatMap((animator) => {
+    const seed = animator.source?.options?.seed ?? 0
+    const changes = decodeChangesForAnimator(item, animator, seed, fps, room) ?? []
+    const own = changes.filter(({ frame }) => frame < end)
+    room -= own.length
+    return own
+  })
+  return [...kept, ...decoded].sort((a, b) => a.frame - b.frame)
+}
+
+function hasExit({ keyframes }: Layer): boolean {
+  return [...applicationsByKeys(keyframes).values()].some(({ slot }) => slot === 'out')
+}
+
+/** The clip that this new piece was cut from in the same step. */
+function clipCutInto(
+  piece: TimelineItem,
+  itemsBefore: ReadonlyMap<string, TimelineItem>,
+): TimelineItem | undefined {
+  const clips = [...itemsBefore.values()].filter(
+    ({ id, originId, type }) => type === piece.type && (originId ?? id) === piece.originId,
+  )
+  return clips.filter(({ from }) => from < piece.from).sort((a, b) => b.from - a.from)[0]
+}
+
+/** The exit of a cut clip goes with its last piece. */
+function isLaterPiece(piece: TimelineItem, item: TimelineItem): boolean {
+  return piece.originId === item.originId && piece.trackId === item.trackId && piece.from >= itemEnd(item)
+}
+
+/** Words are said elsewhere once the caption or the text has moved. */
+function followSpokenWords(item: TextItem, touched: ReadonlySet<string>, fps: number): void {
+  const sources = new Map((item.textAnimators ?? []).map(({ source }) => [source?.applicationId, source]))
+  for (const source of sources.values()) {
+    const { wordsFrom } = source?.options ?? {}
+    if (!source || !wordsFrom || !(touched.has(item.id) || touched.has(wordsFrom))) continue
+    const { preset } = findPreset(source.presetId)
+    const options = timedByWords(item, source.options ?? {}, fps)
+    const layer = layerOf(item.id)
+    if (!layer || !preset || !('engine' in preset) || preset.engine !== 'animators') continue
+    if (options.unitFrames?.join() === source.options?.unitFrames?.join()) continue
+    const { applicationId } = source
+    const { keys = [] } = applyAnimatorTextPreset(preset, item, options, { fps, applicationId })
+    const renewed = new Set(keys.map(({ property }) => property))
+    const own = layer.keyframes ?? { itemId: item.id, properties: [] }
+    const cleared = changeLaneKeys(own, (lane, { property }) => (renewed.has(property) ? [] : lane))
+    writeLayer(layer, {
+      item: patchItem(layer.item, {
+        textAnimators: layer.item.textAnimators?.map((animator) =>
+          animator.source?.applicationId === applicationId
+            ? { ...animator, source: { ...source, options } }
+            : animator,
+        ),
+      }),
+      keyframes: addLaneKeys(
+        cleared,
+        keys.map((lane) => ({ kind: 'scalar', ...lane })),
+      ),
+    })
+  }
+}

@@ -1,0 +1,225 @@
+import { useNavigate, useParams } from '@tanstack/react-router'
+import { House, Plus, X } from 'lucide'
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
+import type { Point } from '@/base/geometry'
+import { useStore } from '@/base/use-store'
+import type { ProjectSummary } from '@/storage/records'
+import { useProjectList } from '@/storage/workspace/project-list'
+import { Button } from '@/ui/kit/button'
+import { ContextMenu, DropdownMenuItem, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
+import { attachFadingStrip } from '@/ui/kit/fading-strip'
+import { createIcon, ProductMark } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorReadyNotice } from './editor-ready-notice'
+import { confirmLeave } from './leave-blockers'
+import { LeaveConfirmDialog } from './leave-confirm-dialog'
+import { useStartBlankProject } from './new-project'
+import { EditorStage } from './project-launch'
+import { closeProjectTabs, neighbourTab, openProjectTab, ProjectTabsStore } from './project-tabs'
+import './app-title-bar.css'
+
+const HomeIcon = createIcon(House, 'HomeIcon')
+const NewIcon = createIcon(Plus, 'NewIcon')
+const CloseIcon = createIcon(X, 'CloseIcon')
+
+/** The top of the window: home, the open projects, and what the editor puts beside them. */
+export function AppTitleBar() {
+  const translate = useTranslate()
+  const tabs = useProjectTabs()
+  const { start, creating } = useStartBlankProject()
+  const strip = useRef<HTMLDivElement>(null)
+  const [menu, setMenu] = useState<{ at: Point; projectId: string } | null>(null)
+  useEffect(() => attachFadingStrip(strip.current!), [])
+
+  const startNew = async () => {
+    if (!creating && (await tabs.mayLeave())) await start()
+  }
+
+  return (
+    <>
+      <header
+        className="quobrix-product quobrix-titlebar quobrix-window-header quobrix-window-leading"
+        data-testid="app-title-bar"
+      >
+        <div className="quobrix-titlebar-menu">
+          <div className="quobrix-titlebar-menu-host" />
+          <span className="quobrix-titlebar-menu-placeholder">
+            <ProductMark />
+          </span>
+        </div>
+        <div
+          ref={strip}
+          className="quobrix-titlebar-tabs quobrix-tab-scroller"
+          role="tablist"
+          aria-label={translate('projectTabs.label')}
+          onKeyDown={moveFocusAlongTabs}
+        >
+          <button
+            type="button"
+            role="tab"
+            className="quobrix-titlebar-tab quobrix-titlebar-home-tab"
+            aria-selected={tabs.activeId === null}
+            aria-label={translate('projectTabs.home')}
+            tabIndex={tabs.activeId === null ? 0 : -1}
+            data-active={tabs.activeId === null || undefined}
+            data-tooltip={translate('projectTabs.home')}
+            data-tooltip-side="bottom"
+            onClick={() => tabs.select(null)}
+          >
+            <HomeIcon size={16} />
+          </button>
+          {tabs.open.map((project) => (
+            <ProjectTab
+              key={project.id}
+              project={project}
+              isActive={project.id === tabs.activeId}
+              isOpening={project.id === tabs.openingId}
+              onSelect={() => tabs.select(project.id)}
+              onClose={() => tabs.close([project.id])}
+              onMenu={(at) => setMenu({ at, projectId: project.id })}
+            />
+          ))}
+        </div>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={translate('projectTabs.newProject')}
+          data-tooltip={translate('projectTabs.newProject')}
+          data-tooltip-side="bottom"
+          aria-disabled={creating}
+          onClick={startNew}
+        >
+          <NewIcon />
+        </Button>
+        <div className="quobrix-titlebar-drag-space" />
+        <EditorReadyNotice surface="titlebar" />
+        <div className="quobrix-titlebar-actions" />
+      </header>
+      <ContextMenu at={menu?.at ?? null} onClose={() => setMenu(null)}>
+        {menu && <ProjectTabMenu projectId={menu.projectId} tabs={tabs} />}
+      </ContextMenu>
+      <LeaveConfirmDialog />
+    </>
+  )
+}
+
+interface ProjectTabProps {
+  project: ProjectSummary
+  isActive: boolean
+  isOpening: boolean
+  onSelect(): void
+  onClose(): void
+  onMenu(at: Point): void
+}
+
+function ProjectTab({ project, isActive, isOpening, onSelect, onClose, onMenu }: ProjectTabProps) {
+  const translate = useTranslate()
+  const openMenu = (event: MouseEvent) => {
+    event.preventDefault()
+    onMenu({ x: event.clientX, y: event.clientY })
+  }
+  const closeByWheel = (event: MouseEvent) => {
+    if (event.button === 1) onClose()
+  }
+  return (
+    <div
+      className="quobrix-titlebar-tab"
+      data-active={isActive || undefined}
+      data-opening={isOpening || undefined}
+    >
+      <button
+        type="button"
+        role="tab"
+        aria-selected={isActive}
+        tabIndex={isActive ? 0 : -1}
+        onClick={onSelect}
+        onAuxClick={closeByWheel}
+        onContextMenu={openMenu}
+      >
+        <bdi data-tooltip="" data-tooltip-side="bottom">
+          {project.name}
+        </bdi>
+      </button>
+      <button
+        type="button"
+        className="quobrix-titlebar-close"
+        tabIndex={-1}
+        aria-label={translate('projectTabs.closeTab')}
+        onClick={onClose}
+      >
+        <CloseIcon size={12} />
+      </button>
+    </div>
+  )
+}
+
+function ProjectTabMenu({ projectId, tabs }: { projectId: string; tabs: ProjectTabs }) {
+  const translate = useTranslate()
+  const ids = tabs.open.map(({ id }) => id)
+  const toTheRight = ids.slice(ids.indexOf(projectId) + 1)
+  return (
+    <>
+      <DropdownMenuItem onSelect={() => tabs.close([projectId])}>
+        {translate('projectTabs.closeTab')}
+      </DropdownMenuItem>
+      <DropdownMenuItem onSelect={() => tabs.close(ids.filter((id) => id !== projectId))}>
+        {translate('projectTabs.closeOthers')}
+      </DropdownMenuItem>
+      <DropdownMenuItem disabled={toTheRight.length === 0} onSelect={() => tabs.close(toTheRight)}>
+        {translate('projectTabs.closeRight')}
+      </DropdownMenuItem>
+      <DropdownMenuSeparator />
+      <DropdownMenuItem disabled={tabs.lastClosedId === null} onSelect={() => tabs.select(tabs.lastClosedId)}>
+        {translate('projectTabs.reopen')}
+      </DropdownMenuItem>
+    </>
+  )
+}
+
+type ProjectTabs = ReturnType<typeof useProjectTabs>
+
+function useProjectTabs() {
+  const navigate = useNavigate()
+  const activeId = useParams({ strict: false }).projectId ?? null
+  const projects = useStore(useProjectList, (state) => state.projects)
+  const { open, closed } = useStore(ProjectTabsStore, (state) => state)
+  const openingId = useStore(EditorStage, (state) => state.projectId)
+  const projectById = new Map(projects.map((project) => [project.id, project]))
+
+  useEffect(() => {
+    for (const id of [activeId, openingId]) if (id) openProjectTab(id)
+  }, [activeId, openingId])
+
+  const mayLeave = async () => activeId === null || confirmLeave('project')
+  const show = (projectId: string | null) =>
+    projectId ? navigate({ to: '/editor/$projectId', params: { projectId } }) : navigate({ to: '/projects' })
+
+  return {
+    activeId,
+    openingId,
+    open: open.flatMap((id) => projectById.get(id) ?? []),
+    lastClosedId: closed.find((id) => projectById.has(id)) ?? null,
+    mayLeave,
+    async select(projectId: string | null) {
+      if (projectId !== activeId && (await mayLeave())) await show(projectId)
+    },
+    async close(projectIds: readonly string[]) {
+      const closesActive = activeId !== null && projectIds.includes(activeId)
+      if (closesActive) {
+        if (!(await mayLeave())) return
+        const staying = open.filter((id) => id === activeId || !projectIds.includes(id))
+        await show(neighbourTab(activeId, staying))
+      }
+      closeProjectTabs(projectIds)
+    },
+  }
+}
+
+/** The arrow keys only move the focus: showing a project is more than a glance. */
+function moveFocusAlongTabs(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
+  if (!step) return
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')]
+  const index = tabs.indexOf(document.activeElement as HTMLElement)
+  tabs.at((index + step) % tabs.length)?.focus()
+}

@@ -1,0 +1,50 @@
+/** A frame that a new project can start from; its name stands under `projects.frames`. */
+export interface FramePreset {
+  id: string
+  width: number
+  height: number
+}
+
+export const FRAME_PRESETS: readonly FramePreset[] = [
+  { id: 'widescreen', width: 1920, height: 1080 },
+  { id: 'vertical', width: 1080, height: 1920 },
+  { id: 'square', width: 1080, height: 1080 },
+  { id: 'portrait', width: 1080, height: 1350 },
+  { id: 'cinema', width: 2560, height: 1080 },
+  { id: 'uhd', width: 3840, height: 2160 },
+]
+
+/** The shapes that the projects page filters by; their names stand under `projects.formats`. */
+export const FRAME_FORMATS = ['all', 'landscape', 'upright', 'square'] as const
+
+export type FrameFormat = (typeof FRAME_FORMATS)[number]
+
+export function hasFormat(
+  { width, height }: { width: number; height: number },
+  format: FrameFormat,
+): boolean {
+  if (format === 'all') return true
+  if (format === 'square') return width === height
+  return format === 'landscape' ? width > height : width < height
+}
+
+const NAMED_RATIOS = [
+  [16, 9],
+  [9, 16],
+  [4, 5],
+  [4, 3],
+  [3, 4],
+  [3, 2],
+  [2, 3],
+  [21, 9],
+] as const
+
+/** "16:9", or "2.37:1" for a frame without a usual name. */
+export function aspectRatioLabel(width: number, height: number): string {
+  const ratio = width / height
+  if (ratio === 1) return '1:1'
+  const named = NAMED_RATIOS.find(([x, y]) => Math.abs(x / y / ratio - 1) < 0.02)
+  if (named) return named.join(':')
+  const rounded = (value: number) => String(Number(value.toFixed(2)))
+  return ratio > 1 ? `${rounded(ratio)}:1` : `1:${rounded(1 / ratio)}`
+}

@@ -1,0 +1,71 @@
+import { Link, Outlet, useLocation } from '@tanstack/react-router'
+import { Film, House } from 'lucide'
+import { lazy, Suspense, useEffect } from 'react'
+import { useStore } from '@/base/use-store'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { recordBootMark } from '../start/telemetry-client'
+import { HomePage } from './home-page'
+import { LanguageMenu } from './language-menu'
+import { openNewProject, openProjectDetails, ProjectDialogStore } from './project-dialogs'
+import { ThemeSwitch } from './theme-switch'
+import './home-frame.css'
+
+const HomeIcon = createIcon(House, 'HomeIcon')
+const ProjectsIcon = createIcon(Film, 'ProjectsIcon')
+
+const NewProjectDialog = lazy(() => import('./new-project-dialog'))
+const ProjectDetailsDialog = lazy(() => import('./project-details-dialog'))
+
+/** The pages of home beside their navigation. While an editor is made ready behind them, they cover it. */
+export function HomeFrame() {
+  const dialog = useStore(ProjectDialogStore, (state) => state.dialog)
+  useEffect(() => recordBootMark('home'), [])
+  return (
+    <div className="quobrix-home-frame-page" data-editor-cover="home">
+      <aside>
+        <HomeNav />
+        <footer>
+          <LanguageMenu />
+          <ThemeSwitch />
+        </footer>
+      </aside>
+      <main>
+        <Outlet />
+      </main>
+      <Suspense>
+        {dialog?.kind === 'new' && <NewProjectDialog frame={dialog.frame} />}
+        {dialog?.kind === 'details' && <ProjectDetailsDialog project={dialog.project} />}
+      </Suspense>
+    </div>
+  )
+}
+
+export function HomeRoute() {
+  return <HomePage onCreateProject={openNewProject} onEditProject={openProjectDetails} />
+}
+
+function HomeNav() {
+  const translate = useTranslate()
+  const path = useLocation({ select: ({ pathname }) => pathname.replace(/\/$/, '') })
+  const pages = [
+    { to: '/projects', label: translate('projectTabs.home'), Icon: HomeIcon },
+    { to: '/projects/all', label: translate('projects.title'), Icon: ProjectsIcon },
+  ] as const
+  return (
+    <nav>
+      {pages.map(({ to, label, Icon }) => (
+        <Link
+          key={to}
+          to={to}
+          className="quobrix-home-nav-link"
+          aria-current={path === to ? 'page' : undefined}
+          activeOptions={{ exact: true }}
+        >
+          <Icon size={16} />
+          <span>{label}</span>
+        </Link>
+      ))}
+    </nav>
+  )
+}

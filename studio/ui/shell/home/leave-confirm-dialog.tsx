@@ -1,0 +1,46 @@
+import { useStore } from '@/base/use-store'
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogTitle,
+} from '@/ui/kit/alert-dialog'
+import { DialogFooter, DialogHeader } from '@/ui/kit/dialog'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { LeaveRequestStore } from './leave-blockers'
+
+/** Tells what leaving would interrupt, and asks. */
+export function LeaveConfirmDialog() {
+  const translate = useTranslate()
+  const request = useStore(LeaveRequestStore, (state) => state.request)
+  const isSequence = request?.scope === 'sequence'
+  return (
+    <AlertDialog open={request !== null} onOpenChange={(open) => !open && request?.answer(false)}>
+      <AlertDialogContent>
+        <DialogHeader>
+          <AlertDialogTitle>
+            {translate(isSequence ? 'projectTabs.leave.sequenceTitle' : 'projectTabs.leave.title')}
+          </AlertDialogTitle>
+          <AlertDialogDescription asChild>
+            <div>
+              {request?.blockers.map(({ id, title, description }) => (
+                <p key={id}>
+                  <strong>{title}.</strong> {description}
+                </p>
+              ))}
+              <p>{translate('projectTabs.leave.saved')}</p>
+            </div>
+          </AlertDialogDescription>
+        </DialogHeader>
+        <DialogFooter>
+          <AlertDialogCancel>{translate('projectTabs.leave.stay')}</AlertDialogCancel>
+          <AlertDialogAction onClick={() => request?.answer(true)}>
+            {translate(isSequence ? 'projectTabs.leave.sequenceConfirm' : 'projectTabs.leave.confirm')}
+          </AlertDialogAction>
+        </DialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

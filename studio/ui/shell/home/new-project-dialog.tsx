@@ -1,0 +1,192 @@
+import { useNavigate } from '@tanstack/react-router'
+import { type ChangeEvent, useState } from 'react'
+import { createProject } from '@/storage/workspace/project-list'
+import { Button } from '@/ui/kit/button'
+import { ColorField } from '@/ui/kit/color-field'
+import {
+  Dialog,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/kit/dialog'
+import { Input } from '@/ui/kit/input'
+import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
+import { Textarea } from '@/ui/kit/textarea'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { FormField } from './form-field'
+import { ProjectFramePreview } from './frame-artwork'
+import { FRAME_PRESETS, type FramePreset } from './frames'
+import { DEFAULT_CANVAS, type NewProjectValues, newProjectSchema, reportFailedCreation } from './new-project'
+import { closeProjectDialog } from './project-dialogs'
+import './new-project-dialog.css'
+
+const FRAME_RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60, 120, 240]
+
+const CHOICES = {
+  colorBlending: ['linear', 'srgb'],
+  colorSpace: ['srgb', 'display-p3'],
+  loudness: ['off', 'social', 'web'],
+} as const
+
+/** Makes a project in the frame that the person sets and opens it. */
+export default function NewProjectDialog({ frame }: { frame?: FramePreset }) {
+  const translate = useTranslate()
+  const navigate = useNavigate()
+  const [isBusy, setIsBusy] = useState(false)
+  const [values, setValues] = useState<NewProjectValues>({
+    name: translate('projects.form.untitledName'),
+    ...DEFAULT_CANVAS,
+    ...(frame && { width: frame.width, height: frame.height }),
+    backgroundColor: '#000000',
+    colorBlending: 'linear',
+    colorSpace: 'srgb',
+    loudness: 'off',
+  })
+  const checked = newProjectSchema(translate).safeParse(values)
+  const problemOf = (field: keyof NewProjectValues) =>
+    checked.error?.issues.find(({ path }) => path[0] === field)?.message
+
+  const change = (patch: Partial<NewProjectValues>) => setValues((earlier) => ({ ...earlier, ...patch }))
+  const text = (field: 'name' | 'description') => ({
+    value: values[field] ?? '',
+    onChange: ({ currentTarget }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      change({ [field]: currentTarget.value }),
+  })
+  const pixels = (field: 'width' | 'height') => ({
+    inputMode: 'numeric' as const,
+    value: Number.isNaN(values[field]) ? '' : values[field],
+    onChange: ({ currentTarget }: ChangeEvent<HTMLInputElement>) =>
+      change({ [field]: currentTarget.value.trim() ? Number(currentTarget.value) : Number.NaN }),
+  })
+
+  const create = async () => {
+    if (!checked.success) return
+    setIsBusy(true)
+    try {
+      const { description = '', ...settings } = checked.data
+      const { success, project, error } = await createProject({ ...settings, description })
+      if (!success || !project) throw new Error(error)
+      closeProjectDialog()
+      await navigate({ to: '/editor/$projectId', params: { projectId: project.id } })
+    } catch (error) {
+      reportFailedCreation(error)
+    } finally {
+      setIsBusy(false)
+    }
+  }
+
+  const preset = FRAME_PRESETS.find(({ width, height }) => width === values.width && height === values.height)
+  return (
+    <Dialog open onOpenChange={(open) => !open && closeProjectDialog()}>
+      <DialogContent className="quobrix-new-project">
+        <form action={create} className="quobrix-form">
+          <DialogHeader>
+            <DialogTitle>{translate('projects.form.title')}</DialogTitle>
+            <DialogDescription>{translate('projects.form.hint')}</DialogDescription>
+          </DialogHeader>
+          <div className="quobrix-new-project-columns">
+            <div className="quobrix-form">
+              <FormField label={translate('projects.form.name')} problem={problemOf('name')}>
+                <Input {...text('name')} onFocus={(event) => event.currentTarget.select()} />
+              </FormField>
+              <FormField label={translate('projects.form.frame')}>
+                <Choice
+                  value={preset?.id ?? 'custom'}
+                  options={[...FRAME_PRESETS.map(({ id }) => id), ...(preset ? [] : ['custom'])]}
+                  nameOf={(id) => translate(`projects.frames.${id}`)}
+                  onChange={(id) => {
+                    const { width, height } = FRAME_PRESETS.find((one) => one.id === id) ?? values
+                    change({ width, height })
+                  }}
+                />
+              </FormField>
+              <div className="quobrix-new-project-size">
+                <FormField label={translate('projects.form.width')} problem={problemOf('width')}>
+                  <Input {...pixels('width')} />
+                </FormField>
+                <FormField label={translate('projects.form.height')} problem={problemOf('height')}>
+                  <Input {...pixels('height')} />
+                </FormField>
+                <FormField label={translate('projects.form.fps')} problem={problemOf('fps')}>
+                  <Choice
+                    value={String(values.fps)}
+                    options={FRAME_RATES.map(String)}
+                    nameOf={(rate) => `${rate} fps`}
+                    onChange={(rate) => change({ fps: Number(rate) })}
+                  />
+                </FormField>
+              </div>
+            </div>
+            <ProjectFramePreview
+              template={{
+                id: preset?.id ?? 'custom',
+                width: values.width,
+                height: values.height,
+                fps: values.fps,
+              }}
+            />
+          </div>
+          <details>
+            <summary>{translate('projects.form.more')}</summary>
+            <div className="quobrix-new-project-more">
+              <FormField label={translate('projects.form.description')} problem={problemOf('description')}>
+                <Textarea {...text('description')} />
+              </FormField>
+              <FormField label={translate('projects.form.backgroundColor')}>
+                <ColorField
+                  color={values.backgroundColor ?? '#000000'}
+                  onLiveChange={(backgroundColor) => change({ backgroundColor })}
+                  onCommit={(backgroundColor) => change({ backgroundColor })}
+                />
+              </FormField>
+              {(Object.keys(CHOICES) as (keyof typeof CHOICES)[]).map((field) => (
+                <FormField key={field} label={translate(`projects.form.${field}`)}>
+                  <Choice
+                    value={values[field] ?? CHOICES[field][0]}
+                    options={CHOICES[field]}
+                    nameOf={(value) => translate(`projects.form.${field}Options.${value}`)}
+                    onChange={(value) => change({ [field]: value })}
+                  />
+                </FormField>
+              ))}
+            </div>
+          </details>
+          <DialogFooter>
+            <DialogClose asChild>
+              <Button variant="secondary">{translate('common.cancel')}</Button>
+            </DialogClose>
+            <Button type="submit" disabled={isBusy || !checked.success}>
+              {translate(isBusy ? 'projects.form.creating' : 'projects.form.create')}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+interface ChoiceProps {
+  id?: string
+  value: string
+  options: readonly string[]
+  nameOf(option: string): string
+  onChange(option: string): void
+}
+
+function Choice({ id, value, options, nameOf, onChange }: ChoiceProps) {
+  return (
+    <Select value={value} onValueChange={onChange}>
+      <SelectTrigger id={id} />
+      <SelectContent>
+        {options.map((option) => (
+          <SelectItem key={option} value={option}>
+            {nameOf(option)}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
+  )
+}

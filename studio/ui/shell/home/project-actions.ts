@@ -1,0 +1,49 @@
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { deleteProject } from '@/storage/workspace/project-list'
+import { restoreProject } from '@/storage/workspace/project-trash'
+import { forgetProjectTab } from './project-tabs'
+
+interface DeleteResult {
+  success: boolean
+  error: string | null
+  localFilesDeleted: boolean
+  trashed: boolean
+  deletedAt: number
+  originalName: string
+}
+
+/** A refusal is an answer, not a throw. */
+export async function tryDeleteProject(
+  projectId: string,
+  options?: Parameters<typeof deleteProject>[1],
+): Promise<DeleteResult> {
+  try {
+    return { success: true, error: null, ...(await deleteProject(projectId, options)) }
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || 'Failed to delete project'
+    const nothing = { localFilesDeleted: false, trashed: false, deletedAt: 0, originalName: '' }
+    return { success: false, error: message, ...nothing }
+  }
+}
+
+/** Asks nothing first: the notice brings the project back. */
+export async function moveProjectToTrash(projectId: string): Promise<void> {
+  forgetProjectTab(projectId)
+  const { success, error, originalName } = await tryDeleteProject(projectId)
+  if (!success) {
+    notices.error(translate('projects.toasts.deleteFailed'), { description: error ?? undefined })
+    return
+  }
+  notices.success(translate('projects.toasts.deleted', { name: originalName }), {
+    action: { label: translate('projects.undo'), onClick: () => void bringBack(projectId) },
+  })
+}
+
+async function bringBack(projectId: string): Promise<void> {
+  try {
+    await restoreProject(projectId)
+  } catch (error) {
+    notices.error(translate('projects.toasts.restoreFailed'), { description: (error as Error).message })
+  }
+}

@@ -1,0 +1,205 @@
+import { Link } from '@tanstack/react-router'
+import { Ellipsis, Film } from 'lucide'
+import { type ReactNode, useState } from 'react'
+import type { ProjectSummary } from '@/storage/records'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { aspectRatioLabel } from './frames'
+import { moveProjectToTrash } from './project-actions'
+import { loadEditingCore } from './project-launch'
+import { useProjectThumbnail } from './project-thumbnail'
+import { formatRelativeTime } from './relative-time'
+import './project-card.css'
+
+const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
+const ProjectIcon = createIcon(Film, 'ProjectIcon')
+
+interface ProjectCardProps {
+  project: ProjectSummary
+  view: 'grid' | 'table' | 'detail' | 'recent'
+  onEdit(project: ProjectSummary): void
+  /** In a table beside a details pane: choosing a row shows it there. */
+  selection?: { isSelected: boolean; onSelect(): void }
+}
+
+export function ProjectCard({ project, view, onEdit, selection }: ProjectCardProps) {
+  if (view === 'table') return <ProjectTableRow project={project} onEdit={onEdit} selection={selection} />
+  if (view === 'detail') return <ProjectDetails project={project} onEdit={onEdit} />
+  return (
+    <article className="quobrix-project-card" data-view={view}>
+      <ProjectLink project={project} className="quobrix-project-open">
+        <ProjectPicture project={project} />
+        <strong data-tooltip="">
+          <bdi>{project.name}</bdi>
+        </strong>
+        <small>
+          <ProjectFacts project={project} />
+        </small>
+      </ProjectLink>
+      <ProjectMenu project={project} onEdit={onEdit} />
+    </article>
+  )
+}
+
+function ProjectTableRow({ project, onEdit, selection }: Omit<ProjectCardProps, 'view'>) {
+  const translate = useTranslate()
+  const { width, height, fps } = project.metadata
+  const content = (
+    <>
+      <ProjectPicture project={project} />
+      <strong data-tooltip="">
+        <bdi>{project.name}</bdi>
+      </strong>
+      <span>
+        {width} × {height}
+      </span>
+      <span>{fps} fps</span>
+      <span>{formatRelativeTime(project.updatedAt)}</span>
+    </>
+  )
+  return (
+    <article className="quobrix-project-row" data-selected={selection?.isSelected || undefined}>
+      {selection ? (
+        <button
+          type="button"
+          className="quobrix-project-open"
+          aria-pressed={selection.isSelected}
+          aria-label={translate('projects.showDetails', { name: project.name })}
+          onClick={selection.onSelect}
+        >
+          {content}
+        </button>
+      ) : (
+        <ProjectLink project={project} className="quobrix-project-open">
+          {content}
+        </ProjectLink>
+      )}
+      <ProjectMenu project={project} onEdit={onEdit} />
+    </article>
+  )
+}
+
+function ProjectDetails({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'onEdit'>) {
+  const translate = useTranslate()
+  const { width, height, fps } = project.metadata
+  const facts = [
+    ['frame', `${width} × ${height} · ${aspectRatioLabel(width, height)}`],
+    ['fps', `${fps} fps`],
+    ['modified', formatRelativeTime(project.updatedAt)],
+    ['created', formatRelativeTime(project.createdAt)],
+  ]
+  return (
+    <article className="quobrix-project-details">
+      <ProjectPicture project={project} />
+      <h2>
+        <bdi>{project.name}</bdi>
+      </h2>
+      {project.description && <p>{project.description}</p>}
+      <dl>
+        {facts.map(([name, value]) => (
+          <div key={name}>
+            <dt>{translate(`projects.facts.${name}`)}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <div>
+        <ProjectLink project={project}>
+          <span data-slot="button" data-variant="default" data-size="default">
+            {translate('projects.open')}
+          </span>
+        </ProjectLink>
+        <Button variant="secondary" onClick={() => onEdit(project)}>
+          {translate('projects.edit')}
+        </Button>
+      </div>
+    </article>
+  )
+}
+
+function ProjectFacts({ project }: { project: ProjectSummary }) {
+  const { width, height } = project.metadata
+  return (
+    <>
+      <span>{aspectRatioLabel(width, height)}</span>
+      <span>{formatRelativeTime(project.updatedAt)}</span>
+    </>
+  )
+}
+
+function ProjectLink({
+  project,
+  className,
+  children,
+}: {
+  project: ProjectSummary
+  className?: string
+  children: ReactNode
+}) {
+  const translate = useTranslate()
+  return (
+    <Link
+      to="/editor/$projectId"
+      params={{ projectId: project.id }}
+      className={className}
+      aria-label={translate('projects.openNamed', { name: project.name })}
+      draggable={false}
+      onPointerEnter={warmUpEditor}
+    >
+      {children}
+    </Link>
+  )
+}
+
+/** The editor's code is on its way before the click. */
+function warmUpEditor(): void {
+  loadEditingCore().catch(() => {})
+}
+
+/** The cover in the project's own proportions; a film strip until there is one. */
+function ProjectPicture({ project }: { project: ProjectSummary }) {
+  const address = useProjectThumbnail(project)
+  const [failedAddress, setFailedAddress] = useState<string>()
+  return (
+    <span className="quobrix-project-picture">
+      {address && address !== failedAddress ? (
+        <img src={address} alt="" draggable={false} onError={() => setFailedAddress(address)} />
+      ) : (
+        <ProjectIcon />
+      )}
+    </span>
+  )
+}
+
+function ProjectMenu({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'onEdit'>) {
+  const translate = useTranslate()
+  return (
+    <DropdownMenu modal={false}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          className="quobrix-project-menu"
+          variant="secondary"
+          size="icon-xs"
+          aria-label={translate('projects.menu', { name: project.name })}
+        >
+          <MoreIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        <DropdownMenuItem onSelect={() => onEdit(project)}>{translate('projects.edit')}</DropdownMenuItem>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem variant="destructive" onSelect={() => moveProjectToTrash(project.id)}>
+          {translate('projects.delete')}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

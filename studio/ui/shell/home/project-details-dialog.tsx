@@ -1,0 +1,59 @@
+import { useState } from 'react'
+import { notices } from '@/base/notices'
+import type { ProjectSummary } from '@/storage/records'
+import { updateProject } from '@/storage/workspace/projects'
+import { Button } from '@/ui/kit/button'
+import { Dialog, DialogClose, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Input } from '@/ui/kit/input'
+import { Textarea } from '@/ui/kit/textarea'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { FormField } from './form-field'
+import { newProjectSchema } from './new-project'
+import { closeProjectDialog } from './project-dialogs'
+
+/** Name and description; the frame is changed in the editor, where its effect can be seen. */
+export default function ProjectDetailsDialog({ project }: { project: ProjectSummary }) {
+  const translate = useTranslate()
+  const [name, setName] = useState(project.name)
+  const [description, setDescription] = useState(project.description ?? '')
+  const checked = newProjectSchema(translate)
+    .pick({ name: true, description: true })
+    .safeParse({ name, description })
+  const problemOf = (field: string) => checked.error?.issues.find(({ path }) => path[0] === field)?.message
+
+  const save = async () => {
+    if (!checked.success) return
+    closeProjectDialog()
+    try {
+      await updateProject(project.id, { name: name.trim(), description: description.trim() })
+    } catch (error) {
+      notices.error(translate('projects.toasts.updateFailed'), { description: (error as Error).message })
+    }
+  }
+
+  return (
+    <Dialog open onOpenChange={(open) => !open && closeProjectDialog()}>
+      <DialogContent aria-describedby={undefined}>
+        <form action={save} className="quobrix-form">
+          <DialogHeader>
+            <DialogTitle>{translate('projects.edit')}</DialogTitle>
+          </DialogHeader>
+          <FormField label={translate('projects.form.name')} problem={problemOf('name')}>
+            <Input value={name} onChange={(event) => setName(event.currentTarget.value)} />
+          </FormField>
+          <FormField label={translate('projects.form.description')} problem={problemOf('description')}>
+            <Textarea value={description} onChange={(event) => setDescription(event.currentTarget.value)} />
+          </FormField>
+          <DialogFooter>
+            <DialogClose asChild>
+              <Button variant="secondary">{translate('common.cancel')}</Button>
+            </DialogClose>
+            <Button type="submit" disabled={!checked.success}>
+              {translate('projects.save')}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

@@ -1,0 +1,148 @@
+import { createLogger } from '@/base/logger'
+import { createStore } from '@/base/store'
+import type { Project } from '@/document/records'
+import { getProject } from '@/storage/workspace/projects'
+
+export interface EditorProject {
+  project: Project
+  migration: { storedSchemaVersion: number; currentSchemaVersion: number; requiresUpgrade: boolean }
+}
+
+interface RevealRequest {
+  /** The surface that asks, such as `home`. */
+  from: string
+  /** Without waiting until the person has stopped typing. */
+  now: boolean
+  onShown?(): void
+}
+
+interface EditorStageState {
+  /** The project whose editor is made ready behind home. */
+  projectId: string | null
+  project: EditorProject | null
+  request: RevealRequest | null
+  isRevealing: boolean
+  /** The editor is ready and offered, as the person is busy on home. */
+  isOffered: boolean
+}
+
+const EMPTY_STAGE: EditorStageState = {
+  projectId: null,
+  project: null,
+  request: null,
+  isRevealing: false,
+  isOffered: false,
+}
+
+const log = createLogger('ProjectLaunch')
+let reveal: { promise: Promise<void>; resolve(): void; reject(error: Error): void } | null = null
+let editingCore: Promise<void> | null = null
+
+export const EditorStage = createStore<EditorStageState>(() => EMPTY_STAGE)
+
+/** Builds the editor behind home and shows it when it is ready. `prepare` tells when the project is on disk. */
+export async function launchProjectFromHome(launch: {
+  projectId: string
+  prepare(onDisk: () => void): Promise<void>
+}): Promise<void> {
+  const { projectId, prepare } = launch
+  endStage(new Error('Another project was opened.'))
+  EditorStage.setState({ projectId })
+  try {
+    void loadEditingCore()
+    let prepared!: Promise<void>
+    const onDisk = new Promise<void>((resolve) => {
+      prepared = prepare(resolve)
+    })
+    await Promise.race([onDisk, prepared])
+    const project = await loadEditorProject(projectId)
+    if (EditorStage.getState().projectId === projectId) {
+      EditorStage.setState({ project })
+      showStagedEditor({ from: 'home', now: true }).catch(() => {})
+    }
+    await prepared
+  } catch (error) {
+    log.warn('The launch could not start', projectId, error)
+    if (EditorStage.getState().projectId === projectId) endStage(error as Error)
+    throw error
+  }
+}
+
+/** Asks for the staged editor; all who ask before it is shown wait for the same moment. */
+export function showStagedEditor(options: { from: string; now?: boolean; onShown?(): void }): Promise<void> {
+  const { projectId, request, isRevealing } = EditorStage.getState()
+  if (!projectId) return Promise.reject(new Error('No editor is staged.'))
+  reveal ??= openReveal()
+  if (!isRevealing) {
+    EditorStage.setState({
+      request: {
+        from: options.from,
+        now: options.now ?? request?.now ?? false,
+        onShown: options.onShown ?? request?.onShown,
+      },
+    })
+  }
+  return reveal.promise
+}
+
+/** The staged editor is on the screen, or, with a failure, will never be. */
+export function endStage(failure?: Error): void {
+  const ended = reveal
+  const { request } = EditorStage.getState()
+  reveal = null
+  EditorStage.setState(EMPTY_STAGE)
+  if (failure) ended?.reject(failure)
+  else {
+    request?.onShown?.()
+    ended?.resolve()
+  }
+}
+
+/** With the editing core, so that the editor can draw the project at once. Rejects for a newer project. */
+export async function loadEditorProject(projectId: string): Promise<EditorProject> {
+  const [project, { assertProjectNotNewer }, { CURRENT_SCHEMA_VERSION, storedSchemaVersion }] =
+    await Promise.all([
+      getProject(projectId),
+      import('@/document/load/read-project'),
+      import('@/document/load/migrations'),
+      loadEditingCore(),
+    ])
+  if (!project) throw new ProjectNotFoundError(projectId)
+  assertProjectNotNewer(project)
+  const stored = storedSchemaVersion(project)
+  return {
+    project,
+    migration: {
+      storedSchemaVersion: stored,
+      currentSchemaVersion: CURRENT_SCHEMA_VERSION,
+      requiresUpgrade: stored < CURRENT_SCHEMA_VERSION,
+    },
+  }
+}
+
+export class ProjectNotFoundError extends Error {
+  override name = 'ProjectNotFoundError'
+
+  constructor(readonly projectId: string) {
+    super(`Project not found: ${projectId}`)
+  }
+}
+
+/** Everything that the editor works with, joined once; a failed load is tried again. */
+export function loadEditingCore(): Promise<void> {
+  editingCore ??= import('@/wire')
+    .then(({ wireStudio }) => wireStudio())
+    .catch((error: unknown) => {
+      editingCore = null
+      throw error
+    })
+  return editingCore
+}
+
+function openReveal(): NonNullable<typeof reveal> {
+  let settle!: Pick<NonNullable<typeof reveal>, 'resolve' | 'reject'>
+  const promise = new Promise<void>((resolve, reject) => {
+    settle = { resolve, reject }
+  })
+  return { promise, ...settle }
+}

@@ -1,0 +1,28 @@
+import { Monitor, Moon, Sun } from 'lucide'
+import { useStore } from '@/base/use-store'
+import { createIcon } from '@/ui/kit/icon'
+import { Segmented } from '@/ui/kit/segmented'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { THEME_PREFERENCES, ThemePreferenceStore } from '../start/theme-preference'
+
+const ICONS = {
+  light: createIcon(Sun, 'LightIcon'),
+  dark: createIcon(Moon, 'DarkIcon'),
+  system: createIcon(Monitor, 'SystemIcon'),
+}
+
+export function ThemeSwitch() {
+  const translate = useTranslate()
+  const { preference, setPreference } = useStore(ThemePreferenceStore, (state) => state)
+  return (
+    <Segmented
+      label={translate('theme.label')}
+      value={preference}
+      onChange={setPreference}
+      options={THEME_PREFERENCES.map((value) => {
+        const Icon = ICONS[value]
+        return { value, label: <Icon size={14} />, name: translate(`theme.${value}`) }
+      })}
+    />
+  )
+}

@@ -1,0 +1,72 @@
+import {
+  createRootRoute,
+  createRoute,
+  createRouter,
+  lazyRouteComponent,
+  notFound,
+  redirect,
+} from '@tanstack/react-router'
+import { AppLayout } from '../home/app-layout'
+import { HomeFrame, HomeRoute } from '../home/home-frame'
+import { loadEditorProject, ProjectNotFoundError } from '../home/project-launch'
+import { ProjectNotFound, RouteError } from './route-error'
+
+const rootRoute = createRootRoute({
+  component: AppLayout,
+  errorComponent: RouteError,
+  notFoundComponent: ProjectNotFound,
+})
+
+const startRoute = createRoute({
+  getParentRoute: () => rootRoute,
+  path: '/',
+  beforeLoad: () => {
+    throw redirect({ to: '/projects', replace: true })
+  },
+})
+
+const homeFrameRoute = createRoute({ getParentRoute: () => rootRoute, id: 'home', component: HomeFrame })
+
+const homeRoute = createRoute({
+  getParentRoute: () => homeFrameRoute,
+  path: '/projects',
+  component: HomeRoute,
+})
+
+const allProjectsRoute = createRoute({
+  getParentRoute: () => homeFrameRoute,
+  path: '/projects/all',
+  component: lazyRouteComponent(() => import('../home/projects-page'), 'AllProjectsRoute'),
+})
+
+/** Draws nothing itself: the editor stands in a layer of the layout. Always reads the project as it is now. */
+const editorRoute = createRoute({
+  getParentRoute: () => rootRoute,
+  path: '/editor/$projectId',
+  preload: false,
+  gcTime: 0,
+  loader: async ({ params }) => {
+    try {
+      return await loadEditorProject(params.projectId)
+    } catch (error) {
+      throw error instanceof ProjectNotFoundError ? notFound({ data: error.projectId }) : error
+    }
+  },
+})
+
+export const router = createRouter({
+  routeTree: rootRoute.addChildren([
+    startRoute,
+    homeFrameRoute.addChildren([homeRoute, allProjectsRoute]),
+    editorRoute,
+  ]),
+  defaultPreload: 'intent',
+  defaultErrorComponent: RouteError,
+  defaultNotFoundComponent: ProjectNotFound,
+})
+
+declare module '@tanstack/react-router' {
+  interface Register {
+    router: typeof router
+  }
+}
