@@ -28,6 +28,12 @@ export interface Refusal {
   issues?: unknown[]
 }
 
+declare global {
+  interface Window {
+    quobrix: HarnessApi
+  }
+}
+
 /**
  * `window.quobrix` of the harness page. All that goes in and out is plain data. What the caller can mend is answered as
  * a refusal; only faults are thrown.

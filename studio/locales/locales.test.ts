@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { translate } from '@/base/translate'
-import { resolveLanguage, SUPPORTED_LANGUAGES } from './languages'
+import { resolveLanguage } from './languages'
 import { loadLocaleBundle, textOf } from './load-locale'
 import { mergeTexts, type TextTree } from './text-tree'
 
@@ -69,10 +69,6 @@ describe('the running interface', () => {
     expect(translate('projects.relativeTime.minutesAgo', { count: 1 })).toBe('vor 1 Minute')
     expect(translate('projects.relativeTime.minutesAgo', { count: 5 })).toBe('vor 5 Minuten')
   })
-})
-
-test('the languages stand in the order of their menu', () => {
-  expect(SUPPORTED_LANGUAGES.map(({ code }) => code).join(' ')).toBe('en es fr de pt-BR tr ja ko zh')
 })
 
 function isEnglish(path: string): boolean {

@@ -22,7 +22,7 @@ import type { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import type { TransitionSides } from '@/gpu/records'
 import type { AnimatedImageFrames, VideoLayerContext } from '@/media/records'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
-import type { CapturedPlane, SceneAccess, SceneLayerDrawing } from '@/scene3d/records'
+import type { SceneDrawContext } from '@/scene3d/records'
 import type { TextDrawContext } from '@/text/records'
 
 /**
@@ -32,18 +32,17 @@ import type { TextDrawContext } from '@/text/records'
 export interface RenderContext
   extends FrameKeys,
     VideoLayerContext,
+    SceneDrawContext,
     Omit<TextDrawContext, 'canvasSettings'>,
     PictureKeys,
     PreviewKeys,
     GpuKeys,
     NestingKeys,
-    Scene3DKeys,
     DrawingState {}
 
 interface FrameKeys {
   signal?: AbortSignal
-  /** A missing picture fails the render; otherwise it is named by `reportLeftOut`. */
-  strictMedia: boolean
+  /** Names a picture that is missing; under `strictMedia` it fails the render instead. */
   reportLeftOut(itemId: string, reason: string): void
   /** Of the composition being drawn. */
   keyframesMap: ReadonlyMap<string, ItemKeyframes>
@@ -73,6 +72,7 @@ interface PreviewKeys {
 interface GpuKeys {
   /** Without a GPU all that it hands out is null. */
   gpu: GpuPipelineManager
+  scene3dPass?(): Promise<Scene3DPass | null>
   /** Made for the first effect; the `effects` of `gpu` with its own type. */
   effectsPipeline(): Promise<EffectsPipeline | null>
 }
@@ -84,16 +84,6 @@ interface NestingKeys {
   instanceSubCompRenderDataCache: Map<string, InstanceRenderData>
   /** The compositions that this one lies in, outermost first. */
   compositionStack: ReadonlySet<string>
-}
-
-interface Scene3DKeys {
-  /** Only where the composition has 3D layers. */
-  scene3d?: SceneAccess
-  scene3dPass?(): Promise<Scene3DPass | null>
-  scene3dCapture?(plane: CapturedPlane): void
-  scene3dSurfaceFor?(item: TimelineItem): OffscreenCanvas | undefined
-  scene3dShutterMagnification?: number
-  layerDrawing?: SceneLayerDrawing
 }
 
 /** What holds for one task and all that is drawn within it. */

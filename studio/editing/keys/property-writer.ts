@@ -70,7 +70,8 @@ function writeVectorComponent(
   else addVectorKeyframe(item.id, property, { frame, value: next })
 }
 
-function writeOwnValue(itemId: string, property: string, value: PropertyValue): void {
+/** Whatever the lane has. */
+export function writeOwnValue(itemId: string, property: string, value: PropertyValue): void {
   const item = ItemsStore.getState().itemById.get(itemId)
   const next = item && propertyAccess(property)?.write(item, value)
   if (!item || !next || next === item) return

@@ -1,22 +1,30 @@
-/** WebGPU and HTML drawn into a canvas; on a machine without a graphics card the software adapter draws. */
+/**
+ * WebGPU, HTML drawn into a canvas and a process for each sandboxed frame; on a machine without a graphics card the
+ * software adapter draws.
+ */
 export function chromeLaunchArgs(options: { softwareGpu: boolean }): string[] {
   return [
     '--enable-unsafe-webgpu',
     '--enable-blink-features=CanvasDrawElement',
+    '--enable-features=Vulkan,IsolateSandboxedIframes:grouping/per-document',
     '--ignore-gpu-blocklist',
+    ...(options.softwareGpu ? SOFTWARE_GPU : [`--use-angle=${graphicsLibrary()}`]),
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-sync',
     '--no-first-run',
     '--autoplay-policy=no-user-gesture-required',
-    ...(options.softwareGpu ? SOFTWARE_GPU : []),
   ]
 }
 
 /** All of them are needed: without the Vulkan and ANGLE ones the first canvas texture kills the device. */
 const SOFTWARE_GPU = [
-  '--enable-features=Vulkan',
   '--use-vulkan=swiftshader',
   '--use-angle=swiftshader',
   '--use-webgpu-adapter=swiftshader',
 ]
+
+function graphicsLibrary(): string {
+  if (process.platform === 'win32') return 'd3d11'
+  return process.platform === 'darwin' ? 'metal' : 'vulkan'
+}

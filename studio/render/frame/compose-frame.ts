@@ -96,11 +96,12 @@ async function openComposition(
   target: Canvas2D,
 ): Promise<LayerComposition> {
   const { rctx, frame } = stack
-  // A layer alone mixes with nothing; an export may still want its light.
+  const { colorBlending, width, height, hdrPeak } = rctx.canvasSettings
+  // A layer alone mixes with nothing. An export may still want the light that a canvas would round.
   const isAlone = tasks.length < 2 && !background
-  if (isAlone && (rctx.renderMode === 'preview' || holdsHalfFloats(target)))
-    return new CanvasComposition(rctx)
-  const { colorBlending, width, height } = rctx.canvasSettings
+  const fitsCanvas =
+    holdsHalfFloats(target) || (hdrPeak <= 1 && tasks.every((task) => isPlainLayer(task, stack)))
+  if (isAlone && (rctx.renderMode === 'preview' || fitsCanvas)) return new CanvasComposition(rctx)
   const isLinear = colorBlending === 'linear'
   const needsGpu = isLinear || tasks.some((task) => blendsUnlikeCanvases(task, stack))
   const effects = needsGpu ? await rctx.effectsPipeline() : null

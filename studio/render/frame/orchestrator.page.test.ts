@@ -237,6 +237,9 @@ it('needs few pipelines for a first frame, and makes nothing new on the GPU once
   const count = (spies: readonly { mock: { calls: unknown[] } }[]) =>
     spies.reduce((sum, { mock }) => sum + mock.calls.length, 0)
 
+  const single = await openRenderer(makeComposition([makeSolid('alone', '#224466')]))
+  await single.pixelsAt(0)
+  expect(count(pipelines)).toBe(0)
   const simple = await openRenderer(
     makeComposition([
       makeSolid('below', '#224466'),
@@ -287,7 +290,8 @@ it('draws a frame again when the GPU went away while it was drawn', async () => 
   Object.defineProperty(device, 'lost', { configurable: true, value: lost })
   const create = vi.spyOn(EffectsPipeline, 'create')
   let drawn = 0
-  const renderer = await openRenderer(makeComposition([makeSolid('red', '#ff0000')]), {
+  const layers = [makeSolid('blue', '#0000ff'), makeSolid('red', '#ff0000', { trackId: 'V2' })]
+  const renderer = await openRenderer(makeComposition(layers), {
     getLiveItemSnapshot() {
       drawn++
       if (create.mock.calls.length === 1) lose({ reason: 'unknown', message: '' } as GPUDeviceLostInfo)

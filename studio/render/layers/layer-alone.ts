@@ -41,7 +41,7 @@ export async function renderLayerAlone(
   const shown = evaluateItemAtFrame(item, keyframes, frame - item.from, canvas.fps)
   const upright = { x: 0, y: 0, width, height, rotation: 0, opacity: 1, cornerRadius }
   const alone = patchItem(shown, { ...ALONE, transform: upright })
-  const track = { ...createTrack({ tracks: [], kind: 'video', order: 0 }), items: [alone] }
+  const track = { ...createTrack({ tracks: [], kind: 'video', order: 0 }), id: item.trackId, items: [alone] }
   const tracks = await resolveTrackMedia([track], { useProxy: false })
   signal.throwIfAborted()
   const composition = {

@@ -77,8 +77,9 @@ export function renderStackLayer(
   const request = resolveLayerRenderRequest(layer, trackOrder, stack)
   const ids = layerInputIds(request.effects)
   if (ids.length === 0) return renderLayerTask(request, null, stack.rctx, options)
-  const chain = stack.rctx.layerInputChain ?? [layer.id]
-  const rctx = { ...stack.rctx, layerInputChain: chain }
+  const { layerInputChain: outer = [] } = stack.rctx
+  const layerInputChain = outer.at(-1) === layer.id ? outer : [...outer, layer.id]
+  const rctx = { ...stack.rctx, layerInputChain }
   return withLayerInputs(
     ids,
     rctx,

@@ -96,7 +96,7 @@ export const projects = {
     label: 'Project format',
     all: 'All',
     landscape: 'Landscape',
-    upright: 'Upright',
+    upright: 'Portrait',
     square: 'Square',
   },
   facts: { frame: 'Frame', fps: 'Frame rate', modified: 'Last edited', created: 'Created' },
@@ -114,6 +114,7 @@ export const projects = {
       title: 'No {{format}} projects yet',
       text: 'Projects made in a {{format}} frame will show up here.',
     },
+    formats: { landscape: 'landscape', upright: 'portrait', square: 'square' },
     create: 'Blank project',
   },
   frames: {

@@ -185,10 +185,16 @@ function useProjectTabs() {
   const { open, closed } = useStore(ProjectTabsStore, (state) => state)
   const openingId = useStore(EditorStage, (state) => state.projectId)
   const projectById = new Map(projects.map((project) => [project.id, project]))
+  const shown = open.flatMap((id) => projectById.get(id) ?? [])
+  const activeName = activeId && projectById.get(activeId)?.name
 
   useEffect(() => {
     for (const id of [activeId, openingId]) if (id) openProjectTab(id)
   }, [activeId, openingId])
+
+  useEffect(() => {
+    document.title = activeName ? `${activeName} – Quobrix Studio` : 'Quobrix Studio'
+  }, [activeName])
 
   const mayLeave = async () => activeId === null || confirmLeave('project')
   const show = (projectId: string | null) =>
@@ -197,7 +203,7 @@ function useProjectTabs() {
   return {
     activeId,
     openingId,
-    open: open.flatMap((id) => projectById.get(id) ?? []),
+    open: shown,
     lastClosedId: closed.find((id) => projectById.has(id)) ?? null,
     mayLeave,
     async select(projectId: string | null) {
@@ -207,7 +213,7 @@ function useProjectTabs() {
       const closesActive = activeId !== null && projectIds.includes(activeId)
       if (closesActive) {
         if (!(await mayLeave())) return
-        const staying = open.filter((id) => id === activeId || !projectIds.includes(id))
+        const staying = shown.map(({ id }) => id).filter((id) => id === activeId || !projectIds.includes(id))
         await show(neighbourTab(activeId, staying))
       }
       closeProjectTabs(projectIds)

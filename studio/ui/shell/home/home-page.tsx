@@ -31,7 +31,7 @@ export function HomePage({ onCreateProject, onEditProject }: HomePageProps) {
         <h1>{translate('creation.title')}</h1>
         <Button onClick={() => onCreateProject()}>
           <NewIcon />
-          {translate('creation.new', { defaultValue: 'New project' })}
+          {translate('projectTabs.newProject')}
         </Button>
       </header>
       <ul className="quobrix-home-frames" aria-label={translate('projects.frames.label')}>

@@ -47,7 +47,7 @@ export function forgetProjectTab(projectId: string): void {
 }
 
 /** The tab that takes the place of a closed one: its right neighbour, else the left one, else home. */
-export function neighbourTab(projectId: string, open = ProjectTabsStore.getState().open): string | null {
+export function neighbourTab(projectId: string, open: readonly string[]): string | null {
   const index = open.indexOf(projectId)
   return open[index + 1] ?? open[index - 1] ?? null
 }

@@ -1,0 +1,111 @@
+import { gzipSync } from 'node:zlib'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startStudio } from './studio'
+
+const START_LIMIT_BYTES = 250_000
+
+let studio: Awaited<ReturnType<typeof startStudio>>
+
+beforeAll(async () => {
+  studio = await startStudio()
+})
+
+afterAll(() => studio.close())
+
+test('home opens in English without a word on the console, and notes how long it took', async () => {
+  const { page, messages } = await studio.open()
+  await page.getByRole('heading', { name: 'What do you want to create today?' }).waitFor()
+  const marks = await page.evaluate(() => Object.entries(globalThis.__quobrixBootMetrics ?? {}))
+  expect(marks.map(([name]) => name)).toEqual(['script', 'app', 'session', 'workspace', 'home'])
+  const times = marks.map(([, time]) => time!)
+  expect(times).toEqual(times.toSorted((a, b) => a - b))
+  expect(messages).toEqual([])
+})
+
+test('the interface speaks the language of the browser, and another one when it is chosen', async () => {
+  const { page, messages } = await studio.open('/', { locale: 'de-AT' })
+  await page.getByRole('heading', { name: 'Was möchtest du heute erschaffen?' }).waitFor()
+  expect(await page.getAttribute('html', 'lang')).toBe('de')
+  await page.getByRole('button', { name: 'Sprache ändern' }).click()
+  await page.getByRole('menuitemradio', { name: 'English' }).click()
+  await page.reload()
+  await page.getByRole('heading', { name: 'What do you want to create today?' }).waitFor()
+  expect(messages).toEqual([])
+})
+
+test('the chosen theme is painted before any script of the studio runs', async () => {
+  const { page } = await studio.open()
+  await page.getByRole('radio', { name: 'Light' }).click()
+  await page.route('**/*.js', (route) => route.abort())
+  await page.reload({ waitUntil: 'commit' })
+  await page.waitForSelector('#root', { state: 'attached' })
+  expect(await page.getAttribute('html', 'data-theme')).toBe('light')
+  expect(await page.getAttribute('html', 'class')).toBeFalsy()
+})
+
+test('the start loads little, and nothing of the editor', async () => {
+  const { page } = await studio.open('/icon.svg')
+  const sizes = new Map<string, Promise<number>>()
+  page.on('response', (response) => {
+    if (response.url().endsWith('.js'))
+      sizes.set(
+        response.url(),
+        response.body().then((body) => gzipSync(body).length),
+      )
+  })
+  await page.goto('/projects', { waitUntil: 'networkidle' })
+  const total = (await Promise.all(sizes.values())).reduce((sum, size) => sum + size, 0)
+  expect(total).toBeLessThan(START_LIMIT_BYTES)
+  expect([...sizes.keys()].filter((url) => /\/(editor-page|wire)-/.test(url))).toEqual([])
+})
+
+test('a project is made, found, renamed, thrown away and brought back', async () => {
+  const { page, messages } = await studio.open()
+  await page.getByRole('button', { name: 'Vertical 1080 × 1920' }).click()
+  const dialog = page.getByRole('dialog', { name: 'New project' })
+  await dialog.getByLabel('Name').fill(' ')
+  await dialog.getByRole('alert').waitFor()
+  expect(await dialog.getByRole('button', { name: 'Create project' }).isDisabled()).toBe(true)
+  await dialog.getByLabel('Name').fill('Harbour')
+  await page.keyboard.press('Enter')
+  await page.waitForURL('**/editor/*')
+  await page.getByRole('tab', { name: 'Harbour' }).waitFor()
+
+  await page.getByRole('tab', { name: 'Home' }).click()
+  await page.getByRole('link', { name: 'Projects', exact: true }).click()
+  await page.getByRole('tab', { name: 'Portrait 1' }).click()
+  await page.getByRole('link', { name: 'Open Harbour' }).waitFor()
+  await page.getByRole('searchbox').fill('lake')
+  await page.getByText('No matching projects').waitFor()
+  await page.getByRole('searchbox').fill('harb')
+
+  await page.getByRole('link', { name: 'Open Harbour' }).hover()
+  await page.getByRole('button', { name: 'More about Harbour' }).click()
+  await page.getByRole('menuitem', { name: 'Edit details…' }).click()
+  await page.getByRole('dialog').getByLabel('Name').fill('Harbour at night')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('button', { name: 'More about Harbour at night' }).click()
+  await page.getByRole('menuitem', { name: 'Move to trash' }).click()
+  await page.getByText('No matching projects').or(page.getByText('No projects yet')).waitFor()
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await page.getByRole('link', { name: 'Open Harbour at night' }).waitFor()
+
+  await page.reload()
+  await page.getByRole('link', { name: 'Open Harbour at night' }).waitFor()
+  expect(messages).toEqual([])
+})
+
+test('a page that fails says so and leads back', async () => {
+  const { page } = await studio.open('/projects')
+  await page.getByRole('link', { name: 'Projects', exact: true }).waitFor()
+  await page.route('**/projects-page-*.js', (route) => route.abort())
+  await page.goto('/projects/all')
+  await page.getByRole('heading', { name: 'Something went wrong' }).waitFor()
+  await page.getByRole('button', { name: 'Back to projects' }).click()
+  await page.getByRole('heading', { name: 'What do you want to create today?' }).waitFor()
+
+  await page.goto('/editor/no-such-project')
+  await page.getByRole('heading', { name: 'This project can’t be found' }).waitFor()
+  await page.getByRole('button', { name: 'Back to projects' }).click()
+  await page.getByRole('heading', { name: 'What do you want to create today?' }).waitFor()
+})

@@ -1,0 +1,444 @@
+import { newId } from '@/base/ids'
+import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { runHistoryCommand } from '@/document/core/history'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { markerOrigin } from '@/document/core/marker-commands'
+import { MarkersStore } from '@/document/core/markers-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { createTrack } from '@/document/core/tracks'
+import type {
+  Canvas,
+  EditorSnapshot,
+  Marker,
+  MotionTrack,
+  ShapeItem,
+  TimelineItem,
+  Track,
+  TrackFollow,
+} from '@/document/records'
+import { defaultCaptionBox } from '@/document/values/caption-box'
+import { resolveItemTransform } from '../values/item-transform'
+import { CORNER_PIN_PROPERTIES, changedFollowLanes, cornerPinFromKeys, followKeys } from './follow-keys'
+import {
+  type FollowRequest,
+  knowsLean,
+  knowsSize,
+  meetingPlace,
+  normalizeTrackFollow,
+  offsetFrom,
+} from './follow-settings'
+import { type FollowScene, hasTrack, isPieceOf, type TrackPlacement, trackedPieces } from './track-placements'
+
+/** px. */
+const FACE_BLUR = 40
+/** A tracked face leaves out hair and chin. */
+const FACE_MARGIN = { width: 1.2, height: 1.35 }
+const SMALLEST_BLUR_LAYER = 8
+/** The share of the canvas that a caption beside its speaker may fill. */
+const BESIDE_SPEAKER_WIDTH = 0.36
+const CAPTION_SMOOTHING = 3
+
+export interface FollowableTrack {
+  clip: TimelineItem
+  track: MotionTrack
+  /** A layer can stick to the subject as if it were worn. */
+  allowsHeadLock: boolean
+  /** The layer holds the words of the one who is tracked. */
+  isSpeaker: boolean
+}
+
+/** The layer stays on the subject through all edits, until `endTrackFollow`. */
+export function attachTrackFollow(itemId: string, request: FollowRequest): void {
+  const item = itemOf(itemId)
+  checkTrackFollow(item, request)
+  runHistoryCommand(
+    'FOLLOW_TRACK',
+    () => {
+      clearFollowKeys(itemId, request.channels)
+      const meeting = meetingPlace(item, request, followScene())
+      ItemsStore.getState()._updateItem(itemId, { trackFollow: normalizeTrackFollow(request, meeting) })
+    },
+    { itemId, clipId: request.clipId, trackId: request.trackId },
+  )
+}
+
+/** The layer's keys stay where they are, or go with the follow. */
+export function endTrackFollow(itemId: string, { bake }: { bake: boolean }): void {
+  const { trackFollow } = itemOf(itemId)
+  if (!trackFollow) return
+  runHistoryCommand(
+    'END_TRACK_FOLLOW',
+    () => {
+      const drops = !bake && trackFollow.channels.includes('cornerPin')
+      ItemsStore.getState()._updateItem(itemId, {
+        trackFollow: undefined,
+        ...(drops && { cornerPin: undefined }),
+      })
+      if (!bake) clearFollowKeys(itemId, trackFollow.channels)
+    },
+    { itemId, bake },
+  )
+}
+
+/** Follows with all that the track can give. Locked to a head, the layer keeps its place on it. */
+export function followTrack(
+  item: TimelineItem,
+  { clipId, trackId }: { clipId: string; trackId: string },
+  headLock = false,
+): void {
+  const clip = itemOf(clipId)
+  const track = clip.motionTracks?.find(({ id }) => id === trackId)
+  if (track && isSpeakerTrack(item, clip, track)) {
+    followCaptions([item.id], { trackId, place: 'below' })
+    return
+  }
+  const scene = followScene()
+  const meeting = headLock ? meetingPlace(item, { clipId, trackId }, scene) : undefined
+  const frame = Math.max(item.from, clip.from)
+  attachTrackFollow(item.id, {
+    clipId,
+    trackId,
+    channels: headLock
+      ? ['position', 'scale', 'rotation']
+      : track?.kind === 'plane'
+        ? ['position', 'cornerPin']
+        : ['position'],
+    ...(meeting && { offset: offsetFrom(resolveItemTransform(item, { ...scene, frame }), meeting) }),
+  })
+}
+
+export function followableTracks(item: TimelineItem, items: readonly TimelineItem[]): FollowableTrack[] {
+  const own = new Set(item.motionTracks?.map(({ id }) => id))
+  return items.flatMap((clip) =>
+    (clip.motionTracks ?? []).flatMap((track) =>
+      own.has(track.id)
+        ? []
+        : [
+            {
+              clip,
+              track,
+              allowsHeadLock: knowsSize(track) && knowsLean(track),
+              isSpeaker: isSpeakerTrack(item, clip, track),
+            },
+          ],
+    ),
+  )
+}
+
+/** Throws the sentence why the layer cannot follow the track so. */
+export function checkTrackFollow(
+  item: TimelineItem,
+  { clipId, trackId, channels }: Pick<TrackFollow, 'clipId' | 'trackId' | 'channels'>,
+): void {
+  const clip = ItemsStore.getState().itemById.get(clipId)
+  const track = clip?.motionTracks?.find(({ id }) => id === trackId)
+  if (!track) throw new Error(`Clip ${clipId} has no track ${trackId}`)
+  if (item.motionTracks?.some(({ id }) => id === trackId))
+    throw new Error('A clip cannot follow its own track')
+  if (channels.includes('cornerPin') && track.kind !== 'plane') {
+    throw new Error('Only a plane track pins corners')
+  }
+  if (channels.includes('scale') && !knowsSize(track)) {
+    throw new Error('Only an object, face or hand track scales a layer')
+  }
+  if (channels.includes('rotation') && !knowsLean(track)) {
+    throw new Error(
+      'This track does not know how its subject leans: rotation follows a face or hand found by Apple Vision, or a plane',
+    )
+  }
+}
+
+/** One with the same id gives way. */
+export function storeMotionTrack(clipId: string, track: MotionTrack): void {
+  itemOf(clipId)
+  runHistoryCommand('STORE_MOTION_TRACK', () => putMotionTracks(clipId, [track]), {
+    clipId,
+    trackId: track.id,
+  })
+}
+
+/** From all pieces of its clip. Layers that follow it stop, and keep their keys. */
+export function removeMotionTrack(trackId: string): void {
+  const { items, _updateItems } = ItemsStore.getState()
+  const clips = items.filter((item) => hasTrack(item, trackId))
+  if (clips.length === 0) return
+  runHistoryCommand(
+    'REMOVE_MOTION_TRACK',
+    () =>
+      _updateItems(
+        clips.map((clip) => {
+          const motionTracks = clip.motionTracks!.filter(({ id }) => id !== trackId)
+          return [clip.id, { motionTracks: motionTracks.length > 0 ? motionTracks : undefined }] as const
+        }),
+      ),
+    { trackId },
+  )
+}
+
+/** A layer on each face that blurs what lies behind it. Answers their ids; throws when no face shows. */
+export function blurFaces(
+  clipId: string,
+  {
+    found = [],
+    trackIds,
+    size = FACE_BLUR,
+  }: { found?: readonly MotionTrack[]; trackIds?: readonly string[]; size?: number } = {},
+): string[] {
+  return runHistoryCommand(
+    'BLUR_FACES',
+    () => {
+      itemOf(clipId)
+      putMotionTracks(clipId, found)
+      const clip = itemOf(clipId)
+      const faces = (clip.motionTracks ?? []).filter(
+        ({ id, kind }) => kind === 'face' && (!trackIds || trackIds.includes(id)),
+      )
+      if (faces.length === 0) throw new Error(`Clip ${clipId} has no face track to blur`)
+      const scene = followScene()
+      const layers = faces.flatMap((face, at) => {
+        const place = meetingPlace(clip, { clipId, trackId: face.id }, scene)
+        return place ? [{ face, layer: faceBlurLayer(clip, place, `Face blur ${at + 1}`, size) }] : []
+      })
+      if (layers.length === 0) throw new Error('None of the faces shows during the clip')
+      for (const { face, layer } of layers) {
+        const { id: trackId } = addTrackAbove(clip.trackId)
+        ItemsStore.getState()._addItem({ ...layer, trackId })
+        const channels: TrackFollow['channels'] = ['position', 'scale']
+        if (knowsLean(face)) channels.push('rotation')
+        attachTrackFollow(layer.id, { clipId, trackId: face.id, channels })
+      }
+      return layers.map(({ layer }) => layer.id)
+    },
+    { clipId },
+  )
+}
+
+/** Captions stay beside the speaker of their clip, or go behind him. Answers their ids. */
+export function followCaptions(
+  captionIds: readonly string[],
+  {
+    trackId,
+    place,
+    smoothing = CAPTION_SMOOTHING,
+    behind = false,
+  }: {
+    trackId?: string
+    place: 'below' | 'above' | 'beside' | 'left' | 'right'
+    smoothing?: number
+    behind?: boolean
+  },
+): string[] {
+  return runHistoryCommand(
+    'FOLLOW_CAPTIONS',
+    () => {
+      const scene = followScene()
+      const { width, height } = scene.canvas
+      for (const captionId of captionIds) {
+        const caption = ItemsStore.getState().itemById.get(captionId)
+        const clipId = caption?.type === 'subtitle' ? caption.source.clipId : undefined
+        if (!caption || !clipId) throw new Error(`${captionId} is not a caption of a clip`)
+        const clip = itemOf(clipId)
+        const track = trackId ?? speakerTrackOf(clip)?.id
+        if (track === undefined) throw new Error(`Clip ${clipId} has no track to follow`)
+        // The side of the speaker that has more room.
+        const isOnRight = (meetingPlace(caption, { clipId, trackId: track }, scene)?.x ?? 0) > 0
+        const side = place === 'beside' ? (isOnRight ? 'left' : 'right') : place
+        const transform = { ...defaultCaptionBox(width, height), ...caption.transform }
+        const widest = Math.round(width * BESIDE_SPEAKER_WIDTH)
+        const isTooWide = (side === 'left' || side === 'right') && transform.width > widest
+        ItemsStore.getState()._updateItem(captionId, {
+          transform: isTooWide ? { ...transform, width: widest } : transform,
+          ...(behind && { occlusion: { mode: 'behind', sourceId: clipId } }),
+        })
+        attachTrackFollow(captionId, {
+          ...{ clipId, trackId: track, channels: ['position'], place: side, smoothing },
+          keepInFrame: true,
+        })
+      }
+      return [...captionIds]
+    },
+    { count: captionIds.length },
+  )
+}
+
+/** Puts followers back on their subject after an edit of them, of their clip or of what moves it. */
+export function resyncTrackFollowers(before: EditorSnapshot): void {
+  const { items, _updateItem } = ItemsStore.getState()
+  const followers = items.filter(({ trackFollow }) => trackFollow)
+  if (followers.length === 0) return
+  const scene = followScene()
+  const unchanged = unchangedSince(before)
+  for (const follower of followers) {
+    const item = followHeir(follower, before.items, scene)
+    const follow = item.trackFollow!
+    const isSameCount =
+      trackedPieces(follow, scene.items).length === trackedPieces(follow, before.items).length
+    if (isSameCount && sourcesOf(item, scene).every(unchanged)) continue
+    if (item !== follower) _updateItem(item.id, { trackFollow: follow })
+    const lanes = followKeys(item, scene)
+    if (!lanes) {
+      _updateItem(item.id, { trackFollow: undefined })
+      continue
+    }
+    const cornerPin = cornerPinFromKeys(lanes, item.cornerPin)
+    if (cornerPin) _updateItem(item.id, { cornerPin })
+    for (const lane of changedFollowLanes(lanes, scene.getKeyframes(item.id))) {
+      KeyframesStore.getState()._replaceLaneKeyframes(item.id, lane)
+    }
+  }
+}
+
+/** Markers go with the moment of their clip, after a cut with the piece that holds it. */
+export function moveClipMarkers(): void {
+  const { markers, setMarkers } = MarkersStore.getState()
+  if (!markers.some(({ clipId }) => clipId)) return
+  const { itemById, items } = ItemsStore.getState()
+  const next = markers.flatMap((marker): Marker[] => {
+    if (!marker.clipId) return [marker]
+    const named = itemById.get(marker.clipId)
+    if (!named) return []
+    const frameIn = (clip: TimelineItem) =>
+      Math.max(0, Math.round(markerOrigin(clip) + (marker.clipOffset ?? 0)))
+    const holds = (clip: TimelineItem) => frameIn(clip) >= clip.from && frameIn(clip) < itemEnd(clip)
+    const pieces = holds(named) ? [] : items.filter((item) => isPieceOf(item, named))
+    const clip = pieces.find(holds) ?? named
+    const frame = frameIn(clip)
+    if (frame === marker.frame && clip === named) return [marker]
+    const triggers = marker.triggers?.map((trigger) =>
+      trigger.itemId === named.id ? { ...trigger, itemId: clip.id } : trigger,
+    )
+    return [{ ...marker, frame, clipId: clip.id, ...(triggers && { triggers }) }]
+  })
+  const isSame = next.length === markers.length && next.every((marker, at) => marker === markers[at])
+  if (!isSame) setMarkers(next)
+}
+
+/** The open timeline as a follow reads it. */
+export function followScene(): FollowScene {
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const { width, height, fps, textParentScale } = getTimelineForComposition(activeCompositionId)
+  const canvas: Canvas = { width, height, fps, ...(textParentScale && { textParentScale }) }
+  const { itemById, items } = ItemsStore.getState()
+  return {
+    canvas,
+    items,
+    getItem: (id) => itemById.get(id),
+    getKeyframes: KeyframesStore.getState().getKeyframesForItem,
+  }
+}
+
+/** The keys that a follow on these channels writes, and others that would stand in its way. */
+function clearFollowKeys(itemId: string, channels: TrackFollow['channels']): void {
+  const { getKeyframesForItem, _removeKeyframesForProperty, _removeVectorKeyframesForProperty } =
+    KeyframesStore.getState()
+  if (!getKeyframesForItem(itemId)) return
+  const lanes: Record<TrackFollow['channels'][number], readonly string[]> = {
+    position: ['x', 'y'],
+    scale: ['layerScale'],
+    rotation: ['rotation'],
+    cornerPin: Object.keys(CORNER_PIN_PROPERTIES),
+  }
+  if (channels.includes('position')) _removeVectorKeyframesForProperty(itemId, 'position')
+  for (const property of channels.flatMap((channel) => lanes[channel])) {
+    _removeKeyframesForProperty(itemId, property)
+  }
+}
+
+/** What decides where the follower stands: itself, the pieces of its clip, and the layers that carry those. */
+function sourcesOf(item: TimelineItem, { getItem, items }: FollowScene): TimelineItem[] {
+  const sources = new Set([item])
+  const waiting = trackedPieces(item.trackFollow!, items)
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (sources.has(next)) continue
+    sources.add(next)
+    const bindings = [next.transformParent, ...(next.rig?.parents ?? []).map(({ binding }) => binding)]
+    waiting.push(...bindings.flatMap((binding) => getItem(binding?.parentItemId ?? '') ?? []))
+  }
+  return [...sources]
+}
+
+/** Once the first piece of a cut clip is gone, its follower goes on with the next one. */
+function followHeir(
+  follower: TimelineItem,
+  itemsBefore: readonly TimelineItem[],
+  { getItem, items }: FollowScene,
+): TimelineItem {
+  const follow = follower.trackFollow!
+  if (getItem(follow.clipId)) return follower
+  const gone = itemsBefore.find(({ id }) => id === follow.clipId)
+  const heir = gone && items.find((item) => isPieceOf(item, gone) && hasTrack(item, follow.trackId))
+  return heir ? { ...follower, trackFollow: { ...follow, clipId: heir.id } } : follower
+}
+
+function unchangedSince(before: EditorSnapshot): (item: TimelineItem) => boolean {
+  const items = new Set(before.items)
+  const containers = new Set(before.keyframes)
+  const { getKeyframesForItem } = KeyframesStore.getState()
+  const isSameCanvas =
+    CurrentProjectStore.getState().currentProject?.metadata === (before.projectMetadata ?? undefined)
+  return (item) => {
+    if (!isSameCanvas || !items.has(item)) return false
+    const keyframes = getKeyframesForItem(item.id)
+    return item.trackFollow !== undefined || !keyframes || containers.has(keyframes)
+  }
+}
+
+function itemOf(id: string): TimelineItem {
+  const item = ItemsStore.getState().itemById.get(id)
+  if (!item) throw new Error(`There is no clip ${id}`)
+  return item
+}
+
+function putMotionTracks(clipId: string, tracks: readonly MotionTrack[]): void {
+  if (tracks.length === 0) return
+  const ids = new Set(tracks.map(({ id }) => id))
+  const kept = itemOf(clipId).motionTracks?.filter(({ id }) => !ids.has(id)) ?? []
+  ItemsStore.getState()._updateItem(clipId, { motionTracks: [...kept, ...tracks] })
+}
+
+/** The face tracked the longest, else any track. */
+function speakerTrackOf({ motionTracks = [] }: TimelineItem): MotionTrack | undefined {
+  const faces = motionTracks.filter(({ kind }) => kind === 'face')
+  return (faces.length > 0 ? faces : motionTracks).toSorted((a, b) => b.samples.length - a.samples.length)[0]
+}
+
+function isSpeakerTrack(item: TimelineItem, clip: TimelineItem, track: MotionTrack): boolean {
+  return item.type === 'subtitle' && item.source.clipId === clip.id && track.kind === 'face'
+}
+
+function addTrackAbove(trackId: string): Track {
+  const { tracks, setTracks } = ItemsStore.getState()
+  const below = tracks.find(({ id }) => id === trackId)?.order ?? 0
+  const above = tracks.filter(({ order }) => order < below).map(({ order }) => order)
+  const order = above.length > 0 ? (Math.max(...above) + below) / 2 : below - 1
+  const track = createTrack({ tracks, kind: 'video', order })
+  setTracks([...tracks, track])
+  return track
+}
+
+/** Itself unseen: only the blur behind it shows. */
+function faceBlurLayer(
+  { from, durationInFrames }: TimelineItem,
+  { x, y, boxWidth, boxHeight }: TrackPlacement,
+  label: string,
+  size: number,
+): ShapeItem {
+  return {
+    ...{ id: newId(), type: 'shape', trackId: '', from, durationInFrames, label },
+    shapeType: 'ellipse',
+    fillColor: '#000000',
+    strokeWidth: 0,
+    transform: {
+      x,
+      y,
+      width: Math.max(SMALLEST_BLUR_LAYER, Math.round(boxWidth * FACE_MARGIN.width)),
+      height: Math.max(SMALLEST_BLUR_LAYER, Math.round(boxHeight * FACE_MARGIN.height)),
+      rotation: 0,
+      opacity: 1,
+    },
+    layerStyles: { backgroundBlur: { enabled: true, size }, fillOpacity: 0 },
+  }
+}

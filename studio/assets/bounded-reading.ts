@@ -1,0 +1,110 @@
+import { ReaderError, type ReaderErrorCode } from './records'
+
+export interface JsonLimits {
+  /** Characters. */
+  maxLength: number
+  maxDepth: number
+  /** Arrays, objects, texts and commas. */
+  maxValues: number
+}
+
+export type WorkerAnswer =
+  { ok: true; value: unknown } | { ok: false; reason: 'timeout' | 'failed'; message: string }
+
+/** Stops an export whose model, texture or panorama is missing. */
+export class Scene3DAssetError extends Error {
+  constructor(role: string, owner: string, assetId: string, problem: string) {
+    super(
+      `Export stopped: the ${role} of ${owner} (asset ${assetId}) ${problem}. ` +
+        'Relink or import it again, then export again.',
+    )
+    this.name = 'Scene3DAssetError'
+  }
+}
+
+/** As a function, a refusal fits into an expression. */
+export function throwReaderError(code: ReaderErrorCode, message: string): never {
+  throw new ReaderError(code, message)
+}
+
+/** Counts before it parses, as the parser itself knows no limits. */
+export function parseBoundedJson(text: string, limits: JsonLimits): unknown {
+  if (text.length > limits.maxLength) throwReaderError('too_large', 'The file is too large.')
+  checkJsonNesting(text, limits)
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new ReaderError('malformed', 'The file is not valid JSON.')
+  }
+}
+
+/** The worker's first answer; it never rejects and leaves the worker running. */
+export function callReaderWorker(
+  worker: Worker,
+  message: unknown,
+  transfer: Transferable[],
+  timeoutMs: number,
+): Promise<WorkerAnswer> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(
+      () => settle({ ok: false, reason: 'timeout', message: 'Reading the file took too long.' }),
+      timeoutMs,
+    )
+    const settle = (answer: WorkerAnswer) => {
+      clearTimeout(timer)
+      worker.removeEventListener('message', onMessage)
+      worker.removeEventListener('error', onError)
+      resolve(answer)
+    }
+    const onMessage = (event: MessageEvent) => settle({ ok: true, value: event.data })
+    const onError = (event: Event) => {
+      event.preventDefault()
+      settle({ ok: false, reason: 'failed', message: 'The file could not be read.' })
+    }
+    worker.addEventListener('message', onMessage)
+    worker.addEventListener('error', onError)
+    worker.postMessage(message, transfer)
+  })
+}
+
+/** A worker for one file; the caller's bytes stay usable. */
+export async function runReaderWorkerOnce(
+  createWorker: () => Worker,
+  bytes: Uint8Array,
+  timeoutMs: number,
+): Promise<WorkerAnswer> {
+  const worker = createWorker()
+  try {
+    const copy = bytes.slice()
+    return await callReaderWorker(worker, copy, [copy.buffer], timeoutMs)
+  } finally {
+    worker.terminate()
+  }
+}
+
+function checkJsonNesting(text: string, { maxDepth, maxValues }: JsonLimits): void {
+  let depth = 0
+  let values = 0
+  for (let at = 0; at < text.length; at++) {
+    const character = text[at]
+    if (character === '[' || character === '{') {
+      depth++
+      values++
+      if (depth > maxDepth) throwReaderError('too_deep', 'The file nests data too deeply.')
+    } else if (character === ']' || character === '}') {
+      depth--
+    } else if (character === ',') {
+      values++
+    } else if (character === '"') {
+      values++
+      at = endOfString(text, at)
+    }
+    if (values > maxValues) throwReaderError('too_many', 'The file holds too many values.')
+  }
+}
+
+function endOfString(text: string, start: number): number {
+  let at = start + 1
+  while (at < text.length && text[at] !== '"') at += text[at] === '\\' ? 2 : 1
+  return at
+}

@@ -1,0 +1,142 @@
+import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
+import { type KeyframeAssistant, runKeyframeAssistant } from '@/animation/drivers/keyframe-assistant'
+import { propertyLimits } from '@/animation/properties/animatable-properties'
+import type { Lane } from '@/animation/records'
+import type { Point } from '@/base/geometry'
+import { newId } from '@/base/ids'
+import { runHistoryCommand } from '@/document/core/history'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { ItemKeyframes, TimelineItem, VectorKeyframe } from '@/document/records'
+import type { Refusal } from '../records'
+import { editableItem } from './editable-item'
+import { findKeyframeLane } from './lanes'
+
+/** Frames of the clip, in either order. */
+interface AssistSpan {
+  property: string
+  from: number
+  to: number
+}
+
+interface AssistPlan {
+  changes: { replacement: Lane; added: number; removed: number }[]
+  /** The last reason met. */
+  refusal: string
+}
+
+/** Works over the keys of these spans; lanes that it cannot change stay as they are. */
+export function keyframeAssist(
+  itemId: string,
+  spans: readonly AssistSpan[],
+  assistant: KeyframeAssistant,
+): { ok: true; lanes: { property: string; added: number; removed: number }[] } | Refusal {
+  const item = editableItem(itemId)
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(itemId)
+  if (!item || !keyframes) return { ok: false, reason: 'no-lane' }
+  const { fps } = useTimelineStore.getState()
+  const { changes, refusal } = planKeyframeAssist(item, keyframes, spans, assistant, fps)
+  if (changes.length === 0) return { ok: false, reason: refusal }
+  runHistoryCommand(
+    'KEYFRAME_ASSIST',
+    () => {
+      for (const { replacement } of changes) {
+        KeyframesStore.getState()._replaceLaneKeyframes(itemId, replacement)
+      }
+    },
+    { itemId, assistant: assistant.type },
+  )
+  const lanes = changes.map(({ replacement, added, removed }) => ({
+    property: replacement.property,
+    added,
+    removed,
+  }))
+  return { ok: true, lanes }
+}
+
+export function planKeyframeAssist(
+  item: TimelineItem,
+  keyframes: ItemKeyframes,
+  spans: readonly AssistSpan[],
+  assistant: KeyframeAssistant,
+  fps: number,
+): AssistPlan {
+  const plan: AssistPlan = { changes: [], refusal: 'no-lane' }
+  for (const { lane, from, to } of mergeSpans(keyframes, spans)) {
+    const isColor = lane.kind === 'scalar' && isColorProperty(lane.property)
+    if (isColor && assistant.type !== 'time-reverse') {
+      plan.refusal = 'not-numeric'
+      continue
+    }
+    const limits = lane.kind === 'scalar' ? propertyLimits(item, lane.property) : null
+    const result = runKeyframeAssistant(lane, { from, to }, assistant, {
+      fps,
+      newId,
+      ...(limits && { limits }),
+    })
+    if (!result.ok) {
+      plan.refusal = result.reason
+      continue
+    }
+    const replacement = { ...lane, keyframes: result.keyframes } as Lane
+    plan.changes.push({ replacement, added: result.added, removed: result.removed })
+  }
+  return plan
+}
+
+/** A drawn path becomes position keys, thinned out where they stray by no more than the tolerance, in px. */
+export function motionSketch(
+  itemId: string,
+  samples: readonly { frame: number; value: Point }[],
+  tolerance: number,
+): { ok: true; keyframes: number } | Refusal {
+  const container = KeyframesStore.getState().getKeyframesForItem(itemId)
+  if (!editableItem(itemId)) return { ok: false, reason: 'no-lane' }
+  const isSeparated = container?.properties.some(
+    ({ property, keyframes }) => (property === 'x' || property === 'y') && keyframes.length > 0,
+  )
+  if (isSeparated) return { ok: false, reason: 'separated' }
+  const drawn = new Map(samples.map(({ frame, value }) => [Math.round(frame), value]))
+  if (drawn.size < 2) return { ok: false, reason: 'too-few-samples' }
+
+  const first = Math.min(...drawn.keys())
+  const last = Math.max(...drawn.keys())
+  const isDrawnOver = (key: VectorKeyframe) => key.frame >= first && key.frame <= last
+  const kept = container?.vectorProperties?.find((lane) => lane.property === 'position')?.keyframes ?? []
+  const sketched = Array.from(
+    drawn,
+    ([frame, { x, y }]): VectorKeyframe => ({ id: newId(), frame, value: { x, y }, easing: 'linear' }),
+  )
+  const keyframes = [...kept.filter((key) => !isDrawnOver(key)), ...sketched].sort(
+    (a, b) => a.frame - b.frame,
+  )
+  const lane: Extract<Lane, { kind: 'vector' }> = { kind: 'vector', property: 'position', keyframes }
+  if (tolerance > 0) {
+    const { fps } = useTimelineStore.getState()
+    const smooth = { type: 'smooth', tolerance } as const
+    const result = runKeyframeAssistant(lane, { from: first, to: last }, smooth, { fps, newId })
+    if (result.ok) lane.keyframes = result.keyframes as VectorKeyframe[]
+  }
+  runHistoryCommand('MOTION_SKETCH', () => KeyframesStore.getState()._replaceLaneKeyframes(itemId, lane), {
+    itemId,
+    samples: drawn.size,
+  })
+  return { ok: true, keyframes: lane.keyframes.filter(isDrawnOver).length }
+}
+
+/** Spans of one lane, such as those of x and y, are worked over as one. */
+function mergeSpans(keyframes: ItemKeyframes, spans: readonly AssistSpan[]) {
+  const merged = new Map<string, { lane: Lane; from: number; to: number }>()
+  for (const { property, from, to } of spans) {
+    const lane = findKeyframeLane(keyframes, property)
+    if (!lane) continue
+    const key = `${lane.kind}:${lane.property}`
+    const known = merged.get(key)
+    merged.set(key, {
+      lane,
+      from: Math.min(from, to, known?.from ?? Number.POSITIVE_INFINITY),
+      to: Math.max(from, to, known?.to ?? Number.NEGATIVE_INFINITY),
+    })
+  }
+  return merged.values()
+}

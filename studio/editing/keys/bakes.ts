@@ -1,0 +1,287 @@
+import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { evaluatePropertyExpression } from '@/animation/drivers/expressions'
+import type { MotionBakePlan } from '@/animation/drivers/motion-bakes'
+import { isVectorProperty } from '@/animation/properties/vector-components'
+import type { AudioEnvelopes, PropertyValue } from '@/animation/records'
+import { createEvaluationSession } from '@/animation/values/evaluate-item'
+import { valueBeforeExpression } from '@/animation/values/property-values'
+import { newId } from '@/base/ids'
+import { createLogger, newOperationId } from '@/base/logger'
+import { getGpuEffect } from '@/document/core/effect-registry'
+import { runHistoryCommand } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
+import type {
+  EffectEntry,
+  EffectValues,
+  ItemKeyframes,
+  MotionModifier,
+  VectorKeyframe,
+} from '@/document/records'
+import { editableItem } from './editable-item'
+import { openExpressionContext } from './evaluation-context'
+
+const log = createLogger('Timeline')
+
+const NO_LAYER = 'The layer does not exist.'
+
+interface BakeSample {
+  frame: number
+  value: PropertyValue
+}
+
+/** One linear key a frame; the expression stays, turned off. */
+export function bakePropertyExpression(
+  itemId: string,
+  property: string,
+): { ok: true; samples: BakeSample[] } | { ok: false; error: string } {
+  const result = sampleExpressionForBake(itemId, property)
+  if (!result.ok) return result
+  const { samples, expression } = result
+  runHistoryCommand(
+    'BAKE_PROPERTY_EXPRESSION',
+    () => {
+      const keyframes = KeyframesStore.getState()
+      if (isVectorProperty(property)) {
+        const keys = samples.flatMap(({ frame, value }): VectorKeyframe[] =>
+          typeof value === 'number' ? [] : [{ id: newId(), frame, value, easing: 'linear' }],
+        )
+        keyframes._replaceLaneKeyframes(itemId, { kind: 'vector', property, keyframes: keys })
+      } else {
+        keyframes._removeKeyframesForProperty(itemId, property)
+        keyframes._addKeyframes(
+          samples.flatMap(({ frame, value }) =>
+            typeof value === 'number' ? [{ itemId, property, frame, value }] : [],
+          ),
+        )
+      }
+      keyframes._setPropertyExpression(itemId, { ...expression, enabled: false })
+    },
+    { itemId, property, frames: samples.length },
+  )
+  return { ok: true, samples }
+}
+
+/** What an item's behaviours give every frame of it; the caller keys that and turns them off. */
+export function bakeBehaviours(
+  itemId: string,
+  audioBehaviourEnvelopes?: AudioEnvelopes,
+): { ok: true; samples: ReadonlyMap<string, PropertyValue[]> } | { ok: false; error: string } {
+  const item = editableItem(itemId)
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(itemId)
+  if (!item) return { ok: false, error: NO_LAYER }
+  const properties = behaviourTargets(keyframes)
+  if (!keyframes || properties.length === 0) {
+    return { ok: false, error: 'The layer has no behaviours to bake.' }
+  }
+  for (const property of properties) {
+    const followed = followedOnSameLayer(keyframes, property)
+    if (followed) {
+      const error = `${property} follows ${followed}, which a behaviour or link also drives; bake ${followed} first.`
+      return { ok: false, error }
+    }
+  }
+  const samples = new Map(properties.map((property): [string, PropertyValue[]] => [property, []]))
+  const springs = new Map<string, unknown>()
+  for (let frame = 0; frame < Math.floor(item.durationInFrames); frame++) {
+    const session = { ...createEvaluationSession(), audioBehaviourEnvelopes }
+    const context = { ...openExpressionContext(item.from + frame), springs, session }
+    for (const [property, values] of samples) {
+      const value = valueBeforeExpression(item, property, context)
+      if (value === undefined) return { ok: false, error: `${property} cannot be read on this layer.` }
+      values.push(value)
+    }
+  }
+  return { ok: true, samples }
+}
+
+/** Motion layers, modifiers and beat pulses become the keys that were planned for them; answers the items baked. */
+export function bakeMotionToKeyframes(plans: readonly MotionBakePlan[]): number {
+  const editable = plans.filter((plan) => editableItem(plan.itemId))
+  if (editable.length === 0) return 0
+  return timed(
+    'bakeMotionToKeyframes',
+    {
+      plannedItems: plans.length,
+      plannedKeyframes: plans.reduce((sum, plan) => sum + plan.keyframes.length, 0),
+      clearedProperties: plans.reduce((sum, plan) => sum + plan.clearProperties.length, 0),
+    },
+    () => {
+      let addedKeyframes = 0
+      let blockedKeyframes = 0
+      runHistoryCommand(
+        'BAKE_MOTION_TO_KEYFRAMES',
+        () => {
+          const { _removeKeyframesForProperty, _addKeyframes } = KeyframesStore.getState()
+          for (const { itemId, keyframes, clearProperties } of editable) {
+            for (const property of clearProperties) _removeKeyframesForProperty(itemId, property)
+            const keys = keyframes.filter((key) => isOutsideTransitionRegion(itemId, key.frame))
+            _addKeyframes(keys)
+            addedKeyframes += keys.length
+            blockedKeyframes += keyframes.length - keys.length
+          }
+          ItemsStore.getState()._updateItems(editable.map((plan) => [plan.itemId, clearedMotion(plan)]))
+        },
+        { count: plans.length },
+      )
+      return {
+        result: editable.length,
+        outcome: { baked: editable.length, addedKeyframes, blockedKeyframes },
+      }
+    },
+  )
+}
+
+/** One of a type on a layer: a new one takes the place of the old. */
+export function applyMotionModifiersCommand(
+  requests: readonly { itemId: string; modifier: MotionModifier }[],
+): number {
+  if (requests.length === 0) return 0
+  const modifierTypes = [...new Set(requests.map(({ modifier }) => modifier.type))]
+  return timed('applyMotionModifiers', { requested: requests.length, modifierTypes }, () => {
+    const patched = new Map<string, MotionModifier[]>()
+    for (const { itemId, modifier } of requests) {
+      const item = editableItem(itemId)
+      if (!item) continue
+      const present = patched.get(itemId) ?? item.motionModifiers ?? []
+      patched.set(itemId, [...present.filter((entry) => entry.type !== modifier.type), modifier])
+    }
+    const patches = Array.from(patched, ([id, motionModifiers]) => [id, { motionModifiers }] as const)
+    const updated = patchItems('APPLY_MOTION_MODIFIERS', patches, { count: requests.length })
+    return { result: updated, outcome: { updated } }
+  })
+}
+
+export function removeMotionModifiers(itemIds: readonly string[], type: string): number {
+  const patches = itemIds.flatMap((id) => {
+    const modifiers = editableItem(id)?.motionModifiers ?? []
+    const left = modifiers.filter((modifier) => modifier.type !== type)
+    return left.length < modifiers.length ? [[id, { motionModifiers: left }] as const] : []
+  })
+  return patchItems('REMOVE_MOTION_MODIFIERS', patches, { count: itemIds.length, type })
+}
+
+/** From layers that pulse; what is turned off on them goes too. */
+export function removeAudioPulse(itemIds: readonly string[]): number {
+  const patches = itemIds.flatMap((id) => {
+    const effects = editableItem(id)?.effects ?? []
+    const pulses = effects.some((entry) => entry.audioPulse?.enabled)
+    return pulses ? [[id, { effects: effects.map(withoutPulse) }] as const] : []
+  })
+  return patchItems('REMOVE_AUDIO_PULSE', patches, { count: itemIds.length })
+}
+
+/** Plans only: which of these effect parameters have a default, and the effects that differ from it. */
+export function resetPropertiesToDefaults(
+  effects: readonly EffectEntry[],
+  properties: readonly string[],
+): { resettableProperties: string[]; effectUpdates: { effectId: string; effect: EffectEntry['effect'] }[] } {
+  const defaults = new Map<string, EffectValues>()
+  const resettableProperties = properties.filter((property) => {
+    const key = parsePropertyKey(property)
+    if (key?.kind !== 'effect') return false
+    const { effectType, effectId, param } = key
+    const params = getGpuEffect(effectType)?.params
+    if (!params || !Object.hasOwn(params, param)) return false
+    defaults.set(effectId, { ...defaults.get(effectId), [param]: params[param]!.default })
+    return true
+  })
+  const effectUpdates = effects.flatMap(({ id, effect }) => {
+    const reset = defaults.get(id) ?? {}
+    const isReset = Object.entries(reset).every(([param, value]) => effect.params[param] === value)
+    return isReset ? [] : [{ effectId: id, effect: { ...effect, params: { ...effect.params, ...reset } } }]
+  })
+  return { resettableProperties, effectUpdates }
+}
+
+function sampleExpressionForBake(itemId: string, property: string) {
+  const fail = (error: string) => ({ ok: false as const, error })
+  const item = editableItem(itemId)
+  if (!item) return fail(NO_LAYER)
+  const expressions = KeyframesStore.getState().getKeyframesForItem(itemId)?.expressions
+  const expression = expressions?.find((entry) => entry.enabled && entry.targetProperty === property)
+  if (!expression) return fail(`${property} has no expression to bake.`)
+  const springs = new Map<string, unknown>()
+  const samples: BakeSample[] = []
+  for (let frame = 0; frame < Math.floor(item.durationInFrames); frame++) {
+    const context = { ...openExpressionContext(item.from + frame), springs }
+    const { value, error } = evaluatePropertyExpression(itemId, property, expression.source, context)
+    if (error) return fail(`The expression fails at frame ${frame}: ${error}`)
+    samples.push({ frame, value })
+  }
+  return samples.length > 0
+    ? { ok: true as const, samples, expression }
+    : fail('The clip has no frames to bake.')
+}
+
+function behaviourTargets(keyframes: ItemKeyframes | undefined): string[] {
+  const behaviours = keyframes?.behaviours?.filter((behaviour) => behaviour.enabled) ?? []
+  return [...new Set(behaviours.map((behaviour) => behaviour.targetProperty))]
+}
+
+/** Another property of the layer that this one springs after, when that one does not stand still by its keys. */
+function followedOnSameLayer(keyframes: ItemKeyframes, property: string): string | undefined {
+  const driven = new Set([
+    ...behaviourTargets(keyframes),
+    ...(keyframes.propertyLinks ?? []).flatMap((link) => (link.enabled ? link.targetProperty : [])),
+  ])
+  const follower = keyframes.behaviours?.find(
+    (behaviour) =>
+      behaviour.enabled &&
+      behaviour.targetProperty === property &&
+      behaviour.type === 'spring-follow' &&
+      behaviour.sourceItemId === keyframes.itemId,
+  )
+  const followed = follower?.type === 'spring-follow' ? follower.sourceProperty : undefined
+  return followed && followed !== property && driven.has(followed) ? followed : undefined
+}
+
+function clearedMotion(plan: MotionBakePlan): ItemPatch {
+  const { itemId, clearMotionModifiers, clearMotionLayers, clearAudioPulseEffectIds } = plan
+  const effects = editableItem(itemId)?.effects
+  return {
+    ...(clearMotionModifiers && { motionModifiers: [] }),
+    ...(clearMotionLayers && { motionLayers: [] }),
+    ...(clearAudioPulseEffectIds.length > 0 &&
+      effects && {
+        effects: effects.map((entry) =>
+          clearAudioPulseEffectIds.includes(entry.id) ? withoutPulse(entry) : entry,
+        ),
+      }),
+  }
+}
+
+function withoutPulse(entry: EffectEntry): EffectEntry {
+  const { audioPulse: _, ...still } = entry
+  return entry.audioPulse ? still : entry
+}
+
+function patchItems(
+  command: string,
+  patches: readonly (readonly [id: string, patch: ItemPatch])[],
+  details: Record<string, unknown>,
+): number {
+  if (patches.length === 0) return 0
+  runHistoryCommand(command, () => ItemsStore.getState()._updateItems(patches), details)
+  return patches.length
+}
+
+/** One event of the log around a command, whatever comes of it. */
+function timed<Result>(
+  name: string,
+  fields: Record<string, unknown>,
+  run: () => { result: Result; outcome: Record<string, unknown> },
+): Result {
+  const event = log.startEvent(name, newOperationId())
+  event.merge(fields)
+  try {
+    const { result, outcome } = run()
+    event.success(outcome)
+    return result
+  } catch (error) {
+    event.failure(error)
+    throw error
+  }
+}

@@ -1,0 +1,67 @@
+import { splitClip } from '@/document/core/clip-pieces'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { runHistoryCommand } from '@/document/core/history'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { MarkersStore } from '@/document/core/markers-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { sourceFrameAtCut } from '../clips/time-lanes'
+
+/** Cuts the open 2D composition to its in and out points, with its keys and markers. */
+export function trimCompositionToActiveRegion(): boolean {
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const composition = CompositionsStore.getState().getComposition(activeCompositionId ?? '')
+  const { inPoint, outPoint, markers } = MarkersStore.getState()
+  if (composition?.editorKind !== 'composite-2d' || inPoint === null || outPoint === null) return false
+  const length = outPoint - inPoint
+  const { items } = ItemsStore.getState()
+  const isWhole = inPoint === 0 && outPoint === composition.durationInFrames
+  if (length <= 0 || isWhole || items.some((item) => isTrackLocked(item.trackId))) return false
+  runHistoryCommand(
+    'TRIM_COMPOSITION_TO_ACTIVE_REGION',
+    () => {
+      const kept = items.filter((item) => itemEnd(item) > inPoint && item.from < outPoint)
+      // Speed keys tell where a clip begins in its source, so they move last.
+      ItemsStore.getState().setItems(kept.map((item) => beginAt(item, inPoint)))
+      cutKeyframes(kept, inPoint)
+      MarkersStore.getState().setMarkers(
+        markers
+          .map((marker) => ({ ...marker, frame: marker.frame - inPoint }))
+          .filter((marker) => marker.frame >= 0 && marker.frame <= length),
+      )
+      MarkersStore.getState().setInOutPoints(0, length)
+      CompositionsStore.getState().updateComposition(composition.id, { durationInFrames: length })
+      const { currentFrame, setCurrentFrame } = PlaybackStore.getState()
+      setCurrentFrame(Math.min(length - 1, Math.max(0, currentFrame - inPoint)))
+    },
+    { compositionId: composition.id, inPoint, outPoint },
+  )
+  return true
+}
+
+/** The item as it is once the timeline begins at that frame; one that runs across it goes on in its middle. */
+function beginAt(item: TimelineItem, frame: number): TimelineItem {
+  if (item.from >= frame) return { ...item, from: item.from - frame }
+  const { fps } = useTimelineStore.getState()
+  const pieces = splitClip(item, frame, fps, sourceFrameAtCut(item, frame - item.from))
+  const { id, linkedGroupId } = item
+  return { ...(pieces?.right ?? item), id, from: 0, ...(linkedGroupId && { linkedGroupId }) }
+}
+
+function cutKeyframes(kept: readonly TimelineItem[], frame: number): void {
+  const { keyframes, setKeyframes } = KeyframesStore.getState()
+  const startOf = new Map(kept.map((item) => [item.id, item.from]))
+  setKeyframes(
+    keyframes.flatMap((container) => {
+      const from = startOf.get(container.itemId)
+      if (from === undefined) return []
+      return from < frame ? shiftItemKeyframes(container, container.itemId, frame - from) : container
+    }),
+  )
+}

@@ -1,0 +1,112 @@
+import { bindTransformParent, worldTransformOf } from '@/animation/values/parents'
+import { runHistoryCommand } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import type {
+  Canvas,
+  ControllerItem,
+  ItemTransform,
+  TimelineItem,
+  Track,
+  TransformParent,
+} from '@/document/records'
+import { revealFrame } from '../interaction/viewport'
+import { editableItem } from '../keys/editable-item'
+import { insertTrack } from './group-tracks'
+import { openLookUps, openTransformResolver, planParentBinding } from './parents'
+
+export interface GroupPlan {
+  controller: ControllerItem
+  track: Track
+}
+
+export interface GroupRequest {
+  childItemIds: readonly string[]
+  /** Of the timeline. */
+  frame: number
+  canvas: Canvas
+}
+
+type ParentPatch = [itemId: string, patch: { transformParent: TransformParent }]
+
+/** Binds the layers to the controller that the planner makes, without moving them. */
+export function createGroupController(
+  { childItemIds, frame, canvas }: GroupRequest,
+  commandName: string,
+  planController: (children: TimelineItem[], childWorlds: ItemTransform[]) => GroupPlan | undefined,
+): ControllerItem | undefined {
+  const ids = [...new Set(childItemIds)]
+  const children = ids.flatMap((id) => editableItem(id) ?? []).filter(canJoinGroup)
+  if (children.length === 0 || children.length < ids.length) return undefined
+  const resolver = openTransformResolver(frame, canvas)
+  const plan = planController(
+    children,
+    children.map((child) => worldTransformOf(child, resolver)),
+  )
+  if (!plan) return undefined
+  const controller = withinSharedParent(plan.controller, children, frame, canvas)
+  const patches = bindToParent(children, controller, frame, canvas)
+  if (!patches) return undefined
+  runHistoryCommand(
+    commandName,
+    () => {
+      const { tracks, setTracks, _addItem, _updateItems } = ItemsStore.getState()
+      setTracks(insertTrack(tracks, plan.track))
+      _addItem(controller)
+      _updateItems(patches)
+    },
+    { parentItemId: controller.id, childItemIds: ids, trackId: plan.track.id },
+  )
+  revealFrame(controller.from)
+  return controller
+}
+
+/** Patches under which the layers stay where they are, with this version of their parent; null when one is gone. */
+export function bindToParent(
+  children: readonly TimelineItem[],
+  parent: TimelineItem,
+  frame: number,
+  canvas: Canvas,
+): ParentPatch[] | null {
+  const { getItem, getKeyframes } = openLookUps()
+  const getVersion = (id: string) => (id === parent.id ? parent : getItem(id))
+  const parentWorld = worldTransformOf(parent, openTransformResolver(frame, canvas, getVersion))
+  // The layers themselves still hang on the stored parent.
+  const isStored = getItem(parent.id) !== undefined
+  const moving = new Set(children.map((child) => child.id))
+  const patches: ParentPatch[] = []
+  for (const child of children) {
+    const plan = planParentBinding(child.id, {
+      ...{ frame, canvas, getKeyframes, moving, parentWorld },
+      parentItemId: parent.id,
+      getItem: isStored ? getItem : getVersion,
+    })
+    if (plan.status === 'invalid') return null
+    patches.push([child.id, { transformParent: plan.binding }])
+  }
+  return patches
+}
+
+function canJoinGroup(item: TimelineItem): boolean {
+  return item.type !== 'audio' && item.type !== 'adjustment'
+}
+
+/** A group made of layers that all hang on one parent hangs on it too, so that they go on moving with it. */
+function withinSharedParent(
+  controller: ControllerItem,
+  children: readonly TimelineItem[],
+  frame: number,
+  canvas: Canvas,
+): ControllerItem {
+  const parentIds = new Set(children.map((child) => child.transformParent?.parentItemId))
+  const [parentItemId] = parentIds
+  const parent = ItemsStore.getState().itemById.get(parentItemId ?? '')
+  const { transform } = controller
+  if (parentIds.size > 1 || !parent || !transform) return controller
+  const transformParent = bindTransformParent({
+    childLocal: transform,
+    childWorld: transform,
+    parentItemId,
+    parentWorld: worldTransformOf(parent, openTransformResolver(frame, canvas)),
+  })
+  return { ...controller, transformParent }
+}

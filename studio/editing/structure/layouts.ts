@@ -1,0 +1,318 @@
+import { pivotOf, radians } from '@/animation/values/box-matrix'
+import { fittedTransform } from '@/animation/values/fitted-transform'
+import { resolveItemTransform } from '@/animation/values/item-transform'
+import { bindTransformParent, localAndWorldTransform, worldTransformOf } from '@/animation/values/parents'
+import type { Point, Rect, Size } from '@/base/geometry'
+import { runHistoryCommand } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { Canvas, ContainerLayout, ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
+import { indexTransitionsByClip } from '../interaction/timeline-indexes'
+import { editableItem } from '../keys/editable-item'
+import { openTimelineCanvas } from '../keys/evaluation-context'
+import { findKeyframeLane } from '../keys/lanes'
+import { arrangeBento, type BentoOptions } from './bento'
+import { boxCorners } from './box-corners'
+import { canvasMappingOf, growBox, growthOf, mapBox, mapKeyframes, withoutMoving } from './canvas-constraints'
+import { containerContentSize, placeInContainer } from './container-layout'
+import { type LayoutMember, mergeClipPieceSlots, orderLayoutSlots } from './group-slots'
+import { isStateKey } from './group-state-keys'
+import { groupBoundingBox } from './groups'
+import { openTransformResolver } from './parents'
+import {
+  measureSceneNode,
+  placeAnchoredNode,
+  placeNodesOverRegions,
+  placeSceneNode,
+  type SceneArea,
+  type SceneLayout,
+  type SceneMeasure,
+  type SceneNode,
+} from './scene-nodes'
+
+/** Rows, columns, grids and stacks, anchored nodes and those over a part of a picture. */
+export function layoutSceneNodes<Node extends SceneNode>(
+  nodes: readonly Node[],
+  area: SceneArea,
+  measure: SceneMeasure<Node>,
+): { boxes: Map<string, Rect>; lines: Map<string, string[]> } {
+  const held = new Set(nodes.flatMap((node) => (node.kind === 'group' ? (node.children ?? []) : [])))
+  const topLevel = nodes.filter((node) => !held.has(node.id))
+  const layout: SceneLayout<Node> = {
+    nodeById: new Map(nodes.map((node) => [node.id, node])),
+    measure,
+    sizes: new Map(),
+    boxes: new Map(),
+    lines: new Map(),
+  }
+  for (const node of topLevel.filter((entry) => !entry.over)) {
+    const size = measureSceneNode(node, area.safe, layout)
+    placeSceneNode(node, placeAnchoredNode(node, size, area), layout)
+  }
+  placeNodesOverRegions(
+    topLevel.filter((node) => node.over),
+    layout,
+  )
+  return { boxes: layout.boxes, lines: layout.lines }
+}
+
+/**
+ * The new box of a group with a layout, and how far its layers move on the canvas. Members stand by their centres on
+ * the canvas, with their size along the group's own axes.
+ */
+export function layoutGroupChildren(
+  layout: ContainerLayout,
+  groupTransform: ItemTransform,
+  [top, right, bottom, left]: readonly [number, number, number, number],
+  members: readonly LayoutMember[],
+  scale: Point = { x: 1, y: 1 },
+): { box: Size; moves: ReadonlyMap<string, { dx: number; dy: number }> } {
+  const turn = radians(groupTransform.rotation)
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+  const corners = boxCorners(groupTransform)
+  const centre = { x: (corners[0].x + corners[2].x) / 2, y: (corners[0].y + corners[2].y) / 2 }
+  const inGroup = members.map((member): LayoutMember => {
+    const [x, y] = [member.x - centre.x, member.y - centre.y]
+    return {
+      ...member,
+      x: (x * cos + y * sin) / scale.x,
+      y: (y * cos - x * sin) / scale.y,
+      width: member.width / scale.x,
+      height: member.height / scale.y,
+    }
+  })
+  const { direction, sizing } = layout
+  const container = { ...layout, kind: direction }
+  const slots = orderLayoutSlots(direction, mergeClipPieceSlots(inGroup))
+  const content = containerContentSize(container, slots)
+  const old = { width: groupTransform.width / scale.x, height: groupTransform.height / scale.y }
+  const keepsWidth = sizing === 'fixed' || sizing === 'fixed-width'
+  const keepsHeight = sizing === 'fixed' || sizing === 'fixed-height'
+  const box = {
+    width: keepsWidth ? old.width : content.width + left + right,
+    height: keepsHeight ? old.height : content.height + top + bottom,
+  }
+  const inner = {
+    width: Math.max(0, box.width - left - right),
+    height: Math.max(0, box.height - top - bottom),
+  }
+  const toCanvas = ({ x, y }: Point) => ({
+    dx: x * scale.x * cos - y * scale.y * sin,
+    dy: x * scale.x * sin + y * scale.y * cos,
+  })
+  // The group's anchor stays, so its centre moves as the box grows.
+  const { width, height, anchorX = width / 2, anchorY = height / 2 } = groupTransform
+  const shift = toCanvas({
+    x: (0.5 - (width > 0 ? anchorX / width : 0.5)) * (box.width - old.width),
+    y: (0.5 - (height > 0 ? anchorY / height : 0.5)) * (box.height - old.height),
+  })
+  const places = placeInContainer(container, inner, slots)
+  const moves = slots.flatMap((slot, at) => {
+    const place = {
+      x: left + places[at]!.x + slot.width / 2 - box.width / 2,
+      y: top + places[at]!.y + slot.height / 2 - box.height / 2,
+    }
+    return slot.members.map((member) => {
+      const { dx, dy } = toCanvas({ x: place.x - member.x, y: place.y - member.y })
+      return [member.id, { dx: dx + shift.dx, dy: dy + shift.dy }] as const
+    })
+  })
+  return { box, moves: new Map(moves) }
+}
+
+/** Places a group's layers anew; those that move by keys of their own stay. True when its box changed. */
+export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
+  const layout = group.type === 'controller' ? group.groupStyle?.layout : undefined
+  if (!layout || !editableItem(group.id)) return false
+  const canvas = openTimelineCanvas()
+  const resolver = openTransformResolver(frame, canvas)
+  const world = worldTransformOf(group, resolver)
+  const children = ItemsStore.getState().items.filter(
+    (item) => item.transformParent?.parentItemId === group.id,
+  )
+  const members = children
+    .filter((child) => !isPlacedByKeys(child))
+    .flatMap((child): LayoutMember[] => {
+      const box = groupBoundingBox([worldTransformOf(child, resolver)], undefined, world.rotation)
+      const { id, originId, from } = child
+      return box
+        ? [{ id, ...box, ...(originId && { piece: { clip: originId, from, to: itemEnd(child) } }) }]
+        : []
+    })
+  if (members.length === 0) return false
+  const own = group.transform ?? world
+  const scale = { x: world.width / own.width || 1, y: world.height / own.height || 1 }
+  const { box, moves } = layoutGroupChildren(
+    layout,
+    world,
+    group.groupStyle?.padding ?? [0, 0, 0, 0],
+    members,
+    scale,
+  )
+  const isResized = box.width !== own.width || box.height !== own.height
+  const resized = isResized ? { ...group, transform: resizeAboutAnchor(own, box) } : group
+  const getVersion = (id: string) => (id === group.id ? resized : ItemsStore.getState().itemById.get(id))
+  const parentWorld = worldTransformOf(resized, openTransformResolver(frame, canvas, getVersion))
+  const patches = children.map((child): [string, ItemPatch] => {
+    const { local, world: childWorld } = localAndWorldTransform(child, resolver)
+    const { dx, dy } = moves.get(child.id) ?? { dx: 0, dy: 0 }
+    const transformParent = bindTransformParent({
+      childLocal: local,
+      childWorld: { ...childWorld, x: childWorld.x + dx, y: childWorld.y + dy },
+      parentItemId: group.id,
+      parentWorld,
+      parentReference3D: child.transformParent?.parentReference3D,
+    })
+    return [child.id, { transformParent }]
+  })
+  if (isResized) patches.push([group.id, { transform: resized.transform }])
+  runHistoryCommand(
+    'APPLY_GROUP_LAYOUT',
+    () => ItemsStore.getState()._updateItemsTransformMap(new Map(), new Map(patches)),
+    { groupId: group.id },
+  )
+  return isResized
+}
+
+const TILE_LANES = ['x', 'y', 'width', 'height', 'rotation'] as const
+
+/** Tiles clips over the canvas, without their transform keys; clips joined by transitions share a tile. */
+export function applyBentoLayout(
+  itemIds: readonly string[],
+  canvasWidth: number,
+  canvasHeight: number,
+  options: BentoOptions = {},
+  groups: readonly (readonly string[])[] = [],
+): void {
+  const clips = new Map(
+    itemIds.flatMap((id) => {
+      const item = editableItem(id)
+      return item && item.type !== 'audio' ? [[id, item] as const] : []
+    }),
+  )
+  if (clips.size < 2) return
+  const tiles = (groups.length > 0 ? groups : chainsOf([...clips.keys()]))
+    .map((ids) => ids.filter((id) => clips.has(id)))
+    .filter((ids) => ids.length > 0)
+  const canvas = { width: canvasWidth, height: canvasHeight }
+  const arranged = arrangeBento(
+    tiles.map(([id]) => {
+      const { width, height } = getItemIntrinsicSize(clips.get(id!)!) ?? canvas
+      return { id: id!, sourceWidth: width, sourceHeight: height }
+    }),
+    canvas,
+    options,
+  )
+  const transforms = new Map(tiles.flatMap((ids) => ids.map((id) => [id, arranged.get(ids[0]!)!] as const)))
+  runHistoryCommand(
+    'APPLY_BENTO_LAYOUT',
+    () => {
+      const { _removeKeyframesForProperty, _removeVectorKeyframesForProperty } = KeyframesStore.getState()
+      for (const id of clips.keys()) {
+        for (const property of TILE_LANES) _removeKeyframesForProperty(id, property)
+        _removeVectorKeyframesForProperty(id, 'position')
+        _removeVectorKeyframesForProperty(id, 'scale')
+      }
+      ItemsStore.getState()._updateItemsTransformMap(transforms)
+    },
+    { count: clips.size },
+  )
+}
+
+/** Every layer that hangs on no other follows the new size of its canvas, by its constraints. */
+export function resizeCanvasWithConstraints(oldSize: Size, newSize: Size): void {
+  if (oldSize.width === newSize.width && oldSize.height === newSize.height) return
+  const { items } = ItemsStore.getState()
+  const { keyframesByItemId } = KeyframesStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const canvas: Canvas = { width: oldSize.width, height: oldSize.height, fps, textParentScale: 'scale' }
+  const carriers = new Set(items.map((item) => item.transformParent?.parentItemId))
+  const resized = items
+    .filter((item) => item.transform && item.type !== 'audio' && !item.transformParent?.parentItemId)
+    .map((item) => {
+      const carriesOthers = item.type === 'controller' || carriers.has(item.id)
+      return resizeItemForCanvas(item, keyframesByItemId.get(item.id), carriesOthers, canvas, newSize)
+    })
+  runHistoryCommand('RESIZE_CANVAS_WITH_CONSTRAINTS', () => {
+    const patches = new Map(resized.map(({ id, patch }) => [id, patch]))
+    ItemsStore.getState()._updateItemsTransformMap(new Map(), patches)
+    const changed = new Map(resized.map(({ id, keyframes }) => [id, keyframes]))
+    const { keyframes, setKeyframes } = KeyframesStore.getState()
+    setKeyframes(keyframes.map((container) => changed.get(container.itemId) ?? container))
+  })
+}
+
+function resizeItemForCanvas(
+  item: TimelineItem,
+  keyframes: ItemKeyframes | undefined,
+  carriesOthers: boolean,
+  canvas: Canvas,
+  newSize: Size,
+): { id: string; patch: ItemPatch; keyframes?: ItemKeyframes } {
+  const { id, type, constraints, transformParent } = item
+  const { itemById } = ItemsStore.getState()
+  const drawn = resolveItemTransform(item, {
+    canvas,
+    frame: item.from,
+    getItem: (itemId) => itemById.get(itemId),
+  })
+  const own = fittedTransform(item, canvas)
+  const box = transformParent ? drawn : own
+  const mapping = canvasMappingOf(constraints, drawn, carriesOthers, canvas, newSize)
+  const growth = growthOf(type, box, mapping)
+  const placed = mapBox(box, mapping, growth)
+  if (!transformParent) {
+    const { x, y, width, height, anchorX, anchorY } = placed
+    const transform: ItemTransform = {
+      ...item.transform!,
+      ...{ x, y, width, height },
+      ...(item.transform?.anchorX !== undefined && { anchorX }),
+      ...(item.transform?.anchorY !== undefined && { anchorY }),
+    }
+    return { id, patch: { transform }, keyframes: keyframes && mapKeyframes(keyframes, mapping, growth) }
+  }
+  // Detached layers keep their place by a binding: their keys count in a space of their own.
+  const transform = growBox(item.transform!, growth)
+  const binding = bindTransformParent({ childLocal: growBox(own, growth), childWorld: placed })
+  return {
+    id,
+    patch: { transform, transformParent: binding },
+    keyframes: keyframes && mapKeyframes(keyframes, withoutMoving(mapping), growth),
+  }
+}
+
+/** Clips that transitions join, each chain in its order. */
+function chainsOf(itemIds: readonly string[]): string[][] {
+  const { transitionsByClipId } = indexTransitionsByClip(TransitionsStore.getState().transitions)
+  const left = new Set(itemIds)
+  const isJoined = (id: string) => left.has(transitionsByClipId.get(id)?.incoming?.leftClipId ?? '')
+  return itemIds
+    .filter((id) => !isJoined(id))
+    .map((first) => {
+      const chain: string[] = []
+      for (let id: string | undefined = first; id && left.has(id) && !chain.includes(id); ) {
+        chain.push(id)
+        id = transitionsByClipId.get(id)?.outgoing?.rightClipId
+      }
+      return chain
+    })
+}
+
+function isPlacedByKeys(item: TimelineItem): boolean {
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+  return ['x', 'y'].some((property) => {
+    const lane = findKeyframeLane(keyframes, property)
+    return lane?.keyframes.some((key) => !isStateKey(key)) ?? false
+  })
+}
+
+function resizeAboutAnchor(transform: ItemTransform, { width, height }: Size): ItemTransform {
+  const growth = { x: width / transform.width || 1, y: height / transform.height || 1 }
+  const resized = growBox(transform, growth)
+  const [before, after] = [pivotOf(transform), pivotOf(resized)]
+  return { ...resized, width, height, x: resized.x + before.x - after.x, y: resized.y + before.y - after.y }
+}

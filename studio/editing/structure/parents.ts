@@ -1,0 +1,168 @@
+import { dependsThroughParentsOrLinks, drivesTransformElsewhere } from '@/animation/drivers/dependencies'
+import type { GetItem, GetKeyframes, TransformResolver } from '@/animation/records'
+import { pivotOf, radians } from '@/animation/values/box-matrix'
+import { createTransformResolver } from '@/animation/values/item-transform'
+import { bindTransformParent, localAndWorldTransform, worldTransformOf } from '@/animation/values/parents'
+import type { Point } from '@/base/geometry'
+import { runHistoryCommand } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import type { Canvas, ItemTransform, TransformParent } from '@/document/records'
+import { editableItem } from '../keys/editable-item'
+import { currentEvaluationContext } from '../keys/evaluation-context'
+import { editingPorts } from '../ports'
+
+/** Stays where it shows, goes onto the parent, or counts its own values in the parent's space again. */
+export type ParentBehavior = 'preserve-world' | 'snap-to-parent' | 'restore-local'
+
+/** Without a parent id it detaches. False, and nothing changes, when one of the layers cannot be bound so. */
+export function setTransformParentForItems({
+  childItemIds,
+  parentItemId,
+  behavior = 'preserve-world',
+  frame,
+  canvas,
+}: {
+  childItemIds: readonly string[]
+  parentItemId?: string
+  behavior?: ParentBehavior
+  /** Of the timeline, at which the poses are taken. */
+  frame: number
+  canvas: Canvas
+}): boolean {
+  const childIds = [...new Set(childItemIds)]
+  if (childIds.some((id) => !canTakeParent(id, parentItemId))) return false
+  const bindings = new Map<string, TransformParent | undefined>()
+  const moving = new Set(childIds)
+  for (const id of childIds) {
+    const isFree = !parentItemId && (behavior === 'restore-local' || !parentOf(id))
+    const plan = planParentBinding(id, { parentItemId, behavior, frame, canvas, moving, ...openLookUps() })
+    if (plan.status === 'invalid') return false
+    bindings.set(id, isFree ? undefined : plan.binding)
+  }
+  const pose = behavior === 'preserve-world' ? { frame, canvas } : undefined
+  return applyTransformParents(bindings, parentItemId, pose)
+}
+
+interface ParentRequest {
+  parentItemId?: string
+  /** Where the parent stands, when that is known. */
+  parentWorld?: ItemTransform
+  behavior?: ParentBehavior
+  frame: number
+  canvas: Canvas
+  getItem: GetItem
+  getKeyframes: GetKeyframes
+  /** The layers that change parents together. */
+  moving?: ReadonlySet<string>
+}
+
+export function planParentBinding(
+  childId: string,
+  request: ParentRequest,
+): { status: 'update'; binding: TransformParent } | { status: 'invalid' } {
+  const { parentItemId, behavior = 'preserve-world', frame, canvas, getItem, moving } = request
+  const child = getItem(childId)
+  const parent = getItem(parentItemId ?? '')
+  if (!child || (parentItemId && !parent)) return { status: 'invalid' }
+  const resolver = createTransformResolver({ ...request, compositions: currentEvaluationContext() })
+  const { local, world } = localAndWorldTransform(child, resolver, moving)
+  const parentWorld = request.parentWorld ?? (parent && worldTransformOf(parent, resolver))
+  const keeps3D = behavior === 'preserve-world' && child.threeD && parentItemId
+  const binding = bindTransformParent({
+    childLocal: local,
+    childWorld: parentWorld ? placeUnder(behavior, local, world, parentWorld) : world,
+    parentItemId,
+    parentWorld,
+    parentReference3D: keeps3D ? editingPorts.parentReference3DAt(parentItemId, frame, canvas) : undefined,
+  })
+  return { status: 'update', binding }
+}
+
+/** With a pose, 3D layers too keep the place that they have then. */
+export function applyTransformParents(
+  bindings: ReadonlyMap<string, TransformParent | undefined>,
+  parentItemId?: string,
+  pose?: { frame: number; canvas: Canvas },
+): boolean {
+  if (bindings.size === 0) return false
+  const childItemIds = [...bindings.keys()]
+  return runHistoryCommand(
+    bindings.size === 1 ? 'SET_TRANSFORM_PARENT' : 'SET_TRANSFORM_PARENTS',
+    () => {
+      const rebases = childItemIds.map(
+        (id) => pose && editingPorts.rebaseLayerKeys(id, pose.frame, pose.canvas),
+      )
+      ItemsStore.getState()._updateItems(
+        Array.from(bindings, ([id, transformParent]) => [id, { transformParent }]),
+      )
+      for (const rebase of rebases) rebase?.()
+      return true
+    },
+    { childItemIds, parentItemId },
+  )
+}
+
+/** All layers of the open timeline at a frame; `getItem` may put others in their place. */
+export function openTransformResolver(
+  frame: number,
+  canvas: Canvas,
+  getItem: GetItem = openLookUps().getItem,
+): TransformResolver {
+  return createTransformResolver({
+    frame,
+    canvas,
+    getItem,
+    getItems: () => ItemsStore.getState().items,
+    getKeyframes: KeyframesStore.getState().getKeyframesForItem,
+    compositions: currentEvaluationContext(),
+  })
+}
+
+/** For the planners. */
+export function openLookUps(): { getItem: GetItem; getKeyframes: GetKeyframes } {
+  const { itemById } = ItemsStore.getState()
+  return { getItem: (id) => itemById.get(id), getKeyframes: KeyframesStore.getState().getKeyframesForItem }
+}
+
+function canTakeParent(childId: string, parentItemId: string | undefined): boolean {
+  const child = editableItem(childId)
+  if (!child || child.type === 'audio') return false
+  if (!parentItemId) return true
+  const { getItem, getKeyframes } = openLookUps()
+  const parent = getItem(parentItemId)
+  return (
+    parent !== undefined &&
+    parent.type !== 'audio' &&
+    !dependsThroughParentsOrLinks(childId, parentItemId, getItem, getKeyframes) &&
+    !drivesTransformElsewhere(childId, parentItemId, getItem, getKeyframes)
+  )
+}
+
+function parentOf(itemId: string): TransformParent | undefined {
+  return ItemsStore.getState().itemById.get(itemId)?.transformParent
+}
+
+/** Where the child stands right after it was bound. */
+function placeUnder(
+  behavior: ParentBehavior,
+  local: ItemTransform,
+  world: ItemTransform,
+  parentWorld: ItemTransform,
+): ItemTransform {
+  const target = pivotOf(parentWorld)
+  if (behavior === 'preserve-world') return world
+  if (behavior === 'snap-to-parent') return movePivot(world, target)
+  const turn = radians(parentWorld.rotation)
+  const own = pivotOf(local)
+  const turned = { ...local, rotation: local.rotation + parentWorld.rotation }
+  return movePivot(turned, {
+    x: target.x + own.x * Math.cos(turn) - own.y * Math.sin(turn),
+    y: target.y + own.x * Math.sin(turn) + own.y * Math.cos(turn),
+  })
+}
+
+function movePivot(transform: ItemTransform, to: Point): ItemTransform {
+  const from = pivotOf(transform)
+  return { ...transform, x: transform.x + to.x - from.x, y: transform.y + to.y - from.y }
+}

@@ -1,0 +1,160 @@
+import { keyedRecord, matteColorSchema } from '@quobrix/agent-core/fields'
+import { z } from 'zod'
+import {
+  editOpIssues,
+  editOpSchema,
+  frame,
+  hasOneProject,
+  id,
+  projectChoice,
+  REFERENCE_FIELDS,
+  refuse,
+} from './contract'
+
+const CALLER_ID = /^[A-Za-z][A-Za-z0-9_-]{0,63}$/
+const REFERENCE = /^([A-Za-z][A-Za-z0-9_-]{0,63})#\//
+
+const portableId = z.string().regex(/^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/)
+/** The digest of a stored file's bytes. */
+const revision = z.string().regex(/^sha256:[0-9a-f]{64}$/)
+const flag = z.boolean().optional()
+const timeStamp = z.int().min(0)
+const seconds = z.number().min(0).optional()
+const anyList = z.array(z.unknown())
+
+const canvas = {
+  width: z.int().min(320).max(7680),
+  height: z.int().min(240).max(4320),
+  fps: z.int().min(1).max(240),
+}
+const name = z.string().trim().min(1).max(100)
+const description = z.string().max(500)
+
+const projectSettings = z
+  .strictObject({ name, description, ...canvas, backgroundColor: matteColorSchema })
+  .partial()
+
+export const editRequestSchema = z
+  .strictObject({ ...projectChoice, ops: z.array(editOpSchema).min(1) })
+  .check(hasOneProject)
+
+export const projectCreateRequestSchema = projectSettings.extend({ id: portableId.optional(), name })
+
+/** The outside of a stored project; what lies in its timeline is checked by the page. */
+export const lifecycleProjectSchema = z.strictObject({
+  id: portableId,
+  name: z.string().min(1).max(100),
+  description,
+  createdAt: timeStamp,
+  updatedAt: timeStamp,
+  duration: z.number().min(0),
+  schemaVersion: z.int().min(1).optional(),
+  thumbnail: z.string().optional(),
+  thumbnailId: z.string().optional(),
+  rootFolderName: z.string().optional(),
+  metadata: z.strictObject({ ...canvas, backgroundColor: matteColorSchema.optional() }),
+  timeline: z.looseObject({ tracks: anyList, items: anyList }).optional(),
+})
+
+/** What guards a stored file against changes that the caller has not seen. */
+const revisionFields = { expectedRevision: revision.optional(), force: flag }
+
+function hasRevision(message: string): z.core.CheckFn<{ expectedRevision?: string; force?: boolean }> {
+  return (context) => {
+    const { expectedRevision, force } = context.value
+    if (!expectedRevision && force !== true) refuse(context, 'expectedRevision', message)
+  }
+}
+
+const savesWithRevision = hasRevision('expectedRevision is required unless force is true')
+
+export const projectSaveRequestSchema = z
+  .strictObject({ project: lifecycleProjectSchema, ...revisionFields })
+  .check(savesWithRevision)
+
+export const projectUpdateRequestSchema = z
+  .strictObject({
+    updates: projectSettings.refine(
+      (updates) => Object.keys(updates).length > 0,
+      'updates must not be empty',
+    ),
+    ...revisionFields,
+  })
+  .check(savesWithRevision)
+
+export const mediaProbeRequestSchema = z
+  .strictObject({ persist: flag, ...revisionFields })
+  .check((context) => {
+    if (!context.value.persist) return
+    hasRevision('expectedRevision is required for persisted probes unless force is true')(context)
+  })
+
+export const lifecycleEditRequestSchema = z
+  .strictObject({
+    ops: z.array(keyedRecord(z.string(), z.unknown())).min(1).max(1000),
+    persist: flag,
+    ...revisionFields,
+  })
+  .check((context) => {
+    checkOperations(context)
+    if (!context.value.persist) return
+    hasRevision('expectedRevision is required for persisted edits unless force is true')(context)
+  })
+
+/** An operation may refer only to earlier ones, so it joins the known ones after its own check. */
+function checkOperations(context: z.core.ParsePayload<{ ops: Record<string, unknown>[] }>): void {
+  const known = new Set<string>()
+  const { ops } = context.value
+  const report = (path: (string | number)[], message: string) =>
+    context.issues.push({ code: 'custom', path: ['ops', ...path], message, input: ops })
+
+  for (const [index, operation] of ops.entries()) {
+    const { callerId } = operation
+    const isValid = typeof callerId === 'string' && CALLER_ID.test(callerId)
+    if (!isValid) report([index, 'callerId'], 'callerId is required and invalid')
+    else if (known.has(callerId)) report([index, 'callerId'], 'callerId must be unique')
+    for (const path of badReferences(operation, known)) {
+      report([index, ...path], 'reference must target a prior callerId from an ID-valued field')
+    }
+    for (const { message } of editOpIssues(operation)) report([index], message)
+    if (isValid) known.add(callerId)
+  }
+}
+
+/** The places of references that name no earlier operation or stand where no id is taken. */
+function badReferences(
+  value: unknown,
+  known: ReadonlySet<string>,
+  field = '',
+  path: (string | number)[] = [],
+): (string | number)[][] {
+  if (Array.isArray(value)) {
+    return value.flatMap((entry, index) => badReferences(entry, known, field, [...path, index]))
+  }
+  if (typeof value !== 'object' || value === null) return []
+  if (!Object.hasOwn(value, '$ref')) {
+    return Object.entries(value).flatMap(([key, inner]) => badReferences(inner, known, key, [...path, key]))
+  }
+  const { $ref } = value as { $ref: unknown }
+  const target = typeof $ref === 'string' ? REFERENCE.exec($ref)?.[1] : undefined
+  const isGood = Object.keys(value).length === 1 && REFERENCE_FIELDS.has(field) && known.has(target ?? '')
+  return isGood ? [] : [path]
+}
+
+const frameChoice = { ...projectChoice, frame: frame.optional(), at: seconds, atSeconds: seconds }
+const side = z.int().min(1).max(16_384).optional()
+
+export const frameRequestSchema = z
+  .strictObject({
+    ...frameChoice,
+    width: side,
+    height: side,
+    format: id
+      .toLowerCase()
+      .pipe(z.enum(['png', 'jpg', 'jpeg', 'webp']))
+      .optional(),
+    quality: z.number().min(0).max(1).optional(),
+  })
+  .check(hasOneProject)
+
+export const layoutRequestSchema = z.strictObject(frameChoice).check(hasOneProject)

@@ -1,0 +1,116 @@
+import type { Browser, BrowserContext, Page } from '../records'
+import { closeBrowser } from './browser-close'
+import { findChrome } from './chrome-binary'
+import { chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
+
+export interface PageSessionOptions {
+  harnessUrl: string
+  /** On unless false. */
+  headless?: boolean
+  launchArgs?: string[]
+  acceptDownloads?: boolean
+  ignoreConsoleError?(text: string): boolean
+  /** Answers the requests of the context where no server does. */
+  route?(context: BrowserContext): Promise<void>
+}
+
+const PAGE_LOAD_MS = 60_000
+const PAGE_READY_MS = 30_000
+
+const NO_AUTOMATION_LIBRARY =
+  'The headless engine needs the browser automation library (installed in the source checkout) and Chrome.'
+const CODEX_SANDBOX_REFUSAL =
+  "No browser can start inside Codex's macOS sandbox, so quobrix cannot render here. Run `quobrix --serve` outside the sandbox and allow its folder's sockets (codex --sandbox workspace-write -c sandbox_workspace_write.network_access=true), or open the project in Quobrix and work attached."
+
+let acquireSharedBrowser: (() => Promise<Browser>) | undefined
+
+/** From now on every harness page opens in that browser, which outlives the page. */
+export function useSharedBrowser(acquire: () => Promise<Browser>): void {
+  acquireSharedBrowser = acquire
+}
+
+/** Opens the harness page in a context of its own, waits until its methods are there and closes it afterwards. */
+export async function withHarnessPage<T>(
+  options: PageSessionOptions,
+  operation: (page: Page) => Promise<T>,
+): Promise<T> {
+  const { harnessUrl, headless, launchArgs: args, acceptDownloads = false, route } = options
+  const shared = await acquireSharedBrowser?.()
+  const browser = shared ?? (await launchChrome({ headless, args, mayListen: !route }))
+  let context: BrowserContext | undefined
+  try {
+    context = await browser.newContext({ acceptDownloads })
+    await route?.(context)
+    const page = await context.newPage()
+    tellErrors(page, options)
+    await page.goto(harnessUrl, { waitUntil: 'load', timeout: PAGE_LOAD_MS })
+    await page.waitForFunction(() => window.quobrix?.ready === true, undefined, { timeout: PAGE_READY_MS })
+    return await operation(page)
+  } finally {
+    if (shared) await context?.close().catch(() => {})
+    else await closeBrowser(browser)
+  }
+}
+
+function tellErrors(page: Page, { ignoreConsoleError }: PageSessionOptions): void {
+  page.on('pageerror', ({ message }) => tell('pageerror', message))
+  page.on('console', (entry) => {
+    if (entry.type() === 'error' && !ignoreConsoleError?.(entry.text())) tell('page:error', entry.text())
+  })
+}
+
+function tell(source: string, text: string): void {
+  process.stderr.write(`  [${source}] ${text}\n`)
+}
+
+/** As the environment asks for them. */
+export function chromeLaunchArgs(): string[] {
+  const replacement = words(process.env.QUOBRIX_STUDIO_CHROME_ARGS_REPLACE)
+  if (process.env.QUOBRIX_STUDIO_CHROME_ARGS_REPLACE) return replacement
+  return [
+    ...chromeArgsFor({ softwareGpu: process.env.QUOBRIX_STUDIO_SOFTWARE_GPU === '1' }),
+    ...words(process.env.QUOBRIX_STUDIO_CHROME_ARGS),
+  ]
+}
+
+function words(text = ''): string[] {
+  return text.split(/\s+/).filter(Boolean)
+}
+
+export async function launchChrome({
+  headless = true,
+  args,
+  mayListen = true,
+}: {
+  headless?: boolean
+  args?: string[]
+  /** False where the system refuses ports; the browser's process is then out of reach. */
+  mayListen?: boolean
+} = {}): Promise<Browser> {
+  const { chromium } = await import('playwright-core').catch((error: unknown) => {
+    throw new Error(NO_AUTOMATION_LIBRARY, { cause: error })
+  })
+  try {
+    const { path, env } = await findChrome()
+    const launch = { executablePath: path, env: { ...process.env, ...env }, headless, args }
+    // Only a browser that runs as a server tells its process, which is killed when it hangs.
+    const server = mayListen ? await chromium.launchServer({ ...launch, host: '127.0.0.1' }) : undefined
+    const browser = await (server ? chromium.connect(server.wsEndpoint()) : chromium.launch(launch))
+    return {
+      newContext: (options) => browser.newContext(options),
+      isConnected: () => browser.isConnected(),
+      process: () => server?.process(),
+      close: () => (server ?? browser).close(),
+    }
+  } catch (error) {
+    throw new Error(launchFailure(error), { cause: error })
+  }
+}
+
+function launchFailure(error: unknown): string {
+  if (process.env.CODEX_SANDBOX === 'seatbelt') return CODEX_SANDBOX_REFUSAL
+  const chosen = process.env.QUOBRIX_CHROME
+  const binary = chosen ? ` (QUOBRIX_CHROME=${chosen})` : ''
+  const reason = (error instanceof Error ? error.message : String(error)).split('\n')[0]
+  return `Chrome did not start for the headless engine${binary}: install Google Chrome, or set QUOBRIX_CHROME to a Chromium executable. ${reason}`
+}

@@ -1,0 +1,33 @@
+import { rmSync } from 'node:fs'
+
+const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
+
+const unfinished = new Set<string>()
+
+/** What is being written for a longer while: it goes when the process is told to end. Settle it in every case. */
+export function markUnfinished(path: string): void {
+  if (unfinished.size === 0) {
+    process.on('exit', removeUnfinished)
+    for (const signal of SIGNALS) process.on(signal, removeAndEnd)
+  }
+  unfinished.add(path)
+}
+
+export function settleUnfinished(path: string): void {
+  if (!unfinished.delete(path) || unfinished.size > 0) return
+  process.off('exit', removeUnfinished)
+  for (const signal of SIGNALS) process.off(signal, removeAndEnd)
+}
+
+function removeUnfinished(): void {
+  for (const path of [...unfinished]) {
+    rmSync(path, { recursive: true, force: true })
+    settleUnfinished(path)
+  }
+}
+
+/** Whoever else listens for the signal ends the process; without anybody it ends as if nobody had listened. */
+function removeAndEnd(signal: NodeJS.Signals): void {
+  removeUnfinished()
+  if (process.listenerCount(signal) === 0) process.kill(process.pid, signal)
+}

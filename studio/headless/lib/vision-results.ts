@@ -1,0 +1,66 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { mediaPath, visionPath } from '@/storage/workspace/paths'
+import type { VisionReading } from '@/storage/workspace/vision-format'
+import { type MatteManifest, matteChunkCount, matteChunkName } from '@/storage/workspace/vision-format'
+import type { LandmarkFile, MatteKey, ServedMatte } from '../records'
+import { assertSinglePathComponent } from './http-security'
+import { workspaceFile } from './lifecycle-store'
+import { type MediaUrlOf, readJsonFile } from './workspace'
+
+const MATTE_FILE = /^matte~([^~]+)~([^~]+)~(chunk-\d{5}\.bin)$/
+
+/** Their names have five digits. */
+const MAX_CHUNKS = 100_000
+
+/** The faces and hands that were read in these media. */
+export function readVisionLandmarkFiles(workspace: string, mediaIds: readonly string[]): LandmarkFile[] {
+  return mediaIds.flatMap((mediaId) => {
+    const id = assertSinglePathComponent(mediaId, 'media id')
+    const folder = workspaceFile(workspace, mediaPath(id, 'cache', 'vision'))
+    const keys = existsSync(folder) ? readdirSync(folder) : []
+    return keys
+      .filter((key) => /^(?:faces|hands)-/.test(key))
+      .flatMap((key) => {
+        const file = readJsonFile(join(folder, key, 'landmarks.json'))
+        return file === undefined ? [] : [{ mediaId, key, file: file as VisionReading }]
+      })
+  })
+}
+
+/** Stored mattes by their keys; one that was never made is left out. */
+export function readSubjectMattes(
+  workspace: string,
+  mattes: readonly MatteKey[],
+  urlOf: MediaUrlOf,
+): Record<string, ServedMatte> {
+  const served = mattes.flatMap(({ mediaId, key }) => {
+    const manifest = readJsonFile(matteFile(workspace, mediaId, key, 'manifest.json')) as
+      | MatteManifest
+      | undefined
+    if (!manifest) return []
+    const count = matteChunkCount(manifest)
+    if (!(count >= 0 && count <= MAX_CHUNKS)) throw new Error(`The stored matte ${key} is damaged.`)
+    const chunks = Array.from({ length: count }, (_, index) => urlOf(matteFileId(mediaId, key, index))!)
+    return [[key, { manifest, chunks }] as const]
+  })
+  return Object.fromEntries(served)
+}
+
+/** The id under which a chunk is served among the media. */
+function matteFileId(mediaId: string, key: string, index: number): string {
+  return `matte~${mediaId}~${key}~${matteChunkName(index)}`
+}
+
+export function resolveMatteFile(workspace: string, id: string): string | undefined {
+  const match = MATTE_FILE.exec(id)
+  if (!match) return undefined
+  const file = matteFile(workspace, match[1]!, match[2]!, match[3]!)
+  return existsSync(file) ? file : undefined
+}
+
+function matteFile(workspace: string, mediaId: string, key: string, fileName: string): string {
+  assertSinglePathComponent(mediaId, 'media id')
+  assertSinglePathComponent(key, 'matte key')
+  return workspaceFile(workspace, visionPath(mediaId, key, fileName))
+}

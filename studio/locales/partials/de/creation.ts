@@ -1,0 +1,3 @@
+export const creation = { title: 'Was möchtest du heute erschaffen?' }
+
+export default { creation }
