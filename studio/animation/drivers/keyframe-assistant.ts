@@ -301,7 +301,12 @@ function smoothKeys(lane: NumericLane, { first, last }: KeyRange, tolerance: num
     const departures = given.map((value, at) =>
       distanceBetween(value, valueAt({ ...lane, keys: rebuilt }, start + at)),
     )
-    const departing = worstFrames(departures, start, tolerance, [...kept].map((at) => keys[at]!.frame))
+    const departing = worstFrames(
+      departures,
+      start,
+      tolerance,
+      [...kept].map((at) => keys[at]!.frame),
+    )
     if (departing.length === 0) {
       const removed = last - first + 1 - kept.size
       if (removed === 0) return refuse('nothing-to-change')

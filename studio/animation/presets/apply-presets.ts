@@ -11,9 +11,9 @@ import type { PresetApplyOptions, TextMotionSlot, TimelineItem } from '@/documen
 import { TEXT_MOTION_PRESETS } from '@/document/values/text-fields'
 import type { PresetApplyResult } from '../records'
 import {
-  applyAbsolutePresetToLayer,
-  applyMotionPresetToLayer,
-  applyTextPresetToLayer,
+  applyAbsolutePresetToItem,
+  applyMotionPresetToItem,
+  applyTextPresetToItem,
   type LayerApplication,
   type LayerSetting,
 } from './apply-to-layer'
@@ -156,12 +156,12 @@ function applyToLayer(layer: Layer, presetId: string, options: PresetApplyOption
   if (!preset) return { status: 'skipped', reason: 'unknown_preset' }
   const setting = settingFor(layer.item.id)
   if (preset.library === 'text') {
-    return applyTextPresetToLayer(layer, preset, timedByWords(layer.item, options, setting.fps), setting)
+    return applyTextPresetToItem(layer, preset, timedByWords(layer.item, options, setting.fps), setting)
   }
   if ('entry' in preset && preset.entry.capture === 'absolute') {
-    return applyAbsolutePresetToLayer(layer, preset, preset.entry.legacy, setting)
+    return applyAbsolutePresetToItem(layer, preset, preset.entry.legacy, setting)
   }
-  return applyMotionPresetToLayer(layer, preset, options, setting)
+  return applyMotionPresetToItem(layer, preset, options, setting)
 }
 
 function settingFor(itemId: string): LayerSetting {

@@ -83,7 +83,7 @@ export function checkMotionPresetTarget(
 }
 
 /** A motion preset, or a saved one of the relative form, on one layer. */
-export function applyMotionPresetToLayer(
+export function applyMotionPresetToItem(
   layer: Layer,
   preset: MotionLook | SavedPreset,
   options: PresetApplyOptions,
@@ -161,7 +161,7 @@ export function checkPresetCompatibility(
 }
 
 /** A saved preset of the older form: its own frames and values, in place of what the layer keys there. */
-export function applyAbsolutePresetToLayer(
+export function applyAbsolutePresetToItem(
   layer: Layer,
   preset: SavedPreset,
   legacy: MotionPreset,
@@ -222,7 +222,7 @@ export function applyAbsolutePresetToLayer(
 }
 
 /** A text preset, built in or saved, on a text. */
-export function applyTextPresetToLayer(
+export function applyTextPresetToItem(
   layer: Layer,
   preset: TextPreset | SavedPreset,
   options: PresetApplyOptions,
@@ -304,7 +304,7 @@ function squeezeApplication(layer: Layer, id: string, from: number, to: number):
 
 /** All that the plan holds; other keys on its settings give way to it in its time. */
 function writePlan(layer: Layer, plan: PresetPlan | SavedPresetPlan, source: PresetSource): Layer {
-  const { window, keys, vectorKeys, behaviours, effects, modifier } = plan
+  const { window, keys, vectorKeys } = plan
   const settings = new Set(settingsOfPlan(plan))
   const own = layer.keyframes ?? { itemId: layer.item.id, properties: [] }
   const cleared = changeLaneKeys(own, (current, { property }) =>
@@ -320,11 +320,17 @@ function writePlan(layer: Layer, plan: PresetPlan | SavedPresetPlan, source: Pre
       ...lane,
     })),
   ]
-  const keyed = lanes.length > 0 ? addLaneKeys(cleared, lanes) : cleared
-  const keyframes =
-    behaviours.length > 0
-      ? patchRecord<ItemKeyframes>(keyed, { behaviours: [...(keyed.behaviours ?? []), ...behaviours] })
-      : keyed
+  const keyframes = lanes.length > 0 ? addLaneKeys(cleared, lanes) : cleared
+  const isUntouched = keyframes === own && !layer.keyframes && plan.behaviours.length === 0
+  return writePlanExtras({ ...layer, keyframes: isUntouched ? undefined : keyframes }, plan, source)
+}
+
+/** What a plan holds beside keys. */
+function writePlanExtras(
+  layer: Layer,
+  { behaviours, effects, modifier }: PresetPlan,
+  source: PresetSource,
+): Layer {
   const item = patchItem(layer.item, {
     ...(effects.length > 0 && { effects: [...(layer.item.effects ?? []), ...effects] }),
     ...(modifier && {
@@ -334,7 +340,11 @@ function writePlan(layer: Layer, plan: PresetPlan | SavedPresetPlan, source: Pre
       ],
     }),
   })
-  return { item, keyframes: keyframes === own && !layer.keyframes ? undefined : keyframes }
+  if (!layer.keyframes || behaviours.length === 0) return { ...layer, item }
+  const keyframes = patchRecord<ItemKeyframes>(layer.keyframes, {
+    behaviours: [...(layer.keyframes.behaviours ?? []), ...behaviours],
+  })
+  return { item, keyframes }
 }
 
 function scalarLanes(keys: readonly PlannedKey[]): LaneKeyframes[] {

@@ -11,7 +11,7 @@ export interface ExitMoves {
 }
 
 /** Where the exits of a clip go when its end has moved, or when it is a new piece of a cut one. */
-export function planExitMoves(after: Layer, before: Layer): ExitMoves {
+export function planExitMovesAfterLengthChange(after: Layer, before: Layer): ExitMoves {
   const newLast = after.item.durationInFrames - 1
   const oldLast = before.item.durationInFrames - 1
   const keyedBefore = applicationsByKeys(before.keyframes)

@@ -15,7 +15,7 @@ import { applyAnimatorTextPreset } from './animator-presets'
 import { layerOf, timedByWords, writeLayer } from './apply-presets'
 import { findPreset } from './catalogue'
 import { decodeChangesForAnimator } from './decode-changes'
-import { moveApplicationKeys, planExitMoves } from './exit-moves'
+import { moveApplicationKeys, planExitMovesAfterLengthChange } from './exit-moves'
 import { addLaneKeys, changeLaneKeys, type Layer } from './layer-lanes'
 import { applicationsByKeys } from './preset-applications'
 
@@ -35,7 +35,10 @@ export function refreshPresetExits(before: EditorSnapshot, { changed, added }: I
     if (!earlier || !keyframes || earlier.durationInFrames === item.durationInFrames) continue
     if (pieces.some((piece) => isLaterPiece(piece, item))) continue
     const keyframesBefore = before.keyframes.find(({ itemId }) => itemId === earlier.id)
-    const { moves, parked } = planExitMoves(layer, { item: earlier, keyframes: keyframesBefore })
+    const { moves, parked } = planExitMovesAfterLengthChange(layer, {
+      item: earlier,
+      keyframes: keyframesBefore,
+    })
     const isSameParked = parked.join() === (item.parkedExitIds ?? []).join()
     writeLayer(layer, {
       item: isSameParked ? item : patchItem(item, { parkedExitIds: parked.length > 0 ? parked : undefined }),

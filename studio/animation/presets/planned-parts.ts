@@ -7,7 +7,6 @@ import type {
   PresetSource,
   VectorKeyframe,
   VectorLane,
-  VectorProperty,
 } from '@/document/records'
 import { VECTOR_COMPONENTS } from '../properties/vector-components'
 import type {
@@ -146,24 +145,4 @@ export function withinLimits(property: string, value: number): number {
 
 export function makeId(context: PresetContext): string {
   return context.newId?.() ?? newId()
-}
-
-export function splitVectorKeys(
-  property: VectorProperty,
-  keyframes: readonly VectorKeyframe[],
-  context: PresetContext,
-): PlannedKey[] {
-  return VECTOR_COMPONENTS[property].flatMap((component, axis) =>
-    keyframes.map(({ frame, value, easing, easingConfig, source }): PlannedKey => {
-      const part = axis === 0 ? value.x : value.y
-      return {
-        property: component,
-        frame,
-        value: property === 'scale' ? (part / 100) * (context.base[component] ?? 0) : part,
-        easing,
-        ...(easingConfig && { easingConfig }),
-        source: source as PresetSource,
-      }
-    }),
-  )
 }

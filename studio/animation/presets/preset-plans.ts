@@ -1,6 +1,5 @@
 import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
-import { effectPropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { newId } from '@/base/ids'
 import type {
   EffectEntry,
@@ -31,15 +30,7 @@ import {
   type TextPresetContext,
 } from './animator-presets'
 import { textMotionEffect } from './catalogue'
-import {
-  foldVectorKeys,
-  inOrder,
-  makeId,
-  planBehaviours,
-  planEffect,
-  splitVectorKeys,
-  withinLimits,
-} from './planned-parts'
+import { foldVectorKeys, inOrder, planBehaviours, planEffect, withinLimits } from './planned-parts'
 import type {
   MotionLook,
   MotionScene,
@@ -48,23 +39,16 @@ import type {
   PresetPlan,
   PresetSlot,
   PresetWindow,
-  SavedKey,
   SavedMotion,
   SavedPreset,
   SavedPresetPlan,
+  SlotPreset,
   TextMotionSlotName,
   TextPreset,
   TextPresetApplication,
 } from './records'
-import {
-  readingOf,
-  restFrameOf,
-  restoreRelative,
-  restoreVector,
-  scaleEaseSpeeds,
-  scaleTangents,
-  vectorReadingOf,
-} from './relative-values'
+import { restFrameOf, scaleEaseSpeeds } from './relative-values'
+import { restoreEffects, restoreLanes, restoreSwitches, type SavedPlacement } from './saved-motion'
 import { slotTiming } from './slot-timing'
 
 export function presetApplyContext(
@@ -253,7 +237,14 @@ export function applyTextPreset(
 ): TextPresetApplication {
   return preset.engine === 'animators'
     ? applyAnimatorTextPreset(preset, item, options, context)
-    : { animators: [], legacy: { slot: preset.slot, effect: textMotionEffect(preset.legacyId, options) } }
+    : applyTextMotionSlotPreset(preset, options)
+}
+
+function applyTextMotionSlotPreset(
+  { slot, legacyId }: SlotPreset,
+  options: PresetApplyOptions,
+): TextPresetApplication {
+  return { animators: [], legacy: { slot, effect: textMotionEffect(legacyId, options) } }
 }
 
 function windowOf(keys: readonly { frame: number }[]): PresetWindow | null {
@@ -310,105 +301,39 @@ export function applySavedMotionPreset(
   const source = presetSourceOf(preset, options, context.applicationId)
   const intensity = intensityOf(options)
 
-  const { lanes, vectorLanes, discreteLanes, effects, effectLanes } = content
   const frameOf = (key: { t: number }) => Math.round(key.t * context.fps)
-  const timed = [...lanes, ...vectorLanes, ...discreteLanes, ...effectLanes].flatMap((lane) =>
-    lane.keys.map((key) => ({ frame: frameOf(key) })),
+  const { lanes, vectorLanes, discreteLanes, effectLanes, behaviours } = content
+  const natural = windowOf(
+    [...lanes, ...vectorLanes, ...discreteLanes, ...effectLanes].flatMap((lane) =>
+      lane.keys.map((key) => ({ frame: frameOf(key) })),
+    ),
   )
-  const natural = windowOf(timed)
   // A stretch of its own clip is a moment of another one.
   const placed = slot === 'span' ? 'emphasis' : slot
   const retime = natural ? presetRetimer(placed, natural, options, context) : (frame: number) => frame
   const window = natural && { from: retime(natural.from), to: retime(natural.to) }
-  const hasRoom = window !== null && (window.to > window.from || natural?.to === natural?.from)
-  const timeScale =
-    natural && window && natural.to > natural.from
-      ? (window.to - window.from) / (natural.to - natural.from)
-      : 1
-  const place = (key: SavedKey<unknown>, unit: number) => ({
-    frame: retime(frameOf(key)),
-    easing: key.easing,
-    ...(key.easingConfig && { easingConfig: key.easingConfig }),
-    ...(key.temporalEase && {
-      temporalEase: scaleEaseSpeeds(key.temporalEase, unit / (timeScale || 1)),
-    }),
+  const naturalLength = natural ? natural.to - natural.from : 0
+  const length = window ? window.to - window.from : 0
+  const placement: SavedPlacement = {
+    slot: placed,
+    window: window ?? { from: 0, to: 0 },
+    frameOf: (key) => retime(frameOf(key)),
+    timeScale: naturalLength > 0 && length > 0 ? length / naturalLength : 1,
+    intensity,
     source,
-  })
-
-  const restFrame = window ? restFrameOf(slot, window) : 0
-  const restWindow = window ?? { from: 0, to: 0 }
-  const restPose = context.restAt(restFrame, restWindow)
-  const keys = lanes.flatMap(({ property, keys: saved }): PlannedKey[] => {
-    const own = restPose[property as 'x'] ?? context.restValueAt(property, restFrame, restWindow)
-    const reading = readingOf(property, Number(own), context.frame)
-    return saved.map((key) => ({
-      ...place(key, reading.unit * intensity),
-      property,
-      value:
-        typeof key.value === 'number'
-          ? withinLimits(property, restoreRelative(key.value, reading, intensity))
-          : key.value,
-    }))
-  })
-  const vectorKeys: VectorLane[] = []
-  for (const { property, keys: saved } of vectorLanes) {
-    const [first, second] = VECTOR_COMPONENTS[property]
-    const percent = (component: typeof first | typeof second) => {
-      const size = context.base[component]
-      return size ? ((restPose[component] ?? 0) / size) * 100 : 100
-    }
-    const rest =
-      property === 'scale'
-        ? { x: percent(first), y: percent(second) }
-        : { x: restPose[first] ?? 0, y: restPose[second] ?? 0 }
-    const reading = vectorReadingOf(property, rest, context.frame)
-    const keyframes = saved.map(
-      (key): VectorKeyframe => ({
-        ...place(key, reading.x.unit * intensity),
-        id: makeId(context),
-        value: restoreVector(key.value, reading, intensity),
-        ...(key.spatial && {
-          spatial: scaleTangents(key.spatial, reading.x.unit * intensity, reading.y.unit * intensity),
-        }),
-      }),
-    )
-    if (context.keysScalar(first) || context.keysScalar(second)) {
-      keys.push(...splitVectorKeys(property, keyframes, context))
-    } else {
-      vectorKeys.push({ property, keyframes })
-    }
   }
-  const entries = effects.map(
-    ({ gpuEffectType, params }): EffectEntry => ({
-      id: makeId(context),
-      enabled: true,
-      effect: { type: 'gpu-effect', gpuEffectType, params: { ...params } },
-      source,
-    }),
-  )
-  const effectKeys = effectLanes.flatMap(({ effect, param, keys: saved }): PlannedKey[] => {
-    const { id, effect: settings } = entries[effect]!
-    const property = effectPropertyKey(settings.gpuEffectType, id, param)
-    return saved.map((key) => ({ ...place(key, 1), property, value: key.value }))
-  })
-  const folded = foldVectorKeys(inOrder(keys), context)
+  const restored = restoreLanes(content, placement, context)
+  const folded = foldVectorKeys(inOrder(restored.keys), context)
+  const { effects, keys: effectKeys } = restoreEffects(content, placement, context)
   return {
     slot: placed,
-    fits: natural === null || hasRoom,
+    fits: natural === null || length > 0 || naturalLength === 0,
     window,
     keys: [...folded.keys, ...inOrder(effectKeys)],
-    vectorKeys: [...vectorKeys, ...folded.vectorKeys],
-    behaviours: planBehaviours(content.behaviours, source, intensity, context),
-    effects: entries,
-    discreteKeys: discreteLanes.map(({ property, keys: saved }) => ({
-      property,
-      keyframes: saved.map((key) => ({
-        id: makeId(context),
-        frame: retime(frameOf(key)),
-        value: key.value,
-        source,
-      })),
-    })),
+    vectorKeys: [...restored.vectorKeys, ...folded.vectorKeys],
+    behaviours: planBehaviours(behaviours, source, intensity, context),
+    effects,
+    discreteKeys: restoreSwitches(content, placement, context),
     skipped,
   }
 }

@@ -25,7 +25,7 @@ const UNCHANGED: AxisMapping = { scale: 1, shift: 0, grow: 1, add: 0 }
 /** px by which a box may miss the edges and still fill the canvas. */
 const FILLS_WITHIN = 2
 /** The share of the canvas on both sides of its middle that counts as the middle. */
-const MIDDLE_SHARE = 1 / 6
+const MIDDLE_SHARE = 1 / 8
 
 /** Pictures that would be distorted. */
 const KEEPS_ASPECT: ReadonlySet<ItemType> = new Set([

@@ -153,7 +153,9 @@ export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
     members,
     scale,
   )
-  const isResized = box.width !== own.width || box.height !== own.height
+  const isResized = Math.abs(box.width - own.width) > STANDS_PX || Math.abs(box.height - own.height) > STANDS_PX
+  const isInPlace = [...moves.values()].every(({ dx, dy }) => Math.hypot(dx, dy) < STANDS_PX)
+  if (!isResized && isInPlace) return false
   const resized = isResized ? { ...group, transform: resizeAboutAnchor(own, box) } : group
   const getVersion = (id: string) => (id === group.id ? resized : ItemsStore.getState().itemById.get(id))
   const parentWorld = worldTransformOf(resized, openTransformResolver(frame, canvas, getVersion))
@@ -177,6 +179,9 @@ export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
   )
   return isResized
 }
+
+/** What calculations leave of a distance of 0. */
+const STANDS_PX = 1e-6
 
 const TILE_LANES = ['x', 'y', 'width', 'height', 'rotation'] as const
 

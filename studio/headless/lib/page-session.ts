@@ -95,7 +95,12 @@ export async function launchChrome({
     const launch = { executablePath: path, env: { ...process.env, ...env }, headless, args }
     // Only a browser that runs as a server tells its process, which is killed when it hangs.
     const server = mayListen ? await chromium.launchServer({ ...launch, host: '127.0.0.1' }) : undefined
-    const browser = await (server ? chromium.connect(server.wsEndpoint()) : chromium.launch(launch))
+    const browser = server
+      ? await chromium.connect(server.wsEndpoint()).catch(async (error: unknown) => {
+          await server.kill()
+          throw error
+        })
+      : await chromium.launch(launch)
     return {
       newContext: (options) => browser.newContext(options),
       isConnected: () => browser.isConnected(),

@@ -1,0 +1,50 @@
+import { execFileSync, spawnSync } from 'node:child_process'
+import { resolve } from 'node:path'
+
+/** The person's own choice of a program, by the name under which it is found otherwise. */
+const SETTINGS = { ffmpeg: 'QUOBRIX_FFMPEG', ffprobe: 'QUOBRIX_FFPROBE' } as const
+
+export type MediaProgram = keyof typeof SETTINGS
+
+const MAX_OUTPUT_BYTES = 64 * 1024 ** 2
+const MAX_LOG_BYTES = 256 * 1024 ** 2
+
+/** The program that the settings name, else the one on the search path. */
+export function mediaProgram(name: MediaProgram): string {
+  return process.env[SETTINGS[name]] || name
+}
+
+/** Without the credentials of the person's session, which are not for other programs. */
+export function programEnvironment(): NodeJS.ProcessEnv {
+  const { QUOBRIX_SESSION_COOKIE: _cookie, QUOBRIX_TOKEN: _token, ...environment } = process.env
+  return environment
+}
+
+/** A file as ffmpeg takes it; a bare name could be read as an address or an option. */
+export function mediaInput(file: string): string {
+  return `file:${resolve(file)}`
+}
+
+/** What the program writes to its standard output; fails when it does. */
+export function runMediaProgram(
+  name: MediaProgram,
+  args: readonly string[],
+  maxBytes = MAX_OUTPUT_BYTES,
+): Buffer {
+  return execFileSync(mediaProgram(name), args, {
+    maxBuffer: maxBytes,
+    env: programEnvironment(),
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+}
+
+/** What ffmpeg logs while it measures; nothing when it fails. */
+export function readMeasurementLog(args: readonly string[]): string | undefined {
+  const { status, stderr } = spawnSync(mediaProgram('ffmpeg'), args, {
+    maxBuffer: MAX_LOG_BYTES,
+    env: programEnvironment(),
+    stdio: ['ignore', 'ignore', 'pipe'],
+    encoding: 'utf8',
+  })
+  return status === 0 ? stderr : undefined
+}
