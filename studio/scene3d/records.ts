@@ -1,14 +1,9 @@
-import type { CanvasSettings, RenderSpan } from '@/animation/records'
-import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import type { RenderSpan } from '@/animation/records'
+import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
 import type { Matrix4, Vector3 } from '@/base/matrix4'
-import type {
-  EffectEntry,
-  ItemKeyframes,
-  ItemTransform,
-  Scene3DSettings,
-  TimelineItem,
-} from '@/document/records'
+import type { EffectEntry, ItemTransform, Scene3DSettings, TimelineItem } from '@/document/records'
+import type { VideoLayerContext } from '@/media/records'
 import type { Scene3DResolver } from './placement/scene-resolver'
 
 /** Why a 3D command changed nothing. */
@@ -91,13 +86,8 @@ export interface SolidNotice {
 }
 
 /** What this folder reads of a render context. */
-export interface SceneDrawContext {
-  renderMode: 'preview' | 'export'
-  fps: number
-  canvasSettings: CanvasSettings
-  canvasPool: CanvasPool
+export interface SceneDrawContext extends VideoLayerContext {
   strictMedia: boolean
-  getCurrentKeyframes(itemId: string): ItemKeyframes | undefined
   scene3d?: SceneAccess
   scene3dCapture?(plane: CapturedPlane): void
   /** The surfaces of an earlier capture, one a call. */

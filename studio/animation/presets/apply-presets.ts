@@ -59,7 +59,9 @@ export function applyTextMotionEffect(
       'APPLY_TEXT_MOTION',
       () => {
         const { itemById, _updateItems } = ItemsStore.getState()
-        const texts = itemIds.flatMap((id) => itemById.get(id) ?? []).filter((item) => item.type === 'text')
+        const texts = itemIds
+          .flatMap((id) => itemById.get(id) ?? [])
+          .filter((item) => item.type === 'text' && !isTrackLocked(item.trackId))
         _updateItems(texts.map((item) => [item.id, { textMotion: { ...item.textMotion, [slot]: effect } }]))
         return texts.length
       },
@@ -85,9 +87,10 @@ export function removePresetApplications(
         const layer = layerOf(itemId)
         const application =
           layer &&
+          !isTrackLocked(layer.item.trackId) &&
           presetApplicationsOf(layer.item, layer.keyframes).find((entry) => entry.id === applicationId)
         if (application) writeLayer(layer, removeApplicationParts(layer, application))
-        return application !== undefined
+        return Boolean(application)
       }).length,
     { count: applications.length },
   )

@@ -2,7 +2,6 @@ import { discretePropertyDefinition } from '@quobrix/agent-core/catalogue/discre
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { newId } from '@/base/ids'
 import type {
-  EffectEntry,
   ItemKeyframes,
   ItemTransform,
   KeyframeLane,
@@ -10,8 +9,6 @@ import type {
   PresetSource,
   TextItem,
   TimelineItem,
-  VectorKeyframe,
-  VectorLane,
 } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { animatablePropertiesOf } from '../properties/animatable-properties'

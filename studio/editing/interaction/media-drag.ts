@@ -1,10 +1,11 @@
 import type { ItemType } from '@/document/records'
+import type { DroppedMedia } from '../clips/drop-planning'
 import type { PlaceableMedia } from '../records'
 
 /** Media of the library on their way to the timeline. */
 export interface MediaDragPayload<Media extends PlaceableMedia = PlaceableMedia> {
   type: 'media-items'
-  items: { media: Media; mediaId: string; mediaType: ItemType; label: string }[]
+  items: DroppedMedia<Media>[]
 }
 
 export interface DraggedTransition {

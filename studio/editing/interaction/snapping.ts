@@ -39,6 +39,16 @@ export function useTimelineSnapping(
     const shownTracks = new Set(buildTrackSections(tracks).map((track) => track.id))
     return clipEdgeSnapPoints(items, TransitionsStore.getState().transitions, shownTracks, excluded, options)
   }
+  let known: { lists: readonly unknown[]; targets: SnapTarget[] } | null = null
+  /** A drag asks at every move, and the timeline rests meanwhile. */
+  const edgeTargets = () => {
+    const { items, tracks } = ItemsStore.getState()
+    const lists = [items, tracks, TransitionsStore.getState().transitions]
+    if (!known || lists.some((list, at) => list !== known?.lists[at])) {
+      known = { lists, targets: getMagneticSnapTargets() }
+    }
+    return known.targets
+  }
   return {
     getMagneticSnapTargets,
     getSnapThresholdFrames,
@@ -48,7 +58,7 @@ export function useTimelineSnapping(
       const targets: SnapTarget[] = [
         ...gridTargets(gridSpan),
         ...MarkersStore.getState().markers.flatMap(markerTargets),
-        ...getMagneticSnapTargets(),
+        ...edgeTargets(),
         { frame: PlaybackStore.getState().currentFrame, type: 'playhead' },
       ]
       return snapEdges(targets, frame, length, getSnapThresholdFrames())

@@ -26,7 +26,9 @@ beforeEach(() => {
   })
   fillTimeline({
     items: [makeLayer('A'), makeLayer('B')],
-    keyframes: [{ ...lanes, vectorProperties: [{ property: 'position', keyframes: [10, 40].map(position) }] }],
+    keyframes: [
+      { ...lanes, vectorProperties: [{ property: 'position', keyframes: [10, 40].map(position) }] },
+    ],
   })
 })
 

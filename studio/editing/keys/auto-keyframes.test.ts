@@ -85,6 +85,12 @@ it('writes a transform and its keys as one step, without keys in transitions', (
   expect(step?.payload).toMatchObject({ operation: 'move', count: 1, autoKeyframeOperationCount: 3 })
 })
 
+it('moves a layer that had no transform yet from where it was fitted', () => {
+  ItemsStore.getState()._updateItem('B', { transform: undefined, sourceWidth: 400, sourceHeight: 300 })
+  updateTransforms(new Map([['B', { x: 5 }]]))
+  expect(item('B').transform).toEqual({ x: 5, y: 0, width: 1440, height: 1080, rotation: 0, opacity: 1 })
+})
+
 it('records no step for an edit that changes nothing', () => {
   commitMaskEdit('A', { transform: { x: 0, width: 200 } })
   updateTransforms(new Map())

@@ -1,4 +1,5 @@
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
+import { fittedTransform } from '@/animation/values/fitted-transform'
 import { propertyKeysOf } from '@/animation/values/interpolation'
 import type { Point } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
@@ -17,6 +18,7 @@ import type {
 } from '@/document/records'
 import type { AutoKeyframeOperation } from '../records'
 import { editableItem } from './editable-item'
+import { openTimelineCanvas } from './evaluation-context'
 
 const log = createLogger('Timeline')
 
@@ -48,11 +50,13 @@ export function updateTransforms(
   transforms: ReadonlyMap<string, Partial<ItemTransform>>,
   { itemUpdates = new Map(), autoKeyframeOperations = [], operation }: TransformCommit = {},
 ): void {
-  const moved = onlyEditable(transforms)
+  const moved = new Map(
+    Array.from(onlyEditable(transforms), ([id, patch]) => [id, completeTransform(id, patch)]),
+  )
   const updated = onlyEditable(itemUpdates)
   const keyed = autoKeyframeOperations.filter(({ itemId }) => editableItem(itemId))
   if (moved.size === 0 && updated.size === 0 && keyed.length === 0) return
-  const fields = [...moved.values()].flatMap((transform) => Object.keys(transform))
+  const fields = [...moved.keys()].flatMap((id) => Object.keys(transforms.get(id)!))
   runHistoryCommand(
     'UPDATE_TRANSFORMS',
     () => {
@@ -92,7 +96,7 @@ export function commitMaskEdit(
     () => {
       const { _updateItem, _updateItemTransform } = ItemsStore.getState()
       if (pathVertices) _updateItem(itemId, { pathVertices })
-      if (properties.length > 0) _updateItemTransform(itemId, transform)
+      if (properties.length > 0) _updateItemTransform(itemId, completeTransform(itemId, transform))
       writeAutoKeyframes(autoKeyframeOperations)
     },
     {
@@ -219,6 +223,14 @@ function writeAutoKeyframes(operations: readonly AutoKeyframeOperation[]): boole
 
 function onlyEditable<Value>(changes: ReadonlyMap<string, Value>): Map<string, Value> {
   return new Map([...changes].filter(([itemId]) => editableItem(itemId)))
+}
+
+/** A layer that was fitted into the canvas until now goes on from there. */
+function completeTransform(itemId: string, patch: Partial<ItemTransform>): Partial<ItemTransform> {
+  const item = ItemsStore.getState().itemById.get(itemId)
+  if (!item || item.transform) return patch
+  const { x, y, width, height, rotation, opacity } = fittedTransform(item, openTimelineCanvas())
+  return { x, y, width, height, rotation, opacity, ...patch }
 }
 
 function holdsFrame(item: TimelineItem, frame: number): boolean {

@@ -6,9 +6,12 @@ export interface BentoTile {
   sourceHeight: number
 }
 
-/** `hero` lays small tiles over a large one, `feature` puts them beside it. */
 export interface BentoOptions {
-  preset?: 'auto' | 'row' | 'column' | 'grid' | 'hero' | 'feature'
+  /**
+   * `row`, `column` or `grid`; `hero` lays small tiles over a large one, `feature` puts them beside it. Any other
+   * makes a grid for the number of tiles.
+   */
+  preset?: string
   cols?: number
   rows?: number
 }

@@ -85,7 +85,10 @@ it('cuts a 2D composition to its in and out points, each picture at its moment',
     makeClip('within', 'V1', 90, 190),
     makeClip('before', 'V2', 0, 50),
   ])
-  KeyframesStore.getState().setKeyframes([makeKeyframes('across', { opacity: [[60, 1]] }), makeKeyframes('before', {})])
+  KeyframesStore.getState().setKeyframes([
+    makeKeyframes('across', { opacity: [[60, 1]] }),
+    makeKeyframes('before', {}),
+  ])
   MarkersStore.getState().setMarkers([20, 60, 170].map((frame) => ({ id: `${frame}`, frame, color: '' })))
   MarkersStore.getState().setInOutPoints(50, 150)
   expect(trimCompositionToActiveRegion()).toBe(true)
@@ -94,7 +97,9 @@ it('cuts a 2D composition to its in and out points, each picture at its moment',
     [40, 140],
   ])
   expect(item('across')).toMatchObject({ sourceStart: 50, sourceEnd: 80 })
-  expect(KeyframesStore.getState().keyframes.map((entry) => entry.properties[0]?.keyframes[0]?.frame)).toEqual([20])
+  expect(
+    KeyframesStore.getState().keyframes.map((entry) => entry.properties[0]?.keyframes[0]?.frame),
+  ).toEqual([20])
   expect(MarkersStore.getState()).toMatchObject({ inPoint: 0, outPoint: 100, markers: [{ frame: 10 }] })
   expect(CompositionsStore.getState().getComposition(id)?.durationInFrames).toBe(100)
   expect(trimCompositionToActiveRegion()).toBe(false)

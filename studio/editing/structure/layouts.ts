@@ -124,6 +124,9 @@ export function layoutGroupChildren(
   return { box, moves: new Map(moves) }
 }
 
+/** What calculations leave of a distance of 0. */
+const STANDS_PX = 1e-6
+
 /** Places a group's layers anew; those that move by keys of their own stay. True when its box changed. */
 export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
   const layout = group.type === 'controller' ? group.groupStyle?.layout : undefined
@@ -153,7 +156,8 @@ export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
     members,
     scale,
   )
-  const isResized = Math.abs(box.width - own.width) > STANDS_PX || Math.abs(box.height - own.height) > STANDS_PX
+  const isResized =
+    Math.abs(box.width - own.width) > STANDS_PX || Math.abs(box.height - own.height) > STANDS_PX
   const isInPlace = [...moves.values()].every(({ dx, dy }) => Math.hypot(dx, dy) < STANDS_PX)
   if (!isResized && isInPlace) return false
   const resized = isResized ? { ...group, transform: resizeAboutAnchor(own, box) } : group
@@ -179,9 +183,6 @@ export function applyGroupLayout(group: TimelineItem, frame: number): boolean {
   )
   return isResized
 }
-
-/** What calculations leave of a distance of 0. */
-const STANDS_PX = 1e-6
 
 const TILE_LANES = ['x', 'y', 'width', 'height', 'rotation'] as const
 

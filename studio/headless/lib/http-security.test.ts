@@ -4,9 +4,12 @@ import { expect, it } from 'vitest'
 import { isContained, isSinglePathComponent, parseSingleByteRange, resolveContained } from './http-security'
 import { makeFolder } from './workspace-fixture'
 
-it.each(['', '.', '..', 'a/b', 'a\\b', 'c:x', 'a\0', 7, undefined])('takes %j for no single name', (value) => {
-  expect(isSinglePathComponent(value)).toBe(false)
-})
+it.each(['', '.', '..', 'a/b', 'a\\b', 'c:x', 'a\0', 7, undefined])(
+  'takes %j for no single name',
+  (value) => {
+    expect(isSinglePathComponent(value)).toBe(false)
+  },
+)
 
 it('keeps a folder apart from one whose name begins alike', () => {
   expect(isContained('/w/media', '/w/media')).toBe(true)
@@ -23,7 +26,13 @@ it('lets no path out of its root, however it is written', () => {
 
   expect(resolveContained(root, 'in/new/file')).toBe(join(root, 'inside/new/file'))
   expect(resolveContained(root, 'inside/../page.html')).toBe(join(root, 'page.html'))
-  for (const path of ['../secret.txt', '/etc/passwd', 'inside/../../secret.txt', 'out/secret.txt', 'out/new/x']) {
+  for (const path of [
+    '../secret.txt',
+    '/etc/passwd',
+    'inside/../../secret.txt',
+    'out/secret.txt',
+    'out/new/x',
+  ]) {
     expect(() => resolveContained(root, path), path).toThrow(expect.objectContaining({ statusCode: 403 }))
   }
 })

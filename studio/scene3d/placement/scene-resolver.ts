@@ -1,5 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
+import type { DepthOfField } from '@/document/load/feature-fields'
 import type { CameraItem, TimelineItem } from '@/document/records'
 import {
   cameraFor,
@@ -19,7 +20,7 @@ import type { CameraRecord, LayerPlane } from '../records'
 import { type AimMode, cameraKindOf, lightAimOf } from './layer-lookups'
 import { placePlane } from './layer-plane'
 import { SceneFrames } from './scene-frames'
-import type { Lens, Scene3DSource, SceneDepthOfField } from './scene-source'
+import type { Lens, Scene3DSource } from './scene-source'
 
 export interface LightEntry {
   id: string
@@ -59,6 +60,10 @@ export class Scene3DResolver {
     this.activeCameraId = this.cameraItem?.id ?? null
     this.isDefaultCamera = !camera && !this.cameraItem
     this.camera = camera ?? (this.cameraItem ? this.cameraOf(this.cameraItem) : defaultCamera(source))
+  }
+
+  item(id: string): TimelineItem | undefined {
+    return this.source.item(id)
   }
 
   /** As seen through this camera, active or not. */
@@ -119,13 +124,13 @@ export class Scene3DResolver {
   }
 
   /** Of the active camera; null when everything is sharp. */
-  depthOfField(): SceneDepthOfField | null {
+  depthOfField(): DepthOfField | null {
     if (!this.cameraItem) return null
     const settings = this.depthOfFieldOf(this.cameraItem, this.camera.zoom)
     return settings?.enabled ? settings : null
   }
 
-  depthOfFieldOf(camera: CameraItem, zoom: number): SceneDepthOfField | null {
+  depthOfFieldOf(camera: CameraItem, zoom: number): DepthOfField | null {
     return this.source.depthOfField?.(camera, this.frame, zoom) ?? null
   }
 
@@ -137,7 +142,7 @@ export class Scene3DResolver {
     const aim =
       item.autoOrient === 'path'
         ? this.pathAim(item)
-        : facing(this.frames.anchorPoint(item.id), this.camera.eye)
+        : lookAt(this.camera.eye, this.frames.anchorPoint(item.id))
     this.aims.set(item.id, aim)
     return aim
   }
@@ -245,11 +250,6 @@ export class Scene3DResolver {
   private fromCentre([x, y, z]: Vector3): Vector3 {
     return [this.source.width / 2 + x, this.source.height / 2 + y, z]
   }
-}
-
-/** A layer's front looks back along its depth axis, so its back turns from the eye. */
-function facing(anchor: Vector3, eye: Vector3): Matrix4 {
-  return lookAt(eye, anchor)
 }
 
 function rotationPart(matrix: Matrix4): Matrix4 {

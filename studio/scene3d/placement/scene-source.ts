@@ -1,4 +1,5 @@
 import type { Vector3 } from '@/base/matrix4'
+import type { DepthOfField } from '@/document/load/feature-fields'
 import type {
   CameraItem,
   ItemTransform,
@@ -17,7 +18,7 @@ export interface Scene3DSource {
   pose(item: TimelineItem, frame: number): ScenePose
   lens(camera: CameraItem, frame: number): Lens
   light?(light: LightItem, frame: number): { options: LightOptions; pointOfInterest: Vector3 }
-  depthOfField?(camera: CameraItem, frame: number, zoom: number): SceneDepthOfField
+  depthOfField?(camera: CameraItem, frame: number, zoom: number): DepthOfField
 }
 
 /** A layer at a frame. */
@@ -39,19 +40,4 @@ export interface Lens {
   zoom: number
   /** From the canvas centre. */
   pointOfInterest: Vector3
-}
-
-export interface SceneDepthOfField {
-  enabled: boolean
-  focusDistance: number
-  aperture: number
-  blurLevel: number
-  irisShape: string
-  irisRotation: number
-  irisRoundness: number
-  irisAspectRatio: number
-  irisDiffractionFringe: number
-  highlightGain: number
-  highlightThreshold: number
-  highlightSaturation: number
 }

@@ -1,6 +1,6 @@
 import { useNavigate, useParams } from '@tanstack/react-router'
 import { House, Plus, X } from 'lucide'
-import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, lazy, type MouseEvent, Suspense, useEffect, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
@@ -11,8 +11,7 @@ import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon, ProductMark } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorReadyNotice } from './editor-ready-notice'
-import { confirmLeave } from './leave-blockers'
-import { LeaveConfirmDialog } from './leave-confirm-dialog'
+import { confirmLeave, LeaveRequestStore } from './leave-blockers'
 import { useStartBlankProject } from './new-project'
 import { EditorStage } from './project-launch'
 import { closeProjectTabs, neighbourTab, openProjectTab, ProjectTabsStore } from './project-tabs'
@@ -22,11 +21,14 @@ const HomeIcon = createIcon(House, 'HomeIcon')
 const NewIcon = createIcon(Plus, 'NewIcon')
 const CloseIcon = createIcon(X, 'CloseIcon')
 
+const LeaveConfirmDialog = lazy(() => import('./leave-confirm-dialog'))
+
 /** The top of the window: home, the open projects, and what the editor puts beside them. */
 export function AppTitleBar() {
   const translate = useTranslate()
   const tabs = useProjectTabs()
   const { start, creating } = useStartBlankProject()
+  const isAsked = useStore(LeaveRequestStore, (state) => state.request !== null)
   const strip = useRef<HTMLDivElement>(null)
   const [menu, setMenu] = useState<{ at: Point; projectId: string } | null>(null)
   useEffect(() => attachFadingStrip(strip.current!), [])
@@ -98,7 +100,7 @@ export function AppTitleBar() {
       <ContextMenu at={menu?.at ?? null} onClose={() => setMenu(null)}>
         {menu && <ProjectTabMenu projectId={menu.projectId} tabs={tabs} />}
       </ContextMenu>
-      <LeaveConfirmDialog />
+      <Suspense>{isAsked && <LeaveConfirmDialog />}</Suspense>
     </>
   )
 }

@@ -10,8 +10,8 @@ import './editor-layer.css'
 
 const EditorPage = lazy(() => import('../editor/editor-page'))
 
-/** A project that cannot get ready shows why in the editor, not on home. */
-const LONGEST_WAIT_MS = 15_000
+/** What takes longer, or cannot get ready, is told by the editor itself. */
+const LONGEST_WAIT_MS = 4_000
 
 /**
  * The editor lives behind the pages of home: made ready there before it is shown, and kept there while the person

@@ -5,7 +5,7 @@ import { textOf } from '@/locales/load-locale'
 import type { ProjectSummary } from '@/storage/records'
 import { firstChangedItem } from './first-changed-item'
 import { aspectRatioLabel } from './frames'
-import { newProjectSchema } from './new-project'
+import { newProjectSchema } from './new-project-schema'
 import { sortProjects } from './project-sort'
 import { formatRelativeTime } from './relative-time'
 

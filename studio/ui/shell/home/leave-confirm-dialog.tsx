@@ -12,7 +12,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { LeaveRequestStore } from './leave-blockers'
 
 /** Tells what leaving would interrupt, and asks. */
-export function LeaveConfirmDialog() {
+export default function LeaveConfirmDialog() {
   const translate = useTranslate()
   const request = useStore(LeaveRequestStore, (state) => state.request)
   const isSequence = request?.scope === 'sequence'

@@ -1,4 +1,4 @@
-import { Link } from '@tanstack/react-router'
+import { Link, useNavigate } from '@tanstack/react-router'
 import { Ellipsis, Film } from 'lucide'
 import { type ReactNode, useState } from 'react'
 import type { ProjectSummary } from '@/storage/records'
@@ -51,6 +51,7 @@ export function ProjectCard({ project, view, onEdit, selection }: ProjectCardPro
 
 function ProjectTableRow({ project, onEdit, selection }: Omit<ProjectCardProps, 'view'>) {
   const translate = useTranslate()
+  const navigate = useNavigate()
   const { width, height, fps } = project.metadata
   const content = (
     <>
@@ -74,6 +75,7 @@ function ProjectTableRow({ project, onEdit, selection }: Omit<ProjectCardProps, 
           aria-pressed={selection.isSelected}
           aria-label={translate('projects.showDetails', { name: project.name })}
           onClick={selection.onSelect}
+          onDoubleClick={() => navigate({ to: '/editor/$projectId', params: { projectId: project.id } })}
         >
           {content}
         </button>

@@ -8,7 +8,7 @@ import { Input } from '@/ui/kit/input'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { FormField } from './form-field'
-import { newProjectSchema } from './new-project'
+import { newProjectSchema } from './new-project-schema'
 import { closeProjectDialog } from './project-dialogs'
 
 /** Name and description; the frame is changed in the editor, where its effect can be seen. */

@@ -55,7 +55,8 @@ export function buildErrorReport(
       errorName: name,
       handled,
       message,
-      ...(stack && { stack: scrubTelemetryText(stack) }),
+      // A stack begins with the message as it was.
+      ...(stack && { stack: scrubTelemetryText(stack.replace(raw, () => message)) }),
       ...(breadcrumbs.length > 0 && { breadcrumbs: breadcrumbs.join('\n') }),
     },
     fingerprint: shortTextHash([name, code, subject, message].join('\n')),

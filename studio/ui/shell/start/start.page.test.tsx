@@ -1,0 +1,90 @@
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { notices } from '@/base/notices'
+import { startTranslation } from '@/locales/runtime'
+import { blockBrowserZoom } from './block-zoom'
+import { useHiddenPortals } from './hide-app'
+import Toaster from './toaster'
+import { checkForAppUpdate } from './update-notice'
+
+let host: HTMLElement
+
+beforeEach(async () => {
+  localStorage.setItem('quobrix-studio-language', 'en')
+  await startTranslation()
+  host = document.body.appendChild(document.createElement('div'))
+  host.id = 'root'
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  host.remove()
+})
+
+test('the browser does not zoom, but keeps its other keys', () => {
+  const end = blockBrowserZoom()
+  const isCancelled = (event: Event) => !document.body.dispatchEvent(event)
+  const key = (init: KeyboardEventInit) =>
+    isCancelled(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }))
+  expect(key({ key: '+', ctrlKey: true })).toBe(true)
+  expect(key({ key: '0', metaKey: true })).toBe(true)
+  expect(key({ key: 's', ctrlKey: true })).toBe(false)
+  expect(key({ key: '+' })).toBe(false)
+  expect(isCancelled(new WheelEvent('wheel', { bubbles: true, cancelable: true, metaKey: true }))).toBe(true)
+  end()
+  expect(key({ key: '+', ctrlKey: true })).toBe(false)
+})
+
+test('a dialog that opens while the app is hidden is out of reach until the app is back', async () => {
+  const root = createRoot(host)
+  const [open, locked] = [document.createElement('div'), document.createElement('div')]
+  locked.inert = true
+  root.render(<HiddenApp isHidden />)
+  await vi.waitFor(() => expect(document.body.dataset.appHidden).toBe(''))
+  document.body.append(open, locked)
+  await vi.waitFor(() => expect(open.inert).toBe(true))
+  expect(getComputedStyle(open).visibility).toBe('hidden')
+  root.render(<HiddenApp isHidden={false} />)
+  await vi.waitFor(() => expect(open.inert).toBe(false))
+  expect(locked.inert).toBe(true)
+  root.unmount()
+  open.remove()
+  locked.remove()
+})
+
+test('a new build is offered until its work is saved or the person declines', async () => {
+  const root = createRoot(host)
+  root.render(<Toaster />)
+  let build = 'second'
+  const fetchPage = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => new Response(`<script type="module" src="/assets/${build}.js"></script>`))
+  const button = (name: string) =>
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent === name)
+
+  await Promise.all([checkForAppUpdate(), checkForAppUpdate(), checkForAppUpdate()])
+  expect(fetchPage).toHaveBeenCalledTimes(2)
+  await vi.waitFor(() => expect(button('Save and reload')).toBeDefined())
+
+  const failed = vi.spyOn(notices, 'error').mockReturnValue()
+  const path = location.href
+  history.replaceState(null, '', '/editor/never-opened')
+  button('Save and reload')!.click()
+  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith('The project could not be saved'), 10_000)
+  history.replaceState(null, '', path)
+  expect(button('Save and reload')).toBeDefined()
+
+  document.querySelector<HTMLElement>('[data-close-button]')!.click()
+  await vi.waitFor(() => expect(button('Save and reload')).toBeUndefined())
+  await checkForAppUpdate()
+  expect(button('Save and reload')).toBeUndefined()
+  build = 'third'
+  await checkForAppUpdate()
+  await vi.waitFor(() => expect(button('Save and reload')).toBeDefined())
+  root.unmount()
+})
+
+function HiddenApp({ isHidden }: { isHidden: boolean }) {
+  useHiddenPortals(isHidden)
+  return null
+}
