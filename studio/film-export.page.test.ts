@@ -142,33 +142,38 @@ it.each([
   ['webm', 30],
   ['mp4', 23.976],
   ['webm', 23.976],
-] as const)('exports %s at %f frames a second, every frame once and in step with its sound', async (container, fps) => {
-  const { composition, clipFrames, overlap, secondStart } = await makeFilm(fps)
-  const { result, renderPath } = await renderExport({
-    clientSettings: makeSettings(container, fps),
-    exportMode: 'video',
-    composition,
-    signal: new AbortController().signal,
-  })
-  const film = await readFilm(result.blob)
-  await fetch(`http://localhost:47831/film-${fps}.${container}`, { method: 'POST', mode: 'no-cors', body: result.blob })
-  await discardExportOutput(result)
+] as const)(
+  'exports %s at %f frames a second, every frame once and in step with its sound',
+  async (container, fps) => {
+    const { composition, clipFrames, overlap, secondStart } = await makeFilm(fps)
+    const { result, renderPath } = await renderExport({
+      clientSettings: makeSettings(container, fps),
+      exportMode: 'video',
+      composition,
+      signal: new AbortController().signal,
+    })
+    const film = await readFilm(result.blob)
+    await discardExportOutput(result)
 
-  expect(renderPath).toBe('worker')
-  expect(result.leftOut).toEqual([])
-  expect(film.size).toEqual(SIZE)
-  const frameSeconds = 1 / fps
-  expect(Math.abs(film.seconds - clipFrames * 2 * frameSeconds)).toBeLessThan(frameSeconds)
-  const isMixed = (frame: number) => Math.abs(frame + 0.5 - clipFrames) < overlap
-  const expected = Array.from({ length: clipFrames * 2 }, (_, frame) =>
-    frame < clipFrames ? frame : frame - clipFrames + secondStart,
-  )
-  expect(film.frames.map(({ number }, frame) => (isMixed(frame) ? expected[frame] : number))).toEqual(expected)
+    expect(renderPath).toBe('worker')
+    expect(result.leftOut).toEqual([])
+    expect(film.size).toEqual(SIZE)
+    const frameSeconds = 1 / fps
+    expect(Math.abs(film.seconds - clipFrames * 2 * frameSeconds)).toBeLessThan(frameSeconds)
+    const isMixed = (frame: number) => Math.abs(frame + 0.5 - clipFrames) < overlap
+    const expected = Array.from({ length: clipFrames * 2 }, (_, frame) =>
+      frame < clipFrames ? frame : frame - clipFrames + secondStart,
+    )
+    expect(film.frames.map(({ number }, frame) => (isMixed(frame) ? expected[frame] : number))).toEqual(
+      expected,
+    )
 
-  const second = film.frames.find(({ number }, frame) => frame > clipFrames + overlap && number! >= 2 * fps - 0.01)!
-  const beepAt = (time: number) => levelAt(film.channels[0]!, 1000, time, time + frameSeconds)
-  console.log(second.time, beepAt(second.time + frameSeconds), beepAt(second.time - 2 * frameSeconds), loudnessOfChannels(film.channels, SOUND_RATE).integratedLufs)
-  expect(beepAt(second.time + frameSeconds)).toBeGreaterThan(beepAt(second.time - 2 * frameSeconds) + 20)
-  const { integratedLufs } = loudnessOfChannels(film.channels, SOUND_RATE)
-  expect(Math.abs(integratedLufs! + 14)).toBeLessThan(0.1)
-})
+    const second = film.frames.find(
+      ({ number }, frame) => frame > clipFrames + overlap && number! >= 2 * fps - 0.01,
+    )!
+    const beepAt = (time: number) => levelAt(film.channels[0]!, 1000, time, time + frameSeconds)
+    expect(beepAt(second.time + frameSeconds)).toBeGreaterThan(beepAt(second.time - 2 * frameSeconds) + 20)
+    const { integratedLufs } = loudnessOfChannels(film.channels, SOUND_RATE)
+    expect(Math.abs(integratedLufs! + 14)).toBeLessThan(0.1)
+  },
+)

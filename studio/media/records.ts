@@ -85,6 +85,8 @@ export interface ExportSettings {
   frameRate: number
   /** That of the codec when left out. */
   videoContainer?: VideoContainer
+  /** Of sound alone; MP3 when left out. */
+  audioContainer?: 'mp3' | 'aac' | 'wav'
   subtitleMode?: 'burn' | 'off'
   /** Copies untouched streams of a source where possible. */
   smartCopy?: boolean
@@ -107,6 +109,8 @@ export interface RenderSettings {
   audioBitrate: number
   subtitleMode: 'burn' | 'off'
   colorSpace: ExportColorSpace
+  /** Copies the streams of a film that nothing was changed on. */
+  smartCopy?: boolean
   forceCpuColorConversion?: boolean
   deterministic?: boolean
   /** Media that can't be decoded fail the export instead of being named in `leftOut`. */

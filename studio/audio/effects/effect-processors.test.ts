@@ -1,5 +1,6 @@
 import { type AudioEffectType, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { describe, expect, it } from 'vitest'
+import { fftInPlace } from '@/base/fft'
 import { decibelsToGain } from '../gains'
 import {
   largestDifference,
@@ -13,7 +14,6 @@ import {
 } from '../test-signals'
 import { Biquad, type BiquadKind } from './biquad'
 import { createEffectProcessor } from './create-effect-processor'
-import { fftInPlace } from './fft'
 
 function wetSound(
   type: AudioEffectType,

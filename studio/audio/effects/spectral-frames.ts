@@ -1,4 +1,4 @@
-import { fftInPlace } from './fft'
+import { fftInPlace } from '@/base/fft'
 
 const FRAME = 1024
 const HOP = 256

@@ -1,7 +1,8 @@
+import { isFatal } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
-import { assertNotCancelled, isFatal, NoSoundTrackError } from './failures'
+import { assertNotCancelled, NoSoundTrackError } from './failures'
 import { type DecodedSounds, openSoundFile, openSoundFileInBrowser, type SoundFile } from './sound-files'
 
 const MAX_DECODED_BYTES = 256 * 1024 * 1024

@@ -1,9 +1,10 @@
 import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input } from 'mediabunny'
+import { mainThreadRequired } from '@/base/failures'
 import type { LruCache } from '@/base/lru-cache'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { audioTrackLead, mediaSourceOfUrl } from '@/media/workers/media-source'
 import { downmixChannels } from './downmix'
-import { mainThreadRequired, NoSoundTrackError } from './failures'
+import { NoSoundTrackError } from './failures'
 
 /** Sound is decoded and kept in pieces of this length. */
 const BLOCK_SECONDS = 5

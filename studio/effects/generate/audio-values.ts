@@ -1,6 +1,6 @@
+import { fftInPlace } from '@/base/fft'
 import type { EffectValues } from '@/document/records'
 import { clampNumber, finiteOr } from '../packing'
-import { fft } from './fft'
 
 const MAX_FFT_SIZE = 16_384
 /** The level that an empty band shows; full scale is 0 dB. */
@@ -63,7 +63,7 @@ function spectrumOf(samples: Float32Array): Float64Array {
     real[index] = samples[index]! * weight
     weights += weight
   }
-  fft(real, imaginary)
+  fftInPlace(real, imaginary)
   return real.slice(0, size / 2).map((value, bin) => {
     return (2 * Math.hypot(value, imaginary[bin]!)) / Math.max(weights, 1e-9)
   })

@@ -1,3 +1,4 @@
+import { isAbortError, mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { workerScope } from '@/base/worker-scope'
 import type { StorageScope } from '@/storage/records'
@@ -9,7 +10,6 @@ import type {
   RenderResult,
   RenderSettings,
 } from '../records'
-import { isAbortError, mainThreadRequired } from './failures'
 import { graphicFrameSource } from './graphic-frame-port'
 import type { SceneFrameSource } from './graphic-frames'
 import { registerExportMattes } from './mattes'

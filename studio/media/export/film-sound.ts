@@ -1,10 +1,10 @@
 import { AudioSample, AudioSampleSource, IsobmffOutputFormat, type Output, Quality } from 'mediabunny'
+import { isAbortError } from '@/base/failures'
 import type { StorageScope } from '@/storage/records'
 import type { ExportComposition, LeftOutItem, RenderSettings } from '../records'
 import { canEncodeExportAudio } from './audio-encoders'
 import type { Mp4PrimingEditor } from './audio-priming'
 import { copyExportAudio, encodeCompositionAudio, hasItemsWithSound, prepareAudioCopy } from './audio-track'
-import { isAbortError } from './failures'
 import { exportPorts } from './ports'
 
 export const MIX_FORMAT = { sampleRate: 48_000, numberOfChannels: 2 }

@@ -1,6 +1,9 @@
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { documentPorts } from '@/document/load/ports'
 import type { Composition } from '@/document/records'
+import { hdrSourceColorOf } from '@/effects/hdr-signal'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import { hdrPeakOfItems } from '../frames/hdr-peak'
 import { resolveTrackMedia } from '../frames/item-sources'
 import type { ExportComposition } from '../records'
 import { currentExportMattes } from './mattes'
@@ -12,12 +15,19 @@ export async function prepareExportComposition(composition: ExportComposition): 
   const { tracks, keyframes, compositionById } = composition
   const played = await Promise.all(playedCompositions(composition).map(withAddresses))
   const { subjectMattes, objectFills } = currentExportMattes()
+  const items = tracks.flatMap((track) => track.items)
+  const hdrPeak =
+    composition.hdrPeak ??
+    hdrPeakOfItems(items, compositionById, (id) =>
+      hdrSourceColorOf(getMediaMetadataById(id)?.sourceColor ?? {}),
+    )
   return {
     ...composition,
     tracks: await resolveTrackMedia(tracks, { useProxy: false, keyframes }),
     compositionById: new Map([...compositionById, ...played.map((entry) => [entry.id, entry] as const)]),
     mediaAlpha: documentPorts.mediaAlphaSettings.read(),
     fonts: fontsToSend(),
+    ...(hdrPeak > 1 && { hdrPeak }),
     ...(subjectMattes.size > 0 && { subjectMattes }),
     ...(objectFills.size > 0 && { objectFills }),
   }

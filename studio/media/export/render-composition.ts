@@ -12,6 +12,7 @@ import { addFilmPicture } from './film-picture'
 import { addFilmSound } from './film-sound'
 import { createExportOutput, type ExportOutput } from './output'
 import { createExportPacer } from './pacer'
+import { copyFilm, planSmartCopy } from './smart-copy'
 
 /** What runs ahead of the other waits in memory, encoded. */
 const MAX_LEAD_SECONDS = 30
@@ -30,12 +31,18 @@ export interface RenderJob {
 }
 
 /** A composition as a film with its sound; the same in page and worker. */
-export function renderComposition(job: RenderJob): Promise<RenderResult> {
-  const { container, codec, subtitleMode } = job.settings
-  const composition = subtitleMode === 'off' ? withoutCaptions(job.composition) : job.composition
-  return writeExport(job, `film.${container}`, exportMimeType(container, codec), (output) =>
-    writeFilm({ ...job, composition }, output),
-  )
+export async function renderComposition(job: RenderJob): Promise<RenderResult> {
+  const { settings } = job
+  const { container, codec } = settings
+  const composition = settings.subtitleMode === 'off' ? withoutCaptions(job.composition) : job.composition
+  const copied = await planSmartCopy(composition, settings)
+  return writeExport(job, `film.${container}`, exportMimeType(container, codec), async (output) => {
+    if (!copied) return writeFilm({ ...job, composition }, output)
+    const format = createOutputFormat(container, { fastStart: output.kind === 'buffer' })
+    const film = new Output({ format, target: output.target })
+    await copyFilm(film, copied, settings, job.signal, job.onProgress)
+    return { duration: composition.durationInFrames / composition.fps, leftOut: [] }
+  })
 }
 
 /** Leaves nothing behind unless the whole file was written. */

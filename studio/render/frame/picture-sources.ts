@@ -1,4 +1,4 @@
-import { isFatal, mainThreadRequired } from '@/audio/mixdown/failures'
+import { isFatal, mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
 import { gifFrameCache } from '@/media/frames/animated-images'

@@ -1,4 +1,4 @@
-import { mainThreadRequired } from '@/audio/mixdown/failures'
+import { mainThreadRequired } from '@/base/failures'
 import { documentPorts } from '@/document/load/ports'
 import type { TimelineItem } from '@/document/records'
 import { sourceUrlOfItem, splitVideosByPriority } from '@/media/frames/item-sources'

@@ -1,0 +1,80 @@
+import { isAbortError } from '@/base/failures'
+import { createLogger } from '@/base/logger'
+import { workerScope } from '@/base/worker-scope'
+import { mediaSourceOfWorker } from '@/media/workers/media-source'
+import { writeDecodedPreviewAudioToRoot } from '@/storage/workspace/preview-audio-records'
+import type { DecodeAnswer, DecodeRequest, PcmBin, SentSource } from './decode-messages'
+import { decodeBins, decodeWindow } from './decode-sound'
+import { fromPcm16 } from './pcm16'
+import { binRecord } from './stored-sound'
+
+type Job<Type extends DecodeRequest['type']> = Extract<DecodeRequest, { type: Type }>
+
+const log = createLogger('AudioDecodeWorker')
+
+workerScope.addEventListener('message', ({ data }: MessageEvent<DecodeRequest>) => {
+  void answer(data)
+})
+
+async function answer(request: DecodeRequest): Promise<void> {
+  const { requestId, type } = request
+  try {
+    if (type === 'decode') await decodeWhole(request)
+    else if (type === 'decode-window') await answerWindow(request)
+    else assembleBins(request)
+  } catch (error) {
+    const mediaId = 'mediaId' in request ? request.mediaId : undefined
+    const isAbort = isAbortError(error)
+    if (!isAbort) log.warn('Audio decode worker failed', { mediaId, type, error })
+    const message = error instanceof Error ? error.message : String(error)
+    post({ type: 'error', requestId, error: message, isAbort })
+  }
+}
+
+async function decodeWhole(request: Job<'decode'>): Promise<void> {
+  const { requestId, mediaId, binDurationSec, workspaceRoot } = request
+  let totalBins = 0
+  for await (const bin of decodeBins(openSource(request), mediaId, binDurationSec)) {
+    const isStored = workspaceRoot !== null && (await storeBin(workspaceRoot, mediaId, bin))
+    post({ type: 'bin', requestId, ...bin, isStored }, [bin.left, bin.right])
+    totalBins++
+  }
+  post({ type: 'complete', requestId, totalBins })
+}
+
+async function storeBin(root: FileSystemDirectoryHandle, mediaId: string, bin: PcmBin): Promise<boolean> {
+  try {
+    await writeDecodedPreviewAudioToRoot(root, binRecord(mediaId, bin))
+    return true
+  } catch (error) {
+    log.warn('Failed to persist decoded audio bin', { mediaId, binIndex: bin.binIndex, error })
+    return false
+  }
+}
+
+async function answerWindow(request: Job<'decode-window'>): Promise<void> {
+  const { requestId, mediaId } = request
+  const window = await decodeWindow(openSource(request), mediaId, request)
+  const [left, right] = [window.left.buffer, window.right.buffer]
+  post({ type: 'window', requestId, ...window, left, right }, [left, right])
+}
+
+function assembleBins({ requestId, totalFrames, bins }: Job<'assemble-bins'>): void {
+  const left = new Float32Array(totalFrames)
+  const right = new Float32Array(totalFrames)
+  let at = 0
+  for (const bin of bins) {
+    fromPcm16(new Int16Array(bin.left), left, at)
+    fromPcm16(new Int16Array(bin.right), right, at)
+    at += bin.frames
+  }
+  post({ type: 'assembled', requestId, left: left.buffer, right: right.buffer }, [left.buffer, right.buffer])
+}
+
+function openSource({ src, sourceMetadata, fallbackBlob }: SentSource) {
+  return mediaSourceOfWorker(src, { metadata: sourceMetadata, fallbackBlob })
+}
+
+function post(message: DecodeAnswer, transfer: Transferable[] = []): void {
+  workerScope.postMessage(message, transfer)
+}

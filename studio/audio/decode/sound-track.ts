@@ -1,0 +1,60 @@
+import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input, type Source } from 'mediabunny'
+import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
+import { audioTrackLead } from '@/media/workers/media-source'
+
+/** Some decoded sound, one array a channel. */
+export interface SoundPiece {
+  /** Seconds of the media at the first sample; never below 0. */
+  time: number
+  sampleRate: number
+  channels: Float32Array<ArrayBuffer>[]
+}
+
+export interface SoundTrack {
+  /** In order, from the piece that sounds at `from` to the one at `to`; seconds of the media. */
+  pieces(from?: number, to?: number): AsyncGenerator<SoundPiece>
+  dispose(): void
+}
+
+/** The main sound of a file; null when it has none. */
+export async function openSoundTrack(source: Source): Promise<SoundTrack | null> {
+  const input = new Input({ source, formats: ALL_FORMATS })
+  try {
+    const track = await input.getPrimaryAudioTrack()
+    if (!track) {
+      input.dispose()
+      return null
+    }
+    if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
+    const lead = await audioTrackLead(track)
+    const sink = new AudioSampleSink(track)
+    return {
+      async *pieces(from = 0, to = Number.POSITIVE_INFINITY) {
+        for await (const sample of sink.samples(from + lead, to + lead)) {
+          const piece = readPiece(sample, lead)
+          sample.close()
+          if (piece) yield piece
+        }
+      },
+      dispose: () => input.dispose(),
+    }
+  } catch (error) {
+    input.dispose()
+    throw error
+  }
+}
+
+/** Null when all of it lies before the media's time 0, as an encoder's delay does. */
+function readPiece(sample: AudioSample, lead: number): SoundPiece | null {
+  const { sampleRate, numberOfChannels, numberOfFrames } = sample
+  const time = sample.timestamp - lead
+  const frameOffset = Math.max(0, Math.round(-time * sampleRate))
+  const frameCount = numberOfFrames - frameOffset
+  if (frameCount <= 0) return null
+  const channels = Array.from({ length: numberOfChannels }, (_, planeIndex) => {
+    const plane = new Float32Array(frameCount)
+    sample.copyTo(plane, { planeIndex, format: 'f32-planar', frameOffset, frameCount })
+    return plane
+  })
+  return { time: Math.max(0, time), sampleRate, channels }
+}

@@ -1,0 +1,26 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { chromeLaunchArgs, launchChrome } from './page-session'
+
+afterEach(() => {
+  vi.unstubAllEnvs()
+})
+
+it('starts the browser as the environment asks for it', () => {
+  vi.stubEnv('QUOBRIX_STUDIO_CHROME_ARGS', ' --one  --two ')
+  vi.stubEnv('QUOBRIX_STUDIO_SOFTWARE_GPU', 'true')
+  expect(chromeLaunchArgs().slice(-2)).toEqual(['--one', '--two'])
+  expect(chromeLaunchArgs()).not.toContain('--use-angle=swiftshader')
+  vi.stubEnv('QUOBRIX_STUDIO_SOFTWARE_GPU', '1')
+  expect(chromeLaunchArgs()).toContain('--use-angle=swiftshader')
+  vi.stubEnv('QUOBRIX_STUDIO_CHROME_ARGS_REPLACE', '--a   --b')
+  expect(chromeLaunchArgs()).toEqual(['--a', '--b'])
+})
+
+it('says what to do when no browser starts', async () => {
+  vi.stubEnv('QUOBRIX_CHROME', '/nowhere/chrome')
+  await expect(launchChrome()).rejects.toThrow(
+    /^Chrome did not start for the headless engine \(QUOBRIX_CHROME=\/nowhere\/chrome\): install Google Chrome/,
+  )
+  vi.stubEnv('CODEX_SANDBOX', 'seatbelt')
+  await expect(launchChrome()).rejects.toThrow('outside the sandbox')
+})

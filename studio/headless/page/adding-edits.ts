@@ -1,0 +1,95 @@
+import { newId } from '@/base/ids'
+import { addItem as placeItem } from '@/document/core/item-commands'
+import { ItemsStore } from '@/document/core/items-store'
+import { createMediaClipItem, clipSourceRange, type MediaClipType } from '@/document/core/new-clips'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { normalizeItem } from '@/document/load/normalize-timeline'
+import type { TextItem, TimelineItem, TrackKind } from '@/document/records'
+import { addItemWithLinkedAudio } from '@/editing/clips/media-insertion'
+import { findFreeStart } from '@/editing/clips/placement'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import { kindOfMimeType } from '@/storage/library/media-types'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
+import type { EditOf } from './edit-of'
+import { provideFreeTrack, requireFreeSpan, requireItemTrack } from './track-edits'
+
+export function addText(edit: EditOf<'addText'>): object {
+  return place(textItemFromOp(edit))
+}
+
+export function textItemFromOp(edit: EditOf<'addText'>): TextItem {
+  const { id, from = 0, durationInFrames = 90, trackId, label = 'Text' } = edit
+  const { text = 'Text', color = '#ffffff', fontSize = 80 } = edit
+  const { fontFamily, fontWeight, textAlign, verticalAlign } = edit
+  return {
+    ...{ id: id || newId(), type: 'text', label, from, durationInFrames, text, color, fontSize },
+    trackId: trackId ?? provideFreeTrack('video', from, durationInFrames),
+    ...(fontFamily && { fontFamily }),
+    ...(fontWeight && { fontWeight }),
+    ...(textAlign && { textAlign }),
+    ...(verticalAlign && { verticalAlign }),
+  }
+}
+
+export function addItem({ item }: EditOf<'addItem'>): object {
+  const readable = normalizeItem(item)
+  if (!readable) throw new Error(`item: this is no complete "${item.type}" layer.`)
+  return place(readable)
+}
+
+/** A medium of the workspace; a video brings its sound along as a clip of its own. */
+export function addClip(edit: EditOf<'addClip'>): object {
+  const { mediaId, from, trackId, durationInFrames, sourceRange, audio = true } = edit
+  const media = getMediaMetadataById(mediaId)
+  if (!media) throw new Error(`mediaId: the workspace has no media "${mediaId}".`)
+  const mediaType = clipTypeOf(media)
+  const { width, height } = openTimelineCanvas()
+  const { fps: projectFps } = useTimelineStore.getState()
+  const sourceFps = media.fps || projectFps
+  const [sourceStart, sourceEnd] = sourceRange?.map((seconds) => Math.round(seconds * sourceFps)) ?? []
+  const source = { media, mediaType, projectFps, sourceStart, sourceEnd }
+  const length = durationInFrames ?? clipSourceRange(source).durationInFrames
+  const placement = { ...findPlace(mediaType, length, from, trackId), durationInFrames }
+  const clip = createMediaClipItem({
+    ...source,
+    ...{ mediaId, label: media.fileName, placement, canvasWidth: width, canvasHeight: height },
+    blobUrl: mediaBlobUrls.get(mediaId) ?? '',
+  })
+  if (mediaType !== 'video' || !media.audioCodec) return place(clip)
+  // Otherwise the next load would give the clip its sound back.
+  if (!audio) return place({ ...clip, embeddedAudioMuted: true } as TimelineItem)
+  requireFreeSpan(clip.trackId, clip.from, clip.durationInFrames)
+  addItemWithLinkedAudio(clip)
+  const { items } = ItemsStore.getState()
+  const sound = items.find((item) => item.type === 'audio' && item.originId === (clip.originId ?? clip.id))
+  return { id: clip.id, trackId: clip.trackId, from: clip.from, audioId: sound?.id }
+}
+
+function place(item: TimelineItem): object {
+  const { id, trackId, from, durationInFrames } = item
+  requireItemTrack(trackId)
+  requireFreeSpan(trackId, from, durationInFrames)
+  if (ItemsStore.getState().itemById.has(id)) throw new Error(`id: there is a layer "${id}" already.`)
+  placeItem(item)
+  return { id, trackId, from }
+}
+
+/** Without a frame, behind what lies on the track already. */
+function findPlace(
+  mediaType: MediaClipType,
+  length: number,
+  from: number | undefined,
+  trackId: string | undefined,
+): { trackId: string; from: number } {
+  const kind: TrackKind = mediaType === 'audio' ? 'audio' : 'video'
+  const track = trackId ?? provideFreeTrack(kind, from ?? 0, from === undefined ? 0 : length)
+  return { trackId: track, from: from ?? findFreeStart(0, length, track, ItemsStore.getState().items) }
+}
+
+function clipTypeOf({ id, mimeType }: MediaMetadata): MediaClipType {
+  const kind = kindOfMimeType(mimeType)
+  if (kind && kind !== 'environment') return kind
+  throw new Error(`mediaId: "${id}" (${mimeType}) can't be placed as a clip.`)
+}

@@ -1,0 +1,50 @@
+import { tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
+import { z } from 'zod'
+import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
+import { documentPorts } from '@/document/load/ports'
+import { bindHeadlessStorage } from '@/media/workers/headless-storage'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { wireStudio } from '@/wire'
+import type { HarnessApi } from '../records'
+import { harnessMethods } from './methods'
+
+const log = createLogger('Harness')
+
+/** Puts `window.quobrix` in place: from then on the engine calls. */
+export function installHarness(): void {
+  wireStudio()
+  // The engine serves the media of a request; there is no workspace to look them up in.
+  documentPorts.getMediaForProject = async () => MediaLibraryStore.getState().mediaItems
+  bindHeadlessStorage(newId())
+  window.quobrix = withPlainFailures(harnessMethods)
+  log.info('Headless harness ready')
+}
+
+/** What a schema refuses leaves the page as sentences. */
+export function withPlainFailures(methods: HarnessApi): HarnessApi {
+  const entries = Object.entries(methods).map(([name, member]) => [
+    name,
+    typeof member === 'function' ? wrapMethod(member as Method) : member,
+  ])
+  return Object.fromEntries(entries) as HarnessApi
+}
+
+type Method = (...input: unknown[]) => unknown
+
+function wrapMethod(method: Method): Method {
+  return (...input) => {
+    try {
+      const answer = method(...input)
+      return answer instanceof Promise ? answer.catch(throwPlainly) : answer
+    } catch (error) {
+      return throwPlainly(error)
+    }
+  }
+}
+
+function throwPlainly(error: unknown): never {
+  if (!(error instanceof z.core.$ZodError)) throw error
+  const sentences = tellSchemaIssues(error.issues).map(({ message }) => message)
+  throw new Error(sentences.join(' '), { cause: error })
+}

@@ -1,0 +1,85 @@
+import type { FailureCode, HarnessApi, Refusal } from '../records'
+import {
+  measureHdrSource,
+  probeDecodedPixels,
+  probePooledExtractorPixels,
+  probePrewarmPixels,
+} from './decoding-probes'
+import { describeSchema } from './describe-schema'
+import { checkProject, commitProject, createProject, normalizeProject } from './documents'
+import { downloadUrl, redownload } from './downloads'
+import { applyEdits } from './edit-operations'
+import { checkLateFonts } from './late-fonts'
+import { measureLayerInk } from './layer-ink'
+import { probeMedia } from './media-probe'
+import { renderProject } from './render-project'
+import { probeRenderPixels, renderFrameHashes } from './render-probes'
+import { frameImage, grabFrame } from './stills'
+import { subjectMatteKeys } from './subject-mattes'
+
+export const harnessMethods: HarnessApi = {
+  ready: true,
+  createProject,
+  normalizeProject,
+  commitProject,
+  checkProject,
+  applyEdits,
+  editProject: applyEdits,
+  describeSchema,
+  frameImage,
+  renderProject,
+  subjectMatteKeys,
+  downloadUrl,
+  redownload,
+  probeMedia,
+
+  grabFrame,
+  renderFrameHashes,
+  probeRenderPixels,
+  measureLayerInk,
+  checkLateFonts,
+  probeDecodedPixels,
+  probePrewarmPixels,
+  probePooledExtractorPixels,
+  measureHdrSource,
+
+  editShader: refuse('edit shaders'),
+  setGraphicInputs: refuse('connect graphics'),
+  setHtmlPaint: refuse('paint shapes with graphics'),
+  editorTool: refuse("run the agent's tools"),
+  placeAudio: refuse('align sounds'),
+  fitMusic: refuse('fit music'),
+  makeMusic: refuse('make music'),
+  runScript: refuse('run scene scripts'),
+  regenerateRecipe: refuse('rebuild recipes'),
+  composeTranscript: refuse('compose transcripts'),
+  addCaptions: refuse('add captions'),
+  cleanSpeech: refuse('clean speech'),
+  describeVoices: refuse('list voices'),
+  projectSnapshot: refuse('describe a timeline as text'),
+  soloRender: refuse('draw layers alone'),
+  filmstrip: refuse('draw contact sheets'),
+  layoutReport: refuse('review layouts'),
+  dumpLayout: refuse('measure layers'),
+  compareReference: refuse('compare pictures'),
+  verifyProject: refuse('verify videos'),
+  checkFontFile: refuse('read font files'),
+  probeProxyPixels: fail('make proxies'),
+  runThreeBenchmark: fail('draw 3D scenes'),
+}
+
+/** For methods whose part of the studio does not come with the page yet. */
+function refuse(work: string): () => Promise<Refusal> {
+  const code: FailureCode = 'engine_failed'
+  return async () => ({ ok: false, code, message: messageFor(work) })
+}
+
+function fail(work: string): () => Promise<never> {
+  return async () => {
+    throw new Error(messageFor(work))
+  }
+}
+
+function messageFor(work: string): string {
+  return `This version of the engine can't ${work}.`
+}

@@ -1,0 +1,37 @@
+import type { ExportComposition } from '@/media/records'
+import type { FrameChoice, ProjectInput, RenderWarning } from '../records'
+import { type LoadedProject, loadHarnessProject } from './load-project'
+import { checkGpu, readyFonts } from './preflight'
+import { compositionOf, type RenderData, renderDataOf } from './render-data'
+import { prefetchScenes } from './scene-resources'
+
+export interface PreparedPicture {
+  loaded: LoadedProject
+  view: RenderData
+  composition: ExportComposition
+  warnings: RenderWarning[]
+}
+
+/** The project of a request, ready to draw; `change` answers what the picture is to show otherwise. */
+export async function preparePicture(
+  input: ProjectInput,
+  change: (view: RenderData) => Partial<RenderData> = () => ({}),
+): Promise<PreparedPicture> {
+  prefetchScenes(input.scenes)
+  const loaded = await loadHarnessProject(input)
+  const stored = renderDataOf(loaded.project)
+  const view = { ...stored, ...change(stored) }
+  const composition = compositionOf(view)
+  const warnings = await readyFonts(composition, loaded.fonts)
+  await checkGpu(composition)
+  return { loaded, view, composition, warnings }
+}
+
+/** The frame that is asked for, the first one without any, kept inside the timeline. */
+export function chosenFrame(
+  { frame, atSeconds }: FrameChoice,
+  { fps, durationInFrames }: Pick<ExportComposition, 'fps' | 'durationInFrames'>,
+): number {
+  const wanted = frame ?? Math.round((atSeconds ?? 0) * fps)
+  return Math.max(0, Math.min(wanted, durationInFrames - 1))
+}

@@ -1,0 +1,34 @@
+import type { StoredTimeline } from '@/document/records'
+import { convertTimelineToComposition } from '@/media/export/export-composition'
+import { hdrPeakOfItems } from '@/media/frames/hdr-peak'
+import type { ExportComposition } from '@/media/records'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import type { LoadedProject } from './load-project'
+
+/** The flat view of a project that renders and checks start from. */
+export type RenderData = Omit<Parameters<typeof convertTimelineToComposition>[0], 'inPoint' | 'outPoint'>
+
+export function renderDataOf({ metadata, fonts, timeline }: LoadedProject['project']): RenderData {
+  const { loudness: _, ...canvas } = metadata
+  const { tracks, items, transitions = [], keyframes = [], markers, compositions = [] } = timeline
+  const { shaders, busAudioEq, masterBusDb }: StoredTimeline = timeline
+  return {
+    ...canvas,
+    ...{ tracks, items, transitions, keyframes, markers, compositions },
+    ...{ fonts, shaders, busAudioEq, masterBusDb },
+  }
+}
+
+/** The timeline as it is drawn, or the frames of it between two points. */
+export function compositionOf(
+  data: RenderData,
+  range: { inPoint?: number | null; outPoint?: number | null } = {},
+): ExportComposition {
+  const composition = convertTimelineToComposition({ ...data, ...range })
+  const hdrPeak = hdrPeakOfItems(
+    data.items,
+    composition.compositionById,
+    (mediaId) => getMediaMetadataById(mediaId)?.sourceColor ?? null,
+  )
+  return composition.colorBlending === 'linear' && hdrPeak > 1 ? { ...composition, hdrPeak } : composition
+}

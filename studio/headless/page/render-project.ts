@@ -1,0 +1,86 @@
+import { createLogger } from '@/base/logger'
+import { renderExport } from '@/media/export/render-export'
+import type { ExportComposition, RenderSettings } from '@/media/records'
+import { cleanFileName } from '@/storage/workspace/paths'
+import type { EngineRenderSettings, RenderRequest, RenderSummary, RenderWarning } from '../records'
+import { compositionFindings } from './composition-findings'
+import { offerDownload } from './downloads'
+import { type LoadedProject, loadHarnessProject } from './load-project'
+import { checkGpu, checkSound, readyFonts } from './preflight'
+import { compositionOf, renderDataOf } from './render-data'
+import { resolveRenderSettings } from './render-settings'
+import { prefetchScenes } from './scene-resources'
+import { fetchSubjectMattes } from './subject-mattes'
+
+const log = createLogger('HarnessRender')
+
+/** Leaves the file behind a download link. */
+export async function renderProject(request: RenderRequest): Promise<RenderSummary> {
+  if (!request.project.timeline) throw new Error('Project has no timeline to render')
+  prefetchScenes(request.scenes)
+  const [loaded] = await Promise.all([
+    loadHarnessProject(request),
+    fetchSubjectMattes(request.subjectMattes),
+  ])
+  const { strict = false } = request
+  const { settings, warnings: codecWarnings } = await resolveRenderSettings(request.settings)
+  const composition = renderedComposition(loaded, request, settings)
+  const warnings: RenderWarning[] = [
+    ...repairWarnings(loaded),
+    ...codecWarnings,
+    ...(await compositionFindings(composition)),
+    ...(settings.mode === 'video' ? await readyFonts(composition, loaded.fonts) : []),
+    ...(settings.mode === 'video' ? await checkGpu(composition) : []),
+    ...(await checkSound(composition, strict)),
+  ]
+
+  const { result, renderPath, fallbackReason } = await renderExport({
+    clientSettings: encoderSettings(settings, composition, strict),
+    exportMode: settings.mode,
+    composition,
+    signal: new AbortController().signal,
+  })
+  const { blob, duration: durationSeconds, leftOut } = result
+  const mimeType = settings.container === 'm4a' ? 'audio/mp4' : result.mimeType
+  const fileName = `${cleanFileName(loaded.project.name, 'render')}.${settings.container}`
+  offerDownload(fileName, blob)
+  log.info('Headless render complete', { fileName, fileSize: blob.size, renderPath, fallbackReason })
+  return {
+    ...{ fileName, mimeType, fileSize: blob.size, durationSeconds, effectiveSettings: settings },
+    ...{ leftOut, warnings },
+  }
+}
+
+/** The points of a request count frames of the file, those of the timeline its own. */
+function renderedComposition(
+  { project }: LoadedProject,
+  { renderWholeProject = true, inPoint, outPoint }: RenderRequest,
+  { fps, loudness }: EngineRenderSettings,
+): ExportComposition {
+  const data = { ...renderDataOf(project), ...(loudness && { loudness }) }
+  const toTimeline = (point: number | null | undefined) =>
+    typeof point === 'number' ? Math.round((point * data.fps) / fps) : null
+  if (renderWholeProject) return compositionOf(data)
+  const start = toTimeline(inPoint) ?? 0
+  const end = toTimeline(outPoint)
+  return compositionOf(data, { inPoint: start, outPoint: end && Math.max(start + 1, end) })
+}
+
+function encoderSettings(
+  { loudness: _, container, videoBitrate = 0, ...settings }: EngineRenderSettings,
+  { colorSpace = 'srgb' }: ExportComposition,
+  strictMedia: boolean,
+): RenderSettings {
+  return {
+    subtitleMode: 'burn',
+    colorSpace,
+    ...settings,
+    videoBitrate,
+    container: container === 'm4a' ? 'mp4' : container,
+    strictMedia,
+  }
+}
+
+export function repairWarnings({ repairs }: Pick<LoadedProject, 'repairs'>): RenderWarning[] {
+  return repairs.map(({ code, message, ...details }) => ({ code, message, details }))
+}

@@ -1,0 +1,76 @@
+import { downscaleForThumbnail } from '@/base/canvas-pool'
+import type { Size } from '@/base/geometry'
+import { createLogger } from '@/base/logger'
+import type { ExportComposition } from '@/media/records'
+import { withOffscreenRenderer } from '@/render/frame/stills'
+import { cleanFileName } from '@/storage/workspace/paths'
+import type { FrameChoice, HarnessApi, PictureAnswer, PixelProbe, ProbedPixels, ProjectInput, RenderRequest } from '../records'
+import { compositionFindings } from './composition-findings'
+import { offerDownload } from './downloads'
+import { chosenFrame, preparePicture } from './picture'
+import { dataAddressOf, readPixels } from './pixels'
+import { repairWarnings } from './render-project'
+import { fetchSubjectMattes } from './subject-mattes'
+
+type WantedSize = Partial<Size>
+type FrameGrab = Parameters<HarnessApi['grabFrame']>[0] & Pick<RenderRequest, 'subjectMattes'>
+
+const log = createLogger('HarnessStills')
+
+/** One frame as a file behind a download link. */
+export async function grabFrame(input: FrameGrab): ReturnType<HarnessApi['grabFrame']> {
+  const { format = 'image/png', quality = 1, probes = [], subjectMattes } = input
+  await fetchSubjectMattes(subjectMattes)
+  const { loaded, composition, warnings } = await preparePicture(input)
+  const findings = [...repairWarnings(loaded), ...(await compositionFindings(composition))]
+  const frame = chosenFrame(input, composition)
+  const size = outputSize(input, composition)
+  const { picture, pixels } = await drawStill({ composition, frame, size, format, quality, probes })
+  const fileName = `${cleanFileName(loaded.project.name, 'frame')}-${frame}.${extensionOf(picture.type)}`
+  offerDownload(fileName, picture)
+  const facts = { frame, ...size, format: picture.type, fileSize: picture.size }
+  log.info('Headless frame grab complete', facts)
+  const atSeconds = frame / composition.fps
+  return { ok: true, ...facts, atSeconds, fileName, pixels, warnings: [...findings, ...warnings] }
+}
+
+/** One frame as it is exported, to be written by the engine. */
+export async function frameImage(input: ProjectInput & FrameChoice & WantedSize): Promise<PictureAnswer> {
+  const { composition, warnings } = await preparePicture(input)
+  const frame = chosenFrame(input, composition)
+  const size = outputSize(input, composition)
+  const { picture } = await drawStill({ composition, frame, size, format: 'image/png', quality: 1, probes: [] })
+  const atSeconds = frame / composition.fps
+  return { frame, atSeconds, ...size, png: await dataAddressOf(picture), warnings }
+}
+
+/** Drawn at the project's size, then scaled; probes count pixels of the project. */
+async function drawStill(request: {
+  composition: ExportComposition
+  frame: number
+  size: Size
+  format: string
+  quality: number
+  probes: readonly PixelProbe[]
+}): Promise<{ picture: Blob; pixels: ProbedPixels }> {
+  const { composition, frame, size, format, quality, probes } = request
+  return withOffscreenRenderer(composition, 'export', async (orchestrator, canvas, context) => {
+    await orchestrator.renderFrame(frame)
+    const scaled = downscaleForThumbnail(canvas, size.width, size.height, composition.colorSpace)
+    const picture = await scaled.convertToBlob({ type: format, quality })
+    return { picture, pixels: readPixels(context, probes) }
+  })
+}
+
+/** One side follows from the other. */
+function outputSize({ width, height }: WantedSize, canvas: Size): Size {
+  const ratio = canvas.width / canvas.height
+  const wide = width ?? (height === undefined ? canvas.width : height * ratio)
+  const high = height ?? (width === undefined ? canvas.height : width / ratio)
+  return { width: Math.max(1, Math.round(wide)), height: Math.max(1, Math.round(high)) }
+}
+
+/** The browser writes a PNG where it doesn't know the type asked for. */
+function extensionOf(mimeType: string): string {
+  return mimeType === 'image/jpeg' ? 'jpg' : mimeType.slice('image/'.length)
+}

@@ -1,0 +1,58 @@
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { Transition } from '@/document/records'
+import { addTransition, removeTransitions, updateTransition } from '@/editing/clips/transition-commands'
+import { planTransitionAtCut } from '@/editing/clips/transition-placement'
+import type { EditOf } from './edit-of'
+import { requireLayer } from './layer-edits'
+
+export function addLayerTransition({ op: _, ...edit }: EditOf<'addTransition'>): object {
+  const { leftClipId, rightClipId, durationInFrames, alignment } = edit
+  const left = requireLayer(leftClipId, 'leftClipId')
+  const right = requireLayer(rightClipId, 'rightClipId')
+  const { transitions } = TransitionsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const id = addTransition(edit as Parameters<typeof addTransition>[0])
+  if (id) return { id, durationInFrames: findTransition(id)!.durationInFrames }
+  const plan = planTransitionAtCut(left, right, transitions, durationInFrames, alignment, false, fps)
+  const reason = plan?.hasExisting ? 'there is one at this cut already' : plan?.reason
+  throw new Error(
+    `addTransition: no transition fits between "${leftClipId}" and "${rightClipId}": ${reason ?? 'the clips do not meet'}`,
+  )
+}
+
+export function updateLayerTransition({ op: _, id, ...requested }: EditOf<'updateTransition'>): object {
+  requireTransition(id)
+  const fields = requested as Partial<Transition>
+  updateTransition(id, fields)
+  assertTransitionUpdated(id, fields)
+  return { id }
+}
+
+export function removeTransition({ id }: EditOf<'removeTransition'>): object {
+  requireTransition(id)
+  removeTransitions([id])
+  if (findTransition(id)) throw new Error(`Transition "${id}" joins clips on a locked track. Unlock it first.`)
+  return { id }
+}
+
+/** The store leaves a transition as it is when the clips have no room for the change. */
+export function assertTransitionUpdated(id: string, requested: Partial<Transition>): void {
+  const stored: Partial<Record<string, unknown>> = { ...findTransition(id) }
+  const refused = Object.entries(requested).filter(
+    ([field, value]) => value !== undefined && JSON.stringify(stored[field]) !== JSON.stringify(value),
+  )
+  if (refused.length === 0) return
+  const fields = refused.map(([field, value]) => `${field}=${JSON.stringify(value)}`).join(', ')
+  throw new Error(
+    `updateTransition("${id}") was rejected: ${fields} — the transition is unchanged. Duration and alignment must fit the handles available on both clips.`,
+  )
+}
+
+function requireTransition(id: string): void {
+  if (!findTransition(id)) throw new Error(`id: transition "${id}" does not exist.`)
+}
+
+function findTransition(id: string): Transition | undefined {
+  return TransitionsStore.getState().transitions.find((transition) => transition.id === id)
+}

@@ -1,0 +1,182 @@
+import type { ExportComposition, ExportSettings, RenderSettings, VideoCodec } from '../records'
+import { canEncodeExportAudio } from './audio-encoders'
+import { hasItemsWithSound } from './audio-track'
+import { CODEC_LABELS, chooseVideoCodec, containerOfCodec, holdsVideoCodec, probeVideoCodecs } from './codecs'
+import { hasAnimatedImageItems } from './export-worker'
+import { prepareExportComposition } from './prepare-composition'
+import { buildRenderSettings, isTenBit, renderSettingsProblem, withCodec } from './render-settings'
+import { planSmartCopy } from './smart-copy'
+
+export interface ExportCheck {
+  id: string
+  severity: 'ok' | 'info' | 'warning' | 'error'
+  /** Keys of interface texts, as the next ones. */
+  titleKey: string
+  titleParams?: Record<string, string>
+  detailKey: string
+  detailParams?: Record<string, string>
+  fixKey?: string
+  fixParams?: Record<string, string>
+}
+
+export interface ExportPreflightResult {
+  canExport: boolean
+  predictedRenderPath: 'worker' | 'main-thread' | 'smart-copy'
+  /** Of the film. */
+  estimatedDurationSeconds: number
+  checks: ExportCheck[]
+}
+
+export type ResolvedExportSettings =
+  | { clientSettings: RenderSettings; supportedVideoCodecs?: VideoCodec[]; codecFallback?: VideoCodec }
+  | { error: string; supportedVideoCodecs?: VideoCodec[] }
+
+/** Everything that may stand in the way of an export, told before it starts. */
+export async function assessExportPreflight(request: {
+  settings: ExportSettings
+  fps: number
+  composition: ExportComposition
+  durationFrames: number
+  brokenMediaIds: readonly string[]
+}): Promise<ExportPreflightResult> {
+  const { settings, fps, composition, durationFrames, brokenMediaIds } = request
+  const checks: ExportCheck[] = []
+  const resolved = await resolveExportSettings(settings, fps)
+  const smartCopyActive =
+    'clientSettings' in resolved &&
+    resolved.clientSettings.smartCopy === true &&
+    (await planSmartCopy(await prepareExportComposition(composition), resolved.clientSettings)) !== null
+  if ('error' in resolved) checks.push(check('settings-invalid', 'error', { message: resolved.error }))
+  else {
+    pushCodecCheck(checks, resolved, smartCopyActive)
+    const audioCheck = await checkExportAudioCodec(resolved.clientSettings, composition)
+    if (audioCheck) checks.push(audioCheck)
+  }
+  if (!(durationFrames > 0)) checks.push(check('nothing-to-export', 'error'))
+  if (brokenMediaIds.length > 0) {
+    checks.push(check('media-missing', 'warning', { count: String(brokenMediaIds.length) }, true))
+  }
+  const predictedRenderPath = predictRenderPath({
+    smartCopyActive,
+    workerAvailable: typeof Worker !== 'undefined',
+    settings,
+    composition,
+    checks,
+  })
+  return {
+    canExport: checks.every(({ severity }) => severity !== 'error'),
+    predictedRenderPath,
+    estimatedDurationSeconds: durationFrames / fps,
+    checks,
+  }
+}
+
+/** Settings that this browser can encode, or a sentence why there are none. Give the list to skip the probe. */
+export async function resolveExportSettings(
+  settings: ExportSettings,
+  fps: number,
+  supportedCodecs?: VideoCodec[],
+): Promise<ResolvedExportSettings> {
+  const clientSettings = buildRenderSettings(settings, fps)
+  const problem = renderSettingsProblem(clientSettings)
+  if (problem) return { error: problem }
+  if (settings.mode === 'audio') return { clientSettings }
+
+  const { codec, container, resolution, videoBitrate } = clientSettings
+  const supportedVideoCodecs =
+    supportedCodecs ?? (await probeVideoCodecs({ ...resolution, bitrate: videoBitrate }))
+  if (supportedVideoCodecs.includes(codec) && holdsVideoCodec(container, codec)) {
+    return { clientSettings, supportedVideoCodecs }
+  }
+  // Ten bits have one codec alone.
+  const isFixed = isTenBit(clientSettings.colorSpace)
+  const sameContainer = isFixed ? null : chooseVideoCodec(supportedVideoCodecs, container)
+  if (!sameContainer && (settings.videoContainer || isFixed)) {
+    const name = container.toUpperCase()
+    const error = `The selected ${name} format is not supported in this browser. Try a different format or codec.`
+    return { error, supportedVideoCodecs }
+  }
+  const codecFallback = sameContainer ?? chooseVideoCodec(supportedVideoCodecs)
+  if (!codecFallback) {
+    return { error: 'No supported video codecs available in this browser', supportedVideoCodecs }
+  }
+  const nextContainer = sameContainer ? container : containerOfCodec(codecFallback)
+  return {
+    clientSettings: withCodec(clientSettings, codecFallback, nextContainer),
+    codecFallback,
+    supportedVideoCodecs,
+  }
+}
+
+/** Nothing for a film without sound, and for sound alone. */
+export async function checkExportAudioCodec(
+  { mode, container, audioCodec, audioBitrate }: RenderSettings,
+  composition: ExportComposition,
+  isEncodable?: boolean,
+): Promise<ExportCheck | null> {
+  if (mode === 'audio' || !hasItemsWithSound(composition)) return null
+  const isSupported = isEncodable ?? (await canEncodeExportAudio(audioCodec, { bitrate: audioBitrate }))
+  const params = { codec: audioCodec.toUpperCase(), container: container.toUpperCase() }
+  return isSupported
+    ? check('audio-codec-supported', 'ok', params)
+    : check('audio-codec-unavailable', 'error', params, true)
+}
+
+export function pushCodecCheck(
+  checks: ExportCheck[],
+  resolved: Extract<ResolvedExportSettings, { clientSettings: RenderSettings }>,
+  smartCopyActive: boolean,
+): void {
+  const { clientSettings, codecFallback } = resolved
+  const container = clientSettings.container.toUpperCase()
+  if (smartCopyActive) checks.push(check('smart-copy-ready', 'ok'))
+  else if (clientSettings.mode === 'audio') {
+    const codec = clientSettings.audioCodec.toUpperCase()
+    checks.push(check('audio-export-ready', 'ok', { container, codec }))
+  } else if (codecFallback) {
+    const params = { codec: CODEC_LABELS[codecFallback], container }
+    checks.push(check('video-codec-fallback', 'warning', params, true))
+  } else {
+    const params = { codec: CODEC_LABELS[clientSettings.codec], container }
+    checks.push(check('video-codec-supported', 'ok', params))
+  }
+}
+
+/** The worker may refuse more than is told here, and the page then renders. */
+export function predictRenderPath(request: {
+  smartCopyActive: boolean
+  workerAvailable: boolean
+  settings: Pick<ExportSettings, 'mode'>
+  composition: ExportComposition
+  checks: ExportCheck[]
+}): ExportPreflightResult['predictedRenderPath'] {
+  const { smartCopyActive, workerAvailable, settings, composition, checks } = request
+  if (smartCopyActive) return 'smart-copy'
+  if (!workerAvailable) {
+    checks.push(check('worker-unavailable-fallback', 'info', undefined, true))
+    return 'main-thread'
+  }
+  if (settings.mode === 'video' && hasAnimatedImageItems(composition)) {
+    checks.push(check('worker-animated-image-fallback', 'warning', undefined, true))
+    return 'main-thread'
+  }
+  checks.push(check('worker-export-ready', 'ok'))
+  return 'worker'
+}
+
+function check(
+  id: string,
+  severity: ExportCheck['severity'],
+  detailParams?: Record<string, string>,
+  hasFix = false,
+): ExportCheck {
+  const texts = `export.preflight.checks.${id}`
+  return {
+    id,
+    severity,
+    titleKey: `${texts}.title`,
+    detailKey: `${texts}.detail`,
+    ...(detailParams && { detailParams }),
+    ...(hasFix && { fixKey: `${texts}.fix` }),
+  }
+}

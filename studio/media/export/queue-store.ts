@@ -1,0 +1,44 @@
+import { createStore } from '@/base/store'
+import type { RenderQueueJob } from '../records'
+
+type JobPatch = Partial<RenderQueueJob>
+
+interface RenderQueueState {
+  /** In the order in which they run; finished ones stay until they are removed. */
+  jobs: RenderQueueJob[]
+  isPaused: boolean
+  setPaused(isPaused: boolean): void
+  enqueue(job: RenderQueueJob): void
+  updateJob(id: string, patch: JobPatch): void
+  /** A job that waits or renders. */
+  cancelJob(id: string): void
+  removeJob(id: string): void
+  markCompleted(id: string, result: Required<Pick<RenderQueueJob, 'savedPath' | 'fileSize' | 'output'>>): void
+  markCancelled(id: string): void
+  markFailed(id: string, error: string): void
+}
+
+export const RenderQueueStore = createStore<RenderQueueState>((set, get) => {
+  const updateJob = (id: string, patch: JobPatch) =>
+    set(({ jobs }) => ({ jobs: jobs.map((job) => (job.id === id ? { ...job, ...patch } : job)) }))
+  const finish = (id: string, patch: JobPatch) => updateJob(id, { ...patch, finishedAt: Date.now() })
+  return {
+    jobs: [],
+    isPaused: false,
+    setPaused: (isPaused) => set({ isPaused }),
+    enqueue: (job) => set(({ jobs }) => ({ jobs: [...jobs, job] })),
+    updateJob,
+    cancelJob(id) {
+      const job = get().jobs.find((entry) => entry.id === id)
+      if (job && isUnfinished(job)) finish(id, { status: 'cancelled' })
+    },
+    removeJob: (id) => set(({ jobs }) => ({ jobs: jobs.filter((job) => job.id !== id) })),
+    markCompleted: (id, result) => finish(id, { ...result, status: 'completed', progress: 100 }),
+    markCancelled: (id) => finish(id, { status: 'cancelled' }),
+    markFailed: (id, error) => finish(id, { status: 'failed', error }),
+  }
+})
+
+export function isUnfinished({ status }: RenderQueueJob): boolean {
+  return status === 'queued' || status === 'rendering'
+}

@@ -1,0 +1,76 @@
+import type {
+  ExportColorSpace,
+  ExportContainer,
+  ExportSettings,
+  RenderSettings,
+  VideoCodec,
+} from '../records'
+import { audioCodecOfContainer, containerOfCodec, exportVideoRate } from './codecs'
+
+export const AUDIO_BITRATE = 192_000
+
+const FASTEST_FPS = 240
+const LARGEST_SIDE = 16_384
+
+export function isTenBit(colorSpace: ExportColorSpace): boolean {
+  return colorSpace === 'rec2020' || colorSpace === 'hdr-pq' || colorSpace === 'hdr-hlg'
+}
+
+/** Before anybody asked what this browser can write. */
+export function buildRenderSettings(choices: ExportSettings, fps: number): RenderSettings {
+  const { mode, quality, videoContainer, colorSpace = 'srgb' } = choices
+  const wanted = choices.codec === 'h264' ? 'avc' : choices.codec
+  const codec = isTenBit(colorSpace) ? 'vp9' : wanted
+  const container =
+    mode === 'audio' ? (choices.audioContainer ?? 'mp3') : (videoContainer ?? containerOfCodec(codec))
+  return withCodec(
+    {
+      mode,
+      codec,
+      quality,
+      container,
+      audioCodec: audioCodecOfContainer(container),
+      resolution: choices.resolution,
+      fps: choices.frameRate || fps,
+      videoBitrate: 0,
+      audioBitrate: AUDIO_BITRATE,
+      subtitleMode: mode === 'audio' ? 'off' : (choices.subtitleMode ?? 'burn'),
+      colorSpace,
+      ...(choices.smartCopy && mode === 'video' && { smartCopy: true }),
+    },
+    codec,
+    container,
+  )
+}
+
+/** With the size and bitrate that go with the codec. */
+export function withCodec(
+  settings: RenderSettings,
+  codec: VideoCodec,
+  container: ExportContainer,
+): RenderSettings {
+  const { width, height } = settings.resolution
+  // Both pair their pixels.
+  const needsEvenSides = codec === 'avc' || codec === 'hevc'
+  const resolution = needsEvenSides
+    ? { width: Math.ceil(width / 2) * 2, height: Math.ceil(height / 2) * 2 }
+    : settings.resolution
+  const next = { ...settings, codec, container, audioCodec: audioCodecOfContainer(container), resolution }
+  return { ...next, ...exportVideoRate(next) }
+}
+
+/** A sentence, or null when the settings hold together. */
+export function renderSettingsProblem(settings: RenderSettings): string | null {
+  if (settings.mode === 'audio') return null
+  const { resolution, fps, colorSpace, container } = settings
+  const sides = [resolution.width, resolution.height]
+  if (!sides.every((side) => Number.isInteger(side) && side >= 2 && side <= LARGEST_SIDE)) {
+    return `Choose a size between 2 and ${LARGEST_SIDE} pixels a side.`
+  }
+  if (!(fps >= 1 && fps <= FASTEST_FPS)) return `Choose a frame rate between 1 and ${FASTEST_FPS}.`
+  if (!isTenBit(colorSpace)) return null
+  if (container !== 'webm')
+    return 'This colour space is written as WebM only. Choose WebM or another colour space.'
+  if (sides.some((side) => side % 2 === 1)) return 'This colour space needs an even width and height.'
+  return null
+}

@@ -1,0 +1,146 @@
+import {
+  ALL_FORMATS,
+  Conversion,
+  type ConversionAudioOptions,
+  Input,
+  type InputAudioTrack,
+  type Output,
+  Quality,
+} from 'mediabunny'
+import type { TimelineItem } from '@/document/records'
+import type { ExportComposition, RenderSettings } from '../records'
+import { mediaSourceOfUrl } from '../workers/media-source'
+import { canEncodeExportAudio } from './audio-encoders'
+import { exportPorts } from './ports'
+
+/** What a clip holds that was only placed; anything else changes its picture or sound. */
+const PLAIN_FIELDS = new Set([
+  ...['id', 'type', 'trackId', 'from', 'durationInFrames', 'label', 'originId', 'linkedGroupId', 'ownership'],
+  ...['mediaId', 'src', 'thumbnailUrl', 'sourceWidth', 'sourceHeight', 'transform'],
+  ...['sourceStart', 'sourceEnd', 'sourceDuration', 'sourceFps', 'trimStart', 'trimEnd', 'speed'],
+  ...['volume', 'embeddedAudioMuted'],
+])
+const FRAME_RATE_TOLERANCE = 0.01
+const COUNTED_PACKETS = 100
+
+export interface SmartCopyPlan {
+  src: string
+  hasSound: boolean
+}
+
+/** The one file that a film shows from start to end as it is; null when anything has to be rendered. */
+export async function planSmartCopy(
+  composition: ExportComposition,
+  settings: RenderSettings,
+): Promise<SmartCopyPlan | null> {
+  if (!settings.smartCopy || settings.colorSpace !== 'srgb') return null
+  const items = composition.tracks.flatMap((track) => (track.visible === false ? [] : track.items))
+  const [clip, ...others] = items.filter((item) => item.type !== 'audio')
+  if (!clip?.src || others.length > 0 || !isUntouched(clip, composition)) return null
+  const sound = exportPorts.canvasAudio.getAudioPacketPassthroughPlan(composition)
+  const hasSound = sound !== null
+  if (sound ? sound.src !== clip.src : await exportPorts.canvasAudio.hasCompositionAudio(composition))
+    return null
+
+  const input = new Input({ source: mediaSourceOfUrl(clip.src), formats: ALL_FORMATS })
+  try {
+    const track = await input.getPrimaryVideoTrack()
+    if (!track || (await track.getCodec()) !== settings.codec) return null
+    const isSameSize =
+      (await track.getDisplayWidth()) === settings.resolution.width &&
+      (await track.getDisplayHeight()) === settings.resolution.height
+    const { averagePacketRate } = await track.computePacketStats(COUNTED_PACKETS)
+    const isSameRate = Math.abs(averagePacketRate - settings.fps) < FRAME_RATE_TOLERANCE
+    return isSameSize && isSameRate ? { src: clip.src, hasSound } : null
+  } catch {
+    return null
+  } finally {
+    input.dispose()
+  }
+}
+
+/** Moves the streams into another file without decoding them. */
+export async function copyFilm(
+  film: Output,
+  plan: SmartCopyPlan,
+  settings: RenderSettings,
+  signal: AbortSignal,
+  onProgress?: (percent: number) => void,
+): Promise<void> {
+  const input = new Input({ source: mediaSourceOfUrl(plan.src), formats: ALL_FORMATS })
+  try {
+    const sound = plan.hasSound ? await input.getPrimaryAudioTrack() : null
+    const startLimit = film.format.negativeTimestampSupport === 'full' ? Number.NEGATIVE_INFINITY : 0
+    const { audioBitrate, container } = settings
+    const route = sound && (await chooseAudioRoute(sound, startLimit, audioBitrate, container))
+    if (sound && !route)
+      throw new Error('The sound of this film cannot be copied. Export it without copying.')
+    const conversion = await Conversion.init({
+      input,
+      output: film,
+      tracks: 'primary',
+      tags: { creationTime: null },
+      audio: route?.options ?? { discard: true },
+      showWarnings: false,
+    })
+    conversion.onProgress = (progress) => onProgress?.(progress * 100)
+    const cancel = () => void conversion.cancel()
+    signal.addEventListener('abort', cancel, { once: true })
+    await conversion.execute()
+    signal.removeEventListener('abort', cancel)
+  } finally {
+    input.dispose()
+  }
+}
+
+interface AudioRoute {
+  options: ConversionAudioOptions
+  encode: { codec: 'aac'; bitrate: number; sampleRate: number; numberOfChannels: number } | null
+  route: 'remux-copy' | 'remux-aac'
+}
+
+/** How the sound of a copied film gets along: as it is, unless it starts before the container can tell. */
+export async function chooseAudioRoute(
+  track: Pick<InputAudioTrack, 'getFirstTimestamp' | 'getSampleRate' | 'getNumberOfChannels'>,
+  startLimit: number,
+  bitrate: number,
+  container: string,
+): Promise<AudioRoute | null> {
+  if ((await track.getFirstTimestamp()) >= startLimit) {
+    return { options: { forceTranscode: false }, encode: null, route: 'remux-copy' }
+  }
+  if (container !== 'mp4' && container !== 'mov') return null
+  const [sampleRate, numberOfChannels] = await Promise.all([
+    track.getSampleRate(),
+    track.getNumberOfChannels(),
+  ])
+  const encode = { codec: 'aac', bitrate, sampleRate, numberOfChannels } as const
+  if (!(await canEncodeExportAudio('aac', encode))) return null
+  return { options: { codec: 'aac', quality: new Quality({ bitrate }) }, encode, route: 'remux-aac' }
+}
+
+function isUntouched(clip: TimelineItem, composition: ExportComposition): boolean {
+  const { transform, sourceStart = 0, sourceEnd, sourceDuration } = clip
+  const { width, height, durationInFrames, keyframes } = composition
+  const isWhole =
+    clip.type === 'video' &&
+    (clip.speed ?? 1) === 1 &&
+    clip.from === 0 &&
+    clip.durationInFrames === durationInFrames &&
+    sourceStart === 0 &&
+    (sourceEnd ?? durationInFrames) === (sourceDuration ?? durationInFrames)
+  const isPlaced =
+    !transform ||
+    (transform.width === width &&
+      transform.height === height &&
+      !transform.x &&
+      !transform.y &&
+      !transform.rotation &&
+      (transform.opacity ?? 1) === 1)
+  const changes = Object.entries(clip).filter(([field, value]) => !PLAIN_FIELDS.has(field) && isSet(value))
+  return isWhole && isPlaced && changes.length === 0 && !keyframes.some(({ itemId }) => itemId === clip.id)
+}
+
+function isSet(value: unknown): boolean {
+  return Array.isArray(value) ? value.length > 0 : Boolean(value) && value !== 'normal'
+}

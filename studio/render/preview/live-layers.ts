@@ -1,0 +1,45 @@
+import { type ItemPatch, patchItem } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import type { TimelineItem } from '@/document/records'
+import type { RenderOptions } from '../frame/orchestrator'
+import { withAddress } from './drawn-timeline'
+import { type PreviewRecord, PreviewOverrideStore } from './preview-override-store'
+
+/** How a renderer of the open timeline reads its layers as they are now, with what is being dragged or tried out. */
+export const liveLayers: Partial<RenderOptions> = {
+  getLiveItemSnapshot(itemId) {
+    const item = ItemsStore.getState().itemById.get(itemId)
+    return item && withPreview(withAddress(item), overrideOf(itemId))
+  },
+  getLiveKeyframes(itemId) {
+    // The layers of other compositions bring their own.
+    if (!ItemsStore.getState().itemById.has(itemId)) return undefined
+    return KeyframesStore.getState().getKeyframesForItem(itemId) ?? { itemId, properties: [] }
+  },
+  getPreviewTransformOverride: (itemId) => overrideOf(itemId)?.transform,
+  getPreview3DOverride: (itemId) => overrideOf(itemId)?.transform,
+  getPreviewEffectsOverride: (itemId) => overrideOf(itemId)?.properties?.effects,
+  getPreviewCornerPinOverride(itemId) {
+    const properties = overrideOf(itemId)?.properties
+    return properties && 'cornerPin' in properties ? (properties.cornerPin ?? null) : undefined
+  },
+  getPreviewPathVerticesOverride: (itemId) => overrideOf(itemId)?.properties?.pathVertices,
+}
+
+function overrideOf(itemId: string): PreviewRecord | undefined {
+  return PreviewOverrideStore.getState().preview[itemId]
+}
+
+/** Caches of the renderer go by identity, so one state of a layer stays one object. */
+const shownItems = new WeakMap<PreviewRecord, { item: TimelineItem; shown: TimelineItem }>()
+
+function withPreview(item: TimelineItem, override: PreviewRecord | undefined): TimelineItem {
+  if (!override?.properties && !override?.crop) return item
+  const known = shownItems.get(override)
+  if (known?.item === item) return known.shown
+  const patch: ItemPatch = { ...override.properties, ...(override.crop && { crop: override.crop }) }
+  const shown = patchItem(item, patch)
+  shownItems.set(override, { item, shown })
+  return shown
+}

@@ -1,0 +1,71 @@
+import type { Size } from '@/base/geometry'
+import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
+import {
+  buildPlaybackFramesPlan,
+  FRAME_ENGINE_WINDOW,
+  frameEngineHas,
+  isFrameEngineInUse,
+  readyVideoFrameAt,
+  sendPlaybackFramesPlan,
+} from '@/media/frames/frame-engine'
+import { visibleVideosAt } from '@/media/frames/source-times'
+import type { DrawnTimeline } from './drawn-timeline'
+import { videoLookup } from './shown-videos'
+
+/** First frames of clips that start behind the window. */
+const WARM_FRAMES = 3
+const LARGEST_BOX: Size = { width: 1280, height: 720 }
+
+/** Has the videos of the next frames decoded; after a jump what is on its way is outdated. */
+export function planPlaybackFrames(
+  timeline: DrawnTimeline,
+  frame: number,
+  { direction, reset, surface }: { direction: number; reset: boolean; surface: Size },
+): void {
+  if (!isFrameEngineInUse()) return
+  const plan = buildPlaybackFramesPlan(
+    timeline.tracks,
+    { frame, ...FRAME_ENGINE_WINDOW, warmFrames: WARM_FRAMES, direction },
+    {
+      ...videoLookup(timeline, { useProxy: true }),
+      transitionWindows: transitionWindowsOf(timeline),
+      box: withinBox(surface),
+      have: frameEngineHas,
+    },
+  )
+  sendPlaybackFramesPlan(plan, { reset })
+}
+
+/** A picture that stands still is drawn from the file itself, in full size. */
+export function endPlaybackFrames(): void {
+  if (isFrameEngineInUse()) {
+    sendPlaybackFramesPlan({ needed: [], missing: [], box: LARGEST_BOX }, { reset: true })
+  }
+}
+
+/** A video of this frame is still being decoded: what shows now is better than a gap. */
+export function awaitsPlaybackFrames(timeline: DrawnTimeline, frame: number): boolean {
+  const lookup = videoLookup(timeline, { useProxy: true })
+  return visibleVideosAt(timeline.tracks, frame, timeline.fps, lookup).some(({ item, seconds }) => {
+    const ready = readyVideoFrameAt(item, seconds)
+    return ready === 'hold' || ready === 'skip'
+  })
+}
+
+/** The shape of the canvas with no more pixels than the largest box. */
+function withinBox({ width, height }: Size): Size {
+  const scale = Math.min(1, Math.sqrt((LARGEST_BOX.width * LARGEST_BOX.height) / (width * height)))
+  return { width: Math.round(width * scale), height: Math.round(height * scale) }
+}
+
+const windowsByTimeline = new WeakMap<DrawnTimeline, TransitionWindow[]>()
+
+function transitionWindowsOf(timeline: DrawnTimeline): TransitionWindow[] {
+  let windows = windowsByTimeline.get(timeline)
+  if (!windows) {
+    const items = timeline.tracks.flatMap((track) => track.items)
+    windows = buildTransitionWindows(timeline.transitions, new Map(items.map((item) => [item.id, item])))
+    windowsByTimeline.set(timeline, windows)
+  }
+  return windows
+}

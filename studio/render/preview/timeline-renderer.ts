@@ -1,0 +1,123 @@
+import { createRenderCanvasContext } from '@/base/canvas-pool'
+import type { Size } from '@/base/geometry'
+import { createLogger } from '@/base/logger'
+import type { Composition, TimelineItem } from '@/document/records'
+import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
+import { createCompositionRenderer, type RenderOrchestrator } from '../frame/orchestrator'
+import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
+import { liveLayers } from './live-layers'
+import { hasSamePlan } from './planned-fields'
+
+interface OpenedRenderer {
+  orchestrator: RenderOrchestrator
+  timeline: DrawnTimeline
+  /** The renderer's own; what it plays is renewed in place. */
+  compositions: Map<string, Composition>
+}
+
+const log = createLogger('PreviewRenderer')
+
+/** Draws frames of the open timeline as it is now, in the size that is wanted now. One call at a time. */
+export class TimelineRenderer {
+  private opened: OpenedRenderer | null = null
+  private isDisposed = false
+  private texts: readonly TimelineItem[] = []
+
+  constructor(
+    private readonly sizeOf: (canvas: Size) => Size,
+    private readonly options: { useProxyMedia: boolean },
+  ) {}
+
+  /** The picture stays the renderer's and is good until the next frame. Null once it is disposed. */
+  async draw(frame: number): Promise<OffscreenCanvas | null> {
+    await openTimelineMedia(drawnTimeline())
+    const timeline = drawnTimeline()
+    const previous = this.opened
+    const { orchestrator } = await this.openFor(timeline)
+    if (this.isDisposed) return null
+    try {
+      await orchestrator.renderFrame(frame)
+    } finally {
+      // Until now the decoders of both were in use, so that none had to start anew.
+      if (previous && previous !== this.opened) disposeQuietly(previous)
+      if (this.isDisposed) this.close()
+    }
+    return this.isDisposed ? null : orchestrator.getCanvas()
+  }
+
+  /** The decoders of these layers start, and with a frame decode what it shows. */
+  async prewarmItems(itemIds: readonly string[], frame: number): Promise<void> {
+    await this.opened?.orchestrator.prewarmItems(itemIds, frame)
+  }
+
+  /** A frame that is being drawn is let go when it is done. */
+  dispose(): void {
+    this.isDisposed = true
+    this.close()
+  }
+
+  private async openFor(timeline: DrawnTimeline): Promise<OpenedRenderer> {
+    this.registerFonts(timeline)
+    const size = this.sizeOf(timeline)
+    if (this.opened && fits(this.opened, timeline, size)) {
+      renew(this.opened.compositions, timeline.compositionById)
+      this.opened.timeline = timeline
+      return this.opened
+    }
+    const compositions = new Map(timeline.compositionById)
+    const canvas = new OffscreenCanvas(size.width, size.height)
+    const context = createRenderCanvasContext(canvas, { colorSpace: timeline.colorSpace })
+    const orchestrator = await createCompositionRenderer(
+      { ...timeline, compositionById: compositions },
+      canvas,
+      context,
+      { ...liveLayers, mode: 'preview', useProxyMedia: this.options.useProxyMedia },
+    )
+    await orchestrator.preload()
+    this.opened = { orchestrator, timeline, compositions }
+    return this.opened
+  }
+
+  /** Text is drawn with what is there, and again when its faces have come. */
+  private registerFonts(timeline: DrawnTimeline): void {
+    const texts = textsOf(timeline)
+    const isSame = texts.length === this.texts.length && texts.every((item, at) => item === this.texts[at])
+    this.texts = texts
+    if (!isSame) void registerCompositionFonts(timeline)
+  }
+
+  private close(): void {
+    if (this.opened) disposeQuietly(this.opened)
+    this.opened = null
+  }
+}
+
+const textsByTimeline = new WeakMap<DrawnTimeline, TimelineItem[]>()
+
+function textsOf(timeline: DrawnTimeline): TimelineItem[] {
+  let texts = textsByTimeline.get(timeline)
+  if (!texts) {
+    const lists = [...timeline.tracks, ...timeline.compositionById.values()]
+    texts = lists.flatMap(({ items }) => items.filter(({ type }) => type === 'text' || type === 'subtitle'))
+    textsByTimeline.set(timeline, texts)
+  }
+  return texts
+}
+
+function fits({ orchestrator, timeline: opened }: OpenedRenderer, timeline: DrawnTimeline, size: Size): boolean {
+  const canvas = orchestrator.getCanvas()
+  return canvas.width === size.width && canvas.height === size.height && hasSamePlan(opened, timeline)
+}
+
+function renew(compositions: Map<string, Composition>, now: ReadonlyMap<string, Composition>): void {
+  for (const id of compositions.keys()) if (!now.has(id)) compositions.delete(id)
+  for (const [id, composition] of now) compositions.set(id, composition)
+}
+
+function disposeQuietly({ orchestrator }: OpenedRenderer): void {
+  try {
+    orchestrator.dispose()
+  } catch (error) {
+    log.warn('A renderer could not be closed', error)
+  }
+}

@@ -1,0 +1,33 @@
+import { createEngine } from './engine'
+import type { Scene3DPass } from './load-pass'
+import type { Scene3DRenderRequest } from './records'
+import { SceneHost } from './scene-host'
+
+/** Renders one after the other, as they share the engine's scene. */
+export class DeviceScenePass implements Scene3DPass {
+  private last: Promise<unknown> = Promise.resolve()
+  private leases = 0
+
+  private constructor(private readonly host: SceneHost) {}
+
+  static async create(device: GPUDevice): Promise<DeviceScenePass> {
+    return new DeviceScenePass(new SceneHost(device, await createEngine(device)))
+  }
+
+  use(): { release(): void } {
+    this.leases++
+    return { release: () => {} }
+  }
+
+  render(request: Scene3DRenderRequest): Promise<{ texture?: GPUTexture }> {
+    return this.exclusive(() => this.host.render(request))
+  }
+
+  dropModel(_key: string): void {}
+
+  private exclusive<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.last.then(work)
+    this.last = result.catch(() => {})
+    return result
+  }
+}

@@ -1,0 +1,110 @@
+import type { Point } from '@/base/geometry'
+import { invert4, type Matrix4, multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { splitPlanes } from '@/gpu/compositing/plane-split'
+import { toCameraSpace } from '../math/projection'
+import { normalize3 } from '../math/vectors'
+import type { CameraRecord } from '../records'
+import type { ScenePlane } from './records'
+
+/** A piece of a plane as triangles, in the space of the engine's camera: y up, z towards the viewer. */
+export interface PlaneFragmentMesh {
+  /** Index of the plane in the request. */
+  plane: number
+  positions: Float32Array
+  normals: Float32Array
+  /** Projective coordinates of the surface: divide by the third. */
+  uvq: Float32Array
+  indices: Uint32Array
+}
+
+/** Of the zoom: how far apart points lie on the same plane. */
+const SPLIT_TOLERANCE = 0.0001
+
+/** The planes cut against each other, the farthest piece first. */
+export function planeMeshes(
+  planes: readonly Pick<ScenePlane, 'placement' | 'corners'>[],
+  camera: CameraRecord,
+): PlaneFragmentMesh[] {
+  const view = viewMatrix(camera)
+  const polygons = planes.map(({ placement, corners }, source) => ({
+    source,
+    points: corners.map(({ x, y }) => toCameraSpace(camera, placePoint4(placement, [x, y, 0]))),
+  }))
+  const maps = planes.map((plane) => surfaceMapping(plane, view))
+  const { fragments } = splitPlanes(polygons, SPLIT_TOLERANCE * camera.zoom)
+  return fragments.flatMap(({ points, source }) => {
+    const mapping = maps[source]
+    return mapping ? [fragmentMesh(source, points, mapping)] : []
+  })
+}
+
+interface SurfaceMapping {
+  /** From camera space onto the plane. */
+  toPlane: Matrix4
+  /** Rows of the 3 × 3 matrix from the plane onto the surface. */
+  homography: readonly Vector3[]
+  normal: Vector3
+}
+
+/** From the scene into camera space. */
+export function viewMatrix({ eye, rotation }: CameraRecord): Matrix4 {
+  const placed = [...rotation.slice(0, 12), ...eye, 1]
+  return invert4(placed)!
+}
+
+/** Between the scene's axes and the engine's. */
+export function toEngine([x, y, z]: Vector3): Vector3 {
+  return [x, -y, -z]
+}
+
+function surfaceMapping(
+  { placement, corners }: Pick<ScenePlane, 'placement' | 'corners'>,
+  view: Matrix4,
+): SurfaceMapping | null {
+  const placed = multiply4(view, placement)
+  const toPlane = invert4(placed)
+  const homography = quadToUnitSquare(corners)
+  const normal = normalize3([placed[8]!, placed[9]!, placed[10]!])
+  return toPlane && homography && normal ? { toPlane, homography, normal } : null
+}
+
+function fragmentMesh(
+  plane: number,
+  points: readonly Vector3[],
+  { toPlane, homography, normal }: SurfaceMapping,
+): PlaneFragmentMesh {
+  const uvq = points.flatMap((point) => {
+    const [x, y] = placePoint4(toPlane, point)
+    return homography.map(([a, b, c]) => a * x + b * y + c)
+  })
+  const fans = points.slice(2).flatMap((_, at) => [0, at + 1, at + 2])
+  return {
+    plane,
+    positions: new Float32Array(points.flatMap(toEngine)),
+    normals: new Float32Array(points.flatMap(() => toEngine(normal))),
+    uvq: new Float32Array(uvq),
+    indices: new Uint32Array(fans),
+  }
+}
+
+/** Null for a quad without an area. */
+function quadToUnitSquare(corners: readonly Point[]): Vector3[] | null {
+  const [topLeft, topRight, bottomRight, bottomLeft] = corners as [Point, Point, Point, Point]
+  const sumX = topLeft.x - topRight.x + bottomRight.x - bottomLeft.x
+  const sumY = topLeft.y - topRight.y + bottomRight.y - bottomLeft.y
+  const x1 = topRight.x - bottomRight.x
+  const y1 = topRight.y - bottomRight.y
+  const x2 = bottomLeft.x - bottomRight.x
+  const y2 = bottomLeft.y - bottomRight.y
+  const area = x1 * y2 - x2 * y1
+  if (Math.abs(area) < 1e-9) return null
+  const g = (sumX * y2 - x2 * sumY) / area
+  const h = (x1 * sumY - sumX * y1) / area
+  const inverse = invert4([
+    ...[topRight.x - topLeft.x + g * topRight.x, topRight.y - topLeft.y + g * topRight.y, g, 0],
+    ...[bottomLeft.x - topLeft.x + h * bottomLeft.x, bottomLeft.y - topLeft.y + h * bottomLeft.y, h, 0],
+    ...[topLeft.x, topLeft.y, 1, 0],
+    ...[0, 0, 0, 1],
+  ])
+  return inverse && [0, 1, 2].map((row) => [inverse[row]!, inverse[row + 4]!, inverse[row + 8]!])
+}

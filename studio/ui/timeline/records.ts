@@ -1,0 +1,34 @@
+import type { TimelineItem } from '@/document/records'
+
+/** What a track row knows of all its clips. */
+export interface ClipRowState {
+  /** The track or its group is locked. */
+  trackLocked: boolean
+  trackHidden: boolean
+}
+
+/**
+ * One clip, drawn by `TimelineClipView` of `clips/clip-view.tsx` inside the row's content layer. It places
+ * itself: `left: calc(from * var(--timeline-percent-per-frame))`, its width likewise, from top to bottom of
+ * the layer. So a zoom moves every clip without drawing one again.
+ */
+export interface TimelineClipProps extends ClipRowState {
+  item: TimelineItem
+  /** Frames over which the content layer runs. */
+  timelineDuration: number
+  /** Too narrow for a label, at the scale of the last layout. */
+  isCompactWidth: boolean
+  /** False while many clips come into view at once: the box alone will do. */
+  isDetailEligible: boolean
+  /** Stable; keeps a clip of a crowded row a component while the pointer is over it. */
+  onHoverChange(itemId: string, isHovered: boolean): void
+}
+
+/**
+ * The clips of a crowded row, painted by `ClipRowCanvas` of `clips/row-canvas.tsx`: a canvas over the visible
+ * part of the content layer, which takes no pointer input.
+ */
+export interface ClipRowCanvasProps extends ClipRowState {
+  /** Those in or near the view, without the ones that are components. */
+  items: readonly TimelineItem[]
+}

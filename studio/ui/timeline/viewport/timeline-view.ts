@@ -1,0 +1,203 @@
+import { surfaceContentWidth, timelineWidthStyle } from '@/editing/interaction/surface-width'
+import { TimelineViewportStore, timelineEndRoom, timelineScrollWidth } from '@/editing/interaction/viewport'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { activeTimelineEnd } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL, TimelineZoomStore } from '@/document/core/zoom-store'
+
+export const PIXELS_PER_SECOND_AT_LEVEL_1 = 100
+
+const ZOOM_SETTLES_AFTER_MS = 160
+const SAVE_SCROLL_AFTER_MS = 300
+/** Where a frame that was out of view comes to stand. */
+const REVEAL_SHARE = 0.25
+
+interface ViewElements {
+  scroller: HTMLElement
+  /** As wide as all that can be scrolled. */
+  content: HTMLElement
+  surface: HTMLElement
+}
+
+/** The window onto the timeline as it is at this moment; `TimelineViewportStore` hears of it a little later. */
+interface TimelineView {
+  scrollLeft: number
+  viewportWidth: number
+}
+
+let elements: ViewElements | null = null
+let view: TimelineView = { scrollLeft: 0, viewportWidth: 0 }
+let zoomSettling: ReturnType<typeof setTimeout> | undefined
+const listeners = new Set<() => void>()
+
+export function timelineView(): TimelineView {
+  return view
+}
+
+/** Runs right after each scroll, zoom and change of size: for what writes styles or draws on canvases. */
+export function onTimelineView(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+export function frameToPixels(frame: number): number {
+  return (frame / useTimelineStore.getState().fps) * TimelineZoomStore.getState().pixelsPerSecond
+}
+
+export function pixelsToFrame(pixels: number): number {
+  return (pixels / TimelineZoomStore.getState().pixelsPerSecond) * useTimelineStore.getState().fps
+}
+
+/** Pixels from the start of the timeline to a place on the screen. */
+export function contentX(clientX: number): number {
+  return elements ? clientX - elements.scroller.getBoundingClientRect().left + view.scrollLeft : 0
+}
+
+/** Held to the timeline's first and last frame. */
+export function frameAtPointer(clientX: number): number {
+  const frame = Math.round(pixelsToFrame(contentX(clientX)))
+  return Math.max(0, Math.min(frame, lastFrame()))
+}
+
+export function lastFrame(): number {
+  return Math.max(0, activeTimelineEnd() - 1)
+}
+
+/** Follows the stores until released, and tells them where the person scrolls. */
+export function attachTimelineView(attached: ViewElements): () => void {
+  const { scroller, content, surface } = attached
+  elements = attached
+  let saving: ReturnType<typeof setTimeout> | undefined
+
+  const layOut = () => {
+    const { fps } = useTimelineStore.getState()
+    timelineWidthStyle({
+      outer: content,
+      surface,
+      duration: activeTimelineEnd() / fps,
+      viewportWidth: view.viewportWidth,
+      livePixelsPerSecond: TimelineZoomStore.getState().pixelsPerSecond,
+      fps,
+    })
+  }
+  const resize = () => {
+    view = { ...view, viewportWidth: scroller.clientWidth }
+    layOut()
+    publish()
+  }
+  const noteScroll = () => {
+    if (scroller.scrollLeft === view.scrollLeft) return
+    publish()
+    clearTimeout(saving)
+    saving = setTimeout(
+      () => useTimelineStore.getState().setScrollPosition(view.scrollLeft),
+      SAVE_SCROLL_AFTER_MS,
+    )
+  }
+  const layOutAnew = () => {
+    layOut()
+    publish()
+  }
+
+  const sizes = new ResizeObserver(resize)
+  sizes.observe(scroller)
+  scroller.addEventListener('scroll', noteScroll, { passive: true })
+  const unsubscribes = [
+    TimelineZoomStore.subscribe((state, previous) => {
+      if (state.pixelsPerSecond !== previous.pixelsPerSecond) layOut()
+    }),
+    ItemsStore.subscribe((state, previous) => {
+      if (state.maxItemEndFrame !== previous.maxItemEndFrame) layOutAnew()
+    }),
+    CompositionsStore.subscribe(layOutAnew),
+    useTimelineStore.subscribe((state, previous) => {
+      if (state.fps !== previous.fps) layOutAnew()
+      // Another timeline was opened, with the place where the person had left it.
+      if (state.scrollPosition !== previous.scrollPosition) scrollTimelineTo(state.scrollPosition)
+    }),
+    TimelineViewportStore.subscribe(({ pendingScrollToFrame }) => {
+      if (pendingScrollToFrame === undefined) return
+      TimelineViewportStore.getState().setViewport({ pendingScrollToFrame: undefined })
+      showFrame(pendingScrollToFrame)
+    }),
+  ]
+  resize()
+  scrollTimelineTo(useTimelineStore.getState().scrollPosition)
+
+  return () => {
+    sizes.disconnect()
+    scroller.removeEventListener('scroll', noteScroll)
+    for (const unsubscribe of unsubscribes) unsubscribe()
+    clearTimeout(saving)
+    if (elements === attached) elements = null
+  }
+}
+
+export function scrollTimelineTo(scrollLeft: number): void {
+  if (!elements) return
+  elements.scroller.scrollLeft = scrollLeft
+  publish()
+}
+
+/** Scrolls only when the frame is out of view. */
+export function showFrame(frame: number): void {
+  const x = frameToPixels(frame)
+  const isShown = x >= view.scrollLeft && x <= view.scrollLeft + view.viewportWidth
+  if (!isShown) scrollTimelineTo(x - view.viewportWidth * REVEAL_SHARE)
+}
+
+/** The time at `anchorPx` from the left edge of the view stays there; without it the playhead or the middle. */
+export function zoomTimeline(level: number, anchorPx = restingAnchor()): void {
+  const anchorFrame = pixelsToFrame(view.scrollLeft + anchorPx)
+  beginZoomGesture()
+  TimelineZoomStore.getState().setLevel(level)
+  scrollTimelineTo(frameToPixels(anchorFrame) - anchorPx)
+}
+
+/** Sets zoom and scroll position at once, as the edges of the scroll bar do. */
+export function zoomAndScroll(level: number, scrollLeft: number): void {
+  beginZoomGesture()
+  TimelineZoomStore.getState().setLevel(level)
+  scrollTimelineTo(scrollLeft)
+}
+
+export function zoomToFit(): void {
+  const seconds = activeTimelineEnd() / useTimelineStore.getState().fps
+  const room = view.viewportWidth - timelineEndRoom(view.viewportWidth)
+  if (seconds <= 0 || room <= 0) return
+  zoomAndScroll(clampZoom(room / seconds / PIXELS_PER_SECOND_AT_LEVEL_1), 0)
+}
+
+export function clampZoom(level: number): number {
+  return Math.max(MIN_ZOOM_LEVEL, Math.min(MAX_ZOOM_LEVEL, level))
+}
+
+/** All that can be scrolled, in pixels. */
+export function timelineWidth(): number {
+  const contentWidth = (elements && surfaceContentWidth(elements.surface)) ?? 0
+  return timelineScrollWidth({ contentWidth, viewportWidth: view.viewportWidth })
+}
+
+function restingAnchor(): number {
+  const x = frameToPixels(PlaybackStore.getState().currentFrame) - view.scrollLeft
+  return x >= 0 && x <= view.viewportWidth ? x : view.viewportWidth / 2
+}
+
+/** Clips are laid out anew once the gesture rests. */
+function beginZoomGesture(): void {
+  clearTimeout(zoomSettling)
+  if (!TimelineZoomStore.getState().isZoomInteracting) TimelineZoomStore.setState({ isZoomInteracting: true })
+  zoomSettling = setTimeout(() => {
+    const { pixelsPerSecond } = TimelineZoomStore.getState()
+    TimelineZoomStore.setState({ isZoomInteracting: false, contentPixelsPerSecond: pixelsPerSecond })
+  }, ZOOM_SETTLES_AFTER_MS)
+}
+
+function publish(): void {
+  if (!elements) return
+  view = { ...view, scrollLeft: elements.scroller.scrollLeft }
+  TimelineViewportStore.getState().setViewport(view)
+  for (const listener of listeners) listener()
+}
