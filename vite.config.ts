@@ -39,6 +39,11 @@ export default defineConfig({
   plugins: [react(), studioPage()],
   server: { headers: ISOLATION_HEADERS },
   preview: { headers: ISOLATION_HEADERS, host: 'localhost', port: Number(process.env.PORT) || 4280 },
-  build: { outDir: 'dist', emptyOutDir: true, target: 'es2023' },
+  build: {
+    outDir: 'dist',
+    emptyOutDir: true,
+    target: 'es2023',
+    rolldownOptions: { input: [folder('./studio/index.html'), folder('./studio/headless.html')] },
+  },
   worker: { format: 'es' },
 })

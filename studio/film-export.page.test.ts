@@ -1,16 +1,25 @@
-import { ALL_FORMATS, AudioSampleSink, BlobSource, Input, VideoSampleSink } from 'mediabunny'
-import { beforeAll, expect, it } from 'vitest'
+import {
+  ALL_FORMATS,
+  AudioSampleSink,
+  BlobSource,
+  EncodedPacketSink,
+  Input,
+  VideoSampleSink,
+} from 'mediabunny'
+import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { loudnessOfChannels } from '@/audio/loudness/loudness-meter'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { levelAt, sine, soundFileUrl, sumOf } from '@/audio/test-signals'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
 import { exportVideoRate } from '@/media/export/codecs'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
 import { discardExportOutput } from '@/media/export/output'
+import { exportPorts } from '@/media/export/ports'
 import { renderExport } from '@/media/export/render-export'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
-import type { ExportComposition, RenderSettings } from '@/media/records'
+import type { ExportComposition, RenderResult, RenderSettings } from '@/media/records'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { wireStudio } from './wire'
 
@@ -21,6 +30,28 @@ beforeAll(() => {
   wireStudio()
   bindHeadlessStorage('film-export')
 })
+
+function makeClip(id: string, fields: ItemPatch): TimelineItem {
+  const place = { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 }
+  const source = { sourceStart: 0, sourceFps: 30, sourceWidth: SIZE.width, sourceHeight: SIZE.height }
+  return {
+    id,
+    type: 'video',
+    trackId: 'V1',
+    from: 0,
+    label: id,
+    transform: place,
+    ...source,
+    ...fields,
+  } as TimelineItem
+}
+
+function makeClipAlone(src: string, frames: number): ExportComposition {
+  return convertTimelineToComposition({
+    ...{ ...SIZE, fps: 30, tracks: [], transitions: [], keyframes: [], compositions: [] },
+    items: [makeClip('clip', { src, durationInFrames: frames, sourceDuration: frames })],
+  })
+}
 
 interface Film {
   fps: number
@@ -45,21 +76,10 @@ async function makeFilm(fps: number): Promise<Film> {
   ]
   const [picture, sound] = tracks.map((track) => track.id)
   const clip = (id: string, from: number, sourceStart: number) =>
-    ({
-      id,
-      type: 'video',
-      trackId: picture,
-      from,
-      durationInFrames: clipFrames,
-      label: id,
-      src,
-      sourceStart,
-      sourceFps: fps,
-      sourceDuration: clipFrames * 2,
-      sourceWidth: SIZE.width,
-      sourceHeight: SIZE.height,
-      transform: { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 },
-    }) as TimelineItem
+    makeClip(id, {
+      ...{ src, trackId: picture, from, sourceStart },
+      ...{ durationInFrames: clipFrames, sourceFps: fps, sourceDuration: clipFrames * 2 },
+    })
   const music = {
     id: 'music',
     type: 'audio',
@@ -120,6 +140,13 @@ async function readFilm(file: Blob) {
     frames.push({ time: sample.timestamp, number: readFrameNumber(sample.toCanvasImageSource()) })
     sample.close()
   }
+  const size = { width: await video.getDisplayWidth(), height: await video.getDisplayHeight() }
+  input.dispose()
+  return { frames, size, ...(await readSound(file)) }
+}
+
+async function readSound(file: Blob) {
+  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
   const seconds = await input.computeDuration()
   const channels = [0, 1].map(() => new Float32Array(Math.ceil(seconds * SOUND_RATE)))
   for await (const sample of new AudioSampleSink((await input.getPrimaryAudioTrack())!).samples()) {
@@ -132,9 +159,45 @@ async function readFilm(file: Blob) {
     })
     sample.close()
   }
-  const size = { width: await video.getDisplayWidth(), height: await video.getDisplayHeight() }
   input.dispose()
-  return { frames, channels, seconds, size }
+  return { channels, seconds }
+}
+
+const { signal } = new AbortController()
+
+const exported: RenderResult[] = []
+afterEach(discardAll)
+
+async function discardAll(): Promise<void> {
+  await Promise.all(exported.splice(0).map(discardExportOutput))
+}
+
+async function exportFilm(composition: ExportComposition, fields: Partial<RenderSettings> = {}) {
+  const clientSettings = { ...makeSettings('mp4', composition.fps), ...fields }
+  const film = await renderExport({ clientSettings, exportMode: clientSettings.mode, composition, signal })
+  exported.push(film.result)
+  return film
+}
+
+async function withoutWorker<Result>(run: () => Promise<Result>): Promise<Result> {
+  const { createWorker } = exportPorts
+  exportPorts.createWorker = () => {
+    throw new Error('No worker')
+  }
+  return run().finally(() => {
+    exportPorts.createWorker = createWorker
+  })
+}
+
+/** Files that an export left behind. */
+async function leftovers(): Promise<string[]> {
+  let folder = await navigator.storage.getDirectory()
+  for (const name of ['quobrix-studio-headless', 'film-export', 'export-output']) {
+    folder = await folder.getDirectoryHandle(name, { create: true })
+  }
+  const names: string[] = []
+  for await (const name of folder.keys()) names.push(name)
+  return names
 }
 
 it.each([
@@ -146,14 +209,9 @@ it.each([
   'exports %s at %f frames a second, every frame once and in step with its sound',
   async (container, fps) => {
     const { composition, clipFrames, overlap, secondStart } = await makeFilm(fps)
-    const { result, renderPath } = await renderExport({
-      clientSettings: makeSettings(container, fps),
-      exportMode: 'video',
-      composition,
-      signal: new AbortController().signal,
-    })
+    const { result, renderPath } = await exportFilm(composition, makeSettings(container, fps))
     const film = await readFilm(result.blob)
-    await discardExportOutput(result)
+    await discardAll()
 
     expect(renderPath).toBe('worker')
     expect(result.leftOut).toEqual([])
@@ -168,12 +226,103 @@ it.each([
       expected,
     )
 
+    // The second clip beeps where its source begins another second.
     const second = film.frames.find(
       ({ number }, frame) => frame > clipFrames + overlap && number! >= 2 * fps - 0.01,
     )!
-    const beepAt = (time: number) => levelAt(film.channels[0]!, 1000, time, time + frameSeconds)
-    expect(beepAt(second.time + frameSeconds)).toBeGreaterThan(beepAt(second.time - 2 * frameSeconds) + 20)
+    const toneFrom = (time: number) => levelAt(film.channels[0]!, 1000, time, time + frameSeconds)
+    expect(toneFrom(second.time + frameSeconds)).toBeGreaterThan(
+      toneFrom(second.time - 2 * frameSeconds) + 20,
+    )
     const { integratedLufs } = loudnessOfChannels(film.channels, SOUND_RATE)
     expect(Math.abs(integratedLufs! + 14)).toBeLessThan(0.1)
+  },
+)
+
+it('writes the same file in the worker and on the page, and copies an untouched one', async () => {
+  const file = await makeTestVideo({ ...SIZE, fps: 30, frames: 30, format: 'mp4', sound: true })
+  const composition = makeClipAlone(URL.createObjectURL(file), 30)
+  const inWorker = await exportFilm(composition)
+  const onPage = await withoutWorker(() => exportFilm(composition))
+  expect([inWorker.renderPath, onPage.renderPath]).toEqual(['worker', 'main-thread'])
+  const [first, second] = await Promise.all(
+    [inWorker, onPage].map(async ({ result }) => new Uint8Array(await result.blob.arrayBuffer())),
+  )
+  expect(first).toEqual(second)
+
+  const copied = await exportFilm(composition, { smartCopy: true })
+  const packetsOf = async (film: Blob) => {
+    const input = new Input({ source: new BlobSource(film), formats: ALL_FORMATS })
+    const sizes: number[] = []
+    for await (const packet of new EncodedPacketSink((await input.getPrimaryVideoTrack())!).packets()) {
+      sizes.push(packet.byteLength)
+    }
+    return sizes
+  }
+  expect(await packetsOf(copied.result.blob)).toEqual(await packetsOf(file))
+})
+
+describe('an export that cannot go on', () => {
+  it('names what could not be decoded, or fails when everything must be shown', async () => {
+    const broken = URL.createObjectURL(new Blob([new Uint8Array(5000)], { type: 'video/mp4' }))
+    const composition = makeClipAlone(broken, 5)
+    const { result, renderPath } = await exportFilm(composition)
+    expect(renderPath).toBe('main-thread')
+    expect(result.leftOut.map(({ itemId }) => itemId)).toEqual(['clip'])
+    await discardAll()
+    await expect(exportFilm(composition, { strictMedia: true })).rejects.toThrow()
+    expect(await leftovers()).toEqual([])
+  })
+
+  it('tells which format this browser lacks', async () => {
+    const { composition } = await makeFilm(30)
+    await expect(exportFilm(composition, { codec: 'hevc' })).rejects.toThrow(
+      'This browser cannot write H.265 video of 160 × 90. Choose another format or size.',
+    )
+    expect(await leftovers()).toEqual([])
+  })
+
+  it('tells of a full disk and leaves no half file', async () => {
+    const { composition } = await makeFilm(30)
+    const write = vi
+      .spyOn(FileSystemWritableFileStream.prototype, 'write')
+      .mockRejectedValue(new DOMException('Full', 'QuotaExceededError'))
+    await expect(withoutWorker(() => exportFilm(composition))).rejects.toThrow(
+      'There is not enough free space',
+    )
+    write.mockRestore()
+    expect(await leftovers()).toEqual([])
+  })
+
+  it('ends with its worker and its file when it is cancelled', async () => {
+    const { composition } = await makeFilm(30)
+    const terminate = vi.spyOn(Worker.prototype, 'terminate')
+    const ending = new AbortController()
+    const exporting = renderExport({
+      clientSettings: makeSettings('mp4', 30),
+      exportMode: 'video',
+      composition,
+      signal: ending.signal,
+      onProgress: () => ending.abort(),
+    })
+    await expect(exporting).rejects.toMatchObject({ name: 'AbortError' })
+    expect(terminate).toHaveBeenCalled()
+    expect(await leftovers()).toEqual([])
+  })
+})
+
+it.each(['mp3', 'aac', 'wav'] as const)(
+  'exports sound alone as %s, from its first sample on',
+  async (container) => {
+    const { composition } = await makeFilm(30)
+    const { result } = await exportFilm(composition, {
+      mode: 'audio',
+      container,
+      audioCodec: container === 'wav' ? 'pcm-s16' : container,
+    })
+    const { channels, seconds } = await readSound(result.blob)
+    expect(Math.abs(seconds - 4)).toBeLessThan(0.05)
+    const toneFrom = (time: number) => levelAt(channels[0]!, 1000, time, time + 0.02)
+    expect(toneFrom(3.005)).toBeGreaterThan(toneFrom(2.97) + 20)
   },
 )

@@ -2,7 +2,7 @@ import type { RenderSpan } from '@/animation/records'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
 import type { Matrix4, Vector3 } from '@/base/matrix4'
-import type { EffectEntry, ItemTransform, Scene3DSettings, TimelineItem } from '@/document/records'
+import type { EffectEntry, ItemTransform, Scene3DSettings, ShapePath, TimelineItem } from '@/document/records'
 import type { VideoLayerContext } from '@/media/records'
 import type { Scene3DResolver } from './placement/scene-resolver'
 
@@ -163,5 +163,5 @@ export interface SceneLayerDrawing {
   ): CapturedPlane[]
   shutterMagnification(item: TimelineItem, surfaces: readonly OffscreenCanvas[]): number
   /** The outline of a shape in its own px, operators applied. */
-  shapePath(item: TimelineItem, size: Size, seconds: number): { path: string; closed: boolean }[]
+  shapePath(item: TimelineItem, size: Size, seconds: number): ShapePath[]
 }

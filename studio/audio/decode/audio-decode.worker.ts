@@ -12,11 +12,14 @@ type Job<Type extends DecodeRequest['type']> = Extract<DecodeRequest, { type: Ty
 
 const log = createLogger('AudioDecodeWorker')
 
+const cancelled = new Set<string>()
+
 workerScope.addEventListener('message', ({ data }: MessageEvent<DecodeRequest>) => {
-  void answer(data)
+  if (data.type === 'cancel') cancelled.add(data.requestId)
+  else void answer(data)
 })
 
-async function answer(request: DecodeRequest): Promise<void> {
+async function answer(request: Exclude<DecodeRequest, { type: 'cancel' }>): Promise<void> {
   const { requestId, type } = request
   try {
     if (type === 'decode') await decodeWhole(request)
@@ -28,13 +31,22 @@ async function answer(request: DecodeRequest): Promise<void> {
     if (!isAbort) log.warn('Audio decode worker failed', { mediaId, type, error })
     const message = error instanceof Error ? error.message : String(error)
     post({ type: 'error', requestId, error: message, isAbort })
+  } finally {
+    cancelled.delete(requestId)
   }
 }
 
 async function decodeWhole(request: Job<'decode'>): Promise<void> {
-  const { requestId, mediaId, binDurationSec, workspaceRoot } = request
+  const {
+    requestId,
+    mediaId,
+    binDurationSec: binSeconds,
+    storageSampleRate: sampleRate,
+    workspaceRoot,
+  } = request
   let totalBins = 0
-  for await (const bin of decodeBins(openSource(request), mediaId, binDurationSec)) {
+  for await (const bin of decodeBins(openSource(request), mediaId, { binSeconds, sampleRate })) {
+    if (cancelled.has(requestId)) throw new DOMException('Audio decode cancelled', 'AbortError')
     const isStored = workspaceRoot !== null && (await storeBin(workspaceRoot, mediaId, bin))
     post({ type: 'bin', requestId, ...bin, isStored }, [bin.left, bin.right])
     totalBins++
@@ -53,8 +65,8 @@ async function storeBin(root: FileSystemDirectoryHandle, mediaId: string, bin: P
 }
 
 async function answerWindow(request: Job<'decode-window'>): Promise<void> {
-  const { requestId, mediaId } = request
-  const window = await decodeWindow(openSource(request), mediaId, request)
+  const { requestId, mediaId, storageSampleRate: sampleRate } = request
+  const window = await decodeWindow(openSource(request), mediaId, { ...request, sampleRate })
   const [left, right] = [window.left.buffer, window.right.buffer]
   post({ type: 'window', requestId, ...window, left, right }, [left, right])
 }

@@ -52,7 +52,8 @@ export type DecodeJob =
     } & SentSource)
   | { type: 'assemble-bins'; totalFrames: number; bins: Pick<PcmBin, 'frames' | 'left' | 'right'>[] }
 
-export type DecodeRequest = DecodeJob & { requestId: string }
+/** `cancel` ends the decode with the same id. */
+export type DecodeRequest = (DecodeJob | { type: 'cancel' }) & { requestId: string }
 
 export type DecodeAnswer = { requestId: string } & (
   | ({ type: 'bin'; isStored: boolean } & PcmBin)

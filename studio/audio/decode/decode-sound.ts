@@ -1,33 +1,29 @@
 import type { Source } from 'mediabunny'
-import {
-  BIN_SECONDS,
-  type DecodedWindow,
-  type PcmBin,
-  STORAGE_RATE,
-  type WindowMode,
-} from './decode-messages'
+import type { DecodedWindow, PcmBin, WindowMode } from './decode-messages'
 import { toPcm16 } from './pcm16'
 import { openSoundTrack, type SoundTrack } from './sound-track'
 import { joinBlocks, type StereoBlock, StorageBlocks } from './storage-blocks'
 
 const SHORTEST_WINDOW_SECONDS = 0.5
 const RUN_UP_SECONDS = 1
+/** Keeps whole places whole. */
+const ROUNDING = 1e-3
 
-/** The whole sound in bins of exactly 10 s; only the last one is shorter. */
+/** The whole sound in bins of one length; only the last one is shorter. */
 export async function* decodeBins(
   source: Source,
   mediaId: string,
-  binSeconds = BIN_SECONDS,
+  { binSeconds, sampleRate }: { binSeconds: number; sampleRate: number },
 ): AsyncGenerator<PcmBin> {
   const track = await openTrack(source, mediaId)
-  const blocks = new StorageBlocks(binSeconds * STORAGE_RATE)
+  const blocks = new StorageBlocks(sampleRate, binSeconds * sampleRate)
   let binIndex = 0
   try {
     for await (const piece of track.pieces()) {
-      for (const block of blocks.add(piece)) yield toBin(binIndex++, block)
+      for (const block of blocks.add(piece)) yield toBin(binIndex++, sampleRate, block)
     }
     const rest = blocks.finish()
-    if (rest) yield toBin(binIndex, rest)
+    if (rest) yield toBin(binIndex, sampleRate, rest)
   } finally {
     track.dispose()
   }
@@ -37,8 +33,9 @@ export async function* decodeBins(
 export async function decodeWindow(
   source: Source,
   mediaId: string,
-  { startTime, durationSeconds, mode }: { startTime: number; durationSeconds: number; mode?: WindowMode },
+  request: { startTime: number; durationSeconds: number; sampleRate: number; mode?: WindowMode },
 ): Promise<DecodedWindow> {
+  const { startTime, durationSeconds, sampleRate, mode } = request
   const track = await openTrack(source, mediaId)
   const start = Math.max(0, startTime)
   const end = start + Math.max(SHORTEST_WINDOW_SECONDS, durationSeconds)
@@ -49,8 +46,8 @@ export async function decodeWindow(
   try {
     for await (const piece of track.pieces(from, end)) {
       if (!blocks) {
-        firstPlace = Math.ceil(piece.time * STORAGE_RATE - 1e-3)
-        blocks = new StorageBlocks(Math.ceil((end - from) * STORAGE_RATE), firstPlace)
+        firstPlace = Math.ceil(piece.time * sampleRate - ROUNDING)
+        blocks = new StorageBlocks(sampleRate, Math.ceil((end - from) * sampleRate), firstPlace)
       }
       done.push(...blocks.add(piece))
     }
@@ -61,7 +58,7 @@ export async function decodeWindow(
   if (rest) done.push(rest)
   const [left, right] = joinBlocks(done)
   if (left.length === 0) throw new Error(`Audio window decode produced no output for media ${mediaId}`)
-  return { startTime: firstPlace / STORAGE_RATE, frames: left.length, sampleRate: STORAGE_RATE, left, right }
+  return { startTime: firstPlace / sampleRate, frames: left.length, sampleRate, left, right }
 }
 
 async function openTrack(source: Source, mediaId: string): Promise<SoundTrack> {
@@ -70,11 +67,11 @@ async function openTrack(source: Source, mediaId: string): Promise<SoundTrack> {
   return track
 }
 
-function toBin(binIndex: number, [left, right]: StereoBlock): PcmBin {
+function toBin(binIndex: number, sampleRate: number, [left, right]: StereoBlock): PcmBin {
   return {
     binIndex,
     frames: left.length,
-    sampleRate: STORAGE_RATE,
+    sampleRate,
     left: toPcm16(left).buffer,
     right: toPcm16(right).buffer,
   }

@@ -1,6 +1,5 @@
 import { downmixChannels } from '../mixdown/downmix'
 import { resample, resamplingReach } from '../resampling'
-import { STORAGE_RATE } from './decode-messages'
 import type { SoundPiece } from './sound-track'
 
 export type StereoBlock = [left: Float32Array<ArrayBuffer>, right: Float32Array<ArrayBuffer>]
@@ -9,7 +8,7 @@ export type StereoBlock = [left: Float32Array<ArrayBuffer>, right: Float32Array<
 const STRAY_SECONDS = 0.02
 
 /**
- * Brings decoded pieces to stereo at the storage rate, in blocks of exactly `blockLength` samples. Every sample has its
+ * Brings decoded pieces to stereo at one rate, in blocks of exactly `blockLength` samples. Every sample has its
  * own place on the media's time line, so that blocks and windows of one medium fit together.
  */
 export class StorageBlocks {
@@ -21,6 +20,7 @@ export class StorageBlocks {
 
   /** `next` is the place of the first sample of the next block. */
   constructor(
+    private readonly sampleRate: number,
     private readonly blockLength: number,
     private next = 0,
   ) {}
@@ -45,7 +45,7 @@ export class StorageBlocks {
   }
 
   private get step(): number {
-    return this.sourceRate / STORAGE_RATE
+    return this.sourceRate / this.sampleRate
   }
 
   /** Samples around a place that its value is made of. */

@@ -1,18 +1,10 @@
 import type { AudioEffectStage } from '@/document/records'
 import workletUrl from './audio-effects-processor.worklet?worker&url'
 import { EFFECTS_WORKLET } from './effects-worklet-messages'
+import { loadWorklet } from './load-worklet'
 
-const loadedContexts = new WeakMap<BaseAudioContext, Promise<void>>()
-
-/** Loads the worklet into a context, once. */
 export function loadEffectsWorklet(context: BaseAudioContext): Promise<void> {
-  let loading = loadedContexts.get(context)
-  if (!loading) {
-    loading = context.audioWorklet.addModule(workletUrl)
-    loadedContexts.set(context, loading)
-    loading.catch(() => loadedContexts.delete(context))
-  }
-  return loading
+  return loadWorklet(context, workletUrl)
 }
 
 /** The node that runs a clip's effects; the worklet must be loaded. Its port takes an `EffectsMessage`. */

@@ -4,6 +4,8 @@ export interface WorkletProcessor {
 
 interface WorkletScope {
   readonly sampleRate: number
+  /** The context's sample at which the block that is processed begins. */
+  readonly currentFrame: number
   readonly AudioWorkletProcessor: new () => WorkletProcessor
   registerProcessor(
     name: string,

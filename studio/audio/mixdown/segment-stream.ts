@@ -77,7 +77,8 @@ function ducked(
   }
 }
 
-function voicesFor(segment: AudioSegment, voices: readonly DuckingVoice[]): DuckingVoice[] {
+/** The voices that lower a segment. */
+export function voicesFor(segment: AudioSegment, voices: readonly DuckingVoice[]): DuckingVoice[] {
   const trackIds = segment.path.map(({ trackId }) => trackId)
   return voices.filter(({ span, path }) => {
     const isTarget = span.targetTrackIds?.some((id) => trackIds.includes(id)) ?? true

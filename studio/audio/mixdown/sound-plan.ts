@@ -50,6 +50,12 @@ export interface DuckingVoice {
   path: SoundPath
 }
 
+/** What a mix reads of a composition. */
+export type HeardComposition = Pick<
+  ExportComposition,
+  'tracks' | 'transitions' | 'keyframes' | 'fps' | 'durationInFrames' | 'busAudioEq' | 'compositionById'
+>
+
 export interface SoundPlan {
   segments: AudioSegment[]
   voices: DuckingVoice[]
@@ -77,7 +83,7 @@ interface HeardTimeline {
 }
 
 /** Everything that sounds in a composition, compound clips and the compositions of transitions included. */
-export function planSound(composition: ExportComposition): SoundPlan {
+export function planSound(composition: HeardComposition): SoundPlan {
   const plan: SoundPlan = { segments: [], voices: [] }
   addTimeline(
     plan,
@@ -102,7 +108,7 @@ export function planSound(composition: ExportComposition): SoundPlan {
   return plan
 }
 
-function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: ExportComposition): void {
+function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: HeardComposition): void {
   const itemById = new Map(timeline.items.map((item) => [item.id, item]))
   const windows = buildTransitionWindows(timeline.transitions, itemById)
   const crossings = soundCrossings(windows, timeline.items, timeline.fps)
@@ -176,7 +182,7 @@ function addCompoundClip(
   plan: SoundPlan,
   { stage, heard, path, eqStages }: HeardClip,
   timeline: HeardTimeline,
-  composition: ExportComposition,
+  composition: HeardComposition,
 ): void {
   const { item } = stage
   const inner = composition.compositionById.get(item.compositionId!)
@@ -230,7 +236,7 @@ function hasOwnSound(item: TimelineItem, items: readonly TimelineItem[]): boolea
 function transitionSound(
   { transition, startFrame, durationInFrames }: TransitionWindow,
   fps: number,
-  composition: ExportComposition,
+  composition: HeardComposition,
 ): TimelineItem[] {
   const played = transition.compositionId && composition.compositionById.get(transition.compositionId)
   if (!played) return []

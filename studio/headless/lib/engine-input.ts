@@ -11,14 +11,13 @@ import { createHarnessServer, ensureHarnessReachable, routedHarness } from './se
 import { readVisionLandmarkFiles, resolveMatteFile } from './vision-results'
 import {
   collectGraphicScenes,
+  findMedium,
   listMediaIds,
   type MediaUrlOf,
   readGraphicSceneFiles,
-  readMediaMetadata,
   readStoredTranscript,
   readWorkspacePresets,
   resolveMediaFile,
-  resolveMediaFiles,
   resolveSceneFile,
 } from './workspace'
 
@@ -107,11 +106,13 @@ export function resolveMediaEntries(
   ids: readonly string[],
   mediaUrlOf: MediaUrlOf,
 ): { media: MediaEntry[]; missing: string[]; resolved: number } {
-  const { files, missing } = resolveMediaFiles(workspace, ids)
-  const media = [...files.keys()].map((mediaId) => {
-    const metadata = readMediaMetadata(workspace, mediaId)
-    return { mediaId, url: mediaUrlOf(mediaId)!, ...(metadata && { metadata }) }
-  })
+  const media: MediaEntry[] = []
+  const missing: string[] = []
+  for (const mediaId of ids) {
+    const medium = findMedium(workspace, mediaId)
+    if (!medium) missing.push(mediaId)
+    else media.push({ mediaId, url: mediaUrlOf(mediaId)!, metadata: medium.metadata })
+  }
   return { media, missing, resolved: media.length }
 }
 

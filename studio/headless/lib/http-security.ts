@@ -1,5 +1,5 @@
-import { realpathSync } from 'node:fs'
-import { type FileHandle, open } from 'node:fs/promises'
+import { createReadStream, realpathSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
@@ -128,44 +128,29 @@ export async function serveFile(
   file: string,
   { contentType, allowRange = false }: { contentType?: string; allowRange?: boolean } = {},
 ): Promise<void> {
-  const { handle, size } = await openRegularFile(file)
-  try {
-    if (contentType) response.setHeader('Content-Type', contentType)
-    if (allowRange) response.setHeader('Accept-Ranges', 'bytes')
-    const range = allowRange ? parseSingleByteRange(request.headers.range, size) : undefined
-    if (range === false) {
-      response.writeHead(416, { 'Content-Range': `bytes */${size}`, 'Content-Length': 0 }).end()
-      return
-    }
-    const length = range ? range.end - range.start + 1 : size
-    response.writeHead(range ? 206 : 200, {
-      'Content-Length': length,
-      ...(range && { 'Content-Range': `bytes ${range.start}-${range.end}/${size}` }),
-    })
-    if (request.method === 'HEAD' || length === 0) {
-      response.end()
-      return
-    }
-    await pipeline(handle.createReadStream({ ...range, autoClose: false }), response).catch((error) => {
-      if (!response.destroyed) throw error // else the client has gone
-    })
-  } finally {
-    await handle.close()
-  }
-}
-
-async function openRegularFile(file: string): Promise<{ handle: FileHandle; size: number }> {
-  const handle = await open(file).catch((error: unknown) => {
-    throw isMissingPath(error) ? notFound() : error
+  const stats = await stat(file).catch((error: unknown) => {
+    if (!isMissingPath(error)) throw error
   })
-  const stats = await handle.stat()
-  if (stats.isFile()) return { handle, size: stats.size }
-  await handle.close()
-  throw notFound()
-}
-
-function notFound(): HttpError {
-  return new HttpError(404, 'NOT_FOUND', 'not found')
+  if (!stats?.isFile()) throw new HttpError(404, 'NOT_FOUND', 'not found')
+  const { size } = stats
+  if (contentType) response.setHeader('Content-Type', contentType)
+  if (allowRange) response.setHeader('Accept-Ranges', 'bytes')
+  const range = allowRange ? parseSingleByteRange(request.headers.range, size) : undefined
+  if (range === false) {
+    response.writeHead(416, { 'Content-Range': `bytes */${size}`, 'Content-Length': 0 }).end()
+    return
+  }
+  const length = range ? range.end - range.start + 1 : size
+  response.writeHead(range ? 206 : 200, {
+    'Content-Length': length,
+    ...(range && { 'Content-Range': `bytes ${range.start}-${range.end}/${size}` }),
+  })
+  if (request.method === 'HEAD') {
+    response.end()
+    return
+  }
+  // A file that can't be read to its end and a client that has gone both end with the connection.
+  await pipeline(createReadStream(file, range), response).catch(() => {})
 }
 
 /** Tells what was refused, but nothing of a fault. Once the headers are out, only the connection can be dropped. */

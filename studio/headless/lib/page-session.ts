@@ -65,10 +65,13 @@ function tell(source: string, text: string): void {
 
 /** As the environment asks for them. */
 export function chromeLaunchArgs(): string[] {
-  const replacement = words(process.env.QUOBRIX_STUDIO_CHROME_ARGS_REPLACE)
-  if (process.env.QUOBRIX_STUDIO_CHROME_ARGS_REPLACE) return replacement
+  const replacement = process.env.QUOBRIX_STUDIO_CHROME_ARGS_REPLACE
+  if (replacement) return words(replacement)
+  const softwareGpu = process.env.QUOBRIX_STUDIO_SOFTWARE_GPU === '1'
   return [
-    ...chromeArgsFor({ softwareGpu: process.env.QUOBRIX_STUDIO_SOFTWARE_GPU === '1' }),
+    ...chromeArgsFor({ softwareGpu }),
+    // Where software draws anyway, a 2D canvas is several times faster without the detour.
+    ...(softwareGpu ? ['--disable-accelerated-2d-canvas'] : []),
     ...words(process.env.QUOBRIX_STUDIO_CHROME_ARGS),
   ]
 }

@@ -89,28 +89,22 @@ export function readMediaMetadata(workspace: string, mediaId: string): MediaMeta
   return readRecord(mediaFile(workspace, mediaId, 'metadata.json')) as MediaMetadata | undefined
 }
 
-/** The source: the file that the record names, else the first that can be one. */
 export function resolveMediaFile(workspace: string, mediaId: string): string | undefined {
-  const folder = mediaFile(workspace, mediaId)
-  const names = existsSync(folder) ? mediaSourceNames(folder) : []
-  const { fileName = '' } = readMediaMetadata(workspace, mediaId) ?? {}
-  const name = [fileName, sanitizeFileName(fileName)].find((known) => names.includes(known)) ?? names[0]
-  return name === undefined ? undefined : mediaFile(workspace, mediaId, name)
+  return findMedium(workspace, mediaId)?.file
 }
 
-/** `missing` are the ids without a source; both keep the order of the request. */
-export function resolveMediaFiles(
+/** A medium with its source: the file that its record names, else the first that can be one. */
+export function findMedium(
   workspace: string,
-  mediaIds: readonly string[],
-): { files: Map<string, string>; missing: string[] } {
-  const files = new Map<string, string>()
-  const missing: string[] = []
-  for (const id of mediaIds) {
-    const file = resolveMediaFile(workspace, id)
-    if (file === undefined) missing.push(id)
-    else files.set(id, file)
-  }
-  return { files, missing }
+  mediaId: string,
+): { file: string; metadata?: MediaMetadata } | undefined {
+  const folder = mediaFile(workspace, mediaId)
+  const names = existsSync(folder) ? mediaSourceNames(folder) : []
+  if (names.length === 0) return undefined
+  const metadata = readMediaMetadata(workspace, mediaId)
+  const { fileName = '' } = metadata ?? {}
+  const name = [fileName, sanitizeFileName(fileName)].find((known) => names.includes(known)) ?? names[0]!
+  return { file: join(folder, name), metadata }
 }
 
 /** Nothing when there is none or it belongs to another medium. */

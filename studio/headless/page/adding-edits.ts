@@ -1,7 +1,7 @@
 import { newId } from '@/base/ids'
 import { addItem as placeItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
-import { createMediaClipItem, clipSourceRange, type MediaClipType } from '@/document/core/new-clips'
+import { clipSourceRange, createMediaClipItem, type MediaClipType } from '@/document/core/new-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { normalizeItem } from '@/document/load/normalize-timeline'
 import type { TextItem, TimelineItem, TrackKind } from '@/document/records'

@@ -22,7 +22,10 @@ export async function compositionFindings(composition: ExportComposition): Promi
   return timelines.flatMap((timeline) => timelineFindings(timeline, gpuAvailable))
 }
 
-function timelineFindings({ items, transitions = [] }: CheckedTimeline, gpuAvailable: boolean): RenderWarning[] {
+function timelineFindings(
+  { items, transitions = [] }: CheckedTimeline,
+  gpuAvailable: boolean,
+): RenderWarning[] {
   const itemById = new Map(items.map((item) => [item.id, item]))
   const aboutTransitions = transitions.flatMap((transition) =>
     [
@@ -32,10 +35,14 @@ function timelineFindings({ items, transitions = [] }: CheckedTimeline, gpuAvail
     ].flat(),
   )
   const aboutFonts = items.flatMap((item) =>
-    item.type === 'text' ? checkFontSettings(item, '').map((finding) => ({ itemId: item.id, ...finding })) : [],
+    item.type === 'text'
+      ? checkFontSettings(item, '').map((finding) => ({ itemId: item.id, ...finding }))
+      : [],
   )
   return [
-    ...aboutTransitions.map(({ kind, message, ...details }) => toWarning(`TRANSITION_${kind}`, message, details)),
+    ...aboutTransitions.map(({ kind, message, ...details }) =>
+      toWarning(`TRANSITION_${kind}`, message, details),
+    ),
     ...checkTransformParents(items).map(({ kind, message, ...details }) =>
       toWarning(`TRANSFORM_PARENT_${kind}`, message, details),
     ),

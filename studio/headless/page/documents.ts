@@ -7,7 +7,7 @@ import { type Project, projectRecordSchema, type StoredTimeline } from '@/docume
 import type { NewProject, ProjectInput, Refusal } from '../records'
 
 /** What a strict reading finds; `issues` are faults, `repairs` what a load would mend by itself. */
-interface ProjectCheck {
+type ProjectCheck = {
   valid: boolean
   issues: string[]
   repairs: string[]

@@ -88,7 +88,11 @@ function groupByTimeline(operation: EngineEdit): TimelineGroup[] {
     const group = groups.get(compositionId)
     if (group) group.ids.push(id)
     else {
-      groups.set(compositionId, { compositionId, name: getTimelineForComposition(compositionId).name, ids: [id] })
+      groups.set(compositionId, {
+        compositionId,
+        name: getTimelineForComposition(compositionId).name,
+        ids: [id],
+      })
     }
   }
   return [...groups.values()]

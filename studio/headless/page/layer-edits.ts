@@ -66,7 +66,9 @@ export function splitLayer({ id, frame }: EditOf<'split'>): object {
   requireLayer(id)
   const pieces = splitItem(id, frame)
   if (pieces) return { leftId: pieces.leftItem.id, rightId: pieces.rightItem.id }
-  throw new Error(`split: layer "${id}" can't be cut at frame ${frame}: it must run across it, outside of transitions.`)
+  throw new Error(
+    `split: layer "${id}" can't be cut at frame ${frame}: it must run across it, outside of transitions.`,
+  )
 }
 
 export function trimLayer({ op, id, amount }: EditOf<'trimStart' | 'trimEnd'>): object {

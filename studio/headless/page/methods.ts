@@ -11,9 +11,10 @@ import { downloadUrl, redownload } from './downloads'
 import { applyEdits } from './edit-operations'
 import { checkLateFonts } from './late-fonts'
 import { measureLayerInk } from './layer-ink'
+import { dumpLayout } from './layout-dump'
 import { probeMedia } from './media-probe'
-import { renderProject } from './render-project'
 import { probeRenderPixels, renderFrameHashes } from './render-probes'
+import { renderProject } from './render-project'
 import { frameImage, grabFrame } from './stills'
 import { subjectMatteKeys } from './subject-mattes'
 
@@ -27,6 +28,7 @@ export const harnessMethods: HarnessApi = {
   editProject: applyEdits,
   describeSchema,
   frameImage,
+  dumpLayout,
   renderProject,
   subjectMatteKeys,
   downloadUrl,
@@ -60,7 +62,6 @@ export const harnessMethods: HarnessApi = {
   soloRender: refuse('draw layers alone'),
   filmstrip: refuse('draw contact sheets'),
   layoutReport: refuse('review layouts'),
-  dumpLayout: refuse('measure layers'),
   compareReference: refuse('compare pictures'),
   verifyProject: refuse('verify videos'),
   checkFontFile: refuse('read font files'),

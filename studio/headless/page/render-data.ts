@@ -1,4 +1,5 @@
 import type { StoredTimeline } from '@/document/records'
+import { hdrSourceColorOf } from '@/effects/hdr-source'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
 import { hdrPeakOfItems } from '@/media/frames/hdr-peak'
 import type { ExportComposition } from '@/media/records'
@@ -25,10 +26,8 @@ export function compositionOf(
   range: { inPoint?: number | null; outPoint?: number | null } = {},
 ): ExportComposition {
   const composition = convertTimelineToComposition({ ...data, ...range })
-  const hdrPeak = hdrPeakOfItems(
-    data.items,
-    composition.compositionById,
-    (mediaId) => getMediaMetadataById(mediaId)?.sourceColor ?? null,
+  const hdrPeak = hdrPeakOfItems(data.items, composition.compositionById, (mediaId) =>
+    hdrSourceColorOf(getMediaMetadataById(mediaId)?.sourceColor ?? {}),
   )
   return composition.colorBlending === 'linear' && hdrPeak > 1 ? { ...composition, hdrPeak } : composition
 }

@@ -18,10 +18,7 @@ const log = createLogger('HarnessRender')
 export async function renderProject(request: RenderRequest): Promise<RenderSummary> {
   if (!request.project.timeline) throw new Error('Project has no timeline to render')
   prefetchScenes(request.scenes)
-  const [loaded] = await Promise.all([
-    loadHarnessProject(request),
-    fetchSubjectMattes(request.subjectMattes),
-  ])
+  const [loaded] = await Promise.all([loadHarnessProject(request), fetchSubjectMattes(request.subjectMattes)])
   const { strict = false } = request
   const { settings, warnings: codecWarnings } = await resolveRenderSettings(request.settings)
   const composition = renderedComposition(loaded, request, settings)

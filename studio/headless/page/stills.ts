@@ -4,7 +4,15 @@ import { createLogger } from '@/base/logger'
 import type { ExportComposition } from '@/media/records'
 import { withOffscreenRenderer } from '@/render/frame/stills'
 import { cleanFileName } from '@/storage/workspace/paths'
-import type { FrameChoice, HarnessApi, PictureAnswer, PixelProbe, ProbedPixels, ProjectInput, RenderRequest } from '../records'
+import type {
+  FrameChoice,
+  HarnessApi,
+  PictureAnswer,
+  PixelProbe,
+  ProbedPixels,
+  ProjectInput,
+  RenderRequest,
+} from '../records'
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
 import { chosenFrame, preparePicture } from './picture'
@@ -39,7 +47,14 @@ export async function frameImage(input: ProjectInput & FrameChoice & WantedSize)
   const { composition, warnings } = await preparePicture(input)
   const frame = chosenFrame(input, composition)
   const size = outputSize(input, composition)
-  const { picture } = await drawStill({ composition, frame, size, format: 'image/png', quality: 1, probes: [] })
+  const { picture } = await drawStill({
+    composition,
+    frame,
+    size,
+    format: 'image/png',
+    quality: 1,
+    probes: [],
+  })
   const atSeconds = frame / composition.fps
   return { frame, atSeconds, ...size, png: await dataAddressOf(picture), warnings }
 }

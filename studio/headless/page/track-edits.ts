@@ -45,7 +45,12 @@ export function requireItemTrack(trackId: string, field = 'trackId'): Track {
 }
 
 /** Only one item at a time lies on a track: the next load would move the later one. */
-export function requireFreeSpan(trackId: string, from: number, durationInFrames: number, ownId?: string): void {
+export function requireFreeSpan(
+  trackId: string,
+  from: number,
+  durationInFrames: number,
+  ownId?: string,
+): void {
   const onTrack = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
   const others = onTrack.filter((item) => item.id !== ownId)
   const taken = firstOverlap(others, from, from + durationInFrames)
@@ -84,9 +89,7 @@ export function placeTrackNextTo(
   const inOrder = tracks.toSorted((a, b) => a.order - b.order)
   const candidates = inOrder.filter(
     (track) =>
-      !track.isGroup &&
-      track.parentTrackId === moving.parentTrackId &&
-      trackKindOf(track, items) === kind,
+      !track.isGroup && track.parentTrackId === moving.parentTrackId && trackKindOf(track, items) === kind,
   )
   if (!candidates.includes(target)) {
     const names = candidates.map((track) => track.name).join(', ')

@@ -32,7 +32,8 @@ export function updateLayerTransition({ op: _, id, ...requested }: EditOf<'updat
 export function removeTransition({ id }: EditOf<'removeTransition'>): object {
   requireTransition(id)
   removeTransitions([id])
-  if (findTransition(id)) throw new Error(`Transition "${id}" joins clips on a locked track. Unlock it first.`)
+  if (findTransition(id))
+    throw new Error(`Transition "${id}" joins clips on a locked track. Unlock it first.`)
   return { id }
 }
 

@@ -42,7 +42,7 @@ export function createSceneFrameSource(open: () => Promise<GraphicSession>): Sce
   return {
     async frame(request) {
       assertOpen()
-      const clone = request.cache ? createImageBitmap : undefined
+      const clone = request.cache ? (image: ImageBitmap) => createImageBitmap(image) : undefined
       return renderGraphicSceneFrame(opened(), request, ending.signal, clone)
     },
     warm(request) {

@@ -90,7 +90,10 @@ export async function resolveExportSettings(
   }
   // Ten bits have one codec alone.
   const isFixed = isTenBit(clientSettings.colorSpace)
-  const sameContainer = isFixed ? null : chooseVideoCodec(supportedVideoCodecs, container)
+  const fitting = isFixed ? null : chooseVideoCodec(supportedVideoCodecs, container)
+  // A container that nobody chose gives way to the codec's own.
+  const keepsContainer = settings.videoContainer || (fitting && containerOfCodec(fitting) === container)
+  const sameContainer = keepsContainer ? fitting : null
   if (!sameContainer && (settings.videoContainer || isFixed)) {
     const name = container.toUpperCase()
     const error = `The selected ${name} format is not supported in this browser. Try a different format or codec.`

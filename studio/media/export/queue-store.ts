@@ -18,6 +18,9 @@ interface RenderQueueState {
   markFailed(id: string, error: string): void
 }
 
+/** What ends a job that renders, by its id. */
+export const jobEndings = new Map<string, AbortController>()
+
 export const RenderQueueStore = createStore<RenderQueueState>((set, get) => {
   const updateJob = (id: string, patch: JobPatch) =>
     set(({ jobs }) => ({ jobs: jobs.map((job) => (job.id === id ? { ...job, ...patch } : job)) }))
@@ -29,16 +32,16 @@ export const RenderQueueStore = createStore<RenderQueueState>((set, get) => {
     enqueue: (job) => set(({ jobs }) => ({ jobs: [...jobs, job] })),
     updateJob,
     cancelJob(id) {
-      const job = get().jobs.find((entry) => entry.id === id)
-      if (job && isUnfinished(job)) finish(id, { status: 'cancelled' })
+      const isWaiting = get().jobs.some((job) => job.id === id && job.status === 'queued')
+      if (isWaiting) finish(id, { status: 'cancelled' })
+      jobEndings.get(id)?.abort()
     },
-    removeJob: (id) => set(({ jobs }) => ({ jobs: jobs.filter((job) => job.id !== id) })),
+    removeJob(id) {
+      set(({ jobs }) => ({ jobs: jobs.filter((job) => job.id !== id) }))
+      jobEndings.get(id)?.abort()
+    },
     markCompleted: (id, result) => finish(id, { ...result, status: 'completed', progress: 100 }),
     markCancelled: (id) => finish(id, { status: 'cancelled' }),
     markFailed: (id, error) => finish(id, { status: 'failed', error }),
   }
 })
-
-export function isUnfinished({ status }: RenderQueueJob): boolean {
-  return status === 'queued' || status === 'rendering'
-}

@@ -16,8 +16,8 @@ import { copyFilm, planSmartCopy } from './smart-copy'
 
 /** What runs ahead of the other waits in memory, encoded. */
 const MAX_LEAD_SECONDS = 30
-/** The rest is the end of the file. */
-const DRAWN_PERCENT = 96
+/** Progress when all frames are drawn; the rest is the end of the file. */
+export const DRAWN_PERCENT = 96
 
 const log = createLogger('ExportRender')
 

@@ -20,15 +20,14 @@ import {
 import { discardExportOutput } from './output'
 import { exportPorts } from './ports'
 import { checkExportAudioCodec, resolveExportSettings } from './preflight'
-import { isUnfinished, RenderQueueStore } from './queue-store'
+import { jobEndings, RenderQueueStore } from './queue-store'
+import { DRAWN_PERCENT } from './render-composition'
 import { renderExport } from './render-export'
 import { restoreRenderQueue, serializeRenderQueue } from './saved-queue'
 
 export { RenderQueueStore }
 
 const QUEUE_FILE = 'export-queue/queue.json'
-/** Beyond this the encoders empty themselves. */
-const ENCODING_PERCENT = 96
 
 const log = createLogger('RenderQueue')
 
@@ -107,22 +106,22 @@ function snapshotOpenTimeline(
   })
 }
 
-let running: { jobId: string; ending: AbortController } | null = null
-
 async function runNextJob(): Promise<void> {
   const { jobs, isPaused, updateJob } = RenderQueueStore.getState()
-  const next = isPaused || running ? undefined : jobs.find(({ status }) => status === 'queued')
+  const next = isPaused || jobEndings.size > 0 ? undefined : jobs.find(({ status }) => status === 'queued')
   if (!next) return
-  running = { jobId: next.id, ending: new AbortController() }
+  const ending = new AbortController()
+  jobEndings.set(next.id, ending)
   updateJob(next.id, { status: 'rendering', phase: 'preparing', startedAt: Date.now() })
-  await runJob(next, running.ending)
-  running = null
+  await runJob(next, ending)
+  jobEndings.delete(next.id)
   void runNextJob()
 }
 
 async function runJob(job: RenderQueueJob, ending: AbortController): Promise<void> {
   const operationId = newOperationId()
   const event = log.startEvent('render-queue-job', operationId)
+  const { updateJob } = RenderQueueStore.getState()
   let scope: ExportJobScope | null = null
   try {
     scope = createExportJobScope(job, ending)
@@ -132,16 +131,22 @@ async function runJob(job: RenderQueueJob, ending: AbortController): Promise<voi
       composition: job.snapshot,
       signal: scope.signal,
       onProgress: (progress) =>
-        RenderQueueStore.getState().updateJob(job.id, {
+        updateJob(job.id, {
           progress: Math.floor(progress),
-          phase: progress < ENCODING_PERCENT ? 'rendering' : 'encoding',
+          phase: progress < DRAWN_PERCENT ? 'rendering' : 'encoding',
         }),
     })
     try {
-      RenderQueueStore.getState().updateJob(job.id, { phase: 'finalizing' })
-      const audioExpected = job.exportMode === 'audio' || hasItemsWithSound(job.snapshot)
-      const fallback = renderPath === 'main-thread'
-      await recordExportCompletion(job, result, scope, renderPath, fallback, audioExpected)
+      updateJob(job.id, { phase: 'finalizing' })
+      const audioExpected = hasItemsWithSound(job.snapshot)
+      await recordExportCompletion(
+        job,
+        result,
+        scope,
+        renderPath,
+        renderPath === 'main-thread',
+        audioExpected,
+      )
       event.success({ renderPath })
     } finally {
       await discardExportOutput(result)
@@ -153,48 +158,37 @@ async function runJob(job: RenderQueueJob, ending: AbortController): Promise<voi
   }
 }
 
-/** A render ends with its job, also when that was removed. */
-function stopEndedJob(): void {
-  const job = RenderQueueStore.getState().jobs.find(({ id }) => id === running?.jobId)
-  if (running && job?.status !== 'rendering') running.ending.abort()
-}
+let saving: Promise<void> = Promise.resolve()
+let hasRestored = false
 
-async function saveQueue(): Promise<void> {
-  const { jobs, isPaused } = RenderQueueStore.getState()
-  try {
+function saveQueue(): void {
+  saving = saving.then(async () => {
+    const { jobs, isPaused } = RenderQueueStore.getState()
     const text = JSON.stringify(serializeRenderQueue(jobs, isPaused))
     await writeScopedFile(currentWorkspaceScope(), QUEUE_FILE, new Blob([text]))
-  } catch (error) {
-    log.warn('The render queue could not be saved', error)
-  }
+  })
+  saving = saving.catch((error) => log.warn('The render queue could not be saved', error))
 }
 
+/** What waited in the workspace comes with it. */
 async function restoreQueue(): Promise<void> {
+  if (hasRestored || !currentWorkspace()) return
+  hasRestored = true
   try {
     const file = await readScopedFile(currentWorkspaceScope(), QUEUE_FILE)
-    const restored = restoreRenderQueue(file && JSON.parse(await file.text()))
-    const { jobs } = RenderQueueStore.getState()
-    RenderQueueStore.setState({ ...restored, jobs: [...restored.jobs, ...jobs] })
+    if (!file) return
+    const { jobs, isPaused } = restoreRenderQueue(JSON.parse(await file.text()))
+    RenderQueueStore.setState((state) => ({ isPaused, jobs: [...jobs, ...state.jobs] }))
   } catch (error) {
     log.warn('The saved render queue could not be read', error)
   }
 }
 
-let hasRestored = false
-
-/** With the workspace comes what waited in it. */
-function followWorkspace(): void {
-  if (hasRestored || !currentWorkspace()) return
-  hasRestored = true
-  void restoreQueue()
-}
-
-RenderQueueStore.subscribe(({ jobs }, previous) => {
-  stopEndedJob()
+RenderQueueStore.subscribe((state, previous) => {
   void runNextJob()
-  const states = (list: readonly RenderQueueJob[]) => list.map(({ id, status }) => `${id}:${status}`).join()
-  const isSaved = hasRestored && states(jobs) === states(previous.jobs)
-  if (!isSaved && jobs.some(isUnfinished) !== undefined) void saveQueue()
+  const outline = ({ jobs, isPaused }: typeof state) =>
+    JSON.stringify([isPaused, jobs.map(({ id, status }) => [id, status])])
+  if (hasRestored && outline(state) !== outline(previous)) saveQueue()
 })
-subscribeSession(followWorkspace)
-followWorkspace()
+subscribeSession(() => void restoreQueue())
+void restoreQueue()

@@ -50,7 +50,9 @@ export async function openTimelineMedia({ tracks, compositionById }: DrawnTimeli
     ...[...compositionById.values()].flatMap((composition) => composition.items),
   ]
   const missing = new Set(
-    items.flatMap(({ type, mediaId }) => (mediaId && type !== 'audio' && !triedMedia.has(mediaId) ? mediaId : [])),
+    items.flatMap(({ type, mediaId }) =>
+      mediaId && type !== 'audio' && !triedMedia.has(mediaId) ? mediaId : [],
+    ),
   )
   if (missing.size === 0) return
   for (const mediaId of missing) triedMedia.add(mediaId)
@@ -90,7 +92,17 @@ function readTimeline(): DrawnTimeline {
   const { colorSpace, colorBlending, motionBlur, textParentScale } = settings
   return {
     compositionId: id,
-    ...{ fps, width, height, backgroundColor, scene3d, colorSpace, colorBlending, motionBlur, textParentScale },
+    ...{
+      fps,
+      width,
+      height,
+      backgroundColor,
+      scene3d,
+      colorSpace,
+      colorBlending,
+      motionBlur,
+      textParentScale,
+    },
     durationInFrames: activeTimelineEnd(),
     tracks: rebuildTracksFromItems(items.map(withAddress), tracks),
     transitions,

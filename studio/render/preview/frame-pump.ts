@@ -32,6 +32,11 @@ export class FramePump {
     if (!this.wish) this.take({ frame, isShown: false })
   }
 
+  /** The frame is drawn already. */
+  has(frame: number): boolean {
+    return this.drawn?.frame === frame
+  }
+
   /** What has been drawn looks different now. */
   invalidate(): void {
     this.edits++
@@ -55,7 +60,7 @@ export class FramePump {
   }
 
   private async pictureOf(frame: number): Promise<OffscreenCanvas | null> {
-    if (this.drawn?.frame === frame) return this.drawn.picture
+    if (this.drawn && this.has(frame)) return this.drawn.picture
     this.drawn = null
     const { edits } = this
     try {

@@ -28,7 +28,6 @@ export function playerSeekFrame(
   const { currentFrame } = playhead
   if (currentFrame === syncedFrame) return null
   const runsOn =
-    interactionModeOf(playhead) === 'playing' &&
-    Math.abs(playerFrame - currentFrame) <= RUNS_ON_WITHIN_FRAMES
+    interactionModeOf(playhead) === 'playing' && Math.abs(playerFrame - currentFrame) <= RUNS_ON_WITHIN_FRAMES
   return runsOn ? null : currentFrame
 }

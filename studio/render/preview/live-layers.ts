@@ -4,7 +4,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import type { RenderOptions } from '../frame/orchestrator'
 import { withAddress } from './drawn-timeline'
-import { type PreviewRecord, PreviewOverrideStore } from './preview-override-store'
+import { PreviewOverrideStore, type PreviewRecord } from './preview-override-store'
 
 /** How a renderer of the open timeline reads its layers as they are now, with what is being dragged or tried out. */
 export const liveLayers: Partial<RenderOptions> = {

@@ -1,5 +1,5 @@
 import { itemChanges } from '@/document/core/item-rules'
-import type { TimelineItem } from '@/document/records'
+import type { TimelineItem, Track } from '@/document/records'
 import { isMaskShape } from '../frame/render-plan'
 import type { DrawnTimeline } from './drawn-timeline'
 
@@ -47,17 +47,23 @@ const PLANNED_TIMELINE_FIELDS = [
   'textParentScale',
 ] as const satisfies readonly (keyof DrawnTimeline)[]
 
+const PLANNED_TRACK_FIELDS = ['id', 'order', 'visible', 'solo'] as const satisfies readonly (keyof Track)[]
+
+/** All but the layers is the same: the canvas, the tracks, their transitions. */
+export function hasSameFrame(before: DrawnTimeline, now: DrawnTimeline): boolean {
+  return (
+    PLANNED_TIMELINE_FIELDS.every((field) => before[field] === now[field]) &&
+    before.tracks.length === now.tracks.length &&
+    now.tracks.every((track, at) =>
+      PLANNED_TRACK_FIELDS.every((field) => track[field] === before.tracks[at]![field]),
+    )
+  )
+}
+
 /** Whether a renderer that was opened for one state of the timeline still draws another. */
 export function hasSamePlan(opened: DrawnTimeline, now: DrawnTimeline): boolean {
   if (opened === now) return true
-  if (PLANNED_TIMELINE_FIELDS.some((field) => opened[field] !== now[field])) return false
-  if (opened.tracks.length !== now.tracks.length) return false
-  const isSameTrack = now.tracks.every((track, at) => {
-    const before = opened.tracks[at]!
-    const { id, order, visible, solo } = track
-    return before.id === id && before.order === order && before.visible === visible && before.solo === solo
-  })
-  if (!isSameTrack) return false
+  if (!hasSameFrame(opened, now)) return false
   const before = opened.tracks.flatMap((track) => track.items)
   const after = now.tracks.flatMap((track) => track.items)
   const { changed, added, removed } = itemChanges(before, after)

@@ -43,15 +43,15 @@ const PlayerStateContext = createContext<PlayerState | null>(null)
 export const CompositionSizeContext = createContext<CompositionSize | null>(null)
 
 export function usePlaybackClock(): PlaybackClock {
-  return valueOf(useContext(ClockContext))
+  return inPlayer(useContext(ClockContext))
 }
 
 export function usePlayerState(): PlayerState {
-  return valueOf(useContext(PlayerStateContext))
+  return inPlayer(useContext(PlayerStateContext))
 }
 
 export function useCompositionSize(): CompositionSize {
-  return valueOf(useContext(CompositionSizeContext))
+  return inPlayer(useContext(CompositionSizeContext))
 }
 
 export function useIsPlaying(): boolean {
@@ -87,7 +87,7 @@ export function PlaybackClockProvider({
           onEnded: () => ended.current?.(),
         }),
   )
-  const clock = valueOf(given ?? own)
+  const clock = inPlayer(given ?? own)
   useEffect(() => {
     if (clock.fps !== fps) clock.fps = fps
     if (clock.durationInFrames !== durationInFrames) clock.durationInFrames = durationInFrames
@@ -167,7 +167,7 @@ function follow(clock: PlaybackClock, events: readonly ClockEvent[], listener: (
   }
 }
 
-function valueOf<Value>(value: Value | null): Value {
+function inPlayer<Value>(value: Value | null): Value {
   if (value === null) throw new Error('This view belongs inside a player')
   return value
 }

@@ -97,7 +97,14 @@ export interface PlayerProps {
   ref?: Ref<PlayerHandle>
 }
 
-export function Player({ width = 1280, height = 720, controls = true, children, ref, ...clock }: PlayerProps) {
+export function Player({
+  width = 1280,
+  height = 720,
+  controls = true,
+  children,
+  ref,
+  ...clock
+}: PlayerProps) {
   const { fps, durationInFrames, playbackRate } = clock
   return (
     <div className="quobrix-player">

@@ -87,9 +87,7 @@ export function boundaryPrefetchFrames({
     .filter((frame) => distanceTo(frame) >= 0 && distanceTo(frame) <= reach)
     .sort((a, b) => distanceTo(a) - distanceTo(b))
     .slice(0, MAX_BOUNDARIES)
-  return [
-    ...new Set(nearest.flatMap((frame) => [frame - 1, frame, frame + 1]).filter((frame) => frame >= 0)),
-  ]
+  return [...new Set(nearest.flatMap((frame) => [frame - 1, frame, frame + 1]).filter((frame) => frame >= 0))]
 }
 
 function positiveOr(value: number, fallback: number): number {

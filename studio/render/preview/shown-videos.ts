@@ -9,7 +9,6 @@ import { type DrawnTimeline, withAddress } from './drawn-timeline'
 /** What a frame needs of one video file. */
 export interface ShownSource extends PreviewSource {
   mediaId?: string
-  sourceFps?: number
   /** Compound clips draw it at frames of their own. */
   isNested: boolean
 }
@@ -30,10 +29,14 @@ export function videoLookup({ fps, compositionById }: DrawnTimeline, options: { 
 export function shownSourcesAt(timeline: DrawnTimeline, frame: number): ShownSource[] {
   const sources = new Map<string, ShownSource & { times: number[] }>()
   const { itemById } = ItemsStore.getState()
-  const videos = visibleVideosAt(timeline.tracks, frame, timeline.fps, videoLookup(timeline, { useProxy: false }))
+  const videos = visibleVideosAt(
+    timeline.tracks,
+    frame,
+    timeline.fps,
+    videoLookup(timeline, { useProxy: false }),
+  )
   for (const { item, src, seconds } of videos) {
-    const { mediaId, sourceFps } = item
-    const source = sources.get(src) ?? { src, mediaId, sourceFps, times: [], isNested: false }
+    const source = sources.get(src) ?? { src, mediaId: item.mediaId, times: [], isNested: false }
     sources.set(src, source)
     if (!source.times.includes(seconds)) source.times.push(seconds)
     source.isNested ||= !itemById.has(item.id)

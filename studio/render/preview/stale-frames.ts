@@ -68,9 +68,14 @@ export function dependentItemIds(
   for (const item of items) note(sourcesOf(item), item.id)
   for (const container of keyframes) note(dependencySources(container), container.itemId)
 
-  const holding = [...compositions.values()].filter(({ items: inner }) => inner.some(({ id }) => dirtyIds.has(id)))
+  const holding = [...compositions.values()].filter(({ items: inner }) =>
+    inner.some(({ id }) => dirtyIds.has(id)),
+  )
   const outer = withOuterCompositions(new Set(holding.map(({ id }) => id)), compositions)
-  const affected = new Set([...dirtyIds, ...items.filter((item) => showsAny(item, outer)).map(({ id }) => id)])
+  const affected = new Set([
+    ...dirtyIds,
+    ...items.filter((item) => showsAny(item, outer)).map(({ id }) => id),
+  ])
   // What is added on the way is walked too.
   for (const id of affected) for (const dependent of dependents.get(id) ?? []) affected.add(dependent)
   return affected
@@ -111,9 +116,10 @@ function changedKeyframeIds(before: readonly ItemKeyframes[], after: readonly It
   if (before === after) return []
   const earlier = new Set(before)
   const later = new Set(after)
-  return [...before.filter((entry) => !later.has(entry)), ...after.filter((entry) => !earlier.has(entry))].map(
-    ({ itemId }) => itemId,
-  )
+  return [
+    ...before.filter((entry) => !later.has(entry)),
+    ...after.filter((entry) => !earlier.has(entry)),
+  ].map(({ itemId }) => itemId)
 }
 
 function changedCompositionIds(before: CompositionsById, now: CompositionsById): Set<string> {

@@ -7,6 +7,7 @@ import { createCompositionRenderer, type RenderOrchestrator } from '../frame/orc
 import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
 import { liveLayers } from './live-layers'
 import { hasSamePlan } from './planned-fields'
+import { notePreviewReadiness } from './preview-readiness'
 
 interface OpenedRenderer {
   orchestrator: RenderOrchestrator
@@ -45,11 +46,6 @@ export class TimelineRenderer {
     return this.isDisposed ? null : orchestrator.getCanvas()
   }
 
-  /** The decoders of these layers start, and with a frame decode what it shows. */
-  async prewarmItems(itemIds: readonly string[], frame: number): Promise<void> {
-    await this.opened?.orchestrator.prewarmItems(itemIds, frame)
-  }
-
   /** A frame that is being drawn is let go when it is done. */
   dispose(): void {
     this.isDisposed = true
@@ -64,6 +60,7 @@ export class TimelineRenderer {
       this.opened.timeline = timeline
       return this.opened
     }
+    notePreviewReadiness({ rendererInitStartedMs: performance.now() })
     const compositions = new Map(timeline.compositionById)
     const canvas = new OffscreenCanvas(size.width, size.height)
     const context = createRenderCanvasContext(canvas, { colorSpace: timeline.colorSpace })
@@ -73,8 +70,13 @@ export class TimelineRenderer {
       context,
       { ...liveLayers, mode: 'preview', useProxyMedia: this.options.useProxyMedia },
     )
-    await orchestrator.preload()
+    notePreviewReadiness({ rendererReadyMs: performance.now(), rendererPreloadStartedMs: performance.now() })
     this.opened = { orchestrator, timeline, compositions }
+    void warmGpu(orchestrator)
+    await orchestrator.preload({
+      onPriorityMediaReady: () => notePreviewReadiness({ rendererPriorityMediaReadyMs: performance.now() }),
+    })
+    notePreviewReadiness({ rendererPreloadFinishedMs: performance.now() })
     return this.opened
   }
 
@@ -104,9 +106,23 @@ function textsOf(timeline: DrawnTimeline): TimelineItem[] {
   return texts
 }
 
-function fits({ orchestrator, timeline: opened }: OpenedRenderer, timeline: DrawnTimeline, size: Size): boolean {
+function fits(
+  { orchestrator, timeline: opened }: OpenedRenderer,
+  timeline: DrawnTimeline,
+  size: Size,
+): boolean {
   const canvas = orchestrator.getCanvas()
   return canvas.width === size.width && canvas.height === size.height && hasSamePlan(opened, timeline)
+}
+
+async function warmGpu(orchestrator: RenderOrchestrator): Promise<void> {
+  notePreviewReadiness({ gpuWarmStartedMs: performance.now() })
+  try {
+    await orchestrator.warmGpuPipeline()
+    notePreviewReadiness({ gpuWarmAvailable: true, gpuWarmFinishedMs: performance.now() })
+  } catch (error) {
+    log.warn('The GPU could not be made ready', error)
+  }
 }
 
 function renew(compositions: Map<string, Composition>, now: ReadonlyMap<string, Composition>): void {

@@ -6,7 +6,6 @@ import { SceneHost } from './scene-host'
 /** Renders one after the other, as they share the engine's scene. */
 export class DeviceScenePass implements Scene3DPass {
   private last: Promise<unknown> = Promise.resolve()
-  private leases = 0
 
   private constructor(private readonly host: SceneHost) {}
 
@@ -14,16 +13,18 @@ export class DeviceScenePass implements Scene3DPass {
     return new DeviceScenePass(new SceneHost(device, await createEngine(device)))
   }
 
+  /** The pass lives as long as its device, whoever uses it. */
   use(): { release(): void } {
-    this.leases++
-    return { release: () => {} }
+    return { release() {} }
   }
 
   render(request: Scene3DRenderRequest): Promise<{ texture?: GPUTexture }> {
     return this.exclusive(() => this.host.render(request))
   }
 
-  dropModel(_key: string): void {}
+  dropModel(key: string): void {
+    void this.exclusive(async () => this.host.dropModel(key))
+  }
 
   private exclusive<Result>(work: () => Promise<Result>): Promise<Result> {
     const result = this.last.then(work)

@@ -1,6 +1,8 @@
 import {
   HalfFloatType,
   LinearSRGBColorSpace,
+  type Material,
+  type NodeMaterial,
   NoToneMapping,
   RenderTarget,
   type Texture,
@@ -40,6 +42,12 @@ export function advanceSceneClock(engine: WebGPURenderer, frame: number, fps: nu
   nodeFrame.frameId++
   nodeFrame.time = frame / fps
   nodeFrame.deltaTime = 1 / fps
+}
+
+/** A material of the engine's loaders in the form that takes lights of its own; a new one each time. */
+export function nodeMaterialOf(engine: WebGPURenderer, material: Material): NodeMaterial {
+  const library = engine.library as unknown as { fromMaterial(material: Material): NodeMaterial }
+  return library.fromMaterial(material)
 }
 
 export function createSceneTarget(width: number, height: number, samples: number): RenderTarget {

@@ -10,12 +10,11 @@ import {
   type WebGPURenderer,
 } from 'three/webgpu'
 import { radians } from '@/animation/values/box-matrix'
-import { placePoint4, type Vector3 } from '@/base/matrix4'
+import type { Vector3 } from '@/base/matrix4'
 import { hexColorIn } from '@/gpu/color-space'
 import { add3 } from '../math/vectors'
-import type { CameraRecord } from '../records'
+import { toEngine } from './engine-space'
 import { FadingPointNode, FadingSpotNode, falloffs } from './light-nodes'
-import { toEngine, viewMatrix } from './plane-meshes'
 import type { SceneLight } from './records'
 
 /** The engine's own materials spread light over the half sphere. */
@@ -37,18 +36,15 @@ export class LightRig {
     lightNodes.set(SpotLight, FadingSpotNode)
   }
 
-  place(lights: readonly SceneLight[], camera: CameraRecord, colorSpace: PredefinedColorSpace): void {
+  place(lights: readonly SceneLight[], colorSpace: PredefinedColorSpace): void {
     const wanted = new Set(lights.map(({ id }) => id))
     for (const id of this.lights.keys()) if (!wanted.has(id)) this.remove(id)
-    const view = viewMatrix(camera)
     for (const light of lights) {
       const placed = this.lightFor(light)
-      const position = placePoint4(view, light.position)
-      const target = placePoint4(view, add3(light.position, light.direction))
       setLight(placed, light, colorSpace)
-      placed.position.set(...toEngine(position))
+      placed.position.set(...toEngine(light.position))
       placed.updateMatrixWorld()
-      if (isAimed(placed)) aimAt(placed, toEngine(target))
+      if (isAimed(placed)) aimAt(placed, toEngine(add3(light.position, light.direction)))
     }
   }
 

@@ -25,7 +25,10 @@ export class PlaneGroup {
   private readonly meshes: Mesh[] = []
   private readonly slots: PlaneSlot[] = []
 
-  constructor(private readonly lightOf: (id: string) => Light) {}
+  /** Its matrix carries camera space into the scene. */
+  constructor(private readonly lightOf: (id: string) => Light) {
+    this.group.matrixAutoUpdate = false
+  }
 
   /** The pieces lie in the order in which they cover each other; `depthTest` lets models stand between them. */
   place(fragments: readonly PlaneFragmentMesh[], planes: readonly LitPlane[], depthTest: boolean): void {

@@ -4,6 +4,7 @@ import { splitPlanes } from '@/gpu/compositing/plane-split'
 import { toCameraSpace } from '../math/projection'
 import { normalize3 } from '../math/vectors'
 import type { CameraRecord } from '../records'
+import { cameraPlacement, toEngine } from './engine-space'
 import type { ScenePlane } from './records'
 
 /** A piece of a plane as triangles, in the space of the engine's camera: y up, z towards the viewer. */
@@ -25,7 +26,7 @@ export function planeMeshes(
   planes: readonly Pick<ScenePlane, 'placement' | 'corners'>[],
   camera: CameraRecord,
 ): PlaneFragmentMesh[] {
-  const view = viewMatrix(camera)
+  const view = invert4(cameraPlacement(camera))!
   const polygons = planes.map(({ placement, corners }, source) => ({
     source,
     points: corners.map(({ x, y }) => toCameraSpace(camera, placePoint4(placement, [x, y, 0]))),
@@ -44,17 +45,6 @@ interface SurfaceMapping {
   /** Rows of the 3 × 3 matrix from the plane onto the surface. */
   homography: readonly Vector3[]
   normal: Vector3
-}
-
-/** From the scene into camera space. */
-export function viewMatrix({ eye, rotation }: CameraRecord): Matrix4 {
-  const placed = [...rotation.slice(0, 12), ...eye, 1]
-  return invert4(placed)!
-}
-
-/** Between the scene's axes and the engine's. */
-export function toEngine([x, y, z]: Vector3): Vector3 {
-  return [x, -y, -z]
 }
 
 function surfaceMapping(

@@ -116,10 +116,8 @@ export interface ModelMember {
 }
 
 export interface ModelPose {
-  clip?: string
-  /** Of the animation, before it loops. */
-  seconds: number
-  loop: 'loop' | 'once' | 'pingpong'
+  /** Null shows the model at rest; without a name the first one plays. */
+  animation: { name?: string; seconds: number; loop: 'loop' | 'once' | 'pingpong' } | null
   morphs: readonly { mesh: string; target: string; weight: number }[]
 }
 
@@ -168,4 +166,5 @@ export interface ExtrudedMesh {
   normals: Float32Array
   indices: Uint32Array
   groups: readonly { face: keyof SolidColors; start: number; count: number }[]
+  bounds: { min: Vector3; max: Vector3 }
 }

@@ -5,6 +5,7 @@ import {
   type LightShadow,
   type OrthographicCamera,
   PCFShadowMap,
+  type PerspectiveCamera,
   PointLight,
   SpotLight,
   VSMShadowMap,
@@ -69,7 +70,8 @@ function fitShadow(light: Light, shadow: LightShadow, points: readonly Vector3[]
   const { near, far } = shadowReach(points, lamp)
   const angle = light instanceof SpotLight ? Math.min((85 * Math.PI) / 180, light.angle) : Math.PI / 4
   if (light instanceof SpotLight) light.shadow.focus = angle / light.angle
-  Object.assign(shadow.camera, { near, far })
-  shadow.camera.updateProjectionMatrix()
+  const camera = shadow.camera as PerspectiveCamera
+  Object.assign(camera, { near, far })
+  camera.updateProjectionMatrix()
   return (2 * far * Math.tan(angle)) / mapSize
 }

@@ -187,9 +187,9 @@ export class Scene3DResolver {
   }
 
   /** px from the camera to the middle of the layer; 0 or less behind it. */
-  depthOf(item: TimelineItem): number {
+  depthOf(item: TimelineItem, camera = this.camera): number {
     const corners = this.corners(item)
-    return toCameraSpace(this.camera, scale3(corners.reduce(add3), 1 / corners.length))[2]
+    return toCameraSpace(camera, scale3(corners.reduce(add3), 1 / corners.length))[2]
   }
 
   boxSize(id: string): Size {
@@ -207,6 +207,11 @@ export class Scene3DResolver {
       parent,
       rotation: transform.rotation,
     }
+  }
+
+  /** The layer's anchor in the scene. */
+  positionInWorld(id: string): Vector3 {
+    return this.frames.anchorPoint(id)
   }
 
   /** The space that the layer's position values count in. */

@@ -1,5 +1,6 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
-import type { MaterialOptions } from '@/document/records'
+import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
+import type { ItemKeyframes, MaterialOptions, TimelineItem } from '@/document/records'
 import type { SurfaceMaterial } from '../pass/records'
 
 const numberOf = (key: keyof MaterialOptions) => propertyDefinition(key)?.defaultValue ?? 0
@@ -20,4 +21,14 @@ const DEFAULTS: SurfaceMaterial = {
 export function materialDefaults(material: Partial<MaterialOptions> = {}): SurfaceMaterial {
   const given = Object.entries(material).filter(([, value]) => value !== undefined)
   return { ...DEFAULTS, ...Object.fromEntries(given) }
+}
+
+/** The layer's material at a frame of the timeline. */
+export function materialAt(
+  item: TimelineItem,
+  keyframes: ItemKeyframes | undefined,
+  frame: number,
+  fps: number,
+): SurfaceMaterial {
+  return materialDefaults(evaluateItemAtFrame(item, keyframes, frame - item.from, fps).material)
 }

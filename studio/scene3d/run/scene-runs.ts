@@ -52,9 +52,13 @@ export function groupScene3dRuns<Task extends { type: string; trackOrder: number
 /** Settings that only the 3D engine can follow. */
 export function sceneNeedsPass(settings: Scene3DSettings): boolean {
   const { bloom, ambientOcclusion, toneMapping = 'none', exposure = 0, environment } = settings
-  const isOn = (setting: { intensity?: number } | null | undefined) => (setting?.intensity ?? 0) > 0
   const isGraded = toneMapping !== 'none' || exposure !== 0
-  return isOn(bloom) || isOn(ambientOcclusion) || isGraded || environment !== undefined
+  return strengthOf(bloom) + strengthOf(ambientOcclusion) > 0 || isGraded || environment !== undefined
+}
+
+/** Bloom and occlusion are on with settings of their own, unless these say 0. */
+export function strengthOf(setting: { intensity?: number } | null | undefined): number {
+  return setting ? (setting.intensity ?? 1) : 0
 }
 
 export function isShutterOpen(settings: MotionBlurSettings | undefined): boolean {

@@ -10,12 +10,10 @@ export interface ClipRowState {
 /**
  * One clip, drawn by `TimelineClipView` of `clips/clip-view.tsx` inside the row's content layer. It places
  * itself: `left: calc(from * var(--timeline-percent-per-frame))`, its width likewise, from top to bottom of
- * the layer. So a zoom moves every clip without drawing one again.
+ * the layer. So neither a zoom nor another length of the timeline draws a clip again.
  */
 export interface TimelineClipProps extends ClipRowState {
   item: TimelineItem
-  /** Frames over which the content layer runs. */
-  timelineDuration: number
   /** Too narrow for a label, at the scale of the last layout. */
   isCompactWidth: boolean
   /** False while many clips come into view at once: the box alone will do. */
@@ -26,7 +24,7 @@ export interface TimelineClipProps extends ClipRowState {
 
 /**
  * The clips of a crowded row, painted by `ClipRowCanvas` of `clips/row-canvas.tsx`: a canvas over the visible
- * part of the content layer, which takes no pointer input.
+ * part of the content layer, which takes no pointer input. Running edits (`editModePreviewsOf`) show in it too.
  */
 export interface ClipRowCanvasProps extends ClipRowState {
   /** Those in or near the view, without the ones that are components. */

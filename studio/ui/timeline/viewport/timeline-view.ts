@@ -1,11 +1,11 @@
-import { surfaceContentWidth, timelineWidthStyle } from '@/editing/interaction/surface-width'
-import { TimelineViewportStore, timelineEndRoom, timelineScrollWidth } from '@/editing/interaction/viewport'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL, TimelineZoomStore } from '@/document/core/zoom-store'
+import { surfaceContentWidth, timelineWidthStyle } from '@/editing/interaction/surface-width'
+import { TimelineViewportStore, timelineEndRoom, timelineScrollWidth } from '@/editing/interaction/viewport'
 
 export const PIXELS_PER_SECOND_AT_LEVEL_1 = 100
 
@@ -29,8 +29,10 @@ interface TimelineView {
 
 let elements: ViewElements | null = null
 let view: TimelineView = { scrollLeft: 0, viewportWidth: 0 }
+let isZooming = false
 let zoomSettling: ReturnType<typeof setTimeout> | undefined
 const listeners = new Set<() => void>()
+const contentLayers = new Set<HTMLElement>()
 
 export function timelineView(): TimelineView {
   return view
@@ -55,14 +57,10 @@ export function contentX(clientX: number): number {
   return elements ? clientX - elements.scroller.getBoundingClientRect().left + view.scrollLeft : 0
 }
 
-/** Held to the timeline's first and last frame. */
-export function frameAtPointer(clientX: number): number {
+/** Where the playhead may go: from the first frame to the end, where what comes next is added. */
+export function playheadFrameAt(clientX: number): number {
   const frame = Math.round(pixelsToFrame(contentX(clientX)))
-  return Math.max(0, Math.min(frame, lastFrame()))
-}
-
-export function lastFrame(): number {
-  return Math.max(0, activeTimelineEnd() - 1)
+  return Math.max(0, Math.min(frame, activeTimelineEnd()))
 }
 
 /** Follows the stores until released, and tells them where the person scrolls. */
@@ -76,11 +74,13 @@ export function attachTimelineView(attached: ViewElements): () => void {
     timelineWidthStyle({
       outer: content,
       surface,
-      duration: activeTimelineEnd() / fps,
+      // An empty timeline still has a scale for what is marked on it.
+      duration: activeTimelineEnd() / fps || 1,
       viewportWidth: view.viewportWidth,
       livePixelsPerSecond: TimelineZoomStore.getState().pixelsPerSecond,
       fps,
     })
+    for (const layer of contentLayers) sizeContentLayer(layer)
   }
   const resize = () => {
     view = { ...view, viewportWidth: scroller.clientWidth }
@@ -106,7 +106,7 @@ export function attachTimelineView(attached: ViewElements): () => void {
   scroller.addEventListener('scroll', noteScroll, { passive: true })
   const unsubscribes = [
     TimelineZoomStore.subscribe((state, previous) => {
-      if (state.pixelsPerSecond !== previous.pixelsPerSecond) layOut()
+      if (state.pixelsPerSecond !== previous.pixelsPerSecond) layOutAnew()
     }),
     ItemsStore.subscribe((state, previous) => {
       if (state.maxItemEndFrame !== previous.maxItemEndFrame) layOutAnew()
@@ -135,6 +135,18 @@ export function attachTimelineView(attached: ViewElements): () => void {
   }
 }
 
+/** The `ref` of an element in which `--timeline-percent-per-frame` counts: as wide as the timeline is long. */
+export function contentLayer(layer: HTMLElement | null): (() => void) | undefined {
+  if (!layer) return undefined
+  contentLayers.add(layer)
+  sizeContentLayer(layer)
+  return () => contentLayers.delete(layer)
+}
+
+function sizeContentLayer(layer: HTMLElement): void {
+  if (elements) layer.style.width = `${surfaceContentWidth(elements.surface) ?? 0}px`
+}
+
 export function scrollTimelineTo(scrollLeft: number): void {
   if (!elements) return
   elements.scroller.scrollLeft = scrollLeft
@@ -151,15 +163,13 @@ export function showFrame(frame: number): void {
 /** The time at `anchorPx` from the left edge of the view stays there; without it the playhead or the middle. */
 export function zoomTimeline(level: number, anchorPx = restingAnchor()): void {
   const anchorFrame = pixelsToFrame(view.scrollLeft + anchorPx)
-  beginZoomGesture()
-  TimelineZoomStore.getState().setLevel(level)
+  setZoomSilently(level)
   scrollTimelineTo(frameToPixels(anchorFrame) - anchorPx)
 }
 
 /** Sets zoom and scroll position at once, as the edges of the scroll bar do. */
 export function zoomAndScroll(level: number, scrollLeft: number): void {
-  beginZoomGesture()
-  TimelineZoomStore.getState().setLevel(level)
+  setZoomSilently(level)
   scrollTimelineTo(scrollLeft)
 }
 
@@ -185,6 +195,14 @@ function restingAnchor(): number {
   return x >= 0 && x <= view.viewportWidth ? x : view.viewportWidth / 2
 }
 
+/** The listeners wait for the scroll position that belongs to the new scale. */
+function setZoomSilently(level: number): void {
+  isZooming = true
+  beginZoomGesture()
+  TimelineZoomStore.getState().setLevel(level)
+  isZooming = false
+}
+
 /** Clips are laid out anew once the gesture rests. */
 function beginZoomGesture(): void {
   clearTimeout(zoomSettling)
@@ -196,7 +214,7 @@ function beginZoomGesture(): void {
 }
 
 function publish(): void {
-  if (!elements) return
+  if (!elements || isZooming) return
   view = { ...view, scrollLeft: elements.scroller.scrollLeft }
   TimelineViewportStore.getState().setViewport(view)
   for (const listener of listeners) listener()

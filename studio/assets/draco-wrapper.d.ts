@@ -1,0 +1,1 @@
+declare module 'three/addons/libs/draco/gltf/draco_wasm_wrapper.js'

@@ -1,0 +1,33 @@
+import { callReaderWorker } from './bounded-reading'
+import type { JsonObject } from './json-fields'
+import type { ModelSummary, ReadRefusal } from './records'
+
+/** A stored model, ready for the 3D engine. */
+export type LoadedModel =
+  | {
+      ok: true
+      json: JsonObject
+      /** The bytes of each buffer view. */
+      views: Uint8Array[]
+      metadata: ModelSummary
+      textureBytes: number
+      /** By the mesh's index. */
+      meshNames: string[]
+    }
+  | ReadRefusal
+
+const LONGEST_LOAD_MS = 120_000
+
+/** Checks and decodes a `.glb` off the page; never rejects. */
+export async function loadModelInWorker(glb: Uint8Array): Promise<LoadedModel> {
+  const worker = new Worker(new URL('./model-load.worker.ts', import.meta.url), { type: 'module' })
+  const copy = glb.slice()
+  const answer = await callReaderWorker(worker, copy, [copy.buffer], LONGEST_LOAD_MS)
+  worker.terminate()
+  if (answer.ok) return answer.value as LoadedModel
+  return {
+    ok: false,
+    code: answer.reason === 'timeout' ? 'too_large' : 'malformed',
+    message: answer.message,
+  }
+}

@@ -1,0 +1,133 @@
+import { useEffect } from 'react'
+import { createLogger } from '@/base/logger'
+import { LruCache } from '@/base/lru-cache'
+import type { DecodedBuffer } from '@/base/wav'
+import { mediaSourceOfUrl } from '@/media/workers/media-source'
+import { hasUnsupportedAudioCodec, needsCustomAudioDecoder } from '@/storage/library/audio-codecs'
+import { getMediaAudioCodecById, useMediaMetadataById } from '@/storage/library/media-lookup'
+import { resolveMediaUrl, useMediaBlobUrl } from '@/storage/library/media-urls'
+import { downmixToMono } from './mono-samples'
+import { getDecodedAudioWindow, loadDecodedPreviewAudio } from './preview-audio'
+import { openSoundTrack } from './sound-track'
+import { joinBlocks, type StereoBlock, StorageBlocks } from './storage-blocks'
+
+const MAX_DECODED_BYTES = 256 * 1024 * 1024
+const BLOCK_SECONDS = 10
+
+const log = createLogger('DecodedMedia')
+
+const sounds = new LruCache<string, DecodedBuffer>({
+  maxBytes: MAX_DECODED_BYTES,
+  sizeOf: ({ length, numberOfChannels }) => length * numberOfChannels * Float32Array.BYTES_PER_ELEMENT,
+})
+const decodes = new Map<string, Promise<DecodedBuffer | null>>()
+
+/**
+ * The whole sound of a medium at its own rate, in mono or stereo; null without a sound track. The arrays are the
+ * cache's. Others may wait for the same decode, so the signal ends only the wait.
+ */
+export async function decodedMediaAudio(
+  mediaId: string,
+  signal?: AbortSignal,
+): Promise<DecodedBuffer | null> {
+  signal?.throwIfAborted()
+  const known = sounds.get(mediaId)
+  if (known) return known
+  let decode = decodes.get(mediaId)
+  if (!decode) {
+    decode = decodeMedia(mediaId).finally(() => decodes.delete(mediaId))
+    decodes.set(mediaId, decode)
+  }
+  if (!signal) return decode
+  const aborted = new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+  })
+  return Promise.race([decode, aborted])
+}
+
+/** One channel, as the player plays that range; null when nothing of it can be heard. */
+export async function playedSamples(
+  mediaId: string,
+  startSeconds: number,
+  durationSeconds: number,
+): Promise<{ rate: number; samples: Float32Array } | null> {
+  const url = await resolveMediaUrl(mediaId)
+  if (!url) return null
+  const range = { targetTimeSeconds: startSeconds, minReadySeconds: durationSeconds }
+  const window = await getDecodedAudioWindow(mediaId, url, range).catch(() => null)
+  if (!window) return null
+  const { buffer, startTime } = window
+  const { sampleRate: rate } = buffer
+  const first = Math.max(0, Math.round((startSeconds - startTime) * rate))
+  const end = first + Math.round(durationSeconds * rate)
+  const channels = [0, 1].map((channel) => buffer.getChannelData(channel).subarray(first, end))
+  return channels[0]!.length > 0 ? { rate, samples: downmixToMono(channels) } : null
+}
+
+/** Where a view of the sound loads it from. Called while the view is drawn, like any hook. */
+export function useAudioSource(
+  mediaId: string,
+  enabled: boolean,
+): { blobUrl: string | null; audioCodecSupported: boolean } {
+  const media = useMediaMetadataById(mediaId)
+  const { blobUrl, setBlobUrl, hasStartedLoadingRef, blobUrlVersion } = useMediaBlobUrl(mediaId)
+  const isSupported = !enabled || !media || !hasUnsupportedAudioCodec(media).unsupported
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version of the address has to be loaded anew
+  useEffect(() => {
+    if (!enabled || !isSupported || hasStartedLoadingRef.current) return
+    hasStartedLoadingRef.current = true
+    const load = async () => {
+      const url = await resolveMediaUrl(mediaId)
+      setBlobUrl(url)
+      if (url && needsCustomAudioDecoder(getMediaAudioCodecById(mediaId))) {
+        await loadDecodedPreviewAudio(mediaId, url)
+      }
+    }
+    load().catch((error) => log.error('Failed to load media blob URL:', error))
+  }, [mediaId, enabled, isSupported, setBlobUrl, hasStartedLoadingRef, blobUrlVersion])
+  return { blobUrl, audioCodecSupported: isSupported }
+}
+
+export { useAudioSource as resolveAudioSource }
+
+/** Drops what is held in memory, of one medium or of all. */
+export function releaseDecodedMedia(mediaId?: string): void {
+  if (mediaId === undefined) sounds.clear()
+  else sounds.delete(mediaId)
+}
+
+async function decodeMedia(mediaId: string): Promise<DecodedBuffer | null> {
+  const url = await resolveMediaUrl(mediaId)
+  if (!url) throw new Error(`The file of media ${mediaId} cannot be read`)
+  const track = await openSoundTrack(mediaSourceOfUrl(url))
+  if (!track) return null
+  const done: StereoBlock[] = []
+  let blocks: StorageBlocks | null = null
+  let sampleRate = 0
+  let isMono = true
+  try {
+    for await (const piece of track.pieces()) {
+      sampleRate ||= piece.sampleRate
+      isMono &&= piece.channels.length === 1
+      blocks ??= new StorageBlocks(sampleRate, sampleRate * BLOCK_SECONDS)
+      done.push(...blocks.add(piece))
+    }
+  } finally {
+    track.dispose()
+  }
+  const rest = blocks?.finish()
+  if (rest) done.push(rest)
+  const channels = joinBlocks(done).slice(0, isMono ? 1 : 2)
+  const { length } = channels[0]!
+  if (length === 0) throw new Error(`Audio decode produced no output for media ${mediaId}`)
+  const sound: DecodedBuffer = {
+    sampleRate,
+    numberOfChannels: channels.length,
+    length,
+    duration: length / sampleRate,
+    getChannelData: (channel) => channels[channel]!,
+  }
+  sounds.set(mediaId, sound)
+  return sound
+}

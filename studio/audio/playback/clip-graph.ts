@@ -1,0 +1,173 @@
+import type { AudioEffectStage, AudioEqSettings } from '@/document/records'
+import { createEffectsNode, loadEffectsWorklet } from '../effects/effects-node'
+import type { EffectsMessage } from '../effects/effects-worklet-messages'
+import { EqStage } from './eq-stage'
+
+const STEREO_RAMP_SECONDS = 0.02
+
+interface StereoNode {
+  input: GainNode
+  left: GainNode
+  right: GainNode
+  output: ChannelMergerNode
+}
+
+/** Source, equalisers, effects, balance, output: what one sounding clip plays through. */
+export class ClipGraph {
+  readonly sourceInputNode: GainNode
+  /** Starts at 0. */
+  readonly outputGainNode: GainNode
+  private readonly tailInputNode: GainNode
+  private eqStages: EqStage[]
+  private effects: AudioWorkletNode | null = null
+  private stereo: StereoNode | null = null
+  private effectsKey = '[]'
+  private isDisposed = false
+
+  private readonly context: BaseAudioContext
+
+  constructor(destination: AudioNode, eqStageCount: number) {
+    const { context } = destination
+    this.context = context
+    this.sourceInputNode = new GainNode(context)
+    this.tailInputNode = new GainNode(context)
+    this.outputGainNode = new GainNode(context, { gain: 0 })
+    this.outputGainNode.connect(destination)
+    this.eqStages = Array.from({ length: eqStageCount }, () => new EqStage(context))
+    this.wireEqualisers()
+    this.wireTail()
+  }
+
+  setEqStages(stages: readonly AudioEqSettings[]): void {
+    if (stages.length === this.eqStages.length) {
+      this.eqStages.forEach((stage, index) => {
+        stage.update(stages[index]!)
+      })
+      return
+    }
+    this.disconnectEqualisers()
+    this.eqStages = stages.map((settings) => new EqStage(this.context, settings))
+    this.wireEqualisers()
+  }
+
+  /** Settles once the effects sound; without their worklet the rest of the graph plays on. */
+  async setEffects(stages: readonly AudioEffectStage[]): Promise<void> {
+    const key = JSON.stringify(stages)
+    if (key === this.effectsKey) return
+    this.effectsKey = key
+    if (stages.length === 0) {
+      this.endEffects()
+      this.wireTail()
+    } else if (this.effects) {
+      this.tellEffects({ type: 'configure', effects: stages })
+    } else {
+      await loadEffectsWorklet(this.context).catch((e) => console.log('LAG fail', String(e)))
+      if (this.isDisposed || this.effectsKey !== key) return
+      this.effects = createEffectsNode(this.context, stages)
+      this.wireTail()
+    }
+  }
+
+  /** Linear gains of the sides, which move smoothly; null takes them out. */
+  setStereoGains(gains: readonly [left: number, right: number] | null): void {
+    if (!gains) {
+      this.unwireTail()
+      this.stereo = null
+      this.wireTail()
+      return
+    }
+    const isNew = !this.stereo
+    const now = this.context.currentTime
+    this.stereoParams.forEach((param, side) => {
+      const held = param.value
+      param.cancelScheduledValues(now)
+      param.setValueAtTime(isNew ? gains[side]! : held, now)
+      if (!isNew) param.linearRampToValueAtTime(gains[side]!, now + STEREO_RAMP_SECONDS)
+    })
+  }
+
+  /** The gains of both sides, for whoever plans them ahead. */
+  get stereoParams(): readonly [left: AudioParam, right: AudioParam] {
+    if (!this.stereo) {
+      this.unwireTail()
+      this.stereo = createStereoNode(this.context)
+      this.wireTail()
+    }
+    return [this.stereo.left.gain, this.stereo.right.gain]
+  }
+
+  /** The mix of an effect over time; nothing until the effects sound. */
+  effectParam(name: string): AudioParam | undefined {
+    return this.effects?.parameters.get(name)
+  }
+
+  tellEffects(message: EffectsMessage): void {
+    this.effects?.port.postMessage(message)
+  }
+
+  dispose(): void {
+    this.isDisposed = true
+    this.disconnectEqualisers()
+    this.unwireTail()
+    this.endEffects()
+    this.outputGainNode.disconnect()
+  }
+
+  private wireEqualisers(): void {
+    let last: AudioNode = this.sourceInputNode
+    for (const { input, output } of this.eqStages) {
+      last.connect(input)
+      last = output
+    }
+    last.connect(this.tailInputNode)
+  }
+
+  private disconnectEqualisers(): void {
+    this.sourceInputNode.disconnect()
+    for (const stage of this.eqStages) {
+      stage.disconnect()
+      stage.output.disconnect()
+    }
+  }
+
+  private wireTail(): void {
+    this.unwireTail()
+    let last: AudioNode = this.tailInputNode
+    if (this.effects) last = last.connect(this.effects)
+    if (this.stereo) {
+      last.connect(this.stereo.input)
+      last = this.stereo.output
+    }
+    last.connect(this.outputGainNode)
+  }
+
+  private unwireTail(): void {
+    this.tailInputNode.disconnect()
+    this.effects?.disconnect()
+    this.stereo?.output.disconnect()
+  }
+
+  private endEffects(): void {
+    this.tellEffects({ type: 'dispose' })
+    this.effects?.disconnect()
+    this.effects = null
+  }
+}
+
+function createStereoNode(context: BaseAudioContext): StereoNode {
+  const input = new GainNode(context, {
+    channelCount: 2,
+    channelCountMode: 'explicit',
+    channelInterpretation: 'speakers',
+  })
+  const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 })
+  const left = new GainNode(context)
+  const right = new GainNode(context)
+  const output = new ChannelMergerNode(context, { numberOfInputs: 2 })
+  input.connect(splitter)
+  splitter.connect(left, 0)
+  splitter.connect(right, 1)
+  left.connect(output, 0, 0)
+  right.connect(output, 0, 1)
+  return { input, left, right, output }
+}

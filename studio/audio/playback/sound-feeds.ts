@@ -1,0 +1,177 @@
+import { buildReverseSlice, planReverseSlice } from './reverse-slices'
+import type { StretchMessage, StretchSettings } from './stretch-messages'
+import { createStretchNode, loadStretchWorklet } from './stretch-node'
+
+/** A second of the source, and the context's second at which it is to sound. */
+export interface SourcePlace {
+  second: number
+  time: number
+}
+
+/** Decoded sound that may be used from `start` to `end`, in seconds of the source. */
+export interface SourceWindow {
+  buffer: AudioBuffer
+  /** Of the buffer's first sample. */
+  bufferStart: number
+  start: number
+  end: number
+  /** Behind it nothing more is to be heard. */
+  isLast: boolean
+}
+
+/** Plays a source from one place on, window after window. */
+export interface SoundFeed {
+  /** Comes before the first plan. */
+  prepare?(): Promise<void>
+  /** Plans what the window holds from the place on, at least up to `until`, and answers where it goes on. */
+  plan(window: SourceWindow, place: SourcePlace, until: number): SourcePlace
+  stop(): void
+}
+
+/** Silence behind the last samples, without which the stretcher would keep them. */
+const STRETCH_TAIL_SAMPLES = 8192
+
+/** Time to hand a sound over to the audio thread. */
+export const LEAD_SECONDS = 0.005
+
+/** Forward, at any pace; the pitch follows it. */
+export class ForwardFeed implements SoundFeed {
+  private readonly sources: BufferSources
+
+  constructor(
+    private readonly destination: AudioNode,
+    private readonly pace: number,
+  ) {
+    this.sources = new BufferSources(destination)
+  }
+
+  plan({ buffer, bufferStart, end }: SourceWindow, place: SourcePlace): SourcePlace {
+    const { second, time } = caughtUp(place, this.pace, this.destination.context)
+    const length = end - second
+    if (length <= 0) return { second, time }
+    this.sources.start(buffer, this.pace, time, second - bufferStart, length)
+    return { second: end, time: time + length / this.pace }
+  }
+
+  stop(): void {
+    this.sources.stop()
+  }
+}
+
+/** Backward, in short slices. */
+export class ReverseFeed implements SoundFeed {
+  private readonly sources: BufferSources
+
+  constructor(
+    private readonly destination: AudioNode,
+    private readonly pace: number,
+  ) {
+    this.sources = new BufferSources(destination)
+  }
+
+  plan(window: SourceWindow, place: SourcePlace, until: number): SourcePlace {
+    const { buffer, bufferStart, start } = window
+    let { second, time } = caughtUp(place, -this.pace, this.destination.context)
+    while (time < until) {
+      const slice = planReverseSlice({
+        cursorSeconds: second,
+        rate: this.pace,
+        bufferStartSeconds: bufferStart,
+        bufferDurationSeconds: buffer.duration,
+        firstSecond: start,
+      })
+      if (!slice) break
+      const { sourceDurationSeconds, playbackRate } = slice
+      const samples = buildReverseSlice(buffer, bufferStart, slice)
+      this.sources.start(samples, playbackRate, time, 0, sourceDurationSeconds)
+      second = slice.nextSourceCursorSeconds
+      time += sourceDurationSeconds / playbackRate
+    }
+    return { second, time }
+  }
+
+  stop(): void {
+    this.sources.stop()
+  }
+}
+
+/** At another tempo than its pitch tells, in either direction. */
+export class StretchFeed implements SoundFeed {
+  private node: AudioWorkletNode | null = null
+
+  constructor(
+    private readonly destination: AudioNode,
+    /** Below 0 backward. */
+    private readonly pace: number,
+    private readonly settings: Omit<StretchSettings, 'startTime'>,
+  ) {}
+
+  prepare(): Promise<void> {
+    return loadStretchWorklet(this.destination.context)
+  }
+
+  plan(window: SourceWindow, place: SourcePlace): SourcePlace {
+    const { buffer, bufferStart, start, end, isLast } = window
+    // Once it runs, the node itself passes over what is late.
+    const { second, time } = this.node ? place : caughtUp(place, this.pace, this.destination.context)
+    const [from, to] = this.pace > 0 ? [second, end] : [start, second]
+    if (from >= to) return { second, time }
+    if (!this.node) {
+      this.node = createStretchNode(this.destination.context, { ...this.settings, startTime: time })
+      this.node.connect(this.destination)
+    }
+    const first = Math.round((from - bufferStart) * buffer.sampleRate)
+    const last = Math.round((to - bufferStart) * buffer.sampleRate)
+    const [left, right] = [0, 1].map((channel) => {
+      const samples = buffer.getChannelData(channel).slice(first, last)
+      if (this.pace < 0) samples.reverse()
+      if (!isLast) return samples
+      const ended = new Float32Array(samples.length + STRETCH_TAIL_SAMPLES * Math.ceil(this.settings.tempo))
+      ended.set(samples)
+      return ended
+    }) as [Float32Array<ArrayBuffer>, Float32Array<ArrayBuffer>]
+    this.post({ type: 'sound', left, right })
+    return { second: this.pace > 0 ? to : from, time: time + (to - from) / Math.abs(this.pace) }
+  }
+
+  stop(): void {
+    this.post({ type: 'dispose' })
+    this.node?.disconnect()
+  }
+
+  private post(message: StretchMessage): void {
+    const transfer = message.type === 'sound' ? [message.left.buffer, message.right.buffer] : []
+    this.node?.port.postMessage(message, transfer)
+  }
+}
+
+class BufferSources {
+  private readonly playing = new Set<AudioBufferSourceNode>()
+
+  constructor(private readonly destination: AudioNode) {}
+
+  start(buffer: AudioBuffer, playbackRate: number, time: number, offset: number, length: number): void {
+    const source = new AudioBufferSourceNode(this.destination.context, { buffer, playbackRate })
+    source.connect(this.destination)
+    source.onended = () => {
+      source.disconnect()
+      this.playing.delete(source)
+    }
+    source.start(time, offset, length)
+    this.playing.add(source)
+  }
+
+  stop(): void {
+    for (const source of this.playing) source.stop()
+  }
+}
+
+/** What can no longer sound in time is left out; the rest stays in step. */
+function caughtUp(
+  { second, time }: SourcePlace,
+  pace: number,
+  { currentTime }: BaseAudioContext,
+): SourcePlace {
+  const late = Math.max(0, currentTime + LEAD_SECONDS - time)
+  return { second: second + late * pace, time: time + late }
+}

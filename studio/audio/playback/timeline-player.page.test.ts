@@ -1,0 +1,157 @@
+import { clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
+import { describe, expect, it } from 'vitest'
+import type { AudioItem, Composition } from '@/document/records'
+import type { ExportComposition } from '@/media/records'
+import { getDecodedAudioWindow } from '../decode/preview-audio'
+import { canvasAudio } from '../mixdown/canvas-audio'
+import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from '../mixdown/mix-fixture'
+import { planSound } from '../mixdown/sound-plan'
+import { noise, rmsDb, sine, sumOf, TEST_RATE } from '../test-signals'
+import type { LoadWindow } from './clip-voice'
+import { TimelinePlayer } from './timeline-player'
+
+const START = 0.1
+
+const loadWindow: LoadWindow = async ({ src }, targetTimeSeconds, minReadySeconds) => {
+  const file = await (await fetch(src)).blob()
+  return getDecodedAudioWindow(src, file, { targetTimeSeconds, minReadySeconds })
+}
+
+/** What is heard when a timeline is played from a frame, from then on. */
+async function hear(composition: ExportComposition, frame: number, rate: number): Promise<Float32Array[]> {
+  const context = new OfflineAudioContext(2, 2.9 * TEST_RATE, TEST_RATE)
+  const player = new TimelinePlayer(context.destination, loadWindow)
+  player.setPlan(planSound(composition))
+  player.play({ frame, time: START, rate, fps: FIXTURE_FPS })
+  await player.fill()
+  const rendered = await context.startRendering()
+  player.stop()
+  return [0, 1].map((side) => rendered.getChannelData(side).slice(START * TEST_RATE))
+}
+
+/** Silence with a tenth of a second of tone at a second. */
+function beepAt(second: number, length: number): Float32Array {
+  const sound = new Float32Array(length * TEST_RATE)
+  sound.set(sine(1000, -3, 0.1), second * TEST_RATE)
+  return sound
+}
+
+it.each([
+  { rate: 1, from: 0, expected: 1 },
+  { rate: 1, from: 20, expected: 1 / 3 },
+  { rate: 2, from: 0, expected: 0.5 },
+  // Backward the beep begins with its end.
+  { rate: -1, from: 60, expected: 0.9 },
+  { rate: -2, from: 60, expected: 0.45 },
+])('a beep sounds at its frame at rate $rate from frame $from', async ({ rate, from, expected }) => {
+  const clip = soundClip('a', beepAt(2, 4), { sourceStart: 30, durationInFrames: 90 })
+  const [left] = await hear(compositionOf([clip]), from, rate)
+  const heard = left!.findIndex((sample) => Math.abs(sample) > 0.1) / TEST_RATE
+  expect(Math.abs(heard - expected)).toBeLessThan(0.002)
+})
+
+describe('a timeline sounds as it is exported', () => {
+  const music = () => sumOf(sine(220, -20, 3), sine(3100, -26, 3), noise(-40, 3, 7))
+  const effect = (type: 'noise-reduction' | 'chorus' | 'compressor') => ({
+    id: type,
+    type,
+    // Noise reduction learns from what came before, so only its delay is compared.
+    params: clampAudioEffectParams(type, type === 'noise-reduction' ? { mix: 0 } : {}),
+  })
+  const key = (frame: number, value: number) => ({ id: `${frame}`, frame, value, easing: 'linear' as const })
+  const one = (fields: Partial<AudioItem>, more: Partial<ExportComposition> = {}) =>
+    compositionOf([soundClip('a', music(), fields)], more)
+
+  const inner: Composition = {
+    id: 'inner',
+    name: 'Inner',
+    editorKind: 'sequence',
+    items: [soundClip('tone', music(), { trackId: 'inside', audioFadeIn: 1 })],
+    tracks: [soundTrack('inside')],
+    fps: 24,
+    width: 320,
+    height: 180,
+    durationInFrames: 72,
+  }
+
+  it.each<[string, ExportComposition]>([
+    ['plain', one({})],
+    ['with fades and balance', one({ audioFadeIn: 0.8, audioFadeOut: 1, audioPan: 0.5, volume: -3 })],
+    [
+      'with keyed volume',
+      one(
+        {},
+        {
+          keyframes: [
+            { itemId: 'a', properties: [{ property: 'volume', keyframes: [key(0, -30), key(60, 0)] }] },
+          ],
+        },
+      ),
+    ],
+    [
+      'equalised',
+      one({
+        audioEqBand1Enabled: true,
+        audioEqBand1FrequencyHz: 300,
+        audioEqBand1SlopeDbPerOct: 24,
+        audioEqHighMidGainDb: 9,
+        audioEqHighGainDb: -12,
+      }),
+    ],
+    [
+      'through effects',
+      one({ audioEffects: [effect('noise-reduction'), effect('chorus'), effect('compressor')] }),
+    ],
+    ['c1', one({ audioEffects: [effect('noise-reduction')] })],
+    ['c2', one({ audioEffects: [effect('chorus')] })],
+    ['c3', one({ audioEffects: [effect('compressor')] })],
+    ['faster', one({ speed: 1.5, durationInFrames: 60 })],
+    ['at another pitch', one({ audioPitchSemitones: 4 })],
+    ['reversed', one({ isReversed: true, sourceEnd: 90, audioFadeIn: 1 })],
+    [
+      'under a voice',
+      compositionOf([
+        soundClip('music', music()),
+        soundClip('voice', sine(900, -30, 1), { from: 30, audioDucking: { duckOthersDb: -15 } }),
+      ]),
+    ],
+    [
+      'in a compound clip',
+      compositionOf(
+        [
+          {
+            id: 'compound',
+            type: 'composition',
+            trackId: 'v1',
+            from: 15,
+            durationInFrames: 60,
+            label: 'Compound',
+            compositionId: 'inner',
+            sourceStart: 12,
+            sourceFps: 24,
+            volume: -4,
+            audioEffects: [effect('noise-reduction')],
+          },
+        ],
+        { compositionById: new Map([[inner.id, inner]]) },
+      ),
+    ],
+  ])('%s', async (_name, composition) => {
+    const played = await hear(composition, 0, 1)
+    const mix = await canvasAudio.processAudio(composition, new AbortController().signal)
+    const exported = mix!.samples
+    const end = Math.min(played[0]!.length, exported[0]!.length) / TEST_RATE - 0.06
+    played.forEach((side, index) => {
+      const difference = side.map((sample, i) => sample - (exported[index]![i] ?? 0))
+      const level = rmsDb(exported[index]!, 0.06, end)
+      if (_name[0] === 'c' && index === 0) {
+        for (const lag of [-1024,-512,-240,-128,-1,0,1,128,256,512,1024,1152]) {
+          const d = side.map((x, i) => x - (exported[index]![i - lag] ?? 0))
+          console.log('LAG', _name, lag, rmsDb(d, 0.2, 2.5) - level, rmsDb(d, 0.2, 0.3) - level, rmsDb(d, 2.2, 2.3) - level)
+        }
+      }
+      console.log(_name, level, rmsDb(difference, 0.06, end) - level)
+      expect(rmsDb(difference, 0.06, end) - level).toBeLessThan(-40)
+    })
+  })
+})

@@ -1,0 +1,33 @@
+import { drawGrid, fitGrid, frameLabel, spreadFrames } from '@/executor/perception/contact-sheet'
+import { withOffscreenRenderer } from '@/render/frame/stills'
+import type { HarnessApi } from '../records'
+import { preparePicture } from './picture'
+import { dataAddressOf } from './pixels'
+
+/** Frames side by side, each drawn as small as it shows. */
+export const filmstrip: HarnessApi['filmstrip'] = async (input) => {
+  const { range = {}, count = 12, cellSize = 240 } = input
+  const { composition, warnings } = await preparePicture(input)
+  const { width, height, fps, durationInFrames } = composition
+  const { fromFrame = 0, toFrame = Math.max(1, durationInFrames) } = range
+  const frames = input.frames ?? spreadFrames(fromFrame, toFrame, count)
+  const grid = fitGrid(frames.length, width / height, cellSize)
+  const renderSize = { width: grid.imageWidth, height: grid.imageHeight }
+  const sheet = await withOffscreenRenderer(
+    composition,
+    'export',
+    async (orchestrator, canvas) => {
+      const cells: { canvas: OffscreenCanvas; label: string }[] = []
+      for (const [index, frame] of frames.entries()) {
+        await orchestrator.renderFrame(frame)
+        const cell = new OffscreenCanvas(canvas.width, canvas.height)
+        cell.getContext('2d')!.drawImage(canvas, 0, 0)
+        cells.push({ canvas: cell, label: frameLabel(index, frame, fps) })
+      }
+      return drawGrid(cells, grid)
+    },
+    { renderSize },
+  )
+  const png = await dataAddressOf(await sheet.convertToBlob({ type: 'image/png' }))
+  return { frames, columns: grid.columns, rows: grid.rows, png, warnings }
+}

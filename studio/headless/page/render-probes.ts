@@ -1,0 +1,129 @@
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { itemEnd } from '@/document/core/item-rules'
+import { ShadersStore } from '@/document/core/shaders-store'
+import type { Composition } from '@/document/records'
+import { convertTimelineToComposition } from '@/media/export/export-composition'
+import { resolveTrackMedia } from '@/media/frames/item-sources'
+import {
+  disposeDecoderPrewarm,
+  previewDecodeStats,
+  requestActiveFrame,
+  setPrewarmHdrLight,
+} from '@/media/frames/preview-decodes'
+import { visibleVideosAt } from '@/media/frames/source-times'
+import type { ExportComposition } from '@/media/records'
+import { renderFrameDigests, withOffscreenRenderer } from '@/render/frame/stills'
+import type { CompositionInput, FrameHashOptions, HarnessApi, ProbedPixels, RenderWarning } from '../records'
+import { loadEmbeddedFontFiles, registerMedia } from './load-project'
+import { dataAddressOf, readPixels } from './pixels'
+import { checkGpu, readyFonts } from './preflight'
+import { prefetchScenes } from './scene-resources'
+
+export type TimelineInput = CompositionInput & {
+  /** Those that the timeline may play. */
+  compositions?: Composition[]
+}
+
+interface PreparedTimeline {
+  composition: ExportComposition
+  frames: number[]
+  warnings: RenderWarning[]
+}
+
+declare global {
+  interface Window {
+    /** Takes each picture as soon as it is made. */
+    __quobrixFrame?(picture: { frame: number; png: string }): unknown
+  }
+}
+
+/** The digest of each frame of a timeline that is no project, and the pictures asked for. */
+export async function renderFrameHashes(
+  input: TimelineInput & FrameHashOptions,
+): ReturnType<HarnessApi['renderFrameHashes']> {
+  const { pngFrames, rendererMode, renderScale, renderSize, liveItems, workerPreseek, emitPng } = input
+  const { composition, frames, warnings } = await prepareTimeline(input)
+  const liveItemById = new Map(liveItems?.map((item) => [item.id, item]))
+  const callback = emitPng ? window.__quobrixFrame : undefined
+  const png: Record<number, string> = {}
+  try {
+    const { sha256 } = await renderFrameDigests({
+      ...{ composition, frames, pngFrames, renderScale, renderSize, mode: rendererMode },
+      getLiveItemSnapshot: (itemId) => liveItemById.get(itemId),
+      async beforeFrame(frame) {
+        if (workerPreseek) await prewarmVideos(composition, frame)
+      },
+      async onPng(frame, picture) {
+        const address = await dataAddressOf(picture)
+        if (callback) await callback({ frame, png: address })
+        else png[frame] = address
+      },
+    })
+    const decoder = workerPreseek && { decoder: { ...previewDecodeStats } }
+    return { frames, sha256, png, warnings, ...decoder }
+  } finally {
+    if (workerPreseek) disposeDecoderPrewarm()
+  }
+}
+
+/** Named pixels of rendered frames, under "<frame>:<name>". */
+export async function probeRenderPixels(
+  input: TimelineInput & Parameters<HarnessApi['probeRenderPixels']>[0],
+): ReturnType<HarnessApi['probeRenderPixels']> {
+  const { probes, rendererMode = 'export', readColorSpace, prewarmVideoFrames } = input
+  const { composition, frames, warnings } = await prepareTimeline(input)
+  const pixels: ProbedPixels = {}
+  let prewarmed = 0
+  try {
+    await withOffscreenRenderer(composition, rendererMode, async (orchestrator, _canvas, context) => {
+      for (const frame of frames) {
+        if (prewarmVideoFrames) prewarmed += await prewarmVideos(composition, frame)
+        await orchestrator.renderFrame(frame)
+        const named = probes.map((probe) => ({ ...probe, name: `${frame}:${probe.name}` }))
+        Object.assign(pixels, readPixels(context, named, readColorSpace))
+      }
+    })
+  } finally {
+    if (prewarmVideoFrames) disposeDecoderPrewarm()
+  }
+  return { frames, pixels, warnings, prewarmed }
+}
+
+async function prepareTimeline(input: TimelineInput): Promise<PreparedTimeline> {
+  const { tracks, compositions = [], shaders = [], media, scenes, fonts, fontFiles, ...settings } = input
+  const { items = tracks.flatMap((track) => track.items), frames, previewMedia } = settings
+  if (input.bundleRoundTrip) throw new Error("This version of the engine can't make project bundles.")
+  CompositionsStore.getState().setCompositions(compositions)
+  ShadersStore.getState().setShaders(shaders)
+  registerMedia(media ?? [])
+  prefetchScenes(scenes)
+
+  const { transitions = [], keyframes = [], fps = 30, width = 1920, height = 1080 } = settings
+  const stored = convertTimelineToComposition({
+    ...settings,
+    ...{ tracks, items, transitions, keyframes, compositions, shaders, fonts, fps, width, height },
+  })
+  const useProxy = previewMedia === 'editor'
+  const composition = {
+    ...stored,
+    tracks: await resolveTrackMedia(stored.tracks, { useProxy, keyframes }),
+  }
+  const embedded = await loadEmbeddedFontFiles(fonts, fontFiles)
+  const warnings = [...(await readyFonts(composition, embedded)), ...(await checkGpu(composition))]
+  const length = input.outPoint ?? Math.max(0, ...items.map(itemEnd))
+  return { composition, frames: frames ?? Array.from({ length }, (_, frame) => frame), warnings }
+}
+
+/** Decodes the videos of a frame in the preview's worker; answers how many pictures came. */
+async function prewarmVideos(composition: ExportComposition, frame: number): Promise<number> {
+  const { tracks, fps, colorSpace: workingColorSpace, hdrPeak = 1, compositionById } = composition
+  setPrewarmHdrLight(hdrPeak > 1)
+  const videos = visibleVideosAt(tracks, frame, fps, {
+    resolveComposition: (id) => compositionById.get(id),
+    resolveItemSrc: (item) => item.src ?? null,
+  })
+  const pictures = await Promise.all(
+    videos.map(({ src, seconds: timestamp }) => requestActiveFrame({ src, timestamp, workingColorSpace })),
+  )
+  return pictures.filter(Boolean).length
+}

@@ -1,0 +1,31 @@
+import { createStore } from '@/base/store'
+
+export type CanvasEditing =
+  /** `motionSketch` records once the layer is dragged. */
+  | { kind: 'path' | 'textPath' | 'puppet' | 'motionSketch'; itemId: string }
+  | { kind: 'trackPick'; itemId: string; pick: 'point' | 'box' }
+
+interface CanvasEditingState {
+  /** What is being edited on the canvas, one thing at a time. */
+  editing: CanvasEditing | null
+  selectedPinId: string | null
+  selectedVertexIndices: ReadonlySet<number>
+  startEditing(editing: CanvasEditing): void
+  stopEditing(): void
+  selectPin(pinId: string | null): void
+  selectVertices(indices: Iterable<number>): void
+}
+
+const NOTHING_SELECTED = {
+  selectedPinId: null,
+  selectedVertexIndices: new Set<number>() as ReadonlySet<number>,
+}
+
+export const CanvasEditingStore = createStore<CanvasEditingState>((set) => ({
+  editing: null,
+  ...NOTHING_SELECTED,
+  startEditing: (editing) => set({ ...NOTHING_SELECTED, editing }),
+  stopEditing: () => set({ ...NOTHING_SELECTED, editing: null }),
+  selectPin: (selectedPinId) => set({ selectedPinId }),
+  selectVertices: (indices) => set({ selectedVertexIndices: new Set(indices) }),
+}))

@@ -1,0 +1,138 @@
+import { useMemo } from 'react'
+import type { ResolvedTransform, TransformResolver } from '@/animation/records'
+import { createTransformResolver } from '@/animation/values/item-transform'
+import { createTransformSession, worldTransformOf } from '@/animation/values/parents'
+import { useStore } from '@/base/use-store'
+import { patchItem } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { MarkersStore } from '@/document/core/markers-store'
+import type { ItemTransform, TimelineItem } from '@/document/records'
+import { currentEvaluationContext, openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { itemEvaluationFrame } from '../frame/frame-state'
+import { PreviewOverrideStore, type PreviewRecord } from '../preview/preview-override-store'
+
+type PreviewsById = Readonly<Record<string, PreviewRecord>>
+
+/** The layers of the open timeline at a frame, as the renderer places them. */
+export function openLayerResolver(frame: number, previews: PreviewsById = {}): TransformResolver {
+  const { items, itemById } = ItemsStore.getState()
+  const getItem = (id: string) => {
+    const item = itemById.get(id)
+    const properties = previews[id]?.properties
+    return item && properties ? patchItem(item, properties) : item
+  }
+  return createTransformResolver({
+    frame,
+    canvas: openTimelineCanvas(),
+    getItem,
+    getItems: () => items,
+    getKeyframes: KeyframesStore.getState().getKeyframesForItem,
+    getPreviewTransform: (id) => previews[id]?.transform,
+    markers: MarkersStore.getState().markers,
+    compositions: currentEvaluationContext(),
+  })
+}
+
+/** The layer by itself at a frame of the timeline, without its parents. */
+export function resolveGizmoLocalTransform(item: TimelineItem, frame: number): ResolvedTransform {
+  return openLayerResolver(evaluationFrameOf(item, frame)).resolveLocal(item)
+}
+
+/** Where each layer's box stands on the canvas, with what is being tried out of it. */
+export function gizmoTransformsAt(
+  items: readonly TimelineItem[],
+  frame: number,
+  previews: PreviewsById = {},
+): Map<string, ResolvedTransform> {
+  const moments = new Map<number, (item: TimelineItem) => ResolvedTransform>()
+  const placeAt = (moment: number) => {
+    let place = moments.get(moment)
+    if (!place) {
+      const resolver = openLayerResolver(moment, previews)
+      const session = createTransformSession()
+      place = (item) => worldTransformOf(resolver.getItem(item.id) ?? item, resolver, session)
+      moments.set(moment, place)
+    }
+    return place
+  }
+  return new Map(items.map((item) => [item.id, placeAt(evaluationFrameOf(item, frame))(item)]))
+}
+
+/** The same for a view. The boxes rest while something is dragged on the canvas: the drag moves its own. */
+export function useGizmoDisplayTransforms(
+  items: readonly TimelineItem[],
+  frame: number,
+): ReadonlyMap<string, ResolvedTransform> {
+  const keyframes = useStore(KeyframesStore, (state) => state.keyframes)
+  const markers = useStore(MarkersStore, (state) => state.markers)
+  const allItems = useStore(ItemsStore, (state) => state.items)
+  const previews = useStore(PreviewOverrideStore, previewsAtRest)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the resolver reads of the stores
+  const stored = useMemo(() => gizmoTransformsAt(items, frame), [items, frame, allItems, keyframes, markers])
+  return useMemo(() => {
+    const changed = items.filter((item) => restsOnPreview(item, previews))
+    if (changed.length === 0) return stored
+    return new Map([...stored, ...gizmoTransformsAt(changed, frame, previews)])
+  }, [stored, items, frame, previews])
+}
+
+export function useGizmoWorldTransform(
+  item: TimelineItem,
+  frame: number,
+): { transform: ResolvedTransform; hasKeyframes: boolean; relativeFrame: number } {
+  const items = useMemo(() => [item], [item])
+  const transform = useGizmoDisplayTransforms(items, frame).get(item.id)!
+  const hasKeyframes = useStore(KeyframesStore, ({ keyframesByItemId }) => keyframesByItemId.has(item.id))
+  return { transform, hasKeyframes, relativeFrame: evaluationFrameOf(item, frame) - item.from }
+}
+
+/** What a drag of this layer shows. Views whose moves the drag writes itself leave them out. */
+export function useItemGizmoState(
+  itemId: string,
+  { imperativeTranslate = false }: { imperativeTranslate?: boolean } = {},
+): {
+  activeGizmo: { itemId: string; mode: string } | null
+  previewTransform: ItemTransform | null
+  itemPreview: PreviewRecord | undefined
+} {
+  const activeGizmo = useStore(PreviewOverrideStore, (state) =>
+    state.activeGizmo?.itemId === itemId ? state.activeGizmo : null,
+  )
+  const isShown = activeGizmo !== null && !(imperativeTranslate && activeGizmo.mode === 'translate')
+  const previewTransform = useStore(PreviewOverrideStore, (state) =>
+    isShown ? state.previewTransform : null,
+  )
+  const itemPreview = useStore(PreviewOverrideStore, ({ preview }) => (isShown ? preview[itemId] : undefined))
+  return { activeGizmo, previewTransform, itemPreview }
+}
+
+export function evaluationFrameOf(item: TimelineItem, frame: number): number {
+  return itemEvaluationFrame(item, frame, openTimelineCanvas().fps)
+}
+
+const NO_PREVIEWS: PreviewsById = {}
+
+function previewsAtRest({
+  activeGizmo,
+  preview,
+}: {
+  activeGizmo: unknown
+  preview: PreviewsById
+}): PreviewsById {
+  return activeGizmo ? NO_PREVIEWS : preview
+}
+
+/** The layer, or one that it hangs on, shows something else than is stored. */
+function restsOnPreview(item: TimelineItem, previews: PreviewsById): boolean {
+  const { itemById } = ItemsStore.getState()
+  const met = new Set<string>()
+  let layer: TimelineItem | undefined = item
+  while (layer && !met.has(layer.id)) {
+    const shown = previews[layer.id]
+    if (shown?.transform || shown?.properties) return true
+    met.add(layer.id)
+    layer = itemById.get(layer.transformParent?.parentItemId ?? '')
+  }
+  return false
+}

@@ -1,0 +1,201 @@
+import { isParentedTo } from '@/animation/drivers/dependencies'
+import type { Point, Rect } from '@/base/geometry'
+import { ItemsStore } from '@/document/core/items-store'
+import type { ItemTransform, TimelineItem } from '@/document/records'
+import {
+  type LayerBounds,
+  layerCanvasBounds,
+  type SnapLine,
+  snapLayerTransform,
+} from '@/editing/interaction/layer-snapping'
+import { moveBox, resizeBox, turnBox } from './box-drags'
+import { startFrameThrottledDrag } from './drag-sessions'
+import { groupScaleStateOf, scaleItemGroup } from './group-scale'
+import { LayerDrag } from './layer-drag'
+import { type CompassSide, clientToCanvasPoint, type OverlayView, overlayViewScale } from './overlay-mapping'
+
+/** The overlay that a drag runs over. */
+export interface GizmoStage {
+  overlay: HTMLElement
+  view: OverlayView
+  /** Of the timeline, on the screen now. */
+  frame: number
+  /** All layers with a box; those that stay hold the dragged ones. */
+  items: readonly TimelineItem[]
+  transforms: ReadonlyMap<string, ItemTransform>
+  showSnapLines(lines: readonly SnapLine[]): void
+}
+
+/** The first layer snaps to lines, the others keep their distance. Shift keeps the way straight, control lets go. */
+export function beginLayerMove(press: PointerEvent, items: readonly TimelineItem[], stage: GizmoStage): void {
+  const { view, overlay, showSnapLines } = stage
+  const moved = withoutCarried(items)
+  const [leader] = moved
+  const drag = new LayerDrag(moved, stage.frame, 'translate')
+  const start = leader && drag.starts.get(leader.id)
+  if (!start) {
+    drag.cancel()
+    return
+  }
+  const from = clientToCanvasPoint(press.clientX, press.clientY, view)
+  const scale = overlayViewScale(view)
+  const others = boundsOfOthers(stage, items)
+  const elements = moved.flatMap(({ id }) => [
+    ...overlay.querySelectorAll<HTMLElement>(`[data-item-id="${CSS.escape(id)}"]`),
+  ])
+  let lines: readonly SnapLine[] = []
+  const leave = () => {
+    for (const element of elements) element.style.translate = ''
+    showSnapLines([])
+  }
+  startFrameThrottledDrag(press, view, {
+    move(point, { shiftKey, ctrlKey }) {
+      const free = moveBox(start, wayBetween(from, point), shiftKey)
+      const snapped = ctrlKey
+        ? { transform: free, snapLines: [] }
+        : snapLayerTransform(free, view.projectSize, lines, strokeWidthOf(leader), scale, others)
+      const way = wayBetween(start, snapped.transform)
+      if (shiftKey && free.x === start.x) way.x = 0
+      if (shiftKey && free.y === start.y) way.y = 0
+      lines = snapped.snapLines
+      showSnapLines(lines)
+      drag.show(
+        new Map(
+          Array.from(drag.starts, ([id, place]) => [
+            id,
+            { ...place, x: place.x + way.x, y: place.y + way.y },
+          ]),
+        ),
+      )
+      for (const element of elements) element.style.translate = `${way.x * scale}px ${way.y * scale}px`
+    },
+    commit() {
+      drag.commit()
+      leave()
+    },
+    cancel() {
+      drag.cancel()
+      leave()
+    },
+  })
+}
+
+/** Shift turns the layer's habit round to keep its shape, alt keeps its middle in place. */
+export function beginLayerResize(
+  press: PointerEvent,
+  item: TimelineItem,
+  side: CompassSide,
+  stage: GizmoStage,
+): void {
+  const isCorner = side.length === 2
+  const isText = item.type === 'text'
+  const keepsShape = keepsShapeByHabit(item)
+  dragOne(press, item, 'scale', stage, (start, from, point, { shiftKey, altKey }) => ({
+    place: resizeBox(start, side, wayBetween(from, point), {
+      keepsShape: isText || keepsShape !== shiftKey,
+      fromCentre: altKey,
+    }),
+    scalesText: isText && isCorner,
+  }))
+}
+
+/** Shift turns in steps. */
+export function beginLayerTurn(press: PointerEvent, item: TimelineItem, stage: GizmoStage): void {
+  dragOne(press, item, 'rotate', stage, (start, from, point, { shiftKey }) => ({
+    place: turnBox(start, from, point, stage.view.projectSize, shiftKey),
+  }))
+}
+
+/** All layers about the middle of their common box. */
+export function beginGroupScale(
+  press: PointerEvent,
+  items: readonly TimelineItem[],
+  group: Rect,
+  stage: GizmoStage,
+): void {
+  const { view } = stage
+  const { width, height } = view.projectSize
+  const drag = new LayerDrag(withoutCarried(items), stage.frame, 'scale')
+  const centre = { x: group.x + group.width / 2, y: group.y + group.height / 2 }
+  const state = groupScaleStateOf(drag.starts, centre, view.projectSize)
+  const distance = (point: Point) => Math.hypot(point.x - centre.x, point.y - centre.y)
+  const from = distance(clientToCanvasPoint(press.clientX, press.clientY, view))
+  startFrameThrottledDrag(press, view, {
+    move(point) {
+      const factor = distance(point) / Math.max(1, from)
+      drag.show(scaleItemGroup(state, factor, factor, width, height), { scalesText: true })
+    },
+    commit: () => drag.commit(),
+    cancel: () => drag.cancel(),
+  })
+}
+
+/** Where several layers lie together, px of the canvas. */
+export function groupBoxOf(transforms: readonly ItemTransform[], { projectSize }: OverlayView): Rect {
+  const bounds = transforms.map((transform) => layerCanvasBounds(transform, projectSize))
+  const x = Math.min(...bounds.map(({ left }) => left))
+  const y = Math.min(...bounds.map(({ top }) => top))
+  return {
+    x,
+    y,
+    width: Math.max(...bounds.map(({ right }) => right)) - x,
+    height: Math.max(...bounds.map(({ bottom }) => bottom)) - y,
+  }
+}
+
+type PlaceAt = (
+  start: ItemTransform,
+  from: Point,
+  point: Point,
+  keys: { shiftKey: boolean; altKey: boolean },
+) => { place: ItemTransform; scalesText?: boolean }
+
+function dragOne(
+  press: PointerEvent,
+  item: TimelineItem,
+  mode: 'scale' | 'rotate',
+  { view, frame }: GizmoStage,
+  placeAt: PlaceAt,
+): void {
+  const drag = new LayerDrag([item], frame, mode)
+  const start = drag.starts.get(item.id)!
+  const from = clientToCanvasPoint(press.clientX, press.clientY, view)
+  startFrameThrottledDrag(press, view, {
+    move(point, keys) {
+      const { place, scalesText } = placeAt(start, from, point, keys)
+      drag.show(new Map([[item.id, place]]), { scalesText })
+    },
+    commit: () => drag.commit(),
+    cancel: () => drag.cancel(),
+  })
+}
+
+/** A layer whose parent is dragged too goes along with it. */
+function withoutCarried(items: readonly TimelineItem[]): TimelineItem[] {
+  const { itemById } = ItemsStore.getState()
+  const getItem = (id: string) => itemById.get(id)
+  return items.filter(
+    (item) => !items.some((other) => other !== item && isParentedTo(item.id, other.id, getItem)),
+  )
+}
+
+function boundsOfOthers(
+  { items, transforms, view }: GizmoStage,
+  dragged: readonly TimelineItem[],
+): LayerBounds[] {
+  return items
+    .filter((item) => !dragged.includes(item))
+    .map((item) => layerCanvasBounds(transforms.get(item.id)!, view.projectSize, strokeWidthOf(item)))
+}
+
+function strokeWidthOf(item: TimelineItem): number {
+  return item.type === 'shape' ? (item.strokeWidth ?? 0) : 0
+}
+
+function keepsShapeByHabit({ type, transform }: TimelineItem): boolean {
+  return transform?.aspectRatioLocked ?? (type !== 'shape' && type !== 'controller')
+}
+
+function wayBetween(from: Point, to: Point): Point {
+  return { x: to.x - from.x, y: to.y - from.y }
+}

@@ -1,0 +1,93 @@
+import type { PointerEvent } from 'react'
+import type { Rect } from '@/base/geometry'
+import type { ItemTransform } from '@/document/records'
+import type { CropEdge } from './crop-drag'
+import { boxStyle } from './gizmo-box'
+import { useItemGizmoState } from './gizmo-transforms'
+import { type CompassSide, type OverlayView, overlayViewScale, rotatedResizeCursor } from './overlay-mapping'
+
+export type FrameHandle = CompassSide | 'rotate'
+
+const CORNERS: readonly CompassSide[] = ['nw', 'ne', 'se', 'sw']
+const EDGE_OF_SIDE = { n: 'top', e: 'right', s: 'bottom', w: 'left' } as const satisfies Record<
+  string,
+  CropEdge
+>
+/** px of the screen. On shorter sides a handle would cover the corners. */
+const SHORTEST_SIDE_WITH_HANDLE = 32
+
+interface LayerFrameProps {
+  itemId: string
+  transform: ItemTransform
+  view: OverlayView
+  /** It has no handles then. */
+  isLocked: boolean
+  /** The sides that can be stretched. */
+  sides: readonly ('n' | 'e' | 's' | 'w')[]
+  /** What shows of a cropped picture, px of the canvas from the corner of the box; its edges can be dragged. */
+  cropRect: Rect | null
+  onHandlePress(handle: FrameHandle, event: PointerEvent<HTMLElement>): void
+  onCropPress(edge: CropEdge, event: PointerEvent<HTMLElement>): void
+}
+
+/** The frame around the selected layer with its handles. */
+export function LayerFrame({
+  itemId,
+  transform,
+  view,
+  isLocked,
+  sides,
+  cropRect,
+  onHandlePress,
+  onCropPress,
+}: LayerFrameProps) {
+  const { previewTransform } = useItemGizmoState(itemId, { imperativeTranslate: true })
+  const shown = previewTransform ?? transform
+  const scale = overlayViewScale(view)
+  const hasRoom = (side: string) =>
+    (side === 'n' || side === 's' ? shown.width : shown.height) * scale >= SHORTEST_SIDE_WITH_HANDLE
+  const handle = (side: CompassSide) => (
+    <div
+      key={side}
+      data-handle={side}
+      style={{ cursor: rotatedResizeCursor(side, shown.rotation) }}
+      onPointerDown={(event) => pressed(event) && onHandlePress(side, event)}
+    />
+  )
+  const frame = { 'data-gizmo': 'layer-frame', 'data-item-id': itemId, style: boxStyle(shown, view) }
+  if (isLocked) return <div className="quobrix-layer-frame" {...frame} />
+  return (
+    <div className="quobrix-layer-frame" {...frame}>
+      <div data-handle="rotate" onPointerDown={(event) => pressed(event) && onHandlePress('rotate', event)} />
+      {cropRect && (
+        <div
+          className="quobrix-crop-frame"
+          style={{
+            left: cropRect.x * scale,
+            top: cropRect.y * scale,
+            width: cropRect.width * scale,
+            height: cropRect.height * scale,
+          }}
+        >
+          {(['n', 'e', 's', 'w'] as const).filter(hasRoom).map((side) => (
+            <div
+              key={side}
+              data-crop-edge={EDGE_OF_SIDE[side]}
+              style={{ cursor: rotatedResizeCursor(side, shown.rotation) }}
+              onPointerDown={(event) => pressed(event) && onCropPress(EDGE_OF_SIDE[side], event)}
+            />
+          ))}
+        </div>
+      )}
+      {sides.filter(hasRoom).map(handle)}
+      {CORNERS.map(handle)}
+    </div>
+  )
+}
+
+function pressed(event: PointerEvent<HTMLElement>): boolean {
+  if (event.button !== 0) return false
+  event.preventDefault()
+  event.stopPropagation()
+  return true
+}

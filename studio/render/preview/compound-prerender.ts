@@ -1,0 +1,162 @@
+import { itemSourceFrameAt } from '@/animation/values/source-time'
+import { scheduleIdleTask } from '@/base/background-work'
+import { createRenderCanvasContext } from '@/base/canvas-pool'
+import { createLogger } from '@/base/logger'
+import { allCompositions } from '@/document/compositions/compositions'
+import { ItemsStore } from '@/document/core/items-store'
+import { resolveDrawnClip } from '@/document/core/linked-clips'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { Composition, CompositionItem } from '@/document/records'
+import type { ExportComposition } from '@/media/records'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { compositionContentVersion, compositionRenderData } from '../frame/composition-data'
+import { createCompositionRenderer } from '../frame/orchestrator'
+
+interface PrerenderRequest {
+  /** Another text whenever the picture is another one. */
+  key: string
+  compositionId: string
+  input: ExportComposition
+  width: number
+  height: number
+  useProxyMedia: boolean
+  priorityFrame: number
+}
+
+interface Prerender {
+  compositionId: string
+  frame: number
+  picture: OffscreenCanvas | null
+  holders: number
+}
+
+const IDLE_DELAY_MS = 250
+const IDLE_TIMEOUT_MS = 2000
+
+const log = createLogger('PreviewRenderer')
+const prerenders = new Map<string, Prerender>()
+
+/** Draws a frame of a compound clip before it is needed, and keeps it until it is released. */
+export function prerenderCompositionFrame(request: PrerenderRequest): { release(): void } {
+  const { compositionId, priorityFrame: frame } = request
+  const key = `${request.key}@${frame}`
+  let prerender = prerenders.get(key)
+  if (!prerender) {
+    prerender = { compositionId, frame, picture: null, holders: 0 }
+    prerenders.set(key, prerender)
+    void drawAhead(request, prerender)
+  }
+  const held = prerender
+  held.holders++
+  let isHeld = true
+  return {
+    release() {
+      if (isHeld && --held.holders === 0) prerenders.delete(key)
+      isHeld = false
+    },
+  }
+}
+
+export function prerenderedPicture(compositionId: string, frame: number): OffscreenCanvas | null {
+  for (const prerender of prerenders.values()) {
+    if (prerender.compositionId === compositionId && prerender.frame === frame) return prerender.picture
+  }
+  return null
+}
+
+/** While a compound clip is selected, the ends of what it plays are drawn ahead: it opens without a gap. */
+export function prerenderSelectedCompound(): () => void {
+  let release = () => {}
+  let key: string | undefined
+  const follow = () => {
+    const clip = selectedCompound()
+    const request = clip && requestFor(clip)
+    if (request?.key === key) return
+    release()
+    key = request?.key
+    if (!request || !clip) return
+    const held: { release(): void }[] = []
+    const cancel = scheduleIdleTask(
+      () => {
+        if (PlaybackStore.getState().isPlaying) return
+        for (const priorityFrame of endFramesOf(clip, request.input)) {
+          held.push(prerenderCompositionFrame({ ...request, priorityFrame }))
+        }
+      },
+      IDLE_DELAY_MS,
+      IDLE_TIMEOUT_MS,
+    )
+    release = () => {
+      cancel()
+      for (const prerender of held) prerender.release()
+    }
+  }
+  const unsubscribe = SelectionStore.subscribe(follow)
+  follow()
+  return () => {
+    unsubscribe()
+    release()
+  }
+}
+
+async function drawAhead(request: PrerenderRequest, prerender: Prerender): Promise<void> {
+  const { input, width, height, useProxyMedia, priorityFrame } = request
+  const canvas = new OffscreenCanvas(width, height)
+  try {
+    const context = createRenderCanvasContext(canvas, { colorSpace: input.colorSpace })
+    const renderer = await createCompositionRenderer(input, canvas, context, {
+      mode: 'preview',
+      useProxyMedia,
+    })
+    try {
+      await renderer.preload({ priorityFrame })
+      if (prerender.holders === 0) return
+      await renderer.renderFrame(priorityFrame)
+      prerender.picture = canvas
+    } finally {
+      renderer.dispose()
+    }
+  } catch (error) {
+    log.warn('A compound clip could not be drawn ahead', { compositionId: request.compositionId }, error)
+  }
+}
+
+function selectedCompound(): CompositionItem | undefined {
+  const { items, itemById } = ItemsStore.getState()
+  for (const id of SelectionStore.getState().selectedItemIds) {
+    const item = itemById.get(id)
+    const clip = item && resolveDrawnClip(items, item)
+    if (clip?.type === 'composition') return clip
+  }
+  return undefined
+}
+
+function requestFor({ compositionId }: CompositionItem): Omit<PrerenderRequest, 'priorityFrame'> | undefined {
+  const compositions = new Map(allCompositions().map((entry): [string, Composition] => [entry.id, entry]))
+  const composition = compositions.get(compositionId)
+  const version = compositionContentVersion(compositionId, compositions)
+  if (!composition || version === undefined) return undefined
+  const { width, height } = composition
+  const { textParentScale = 'scale', scene3d } = CurrentProjectStore.getState().currentProject?.metadata ?? {}
+  return {
+    key: [compositionId, version, 'proxy', mediaBlobUrls.version, `${width}x${height}`].join(' '),
+    compositionId,
+    input: compositionRenderData(composition, textParentScale, scene3d),
+    width,
+    height,
+    useProxyMedia: true,
+  }
+}
+
+function endFramesOf(clip: CompositionItem, { fps, durationInFrames }: ExportComposition): number[] {
+  const timelineFps = useTimelineStore.getState().fps
+  const last = clip.from + Math.max(0, clip.durationInFrames - 1)
+  const frames = [clip.from, last].map((frame) => {
+    const inner = itemSourceFrameAt(clip, frame, timelineFps, fps)
+    return Math.max(0, Math.min(durationInFrames - 1, Math.round(inner)))
+  })
+  return [...new Set(frames)]
+}

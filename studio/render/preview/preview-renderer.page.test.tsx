@@ -1,0 +1,144 @@
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { makeCompoundClip, makeNested, makeSolid } from '../frame/frame-fixture'
+import { RenderOrchestrator } from '../frame/orchestrator'
+import { openTestProject } from './open-project-fixture'
+import { PreviewCaptureStore } from './preview-capture-store'
+import { PreviewOverrideStore } from './preview-override-store'
+import { PreviewRenderer } from './preview-renderer'
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+beforeAll(registerBuiltInEffects)
+
+const SIZE = { width: 160, height: 90 }
+const stage = document.createElement('div')
+Object.assign(stage.style, { width: '160px', height: '90px' })
+
+let root: Root
+beforeEach(() => {
+  document.body.append(stage)
+  root = createRoot(stage)
+  PlaybackStore.setState({ isPlaying: false, previewFrame: null, playbackRate: 1 })
+})
+afterEach(async () => {
+  await act(() => root.unmount())
+  stage.remove()
+  vi.restoreAllMocks()
+})
+
+const mount = () => act(() => root.render(<PreviewRenderer />))
+const screen = () => stage.querySelector('canvas')!
+
+function colorAt(x: number, y: number): string {
+  const { width, height } = screen()
+  const copy = new OffscreenCanvas(width, height).getContext('2d')!
+  copy.drawImage(screen(), 0, 0)
+  const [red, green, blue] = copy.getImageData((x * width) / SIZE.width, (y * height) / SIZE.height, 1, 1).data
+  return `${red} ${green} ${blue}`
+}
+
+const shows = (color: string, x = 80, y = 45) => vi.waitFor(() => expect(colorAt(x, y)).toBe(color), 5000)
+const showsFrame = (frame: number) =>
+  vi.waitFor(() => expect(PreviewCaptureStore.getState().displayedFrame).toBe(frame), 5000)
+
+it('follows edits and what is being dragged without opening another renderer', async () => {
+  openTestProject(SIZE, { items: [makeSolid('layer', '#ff0000', { transform: { width: 40, height: 40 } })] })
+  await mount()
+  await shows('255 0 0')
+  const closed = vi.spyOn(RenderOrchestrator.prototype, 'dispose')
+  PreviewOverrideStore.getState().setTransformPreview({ layer: { x: 50 } })
+  await shows('0 0 0')
+  await shows('255 0 0', 130)
+  PreviewOverrideStore.getState().clearPreview()
+  ItemsStore.getState()._updateItem('layer', { fillColor: '#00ff00' })
+  await shows('0 255 0')
+  expect(closed).not.toHaveBeenCalled()
+  ItemsStore.getState()._moveItem('layer', 10)
+  await shows('0 0 0')
+  expect(closed).toHaveBeenCalledOnce()
+})
+
+it('draws the outer frame again when something inside a nested composition has changed', async () => {
+  const inner = makeNested('inner', [makeSolid('in', '#ff0000')], SIZE)
+  const outer = makeNested('outer', [makeCompoundClip('deep', 'inner')], SIZE)
+  openTestProject(SIZE, { items: [makeCompoundClip('clip', 'outer')], compositions: [inner, outer] })
+  await mount()
+  await shows('255 0 0')
+  CompositionsStore.getState().updateComposition('inner', { items: [makeSolid('in', '#0000ff')] })
+  await shows('0 0 255')
+})
+
+it('draws the newest of the frames that a scrub has passed', async () => {
+  openTestProject(SIZE, { items: [makeSolid('layer', '#ff0000', { durationInFrames: 500 })] })
+  await mount()
+  await showsFrame(0)
+  const drawn = vi.spyOn(RenderOrchestrator.prototype, 'renderFrame')
+  for (let frame = 1; frame <= 400; frame++) PlaybackStore.getState().setPreviewFrame(frame)
+  await showsFrame(400)
+  expect(drawn.mock.calls.length).toBeLessThan(5)
+  PlaybackStore.getState().setPreviewFrame(null)
+  await showsFrame(0)
+})
+
+it('plays to the end, with every frame in its time, and begins anew', async () => {
+  openTestProject(SIZE, { items: [makeSolid('layer', '#ff0000', { durationInFrames: 20 })] })
+  await mount()
+  await showsFrame(0)
+  const frames: number[] = []
+  const unsubscribe = PlaybackStore.subscribe(({ currentFrame }) => frames.push(currentFrame))
+  PlaybackStore.getState().play()
+  await vi.waitFor(() => expect(PlaybackStore.getState().isPlaying).toBe(false), 5000)
+  unsubscribe()
+  expect(frames).toEqual(frames.toSorted((a, b) => a - b))
+  await showsFrame(19)
+  PlaybackStore.getState().play()
+  expect(PlaybackStore.getState().currentFrame).toBe(0)
+  PlaybackStore.getState().pause()
+})
+
+it('shows the picture of a film that belongs to the frame, scrubbed, playing and backwards', async () => {
+  mediaBlobUrls.acquire('film', await makeTestVideo({ ...SIZE, fps: 30, frames: 90, format: 'mp4' }))
+  const source = { mediaId: 'film', sourceStart: 0, sourceFps: 30, sourceDuration: 90, sourceWidth: 160 }
+  const fields = { type: 'video', ...source, sourceHeight: 90, durationInFrames: 90, transform: SIZE }
+  openTestProject(SIZE, { items: [makeSolid('film', '', fields)] })
+  await mount()
+  const picture = () => readFrameNumber(screen())
+  const showsPicture = (frame: number) => vi.waitFor(() => expect(picture()).toBe(frame), 10_000)
+  await showsPicture(0)
+  for (const frame of [50, 10, 77]) {
+    PlaybackStore.getState().setPreviewFrame(frame)
+    await showsPicture(frame)
+  }
+  PlaybackStore.getState().setPreviewFrame(null)
+  await showsPicture(0)
+
+  const shown: { frame: number | null; picture: number | null }[] = []
+  const unsubscribe = PreviewCaptureStore.subscribe(({ displayedFrame }) =>
+    shown.push({ frame: displayedFrame, picture: picture() }),
+  )
+  const playTo = async (frame: number) => {
+    PlaybackStore.getState().play()
+    await vi.waitFor(() => expect(PlaybackStore.getState().currentFrame).toBe(frame), {
+      timeout: 10_000,
+      interval: 5,
+    })
+    PlaybackStore.getState().pause()
+    await showsPicture(PlaybackStore.getState().currentFrame)
+  }
+  await playTo(60)
+  const forward = shown.length
+  PlaybackStore.getState().setPlaybackRate(-1)
+  await playTo(20)
+  unsubscribe()
+  console.log(forward, JSON.stringify(shown.map(({frame, picture}) => [frame, picture])))
+  expect(shown.filter(({ frame, picture }) => frame !== picture)).toEqual([])
+  expect(Math.min(forward, shown.length - forward)).toBeGreaterThan(5)
+})

@@ -1,0 +1,115 @@
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
+import { clipSourceRange, createMediaClipItems } from '@/document/core/new-clips'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { createTrack } from '@/document/core/tracks'
+import type { Track, TrackKind } from '@/document/records'
+import { chooseTrackForItem } from '@/editing/clips/placement'
+import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clips/prepared-edits'
+import { rippleTrackIds } from '@/editing/clips/ripple'
+import { revealFrame } from '@/editing/interaction/viewport'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import { kindOfMimeType } from '@/storage/library/media-types'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { SourceMonitorStore } from './source-monitor-store'
+
+const FALLBACK_SOURCE_FPS = 30
+
+/** Puts the range marked in the source monitor at the playhead; what lies behind moves along. */
+export function insertEdit(): void {
+  placeMarkedRange('insert')
+}
+
+/** The same in place of what lies there. */
+export function overwriteEdit(): void {
+  placeMarkedRange('overwrite')
+}
+
+function placeMarkedRange(mode: 'insert' | 'overwrite'): void {
+  const edit = prepareSourceEdit(mode)
+  if (!edit) return
+  try {
+    applyPreparedSourceEdit(edit)
+  } catch (error) {
+    notices.error(error instanceof Error ? error.message : String(error))
+    return
+  }
+  revealFrame(edit.atFrame)
+  notices.success(
+    mode === 'insert'
+      ? translate('preview.sourceEdit.inserted', { defaultValue: 'Insert edit applied' })
+      : translate('preview.sourceEdit.overwritten', { defaultValue: 'Overwrite edit applied' }),
+  )
+}
+
+/** Null when nothing is marked that a clip can play. */
+function prepareSourceEdit(mode: 'insert' | 'overwrite'): PreparedSourceEdit | null {
+  const { mediaId, inPoint, outPoint } = SourceMonitorStore.getState()
+  const media = getMediaMetadataById(mediaId ?? undefined)
+  const mediaType = media && kindOfMimeType(media.mimeType)
+  if (!media || !mediaType || mediaType === 'model' || mediaType === 'environment') return null
+  if (inPoint !== null && outPoint !== null && outPoint <= inPoint) return null
+  const canvas = openTimelineCanvas()
+  const source = {
+    media,
+    mediaType,
+    projectFps: useTimelineStore.getState().fps,
+    fallbackSourceFps: FALLBACK_SOURCE_FPS,
+    ...(inPoint !== null && { sourceStart: inPoint }),
+    ...(outPoint !== null && { sourceEnd: outPoint }),
+  }
+  const { durationInFrames } = clipSourceRange(source)
+  const hasSound = mediaType === 'video' && media.audioCodec !== undefined
+  const { tracks, primaryId, soundId } = targetTracks(mediaType === 'audio' ? 'audio' : 'video', hasSound)
+  const atFrame = PlaybackStore.getState().currentFrame
+  const placement = { from: atFrame, durationInFrames }
+  const items = createMediaClipItems({
+    ...source,
+    mediaId: media.id,
+    label: media.fileName,
+    blobUrl: mediaBlobUrls.get(media.id) ?? '',
+    canvasWidth: canvas.width,
+    canvasHeight: canvas.height,
+    placements: {
+      primary: { ...placement, trackId: primaryId },
+      ...(soundId && { linkedAudio: { ...placement, trackId: soundId } }),
+    },
+    linkVideoAudio: hasSound,
+  })
+  const editedTrackIds = items.map((item) => item.trackId)
+  return {
+    mode,
+    items,
+    tracks,
+    atFrame,
+    durationFrames: durationInFrames,
+    ...(mode === 'insert' && { rippleTrackIds: rippleTrackIds(editedTrackIds) }),
+  }
+}
+
+/** The active track where it suits, else the nearest that does, else a new one. */
+function targetTracks(
+  kind: TrackKind,
+  hasSound: boolean,
+): { tracks: Track[]; primaryId: string; soundId?: string } {
+  const { tracks, items } = ItemsStore.getState()
+  const preferredTrackId = SelectionStore.getState().activeTrackId ?? undefined
+  const added: Track[] = []
+  const provide = (itemType: TrackKind): string => {
+    const known = chooseTrackForItem({ tracks, items, itemType, preferredTrackId })
+    if (known) return known.id
+    const all = [...tracks, ...added]
+    const orders = all.map((track) => track.order)
+    const order = itemType === 'video' ? Math.min(1, ...orders) - 1 : Math.max(-1, ...orders) + 1
+    const track = createTrack({ tracks: all, kind: itemType, order })
+    added.push(track)
+    return track.id
+  }
+  const primaryId = provide(kind)
+  const soundId = hasSound ? provide('audio') : undefined
+  return { tracks: added.length > 0 ? [...tracks, ...added] : tracks, primaryId, soundId }
+}

@@ -1,0 +1,149 @@
+import { clone } from 'three/addons/utils/SkeletonUtils.js'
+import { lights as lightsOf } from 'three/tsl'
+import {
+  CanvasTexture,
+  type Color,
+  Group,
+  type Light,
+  type Mesh,
+  type MeshStandardNodeMaterial,
+  type NodeMaterial,
+  type Object3D,
+  SRGBColorSpace,
+  type Texture,
+  type WebGPURenderer,
+} from 'three/webgpu'
+import { multiply4 } from '@/base/matrix4'
+import { modelBoxMatrix } from '@/document/values/model-box'
+import { nodeMaterialOf } from './engine'
+import { intoEngine } from './engine-space'
+import { ModelPoser } from './model-poser'
+import { type ModelResource, materialsOf, meshesIn } from './model-resource'
+import type { ModelLook, SceneModel } from './records'
+import type { SurfaceLook } from './surface-look'
+
+interface OwnMaterial {
+  material: MeshStandardNodeMaterial
+  /** As the model has it. */
+  rest: Rest
+}
+
+interface Rest {
+  color: Color | null
+  emissive: Color | null
+  metalness: number
+  roughness: number
+  emissiveIntensity: number
+  opacity: number
+  transparent: boolean
+  map: Texture | null
+}
+
+/** One placed model, with materials of its own. */
+export class ModelInstance {
+  readonly root = new Group()
+  private readonly meshes: Mesh[]
+  private readonly materials: OwnMaterial[]
+  private readonly poser: ModelPoser
+  private readonly screens = new Map<OffscreenCanvas, Texture>()
+  private lightsKey: string | null = null
+
+  constructor(
+    engine: WebGPURenderer,
+    readonly resource: ModelResource,
+  ) {
+    const content: Object3D = clone(resource.scene)
+    this.root.matrixAutoUpdate = false
+    this.root.add(content)
+    this.meshes = meshesIn(content)
+    this.materials = this.meshes.flatMap((mesh) => {
+      const own = materialsOf(mesh).map((material) => nodeMaterialOf(engine, material))
+      mesh.material = own.length === 1 ? own[0]! : own
+      mesh.frustumCulled = false
+      return own.map((material) => ({ material, rest: restOf(material) }) as OwnMaterial)
+    })
+    this.poser = new ModelPoser(resource, content)
+  }
+
+  update(model: SceneModel, look: SurfaceLook, lightOf: (id: string) => Light): void {
+    const { placement, size, pivot, pose, opacity, materials = {} } = model
+    const box = modelBoxMatrix(this.resource.summary.bounds, size, pivot)
+    this.root.matrix.fromArray([...intoEngine(multiply4(placement, box))])
+    this.root.updateMatrixWorld(true)
+    this.poser.set(pose ?? { animation: null, morphs: [] })
+    this.takeLights(look, lightOf)
+    for (const own of this.materials) this.dress(own, materials[own.material.name] ?? {}, opacity)
+    for (const { material } of this.materials) material.colorWrite = !look.castsOnly
+    for (const mesh of this.meshes) {
+      mesh.castShadow = look.castsShadow
+      mesh.receiveShadow = look.receivesShadow
+    }
+  }
+
+  forgetLight(lightId: string): void {
+    if (this.lightsKey?.split(',').includes(lightId)) this.lightsKey = null
+  }
+
+  dispose(): void {
+    this.poser.dispose()
+    this.root.removeFromParent()
+    for (const { material } of this.materials) material.dispose()
+    for (const texture of this.screens.values()) texture.dispose()
+  }
+
+  private takeLights({ kind, lights }: SurfaceLook, lightOf: (id: string) => Light): void {
+    const reaching = kind === 'lit' ? lights : []
+    const key = reaching.map(({ id }) => id).join()
+    if (this.lightsKey === key) return
+    this.lightsKey = key
+    for (const { material } of this.materials) {
+      material.lightsNode = lightsOf(reaching.map(({ id }) => lightOf(id)))
+      material.needsUpdate = true
+    }
+  }
+
+  private dress({ material, rest }: OwnMaterial, look: ModelLook, opacity: number): void {
+    const own = (look.opacity ?? rest.opacity) * opacity
+    const map = look.screen ? this.screenTexture(look.screen) : rest.map
+    if (Boolean(material.map) !== Boolean(map)) material.needsUpdate = true
+    material.map = map
+    material.opacity = own
+    material.transparent = rest.transparent || own < 1
+    if (rest.color) setColor(material.color, look.baseColor, rest.color)
+    if (rest.emissive) setColor(material.emissive, look.emissive, rest.emissive)
+    material.metalness = look.metalness ?? rest.metalness
+    material.roughness = look.roughness ?? rest.roughness
+    material.emissiveIntensity = look.emissiveIntensity ?? rest.emissiveIntensity
+  }
+
+  private screenTexture(screen: OffscreenCanvas): Texture {
+    const held = this.screens.get(screen)
+    if (held) return held
+    for (const texture of this.screens.values()) texture.dispose()
+    this.screens.clear()
+    const texture: Texture = new CanvasTexture(screen)
+    texture.colorSpace = SRGBColorSpace
+    this.screens.set(screen, texture)
+    return texture
+  }
+}
+
+function restOf(material: NodeMaterial): Rest {
+  const { color, emissive, metalness, roughness, emissiveIntensity, map } =
+    material as Partial<MeshStandardNodeMaterial>
+  const { opacity, transparent } = material
+  return {
+    color: color?.clone() ?? null,
+    emissive: emissive?.clone() ?? null,
+    metalness: metalness ?? 0,
+    roughness: roughness ?? 1,
+    emissiveIntensity: emissiveIntensity ?? 1,
+    map: map ?? null,
+    ...{ opacity, transparent },
+  }
+}
+
+function setColor(color: Color, given: string | undefined, rest: Color): void {
+  if (given) color.setStyle(given, SRGBColorSpace)
+  else color.copy(rest)
+}

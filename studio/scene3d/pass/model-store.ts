@@ -1,0 +1,108 @@
+import { Group, type Light, type WebGPURenderer } from 'three/webgpu'
+import { Scene3DAssetError } from '@/assets/bounded-reading'
+import { createLogger } from '@/base/logger'
+import { ModelInstance } from './model-instance'
+import { loadModelResource, type ModelResource } from './model-resource'
+import { createPrimitive } from './primitive-resource'
+import type { SceneModel } from './records'
+import type { SurfaceLook } from './surface-look'
+
+interface HeldResource {
+  loading: Promise<ModelResource | null>
+  /** Why it can't be drawn. */
+  problem?: string
+  lastUse: number
+}
+
+/** Frames after which a model that nothing draws is dropped. */
+const KEPT_FRAMES = 240
+
+const log = createLogger('Scene3DModels')
+
+/** The models and primitives of the scene; what was read serves every layer that shows it. */
+export class ModelStore {
+  readonly group = new Group()
+  private readonly resources = new Map<string, HeldResource>()
+  private readonly instances = new Map<string, ModelInstance>()
+  private frame = 0
+
+  constructor(private readonly engine: WebGPURenderer) {}
+
+  /** Reads what is still missing. A file that can't be read fails a strict render, and is left out of others. */
+  async prepare(models: readonly SceneModel[], strict: boolean): Promise<void> {
+    this.frame++
+    for (const model of models) {
+      const held = this.resources.get(model.mediaId) ?? this.load(model)
+      held.lastUse = this.frame
+      const resource = await held.loading
+      if (!resource && strict) {
+        throw new Scene3DAssetError('model', 'a model layer', model.mediaId, held.problem ?? 'is missing')
+      }
+      const instance = this.instances.get(model.key)
+      if (instance?.resource === resource) continue
+      instance?.dispose()
+      this.instances.delete(model.key)
+      if (resource) this.instances.set(model.key, new ModelInstance(this.engine, resource))
+    }
+    this.dropUnused()
+  }
+
+  place(
+    models: readonly SceneModel[],
+    lookOf: (model: SceneModel) => SurfaceLook,
+    lightOf: (id: string) => Light,
+  ): void {
+    this.group.clear()
+    for (const model of models) {
+      const instance = this.instances.get(model.key)
+      if (!instance) continue
+      instance.update(model, lookOf(model), lightOf)
+      this.group.add(instance.root)
+    }
+  }
+
+  forgetLight(lightId: string): void {
+    for (const instance of this.instances.values()) instance.forgetLight(lightId)
+  }
+
+  drop(key: string): void {
+    this.instances.get(key)?.dispose()
+    this.instances.delete(key)
+    const held = this.resources.get(key)
+    this.resources.delete(key)
+    held?.loading.then((resource) => resource?.dispose())
+  }
+
+  private load({ mediaId, src, primitive, size }: SceneModel): HeldResource {
+    const read = async () => {
+      if (primitive) return createPrimitive(primitive, size)
+      if (!src) throw new Error('it has no file this session')
+      return loadModelResource(src)
+    }
+    const held: HeldResource = {
+      loading: read().catch((error: unknown) => {
+        held.problem = `could not be read: ${error instanceof Error ? error.message : error}`
+        log.warn('A model is left out of the scene', error)
+        return null
+      }),
+      lastUse: this.frame,
+    }
+    this.resources.set(mediaId, held)
+    return held
+  }
+
+  private dropUnused(): void {
+    for (const [mediaId, { lastUse, loading }] of this.resources) {
+      if (this.frame - lastUse <= KEPT_FRAMES) continue
+      this.resources.delete(mediaId)
+      loading.then((resource) => {
+        for (const [key, instance] of this.instances) {
+          if (instance.resource !== resource) continue
+          instance.dispose()
+          this.instances.delete(key)
+        }
+        resource?.dispose()
+      })
+    }
+  }
+}

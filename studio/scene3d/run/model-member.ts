@@ -1,0 +1,89 @@
+import type { RenderSpan } from '@/animation/records'
+import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
+import { expressionContextForFrame } from '@/animation/values/expression-context'
+import type { ItemTransform, ModelItem, ModelSurface, TimelineItem } from '@/document/records'
+import { outputScale } from '@/document/values/output-scale'
+import type { ModelLook, ModelMember } from '../pass/records'
+import { modelPoseAt } from '../placement/layer-lookups'
+import { resolveLayer3DPlacement } from '../placement/layer-placement'
+import type { Layer3DPlacement, SceneDrawContext } from '../records'
+import { primitiveTextureOf } from './scene-texture'
+
+/** A layer that becomes a body of the scene, with its transform at the frame. */
+export interface MemberRequest {
+  item: TimelineItem
+  transform: ItemTransform
+  frame: number
+  rctx: SceneDrawContext
+  renderSpan?: RenderSpan
+}
+
+export interface ModelSources {
+  /** The address of a medium in this session. */
+  srcOf(mediaId: string): string | undefined
+  /** A missing file fails the render. */
+  strict: boolean
+}
+
+/** Null for a layer that is no model, or has no place in the scene. */
+export async function buildModelSceneMember(
+  request: MemberRequest,
+  { srcOf, strict }: ModelSources,
+): Promise<ModelMember | null> {
+  const { transform, frame, rctx } = request
+  const item = itemAt(request)
+  const placement = item.type === 'model' ? placeMember(request) : null
+  if (item.type !== 'model' || !placement) return null
+  const { depth = item.transform?.height ?? 1 } = item.transform ?? {}
+  const { uniform } = outputScale(rctx.canvasSettings)
+  const { width, height } = transform
+  const member = {
+    key: item.id,
+    placement: placement.placement,
+    size: { width, height, depth: Math.max(1, depth) * uniform },
+    pivot: item.model?.pivot,
+    opacity: transform.opacity,
+  }
+  const { source } = item
+  if (source.kind === 'gltf') {
+    return {
+      ...member,
+      mediaId: source.mediaId,
+      src: srcOf(source.mediaId),
+      pose: modelPoseAt(item, rctx.getCurrentKeyframes(item.id), frame, rctx.fps),
+      materials: mapLooks(item.model?.materials ?? {}),
+    }
+  }
+  const doubleSided = item.model?.surface?.doubleSided ?? false
+  const screen = await primitiveTextureOf(item, srcOf, strict)
+  return {
+    ...member,
+    mediaId: `primitive:${primitiveKey(item, member.size)}:${doubleSided}`,
+    materials: { surface: { ...lookOf(item.model?.surface ?? {}), ...(screen && { screen }) } },
+    primitive: { source, doubleSided },
+  }
+}
+
+/** Where a body stands; a layer that lies flat has a place in the scene as well. */
+export function placeMember(request: MemberRequest): Layer3DPlacement | null {
+  return resolveLayer3DPlacement({ ...request, rctx: { ...request.rctx, scene3dCapture() {} } })
+}
+
+export function itemAt({ item, frame, rctx }: MemberRequest): TimelineItem {
+  const expression = expressionContextForFrame(rctx.canvasSettings, frame)
+  return evaluateItemAtFrame(item, rctx.getCurrentKeyframes(item.id), frame - item.from, rctx.fps, expression)
+}
+
+function mapLooks(materials: Readonly<Record<string, ModelSurface>>): Record<string, ModelLook> {
+  return Object.fromEntries(Object.entries(materials).map(([name, surface]) => [name, lookOf(surface)]))
+}
+
+function lookOf({ color, textureMediaId: _texture, doubleSided: _sides, ...look }: ModelSurface): ModelLook {
+  return { ...look, ...(color && { baseColor: color }) }
+}
+
+/** Only rounded boxes depend on their size. */
+function primitiveKey({ source }: ModelItem, size: ModelMember['size']): string {
+  const isRounded = source.kind === 'primitive' && source.shape === 'box' && (source.cornerRadius ?? 0) > 0
+  return JSON.stringify(isRounded ? [source, size] : source)
+}

@@ -1,0 +1,92 @@
+import { Check, CircleAlert, Info, TriangleAlert } from 'lucide'
+import { formatDurationText } from '@/document/values/timecode'
+import type { ExportCheck } from '@/media/export/preflight'
+import type { RenderQueueJob } from '@/media/records'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { fileSizeText } from './file-size'
+import type { PreparedExport } from './prepared-export'
+
+const ICONS: Record<ExportCheck['severity'], IconComponent> = {
+  ok: createIcon(Check, 'CheckPassedIcon'),
+  info: createIcon(Info, 'CheckInfoIcon'),
+  warning: createIcon(TriangleAlert, 'CheckWarningIcon'),
+  error: createIcon(CircleAlert, 'CheckFailedIcon'),
+}
+
+/** Where the language has no text for a check. */
+const STANDARD_TEXTS: Partial<Record<string, string>> = {
+  'export.preflight.checks.media-missing.title': 'Some media is missing',
+  'export.preflight.checks.media-missing.detail': 'The film leaves out what cannot be read: {{count}} files.',
+  'export.preflight.checks.media-missing.fix': 'Relink the files in Assets first.',
+}
+
+/** What the export will be, and what stands in its way. What is well needs no line of its own. */
+export function ExportChecks({ prepared }: { prepared: PreparedExport }) {
+  const translate = useTranslate()
+  if (prepared.status === 'checking') {
+    return (
+      <p className="quobrix-export-checks">
+        {translate('export.dialog.checking', { defaultValue: 'Checking…' })}
+      </p>
+    )
+  }
+  if (prepared.status === 'refused') {
+    return (
+      <p className="quobrix-export-checks" role="alert">
+        <CheckLine severity="error" text={prepared.reason} />
+      </p>
+    )
+  }
+  const text = (key: string, params?: Record<string, string>) =>
+    translate(key, { defaultValue: STANDARD_TEXTS[key], ...params })
+  const { job, preflight } = prepared
+  return (
+    <div className="quobrix-export-checks">
+      <p>{outcomeText(job, translate)}</p>
+      {preflight.checks
+        .filter(({ id, severity }) => severity !== 'ok' || id === 'smart-copy-ready')
+        .map(({ id, severity, titleKey, titleParams, detailKey, detailParams, fixKey, fixParams }) => (
+          <CheckLine
+            key={id}
+            severity={severity}
+            title={text(titleKey, titleParams)}
+            text={[text(detailKey, detailParams), fixKey && text(fixKey, fixParams)]
+              .filter(Boolean)
+              .join(' ')}
+          />
+        ))}
+    </div>
+  )
+}
+
+interface CheckLineProps {
+  severity: ExportCheck['severity']
+  title?: string
+  text: string
+}
+
+function CheckLine({ severity, title, text }: CheckLineProps) {
+  const Icon = ICONS[severity]
+  return (
+    <span className="quobrix-export-check" data-severity={severity}>
+      <Icon size={14} />
+      <span>
+        {title && <strong>{title}. </strong>}
+        {text}
+      </span>
+    </span>
+  )
+}
+
+function outcomeText(job: RenderQueueJob, translate: ReturnType<typeof useTranslate>): string {
+  const { clientSettings, durationFrames, snapshot } = job
+  const seconds = durationFrames / snapshot.fps
+  const videoBitrate = clientSettings.mode === 'video' ? clientSettings.videoBitrate : 0
+  const size = fileSizeText(((videoBitrate + clientSettings.audioBitrate) * seconds) / 8)
+  return translate('export.dialog.outcome', {
+    defaultValue: '{{length}} long, about {{size}}',
+    length: formatDurationText(seconds),
+    size,
+  })
+}

@@ -1,0 +1,86 @@
+import type { Size } from '@/base/geometry'
+import type { ExportColorSpace, ExportSettings } from '@/media/records'
+
+type Format = Pick<ExportSettings, 'mode' | 'codec' | 'videoContainer' | 'audioContainer'>
+
+/** What the person chooses, whatever the project. */
+export interface ExportChoices {
+  format: ExportFormatId
+  /** The short side in pixels; null is the canvas itself. */
+  shortSide: number | null
+  /** Null is the rate of the timeline. */
+  frameRate: number | null
+  quality: ExportSettings['quality']
+  burnCaptions: boolean
+  colorSpace: ExportColorSpace
+  /** Null is the project's own. */
+  loudness: ExportSettings['loudness'] | null
+}
+
+export const EXPORT_FORMATS = {
+  mp4: { label: 'MP4 · H.264', mode: 'video', codec: 'h264', videoContainer: 'mp4' },
+  hevc: { label: 'MP4 · H.265', mode: 'video', codec: 'hevc', videoContainer: 'mp4' },
+  mov: { label: 'MOV · H.264', mode: 'video', codec: 'h264', videoContainer: 'mov' },
+  webm: { label: 'WebM · VP9', mode: 'video', codec: 'vp9', videoContainer: 'webm' },
+  av1: { label: 'WebM · AV1', mode: 'video', codec: 'av1', videoContainer: 'webm' },
+  mp3: { label: 'MP3', mode: 'audio', codec: 'h264', audioContainer: 'mp3' },
+  aac: { label: 'AAC', mode: 'audio', codec: 'h264', audioContainer: 'aac' },
+  wav: { label: 'WAV', mode: 'audio', codec: 'h264', audioContainer: 'wav' },
+} as const satisfies Record<string, Format & { label: string }>
+
+export type ExportFormatId = keyof typeof EXPORT_FORMATS
+
+export const FIRST_CHOICES: ExportChoices = {
+  format: 'mp4',
+  shortSide: null,
+  frameRate: null,
+  quality: 'high',
+  burnCaptions: true,
+  colorSpace: 'srgb',
+  loudness: null,
+}
+
+const SHORT_SIDES = [2160, 1440, 1080, 720, 480]
+const FRAME_RATES = [24, 25, 30, 50, 60]
+
+interface ExportCanvas extends Size {
+  fps: number
+}
+
+/** The canvas first, then the usual sizes in its shape. */
+export function sizeChoices(canvas: Size): (number | null)[] {
+  return [null, ...SHORT_SIDES.filter((side) => side !== Math.min(canvas.width, canvas.height))]
+}
+
+export function frameRateChoices({ fps }: ExportCanvas): (number | null)[] {
+  return [null, ...FRAME_RATES.filter((rate) => rate !== fps)]
+}
+
+/** Sides are even, as most codecs pair their pixels. */
+export function exportSize(canvas: Size, shortSide: number | null): Size {
+  if (shortSide === null) return { width: canvas.width, height: canvas.height }
+  const scale = shortSide / Math.min(canvas.width, canvas.height)
+  const toEven = (side: number) => 2 * Math.round((side * scale) / 2)
+  return { width: toEven(canvas.width), height: toEven(canvas.height) }
+}
+
+export function toExportSettings(choices: ExportChoices, canvas: ExportCanvas): ExportSettings {
+  const { format, shortSide, frameRate, quality, burnCaptions, colorSpace, loudness } = choices
+  const { label: _name, ...file } = EXPORT_FORMATS[format]
+  return {
+    ...file,
+    quality,
+    resolution: exportSize(canvas, shortSide),
+    frameRate: frameRate ?? canvas.fps,
+    subtitleMode: burnCaptions ? 'burn' : 'off',
+    smartCopy: true,
+    colorSpace,
+    ...(loudness && { loudness }),
+  }
+}
+
+/** Ten-bit pictures are written as VP9 in WebM alone. */
+export function withColorSpace(choices: ExportChoices, colorSpace: ExportColorSpace): ExportChoices {
+  const isTenBit = ['rec2020', 'hdr-pq', 'hdr-hlg'].includes(colorSpace)
+  return { ...choices, colorSpace, ...(isTenBit && { format: 'webm' as const }) }
+}

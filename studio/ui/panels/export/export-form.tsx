@@ -1,0 +1,208 @@
+import { type ReactNode, useId } from 'react'
+import type { ExportSettings } from '@/media/records'
+import { Input } from '@/ui/kit/input'
+import { Segmented } from '@/ui/kit/segmented'
+import { Select, SelectContent, SelectGroup, SelectItem, SelectLabel, SelectTrigger } from '@/ui/kit/select'
+import { Switch } from '@/ui/kit/switch'
+import { useTranslate } from '@/ui/kit/use-translate'
+import {
+  EXPORT_FORMATS,
+  type ExportChoices,
+  type ExportFormatId,
+  exportSize,
+  frameRateChoices,
+  sizeChoices,
+  withColorSpace,
+} from './export-choices'
+import { ExportColorSpaceSelect } from './export-color-space-select'
+import { ExportLoudnessSelect } from './export-loudness-select'
+import type { ExportSource } from './export-source'
+
+interface ExportFormProps {
+  source: ExportSource
+  choices: ExportChoices
+  fileName: string
+  /** Only the span between the in and the out point. */
+  isSpanOnly: boolean
+  onChange(choices: ExportChoices): void
+  onFileNameChange(fileName: string): void
+  onSpanOnlyChange(isSpanOnly: boolean): void
+}
+
+export function ExportForm(props: ExportFormProps) {
+  const { source, choices, fileName, isSpanOnly, onChange, onFileNameChange, onSpanOnlyChange } = props
+  const translate = useTranslate()
+  const change = (patch: Partial<ExportChoices>) => onChange({ ...choices, ...patch })
+  const isVideo = EXPORT_FORMATS[choices.format].mode === 'video'
+  return (
+    <div className="quobrix-export-form">
+      <Row label={translate('export.settings.fileName', { defaultValue: 'Name' })}>
+        {(id) => (
+          <Input
+            id={id}
+            value={fileName}
+            maxLength={200}
+            onChange={({ currentTarget }) => onFileNameChange(currentTarget.value)}
+          />
+        )}
+      </Row>
+      <Row label={translate('export.settings.format', { defaultValue: 'Format' })}>
+        {(id) => <FormatSelect id={id} value={choices.format} onChange={(format) => change({ format })} />}
+      </Row>
+      {isVideo && (
+        <>
+          <Row label={translate('export.settings.size', { defaultValue: 'Size' })}>
+            {(id) => (
+              <ValueSelect
+                id={id}
+                value={choices.shortSide}
+                options={sizeChoices(source)}
+                nameOf={(side) => sizeName(source, side)}
+                onChange={(shortSide) => change({ shortSide })}
+              />
+            )}
+          </Row>
+          <Row label={translate('export.settings.frameRate', { defaultValue: 'Frame rate' })}>
+            {(id) => (
+              <ValueSelect
+                id={id}
+                value={choices.frameRate}
+                options={frameRateChoices(source)}
+                nameOf={(rate) => `${rate ?? source.fps} fps`}
+                onChange={(frameRate) => change({ frameRate })}
+              />
+            )}
+          </Row>
+          <Row label={translate('export.settings.quality', { defaultValue: 'Quality' })}>
+            {() => <QualityChoice value={choices.quality} onChange={(quality) => change({ quality })} />}
+          </Row>
+          <ExportColorSpaceSelect
+            value={choices.colorSpace}
+            allowDisplayP3={source.colorSpace === 'display-p3'}
+            onChange={(colorSpace) => onChange(withColorSpace(choices, colorSpace))}
+          />
+        </>
+      )}
+      <ExportLoudnessSelect
+        value={choices.loudness ?? source.loudness}
+        onChange={(loudness) => change({ loudness })}
+      />
+      {isVideo && source.hasCaptions && (
+        <Row label={translate('export.settings.burnCaptions', { defaultValue: 'Captions in the picture' })}>
+          {(id) => (
+            <Switch
+              id={id}
+              checked={choices.burnCaptions}
+              onCheckedChange={(burnCaptions) => change({ burnCaptions })}
+            />
+          )}
+        </Row>
+      )}
+      {source.span && (
+        <Row label={translate('export.settings.spanOnly', { defaultValue: 'Only from in to out point' })}>
+          {(id) => <Switch id={id} checked={isSpanOnly} onCheckedChange={onSpanOnlyChange} />}
+        </Row>
+      )}
+    </div>
+  )
+}
+
+function Row({ label, children }: { label: string; children(id: string): ReactNode }) {
+  const id = useId()
+  return (
+    <div className="quobrix-export-row">
+      <label htmlFor={id}>{label}</label>
+      {children(id)}
+    </div>
+  )
+}
+
+interface FormatSelectProps {
+  id: string
+  value: ExportFormatId
+  onChange(value: ExportFormatId): void
+}
+
+function FormatSelect({ id, value, onChange }: FormatSelectProps) {
+  const translate = useTranslate()
+  const groups = [
+    { mode: 'video', label: translate('export.settings.video', { defaultValue: 'Video' }) },
+    { mode: 'audio', label: translate('export.settings.audio', { defaultValue: 'Sound only' }) },
+  ]
+  return (
+    <Select value={value} onValueChange={(next) => onChange(next as ExportFormatId)}>
+      <SelectTrigger id={id} />
+      <SelectContent>
+        {groups.map(({ mode, label }) => (
+          <SelectGroup key={mode}>
+            <SelectLabel>{label}</SelectLabel>
+            {Object.entries(EXPORT_FORMATS)
+              .filter(([, format]) => format.mode === mode)
+              .map(([format, { label: name }]) => (
+                <SelectItem key={format} value={format}>
+                  {name}
+                </SelectItem>
+              ))}
+          </SelectGroup>
+        ))}
+      </SelectContent>
+    </Select>
+  )
+}
+
+interface ValueSelectProps {
+  id: string
+  value: number | null
+  options: readonly (number | null)[]
+  nameOf(value: number | null): string
+  onChange(value: number | null): void
+}
+
+function ValueSelect({ id, value, options, nameOf, onChange }: ValueSelectProps) {
+  // A choice of another project may not be offered for this one.
+  const shown = options.includes(value) ? value : null
+  return (
+    <Select value={String(shown)} onValueChange={(next) => onChange(next === 'null' ? null : Number(next))}>
+      <SelectTrigger id={id} />
+      <SelectContent>
+        {options.map((option) => (
+          <SelectItem key={option} value={String(option)}>
+            {nameOf(option)}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
+  )
+}
+
+interface QualityChoiceProps {
+  value: ExportSettings['quality']
+  onChange(value: ExportSettings['quality']): void
+}
+
+function QualityChoice({ value, onChange }: QualityChoiceProps) {
+  const translate = useTranslate()
+  return (
+    <Segmented
+      label={translate('export.settings.quality', { defaultValue: 'Quality' })}
+      value={value}
+      options={[
+        {
+          value: 'low',
+          label: translate('export.settings.qualityOption.low', { defaultValue: 'Small file' }),
+        },
+        {
+          value: 'medium',
+          label: translate('export.settings.qualityOption.medium', { defaultValue: 'Medium' }),
+        },
+        { value: 'high', label: translate('export.settings.qualityOption.high', { defaultValue: 'High' }) },
+      ]}
+      onChange={onChange}
+    />
+  )
+}
+
+function sizeName(source: ExportSource, shortSide: number | null): string {
+  const { width, height } = exportSize(source, shortSide)
+  return `${width} × ${height}`
+}

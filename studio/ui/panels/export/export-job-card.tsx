@@ -1,0 +1,148 @@
+import { useEffect, useState } from 'react'
+import { newId } from '@/base/ids'
+import { notices } from '@/base/notices'
+import { formatDurationText } from '@/document/values/timecode'
+import { describeRemainingTime, exportPhaseMessages } from '@/media/export/progress-texts'
+import { RenderQueueStore } from '@/media/export/queue-store'
+import type { RenderQueueJob } from '@/media/records'
+import { Button } from '@/ui/kit/button'
+import { Progress } from '@/ui/kit/progress'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { fileSizeText } from './file-size'
+import { saveCopyOfExport } from './save-copy'
+
+const MESSAGE_MS = 4_000
+/** Before that an estimate jumps about. */
+const ESTIMATES_FROM = { percent: 3, ms: 3_000 }
+
+/** One export: how far it is, or what became of it and what the person can do now. */
+export function ExportJobCard({ job }: { job: RenderQueueJob }) {
+  const isRunning = job.status === 'queued' || job.status === 'rendering'
+  return (
+    <li className="quobrix-export-job" data-status={job.status}>
+      <strong data-tooltip="">{job.output?.fileName ?? job.fileName}</strong>
+      {isRunning ? <RunningJob job={job} /> : <EndedJob job={job} />}
+    </li>
+  )
+}
+
+function RunningJob({ job }: { job: RenderQueueJob }) {
+  const translate = useTranslate()
+  const isWaiting = job.status === 'queued'
+  const { messages, pattern } = exportPhaseMessages(job.phase, job.exportMode, translate)
+  const turn = useTurn(job.phase)
+  return (
+    <>
+      <div className="quobrix-export-job-line">
+        <span className="quobrix-export-pattern" data-pattern={isWaiting ? undefined : pattern} />
+        <span role="status">
+          {isWaiting
+            ? translate('export.dialog.waiting', { defaultValue: 'Waits for the export before it' })
+            : messages[turn % messages.length]}
+        </span>
+        <output>{`${job.progress} %`}</output>
+      </div>
+      <Progress value={job.progress} aria-label={job.fileName} />
+      <div className="quobrix-export-job-line">
+        <span>{!isWaiting && describeRemainingTime(secondsLeft(job), translate)}</span>
+        <Button variant="secondary" size="xs" onClick={() => RenderQueueStore.getState().cancelJob(job.id)}>
+          {translate('common.cancel')}
+        </Button>
+      </div>
+    </>
+  )
+}
+
+function EndedJob({ job }: { job: RenderQueueJob }) {
+  const translate = useTranslate()
+  const { removeJob } = RenderQueueStore.getState()
+  return (
+    <>
+      <p>{endedText(job, translate)}</p>
+      {job.output && job.output.leftOut.length > 0 && <LeftOutItems job={job} />}
+      <div className="quobrix-export-job-line">
+        <span>{job.savedPath}</span>
+        <Button variant="ghost" size="xs" onClick={() => removeJob(job.id)}>
+          {translate('export.dialog.remove', { defaultValue: 'Remove from the list' })}
+        </Button>
+        {job.status === 'completed' ? (
+          <Button size="xs" onClick={() => saveCopy(job, translate)}>
+            {translate('export.dialog.download', { defaultValue: 'Save a copy…' })}
+          </Button>
+        ) : (
+          <Button size="xs" variant="secondary" onClick={() => exportAgain(job)}>
+            {translate('common.retry')}
+          </Button>
+        )}
+      </div>
+    </>
+  )
+}
+
+/** What the film lacks, each by the name of its layer. */
+function LeftOutItems({ job }: { job: RenderQueueJob }) {
+  const translate = useTranslate()
+  const labelById = new Map(
+    job.snapshot.tracks.flatMap(({ items }) => items).map((item) => [item.id, item.label]),
+  )
+  return (
+    <div className="quobrix-export-left-out" role="alert">
+      {translate('export.dialog.leftOut', { defaultValue: 'Left out of the file:' })}
+      <ul>
+        {job.output!.leftOut.map(({ itemId, reason }) => (
+          <li key={itemId}>
+            <strong>{labelById.get(itemId) ?? itemId}</strong>: {reason}
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+function endedText(job: RenderQueueJob, translate: ReturnType<typeof useTranslate>): string {
+  if (job.status === 'cancelled') {
+    return translate('export.dialog.cancelled', { defaultValue: 'Stopped. No file was written.' })
+  }
+  if (job.status === 'failed') {
+    const next = translate('export.dialog.failedNext', {
+      defaultValue: 'Try again, or choose a smaller size or another format.',
+    })
+    return `${job.error ?? ''} ${next}`.trim()
+  }
+  return [formatDurationText(job.output?.durationSeconds ?? 0), fileSizeText(job.fileSize ?? 0)].join(' · ')
+}
+
+/** The same film, as the timeline was when it was first asked for. */
+function exportAgain(job: RenderQueueJob): void {
+  const { enqueue, removeJob } = RenderQueueStore.getState()
+  const { error: _error, startedAt: _started, finishedAt: _finished, ...request } = job
+  removeJob(job.id)
+  enqueue({ ...request, id: newId(), status: 'queued', progress: 0, phase: '', createdAt: Date.now() })
+}
+
+async function saveCopy(job: RenderQueueJob, translate: ReturnType<typeof useTranslate>): Promise<void> {
+  try {
+    await saveCopyOfExport(job)
+  } catch (error) {
+    const title = translate('export.dialog.copyFailed', { defaultValue: 'The copy could not be saved' })
+    notices.error(title, { description: (error as Error).message })
+  }
+}
+
+/** Counts up while the phase lasts. */
+function useTurn(phase: string): number {
+  const [turn, setTurn] = useState(0)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each phase begins with its title.
+  useEffect(() => {
+    setTurn(0)
+    const timer = setInterval(() => setTurn((count) => count + 1), MESSAGE_MS)
+    return () => clearInterval(timer)
+  }, [phase])
+  return turn
+}
+
+function secondsLeft({ progress, startedAt }: RenderQueueJob): number | null {
+  const elapsedMs = startedAt === undefined ? 0 : Date.now() - startedAt
+  if (progress < ESTIMATES_FROM.percent || elapsedMs < ESTIMATES_FROM.ms) return null
+  return (elapsedMs * (100 - progress)) / progress / 1000
+}

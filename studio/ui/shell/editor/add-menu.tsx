@@ -1,0 +1,79 @@
+import { Circle, PaintBucket, Plus, Square, SquareDashed, Star, Triangle, Type } from 'lucide'
+import type { TemplateItem } from '@/document/core/new-items'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { MenuRow } from '@/ui/timeline/menu-row'
+import { addLayer } from './add-layer'
+
+const AddIcon = createIcon(Plus, 'AddIcon')
+
+interface LayerRow {
+  Icon: IconComponent
+  template: Omit<TemplateItem, 'type'>
+}
+
+const LAYERS: readonly (LayerRow | 'separator')[] = [
+  { Icon: createIcon(Type, 'TextIcon'), template: { label: 'Text', itemType: 'text' } },
+  'separator',
+  {
+    Icon: createIcon(Square, 'RectangleIcon'),
+    template: { label: 'Rectangle', itemType: 'shape', shapeType: 'rectangle' },
+  },
+  {
+    Icon: createIcon(Circle, 'CircleIcon'),
+    template: { label: 'Circle', itemType: 'shape', shapeType: 'circle' },
+  },
+  {
+    Icon: createIcon(Triangle, 'TriangleIcon'),
+    template: { label: 'Triangle', itemType: 'shape', shapeType: 'triangle' },
+  },
+  { Icon: createIcon(Star, 'StarIcon'), template: { label: 'Star', itemType: 'shape', shapeType: 'star' } },
+  'separator',
+  {
+    Icon: createIcon(PaintBucket, 'SolidIcon'),
+    template: { label: 'Solid', itemType: 'shape', shapeType: 'rectangle', shapePreset: 'solid' },
+  },
+  {
+    Icon: createIcon(SquareDashed, 'AdjustmentIcon'),
+    template: { label: 'Adjustment layer', itemType: 'adjustment' },
+  },
+]
+
+/** Layers that need no media. */
+export function AddMenu() {
+  const translate = useTranslate()
+  const label = translate('editor.addLayer.title', { defaultValue: 'Add a layer' })
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
+          <AddIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent side="top" align="end" sideOffset={8}>
+        {LAYERS.map((row, index) => {
+          // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes.
+          if (row === 'separator') return <DropdownMenuSeparator key={index} />
+          const name = translate(`editor.addLayer.${row.template.label}`, {
+            defaultValue: row.template.label,
+          })
+          return (
+            <MenuRow
+              key={row.template.label}
+              icon={row.Icon}
+              label={name}
+              onSelect={() => addLayer({ ...row.template, label: name })}
+            />
+          )
+        })}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

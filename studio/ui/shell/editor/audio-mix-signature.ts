@@ -1,0 +1,47 @@
+import type { ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
+
+/** Of an item, besides its equaliser. */
+const HEARD_FIELDS = [
+  ...['id', 'type', 'trackId', 'from', 'durationInFrames', 'hidden', 'linkedGroupId'],
+  ...['mediaId', 'audioSrc', 'compositionId', 'compositionControlOverrides'],
+  ...['sourceStart', 'sourceEnd', 'sourceDuration', 'sourceFps', 'trimStart'],
+  ...['speed', 'isReversed', 'timeRemapExtrapolation'],
+  ...['volume', 'audioGainLeft', 'audioGainRight', 'audioPan', 'embeddedAudioMuted', 'soundRole'],
+  ...['fadeIn', 'fadeOut', 'audioFadeIn', 'audioFadeOut'],
+  ...['audioFadeInCurve', 'audioFadeOutCurve', 'audioFadeInCurveX', 'audioFadeOutCurveX'],
+  ...['audioPitchSemitones', 'audioPitchCents', 'audioEffects', 'audioDucking'],
+] as const
+
+/** Two equal ones mean that nothing which shapes the sound has changed. */
+export function audioMixSignature(
+  items: readonly TimelineItem[],
+  tracks: readonly Track[],
+  transitions: readonly Transition[],
+  keyframes: readonly ItemKeyframes[],
+  extra?: unknown,
+): string {
+  return JSON.stringify([
+    items
+      .filter(({ type }) => type === 'audio' || type === 'video' || type === 'composition')
+      .map(heardParts),
+    tracks.map(({ id, muted, solo, volume, kind, audioEq }) => [id, muted, solo, volume, kind, audioEq]),
+    transitions.map(({ leftClipId, rightClipId, durationInFrames }) => [
+      leftClipId,
+      rightClipId,
+      durationInFrames,
+    ]),
+    keyframes.map(({ itemId, properties }) => [
+      itemId,
+      properties.filter(({ property }) => property === 'volume'),
+    ]),
+    extra,
+  ])
+}
+
+function heardParts(item: TimelineItem): unknown[] {
+  const fields = item as unknown as Record<string, unknown>
+  return [
+    ...HEARD_FIELDS.map((name) => fields[name]),
+    Object.entries(fields).filter(([name]) => name.startsWith('audioEq')),
+  ]
+}

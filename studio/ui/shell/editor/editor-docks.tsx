@@ -1,0 +1,125 @@
+import { MessageCircle } from 'lucide'
+import { type ReactNode, Suspense } from 'react'
+import { useStore } from '@/base/use-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ErrorBoundary } from '../start/error-boundary'
+import { EditorRail, panelTabLabel } from './editor-rail'
+import { InteractionLockedPane } from './interaction-locked-pane'
+import { EditorLayoutStore } from './layout-store'
+import { PanelGroupChips } from './panel-group-chips'
+import { openAssistant, useResponsivePanelLayout } from './panel-layout'
+import { currentPanelTabViewKey, findPanelTab } from './panel-tabs'
+import { AgentPanel, ClipInspector, sidePanel } from './places'
+import { SidePanelResizeHandle } from './side-panel-resize-handle'
+
+const AssistantIcon = createIcon(MessageCircle, 'AssistantIcon')
+
+export interface AssistantDock {
+  content: ReactNode
+  width: number
+  handle: ReactNode
+}
+
+interface EditorDocks {
+  shell: { rail: ReactNode; assistant: AssistantDock | null }
+  /** Above a timeline that takes the whole width. */
+  topAssistant: AssistantDock | null
+  leftSide: ReactNode
+}
+
+/** What stands around the picture. Locked docks are seen but take no input. */
+export function useEditorDocks(locked: boolean): EditorDocks {
+  const translate = useTranslate()
+  const { assistant, panel, rail } = useResponsivePanelLayout()
+  const isAssistantOnTop = useStore(EditorLayoutStore, (state) => state.fullWidthTimeline)
+
+  const assistantDock: AssistantDock | null = assistant.mode && {
+    content:
+      assistant.mode === 'column' ? (
+        <InteractionLockedPane locked={locked}>
+          <ErrorBoundary level="feature">
+            <Suspense>{AgentPanel && <AgentPanel surface="editor" />}</Suspense>
+          </ErrorBoundary>
+        </InteractionLockedPane>
+      ) : (
+        <AssistantStrip />
+      ),
+    width: assistant.width,
+    handle: assistant.mode === 'column' && (
+      <SidePanelResizeHandle
+        {...assistant}
+        panel="assistant"
+        label={translate('editor.shell.resizeAssistant', { defaultValue: 'Resize assistant' })}
+      />
+    ),
+  }
+
+  return {
+    shell: {
+      rail: rail && (
+        <InteractionLockedPane locked={locked}>
+          <EditorRail />
+        </InteractionLockedPane>
+      ),
+      assistant: isAssistantOnTop ? null : assistantDock,
+    },
+    topAssistant: isAssistantOnTop ? assistantDock : null,
+    leftSide: rail && (
+      <div
+        className="quobrix-editor-docked-panel quobrix-editor-docked-panel-start"
+        data-testid="editor-side-panel-slot"
+        hidden={!panel.visible}
+        style={{ width: panel.width }}
+      >
+        <InteractionLockedPane locked={locked}>
+          <ErrorBoundary level="feature">
+            <Suspense>
+              <SidePanel />
+            </Suspense>
+          </ErrorBoundary>
+        </InteractionLockedPane>
+        <SidePanelResizeHandle
+          {...panel}
+          panel="panel"
+          label={translate('editor.shell.resizePanel', { defaultValue: 'Resize panel' })}
+        />
+      </div>
+    ),
+  }
+}
+
+function SidePanel() {
+  const translate = useTranslate()
+  const isInspecting = useStore(EditorLayoutStore, (state) => state.inspecting)
+  const tabId = useStore(EditorLayoutStore, currentPanelTabViewKey)
+  const Panel = useStore(EditorLayoutStore, (state) => sidePanel(state.activeTab, state.libraryCategory))
+  if (isInspecting && ClipInspector) return <ClipInspector />
+  const tab = findPanelTab(tabId)!
+  return (
+    <section className="quobrix-side-panel" aria-label={panelTabLabel(tab, translate)}>
+      <PanelGroupChips tab={tab} />
+      {Panel && <Panel />}
+    </section>
+  )
+}
+
+function AssistantStrip() {
+  const translate = useTranslate()
+  const label = translate('editor.shell.openAssistant')
+  return (
+    <div className="quobrix-assistant-strip" data-testid="assistant-strip">
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={label}
+        data-tooltip={label}
+        data-tooltip-side="left"
+        onClick={openAssistant}
+      >
+        <AssistantIcon />
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,102 @@
+import {
+  AudioLines,
+  Captions,
+  Folder,
+  Frame,
+  Shapes,
+  SlidersHorizontal,
+  Sparkles,
+  Type,
+  WandSparkles,
+} from 'lucide'
+import { useStore } from '@/base/use-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutStore } from './layout-store'
+import { currentPanelTabViewKey, PANEL_TAB_GROUPS, type PanelTab, type PanelTabId } from './panel-tabs'
+import { ClipInspector, hasSidePanel } from './places'
+
+const InspectorIcon = createIcon(SlidersHorizontal, 'InspectorIcon')
+
+const TAB_ICONS: Record<PanelTabId, IconComponent> = {
+  media: createIcon(Folder, 'AssetsIcon'),
+  text: createIcon(Type, 'TextIcon'),
+  shapes: createIcon(Shapes, 'ShapesIcon'),
+  captions: createIcon(Captions, 'CaptionsIcon'),
+  effects: createIcon(WandSparkles, 'EffectsIcon'),
+  audio: createIcon(AudioLines, 'SoundIcon'),
+  create: createIcon(Sparkles, 'CreateIcon'),
+  canvas: createIcon(Frame, 'CanvasIcon'),
+}
+
+/** The tabs of the side panel, along the start edge of the editor. */
+export function EditorRail() {
+  const translate = useTranslate()
+  const isInspecting = useStore(EditorLayoutStore, (state) => state.panelOpen && state.inspecting)
+  const shownTab = useStore(EditorLayoutStore, (state) =>
+    state.panelOpen && !state.inspecting ? currentPanelTabViewKey(state) : null,
+  )
+  const hasSelection = useStore(SelectionStore, (state) => state.selectedItemIds.length > 0)
+  const { pickInspector, pickPanelTab } = EditorLayoutStore.getState()
+  return (
+    <nav
+      className="quobrix-editor-rail"
+      aria-label={translate('editor.shell.rail')}
+      data-testid="editor-panel-rail"
+    >
+      {ClipInspector && (
+        <RailButton
+          Icon={InspectorIcon}
+          label={translate('editor.shell.inspector')}
+          isActive={isInspecting}
+          hasDot={hasSelection && !isInspecting}
+          onClick={pickInspector}
+        />
+      )}
+      {PANEL_TAB_GROUPS.map((tabs) => (
+        <div key={tabs[0]!.id}>
+          {tabs.filter(hasSidePanel).map((tab) => (
+            <RailButton
+              key={tab.id}
+              Icon={TAB_ICONS[tab.id]}
+              label={panelTabLabel(tab, translate)}
+              isActive={shownTab === tab.id}
+              onClick={() => pickPanelTab(tab.id)}
+            />
+          ))}
+        </div>
+      ))}
+    </nav>
+  )
+}
+
+export function panelTabLabel({ id, label }: PanelTab, translate: ReturnType<typeof useTranslate>): string {
+  return translate(`editor.panels.${id}`, { defaultValue: label })
+}
+
+interface RailButtonProps {
+  Icon: IconComponent
+  label: string
+  isActive: boolean
+  hasDot?: boolean
+  onClick(): void
+}
+
+function RailButton({ Icon, label, isActive, hasDot, onClick }: RailButtonProps) {
+  return (
+    <Button
+      variant="ghost"
+      size="icon-sm"
+      aria-label={label}
+      aria-pressed={isActive}
+      data-dot={hasDot || undefined}
+      data-tooltip={label}
+      data-tooltip-side="right"
+      onClick={onClick}
+    >
+      <Icon />
+    </Button>
+  )
+}

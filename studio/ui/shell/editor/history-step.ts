@@ -1,0 +1,16 @@
+import { useStore } from '@/base/use-store'
+import { HistoryStore } from '@/document/core/history'
+import { useTranslate } from '@/ui/kit/use-translate'
+
+/** What the next undo or redo concerns. */
+export function useHistoryStep(direction: 'undo' | 'redo'): { label: string; isPossible: boolean } {
+  const translate = useTranslate()
+  const entry = useStore(HistoryStore, ({ undoStack, redoStack, activeContextKey }) => {
+    const next = (direction === 'undo' ? undoStack : redoStack).at(-1)
+    return next?.contextKey === activeContextKey ? next : undefined
+  })
+  const command = translate(`hotkeys.commands.${direction.toUpperCase()}`, {
+    defaultValue: direction === 'undo' ? 'Undo' : 'Redo',
+  })
+  return { label: entry ? `${command}: ${entry.label}` : command, isPossible: entry !== undefined }
+}

@@ -1,0 +1,38 @@
+import { useEffect } from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import { StudioSettingsStore } from '@/base/settings'
+import { useStore } from '@/base/use-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { registerSessionSaver } from '@/storage/session-switch'
+import { useAutoSave } from './autosave'
+import { saveChanges, saveOpenProject } from './save-project'
+
+/** Whatever happens to the open project, its changes reach the disk. */
+export function useKeptProject(isOpen: boolean, isHidden: boolean): void {
+  const isDirty = useStore(useTimelineStore, (state) => state.isDirty)
+  useAutoSave({ isDirty, onSave: saveOpenProject, enabled: isOpen })
+
+  useEffect(() => (isOpen ? registerSessionSaver({ flush: saveChanges }) : undefined), [isOpen])
+
+  useEffect(() => {
+    if (!isOpen || !isHidden) return
+    PlaybackStore.getState().pause()
+    // A failure shows in the save state, and autosave tries again.
+    if (useTimelineStore.getState().isDirty) saveOpenProject().catch(() => {})
+  }, [isOpen, isHidden])
+
+  useEffect(() => {
+    // The desktop window saves before it closes.
+    if (!isDirty || getDesktopBridge()) return
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+    addEventListener('beforeunload', ask)
+    return () => removeEventListener('beforeunload', ask)
+  }, [isDirty])
+}
+
+/** Edits read the person's choice from the timeline. */
+export function useLinkedSelectionSetting(): void {
+  const isLinked = useStore(StudioSettingsStore, (state) => state.linkedSelectionEnabled)
+  useEffect(() => useTimelineStore.getState().setLinkedSelectionEnabled(isLinked), [isLinked])
+}

@@ -1,0 +1,87 @@
+import { useEffect, useState } from 'react'
+import { isAbortError } from '@/base/failures'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { loadTimeline } from '@/document/load/load-project'
+import { getLoadedProjectId } from '@/document/load/loaded-project'
+import { CURRENT_SCHEMA_VERSION } from '@/document/load/migrations'
+import { assertProjectNotNewer } from '@/document/load/read-project'
+import { assembleProjectDocument, pendingSaveOf } from '@/document/load/save-timeline'
+import { serializeTimeline } from '@/document/load/storage-form'
+import type { Project } from '@/document/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { getProject, updateProject } from '@/storage/workspace/projects'
+import { finishLeftProject, saveLeftProject } from './autosave'
+import { releaseProjectMedia } from './release-project-media'
+
+export interface ProjectOpening {
+  isOpen: boolean
+  /** Why the project could not open. */
+  failure: string | null
+  retry(): void
+}
+
+/** Keeps the project open in the stores; the one before is saved as it is left. */
+export function useOpenedProject(project: Project): ProjectOpening {
+  const [attempt, setAttempt] = useState(0)
+  const [outcome, setOutcome] = useState<{ project: Project; failure: string | null } | null>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt opens the project anew.
+  useEffect(() => {
+    let isLeft = false
+    const settle = (failure: string | null) => !isLeft && setOutcome({ project, failure })
+    openProject(project).then(
+      () => settle(null),
+      (error: Error) => !isAbortError(error) && settle(error.message || String(error)),
+    )
+    return () => {
+      isLeft = true
+      leaveProject()
+    }
+  }, [project, attempt])
+
+  const isSettled = outcome?.project === project
+  return {
+    isOpen: isSettled && outcome.failure === null,
+    failure: isSettled ? outcome.failure : null,
+    retry() {
+      setOutcome(null)
+      setAttempt((count) => count + 1)
+    },
+  }
+}
+
+async function openProject(project: Project): Promise<void> {
+  CurrentProjectStore.setState({ currentProject: project })
+  const library = MediaLibraryStore.getState()
+  library.setCurrentProject(project.id)
+  await finishLeftProject(project.id)
+  await Promise.all([loadTimeline(project.id), library.loadMediaItems()])
+}
+
+function leaveProject(): void {
+  const { currentProject } = CurrentProjectStore.getState()
+  PlaybackStore.getState().pause()
+  // After a failed opening the stores still hold the project before, which was saved as it was left.
+  if (currentProject && getLoadedProjectId() === currentProject.id && useTimelineStore.getState().isDirty) {
+    void saveLeftProject(currentProject.id, currentProject.name, holdOpenProject(currentProject))
+    useTimelineStore.getState().markClean()
+  }
+  releaseProjectMedia()
+  MediaLibraryStore.getState().setCurrentProject(null)
+  CurrentProjectStore.setState({ currentProject: null })
+}
+
+/** Saves the project as it is now, as often as it takes and whatever the editor shows by then. */
+function holdOpenProject({ id, metadata }: Project): () => Promise<void> {
+  const document = assembleProjectDocument()
+  return async () => {
+    await pendingSaveOf(id)
+    const stored = await getProject(id)
+    if (!stored) throw new Error(`Project not found: ${id}`)
+    assertProjectNotNewer(stored)
+    const timeline = serializeTimeline(document)
+    await updateProject(id, { timeline, metadata, schemaVersion: CURRENT_SCHEMA_VERSION })
+  }
+}

@@ -1,0 +1,62 @@
+import { useMemo, useState, useSyncExternalStore } from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import { useStore } from '@/base/use-store'
+import { EditorLayoutStore } from './layout-store'
+import { type PanelLayout, RAIL_WIDTH, solvePanelWidths } from './panel-widths'
+import { AgentPanel } from './places'
+import { readStoredTimelineSize } from './timeline-split'
+
+type LayoutState = ReturnType<typeof EditorLayoutStore.getState>
+
+/** The columns as they are now, solved again with each change of the window or of what is open. */
+export function useResponsivePanelLayout(): PanelLayout {
+  const viewportWidth = useSyncExternalStore(subscribeToWindowSize, () => innerWidth)
+  const state = useStore(EditorLayoutStore, (layout) => layout)
+  return useMemo(() => solveLayout(state, viewportWidth), [state, viewportWidth])
+}
+
+/** What the editor that is about to appear will measure, for what stands in its place. */
+export function useInitialEditorSizes(): {
+  assistant: number
+  panel: number
+  rail: number
+  timeline: number
+} {
+  const [sizes] = useState(() => {
+    const { assistant, panel, rail } = solveLayout(EditorLayoutStore.getState(), innerWidth)
+    return {
+      assistant: assistant.width,
+      panel: panel.width,
+      rail: rail ? RAIL_WIDTH : 0,
+      timeline: readStoredTimelineSize(),
+    }
+  })
+  return sizes
+}
+
+/** Opens the assistant; where it finds no column beside the side panel, that one makes room. */
+export function openAssistant(): void {
+  const { setAssistantSidebarOpen, setPanelOpen } = EditorLayoutStore.getState()
+  setAssistantSidebarOpen(true)
+  const { assistant } = solveLayout({ ...EditorLayoutStore.getState(), focusMode: false }, innerWidth)
+  if (assistant.mode !== 'column') setPanelOpen(false)
+}
+
+function solveLayout(state: LayoutState, viewportWidth: number): PanelLayout {
+  return solvePanelWidths({
+    viewportWidth,
+    assistant: {
+      available: AgentPanel !== null && getDesktopBridge()?.agents !== undefined,
+      open: state.assistantSidebarOpen,
+      width: state.assistantPanelWidth,
+    },
+    panel: { open: state.panelOpen, width: state.panelWidth },
+    focus: state.focusMode || state.workspace === 'color',
+    leftSideHidden: state.leftSideHidden,
+  })
+}
+
+function subscribeToWindowSize(listener: () => void): () => void {
+  addEventListener('resize', listener)
+  return () => removeEventListener('resize', listener)
+}

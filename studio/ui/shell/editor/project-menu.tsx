@@ -1,0 +1,80 @@
+import { useStore } from '@/base/use-store'
+import { stepEditorHistory } from '@/document/core/history'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { ProductMark } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { MenuRow } from '@/ui/timeline/menu-row'
+import { useCommandLabel } from './command-label'
+import { useHistoryStep } from './history-step'
+import { EditorLayoutStore } from './layout-store'
+import { saveOnCommand } from './save-project'
+
+/** Behind the product's sign: what concerns the whole project or what of the editor is shown. */
+export function ProjectMenu({ onExport }: { onExport(): void }) {
+  const translate = useTranslate()
+  const label = translate('editor.shell.menu', { defaultValue: 'Project menu' })
+  return (
+    <DropdownMenu modal={false}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          className="quobrix-project-menu"
+          variant="ghost"
+          size="icon-sm"
+          aria-label={label}
+          data-tooltip={label}
+          data-tooltip-side="bottom"
+        >
+          <ProductMark />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start">
+        <ProjectRows onExport={onExport} />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+function ProjectRows({ onExport }: { onExport(): void }) {
+  const translate = useTranslate()
+  const focusMode = useStore(EditorLayoutStore, (state) => state.focusMode)
+  const leftSideHidden = useStore(EditorLayoutStore, (state) => state.leftSideHidden)
+  const undo = useHistoryStep('undo')
+  const redo = useHistoryStep('redo')
+  const { toggleFocusMode, toggleLeftSide } = EditorLayoutStore.getState()
+  return (
+    <>
+      <MenuRow label={useCommandLabel('SAVE').label} hotkey="SAVE" onSelect={() => void saveOnCommand()} />
+      <MenuRow label={useCommandLabel('EXPORT').label} hotkey="EXPORT" onSelect={onExport} />
+      <DropdownMenuSeparator />
+      <MenuRow
+        label={undo.label}
+        hotkey="UNDO"
+        disabled={!undo.isPossible}
+        onSelect={() => void stepEditorHistory('undo')}
+      />
+      <MenuRow
+        label={redo.label}
+        hotkey="REDO"
+        disabled={!redo.isPossible}
+        onSelect={() => void stepEditorHistory('redo')}
+      />
+      <DropdownMenuSeparator />
+      <MenuRow
+        label={translate(leftSideHidden ? 'editor.shell.showLeftSide' : 'editor.shell.hideLeftSide')}
+        hotkey="TOGGLE_LEFT_SIDE"
+        onSelect={toggleLeftSide}
+      />
+      <MenuRow
+        label={translate(focusMode ? 'editor.shell.leaveFocus' : 'editor.shell.focus')}
+        hotkey="TOGGLE_FOCUS_MODE"
+        onSelect={toggleFocusMode}
+      />
+    </>
+  )
+}

@@ -1,0 +1,91 @@
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react'
+import { startPointerDrag } from '@/ui/kit/pointer-drag'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { clampWidth } from './panel-widths'
+import { readStoredTimelineSize, storeTimelineSize, timelineSplitLimits } from './timeline-split'
+import './split-view.css'
+
+interface SplitViewProps {
+  /** The picture and what stands beside it. */
+  top: ReactNode
+  timeline(isMinimized: boolean, toggleMinimized: () => void): ReactNode
+}
+
+const KEY_STEP_PERCENT = 4
+const DRAG_THRESHOLD_PX = 2
+
+/** The picture above, the timeline below, and the line between them that the person moves. */
+export function SplitView({ top, timeline }: SplitViewProps) {
+  const translate = useTranslate()
+  const view = useRef<HTMLDivElement>(null)
+  const [size, setSize] = useState(readStoredTimelineSize)
+  const [isMinimized, setIsMinimized] = useState(false)
+  const { minSize, maxSize, defaultSize } = timelineSplitLimits(innerHeight)
+  const hold = (next: number) => clampWidth(next, { min: minSize, max: maxSize })
+
+  const settle = (next: number) => {
+    setSize(next)
+    setIsMinimized(false)
+    storeTimelineSize(next)
+  }
+  const startDrag = (press: PointerEvent<HTMLElement>) => {
+    if (press.button !== 0 || !view.current) return
+    const { height, bottom } = view.current.getBoundingClientRect()
+    const grip = press.clientY - press.currentTarget.getBoundingClientRect().top
+    let latest = size
+    // The clips are not drawn again until the drag has ended.
+    const show = (next: number) => view.current?.style.setProperty('--timeline-size', `${next}%`)
+    startPointerDrag(
+      press,
+      {
+        move({ clientY }) {
+          latest = hold((100 * (bottom - clientY + grip)) / height)
+          setIsMinimized(false)
+          show(latest)
+        },
+        end: () => settle(latest),
+        cancel: () => show(size),
+      },
+      DRAG_THRESHOLD_PX,
+    )
+  }
+  const step = (event: KeyboardEvent) => {
+    const next = {
+      ArrowUp: hold(size + KEY_STEP_PERCENT),
+      ArrowDown: hold(size - KEY_STEP_PERCENT),
+      Home: maxSize,
+      End: minSize,
+      Enter: defaultSize,
+    }[event.key]
+    if (next === undefined) return
+    event.preventDefault()
+    event.stopPropagation()
+    settle(next)
+  }
+
+  return (
+    <div
+      ref={view}
+      className="quobrix-split-view"
+      data-minimized={isMinimized || undefined}
+      style={{ '--timeline-size': `${hold(size)}%` } as React.CSSProperties}
+    >
+      {top}
+      {/* biome-ignore lint/a11y/useSemanticElements: a separator that moves takes the focus, which hr cannot. */}
+      <div
+        className="quobrix-split-handle"
+        role="separator"
+        tabIndex={0}
+        aria-orientation="horizontal"
+        aria-label={translate('editor.shell.resizeTimeline', { defaultValue: 'Resize timeline' })}
+        aria-valuemin={Math.round(minSize)}
+        aria-valuemax={Math.round(maxSize)}
+        aria-valuenow={Math.round(size)}
+        onPointerDown={startDrag}
+        onDoubleClick={() => settle(defaultSize)}
+        onKeyDown={step}
+      />
+      {timeline(isMinimized, () => setIsMinimized(!isMinimized))}
+    </div>
+  )
+}

@@ -1,0 +1,78 @@
+import { Check, CircleAlert, Redo2, Undo2 } from 'lucide'
+import type { HotkeyCommand } from '@/base/hotkeys'
+import { useStore } from '@/base/use-store'
+import { stepEditorHistory } from '@/document/core/history'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useCommandLabel } from './command-label'
+import { useHistoryStep } from './history-step'
+import { ProjectSaveStore, saveOnCommand } from './save-project'
+import './title-bar-actions.css'
+
+const UndoIcon = createIcon(Undo2, 'UndoIcon')
+const RedoIcon = createIcon(Redo2, 'RedoIcon')
+const SavedIcon = createIcon(Check, 'SavedIcon')
+const FailedIcon = createIcon(CircleAlert, 'FailedIcon')
+
+export function TitleBarActions({ onExport }: { onExport(): void }) {
+  const { label, tooltip } = useCommandLabel('EXPORT')
+  return (
+    <div className="quobrix-editor-titlebar-actions">
+      <SaveState />
+      <HistoryButton direction="undo" command="UNDO" Icon={UndoIcon} />
+      <HistoryButton direction="redo" command="REDO" Icon={RedoIcon} />
+      <Button size="xs" data-tooltip={tooltip} data-tooltip-side="bottom" onClick={onExport}>
+        {label}
+      </Button>
+    </div>
+  )
+}
+
+interface HistoryButtonProps {
+  direction: 'undo' | 'redo'
+  command: HotkeyCommand
+  Icon: IconComponent
+}
+
+function HistoryButton({ direction, command, Icon }: HistoryButtonProps) {
+  const { label, isPossible } = useHistoryStep(direction)
+  const { label: name, keys } = useCommandLabel(command)
+  return (
+    <Button
+      variant="ghost"
+      size="icon-xs"
+      aria-label={name}
+      aria-disabled={!isPossible}
+      data-tooltip={keys ? `${label} · ${keys}` : label}
+      data-tooltip-side="bottom"
+      onClick={() => stepEditorHistory(direction)}
+    >
+      <Icon />
+    </Button>
+  )
+}
+
+/** Quiet while all is well. */
+function SaveState() {
+  const translate = useTranslate()
+  const isDirty = useStore(useTimelineStore, (state) => state.isDirty)
+  const hasFailed = useStore(ProjectSaveStore, (state) => state.hasFailed)
+  if (hasFailed && isDirty) {
+    return (
+      <Button variant="danger" size="xs" onClick={saveOnCommand}>
+        <FailedIcon />
+        {translate('editor.saveState.failed', { defaultValue: 'Not saved. Try again' })}
+      </Button>
+    )
+  }
+  return (
+    <span className="quobrix-save-state" role="status" data-saved={!isDirty}>
+      {!isDirty && <SavedIcon size={12} />}
+      {isDirty
+        ? translate('editor.saveState.unsaved', { defaultValue: 'Unsaved changes' })
+        : translate('editor.saveState.saved', { defaultValue: 'Saved' })}
+    </span>
+  )
+}

@@ -1,0 +1,112 @@
+import { Pause, Play, StepBack, StepForward } from 'lucide'
+import { useEffect, useRef } from 'react'
+import type { HotkeyCommand } from '@/base/hotkeys'
+import type { Store } from '@/base/store'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { activeTimelineEnd } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { formatTimecode } from '@/document/values/timecode'
+import { PreviewZoomMenu, ShuttleIndicator } from '@/render/preview/preview-zoom'
+import { Button } from '@/ui/kit/button'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useCommandLabel } from './command-label'
+import { stepFrames, togglePlaying } from './transport'
+import './transport-bar.css'
+
+const PlayIcon = createIcon(Play, 'PlayIcon')
+const PauseIcon = createIcon(Pause, 'PauseIcon')
+const PreviousFrameIcon = createIcon(StepBack, 'PreviousFrameIcon')
+const NextFrameIcon = createIcon(StepForward, 'NextFrameIcon')
+
+/** Under the picture: where the playhead stands, and what moves it. */
+export function TransportBar() {
+  const translate = useTranslate()
+  const isPlaying = useStore(PlaybackStore, (state) => state.isPlaying)
+  const playbackRate = useStore(PlaybackStore, (state) => state.playbackRate)
+  return (
+    <div
+      className="quobrix-transport"
+      role="toolbar"
+      aria-label={translate('player.controls', { defaultValue: 'Playback' })}
+    >
+      <Timecode
+        label={translate('player.position', { defaultValue: 'Position' })}
+        stores={[PlaybackStore, useTimelineStore]}
+        readFrame={shownFrame}
+      />
+      <div>
+        <TransportButton command="PREVIOUS_FRAME" Icon={PreviousFrameIcon} onClick={() => stepFrames(-1)} />
+        <TransportButton
+          command="PLAY_PAUSE"
+          Icon={isPlaying ? PauseIcon : PlayIcon}
+          onClick={togglePlaying}
+        />
+        <TransportButton command="NEXT_FRAME" Icon={NextFrameIcon} onClick={() => stepFrames(1)} />
+      </div>
+      <div>
+        <ShuttleIndicator active={isPlaying && playbackRate !== 1} playbackRate={playbackRate} />
+        <PreviewZoomMenu />
+        <Timecode
+          label={translate('player.duration', { defaultValue: 'Duration' })}
+          stores={[ItemsStore, useTimelineStore, CompositionNavigationStore]}
+          readFrame={activeTimelineEnd}
+        />
+      </div>
+    </div>
+  )
+}
+
+interface TransportButtonProps {
+  command: HotkeyCommand
+  Icon: IconComponent
+  onClick(): void
+}
+
+function TransportButton({ command, Icon, onClick }: TransportButtonProps) {
+  const { label, tooltip } = useCommandLabel(command)
+  return (
+    <Button variant="ghost" size="icon-sm" aria-label={label} data-tooltip={tooltip} onClick={onClick}>
+      <Icon />
+    </Button>
+  )
+}
+
+interface TimecodeProps {
+  label: string
+  /** What the frame depends on. */
+  stores: readonly Pick<Store<unknown>, 'subscribe'>[]
+  readFrame(): number
+}
+
+/** Writes itself, as it changes with every frame that plays. */
+function Timecode({ label, stores, readFrame }: TimecodeProps) {
+  const text = useRef<HTMLOutputElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the stores are the same ones at every drawing.
+  useEffect(() => {
+    const write = () => {
+      const shown = timecodeText(readFrame(), useTimelineStore.getState().fps)
+      if (text.current && text.current.textContent !== shown) text.current.textContent = shown
+    }
+    write()
+    const ends = stores.map((store) => store.subscribe(write))
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [readFrame])
+  return <output ref={text} className="quobrix-timecode" aria-label={label} aria-live="off" />
+}
+
+function shownFrame(): number {
+  const { previewFrame, currentFrame } = PlaybackStore.getState()
+  return previewFrame ?? currentFrame
+}
+
+function timecodeText(frame: number, fps: number): string {
+  const { hours, minutes, seconds, frames, dropFrame } = formatTimecode(frame, fps)
+  const [h, m, s, f] = [hours, minutes, seconds, frames].map((part) => String(part).padStart(2, '0'))
+  return `${h}:${m}:${s}${dropFrame ? ';' : ':'}${f}`
+}

@@ -1,0 +1,68 @@
+import { Suspense, useEffect, useRef, useState } from 'react'
+import type { Size } from '@/base/geometry'
+import { useStore } from '@/base/use-store'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { PreviewRenderer } from '@/render/preview/preview-renderer'
+import { EditorLayoutMetrics } from './layout-metrics'
+import { CanvasGizmos } from './places'
+import { TransportBar } from './transport-bar'
+import './viewer.css'
+
+/** The picture with its handles, and what plays it. */
+export function Viewer() {
+  const stage = useRef<HTMLDivElement>(null)
+  const projectSize = useCanvasSize()
+  const zoom = useStore(PlaybackStore, (state) => state.zoom)
+  const room = useContentSize(stage)
+  const scale = zoom > 0 ? zoom : fitScale(projectSize, room)
+  const playerSize = {
+    width: Math.round(projectSize.width * scale),
+    height: Math.round(projectSize.height * scale),
+  }
+  return (
+    <section className="quobrix-viewer">
+      <div ref={stage} className="quobrix-viewer-stage">
+        {scale > 0 && (
+          <div className="quobrix-viewer-picture" style={playerSize}>
+            <PreviewRenderer />
+            <Suspense>
+              {CanvasGizmos && <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />}
+            </Suspense>
+          </div>
+        )}
+      </div>
+      <TransportBar />
+    </section>
+  )
+}
+
+/** Of the open timeline. */
+function useCanvasSize(): Size {
+  const openId = useStore(CompositionNavigationStore, (state) => state.activeCompositionId)
+  const composition = useStore(CompositionsStore, (state) => state.compositionById.get(openId ?? ''))
+  const metadata = useStore(CurrentProjectStore, (state) => state.currentProject?.metadata)
+  const { width, height } = composition ?? metadata ?? { width: 1920, height: 1080 }
+  return { width, height }
+}
+
+function useContentSize(stage: React.RefObject<HTMLElement | null>): Size {
+  const [size, setSize] = useState<Size>({ width: 0, height: 0 })
+  useEffect(() => {
+    const sizes = new ResizeObserver(([entry]) => {
+      const { width, height } = entry!.contentRect
+      setSize({ width, height })
+    })
+    sizes.observe(stage.current!)
+    return () => sizes.disconnect()
+  }, [stage])
+  return size
+}
+
+function fitScale(canvas: Size, room: Size): number {
+  const margins = 2 * EditorLayoutMetrics.previewPadding
+  const [width, height] = [room.width - margins, room.height - margins]
+  return Math.max(0, Math.min(width / canvas.width, height / canvas.height))
+}

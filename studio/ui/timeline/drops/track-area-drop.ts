@@ -1,0 +1,196 @@
+import { translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TrackKind } from '@/document/records'
+import {
+  type DroppedMedia,
+  parseMediaItemsPayload,
+  plannedDropGeometry,
+  reportPlacementResult,
+} from '@/editing/clips/drop-planning'
+import { createMoveQueue } from '@/editing/interaction/drag-session'
+import { currentMediaDragPayload, setMediaDragPayload } from '@/editing/interaction/media-drag'
+import { buildTrackSections } from '@/editing/interaction/timeline-indexes'
+import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
+import type { DropEntry } from '@/editing/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { contentX, frameToPixels, pixelsToFrame } from '../viewport/timeline-view'
+import { draggedComposition, planCompositionDrop } from './composition-drop'
+import { createDropGhostLayer, type DropGhost, type DropGhostLayer } from './drop-ghosts'
+import { importDrop } from './file-drop'
+import {
+  type DropResult,
+  type DropTarget,
+  planDrop,
+  planMediaDropOnTrack,
+  planMediaDropOnZone,
+  toDropEntry,
+} from './media-drop'
+
+const BODY_CLASS = 'timeline-external-media-drag'
+/** What a file is shown with before it has been read. */
+const UNKNOWN_LENGTH_SECONDS = 5
+
+interface PendingDragOver {
+  dropFrame: number
+  target: DropTarget
+  entries: readonly DropEntry[]
+  hasExternalFiles: boolean
+}
+
+/** Takes media, compositions and files that are dragged over the tracks and the ruler. The answer ends it. */
+export function attachTrackAreaDrop(area: HTMLElement): () => void {
+  const layers = new Map<Element, DropGhostLayer>()
+  const clearGhosts = () => {
+    for (const layer of layers.values()) layer.clear()
+    layers.clear()
+  }
+  const previews = createMoveQueue((pending: PendingDragOver) => showGhosts(pending, layers))
+  const reset = () => {
+    previews.cancel()
+    clearGhosts()
+    document.body.classList.remove(BODY_CLASS)
+  }
+
+  const handleTimelineDragOver = (event: DragEvent) => {
+    const { dataTransfer } = event
+    if (!dataTransfer) return
+    const payload = currentMediaDragPayload()
+    const hasExternalFiles = !payload && dataTransfer.types.includes('Files')
+    const isOfPage = payload || dataTransfer.types.includes('application/json')
+    if (!isOfPage && !hasExternalFiles) return reset()
+    if (useTimelineStore.getState().isTimelineLoading) {
+      dataTransfer.dropEffect = 'none'
+      event.preventDefault()
+      return reset()
+    }
+    event.preventDefault()
+    dataTransfer.dropEffect = 'copy'
+    document.body.classList.add(BODY_CLASS)
+    previews.queue({
+      dropFrame: dropFrameAt(event),
+      target: dropTargetAt(event),
+      entries: payload ? payload.items.map(toDropEntry) : hasExternalFiles ? fileEntries(dataTransfer) : [],
+      hasExternalFiles,
+    })
+  }
+  const drop = async (event: DragEvent) => {
+    const { dataTransfer } = event
+    const isOurs = document.body.classList.contains(BODY_CLASS)
+    reset()
+    if (!dataTransfer || !isOurs) return
+    event.preventDefault()
+    await dropOnTimeline(dataTransfer, dropFrameAt(event), dropTargetAt(event))
+  }
+  const leave = ({ relatedTarget }: DragEvent) => {
+    if (!(relatedTarget instanceof Node && area.contains(relatedTarget))) reset()
+  }
+
+  area.addEventListener('dragover', handleTimelineDragOver)
+  area.addEventListener('drop', drop)
+  area.addEventListener('dragleave', leave)
+  window.addEventListener('dragend', reset)
+  return () => {
+    reset()
+    area.removeEventListener('dragover', handleTimelineDragOver)
+    area.removeEventListener('drop', drop)
+    area.removeEventListener('dragleave', leave)
+    window.removeEventListener('dragend', reset)
+  }
+}
+
+async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: DropTarget): Promise<void> {
+  const payload = readPayload(data)
+  const composition = draggedComposition(payload)
+  const label = translate('timeline.drop.items', { defaultValue: 'dropped items' })
+  if (composition) {
+    const dropResult = planCompositionDrop(composition, dropFrame, target)
+    place(dropResult, 1, label)
+    return
+  }
+  const dragged = currentMediaDragPayload()?.items
+  setMediaDragPayload(null)
+  const media = dragged ?? parseMediaItemsPayload(payload, MediaLibraryStore.getState().mediaItems)
+  const dropped: readonly DroppedMedia[] | null =
+    media.length === 0 && data.types.includes('Files') ? await importDrop(data) : media
+  if (!dropped?.length) return
+  const dropResult =
+    'trackId' in target
+      ? await planMediaDropOnTrack(dropped, dropFrame, target.trackId)
+      : await planMediaDropOnZone(dropped, dropFrame, target.zone, target.anchorTrackId)
+  place(dropResult, dropped.length, label)
+}
+
+function place(dropResult: DropResult, requestedCount: number, label: string): void {
+  if (!reportPlacementResult({ dropResult, requestedCount, label })) return
+  SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
+}
+
+function readPayload(data: DataTransfer): unknown {
+  try {
+    return JSON.parse(data.getData('application/json') || 'null')
+  } catch {
+    return null
+  }
+}
+
+function dropFrameAt({ clientX }: DragEvent): number {
+  return Math.max(0, Math.round(pixelsToFrame(contentX(clientX))))
+}
+
+/** Beside the lanes new tracks are made: above them for pictures, below for sound. */
+function dropTargetAt({ target, clientY }: DragEvent): DropTarget {
+  const lane = target instanceof Element ? target.closest<HTMLElement>(TRACK_ROW) : null
+  if (lane) return { trackId: lane.dataset.trackId! }
+  const rows = buildTrackSections(ItemsStore.getState().tracks).filter((track) => !track.isGroup)
+  const top = document.querySelector(`${TRACK_SECTIONS} ${TRACK_ROW}`)?.getBoundingClientRect().top ?? 0
+  const zone: TrackKind = clientY < top ? 'video' : 'audio'
+  return { zone, anchorTrackId: (zone === 'video' ? rows[0] : rows.at(-1))?.id ?? '' }
+}
+
+/** Before the drop the page sees of a file only its type. */
+function fileEntries({ items }: DataTransfer): DropEntry[] {
+  const durationInFrames = UNKNOWN_LENGTH_SECONDS * useTimelineStore.getState().fps
+  return Array.from(items)
+    .filter((item) => item.kind === 'file')
+    .map(({ type }) => ({
+      payload: null,
+      label: translate('timeline.drop.file', { defaultValue: 'New file' }),
+      mediaType: type.startsWith('audio/') ? 'audio' : 'video',
+      durationInFrames,
+      hasLinkedAudio: false,
+    }))
+}
+
+/** Each box lies where its clip would: in a lane, or beside the lanes for a new track. */
+function showGhosts(
+  { dropFrame, target, entries, hasExternalFiles }: PendingDragOver,
+  layers: Map<Element, DropGhostLayer>,
+): void {
+  const { plannedItems } = planDrop(entries, dropFrame, target)
+  const ghostsByHost = new Map<Element, DropGhost[]>()
+  for (const planned of plannedItems) {
+    for (const { targetZone, ...ghost } of plannedDropGeometry({ plannedItems: [planned], frameToPixels })) {
+      const placement = planned.placements.find(
+        ({ mediaType }) => (mediaType === 'audio') === (targetZone === 'audio'),
+      )
+      const host =
+        document.querySelector(
+          `${TRACK_SECTIONS} [data-track-id="${CSS.escape(placement?.trackId ?? '')}"] ${TRACK_CONTENT_LAYER}`,
+        ) ?? document.querySelector(`[data-new-track-zone="${targetZone}"]`)
+      if (!host) continue
+      const type = hasExternalFiles ? 'external-file' : ghost.type
+      ghostsByHost.set(host, [...(ghostsByHost.get(host) ?? []), { ...ghost, type }])
+    }
+  }
+  for (const [host, layer] of layers) {
+    if (!ghostsByHost.has(host)) layer.clear()
+  }
+  for (const [host, ghosts] of ghostsByHost) {
+    const isZone = host.hasAttribute('data-new-track-zone')
+    const layer = layers.get(host) ?? createDropGhostLayer(host as HTMLElement, isZone ? 'zone' : 'track')
+    layers.set(host, layer)
+    layer.sync(ghosts)
+  }
+}

@@ -1,0 +1,8 @@
+import { type HotkeyCommand, hotkeyBinding, hotkeyDisplayText } from '@/base/hotkeys'
+import { StudioSettingsStore } from '@/base/settings'
+import { useStore } from '@/base/use-store'
+
+/** A command's key as menus and tooltips show it; empty when it has none. */
+export function useHotkeyText(command: HotkeyCommand | undefined): string {
+  return useStore(StudioSettingsStore, () => (command ? hotkeyDisplayText(hotkeyBinding(command)) : ''))
+}

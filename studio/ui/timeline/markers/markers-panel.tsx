@@ -1,0 +1,119 @@
+import { BetweenVerticalStart, ChevronLeft, ChevronRight, Plus, Trash2 } from 'lucide'
+import { useStore } from '@/base/use-store'
+import { updateMarker } from '@/document/core/marker-commands'
+import { MarkersStore } from '@/document/core/markers-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { Marker } from '@/document/records'
+import { markerHotkeys } from '@/editing/interaction/timeline-keys'
+import { Button } from '@/ui/kit/button'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { NumberField } from '@/ui/kit/number-field'
+import { Textarea } from '@/ui/kit/textarea'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { PropertyRow } from '@/ui/panels/inspector/property-rows'
+import './markers-panel.css'
+import { TriggerList } from './trigger-list'
+
+const PreviousIcon = createIcon(ChevronLeft, 'PreviousIcon')
+const NextIcon = createIcon(ChevronRight, 'NextIcon')
+const AddIcon = createIcon(Plus, 'AddIcon')
+const AddOnClipIcon = createIcon(BetweenVerticalStart, 'AddOnClipIcon')
+const RemoveIcon = createIcon(Trash2, 'RemoveIcon')
+
+/** Steps through the markers and edits the selected one. */
+export function MarkersPanel() {
+  const translate = useTranslate()
+  const markers = useStore(MarkersStore, (state) => state.markers)
+  const selectedId = useStore(SelectionStore, (state) => state.selectedMarkerId)
+  const selected = markers.find((marker) => marker.id === selectedId)
+  return (
+    <section className="quobrix-markers-panel" aria-label={translate('timeline.markers.title')}>
+      <header>
+        <h3>{translate('timeline.markers.title')}</h3>
+        <MarkerButton name="previous" command="PREVIOUS_MARKER" icon={PreviousIcon} />
+        <MarkerButton name="next" command="NEXT_MARKER" icon={NextIcon} />
+        <MarkerButton name="add" command="ADD_MARKER" icon={AddIcon} />
+        <MarkerButton name="addOnClip" command="ADD_CLIP_MARKER" icon={AddOnClipIcon} />
+      </header>
+      {selected ? (
+        <MarkerFields key={selected.id} marker={selected} />
+      ) : (
+        markers.length === 0 && <p className="quobrix-markers-hint">{translate('timeline.markers.empty')}</p>
+      )}
+    </section>
+  )
+}
+
+function MarkerButton({
+  name,
+  command,
+  icon: Icon,
+}: {
+  name: string
+  command: keyof typeof markerHotkeys
+  icon: IconComponent
+}) {
+  const translate = useTranslate()
+  const label = translate(`timeline.markers.${name}`)
+  return (
+    <Button
+      variant="ghost"
+      size="icon-xs"
+      aria-label={label}
+      data-tooltip={label}
+      onClick={() => markerHotkeys[command]?.run()}
+    >
+      <Icon />
+    </Button>
+  )
+}
+
+function MarkerFields({ marker }: { marker: Marker }) {
+  const translate = useTranslate()
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  const { id, note = '', durationInFrames = 0 } = marker
+  const setLength = (seconds: number) =>
+    updateMarker(id, { durationInFrames: Math.round(seconds * fps) || undefined })
+  const removeLabel = translate('projects.settings.hotkeys.items.removeMarker', {
+    defaultValue: 'Remove the marker',
+  })
+  return (
+    <>
+      <PropertyRow label={translate('timeline.markers.note')} layout="stacked">
+        <Textarea
+          className="quobrix-compact-field"
+          aria-label={translate('timeline.markers.note')}
+          placeholder={translate('timeline.markers.notePlaceholder')}
+          defaultValue={note}
+          onBlur={({ target }) => updateMarker(id, { note: target.value.trim() || undefined })}
+          onKeyDown={(event) => {
+            event.stopPropagation()
+            if (event.key === 'Escape') event.currentTarget.value = note
+            if (event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)) {
+              event.preventDefault()
+              event.currentTarget.blur()
+            }
+          }}
+        />
+      </PropertyRow>
+      <PropertyRow label={translate('timeline.markers.length')}>
+        <NumberField
+          label={translate('timeline.markers.length')}
+          unit={translate('timeline.markers.seconds')}
+          value={Math.round((durationInFrames / fps) * 100) / 100}
+          min={0}
+          step={0.1}
+          onLiveChange={() => {}}
+          onCommit={setLength}
+          onCancel={() => {}}
+        />
+      </PropertyRow>
+      <TriggerList marker={marker} />
+      <Button variant="danger" size="xs" onClick={() => markerHotkeys.REMOVE_MARKER?.run()}>
+        <RemoveIcon />
+        {removeLabel}
+      </Button>
+    </>
+  )
+}

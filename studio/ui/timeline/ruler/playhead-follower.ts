@@ -1,0 +1,64 @@
+import { activeTimelineEnd } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { playheadFrameNow, startPlayheadClock } from '@/editing/interaction/playhead'
+import { timelineScrollContainer } from '@/editing/interaction/timeline-marks'
+import {
+  frameToPixels,
+  onTimelineView,
+  scrollTimelineTo,
+  showFrame,
+  timelineView,
+} from '../viewport/timeline-view'
+import { positionPlayhead } from './playhead'
+
+let hasClock = false
+
+/** Keeps the line at the playhead, between whole frames too while playing. The answer ends it. */
+export function attachPlayhead(line: HTMLElement): () => void {
+  if (!hasClock) startPlayheadClock()
+  hasClock = true
+  let request = 0
+  let isInView = false
+
+  const place = () => {
+    const frame = playheadFrameNow()
+    positionPlayhead({
+      scrollContainer: timelineScrollContainer(),
+      frame,
+      maxFrame: activeTimelineEnd(),
+      frameToPixels,
+      playheadElements: [line],
+    })
+    const { scrollLeft, viewportWidth } = timelineView()
+    const x = frameToPixels(frame) - scrollLeft
+    const wasInView = isInView
+    isInView = x >= 0 && x <= viewportWidth
+    return { x, hasLeft: wasInView && !isInView }
+  }
+  const follow = () => {
+    const { isPlaying } = PlaybackStore.getState()
+    const { x, hasLeft } = place()
+    // The view turns the page with the playhead, but not for a person who has scrolled elsewhere.
+    if (isPlaying && hasLeft) turnPage(x)
+    request = isPlaying ? requestAnimationFrame(follow) : 0
+  }
+
+  place()
+  const unsubscribes = [
+    PlaybackStore.subscribe((state, previous) => {
+      if (state.currentFrame === previous.currentFrame && state.isPlaying === previous.isPlaying) return
+      if (!state.isPlaying && state.currentFrame !== previous.currentFrame) showFrame(state.currentFrame)
+      if (!request) follow()
+    }),
+    onTimelineView(place),
+  ]
+  return () => {
+    cancelAnimationFrame(request)
+    for (const unsubscribe of unsubscribes) unsubscribe()
+  }
+}
+
+function turnPage(x: number): void {
+  const { scrollLeft, viewportWidth } = timelineView()
+  scrollTimelineTo(x < 0 ? scrollLeft + x - viewportWidth : scrollLeft + x)
+}

@@ -1,0 +1,79 @@
+import { Layers, ListVideo, X } from 'lucide'
+import type { KeyboardEvent, PointerEvent } from 'react'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { RenameField } from '../rename-field'
+
+const MainIcon = createIcon(ListVideo, 'MainSequenceIcon')
+const SequenceIcon = createIcon(Layers, 'SequenceIcon')
+const CloseIcon = createIcon(X, 'CloseIcon')
+
+interface SequenceTabProps {
+  /** Null is the main timeline, whose tab stays. */
+  sequenceId: string | null
+  label: string
+  isActive: boolean
+  isRenaming: boolean
+  onPress(event: PointerEvent<HTMLElement>, sequenceId: string | null): void
+  onSelect(sequenceId: string | null): void
+  onKeyDown(event: KeyboardEvent<HTMLElement>, sequenceId: string | null): void
+  onStartRenaming(sequenceId: string | null): void
+  onRename(sequenceId: string, name: string): void
+  onEndRenaming(): void
+  onClose(sequenceId: string): void
+}
+
+export function SequenceTab(props: SequenceTabProps) {
+  const { sequenceId, label, isActive, isRenaming } = props
+  const translate = useTranslate()
+  const Icon = sequenceId === null ? MainIcon : SequenceIcon
+  const isClosable = sequenceId !== null
+  return (
+    <div
+      role="tab"
+      className="quobrix-sequence-tab"
+      data-active={isActive}
+      data-main={sequenceId === null}
+      data-sequence-id={sequenceId ?? 'main'}
+      data-tooltip={isRenaming ? undefined : label}
+      data-tooltip-side="top"
+      aria-selected={isActive}
+      tabIndex={isActive ? 0 : -1}
+      onClick={() => !isRenaming && props.onSelect(sequenceId)}
+      onPointerDown={(event) => props.onPress(event, sequenceId)}
+      onDoubleClick={() => props.onStartRenaming(sequenceId)}
+      onKeyDown={(event) => !isRenaming && props.onKeyDown(event, sequenceId)}
+    >
+      <Icon size={13} />
+      {isRenaming && isClosable ? (
+        <RenameField
+          className="quobrix-sequence-tab-rename"
+          name={label}
+          label={translate('timeline.sequences.name', { defaultValue: 'Sequence name' })}
+          onRename={(name) => props.onRename(sequenceId, name)}
+          onEnd={props.onEndRenaming}
+          keepsFocusFrom={(element) => element.closest('.quobrix-sequence-tab[data-active="true"]') !== null}
+        />
+      ) : (
+        <span className="quobrix-sequence-tab-label" dir="auto">
+          {label}
+        </span>
+      )}
+      {isClosable && !isRenaming && (
+        <button
+          type="button"
+          className="quobrix-sequence-tab-close"
+          aria-label={translate('timeline.sequences.close', { defaultValue: 'Close {{name}}', name: label })}
+          tabIndex={-1}
+          onPointerDown={(event) => event.stopPropagation()}
+          onClick={(event) => {
+            event.stopPropagation()
+            props.onClose(sequenceId)
+          }}
+        >
+          <CloseIcon size={12} />
+        </button>
+      )}
+    </div>
+  )
+}

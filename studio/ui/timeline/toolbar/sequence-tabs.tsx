@@ -1,0 +1,140 @@
+import { Plus } from 'lucide'
+import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { createSequence } from '@/document/compositions/compositions'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { attachFadingStrip } from '@/ui/kit/fading-strip'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { confirmLeave } from '@/ui/shell/home/leave-blockers'
+import { SequenceTab } from './sequence-tab'
+import './sequence-tabs.css'
+import { closeSequence, moveSequenceTab, openSequence, renameSequence } from './sequences'
+
+const AddIcon = createIcon(Plus, 'NewSequenceIcon')
+const DRAG_THRESHOLD_PX = 4
+
+/** The main timeline's tab, then one for each sequence that stands beside it. */
+export function SequenceTabs() {
+  const translate = useTranslate()
+  const sequenceIds = useStore(TopLevelSequencesStore, (state) => state.topLevelSequenceIds)
+  const compositionById = useStore(CompositionsStore, (state) => state.compositionById)
+  const activeId = useStore(
+    CompositionNavigationStore,
+    (state) => state.breadcrumbs[0]?.compositionId ?? null,
+  )
+  const [renamingId, setRenamingId] = useState<string | null>(null)
+  const strip = useRef<HTMLDivElement>(null)
+  /** The click that ends a drag selects nothing. */
+  const hasDragged = useRef(false)
+  const tabIds = [null, ...sequenceIds.filter((id) => compositionById.has(id))]
+  const newLabel = translate('timeline.sequences.add', { defaultValue: 'New sequence' })
+
+  const press = (event: PointerEvent<HTMLElement>, id: string | null) => {
+    hasDragged.current = false
+    if (event.button !== 0 || id === null || id === renamingId) return
+    startTabDrag(event, id, () => {
+      hasDragged.current = true
+    })
+  }
+  const select = (id: string | null) => {
+    if (!hasDragged.current) openSequence(id)
+  }
+  const takeKey = (event: KeyboardEvent<HTMLElement>, id: string | null) => {
+    const at = tabIds.indexOf(id)
+    const target = { ArrowRight: at + 1, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key]
+    if (target !== undefined) {
+      const index = (target + tabIds.length) % tabIds.length
+      openSequence(tabIds[index] ?? null)
+      strip.current?.querySelectorAll<HTMLElement>('[role="tab"]')[index]?.focus()
+    } else if (event.key === 'Enter' || event.key === ' ') select(id)
+    else if (event.key === 'F2') setRenamingId(id)
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  const add = async () => {
+    if (await confirmLeave('sequence')) createSequence()
+  }
+
+  return (
+    <div className="quobrix-sequence-strip">
+      <div
+        ref={(element) => {
+          strip.current = element
+          return element ? attachFadingStrip(element) : undefined
+        }}
+        className="quobrix-sequence-tabs quobrix-tab-scroller"
+        role="tablist"
+        aria-label={translate('timeline.sequences.label', { defaultValue: 'Sequences' })}
+      >
+        {tabIds.map((id) => (
+          <SequenceTab
+            key={id ?? 'main'}
+            sequenceId={id}
+            label={
+              id === null
+                ? translate('timeline.sequences.main', { defaultValue: 'Main' })
+                : (compositionById.get(id)?.name ?? '')
+            }
+            isActive={id === activeId}
+            isRenaming={id !== null && id === renamingId}
+            onPress={press}
+            onSelect={select}
+            onKeyDown={takeKey}
+            onStartRenaming={setRenamingId}
+            onRename={renameSequence}
+            onEndRenaming={() => setRenamingId(null)}
+            onClose={closeSequence}
+          />
+        ))}
+      </div>
+      <button
+        type="button"
+        className="quobrix-sequence-new"
+        aria-label={newLabel}
+        data-tooltip={newLabel}
+        onClick={add}
+      >
+        <AddIcon size={14} />
+      </button>
+    </div>
+  )
+}
+
+/** The tab goes with the pointer; released, it takes the place of the tab that it lies on. */
+function startTabDrag(press: PointerEvent<HTMLElement>, id: string, onDragged: () => void): void {
+  const tab = press.currentTarget
+  const others = Array.from(
+    tab.parentElement!.querySelectorAll<HTMLElement>('[data-main="false"]'),
+    (element) => ({ element, middle: middleOf(element) }),
+  ).filter(({ element }) => element !== tab)
+  const start = middleOf(tab)
+  let distance = 0
+  let isMoving = false
+  startTimelineDrag(press.pointerId, {
+    move({ clientX }) {
+      distance = clientX - press.clientX
+      isMoving ||= Math.abs(distance) >= DRAG_THRESHOLD_PX
+      if (!isMoving) return
+      onDragged()
+      tab.dataset.dragging = 'true'
+      tab.style.translate = `${distance}px`
+    },
+    end() {
+      if (!isMoving) return
+      moveSequenceTab(id, others.filter(({ middle }) => middle < start + distance).length)
+    },
+    leave() {
+      delete tab.dataset.dragging
+      tab.style.translate = ''
+    },
+  })
+}
+
+function middleOf(element: HTMLElement): number {
+  const { left, width } = element.getBoundingClientRect()
+  return left + width / 2
+}

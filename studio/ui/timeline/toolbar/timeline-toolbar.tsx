@@ -1,0 +1,156 @@
+import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
+import { bindHotkey } from '@/base/hotkeys'
+import { useStore } from '@/base/use-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { splitAtPlayhead } from '@/editing/clips/split'
+import type { FrameRange } from '@/editing/records'
+import { Separator } from '@/ui/kit/separator'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { KeyframeEditorModeStore } from '../keyframes/editor-mode'
+import { OverflowMenu } from './overflow-menu'
+import { SequenceTabs } from './sequence-tabs'
+import { SelectionReadout, SpanReadout } from './span-readout'
+import './timeline-toolbar.css'
+import { ToolMenu } from './tool-menu'
+import { ToolbarButton } from './toolbar-button'
+import {
+  GraphIcon,
+  KeyframesIcon,
+  MinimizeIcon,
+  RestoreIcon,
+  SnapIcon,
+  SplitIcon,
+  toggleGraphMode,
+  toggleKeyframeEditor,
+  useToolbarLabels,
+  useToolbarState,
+} from './toolbar-state'
+import { ZoomControl, type ZoomHandlers } from './zoom-control'
+
+export interface TimelineToolbarProps {
+  fps: number
+  totalFrames: number
+  zoomHandlers?: ZoomHandlers
+  isMinimized?: boolean
+  onToggleMinimized?(): void
+  onAskAboutSpan?(span: FrameRange): void
+  /** Beside the sequence tabs. */
+  status?: ReactNode
+  /** First in the right column. */
+  leadingControl?: ReactNode
+  addMenu?: ReactNode
+  viewMenu?: ReactNode
+  /** The overflow menu's rows about tracks. */
+  trackRows: ReactNode
+}
+
+export function TimelineToolbar(props: TimelineToolbarProps) {
+  const { fps, totalFrames, zoomHandlers, isMinimized = false, onToggleMinimized } = props
+  const translate = useTranslate()
+  const strip = useRef<HTMLDivElement>(null)
+  const center = useRef<HTMLDivElement>(null)
+  const { folded, editsLocked } = useToolbarState(strip, center)
+  const labels = useToolbarLabels(isMinimized)
+  const isSnapping = useStore(useTimelineStore, (state) => state.snapEnabled)
+  const areKeyframesOpen = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
+  const isGraph = useStore(KeyframeEditorModeStore, (state) => state.mode === 'graph')
+
+  useEffect(
+    () => (onToggleMinimized ? bindHotkey('TOGGLE_TIMELINE', () => onToggleMinimized()) : undefined),
+    [onToggleMinimized],
+  )
+  const minimizeFromStrip = ({ target }: MouseEvent) => {
+    const isControl = (target as Element).closest('button, input, textarea, [role="tab"], [role="slider"]')
+    if (!isControl) onToggleMinimized?.()
+  }
+  return (
+    <div
+      ref={strip}
+      role="toolbar"
+      aria-label={translate('timeline.header.controls')}
+      className="quobrix-timeline-toolbar"
+      onDoubleClick={minimizeFromStrip}
+    >
+      <div className="quobrix-toolbar-start">
+        <SequenceTabs />
+        {props.status}
+      </div>
+      <div className="quobrix-toolbar-center" ref={center}>
+        <SpanReadout fps={fps} totalFrames={totalFrames} />
+        <SelectionReadout fps={fps} totalFrames={totalFrames} />
+      </div>
+      <div className="quobrix-toolbar-end">
+        {props.leadingControl}
+        {!folded.has('tool') && <ToolMenu />}
+        {!folded.has('snap') && (
+          <ToolbarButton
+            icon={SnapIcon}
+            label={labels.snapping}
+            hotkey="TOGGLE_SNAP"
+            isPressed={isSnapping}
+            onClick={useTimelineStore.getState().toggleSnap}
+          />
+        )}
+        {!folded.has('split') && (
+          <ToolbarButton
+            icon={SplitIcon}
+            label={labels.split}
+            hotkey="SPLIT_AT_PLAYHEAD"
+            disabled={editsLocked}
+            onClick={splitAtPlayhead}
+          />
+        )}
+        {props.addMenu && (
+          <div className="quobrix-toolbar-slot" inert={editsLocked}>
+            {props.addMenu}
+          </div>
+        )}
+        {props.viewMenu}
+        {!folded.has('zoom') && zoomHandlers && (
+          <>
+            <Separator orientation="vertical" />
+            <ZoomControl handlers={zoomHandlers} />
+          </>
+        )}
+        <Separator orientation="vertical" />
+        {!folded.has('keyframes') && (
+          <>
+            <ToolbarButton
+              icon={KeyframesIcon}
+              label={labels.keyframes}
+              isPressed={areKeyframesOpen}
+              onClick={toggleKeyframeEditor}
+            />
+            {areKeyframesOpen && (
+              <ToolbarButton
+                icon={GraphIcon}
+                label={labels.graph}
+                isPressed={isGraph}
+                onClick={toggleGraphMode}
+              />
+            )}
+          </>
+        )}
+        {!folded.has('minimize') && onToggleMinimized && (
+          <ToolbarButton
+            icon={isMinimized ? RestoreIcon : MinimizeIcon}
+            label={labels.minimize}
+            hotkey="TOGGLE_TIMELINE"
+            onClick={onToggleMinimized}
+          />
+        )}
+        <OverflowMenu
+          folded={folded}
+          editsLocked={editsLocked}
+          totalFrames={totalFrames}
+          zoomHandlers={zoomHandlers}
+          isMinimized={isMinimized}
+          onToggleMinimized={onToggleMinimized}
+          onAskAboutSpan={props.onAskAboutSpan}
+          trackRows={props.trackRows}
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,49 @@
+import { useStore } from '@/base/use-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { Button } from '@/ui/kit/button'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
+import { ChevronDownIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { MenuRow } from '../menu-row'
+import { chooseTool, TIMELINE_TOOLS } from './timeline-tools'
+
+export function ToolMenu() {
+  const translate = useTranslate()
+  const activeTool = useStore(SelectionStore, (state) => state.activeTool)
+  const { labelKey, label, icon: Icon } = TIMELINE_TOOLS.find(({ id }) => id === activeTool)!
+  const name = translate(labelKey, { defaultValue: label })
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          variant="ghost"
+          size="xs"
+          className="quobrix-tool-button"
+          aria-label={name}
+          data-tooltip={name}
+        >
+          <Icon />
+          <ChevronDownIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent side="top" align="end" sideOffset={8}>
+        <ToolRows />
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+export function ToolRows() {
+  const translate = useTranslate()
+  const activeTool = useStore(SelectionStore, (state) => state.activeTool)
+  return TIMELINE_TOOLS.map(({ id, labelKey, label, icon, hotkey }) => (
+    <MenuRow
+      key={id}
+      icon={icon}
+      label={translate(labelKey, { defaultValue: label })}
+      hotkey={hotkey}
+      isChecked={id === activeTool}
+      onSelect={() => chooseTool(id)}
+    />
+  ))
+}

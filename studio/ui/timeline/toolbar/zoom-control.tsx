@@ -1,0 +1,59 @@
+import { UnfoldHorizontal, ZoomIn, ZoomOut } from 'lucide'
+import { useStore } from '@/base/use-store'
+import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL, TimelineZoomStore } from '@/document/core/zoom-store'
+import { createIcon } from '@/ui/kit/icon'
+import { Slider } from '@/ui/kit/slider'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ToolbarButton } from './toolbar-button'
+
+export const ZoomInIcon = createIcon(ZoomIn, 'ZoomInIcon')
+export const ZoomOutIcon = createIcon(ZoomOut, 'ZoomOutIcon')
+export const ZoomToFitIcon = createIcon(UnfoldHorizontal, 'ZoomToFitIcon')
+
+export interface ZoomHandlers {
+  handleZoomChange(level: number): void
+  handleZoomIn(): void
+  handleZoomOut(): void
+  handleZoomToFit(): void
+}
+
+const ZOOM_RANGE = MAX_ZOOM_LEVEL / MIN_ZOOM_LEVEL
+
+/** Equal ways on the slider multiply the scale equally. */
+export function ZoomControl({ handlers }: { handlers: ZoomHandlers }) {
+  const translate = useTranslate()
+  const level = useStore(TimelineZoomStore, (state) => state.level)
+  const place = Math.log(level / MIN_ZOOM_LEVEL) / Math.log(ZOOM_RANGE)
+  const zoomTo = (next: number) => handlers.handleZoomChange(MIN_ZOOM_LEVEL * ZOOM_RANGE ** next)
+  return (
+    <div className="quobrix-timeline-zoom">
+      <ToolbarButton
+        icon={ZoomOutIcon}
+        label={translate('timeline.header.zoomOut')}
+        hotkey="ZOOM_OUT_TIMELINE"
+        onClick={handlers.handleZoomOut}
+      />
+      <Slider
+        label={translate('timeline.header.zoom', { defaultValue: 'Timeline zoom' })}
+        min={0}
+        max={1}
+        step={0.005}
+        value={place}
+        onLiveChange={zoomTo}
+        onCommit={() => {}}
+      />
+      <ToolbarButton
+        icon={ZoomInIcon}
+        label={translate('timeline.header.zoomIn')}
+        hotkey="ZOOM_IN_TIMELINE"
+        onClick={handlers.handleZoomIn}
+      />
+      <ToolbarButton
+        icon={ZoomToFitIcon}
+        label={translate('timeline.header.zoomToFit')}
+        hotkey="FIT_TIMELINE"
+        onClick={handlers.handleZoomToFit}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,178 @@
+import {
+  type MouseEvent,
+  type PointerEvent,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { SelectionStore } from '@/document/core/selection-store'
+import { resolveTracks } from '@/document/core/tracks'
+import { useTimelineSnapping } from '@/editing/interaction/snapping'
+import { TRACK_ROW } from '@/editing/interaction/timeline-marks'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { DropInvitation } from './drops/drop-invitation'
+import './drops/drops.css'
+import { attachSnapGuide } from './drops/snap-guide'
+import { attachTrackAreaDrop } from './drops/track-area-drop'
+import { startMarquee } from './marquee/marquee-drag'
+import { attachPlayhead } from './ruler/playhead-follower'
+import { attachRuler } from './ruler/ruler-tiles'
+import { TimelineRuler } from './ruler/timeline-ruler'
+import './track-area.css'
+import { ShyTracksStore, shownTrackRows } from './tracks/shy-tracks'
+import { isFirstAudioRow, TrackHeaders } from './tracks/track-headers'
+import { TrackLane } from './tracks/track-lane'
+import { ContentZoomProvider } from './viewport/content-zoom'
+import { GapMenu, type GapRequest } from './viewport/gap-menu'
+import { createHoverPreview } from './viewport/hover-preview'
+import { TimelineScrollbar } from './viewport/scrollbar'
+import { useShownFrames } from './viewport/shown-frames'
+import { attachTimelineView, contentX, pixelsToFrame } from './viewport/timeline-view'
+import { prefetchVisibleWaveforms } from './viewport/waveform-prefetch'
+import { attachWheel } from './viewport/wheel'
+
+/** Headers and lanes under the ruler. What follows scrolling, zoom and playhead writes styles, not React. */
+export function TrackArea() {
+  const translate = useTranslate()
+  const isEmpty = useStore(ItemsStore, (state) => state.items.length === 0)
+  const tracks = useStore(ItemsStore, (state) => state.tracks)
+  const hideShyTracks = useStore(ShyTracksStore, (state) => state.hideShyTracks)
+  const rows = useMemo(() => shownTrackRows(tracks, hideShyTracks), [tracks, hideShyTracks])
+  const [gap, setGap] = useState<GapRequest | null>(null)
+  const { getMagneticSnapTargets } = useTimelineSnapping({ start: 0, end: 0 }, [])
+  const [hover] = useState(() => createHoverPreview(getMagneticSnapTargets))
+
+  const area = useRef<HTMLDivElement>(null)
+  const headers = useRef<HTMLUListElement>(null)
+  const scroller = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  const surface = useRef<HTMLDivElement>(null)
+  const scale = useRef<HTMLDivElement>(null)
+  const pane = useRef<HTMLElement>(null)
+  const playhead = useRef<HTMLDivElement>(null)
+  const snapGuide = useRef<HTMLDivElement>(null)
+  const marquee = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const releases = [
+      // The first to hear of another view: it measures, the others only write.
+      attachPlayhead(playhead.current!),
+      attachSnapGuide(snapGuide.current!),
+      attachRuler(scale.current!),
+      attachTimelineView({
+        scroller: scroller.current!,
+        content: content.current!,
+        surface: surface.current!,
+      }),
+      attachWheel(area.current!, scroller.current!, pane.current!),
+      attachTrackAreaDrop(scroller.current!),
+      joinScrollTop(headers.current!, pane.current!),
+    ]
+    return () => {
+      for (const release of releases.reverse()) release()
+    }
+  }, [])
+  useEffect(() => prefetchVisibleWaveforms(), [])
+  useEffect(() => hover.hold(gap !== null), [hover, gap])
+
+  const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0 || isOnThing(event)) return
+    const trackId = trackIdAt(event)
+    if (trackId) SelectionStore.getState().setActiveTrack(trackId)
+    startMarquee(event, marquee.current!)
+  }
+  const offerToCloseGap = (event: MouseEvent) => {
+    if (isOnThing(event)) return
+    event.preventDefault()
+    const trackId = trackIdAt(event)
+    const frame = Math.floor(pixelsToFrame(contentX(event.clientX)))
+    const clips = ItemsStore.getState().itemsByTrackId.get(trackId ?? '') ?? []
+    const isGap = clips.some((item) => item.from > frame)
+    if (trackId && isGap && !isTrackLocked(trackId)) {
+      setGap({ pointer: { x: event.clientX, y: event.clientY }, trackId, frame })
+    }
+  }
+  return (
+    <div className="quobrix-track-area" ref={area}>
+      <TrackHeaders rows={rows} ref={headers} />
+      <div className="quobrix-time-area">
+        <div className="quobrix-timeline-scroller" data-timeline-scroll-container="" ref={scroller}>
+          <div className="quobrix-timeline-content" ref={content}>
+            <div className="quobrix-timeline-surface" data-timeline-committed-surface="tracks" ref={surface}>
+              <TimelineRuler scaleRef={scale} />
+              <section
+                id="timeline-track-sections"
+                className="quobrix-track-sections"
+                aria-label={translate('timeline.clips', { defaultValue: 'Clips' })}
+                data-track-section-scroll=""
+                ref={pane}
+                onPointerDown={pressEmptyPlace}
+                onPointerMove={(event) => hover.handleHoverPreview(event.nativeEvent)}
+                onPointerLeave={hover.clear}
+                onContextMenu={offerToCloseGap}
+              >
+                <ContentZoomProvider>
+                  <TrackLanes rows={rows} />
+                </ContentZoomProvider>
+                <div className="quobrix-new-track-zone" data-new-track-zone="audio" />
+                <div className="quobrix-marquee" ref={marquee} />
+              </section>
+              <div className="quobrix-new-track-zone" data-new-track-zone="video" />
+              <div className="quobrix-playhead" ref={playhead} />
+              <div className="quobrix-snap-guide" ref={snapGuide} />
+            </div>
+          </div>
+        </div>
+        {isEmpty && <DropInvitation />}
+        <TimelineScrollbar />
+      </div>
+      <GapMenu request={gap} onDismiss={() => setGap(null)} />
+    </div>
+  )
+}
+
+function TrackLanes({ rows }: { rows: ReturnType<typeof shownTrackRows> }) {
+  const shown = useShownFrames()
+  const tracks = useStore(ItemsStore, (state) => state.tracks)
+  const lockedIds = useMemo(
+    () => new Set(resolveTracks(tracks).flatMap((track) => (track.locked ? [track.id] : []))),
+    [tracks],
+  )
+  return rows.map((track, at) => (
+    <TrackLane
+      key={track.id}
+      track={track}
+      isLocked={lockedIds.has(track.id)}
+      isFirstAudio={isFirstAudioRow(rows, at)}
+      shown={shown}
+    />
+  ))
+}
+
+/** A clip, a transition or another thing with a handler of its own. */
+function isOnThing({ target }: { target: EventTarget }): boolean {
+  return (target as Element).closest('[data-item-id], [data-transition-id], button') !== null
+}
+
+function trackIdAt({ target }: { target: EventTarget }): string | undefined {
+  return (target as Element).closest<HTMLElement>(TRACK_ROW)?.dataset.trackId
+}
+
+/** Two columns that scroll as one. */
+function joinScrollTop(first: HTMLElement, second: HTMLElement): () => void {
+  const follow = ({ currentTarget }: Event) => {
+    const [from, to] = currentTarget === first ? [first, second] : [second, first]
+    if (to.scrollTop !== from.scrollTop) to.scrollTop = from.scrollTop
+  }
+  first.addEventListener('scroll', follow)
+  second.addEventListener('scroll', follow)
+  return () => {
+    first.removeEventListener('scroll', follow)
+    second.removeEventListener('scroll', follow)
+  }
+}

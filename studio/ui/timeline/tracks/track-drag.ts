@@ -1,0 +1,124 @@
+import type { PointerEvent } from 'react'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import type { TrackKind } from '@/document/records'
+import { moveItems, moveItemsWithTracks } from '@/editing/clips/move'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
+import {
+  moveTracksToNewEdgeTracks,
+  reorderTrackMoves,
+  startTrackReorder,
+  type TrackDrag,
+} from '@/editing/interaction/track-reorder'
+
+const DRAG_THRESHOLD_PX = 4
+/** Beyond the outer edge of the section: the tracks become new ones. */
+const NEW_TRACK_REACH_PX = 10
+
+const HEADER_LOOK = { scale: ' scale(1.02)', zIndex: '100', boxShadow: '0 4px 6px -1px rgba(0,0,0,0.1)' }
+const LANE_LOOK = { scale: '', zIndex: '50', boxShadow: '' }
+
+interface SectionRow {
+  trackId: string
+  top: number
+  bottom: number
+}
+
+interface DropPlace {
+  /** Counts in the section. */
+  insertIndex: number
+  makesNewTracks: boolean
+  /** On the screen. */
+  y: number
+}
+
+/** Rows follow the pointer by their style alone; on release the clips change tracks. */
+export function startTrackDrag(press: PointerEvent<HTMLElement>, trackId: string): void {
+  const { tracks } = ItemsStore.getState()
+  const drag = startTrackReorder({ tracks, anchorTrackId: trackId, selectedTrackIds: [] })
+  const column = press.currentTarget.parentElement
+  if (!drag || !column) return
+  const isDragged = (row: HTMLElement) => drag.draggedTrackIds.includes(row.dataset.trackId!)
+  const headers = rowsIn(column).filter(isDragged)
+  const lanes = rowsIn(document.querySelector(TRACK_SECTIONS)).filter(isDragged)
+  const section = rowsIn(column)
+    .filter((row) => drag.sectionTrackIds.includes(row.dataset.trackId!))
+    .map((row): SectionRow => {
+      const { top, bottom } = row.getBoundingClientRect()
+      return { trackId: row.dataset.trackId!, top, bottom }
+    })
+  const line = document.createElement('div')
+  line.className = 'quobrix-track-drop-line'
+  let place: DropPlace | null = null
+
+  startTimelineDrag(press.pointerId, {
+    move({ clientY }) {
+      const offset = clientY - press.clientY
+      if (!place) {
+        if (Math.abs(offset) < DRAG_THRESHOLD_PX) return
+        SelectionStore.setState({ dragState: { draggedItemIds: [], draggedTrackIds: drag.draggedTrackIds } })
+        column.append(line)
+      }
+      place = dropPlaceAt(clientY, section, drag)
+      line.style.top = `${place.y - column.getBoundingClientRect().top + column.scrollTop}px`
+      for (const header of headers) liftRow(header, offset, HEADER_LOOK)
+      for (const lane of lanes) liftRow(lane, offset, LANE_LOOK)
+    },
+    end() {
+      if (place) moveTracks(drag, place)
+    },
+    leave() {
+      line.remove()
+      for (const row of [...headers, ...lanes]) layDownRow(row)
+      if (place) SelectionStore.setState({ dragState: null })
+    },
+  })
+}
+
+function rowsIn(root: Element | null): HTMLElement[] {
+  return Array.from(root?.querySelectorAll<HTMLElement>(TRACK_ROW) ?? [])
+}
+
+function dropPlaceAt(clientY: number, section: readonly SectionRow[], drag: TrackDrag): DropPlace {
+  const [first, last] = [section[0]!, section.at(-1)!]
+  const isBeyond: Record<TrackKind, boolean> = {
+    video: clientY < first.top - NEW_TRACK_REACH_PX,
+    audio: clientY > last.bottom + NEW_TRACK_REACH_PX,
+  }
+  const below = section.find((row) => clientY < (row.top + row.bottom) / 2)
+  return {
+    insertIndex: below ? drag.sectionTrackIds.indexOf(below.trackId) : drag.sectionTrackIds.length,
+    makesNewTracks: isBeyond[drag.kind],
+    y: below ? below.top : last.bottom,
+  }
+}
+
+function moveTracks({ kind, sectionTrackIds, draggedTrackIds }: TrackDrag, place: DropPlace): void {
+  const { tracks, items } = ItemsStore.getState()
+  if (place.makesNewTracks) {
+    const moved = moveTracksToNewEdgeTracks({ tracks, kind, draggedTrackIds, items })
+    if (moved?.updates.length) moveItemsWithTracks(moved.tracks, moved.updates)
+    return
+  }
+  const { insertIndex } = place
+  moveItems(reorderTrackMoves({ sectionTrackIds, draggedTrackIds, insertIndex, items }))
+}
+
+function liftRow(
+  { style }: HTMLElement,
+  offset: number,
+  { scale, zIndex, boxShadow }: typeof LANE_LOOK,
+): void {
+  Object.assign(style, {
+    transform: `translateY(${offset}px)${scale}`,
+    zIndex,
+    opacity: '0.5',
+    transition: 'none',
+    boxShadow,
+  })
+}
+
+function layDownRow({ style }: HTMLElement): void {
+  Object.assign(style, { transform: '', zIndex: '', opacity: '', transition: '', boxShadow: '' })
+}

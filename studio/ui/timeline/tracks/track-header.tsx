@@ -1,0 +1,117 @@
+import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent } from 'react'
+import type { Track } from '@/document/records'
+import { ChevronDownIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { RenameField } from '../rename-field'
+import { isTrackDisabled, resizeTrack, toggleTrackDisabled, updateTrack } from './track-commands'
+import { startTrackResize, TrackResizeHandle } from './track-resize'
+import { TrackSwitches } from './track-switches'
+
+interface TrackHeaderProps {
+  track: Track
+  isActive: boolean
+  /** Leaves a gap to the picture tracks above. */
+  isFirstAudio: boolean
+  isRenaming: boolean
+  onPress(event: PointerEvent<HTMLElement>, trackId: string): void
+  onOpenMenu(event: MouseEvent<HTMLElement>, trackId: string): void
+  onStartRenaming(trackId: string | null): void
+}
+
+export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
+  const { track, isActive, isFirstAudio, isRenaming, onStartRenaming } = props
+  const translate = useTranslate()
+  const { id, name, kind, height, isGroup = false, isCollapsed = false, syncLock, locked, solo } = track
+  const takeKey = (event: KeyboardEvent) => {
+    if (event.key === 'F2') onStartRenaming(id)
+  }
+  return (
+    <li
+      className="quobrix-track-header"
+      data-track-id={id}
+      data-active={isActive}
+      data-disabled={isTrackDisabled(track) || undefined}
+      data-in-group={track.parentTrackId !== undefined || undefined}
+      data-first-audio={isFirstAudio || undefined}
+      style={{ height }}
+      onPointerDown={(event) => props.onPress(event, id)}
+      onContextMenu={(event) => props.onOpenMenu(event, id)}
+    >
+      {isGroup && (
+        <button
+          type="button"
+          className="quobrix-track-chevron"
+          aria-expanded={!isCollapsed}
+          aria-label={name}
+          onPointerDown={(event) => event.stopPropagation()}
+          onClick={() => updateTrack(id, { isCollapsed: !isCollapsed })}
+        >
+          <ChevronDownIcon size={14} />
+        </button>
+      )}
+      {isRenaming ? (
+        <RenameField
+          name={name}
+          label={translate('timeline.trackMenu.name', { defaultValue: 'Track name' })}
+          onRename={(next) => updateTrack(id, { name: next })}
+          onEnd={() => onStartRenaming(null)}
+        />
+      ) : (
+        <button
+          type="button"
+          className="quobrix-track-name"
+          dir="auto"
+          data-tooltip=""
+          aria-pressed={isActive}
+          onDoubleClick={() => onStartRenaming(id)}
+          onKeyDown={takeKey}
+        >
+          {name}
+        </button>
+      )}
+      <TrackBadges track={track} />
+      <TrackSwitches
+        isLocked={locked}
+        isSyncLocked={syncLock || isGroup}
+        isDisabled={isTrackDisabled(track)}
+        isSolo={solo}
+        isAudioOnly={kind === 'audio'}
+        onToggleLock={() => updateTrack(id, { locked: !locked })}
+        onToggleSyncLock={() => updateTrack(id, { syncLock: !syncLock })}
+        onToggleDisabled={() => toggleTrackDisabled(track)}
+        onToggleSolo={() => updateTrack(id, { solo: !solo })}
+      />
+      <TrackResizeHandle
+        onPress={(event) => startTrackResize(event, track)}
+        onDoubleClick={(event) => {
+          event.stopPropagation()
+          resizeTrack(id)
+        }}
+      />
+    </li>
+  )
+})
+
+function TrackBadges({ track }: { track: Track }) {
+  const translate = useTranslate()
+  return (
+    <>
+      {track.guide && (
+        <span
+          className="quobrix-track-badge"
+          data-kind="guide"
+          data-tooltip={translate('timeline.trackHeader.guideHint', {
+            defaultValue: 'Guide: shows in the preview only, never in exports',
+          })}
+        >
+          {translate('timeline.trackHeader.guideBadge', { defaultValue: 'Guide' })}
+        </span>
+      )}
+      {track.shy && (
+        <span className="quobrix-track-badge">
+          {translate('timeline.trackHeader.shyBadge', { defaultValue: 'Shy' })}
+        </span>
+      )}
+    </>
+  )
+}

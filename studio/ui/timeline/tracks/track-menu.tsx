@@ -1,0 +1,116 @@
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import type { Track } from '@/document/records'
+import { closeAllGaps } from '@/editing/clips/ripple'
+import { DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { MenuRow } from '../menu-row'
+import { ShyTracksStore } from './shy-tracks'
+import { addTrack, removeTrack, ungroupTrack, updateTrack } from './track-commands'
+
+interface LayerRowsProps {
+  track: Track
+  onToggleShy?(): void
+  onToggleGuide?(): void
+}
+
+/** Rows that show only with their handler. */
+export function TrackLayerRows({ track, onToggleShy, onToggleGuide }: LayerRowsProps) {
+  const translate = useTranslate()
+  if (!onToggleShy && !onToggleGuide) return null
+  return (
+    <>
+      <DropdownMenuSeparator />
+      {onToggleShy && (
+        <MenuRow
+          label={translate('timeline.trackHeader.shy', { defaultValue: 'Shy (hide with Hide shy layers)' })}
+          isChecked={track.shy === true}
+          onSelect={onToggleShy}
+        />
+      )}
+      {onToggleGuide && (
+        <MenuRow
+          label={translate('timeline.trackHeader.guide', { defaultValue: 'Guide layer (preview only)' })}
+          isChecked={track.guide === true}
+          onSelect={onToggleGuide}
+        />
+      )}
+    </>
+  )
+}
+
+/** What a secondary click on a track's header offers. */
+export function TrackMenuRows({ track, onRename }: { track: Track; onRename(): void }) {
+  const translate = useTranslate()
+  const { id, locked, syncLock, shy, guide, isGroup } = track
+  const hasClips = useStore(ItemsStore, (state) => state.itemsByTrackId.has(id))
+  const text = (name: string) => translate(`timeline.trackHeader.${name}`)
+  return (
+    <>
+      <MenuRow
+        label={translate('timeline.trackMenu.rename', { defaultValue: 'Rename track' })}
+        onSelect={onRename}
+      />
+      <MenuRow
+        label={text(locked ? 'unlockTrack' : 'lockTrack')}
+        onSelect={() => updateTrack(id, { locked: !locked })}
+      />
+      {!isGroup && (
+        <MenuRow
+          label={text(syncLock ? 'disableSyncLock' : 'enableSyncLock')}
+          onSelect={() => updateTrack(id, { syncLock: !syncLock })}
+        />
+      )}
+      <TrackLayerRows
+        track={track}
+        onToggleShy={() => updateTrack(id, { shy: !shy || undefined })}
+        onToggleGuide={isGroup ? undefined : () => updateTrack(id, { guide: !guide || undefined })}
+      />
+      <DropdownMenuSeparator />
+      {isGroup ? (
+        <MenuRow
+          label={translate('timeline.trackMenu.ungroup', { defaultValue: 'Ungroup tracks' })}
+          disabled={locked}
+          onSelect={() => ungroupTrack(id)}
+        />
+      ) : (
+        <>
+          <MenuRow
+            label={translate('timeline.trackMenu.closeGaps', { defaultValue: 'Close all gaps' })}
+            disabled={locked || !hasClips}
+            onSelect={() => closeAllGaps(id)}
+          />
+          <MenuRow
+            label={translate('timeline.trackMenu.remove', { defaultValue: 'Delete track' })}
+            variant="destructive"
+            disabled={locked}
+            onSelect={() => removeTrack(id)}
+          />
+        </>
+      )}
+    </>
+  )
+}
+
+/** Those that belong to no single track: they close the toolbar's overflow menu. */
+export function TimelineTrackRows() {
+  const translate = useTranslate()
+  const { hideShyTracks, toggle } = useStore(ShyTracksStore, (state) => state)
+  return (
+    <>
+      <MenuRow
+        label={translate('timeline.trackMenu.addVideo', { defaultValue: 'Add video track' })}
+        onSelect={() => addTrack('video')}
+      />
+      <MenuRow
+        label={translate('timeline.trackMenu.addAudio', { defaultValue: 'Add audio track' })}
+        onSelect={() => addTrack('audio')}
+      />
+      <MenuRow
+        label={translate('timeline.trackMenu.hideShy', { defaultValue: 'Hide shy layers' })}
+        isChecked={hideShyTracks}
+        onSelect={toggle}
+      />
+    </>
+  )
+}

@@ -1,0 +1,84 @@
+import { Eye, EyeOff, Headphones, Lock, Unlink2, Volume2, VolumeX } from 'lucide'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+
+const LockedIcon = createIcon(Lock, 'LockedIcon')
+const NotInSyncIcon = createIcon(Unlink2, 'NotInSyncIcon')
+const ShownIcon = createIcon(Eye, 'ShownIcon')
+const HiddenIcon = createIcon(EyeOff, 'HiddenIcon')
+const AudibleIcon = createIcon(Volume2, 'AudibleIcon')
+const MutedIcon = createIcon(VolumeX, 'MutedIcon')
+const SoloIcon = createIcon(Headphones, 'SoloIcon')
+
+export interface TrackSwitchesProps {
+  isLocked: boolean
+  isSyncLocked: boolean
+  isDisabled: boolean
+  isSolo: boolean
+  isAudioOnly: boolean
+  onToggleLock(): void
+  onToggleSyncLock(): void
+  onToggleDisabled(): void
+  onToggleSolo(): void
+}
+
+/** Lock and sync lock show only where they are not as usual; the track's menu changes them back and forth. */
+export function TrackSwitches(props: TrackSwitchesProps) {
+  const translate = useTranslate()
+  const { isLocked, isSyncLocked, isDisabled, isSolo, isAudioOnly } = props
+  const [on, off] = isAudioOnly ? [AudibleIcon, MutedIcon] : [ShownIcon, HiddenIcon]
+  const text = (name: string) => translate(`timeline.trackHeader.${name}`)
+  return (
+    <div className="quobrix-track-controls">
+      {isLocked && (
+        <TrackSwitch icon={LockedIcon} label={text('unlockTrack')} isOn onPress={props.onToggleLock} />
+      )}
+      {!isSyncLocked && (
+        <TrackSwitch
+          icon={NotInSyncIcon}
+          label={text('enableSyncLock')}
+          isOn
+          onPress={props.onToggleSyncLock}
+        />
+      )}
+      <TrackSwitch
+        icon={isDisabled ? off : on}
+        label={text(isDisabled ? 'enableTrack' : 'disableTrack')}
+        isOn={isDisabled}
+        onPress={props.onToggleDisabled}
+      />
+      <TrackSwitch
+        icon={SoloIcon}
+        label={text(isSolo ? 'unsoloTrack' : 'soloTrack')}
+        isOn={isSolo}
+        onPress={props.onToggleSolo}
+      />
+    </div>
+  )
+}
+
+function TrackSwitch({
+  icon: Icon,
+  label,
+  isOn,
+  onPress,
+}: {
+  icon: IconComponent
+  label: string
+  isOn: boolean
+  onPress(): void
+}) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      aria-pressed={isOn}
+      data-tooltip={label}
+      onPointerDown={(event) => event.stopPropagation()}
+      onDoubleClick={(event) => event.stopPropagation()}
+      onClick={onPress}
+    >
+      <Icon size={14} />
+    </button>
+  )
+}

@@ -1,0 +1,45 @@
+import { useEffect } from 'react'
+import { bindHotkey, type HotkeyCommand } from '@/base/hotkeys'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { TimelineZoomStore } from '@/document/core/zoom-store'
+import { inOutHotkeys, markerHotkeys, timelineToolHotkeys } from '@/editing/interaction/timeline-keys'
+import { clipHotkeys } from './clip-hotkeys'
+import { zoomTimeline, zoomToFit } from './viewport/timeline-view'
+
+const ZOOM_STEP = 1.25
+
+export const zoomHandlers = {
+  handleZoomChange: (level: number) => zoomTimeline(level),
+  handleZoomIn: () => zoomTimeline(TimelineZoomStore.getState().level * ZOOM_STEP),
+  handleZoomOut: () => zoomTimeline(TimelineZoomStore.getState().level / ZOOM_STEP),
+  handleZoomToFit: zoomToFit,
+}
+
+const viewHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
+  TOGGLE_SNAP: () => useTimelineStore.getState().toggleSnap(),
+  ZOOM_IN_TIMELINE: zoomHandlers.handleZoomIn,
+  ZOOM_OUT_TIMELINE: zoomHandlers.handleZoomOut,
+  FIT_TIMELINE: zoomHandlers.handleZoomToFit,
+}
+
+/** The keys of the timeline, for as long as it is shown. */
+export function useTimelineHotkeys(): void {
+  useEffect(() => {
+    const handlers = [
+      ...Object.entries({ ...viewHotkeys, ...clipHotkeys }).map(([command, run]) => ({
+        command,
+        run,
+        enabled: true,
+      })),
+      ...Object.entries({ ...timelineToolHotkeys, ...markerHotkeys, ...inOutHotkeys }).map(
+        ([command, { run, enabled }]) => ({ command, run, enabled }),
+      ),
+    ]
+    const releases = handlers.map(({ command, run, enabled }) =>
+      bindHotkey(command as HotkeyCommand, () => run(), { enabled }),
+    )
+    return () => {
+      for (const release of releases) release()
+    }
+  }, [])
+}
