@@ -131,22 +131,28 @@ bench(
 
 bench('the whole export', () => exportFilm(film), ONCE)
 
-/** A longer film must not need more memory. */
+/** A longer film must not need more memory, but for decoded sound, which is kept up to a fixed size. */
 const SMALL = { width: 64, height: 36 }
 for (const minutes of [1, 3]) {
   const long = await makeFilm(SMALL, minutes * 60)
   bench(
     `${minutes} min of small frames`,
     async () => {
-      let peak = 0
-      const measure = async () => {
-        const { usedSize, backingStorageSize } = await cdp().send('Runtime.getHeapUsage')
-        peak = Math.max(peak, usedSize + backingStorageSize)
-      }
+      const before = await heldBytes()
+      const measured: Promise<number>[] = []
       let frame = 0
-      await exportFilm(long, () => void (frame++ % FPS === 0 && measure()))
-      console.log(`${minutes} min: at most ${Math.round(peak / 1e6)} MB`)
+      await exportFilm(long, () => {
+        if (frame++ % (20 * FPS) === 0) measured.push(heldBytes())
+      })
+      const most = Math.max(...(await Promise.all(measured))) - before
+      console.log(`${minutes} min: at most ${Math.round(most / 1e6)} MB`)
     },
     { ...ONCE, iterations: 1 },
   )
+}
+
+async function heldBytes(): Promise<number> {
+  await cdp().send('HeapProfiler.collectGarbage')
+  const { usedSize, backingStorageSize } = await cdp().send('Runtime.getHeapUsage')
+  return usedSize + backingStorageSize
 }

@@ -1,7 +1,10 @@
+import { createLogger } from '@/base/logger'
 import type { AudioEffectStage, AudioEqSettings } from '@/document/records'
 import { createEffectsNode, loadEffectsWorklet } from '../effects/effects-node'
 import type { EffectsMessage } from '../effects/effects-worklet-messages'
 import { EqStage } from './eq-stage'
+
+const log = createLogger('ClipGraph')
 
 const STEREO_RAMP_SECONDS = 0.02
 
@@ -22,6 +25,7 @@ export class ClipGraph {
   private effects: AudioWorkletNode | null = null
   private stereo: StereoNode | null = null
   private effectsKey = '[]'
+  private effectsSet: Promise<void> = Promise.resolve()
   private isDisposed = false
 
   private readonly context: BaseAudioContext
@@ -51,21 +55,13 @@ export class ClipGraph {
   }
 
   /** Settles once the effects sound; without their worklet the rest of the graph plays on. */
-  async setEffects(stages: readonly AudioEffectStage[]): Promise<void> {
+  setEffects(stages: readonly AudioEffectStage[]): Promise<void> {
     const key = JSON.stringify(stages)
-    if (key === this.effectsKey) return
-    this.effectsKey = key
-    if (stages.length === 0) {
-      this.endEffects()
-      this.wireTail()
-    } else if (this.effects) {
-      this.tellEffects({ type: 'configure', effects: stages })
-    } else {
-      await loadEffectsWorklet(this.context).catch((e) => console.log('LAG fail', String(e)))
-      if (this.isDisposed || this.effectsKey !== key) return
-      this.effects = createEffectsNode(this.context, stages)
-      this.wireTail()
+    if (key !== this.effectsKey) {
+      this.effectsKey = key
+      this.effectsSet = this.changeEffects(stages, key)
     }
+    return this.effectsSet
   }
 
   /** Linear gains of the sides, which move smoothly; null takes them out. */
@@ -111,6 +107,26 @@ export class ClipGraph {
     this.unwireTail()
     this.endEffects()
     this.outputGainNode.disconnect()
+  }
+
+  private async changeEffects(stages: readonly AudioEffectStage[], key: string): Promise<void> {
+    if (stages.length === 0) {
+      this.endEffects()
+      this.wireTail()
+    } else if (this.effects) {
+      this.tellEffects({ type: 'configure', effects: stages })
+    } else {
+      try {
+        await loadEffectsWorklet(this.context)
+      } catch (error) {
+        log.warn('The audio effects could not be loaded', error)
+        return
+      }
+      // A later list may have come meanwhile.
+      if (this.isDisposed || this.effectsKey !== key) return
+      this.effects = createEffectsNode(this.context, stages)
+      this.wireTail()
+    }
   }
 
   private wireEqualisers(): void {

@@ -31,8 +31,8 @@ export interface SoundFeed {
 /** Silence behind the last samples, without which the stretcher would keep them. */
 const STRETCH_TAIL_SAMPLES = 8192
 
-/** Time to hand a sound over to the audio thread. */
-export const LEAD_SECONDS = 0.005
+/** Time to hand a sound over: the audio thread is ahead of the context's time by a block of the device. */
+export const LEAD_SECONDS = 0.03
 
 /** Forward, at any pace; the pitch follows it. */
 export class ForwardFeed implements SoundFeed {

@@ -6,7 +6,7 @@ import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { canvasAudio } from '../mixdown/canvas-audio'
 import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from '../mixdown/mix-fixture'
 import { planSound } from '../mixdown/sound-plan'
-import { noise, rmsDb, sine, sumOf, TEST_RATE } from '../test-signals'
+import { levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '../test-signals'
 import type { LoadWindow } from './clip-voice'
 import { TimelinePlayer } from './timeline-player'
 
@@ -102,17 +102,16 @@ describe('a timeline sounds as it is exported', () => {
       'through effects',
       one({ audioEffects: [effect('noise-reduction'), effect('chorus'), effect('compressor')] }),
     ],
-    ['c1', one({ audioEffects: [effect('noise-reduction')] })],
-    ['c2', one({ audioEffects: [effect('chorus')] })],
-    ['c3', one({ audioEffects: [effect('compressor')] })],
     ['faster', one({ speed: 1.5, durationInFrames: 60 })],
-    ['at another pitch', one({ audioPitchSemitones: 4 })],
     ['reversed', one({ isReversed: true, sourceEnd: 90, audioFadeIn: 1 })],
     [
       'under a voice',
       compositionOf([
         soundClip('music', music()),
-        soundClip('voice', sine(900, -30, 1), { from: 30, audioDucking: { duckOthersDb: -15 } }),
+        soundClip('voice', sine(900, -30, 1), {
+          from: 30,
+          audioDucking: { duckOthersDb: -15, attackSec: 0.1, releaseSec: 0.3 },
+        }),
       ]),
     ],
     [
@@ -144,14 +143,17 @@ describe('a timeline sounds as it is exported', () => {
     played.forEach((side, index) => {
       const difference = side.map((sample, i) => sample - (exported[index]![i] ?? 0))
       const level = rmsDb(exported[index]!, 0.06, end)
-      if (_name[0] === 'c' && index === 0) {
-        for (const lag of [-1024,-512,-240,-128,-1,0,1,128,256,512,1024,1152]) {
-          const d = side.map((x, i) => x - (exported[index]![i - lag] ?? 0))
-          console.log('LAG', _name, lag, rmsDb(d, 0.2, 2.5) - level, rmsDb(d, 0.2, 0.3) - level, rmsDb(d, 2.2, 2.3) - level)
-        }
-      }
-      console.log(_name, level, rmsDb(difference, 0.06, end) - level)
       expect(rmsDb(difference, 0.06, end) - level).toBeLessThan(-40)
     })
   })
+})
+
+it('a clip is heard at another pitch and its own pace', async () => {
+  const tone = new Float32Array(3 * TEST_RATE)
+  tone.set(sine(500, -12, 1), TEST_RATE)
+  const [left] = await hear(compositionOf([soundClip('a', tone, { audioPitchSemitones: 12 })]), 0, 1)
+  expect(levelAt(left!, 1000, 1.1, 1.9)).toBeCloseTo(-12, 0)
+  expect(levelAt(left!, 500, 1.1, 1.9)).toBeLessThan(-50)
+  expect(rmsDb(left!, 0, 0.95)).toBeLessThan(-60)
+  expect(rmsDb(left!, 2.05, 2.5)).toBeLessThan(-60)
 })

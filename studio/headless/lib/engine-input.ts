@@ -1,8 +1,8 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import type { Project } from '@/document/records'
+import { BUILT_PAGES, ROOT } from '../paths'
 import type { BrowserContext, MediaEntry, SceneFiles } from '../records'
 import type { FileResolver } from './loopback-server'
 import { createMediaServer } from './media-server'
@@ -32,8 +32,6 @@ export interface StartedHarness {
 /** What a call gives the page; a method reads its own fields of it. */
 type CallInput = Readonly<Record<string, unknown>>
 
-const STUDIO_FOLDER = fileURLToPath(new URL('../..', import.meta.url))
-
 /** They may use any medium of the library. */
 const WHOLE_LIBRARY = new Set(['runScript', 'regenerateRecipe', 'fitMusic', 'placeAudio'])
 const READS_TRANSCRIPTS = new Set(['verifyProject', 'addCaptions', 'cleanSpeech'])
@@ -43,7 +41,7 @@ export async function startHarness({
   workspace,
   devUrl,
   build = false,
-  distDir = join(STUDIO_FOLDER, 'dist'),
+  distDir = BUILT_PAGES,
 }: {
   workspace?: string
   /** A harness page that the development server delivers. */
@@ -88,7 +86,7 @@ function ensureBuilt(distDir: string, build: boolean): void {
   }
   // Standard output is for the command's one answer.
   const { status } = spawnSync('npm', ['run', 'build'], {
-    cwd: STUDIO_FOLDER,
+    cwd: ROOT,
     stdio: ['ignore', 2, 2],
     shell: process.platform === 'win32',
   })

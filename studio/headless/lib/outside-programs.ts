@@ -1,5 +1,6 @@
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { resolve } from 'node:path'
+import { promisify } from 'node:util'
 
 /** The person's own choice of a program, by the name under which it is found otherwise. */
 const SETTINGS = { ffmpeg: 'QUOBRIX_FFMPEG', ffprobe: 'QUOBRIX_FFPROBE' } as const
@@ -26,25 +27,23 @@ export function mediaInput(file: string): string {
 }
 
 /** What the program writes to its standard output; fails when it does. */
-export function runMediaProgram(
+export async function runMediaProgram(
   name: MediaProgram,
   args: readonly string[],
-  maxBytes = MAX_OUTPUT_BYTES,
-): Buffer {
-  return execFileSync(mediaProgram(name), args, {
-    maxBuffer: maxBytes,
-    env: programEnvironment(),
-    stdio: ['ignore', 'pipe', 'pipe'],
-  })
+  maxBuffer = MAX_OUTPUT_BYTES,
+): Promise<Buffer> {
+  return (await run(name, args, maxBuffer)).stdout
 }
 
 /** What ffmpeg logs while it measures; nothing when it fails. */
-export function readMeasurementLog(args: readonly string[]): string | undefined {
-  const { status, stderr } = spawnSync(mediaProgram('ffmpeg'), args, {
-    maxBuffer: MAX_LOG_BYTES,
-    env: programEnvironment(),
-    stdio: ['ignore', 'ignore', 'pipe'],
-    encoding: 'utf8',
-  })
-  return status === 0 ? stderr : undefined
+export async function readMeasurementLog(args: readonly string[]): Promise<string | undefined> {
+  const logged = await run('ffmpeg', args, MAX_LOG_BYTES).catch(() => undefined)
+  return logged?.stderr.toString('utf8')
+}
+
+function run(name: MediaProgram, args: readonly string[], maxBuffer: number) {
+  const options = { maxBuffer, env: programEnvironment(), encoding: 'buffer' } as const
+  const running = promisify(execFile)(mediaProgram(name), args, options)
+  running.child.stdin?.end() // ffmpeg would wait for keys
+  return running
 }

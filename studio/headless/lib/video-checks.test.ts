@@ -157,9 +157,9 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
     return file
   }
 
-  it('is probed, measured and cut into pictures', () => {
+  it('is probed, measured and cut into pictures', async () => {
     const film = makeFilm()
-    const probe = probeVideo(film)
+    const probe = await probeVideo(film)
     expect(probe).toMatchObject({
       width: 64,
       height: 64,
@@ -170,25 +170,25 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
     })
     expect(probe.duration).toBeCloseTo(2, 1)
 
-    const levels = pictureLevelFindings(measurePicture(film), { ...probe, range: probe.colorRange })
+    const levels = pictureLevelFindings(await measurePicture(film), { ...probe, range: probe.colorRange })
     expect(codes(levels)).toEqual(['file_black_start', 'file_black_end'])
 
-    const loudness = measureLoudness(film)
+    const loudness = await measureLoudness(film)
     expect(loudness?.integrated).toBeLessThan(-10)
     expect(loudness?.momentary.length).toBeGreaterThan(10)
-    expect(codes(edgeFindings(measureEdges(film), probe))).toContain('edge_not_silent')
+    expect(codes(edgeFindings(await measureEdges(film), probe))).toContain('edge_not_silent')
 
-    const pictures = fileFrames(film, [30, 10, 30])
+    const pictures = await fileFrames(film, [30, 10, 30])
     expect(pictures.map(({ frame }) => frame)).toEqual([30, 10, 30])
     expect(pictures[0]).toEqual(pictures[2])
     expect(pictures[0]!.dataUrl).not.toBe(pictures[1]!.dataUrl)
     expect(pictures[0]!.dataUrl).toMatch(/^data:image\/png;base64,iVBORw0KGgo/)
-    expect(() => fileFrames(film, [10, 500])).toThrow('no frame 500')
+    await expect(fileFrames(film, [10, 500])).rejects.toThrow('no frame 500')
   })
 
-  it('that is none fails its probe and has no measurements', () => {
+  it('that is none fails its probe and has no measurements', async () => {
     const file = join(makeFolder({ 'notes.mp4': 'no film' }), 'notes.mp4')
-    expect(() => probeVideo(file)).toThrow()
-    expect([measureLoudness(file), measurePicture(file)]).toEqual([null, null])
+    await expect(probeVideo(file)).rejects.toThrow()
+    expect([await measureLoudness(file), await measurePicture(file)]).toEqual([null, null])
   })
 })

@@ -103,12 +103,13 @@ const MOMENTARY_EDGE = 0.5
 const NUMBER = '(-?(?:\\d+(?:\\.\\d+)?|inf))'
 
 /** Fails when ffprobe is missing or can't read the file. */
-export function probeVideo(file: string): VideoProbe {
+export async function probeVideo(file: string): Promise<VideoProbe> {
   const streamFields =
     'codec_type,codec_name,profile,width,height,r_frame_rate,bit_rate,color_range,color_primaries,color_transfer,color_space'
   const entries = `stream=${streamFields}:format=duration,bit_rate`
   const args = ['-v', 'error', '-show_entries', entries, '-of', 'json', mediaInput(file)]
-  const { streams = [], format } = JSON.parse(runMediaProgram('ffprobe', args).toString('utf8')) as {
+  const told = await runMediaProgram('ffprobe', args)
+  const { streams = [], format } = JSON.parse(told.toString('utf8')) as {
     streams?: ProbedStream[]
     format?: { duration?: string; bit_rate?: string }
   }
@@ -142,7 +143,10 @@ function lastFrame({ duration, fps }: FileTiming): number {
 }
 
 /** These frames as PNG pictures; the file is decoded once, up to the last of them. */
-export function fileFrames(file: string, frames: readonly number[]): { frame: number; dataUrl: string }[] {
+export async function fileFrames(
+  file: string,
+  frames: readonly number[],
+): Promise<{ frame: number; dataUrl: string }[]> {
   if (frames.length === 0) return []
   const wanted = [...new Set(frames)].sort((a, b) => a - b)
   const filters = [
@@ -155,7 +159,7 @@ export function fileFrames(file: string, frames: readonly number[]): { frame: nu
   ].join(',')
   const output = ['-frames:v', String(wanted.length), '-f', 'image2pipe', '-vcodec', 'png', '-']
   const args = ['-v', 'error', '-i', mediaInput(file), '-vf', filters, ...output]
-  const pictures = splitPngs(runMediaProgram('ffmpeg', args, wanted.length * MAX_PICTURE_BYTES))
+  const pictures = splitPngs(await runMediaProgram('ffmpeg', args, wanted.length * MAX_PICTURE_BYTES))
   return frames.map((frame) => {
     const picture = pictures[wanted.indexOf(frame)]
     if (!picture) throw new Error(`The file has no frame ${frame}.`)
@@ -185,9 +189,9 @@ function splitPngs(stream: Buffer): Buffer[] {
 }
 
 /** Null when the sound can't be measured. */
-export function measureLoudness(file: string): LoudnessMeasurement | null {
+export async function measureLoudness(file: string): Promise<LoudnessMeasurement | null> {
   const filter = 'ebur128=peak=true:framelog=info'
-  const log = readMeasurementLog([
+  const log = await readMeasurementLog([
     ...['-nostats', '-hide_banner', '-i', mediaInput(file), '-vn'],
     ...['-filter_complex', filter, '-f', 'null', '-'],
   ])
@@ -218,7 +222,7 @@ function numberIn(text: string): number {
 }
 
 /** Null when the picture can't be measured. */
-export function measurePicture(file: string): PictureMeasurement | null {
+export async function measurePicture(file: string): Promise<PictureMeasurement | null> {
   const low = VIDEO_RANGE.low - LEVEL_MARGIN
   const high = VIDEO_RANGE.high + LEVEL_MARGIN
   const filters = [
@@ -229,7 +233,7 @@ export function measurePicture(file: string): PictureMeasurement | null {
     'signalstats',
     'metadata=mode=print:key=lavfi.signalstats.YAVG',
   ].join(',')
-  const log = readMeasurementLog([
+  const log = await readMeasurementLog([
     ...['-nostats', '-hide_banner', '-i', mediaInput(file), '-an', '-vf', filters, '-f', 'null', '-'],
   ])
   return log === undefined ? null : parsePicture(log)
@@ -304,16 +308,18 @@ export function blackFinding(
 }
 
 /** Fails when the sound can't be decoded. */
-export function measureEdges(file: string, channels = 2): EdgeMeasurement {
+export async function measureEdges(file: string, channels = 2): Promise<EdgeMeasurement> {
   const format = ['-ac', String(channels), '-ar', String(SAMPLE_RATE), '-acodec', 'pcm_f32le']
-  const head = decodeAudio(file, [], ['-t', String(EDGE_SECONDS), ...format])
-  const tail = decodeAudio(file, ['-sseof', '-0.5'], format)
+  const [head, tail] = await Promise.all([
+    decodeAudio(file, [], ['-t', String(EDGE_SECONDS), ...format]),
+    decodeAudio(file, ['-sseof', '-0.5'], format),
+  ])
   const bytes = Math.round(EDGE_SECONDS * SAMPLE_RATE) * channels * Float32Array.BYTES_PER_ELEMENT
   return { headDbfs: peakDbfs(head.subarray(0, bytes)), tailDbfs: peakDbfs(tail.subarray(-bytes)) }
 }
 
 /** 32-bit float samples, little-endian. */
-function decodeAudio(file: string, before: readonly string[], after: readonly string[]): Buffer {
+function decodeAudio(file: string, before: readonly string[], after: readonly string[]): Promise<Buffer> {
   const input = ['-i', mediaInput(file), '-vn']
   return runMediaProgram('ffmpeg', ['-v', 'error', ...before, ...input, ...after, '-f', 'f32le', '-'])
 }

@@ -13,7 +13,7 @@ import { kindOfMimeType } from '@/storage/library/media-types'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import type { EditOf } from './edit-of'
-import { provideFreeTrack, requireFreeSpan, requireItemTrack } from './track-edits'
+import { provideFreeTrack, requireFreeSpan, requireTrackFor } from './track-edits'
 
 export function addText(edit: EditOf<'addText'>): object {
   return place(textItemFromOp(edit))
@@ -60,6 +60,7 @@ export function addClip(edit: EditOf<'addClip'>): object {
   if (mediaType !== 'video' || !media.audioCodec) return place(clip)
   // Otherwise the next load would give the clip its sound back.
   if (!audio) return place({ ...clip, embeddedAudioMuted: true } as TimelineItem)
+  requireTrackFor(clip, clip.trackId)
   requireFreeSpan(clip.trackId, clip.from, clip.durationInFrames)
   addItemWithLinkedAudio(clip)
   const { items } = ItemsStore.getState()
@@ -69,7 +70,7 @@ export function addClip(edit: EditOf<'addClip'>): object {
 
 function place(item: TimelineItem): object {
   const { id, trackId, from, durationInFrames } = item
-  requireItemTrack(trackId)
+  requireTrackFor(item, trackId)
   requireFreeSpan(trackId, from, durationInFrames)
   if (ItemsStore.getState().itemById.has(id)) throw new Error(`id: there is a layer "${id}" already.`)
   placeItem(item)

@@ -50,12 +50,9 @@ async function drawAroundLoad(family: string, text: string, earlierFamily?: stri
     async (orchestrator, context) => {
       if (earlierFamily) await drawFrame(orchestrator, context)
       live = item
-      const face = new FontFace(family, `url(${JSON.stringify(LATE_FACE.src)})`, { weight: LATE_FACE.weight })
-      document.fonts.add(face)
-      const loading = face.load()
       const fallback = await drawFrame(orchestrator, context)
-      await loading
-      await document.fonts.load(`72px "${family}"`, text)
+      const face = new FontFace(family, `url(${JSON.stringify(LATE_FACE.src)})`, { weight: LATE_FACE.weight })
+      document.fonts.add(await face.load())
       notifyFontFamiliesLoaded([family])
       return { fallback, refreshed: await drawFrame(orchestrator, context) }
     },

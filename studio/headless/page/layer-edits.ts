@@ -6,6 +6,7 @@ import { refusesEdit } from '@/document/core/open-timeline'
 import { normalizeItem } from '@/document/load/normalize-timeline'
 import type { EffectValues, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
+import { isRecord } from '@/document/values/stored-fields'
 import { moveItem } from '@/editing/clips/move'
 import { splitItem } from '@/editing/clips/split'
 import { trimItem } from '@/editing/clips/trim'
@@ -15,7 +16,7 @@ import { addKeyframes, removeKeyframesForProperty } from '@/editing/keys/keyfram
 import { setTransformParentForItems } from '@/editing/structure/parents'
 import { checkEffectParam } from '@/effects/param-checks'
 import type { EditOf } from './edit-of'
-import { requireFreeSpan, requireItemTrack } from './track-edits'
+import { requireFreeSpan, requireTrackFor } from './track-edits'
 
 /** A layer of the open timeline that may be changed. */
 export function requireLayer(id: string, field = 'id'): TimelineItem {
@@ -27,33 +28,36 @@ export function requireLayer(id: string, field = 'id'): TimelineItem {
 
 export function updateLayer({ id, updates }: EditOf<'updateItem'>): object {
   const item = requireLayer(id)
-  const next = normalizeItem({ ...item, ...updates })
+  const transform = isRecord(updates.transform) && { transform: { ...item.transform, ...updates.transform } }
+  const next = normalizeItem({ ...item, ...updates, ...transform })
   const stored: Partial<Record<string, unknown>> = { ...next }
-  const isUnderstood = ([field, value]: [string, unknown]) =>
-    value === null || (stored[field] !== undefined && field !== 'id' && field !== 'type')
-  const refused = Object.entries(updates).filter((entry) => !isUnderstood(entry))
+  const refused = Object.entries(updates).filter(
+    ([field, value]) =>
+      field === 'id' || field === 'type' || (stored[field] === undefined && !isCleared(value)),
+  )
   if (!next || refused.length > 0) {
     const fields = refused.map(([field, value]) => `${field}=${JSON.stringify(value)}`).join(', ')
     throw new Error(`updateItem("${id}") was rejected: a ${item.type} layer can't have ${fields}.`)
   }
-  if (next.trackId !== item.trackId) requireItemTrack(next.trackId)
+  if (next.trackId !== item.trackId) requireTrackFor(item, next.trackId)
   requireFreeSpan(next.trackId, next.from, next.durationInFrames, id)
   updateItem(id, Object.fromEntries(Object.keys(updates).map((field) => [field, stored[field]])))
   return { id }
 }
 
+/** An empty list is stored as none. */
+function isCleared(value: unknown): boolean {
+  return value === null || (Array.isArray(value) && value.length === 0)
+}
+
 export function moveLayer({ id, from, trackId }: EditOf<'moveItem'>): object {
   const item = requireLayer(id)
-  if (trackId !== undefined) requireItemTrack(trackId)
-  requireFreeSpan(trackId ?? item.trackId, from, item.durationInFrames, id)
-  moveItem(id, from, trackId)
-  const moved = ItemsStore.getState().itemById.get(id)!
-  if (moved.from !== from || (trackId !== undefined && moved.trackId !== trackId)) {
-    throw new Error(
-      `moveItem("${id}") was rejected: the track takes no ${item.type} layer, or a linked clip has no room there.`,
-    )
-  }
-  return { id, from, trackId: moved.trackId }
+  const target = trackId ?? item.trackId
+  requireTrackFor(item, target)
+  requireFreeSpan(target, from, item.durationInFrames, id)
+  moveItem(id, from, target)
+  if (ItemsStore.getState().itemById.get(id)!.from === from) return { id, from, trackId: target }
+  throw new Error(`moveItem("${id}") was rejected: a clip that is linked with it has no room there.`)
 }
 
 export function removeLayers({ ids }: EditOf<'removeItems'>): object {

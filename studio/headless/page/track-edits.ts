@@ -2,9 +2,9 @@ import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { createTrack, trackKindOf } from '@/document/core/tracks'
-import type { Track, TrackKind } from '@/document/records'
+import type { TimelineItem, Track, TrackKind } from '@/document/records'
 import { firstOverlap } from '@/editing/clips/free-space'
-import { editableTracks } from '@/editing/clips/placement'
+import { acceptsItemType, editableTracks } from '@/editing/clips/placement'
 import type { EditOf } from './edit-of'
 
 type Side = 'above' | 'below'
@@ -42,6 +42,12 @@ export function requireItemTrack(trackId: string, field = 'trackId'): Track {
   if (track.isGroup) throw new Error(`${field}: track "${trackId}" is a group and cannot contain items`)
   if (isTrackLocked(trackId)) throw new Error(`${field}: track "${track.name}" is locked. Unlock it first.`)
   return track
+}
+
+export function requireTrackFor({ type }: Pick<TimelineItem, 'type'>, trackId: string): void {
+  const track = requireItemTrack(trackId)
+  if (acceptsItemType(track, ItemsStore.getState().items, type)) return
+  throw new Error(`trackId: track "${track.name}" takes no ${type} layer.`)
 }
 
 /** Only one item at a time lies on a track: the next load would move the later one. */

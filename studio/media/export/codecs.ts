@@ -38,6 +38,9 @@ const WEBM_CODEC_STRINGS: Partial<Record<VideoCodec, string>> = {
   av1: 'av01.0.04M.08',
 }
 
+/** VP9 with ten bits, for pictures up to 4K. */
+export const TEN_BIT_CODEC = 'vp09.02.51.10'
+
 /** Bits that H.264 needs for a pixel of ordinary footage. */
 const BITS_A_PIXEL: Record<RenderSettings['quality'], number> = {
   low: 0.05,
@@ -64,6 +67,12 @@ export async function probeVideoCodecs({
     CODECS.map((codec) => canEncodeVideo(codec, { width, height, quality }).catch(() => false)),
   )
   return CODECS.filter((_, index) => answers[index])
+}
+
+/** The one codec that films with ten bits are written in; none where it has only eight. */
+export async function probeTenBitCodec(): Promise<VideoCodec[]> {
+  const isSupported = await canEncodeVideo('vp9', { fullCodecString: TEN_BIT_CODEC }).catch(() => false)
+  return isSupported ? ['vp9'] : []
 }
 
 /** The best one for a container, or for any. */

@@ -1,14 +1,18 @@
 import { canEncodeVideo, type Output, Quality, VideoSampleSource } from 'mediabunny'
+import { createLogger } from '@/base/logger'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import type { ExportComposition, ExportRenderer, RenderSettings } from '../records'
-import { CODEC_LABELS } from './codecs'
+import { CODEC_LABELS, TEN_BIT_CODEC } from './codecs'
 import { FrameSampleCapture } from './frame-capture'
 import { retagH264Transfer } from './h264-transfer'
 import { patchMuxerPackets } from './packet-filter'
 import { exportPorts } from './ports'
 import { ExportRenderLoop } from './render-loop'
+import { isTenBit } from './render-settings'
 
 const KEYFRAME_SECONDS = 2
+
+const log = createLogger('ExportPicture')
 
 interface PictureRequest {
   settings: RenderSettings
@@ -36,12 +40,9 @@ export async function addFilmPicture(
   const workingColorSpace = composition.colorSpace ?? 'srgb'
   const context = canvas.getContext('2d', { colorSpace: workingColorSpace, alpha: isTransparent })!
   const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
-  const { captureSample } = FrameSampleCapture({
-    canvas,
-    context,
-    fps,
-    colorSpace: settings.colorSpace,
-    workingColorSpace,
+  const { colorSpace, forceCpuColorConversion } = settings
+  const { captureSample, timings } = FrameSampleCapture({
+    ...{ canvas, context, fps, colorSpace, workingColorSpace, renderer, forceCpuColorConversion },
   })
 
   return {
@@ -63,6 +64,7 @@ export async function addFilmPicture(
         onFrameProgress: onFrame,
       })
       source.close()
+      log.info('All frames are drawn', timings)
     },
   }
 }
@@ -70,7 +72,8 @@ export async function addFilmPicture(
 async function openEncoder(settings: RenderSettings, isTransparent: boolean): Promise<VideoSampleSource> {
   const { codec, resolution, fps, videoBitrate, deterministic } = settings
   const quality = new Quality({ bitrate: videoBitrate })
-  if (!(await canEncodeVideo(codec, { ...resolution, quality, frameRate: fps }))) {
+  const profile = isTenBit(settings.colorSpace) ? { fullCodecString: TEN_BIT_CODEC } : {}
+  if (!(await canEncodeVideo(codec, { ...resolution, ...profile, quality, frameRate: fps }))) {
     const size = `${resolution.width} × ${resolution.height}`
     throw new Error(
       `This browser cannot write ${CODEC_LABELS[codec]} video of ${size}. Choose another format or size.`,
@@ -78,6 +81,7 @@ async function openEncoder(settings: RenderSettings, isTransparent: boolean): Pr
   }
   return new VideoSampleSource({
     codec,
+    ...profile,
     quality,
     keyFrameInterval: KEYFRAME_SECONDS,
     alpha: isTransparent ? 'keep' : 'discard',

@@ -1,57 +1,103 @@
 import { VideoSample } from 'mediabunny'
-import type { ExportColorSpace } from '../records'
+import { srgbToLinear } from '@/base/color'
+import { requestCachedDevice } from '@/gpu/device'
+import type { ExportColorSpace, ExportRenderer } from '../records'
+import { isTenBit } from './render-settings'
+import { packYuv420P10, packYuv420P10OnCpu, type TenBitFrame } from './ten-bit-frame'
 
-export interface CaptureRequest {
+interface CaptureRequest {
   canvas: OffscreenCanvas
   context: OffscreenCanvasRenderingContext2D
   fps: number
   colorSpace: ExportColorSpace
+  /** Of the canvas. */
   workingColorSpace: PredefinedColorSpace
+  renderer: Pick<ExportRenderer, 'getLinearLight'>
+  forceCpuColorConversion?: boolean
+}
+
+/** Milliseconds over all frames, to tell what makes an export slow. */
+interface CaptureTimings {
+  colorConversionMs: number
+  frameReadbackMs: number
+  videoSampleMs: number
 }
 
 /** Pictures of one export's canvas, in the colours that the film is written in. */
-export function FrameSampleCapture({ canvas, context, fps, colorSpace, workingColorSpace }: CaptureRequest) {
+export function FrameSampleCapture(request: CaptureRequest) {
+  const { canvas, context, fps, colorSpace, workingColorSpace, renderer, forceCpuColorConversion } = request
   const { width, height } = canvas
+  const codedSize = { codedWidth: width, codedHeight: height }
   // A canvas that already has the film's colours needn't be read back.
   const isDirect = colorSpace === 'srgb' && workingColorSpace === 'srgb'
+  const timings: CaptureTimings = { colorConversionMs: 0, frameReadbackMs: 0, videoSampleMs: 0 }
+
+  function makeSample(make: () => VideoSample): VideoSample {
+    const startedAt = performance.now()
+    const sample = make()
+    timings.videoSampleMs += performance.now() - startedAt
+    return sample
+  }
 
   function readPixels(space: PredefinedColorSpace): Uint8ClampedArray<ArrayBuffer> {
-    return context.getImageData(0, 0, width, height, { colorSpace: space }).data
+    const startedAt = performance.now()
+    const { data } = context.getImageData(0, 0, width, height, { colorSpace: space })
+    timings.frameReadbackMs += performance.now() - startedAt
+    return data
+  }
+
+  async function packTenBits(): Promise<TenBitFrame> {
+    const workingGamut = workingColorSpace === 'display-p3' ? 'p3' : 'srgb'
+    const frame = { width, height, workingGamut, colorSpace } as const
+    const light = forceCpuColorConversion ? null : renderer.getLinearLight()
+    const device = forceCpuColorConversion ? null : (light?.device ?? (await requestCachedDevice()))
+    const source = light ? null : { source: canvas, workingColorSpace }
+    const packed = device && (await packYuv420P10(device, frame, light?.texture ?? null, source))
+    if (packed) {
+      timings.colorConversionMs += packed.conversionMs
+      timings.frameReadbackMs += packed.readbackMs
+      return packed.frame
+    }
+    const pixels = readPixels(workingColorSpace)
+    const startedAt = performance.now()
+    const converted = packYuv420P10OnCpu({ ...frame, pixels })
+    timings.colorConversionMs += performance.now() - startedAt
+    return converted
   }
 
   return {
+    timings,
     async captureSample(frame: number): Promise<VideoSample> {
       const timing = { timestamp: frame / fps, duration: 1 / fps }
-      if (isDirect) return new VideoSample(canvas, timing)
+      if (isDirect) return makeSample(() => new VideoSample(canvas, timing))
+      if (isTenBit(colorSpace)) {
+        const { data, layout } = await packTenBits()
+        const init = { ...timing, ...codedSize, layout, colorSpace: DESCRIPTORS[colorSpace] }
+        return makeSample(() => new VideoSample(data, { ...init, format: 'I420P10' }))
+      }
       const pixels = readPixels(colorSpace === 'display-p3' ? 'display-p3' : 'srgb')
       if (colorSpace === 'rec709') toRec709(pixels)
-      return new VideoSample(pixels, {
-        ...timing,
-        format: 'RGBA',
-        codedWidth: width,
-        codedHeight: height,
-        colorSpace:
-          RGB_DESCRIPTORS[colorSpace === 'rec709' || colorSpace === 'display-p3' ? colorSpace : 'srgb'],
-      })
+      const init = { ...timing, ...codedSize, colorSpace: DESCRIPTORS[colorSpace] }
+      return makeSample(() => new VideoSample(pixels, { ...init, format: 'RGBA' }))
     },
   }
 }
 
-const RGB_DESCRIPTORS: Record<'srgb' | 'rec709' | 'display-p3', VideoColorSpaceInit> = {
-  srgb: { primaries: 'bt709', transfer: 'iec61966-2-1', matrix: 'rgb', fullRange: true },
-  rec709: { primaries: 'bt709', transfer: 'bt709', matrix: 'rgb', fullRange: true },
-  'display-p3': {
-    primaries: 'smpte432' as VideoColorPrimaries,
-    transfer: 'iec61966-2-1',
-    matrix: 'rgb',
-    fullRange: true,
-  },
-}
+const TEN_BITS = { primaries: 'bt2020', matrix: 'bt2020-ncl', fullRange: false } as const
+const RGB = { matrix: 'rgb', fullRange: true } as const
+/** The browser's types lack some of the names. */
+const DESCRIPTORS = {
+  srgb: { ...RGB, primaries: 'bt709', transfer: 'iec61966-2-1' },
+  rec709: { ...RGB, primaries: 'bt709', transfer: 'bt709' },
+  'display-p3': { ...RGB, primaries: 'smpte432', transfer: 'iec61966-2-1' },
+  rec2020: { ...TEN_BITS, transfer: 'bt709' },
+  'hdr-pq': { ...TEN_BITS, transfer: 'pq' },
+  'hdr-hlg': { ...TEN_BITS, transfer: 'hlg' },
+} satisfies Record<ExportColorSpace, object> as unknown as Record<ExportColorSpace, VideoColorSpaceInit>
 
 /** Broadcast screens show a value as its power of 2.4. */
 const REC709_CODES = Uint8ClampedArray.from({ length: 256 }, (_, code) => {
-  const value = code / 255
-  const light = value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
+  const light = srgbToLinear(code / 255)
   return Math.round(light ** (1 / 2.4) * 255)
 })
 

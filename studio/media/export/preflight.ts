@@ -1,7 +1,14 @@
 import type { ExportComposition, ExportSettings, RenderSettings, VideoCodec } from '../records'
 import { canEncodeExportAudio } from './audio-encoders'
 import { hasItemsWithSound } from './audio-track'
-import { CODEC_LABELS, chooseVideoCodec, containerOfCodec, holdsVideoCodec, probeVideoCodecs } from './codecs'
+import {
+  CODEC_LABELS,
+  chooseVideoCodec,
+  containerOfCodec,
+  holdsVideoCodec,
+  probeTenBitCodec,
+  probeVideoCodecs,
+} from './codecs'
 import { hasAnimatedImageItems } from './export-worker'
 import { prepareExportComposition } from './prepare-composition'
 import { buildRenderSettings, isTenBit, renderSettingsProblem, withCodec } from './render-settings'
@@ -83,13 +90,14 @@ export async function resolveExportSettings(
   if (settings.mode === 'audio') return { clientSettings }
 
   const { codec, container, resolution, videoBitrate } = clientSettings
-  const supportedVideoCodecs =
-    supportedCodecs ?? (await probeVideoCodecs({ ...resolution, bitrate: videoBitrate }))
+  // Ten bits have one codec alone.
+  const isFixed = isTenBit(clientSettings.colorSpace)
+  const probe = () =>
+    isFixed ? probeTenBitCodec() : probeVideoCodecs({ ...resolution, bitrate: videoBitrate })
+  const supportedVideoCodecs = supportedCodecs ?? (await probe())
   if (supportedVideoCodecs.includes(codec) && holdsVideoCodec(container, codec)) {
     return { clientSettings, supportedVideoCodecs }
   }
-  // Ten bits have one codec alone.
-  const isFixed = isTenBit(clientSettings.colorSpace)
   const fitting = isFixed ? null : chooseVideoCodec(supportedVideoCodecs, container)
   // A container that nobody chose gives way to the codec's own.
   const keepsContainer = settings.videoContainer || (fitting && containerOfCodec(fitting) === container)

@@ -1,7 +1,7 @@
-import { AudioSample, AudioSampleSource, Output, Quality } from 'mediabunny'
+import { AudioSample, AudioSampleSource, IsobmffOutputFormat, Output, Quality } from 'mediabunny'
 import type { LeftOutItem, RenderResult } from '../records'
 import { ensureMp3Encoder } from './audio-encoders'
-import { createRawAudioFinisher } from './audio-priming'
+import { createMp4PrimingEditor, createRawAudioFinisher } from './audio-priming'
 import { encodeCompositionAudio, hasItemsWithSound } from './audio-track'
 import { exportMimeType } from './codecs'
 import { createOutputFormat } from './containers'
@@ -25,7 +25,9 @@ export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
   const result = await writeExport(job, `sound.${container}`, exportMimeType(container), async (output) => {
     const leftOut: LeftOutItem[] = []
     const isInMemory = output.kind === 'buffer'
-    const format = createOutputFormat(container, { fastStart: isInMemory })
+    const priming = createMp4PrimingEditor(output.replace, isInMemory)
+    const format = createOutputFormat(container, { fastStart: isInMemory, onMoov: priming.onMoov })
+    if (format instanceof IsobmffOutputFormat) priming.start(config, MIX_FORMAT)
     const file = new Output({ format, target: output.target })
     const source = new AudioSampleSource(config)
     file.addAudioTrack(source)
@@ -44,6 +46,7 @@ export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
         onProgress: (samples) =>
           onProgress?.(Math.min(100, (samples / MIX_FORMAT.sampleRate / duration) * 100)),
       })
+      await priming.finish(duration)
       await file.finalize()
     } catch (error) {
       await file.cancel().catch(() => {})

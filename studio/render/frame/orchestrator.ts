@@ -1,3 +1,4 @@
+import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { parseHexColor } from '@/base/color'
 import { createLogger } from '@/base/logger'
 import type {
@@ -63,9 +64,9 @@ export async function createCompositionRenderer(
 export class RenderOrchestrator implements ExportRenderer {
   private readonly renderMode: RenderMode
   private readonly media: RenderMedia
-  private readonly nested: NestedCompositions
-  private readonly data: CompositionRenderData
-  private readonly rctx: RenderContext
+  private nested: NestedCompositions
+  private data: CompositionRenderData
+  private rctx: RenderContext
   private readonly scrubbingCache = new ScrubbingCache()
   private readonly leftOut = new Map<string, string>()
   private readonly ended = new AbortController()
@@ -75,7 +76,7 @@ export class RenderOrchestrator implements ExportRenderer {
   private lastFrame: LayerComposition | null = null
 
   constructor(
-    private readonly composition: ExportComposition,
+    private composition: ExportComposition,
     private readonly canvas: OffscreenCanvas,
     private readonly context: OffscreenCanvasRenderingContext2D,
     options: RenderOptions,
@@ -101,6 +102,27 @@ export class RenderOrchestrator implements ExportRenderer {
       ...base,
       getCurrentItem: (item) => options.getLiveItemSnapshot?.(item.id) ?? item,
       ...(mode === 'preview' && previewKeys(base, options, this.scrubbingCache)),
+    }
+  }
+
+  /**
+   * Another state of the same timeline, which keeps its size, its rate, its colours and the files of its layers. All
+   * that is open stays open.
+   */
+  replaceComposition(composition: ExportComposition): void {
+    this.composition = composition
+    this.nested = new NestedCompositions(composition, this.renderMode)
+    this.data = buildCompositionRenderData(composition)
+    this.rctx = {
+      ...this.rctx,
+      subCompRenderData: this.nested.data,
+      instanceSubCompRenderDataCache: new Map(),
+      canvasSettings: {
+        ...this.rctx.canvasSettings,
+        motionBlur: composition.motionBlur,
+        textParentScale: composition.textParentScale,
+        expressionCompositions: buildEvaluationContext(composition, () => composition.compositionById),
+      },
     }
   }
 
@@ -177,7 +199,9 @@ export class RenderOrchestrator implements ExportRenderer {
     this.lastFrame?.release()
     this.lastFrame = null
     const { width, height } = this.canvas
-    const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, this.rctx))
+    // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.
+    const rctx = { ...this.rctx, previewRootTimelineFrame: frame }
+    const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
     const { stack } = composition
     const tasks = await planLayerTasks(composition)
     const [lowest] = tasks

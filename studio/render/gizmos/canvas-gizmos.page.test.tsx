@@ -10,6 +10,7 @@ import { itemOf, openTestProject } from '../preview/open-project-fixture'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
 import { CanvasGizmos } from './canvas-gizmos'
 import { gizmoTransformsAt } from './gizmo-transforms'
+import { worldPointToLocalValue } from './transform-commit'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
@@ -164,6 +165,13 @@ it('keys what has keys, and leaves the motion that lies over the stored place', 
   )
   expect(itemOf('keyed').transform).toMatchObject({ x: 0, y: 40 })
   expect(gizmoTransformsAt([itemOf('keyed')], 0).get('keyed')).toMatchObject({ x: 40, y: 70 })
+  const place = {
+    item: itemOf('keyed'),
+    frame: 0,
+    worldPoint: { x: 0, y: 0 },
+    currentValue: { x: 40, y: 40 },
+  }
+  expect(worldPointToLocalValue(place)).toEqual({ x: 0, y: -30 })
   const [lane] = KeyframesStore.getState().getKeyframesForItem('keyed')!.properties
   expect(lane!.keyframes.map(({ frame, value }) => [frame, value])).toEqual([
     [0, 40],

@@ -1,10 +1,13 @@
 import { VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
 import { resolveVectorProperties } from '@/animation/values/evaluate-item'
 import { fittedTransform } from '@/animation/values/fitted-transform'
+import { worldToLocalTransform, worldTransformOf } from '@/animation/values/parents'
+import type { Point } from '@/base/geometry'
 import type { ItemKeyframes, ItemTransform, TimelineItem, VectorProperty } from '@/document/records'
 import { autoKeyframeOperation, planVectorAutoKeyframe } from '@/editing/keys/auto-keyframes'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import type { AutoKeyframeOperation } from '@/editing/records'
+import { openLayerResolver } from './gizmo-transforms'
 
 export type DraggedField = 'x' | 'y' | 'width' | 'height' | 'anchorX' | 'anchorY' | 'rotation'
 
@@ -57,6 +60,26 @@ export function draggedValues({
   if (item.transform?.anchorX === undefined && !hasVectorKeys(itemKeyframes, 'anchor')) delete values.anchorX
   if (item.transform?.anchorY === undefined && !hasVectorKeys(itemKeyframes, 'anchor')) delete values.anchorY
   return values
+}
+
+/** The stored position that takes the layer's box to a place on the canvas, px from the canvas's centre. */
+export function worldPointToLocalValue({
+  item,
+  frame,
+  worldPoint,
+  currentValue,
+}: {
+  item: TimelineItem
+  /** Of the timeline. */
+  frame: number
+  worldPoint: Point
+  currentValue: Point
+}): Point {
+  const resolver = openLayerResolver(frame)
+  const local = resolver.resolveLocal(item)
+  const wanted = { ...worldTransformOf(item, resolver), ...worldPoint }
+  const placed = worldToLocalTransform(item, wanted, resolver)
+  return { x: currentValue.x + placed.x - local.x, y: currentValue.y + placed.y - local.y }
 }
 
 /** What of the new values becomes keys at the frame, and what the layer's own values. */

@@ -73,6 +73,24 @@ export function hasSamePlan(opened: DrawnTimeline, now: DrawnTimeline): boolean 
   return changed.every((id) => isPlannedAlike(earlier.get(id)!, later.get(id)!))
 }
 
+const LASTING_FIELDS = [
+  'compositionId',
+  'fps',
+  'width',
+  'height',
+  'colorSpace',
+  'colorBlending',
+] as const satisfies readonly (keyof DrawnTimeline)[]
+
+/** Whether a renderer can go over from one state to the other with all that it has opened. */
+export function canReplacePlan(opened: DrawnTimeline, now: DrawnTimeline): boolean {
+  if (LASTING_FIELDS.some((field) => opened[field] !== now[field])) return false
+  const sources = new Map(opened.tracks.flatMap(({ items }) => items.map(({ id, src }) => [id, src])))
+  return now.tracks.every(({ items }) =>
+    items.every(({ id, src }) => !sources.has(id) || sources.get(id) === src),
+  )
+}
+
 /** Masks and adjustment layers are planned with all that they are. */
 function isPlannedAlike(before: TimelineItem, after: TimelineItem): boolean {
   if (after.type === 'adjustment' || isMaskShape(after)) return false

@@ -16,30 +16,47 @@ import { videoLookup } from './shown-videos'
 const WARM_FRAMES = 3
 const LARGEST_BOX: Size = { width: 1280, height: 720 }
 
-/** Has the videos of the next frames decoded; after a jump what is on its way is outdated. */
-export function planPlaybackFrames(
-  timeline: DrawnTimeline,
-  frame: number,
-  { direction, reset, surface }: { direction: number; reset: boolean; surface: Size },
-): void {
-  if (!isFrameEngineInUse()) return
-  const plan = buildPlaybackFramesPlan(
-    timeline.tracks,
-    { frame, ...FRAME_ENGINE_WINDOW, warmFrames: WARM_FRAMES, direction },
-    {
-      ...videoLookup(timeline, { useProxy: true }),
-      transitionWindows: transitionWindowsOf(timeline),
-      box: withinBox(surface),
-      have: frameEngineHas,
-    },
-  )
-  sendPlaybackFramesPlan(plan, { reset })
-}
+/** The frame engine ends when it hears nothing for longer. */
+const REPLAN_MS = 4000
 
-/** A picture that stands still is drawn from the file itself, in full size. */
-export function endPlaybackFrames(): void {
-  if (isFrameEngineInUse()) {
-    sendPlaybackFramesPlan({ needed: [], missing: [], box: LARGEST_BOX }, { reset: true })
+/** Has the videos of the next frames decoded, in the size that playing needs. */
+export class PlaybackFrames {
+  private hasPlan = false
+  private replanTimer: ReturnType<typeof setTimeout> | undefined
+
+  /** After a jump what is on its way is outdated. */
+  plan(
+    timeline: DrawnTimeline,
+    frame: number,
+    { direction, reset, surface }: { direction: number; reset: boolean; surface: Size },
+  ): void {
+    clearTimeout(this.replanTimer)
+    if (!isFrameEngineInUse()) return
+    this.hasPlan = true
+    const plan = buildPlaybackFramesPlan(
+      timeline.tracks,
+      { frame, ...FRAME_ENGINE_WINDOW, warmFrames: WARM_FRAMES, direction },
+      {
+        ...videoLookup(timeline, { useProxy: true }),
+        transitionWindows: transitionWindowsOf(timeline),
+        box: withinBox(surface),
+        have: frameEngineHas,
+      },
+    )
+    sendPlaybackFramesPlan(plan, { reset })
+  }
+
+  /** Keeps what follows a standing frame ready until playing starts there or the playhead goes elsewhere. */
+  keepReady(timeline: DrawnTimeline, frame: number, surface: Size): void {
+    if (!document.hidden) this.plan(timeline, frame, { direction: 1, reset: !this.hasPlan, surface })
+    this.replanTimer = setTimeout(() => this.keepReady(timeline, frame, surface), REPLAN_MS)
+  }
+
+  /** A standing picture is drawn from the files themselves, in full size. */
+  end(): void {
+    clearTimeout(this.replanTimer)
+    if (this.hasPlan) sendPlaybackFramesPlan({ needed: [], missing: [], box: LARGEST_BOX }, { reset: true })
+    this.hasPlan = false
   }
 }
 

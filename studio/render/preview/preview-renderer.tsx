@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { playbackAudioContext } from '@/audio/playback/playback-graph'
+import { playTimelineSound } from '@/audio/playback/timeline-sound'
 import type { Size } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -37,16 +38,17 @@ function startPreview(screen: HTMLCanvasElement, colorSpace: PredefinedColorSpac
     session.redraw()
   })
   resizes.observe(screen)
-  const clock = startTimelineClock()
+  const { clock, dispose: endClock } = startTimelineClock()
   const ends = [
+    playTimelineSound(clock),
     publishCaptures(screen),
     prerenderSelectedCompound(),
     measurePlayback(() => playbackAudioContext()?.state ?? 'unavailable'),
   ]
   return () => {
     resizes.disconnect()
-    clock.dispose()
     for (const end of ends) end()
+    endClock()
     session.dispose()
   }
 }

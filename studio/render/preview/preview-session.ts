@@ -1,4 +1,3 @@
-import { scheduleIdleTask } from '@/base/background-work'
 import type { Size } from '@/base/geometry'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -9,7 +8,6 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import { clearActivePreviewTarget } from '@/media/frames/predecoded-frames'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { prerenderedPicture } from './compound-prerender'
@@ -17,8 +15,9 @@ import { type DrawnTimeline, drawnTimeline } from './drawn-timeline'
 import { FrameDecodes } from './frame-decodes'
 import { FramePump } from './frame-pump'
 import { type InteractionMode, interactionModeOf, shownFrameOf } from './interaction'
+import { framesToPreload, lookAhead } from './look-ahead'
 import { hasSameFrame } from './planned-fields'
-import { awaitsPlaybackFrames, endPlaybackFrames, planPlaybackFrames } from './playback-frames'
+import { awaitsPlaybackFrames, PlaybackFrames } from './playback-frames'
 import { PreviewCaptureStore } from './preview-capture-store'
 import { PreviewOverrideStore } from './preview-override-store'
 import { notePreviewReadiness, previewReadiness } from './preview-readiness'
@@ -27,9 +26,8 @@ import { shownSourcesAt } from './shown-videos'
 import { staleFrameRanges } from './stale-frames'
 import { TimelineRenderer } from './timeline-renderer'
 
-/** After a standing frame has been shown, before the next one is drawn ahead. */
-const LOOKAHEAD_DELAY_MS = 120
-const LOOKAHEAD_TIMEOUT_MS = 600
+/** While playing, media of the next seconds are opened this often. */
+const PRELOAD_INTERVAL_MS = 1000
 /** More frames at once are a jump. */
 const LARGEST_STEP = 4
 
@@ -57,6 +55,7 @@ export class PreviewSession {
   private readonly renderer: TimelineRenderer
   private readonly pump: FramePump
   private readonly decodes = new FrameDecodes()
+  private readonly playback = new PlaybackFrames()
   private readonly reverse = new ReverseRefill()
   private readonly unsubscribe: (() => void)[]
   private update = 0
@@ -66,6 +65,7 @@ export class PreviewSession {
   /** The frame on screen waits for a video. */
   private isWaiting = false
   private cancelLookahead = () => {}
+  private preloadAt = 0
 
   constructor(
     private readonly screen: CanvasRenderingContext2D,
@@ -100,8 +100,7 @@ export class PreviewSession {
     cancelAnimationFrame(this.update)
     this.cancelLookahead()
     this.decodes.cancel()
-    this.reverse.cancel()
-    endPlaybackFrames()
+    this.endPlaying()
     this.renderer.dispose()
     PreviewCaptureStore.setState({ displayedFrame: null })
   }
@@ -122,8 +121,7 @@ export class PreviewSession {
     this.shown = { timeline, frame, mode }
     const isSameShot = previous?.timeline === timeline && previous.frame === frame && previous.mode === mode
     if (!isSameShot && (isStale || previous?.frame !== frame || previous.mode !== mode)) this.show(previous)
-    // Its videos are there, or they show it when they come.
-    else if ((isStale || this.isWaiting) && !this.decodes.isWaiting) this.pump.request(frame)
+    else if (isStale || this.isWaiting) this.drawAgain()
   }
 
   /** True when the frame looks different now. */
@@ -146,23 +144,36 @@ export class PreviewSession {
     if (previous && previous.timeline.compositionId !== timeline.compositionId) this.showPrerendered()
     if (mode === 'playing') this.playFrame(previous)
     else {
-      if (previous?.mode === 'playing') {
-        this.reverse.cancel()
-        endPlaybackFrames()
-      }
+      this.endPlaying()
       this.standFrame(frame - (previous?.frame ?? frame))
     }
+  }
+
+  /** The frame and its videos are the same. Those that are still to come show it themselves. */
+  private drawAgain(): void {
+    const { frame, mode } = this.shown!
+    if (mode !== 'playing') this.endPlaying()
+    if (!this.decodes.isWaiting) this.pump.request(frame)
+  }
+
+  private endPlaying(): void {
+    this.reverse.cancel()
+    this.playback.end()
   }
 
   private playFrame(previous: ShownState | null): void {
     const { timeline, frame } = this.shown!
     const direction = PlaybackStore.getState().playbackRate < 0 ? -1 : 1
     const step = (frame - (previous?.frame ?? frame)) * direction
-    const reset = previous?.mode !== 'playing' || step < 0 || step > LARGEST_STEP
+    // What was made ready while the picture stood is what plays first.
+    const reset = step < 0 || step > LARGEST_STEP || (direction < 0 && previous?.mode !== 'playing')
     this.decodes.cancel()
-    planPlaybackFrames(timeline, frame, { direction, reset, surface: this.screen.canvas })
+    this.playback.plan(timeline, frame, { direction, reset, surface: this.screen.canvas })
     void this.reverse.refill(timeline, frame)
     this.pump.request(frame)
+    if (performance.now() < this.preloadAt) return
+    this.preloadAt = performance.now() + PRELOAD_INTERVAL_MS
+    void this.renderer.preload(framesToPreload(timeline, frame, direction))
   }
 
   private standFrame(motion: number): void {
@@ -193,8 +204,10 @@ export class PreviewSession {
     }
     const { compositionId } = drawnTimeline()
     const picture = await this.renderer.draw(frame)
-    if (previewReadiness.lookaheadFrame === frame) {
+    if (previewReadiness.lookaheadFrame === frame && previewReadiness.lookaheadReadyMs === null) {
       notePreviewReadiness({ lookaheadReadyMs: performance.now() })
+      const { timeline, mode } = this.shown!
+      if (mode === 'paused') this.playback.keepReady(timeline, frame, this.screen.canvas)
     }
     return drawnTimeline().compositionId === compositionId ? picture : null
   }
@@ -203,10 +216,13 @@ export class PreviewSession {
     this.isWaiting = false
     this.paint(picture)
     PreviewCaptureStore.setState({ displayedFrame: frame })
-    if (PreviewOverrideStore.getState().presentationHandoff) {
+    const isUpToDate = this.update === 0
+    if (isUpToDate && PreviewOverrideStore.getState().presentationHandoff) {
       PreviewOverrideStore.setState({ presentationHandoff: null })
     }
-    if (this.shown?.mode === 'paused' && this.shown.frame === frame) this.lookAhead(frame)
+    const { timeline, mode } = this.shown!
+    this.cancelLookahead()
+    if (mode === 'paused') this.cancelLookahead = lookAhead(timeline, frame, this.pump, this.renderer)
   }
 
   private paint(picture: OffscreenCanvas): void {
@@ -217,24 +233,6 @@ export class PreviewSession {
     }
     this.screen.clearRect(0, 0, canvas.width, canvas.height)
     this.screen.drawImage(picture, 0, 0)
-  }
-
-  /** Playing then starts with a picture that is there already. */
-  private lookAhead(shownFrame: number): void {
-    const target = shownFrame + 1
-    this.cancelLookahead()
-    this.cancelLookahead = scheduleIdleTask(
-      () => {
-        const isStanding = interactionModeOf(PlaybackStore.getState()) === 'paused'
-        if (!isStanding || PlaybackStore.getState().currentFrame !== shownFrame) return
-        if (PreviewCaptureStore.getState().displayedFrame !== shownFrame) return
-        clearActivePreviewTarget()
-        notePreviewReadiness({ lookaheadFrame: target, lookaheadReadyMs: null })
-        this.pump.prepare(target)
-      },
-      LOOKAHEAD_DELAY_MS,
-      LOOKAHEAD_TIMEOUT_MS,
-    )
   }
 
   /** A compound clip that was just entered shows what was drawn of it ahead, until it is drawn anew. */

@@ -5,7 +5,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { interactionModeOf, playerSeekFrame } from './interaction'
 import { createPlaybackClock, type PlaybackClock } from './playback-clock'
 
-/** Moves the playhead of the open timeline while it plays. Dispose the clock to end it. */
+/** Moves the playhead of the open timeline while it plays. */
 export function startTimelineClock(): { clock: PlaybackClock; dispose(): void } {
   const { currentFrame, playbackRate } = PlaybackStore.getState()
   const { fps } = useTimelineStore.getState()

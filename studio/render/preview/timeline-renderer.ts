@@ -6,7 +6,7 @@ import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { createCompositionRenderer, type RenderOrchestrator } from '../frame/orchestrator'
 import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
 import { liveLayers } from './live-layers'
-import { hasSamePlan } from './planned-fields'
+import { canReplacePlan, hasSamePlan } from './planned-fields'
 import { notePreviewReadiness } from './preview-readiness'
 
 interface OpenedRenderer {
@@ -46,6 +46,15 @@ export class TimelineRenderer {
     return this.isDisposed ? null : orchestrator.getCanvas()
   }
 
+  /** Opens the pictures and decoders that these frames need, beside the drawing. */
+  async preload(frames: readonly number[]): Promise<void> {
+    try {
+      await this.opened?.orchestrator.preload({ priorityFrames: frames })
+    } catch (error) {
+      if (!this.isDisposed) log.warn('Media could not be opened ahead', error)
+    }
+  }
+
   /** A frame that is being drawn is let go when it is done. */
   dispose(): void {
     this.isDisposed = true
@@ -56,7 +65,11 @@ export class TimelineRenderer {
     this.registerFonts(timeline)
     const size = this.sizeOf(timeline)
     if (this.opened && fits(this.opened, timeline, size)) {
-      renew(this.opened.compositions, timeline.compositionById)
+      const { orchestrator, timeline: before, compositions } = this.opened
+      renew(compositions, timeline.compositionById)
+      if (!hasSamePlan(before, timeline)) {
+        orchestrator.replaceComposition({ ...timeline, compositionById: compositions })
+      }
       this.opened.timeline = timeline
       return this.opened
     }
@@ -112,7 +125,7 @@ function fits(
   size: Size,
 ): boolean {
   const canvas = orchestrator.getCanvas()
-  return canvas.width === size.width && canvas.height === size.height && hasSamePlan(opened, timeline)
+  return canvas.width === size.width && canvas.height === size.height && canReplacePlan(opened, timeline)
 }
 
 async function warmGpu(orchestrator: RenderOrchestrator): Promise<void> {

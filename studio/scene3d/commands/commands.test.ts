@@ -61,7 +61,7 @@ describe('cameras', () => {
 
   it('measure the depth of a layer', () => {
     const camera = addCamera({ options: { zoom: 1000 }, canvas })
-    expect(focusDepthOfLayer(camera.id, 'b', 0, canvas)).toBeCloseTo(1800 / Math.hypot(1, 0), 0)
+    expect(focusDepthOfLayer(camera.id, 'b', 0, canvas)).toBeCloseTo(1800, 0)
     expect(focusDepthOfLayer(camera.id, 'flat', 0, canvas)).toBe('not_3d_capable')
   })
 

@@ -1,5 +1,4 @@
 import {
-  type Camera,
   LightProbe,
   OrthographicCamera,
   PerspectiveCamera,
@@ -8,7 +7,10 @@ import {
   type WebGPURenderer,
 } from 'three/webgpu'
 import { degrees } from '@/animation/values/box-matrix'
+import type { Size } from '@/base/geometry'
 import { IDENTITY4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { Finisher } from '../finishing/finisher'
+import { cameraAtLensPoint, lensSampleCount } from '../finishing/lens-samples'
 import type { CameraRecord } from '../records'
 import { advanceSceneClock, createSceneTarget, engineTextureOf } from './engine'
 import { cameraPlacement, engineMotion, toEngine } from './engine-space'
@@ -16,7 +18,7 @@ import { EnvironmentStore, setProbe } from './environments'
 import { LightRig } from './light-rig'
 import { ModelStore } from './model-store'
 import { PlaneGroup } from './plane-group'
-import { type PlaneFragmentMesh, planeMeshes } from './plane-meshes'
+import { planeMeshes } from './plane-meshes'
 import type { Scene3DRenderRequest, SceneLight, SceneModel, SceneSnapshot, SceneSolid } from './records'
 import { SceneOutput } from './scene-output'
 import { castShadows } from './shadows'
@@ -27,6 +29,8 @@ import { SurfaceTextures } from './surface-textures'
 /** Of the zoom. */
 const NEAR = 0.001
 const FAR = 100
+/** Mixes the points of the lens over the moments of the shutter. */
+const LENS_STRIDE = 37
 
 /** Lights solids while the scene has no light of its own. */
 const STUDIO_LIGHT: SceneLight = {
@@ -46,6 +50,10 @@ export class SceneHost {
   private readonly environments = new EnvironmentStore()
   private readonly surfaces: SurfaceTextures
   private readonly output: SceneOutput
+  private readonly finisher: Finisher
+  /** The same ones for all frames: shadows are drawn once a frame and camera. */
+  private readonly perspective = new PerspectiveCamera()
+  private readonly orthographic = new OrthographicCamera()
   private target: RenderTarget | null = null
 
   constructor(
@@ -55,6 +63,8 @@ export class SceneHost {
     const lightOf = (id: string) => this.lights.of(id)
     this.surfaces = new SurfaceTextures(device)
     this.output = new SceneOutput(device)
+    this.finisher = new Finisher(device)
+    for (const camera of [this.perspective, this.orthographic]) camera.matrixAutoUpdate = false
     this.planes = new PlaneGroup(lightOf)
     this.models = new ModelStore(engine)
     this.solids = new SolidGroup(lightOf)
@@ -66,14 +76,18 @@ export class SceneHost {
 
   async render(request: Scene3DRenderRequest): Promise<{ texture?: GPUTexture }> {
     try {
-      await this.stage(request, request)
-      const texture = this.draw(request)
-      if (!texture) return {}
-      if (!request.output) return { texture: this.output.copyLinear(texture, request) }
-      request.output.drawImage(this.output.encode(texture, request, 'run'), 0, 0)
+      const light = await this.drawSamples(request)
+      if (!light) return {}
+      const { finishing, output, glowOutput } = request
+      const { color, glow } = finishing
+        ? this.finisher.finish(light, finishing)
+        : { color: light, glow: null }
+      if (glow) glowOutput?.drawImage(this.output.encode(glow, request, 'glow'), 0, 0)
+      if (!output) return { texture: this.output.copyLinear(color, request) }
+      output.drawImage(this.output.encode(color, request, 'run'), 0, 0)
       return {}
     } finally {
-      this.surfaces.releaseFrame()
+      this.surfaces.releaseExcept(new Set())
     }
   }
 
@@ -81,9 +95,38 @@ export class SceneHost {
     this.models.drop(key)
   }
 
+  /** The moments of the open shutter, each seen through other points of the lens. */
+  private async drawSamples(request: Scene3DRenderRequest): Promise<GPUTexture | null> {
+    const { samples, finishing, quality = 'export' } = request
+    const dof = finishing?.dof ?? null
+    const moments = samples?.count ?? 1
+    const count = Math.max(moments, lensSampleCount(dof, quality))
+    const ownSurfaces = new Set(request.planes.map(({ surface }) => surface))
+    let staged = -1
+    let snapshot: SceneSnapshot = request
+    let light: GPUTexture | null = null
+    for (let index = 0; index < count; index++) {
+      const moment = Math.floor((index * moments) / count)
+      if (moment !== staged) {
+        snapshot = samples ? await samples.at(moment) : request
+        this.surfaces.releaseExcept(ownSurfaces)
+        await this.stage(snapshot, request)
+        staged = moment
+        advanceSceneClock(this.engine, snapshot.frame, request.fps)
+      }
+      const point = (index * LENS_STRIDE) % count
+      const camera = dof ? cameraAtLensPoint(snapshot.camera, dof, point, count) : snapshot.camera
+      this.placePlanes(snapshot, camera, request)
+      const sample = this.draw(request, camera)
+      if (!sample) return null
+      light = count === 1 ? sample : this.finisher.accumulate(sample, index, count)
+    }
+    return light
+  }
+
   private async stage(snapshot: SceneSnapshot, request: Scene3DRenderRequest): Promise<void> {
-    const { camera, planes, lights, models, solids } = snapshot
-    const { colorSpace, hdrPeak, strict = false, finishing } = request
+    const { lights, models, solids } = snapshot
+    const { colorSpace, strict = false, finishing } = request
     const hasBodies = models.length + solids.length > 0
     const hasStudio = hasBodies && finishing?.defaultLighting !== 'none'
     await this.models.prepare(models, strict)
@@ -95,17 +138,25 @@ export class SceneHost {
       surfaceLook(material, trackOrder, placed)
     this.models.place(models, lookOf, (id) => this.lights.of(id))
     this.solids.place(solids, lookOf)
+    const points = lights.some((light) => light.castsShadows) ? scenePoints(snapshot) : []
+    castShadows(this.engine, lights, (id) => this.lights.of(id), points, request.shadows)
+  }
+
+  /** How planes cut and cover each other depends on where they are seen from. */
+  private placePlanes(
+    { planes, lights, models, solids }: SceneSnapshot,
+    camera: CameraRecord,
+    { colorSpace, hdrPeak }: Scene3DRenderRequest,
+  ): void {
     const lit = planes.map((plane) => ({
       plane,
       look: surfaceLook(plane.material, plane.trackOrder, lights),
       texture: this.surfaces.of(plane.surface, colorSpace, hdrPeak),
     }))
-    const fragments = planeMeshes(planes, camera)
-    this.planes.place(fragments, lit, hasBodies)
-    this.planes.group.matrix.fromArray([...engineMotion(cameraPlacement(camera))])
-    this.planes.group.matrixWorldNeedsUpdate = true
-    const points = lights.some((light) => light.castsShadows) ? scenePoints(snapshot, fragments) : []
-    castShadows(this.engine, lights, (id) => this.lights.of(id), points, request.shadows)
+    const { group } = this.planes
+    this.planes.place(planeMeshes(planes, camera), lit, models.length + solids.length > 0)
+    group.matrix.fromArray([...engineMotion(cameraPlacement(camera))])
+    group.matrixWorldNeedsUpdate = true
   }
 
   /** The sky that models mirror, and the light that it throws on all surfaces. */
@@ -137,15 +188,14 @@ export class SceneHost {
     scene.environmentIntensity = STUDIO_FILL
   }
 
-  private draw(request: Scene3DRenderRequest): GPUTexture | null {
-    const { width, height, camera, frame, fps } = request
-    const samples = request.finishing?.antialiasing === 'off' ? 0 : 4
-    const target = this.targetFor(width, height, samples)
+  private draw({ width, height, finishing }: Scene3DRenderRequest, record: CameraRecord): GPUTexture | null {
+    const target = this.targetFor(width, height, finishing?.antialiasing === 'off' ? 0 : 4)
+    const camera = record.orthographic ? this.orthographic : this.perspective
+    aimCamera(camera, record, { width, height })
     const { engine } = this
     engine.setRenderTarget(target)
     try {
-      advanceSceneClock(engine, frame, fps)
-      engine.render(this.scene, engineCamera(camera, width, height))
+      engine.render(this.scene, camera)
     } finally {
       engine.setRenderTarget(null)
     }
@@ -162,15 +212,9 @@ export class SceneHost {
 }
 
 /** What shadows have to reach, in the engine's scene. */
-function scenePoints(
-  { camera, models, solids }: SceneSnapshot,
-  fragments: readonly PlaneFragmentMesh[],
-): Vector3[] {
-  const toScene = engineMotion(cameraPlacement(camera))
-  const flat = fragments.flatMap(({ positions }) =>
-    Array.from({ length: positions.length / 3 }, (_, at) =>
-      placePoint4(toScene, [positions[at * 3]!, positions[at * 3 + 1]!, positions[at * 3 + 2]!]),
-    ),
+function scenePoints({ planes, models, solids }: SceneSnapshot): Vector3[] {
+  const flat = planes.flatMap(({ placement, corners }) =>
+    corners.map(({ x, y }) => placePoint4(placement, [x, y, 0])),
   )
   const boxes = models.flatMap(({ placement, size: { width, height, depth } }) =>
     [0, 1, 2, 3, 4, 5, 6, 7].map((corner) =>
@@ -186,21 +230,30 @@ function scenePoints(
       [bounds.min, bounds.max].map((corner) => placePoint4(placement, placePoint4(matrix, corner))),
     ),
   )
-  return [...flat, ...[...boxes, ...letters].map(toEngine)]
+  return [...flat, ...boxes, ...letters].map(toEngine)
 }
 
-function engineCamera(record: CameraRecord, width: number, height: number): Camera {
-  const { zoom, orthographic } = record
-  const [near, far] = [NEAR * zoom, FAR * zoom]
-  const camera = orthographic
-    ? orthographicCamera(width / orthographic.scale, height / orthographic.scale, near, far)
-    : new PerspectiveCamera(2 * degrees(Math.atan(height / 2 / zoom)), width / height, near, far)
-  camera.matrixAutoUpdate = false
+function aimCamera(
+  camera: PerspectiveCamera | OrthographicCamera,
+  record: CameraRecord,
+  { width, height }: Size,
+): void {
+  const { zoom, centre, orthographic } = record
+  camera.near = NEAR * zoom
+  camera.far = FAR * zoom
+  if (camera instanceof PerspectiveCamera) {
+    camera.fov = 2 * degrees(Math.atan(height / 2 / zoom))
+    camera.aspect = width / height
+    // The picture may lie aside of the middle that the camera looks at.
+    camera.setViewOffset(width, height, width / 2 - centre.x, height / 2 - centre.y, width, height)
+  } else {
+    const [x, y] = [width / 2, height / 2].map((half) => half / (orthographic?.scale ?? 1)) as [
+      number,
+      number,
+    ]
+    Object.assign(camera, { left: -x, right: x, top: y, bottom: -y })
+    camera.updateProjectionMatrix()
+  }
   camera.matrix.fromArray([...engineMotion(cameraPlacement(record))])
   camera.updateMatrixWorld(true)
-  return camera
-}
-
-function orthographicCamera(width: number, height: number, near: number, far: number): OrthographicCamera {
-  return new OrthographicCamera(-width / 2, width / 2, height / 2, -height / 2, near, far)
 }

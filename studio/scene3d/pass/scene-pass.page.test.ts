@@ -5,7 +5,14 @@ import { pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/te
 import { defaultCamera, lookAt, rotationMatrix, translation4 } from '../math/layer-model'
 import { materialDefaults } from '../run/materials'
 import { loadScene3DPass } from './load-pass'
-import type { Scene3DRenderRequest, SceneLight, SceneModel, ScenePlane, SceneSolid } from './records'
+import type {
+  FinishingSettings,
+  Scene3DRenderRequest,
+  SceneLight,
+  SceneModel,
+  ScenePlane,
+  SceneSolid,
+} from './records'
 
 const { width, height } = TEST_SIZE
 const corners = [
@@ -202,5 +209,57 @@ describe('solids', () => {
     expect(at(10, 10)).toEqual([255, 255, 255, 255])
     expect(at(40, 10)).toEqual([255, 0, 0, 255])
     expect(at(27, 10)[3]).toBe(0)
+  })
+})
+
+describe('finishing', () => {
+  const finishing: FinishingSettings = {
+    ...{ dof: null, ambientOcclusion: null, bloom: null, toneMapping: 'none', exposure: 0 },
+    ...{ antialiasing: 'msaa4', defaultLighting: 'studio', glowBlending: 'linear' },
+  }
+
+  it('averages the moments of the open shutter', async () => {
+    const moments = [plane('#ffffff'), plane('#000000'), plane('#ffffff'), plane('#000000')]
+    const still = { camera: defaultCamera(TEST_SIZE), frame: 0, lights: [], models: [], solids: [] }
+    const samples = { count: 4, at: async (index: number) => ({ ...still, planes: [moments[index]!] }) }
+    expect(pixelAt(await render({ samples }))[0]).toBeCloseTo(188, -1)
+  })
+
+  it('blurs what lies out of focus and keeps the plane in focus sharp', async () => {
+    const camera = defaultCamera(TEST_SIZE)
+    const half = testCanvas((context) => {
+      context.fillStyle = '#ffffff'
+      context.fillRect(0, 0, width / 2, height)
+    })
+    const dof = {
+      ...{ zoom: camera.zoom, focusDistance: camera.zoom, aperture: 20, blurLevel: 100, fringe: 0 },
+      ...{ highlightGain: 0, highlightThreshold: 100, highlightSaturation: 0 },
+      iris: { shape: 'round', rotation: 0, roundness: 0, aspectRatio: 1 },
+    }
+    const alphaBesideEdge = async (depth: number) => {
+      const planes = [plane('', { surface: half, placement: translation4(0, 0, depth) })]
+      return pixelAt(await render({ planes, finishing: { ...finishing, dof } }), centreX + 2, centreY)[3]
+    }
+    expect(await alphaBesideEdge(0)).toBe(0)
+    expect(await alphaBesideEdge(80)).toBeGreaterThan(30)
+  })
+
+  it('exposes, maps tones and lets bright spots glow', async () => {
+    const grey = [plane('#808080')]
+    const exposed = await render({ planes: grey, finishing: { ...finishing, exposure: 1 } })
+    expect(pixelAt(exposed)[0]).toBeCloseTo(176, -1)
+    const mapped = await render({ planes: grey, finishing: { ...finishing, toneMapping: 'aces' } })
+    expect(pixelAt(mapped)[0]).not.toBe(0x80)
+
+    const spot = testCanvas((context) => {
+      context.fillStyle = '#ffffff'
+      context.fillRect(centreX - 4, centreY - 4, 8, 8)
+    })
+    const glow = new OffscreenCanvas(width, height)
+    const bloom = { intensity: 2, threshold: 0.5, radius: 0.5 }
+    const glowOutput = glow.getContext('2d')!
+    await render({ planes: [plane('', { surface: spot })], finishing: { ...finishing, bloom }, glowOutput })
+    expect(pixelAt(glow, centreX + 7, centreY)[3]).toBeGreaterThan(20)
+    expect(pixelAt(glow, 1, 1)[3]).toBeLessThan(pixelAt(glow, centreX + 7, centreY)[3])
   })
 })

@@ -15,6 +15,7 @@ import type { Vector3 } from '@/base/matrix4'
 import { add3 } from '../math/vectors'
 import { aimAt } from './light-rig'
 import type { SceneLight, ShadowSettings } from './records'
+import { softShadowFilter } from './shadow-filter'
 import { fitDirectionalShadow, shadowReach } from './shadow-fit'
 
 /** px a side, of sun and spot lights; the six sides of a point light are half as large. */
@@ -41,13 +42,16 @@ export function castShadows(
     const { shadow } = placed as Light & { shadow: LightShadow }
     const mapSize = MAP_SIZES[quality] / (placed instanceof PointLight ? 2 : 1)
     const texel = fitShadow(placed, shadow, points, mapSize)
+    const isFlatMap = filter === 'pcf' && !(placed instanceof PointLight)
+    Object.assign(shadow, { filterNode: isFlatMap ? softShadowFilter : null })
     const { shadowDarkness = 100, shadowDiffusion = 0 } = light
     shadow.mapSize.set(mapSize, mapSize)
     shadow.mapType = HalfFloatType
     shadow.intensity = shadowDarkness / 100
-    shadow.radius = Math.min(SOFTEST, Math.max(1, shadowDiffusion / 2 / texel))
+    const radius = Math.min(SOFTEST, Math.max(1, shadowDiffusion / 2 / texel))
+    shadow.radius = radius
     shadow.blurSamples = BLUR_SAMPLES
-    shadow.normalBias = NORMAL_BIAS * texel
+    shadow.normalBias = (NORMAL_BIAS + radius / 2) * texel
     shadow.bias = 0
   }
 }

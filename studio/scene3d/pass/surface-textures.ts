@@ -67,7 +67,7 @@ export class SurfaceTextures {
     })
   }
 
-  /** The same texture for a picture until `releaseFrame`. */
+  /** The same texture for a picture until it is released. */
   of(source: OffscreenCanvas, colorSpace: PredefinedColorSpace, peak = 1): Texture {
     const held = this.surfaces.get(source)
     if (held?.colorSpace === colorSpace && held.peak === peak) return held.texture
@@ -83,9 +83,9 @@ export class SurfaceTextures {
   }
 
   /** Pictures that stay the same over frames are kept. */
-  releaseFrame(): void {
+  releaseExcept(used: ReadonlySet<OffscreenCanvas>): void {
     for (const [source, surface] of this.surfaces) {
-      if (!retainedSources.has(source)) this.drop(source, surface)
+      if (!retainedSources.has(source) && !used.has(source)) this.drop(source, surface)
     }
   }
 

@@ -139,7 +139,7 @@ function sceneRequest(
 async function renderThroughPass(
   pass: Scene3DPass,
   request: Scene3DRenderRequest,
-  { canvasPool, size, linearOutput }: SceneRunOptions,
+  { canvasPool, size, linearOutput, placedEffects }: SceneRunOptions,
 ): Promise<SceneRunPicture> {
   const picture = canvasPool.acquire(size)
   const glow = request.finishing?.bloom ? canvasPool.acquire(size) : null
@@ -147,7 +147,8 @@ async function renderThroughPass(
   try {
     const { texture } = await pass.render({
       ...request,
-      ...(!linearOutput && { output: picture.ctx }),
+      // Effects read a canvas.
+      ...(!(linearOutput && placedEffects.length === 0) && { output: picture.ctx }),
       ...(glow && { glowOutput: glow.ctx }),
     })
     return {

@@ -2,6 +2,7 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import { placePoint4, type Vector3 } from '@/base/matrix4'
 import type { ItemKeyframes, MotionBlurSettings, TimelineItem } from '@/document/records'
 import { isExtrudedSolid } from '../extrusion/solid-notices'
+import type { OutlineText } from '../extrusion/solid-parts'
 import type { ModelMember, SolidMember, SurfaceMaterial } from '../pass/records'
 import { resolveLayer3DPlacement } from '../placement/layer-placement'
 import type { Scene3DResolver } from '../placement/scene-resolver'
@@ -65,7 +66,7 @@ export function makeSceneMotionAccess(
   target: Canvas2D,
   scene: SceneAccess,
   settings: MotionBlurSettings | undefined,
-  sources: ModelSources,
+  sources: ModelSources & { outlineText: OutlineText },
 ): SceneMotionAccess {
   const { rctx, drawing } = state
   const stateAt = (time: number): SceneFrame => ({ ...state, frame: time, rctx: { ...rctx, scene3d: scene } })
@@ -88,7 +89,8 @@ export function makeSceneMotionAccess(
     surfaceHeldAt: (item, trackOrder, time) => drawing.surfaceHeldAt(item, trackOrder, time),
     captureModelAt: (item, trackOrder, time) =>
       buildModelSceneMember(requestAt(item, trackOrder, time), sources),
-    captureSolidAt: (item, trackOrder, time) => buildSolidSceneMember(requestAt(item, trackOrder, time)),
+    captureSolidAt: (item, trackOrder, time) =>
+      buildSolidSceneMember(requestAt(item, trackOrder, time), sources),
     materialAt: (item, time) => materialAt(item, rctx.getCurrentKeyframes(item.id), time, rctx.fps),
     async cornersAt(item, trackOrder, time) {
       if (item.type === 'model') {

@@ -1,6 +1,40 @@
+import { multiply4 } from '@/base/matrix4'
+import { outputScale } from '@/document/values/output-scale'
+import { isExtrudedSolid, recordSolidNotices } from '../extrusion/solid-notices'
+import { type OutlineText, shapeSolidParts, textSolidParts } from '../extrusion/solid-parts'
 import type { SolidMember } from '../pass/records'
-import type { MemberRequest } from './model-member'
+import { itemAt, type MemberRequest, placeMember } from './model-member'
 
-export async function buildSolidSceneMember(_request: MemberRequest): Promise<SolidMember | null> {
-  return null
+/** Null for a layer that stays flat; why, its notices tell. */
+export async function buildSolidSceneMember(
+  request: MemberRequest,
+  { outlineText }: { outlineText: OutlineText },
+): Promise<SolidMember | null> {
+  const { transform, frame, rctx } = request
+  const item = itemAt(request)
+  const { extrusion } = item
+  if (!isExtrudedSolid(item) || !extrusion) return null
+  const placed = placeMember(request)
+  if (!placed) return null
+  const { x, y, uniform } = outputScale(rctx.canvasSettings)
+  const size = { width: transform.width / x, height: transform.height / y }
+  const solid =
+    item.type === 'text'
+      ? await textSolidParts(item, size, extrusion, outlineText)
+      : item.type === 'shape'
+        ? shapeSolidParts(
+            item,
+            rctx.layerDrawing?.shapePath(item, size, (frame - item.from) / rctx.fps) ?? [],
+            extrusion,
+          )
+        : { parts: [], notices: [] }
+  recordSolidNotices(item.id, solid.notices)
+  if (solid.parts.length === 0) return null
+  const scale = [x, 0, 0, 0, 0, y, 0, 0, 0, 0, uniform, 0, 0, 0, 0, 1]
+  return {
+    key: item.id,
+    placement: placed.placement,
+    parts: solid.parts.map((part) => ({ ...part, matrix: multiply4(scale, part.matrix) })),
+    opacity: transform.opacity,
+  }
 }

@@ -150,6 +150,7 @@ function TrackLanes({ rows }: { rows: ReturnType<typeof shownTrackRows> }) {
       isLocked={lockedIds.has(track.id)}
       isFirstAudio={isFirstAudioRow(rows, at)}
       shown={shown}
+      laneCount={rows.length}
     />
   ))
 }

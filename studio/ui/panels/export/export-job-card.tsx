@@ -45,7 +45,7 @@ function RunningJob({ job }: { job: RenderQueueJob }) {
       <Progress value={job.progress} aria-label={job.fileName} />
       <div className="quobrix-export-job-line">
         <span>{!isWaiting && describeRemainingTime(secondsLeft(job), translate)}</span>
-        <Button variant="secondary" size="xs" onClick={() => RenderQueueStore.getState().cancelJob(job.id)}>
+        <Button variant="outline" size="xs" onClick={() => RenderQueueStore.getState().cancelJob(job.id)}>
           {translate('common.cancel')}
         </Button>
       </div>
@@ -70,7 +70,7 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
             {translate('export.dialog.download', { defaultValue: 'Save a copy…' })}
           </Button>
         ) : (
-          <Button size="xs" variant="secondary" onClick={() => exportAgain(job)}>
+          <Button size="xs" variant="outline" onClick={() => exportAgain(job)}>
             {translate('common.retry')}
           </Button>
         )}

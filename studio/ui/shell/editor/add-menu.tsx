@@ -57,7 +57,13 @@ export function AddMenu() {
           <AddIcon />
         </Button>
       </DropdownMenuTrigger>
-      <DropdownMenuContent side="top" align="end" sideOffset={8}>
+      <DropdownMenuContent
+        side="top"
+        align="end"
+        sideOffset={8}
+        // The next key is meant for the new layer, not for this button.
+        onCloseAutoFocus={(event) => event.preventDefault()}
+      >
         {LAYERS.map((row, index) => {
           // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes.
           if (row === 'separator') return <DropdownMenuSeparator key={index} />

@@ -23,7 +23,7 @@ export function ProjectMenu({ onExport }: { onExport(): void }) {
     <DropdownMenu modal={false}>
       <DropdownMenuTrigger asChild>
         <Button
-          className="quobrix-project-menu"
+          className="quobrix-editor-menu"
           variant="ghost"
           size="icon-sm"
           aria-label={label}

@@ -1,4 +1,4 @@
-import { Pause, Play, StepBack, StepForward } from 'lucide'
+import { Pause, Play, SkipBack, SkipForward } from 'lucide'
 import { useEffect, useRef } from 'react'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import type { Store } from '@/base/store'
@@ -19,8 +19,8 @@ import './transport-bar.css'
 
 const PlayIcon = createIcon(Play, 'PlayIcon')
 const PauseIcon = createIcon(Pause, 'PauseIcon')
-const PreviousFrameIcon = createIcon(StepBack, 'PreviousFrameIcon')
-const NextFrameIcon = createIcon(StepForward, 'NextFrameIcon')
+const PreviousFrameIcon = createIcon(SkipBack, 'PreviousFrameIcon')
+const NextFrameIcon = createIcon(SkipForward, 'NextFrameIcon')
 
 /** Under the picture: where the playhead stands, and what moves it. */
 export function TransportBar() {

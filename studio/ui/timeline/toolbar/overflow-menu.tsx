@@ -1,5 +1,6 @@
-import { ChevronLeft, ChevronRight, Ellipsis, Flag, MessageCircleQuestion, PencilLine } from 'lucide'
+import { ChevronLeft, ChevronRight, Ellipsis, Flag, Link, MessageCircleQuestion, PencilLine } from 'lucide'
 import type { ReactNode } from 'react'
+import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { clearInOutPoints, setInPoint, setOutPoint } from '@/document/core/marker-commands'
@@ -41,6 +42,7 @@ const AskIcon = createIcon(MessageCircleQuestion, 'AskIcon')
 const MarkerIcon = createIcon(Flag, 'MarkerIcon')
 const PreviousIcon = createIcon(ChevronLeft, 'PreviousIcon')
 const NextIcon = createIcon(ChevronRight, 'NextIcon')
+const LinkedIcon = createIcon(Link, 'LinkedIcon')
 const EditIcon = createIcon(PencilLine, 'EditIcon')
 
 export interface OverflowMenuProps {
@@ -71,6 +73,8 @@ export function OverflowMenu(props: OverflowMenuProps) {
         <SpanRows {...props} />
         <DropdownMenuSeparator />
         <MarkerRows />
+        <DropdownMenuSeparator />
+        <LinkedSelectionRow />
         <DropdownMenuSeparator />
         {props.trackRows}
       </DropdownMenuContent>
@@ -178,6 +182,19 @@ function SpanRows({ totalFrames, onAskAboutSpan }: OverflowMenuProps) {
         />
       )}
     </>
+  )
+}
+
+function LinkedSelectionRow() {
+  const translate = useTranslate()
+  const isLinked = useStore(StudioSettingsStore, (state) => state.linkedSelectionEnabled)
+  return (
+    <MenuRow
+      icon={LinkedIcon}
+      label={translate('timeline.header.linkedSelection', { defaultValue: 'Linked selection' })}
+      isChecked={isLinked}
+      onSelect={() => StudioSettingsStore.getState().setSetting('linkedSelectionEnabled', !isLinked)}
+    />
   )
 }
 

@@ -12,6 +12,7 @@ import { ClipRowCanvas } from '../clips/row-canvas'
 import { LaneTransitions } from '../transitions/lane-transitions'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { contentLayer, contentX, pixelsToFrame } from '../viewport/timeline-view'
+import { useGradualClips } from './gradual-clips'
 import { isTrackDisabled } from './track-commands'
 
 /** With more in view a canvas draws the clips; those that a person works with stay components. */
@@ -24,15 +25,18 @@ interface TrackLaneProps {
   isLocked: boolean
   isFirstAudio: boolean
   shown: FrameRange
+  laneCount: number
 }
 
-export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio, shown }: TrackLaneProps) {
+export const TrackLane = memo(function TrackLane(props: TrackLaneProps) {
+  const { track, isLocked, isFirstAudio, shown, laneCount } = props
   const { id, height } = track
   const items = useStore(ItemsStore, (state) => state.itemsByTrackId.get(id))
   const inView = useMemo(() => queryIntervalIndex(items, shown), [items, shown])
   const isCrowded = inView.length > MOST_COMPONENTS
   const [hoveredId, setHoveredId] = useState<string | null>(null)
   const { components, painted } = useDrawnClips(inView, isCrowded, hoveredId)
+  const drawn = useGradualClips(components, shown, laneCount)
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const pixelsPerFrame = useContentPixelsPerSecond() / fps
   const rowState = { trackLocked: isLocked, trackHidden: isTrackDisabled(track) }
@@ -70,7 +74,7 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
     >
       <div className="quobrix-track-content" data-timeline-track-content-layer="" ref={contentLayer}>
         {isCrowded && <ClipRowCanvas items={painted} {...rowState} />}
-        {components.map((item) => (
+        {drawn.map((item) => (
           <TimelineClipView
             key={item.id}
             item={item}

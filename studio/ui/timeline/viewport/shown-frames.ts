@@ -1,9 +1,10 @@
 import { startTransition, useEffect, useState } from 'react'
+import { TimelineZoomStore } from '@/document/core/zoom-store'
 import type { FrameRange } from '@/editing/records'
 import { onTimelineView, pixelsToFrame, timelineView } from './timeline-view'
 
-/** Clips are drawn this far beside the view, at the least and when they are drawn anew. */
-const OVERSCAN_PX = { least: 600, anew: 1500 }
+/** Clips are drawn this far beside the view: at the least, while a zoom gesture runs, and when drawn anew. */
+const OVERSCAN_PX = { least: 600, zooming: 100, anew: 800 }
 /** After zooming in, a range that is so much wider than needed is cut down. */
 const WIDEST_SHARE = 3
 
@@ -19,17 +20,25 @@ export function useShownFrames(): FrameRange {
       startTransition(() => setShown(next))
     }
     follow()
-    return onTimelineView(follow)
+    const releaseZoom = TimelineZoomStore.subscribe((state, previous) => {
+      if (state.isZoomInteracting !== previous.isZoomInteracting) follow()
+    })
+    const releaseView = onTimelineView(follow)
+    return () => {
+      releaseZoom()
+      releaseView()
+    }
   }, [])
   return shown
 }
 
 function nextRange(shown: FrameRange): FrameRange {
-  const needed = rangeWith(OVERSCAN_PX.least)
+  const { isZoomInteracting } = TimelineZoomStore.getState()
+  const needed = rangeWith(isZoomInteracting ? OVERSCAN_PX.zooming : OVERSCAN_PX.least)
   const wanted = rangeWith(OVERSCAN_PX.anew)
   const isCovered = shown.start <= needed.start && shown.end >= needed.end
   const isTooWide = shown.end - shown.start > WIDEST_SHARE * (wanted.end - wanted.start)
-  return isCovered && !isTooWide ? shown : wanted
+  return isCovered && (isZoomInteracting || !isTooWide) ? shown : wanted
 }
 
 function rangeWith(overscanPx: number): FrameRange {

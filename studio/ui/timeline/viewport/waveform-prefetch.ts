@@ -1,3 +1,4 @@
+import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -5,6 +6,8 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { TimelineViewportStore } from '@/editing/interaction/viewport'
 import { resolveMediaUrls } from '@/storage/library/media-urls'
+
+const log = createLogger('WaveformPrefetch')
 
 const WAIT_MS = 150
 /** Beyond the edge of the view: where it is going, where it comes from, and what its painters see to. */
@@ -19,7 +22,7 @@ export function prefetchVisibleWaveforms(): () => void {
     const { scrollLeft } = TimelineViewportStore.getState()
     const isForward = scrollLeft >= lastScrollLeft
     lastScrollLeft = scrollLeft
-    void prefetch(mediaBesideView(isForward))
+    prefetch(mediaBesideView(isForward)).catch((error) => log.warn('Waveforms were not prefetched', error))
   }
   const schedule = () => {
     clearTimeout(timer)

@@ -7,11 +7,13 @@ const ZOOM_PER_PIXEL = 0.006
 /** A notch of a mouse wheel gives more than a pinch of two fingers. */
 const MOST_ZOOM_PIXELS = 50
 
+/** What the wheel has turned since the last frame, in pixels. */
 interface WheelTurn {
-  inTime: number
-  down: number
+  x: number
+  y: number
   zoom: number
-  anchorPx: number
+  isInTime: boolean
+  clientX: number
 }
 
 /**
@@ -20,24 +22,30 @@ interface WheelTurn {
  */
 export function attachWheel(area: HTMLElement, scroller: HTMLElement, pane: HTMLElement): () => void {
   let waiting: WheelTurn | null = null
-  const turns = createMoveQueue(({ inTime, down, zoom, anchorPx }: WheelTurn) => {
+  const turns = createMoveQueue(({ x, y, zoom, isInTime, clientX }: WheelTurn) => {
     waiting = null
-    if (zoom) zoomTimeline(TimelineZoomStore.getState().level * Math.exp(-zoom * ZOOM_PER_PIXEL), anchorPx)
+    if (zoom) {
+      const anchorPx = Math.max(0, clientX - scroller.getBoundingClientRect().left)
+      zoomTimeline(TimelineZoomStore.getState().level * Math.exp(-zoom * ZOOM_PER_PIXEL), anchorPx)
+      return
+    }
+    const scrollsTracks = !isInTime && y !== 0 && pane.scrollHeight > pane.clientHeight
+    if (scrollsTracks) pane.scrollTop += y
+    const inTime = scrollsTracks ? x : x + y
     if (inTime) scrollTimelineTo(timelineView().scrollLeft + inTime)
-    if (down) pane.scrollTop += down
   })
   const roll = (event: WheelEvent) => {
     event.preventDefault()
     const unit = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? PIXELS_PER_LINE : 1
-    const [x, y] = [event.deltaX * unit, event.deltaY * unit]
     const isZoom = event.ctrlKey || event.metaKey || event.altKey
-    const isInTime = event.shiftKey || pane.scrollHeight <= pane.clientHeight
-    const { inTime = 0, down = 0, zoom = 0 } = waiting ?? {}
+    const { x = 0, y = 0, zoom = 0 } = waiting ?? {}
+    const turnedY = event.deltaY * unit
     waiting = {
-      inTime: inTime + (isZoom ? 0 : isInTime ? x + y : x),
-      down: down + (isZoom || isInTime ? 0 : y),
-      zoom: zoom + (isZoom ? Math.max(-MOST_ZOOM_PIXELS, Math.min(MOST_ZOOM_PIXELS, y)) : 0),
-      anchorPx: Math.max(0, event.clientX - scroller.getBoundingClientRect().left),
+      x: isZoom ? 0 : x + event.deltaX * unit,
+      y: isZoom ? 0 : y + turnedY,
+      zoom: isZoom ? zoom + Math.max(-MOST_ZOOM_PIXELS, Math.min(MOST_ZOOM_PIXELS, turnedY)) : 0,
+      isInTime: event.shiftKey,
+      clientX: event.clientX,
     }
     turns.queue(waiting)
   }

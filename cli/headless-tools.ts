@@ -1,0 +1,260 @@
+import { existsSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join, resolve } from 'node:path'
+import { kebabCase } from '@quobrix/agent-core/commands/flags'
+import type { ExportProjectArgs } from '@quobrix/agent-core/tools/delivery'
+import type { ToolName } from '@quobrix/agent-core/tools/names'
+import { FONT_FILE } from '@/headless/lib/engine-verbs'
+import { loadProjectFile } from '@/headless/lib/workspace'
+import type { RenderWarning } from '@/headless/records'
+import { cleanFileName } from '@/storage/workspace/paths'
+
+export type ToolArgs = Readonly<Record<string, unknown>>
+
+/** The words of one engine command. */
+type EngineWords = string[]
+
+/** What a tool call runs: one command, or one for each file that it brings in. */
+export type EngineWork = { words: EngineWords; warnings?: RenderWarning[] } | { imports: EngineWords[] }
+
+/** Nothing for a call that only the open editor can run. */
+type ToolRow = (args: ToolArgs, project: string) => EngineWork | undefined
+
+const FOOTAGE_TOOLS = [
+  'edit_motion_tracks',
+  'edit_stabilization',
+  'edit_camera_track',
+  'edit_footage',
+  'follow_captions',
+] as const satisfies ToolName[]
+
+/** These run without a project. */
+export const NO_PROJECT: ReadonlySet<ToolName> = new Set([
+  'describe_properties',
+  'list_caption_styles',
+  'make_music',
+])
+
+/** The engine's commands for the tools that work on a project file. */
+export const HEADLESS: ReadonlyMap<ToolName, ToolRow> = new Map<ToolName, ToolRow>([
+  ['read_project', (_, project) => ({ words: ['source', project] })],
+  [
+    'read_project_snapshot',
+    (args, project) => ({ words: ['source', project, ...flags(args, 'atFrame', 'offset', 'limit')] }),
+  ],
+  [
+    'inspect_layout',
+    (args, project) => ({ words: ['look', project, '--layout', ...flags(args, 'frame', 'safeArea')] }),
+  ],
+  [
+    'read_timeline_frame',
+    (args, project) => ({
+      words: [
+        'look',
+        project,
+        ...flags(args, 'frame'),
+        '--out',
+        temporaryFile(`frame-${args.frame ?? 0}.png`),
+      ],
+    }),
+  ],
+  [
+    'read_filmstrip',
+    (args, project) => ({
+      words: [
+        ...['look', project, ...flags(args, 'frames')],
+        ...flag('range', rangeText(args.range)),
+        ...[...flags(args, 'count'), '--out', temporaryFile('strip.png')],
+      ],
+    }),
+  ],
+  [
+    'read_layer_render',
+    (args, project) => ({
+      words: ['look', project, ...flags(args, 'itemIds', 'frame'), '--out', temporaryFile('layers.png')],
+    }),
+  ],
+  [
+    'verify_video',
+    ({ brief = {}, waivers }, project) => {
+      const { durationSeconds, ...rest } = brief as ToolArgs
+      const wanted = [...flag('duration', durationSeconds), ...flags(rest, 'kind', 'colors')]
+      return { words: ['verify', project, ...wanted, ...flag('waivers', waivers)] }
+    },
+  ],
+  ['describe_properties', (args) => ({ words: ['docs', 'properties', ...flags(args, 'itemType')] })],
+  ['list_caption_styles', () => ({ words: ['docs', 'captions'] })],
+  [
+    'make_music',
+    ({ durationSeconds: duration, ...args }) => ({
+      words: [
+        ...['music', 'make', ...flags(args, 'style'), ...flag('duration', duration)],
+        ...flags(args, 'bpm', 'energy', 'ending', 'seed'),
+      ],
+    }),
+  ],
+  [
+    'fit_music',
+    (args, project) => ({
+      words: [
+        ...['music', 'fit', ...inPlace(project)],
+        ...flags(args, 'assetId', 'atFrame', 'durationFrames', 'role', 'volumeDb'),
+        ...newTrack(args),
+      ],
+    }),
+  ],
+  [
+    'place_audio',
+    (args, project) => ({
+      words: ['audio', 'place', JSON.stringify(args.clips), ...inPlace(project), ...newTrack(args)],
+    }),
+  ],
+  [
+    'edit_shader',
+    ({ operations }, project) => ({ words: ['shader', JSON.stringify(operations), ...inPlace(project)] }),
+  ],
+  [
+    'set_graphic_inputs',
+    (args, project) => {
+      const inputs = ['matte', 'track', 'words', 'beats'].flatMap((name) =>
+        flag(name, args[name] === null ? 'none' : args[name]),
+      )
+      return { words: ['graphic', 'inputs', ...inPlace(project), ...flag('id', args.itemId), ...inputs] }
+    },
+  ],
+  [
+    'add_captions',
+    ({ itemIds, recipeId }, project) => ({
+      words: ['captions', ...inPlace(project), ...flag('ids', itemIds), ...flag('style', recipeId)],
+    }),
+  ],
+  ['import_fonts', (args, project) => importsOf(args, project, () => true)],
+  ['import_assets', (args, project) => importsOf(args, project, (file) => FONT_FILE.test(file))],
+  ['export_project', exportWork],
+  ...FOOTAGE_TOOLS.map((tool): [ToolName, ToolRow] => [
+    tool,
+    (args, project) => ({ words: ['tool', tool, JSON.stringify(args), ...inPlace(project)] }),
+  ]),
+  [
+    'edit_timeline',
+    ({ operations }, project) => {
+      const [operation, ...others] = operations as ToolArgs[]
+      if (operation?.type !== 'set_html_paint' || others.length > 0) return undefined
+      const { itemIds, graphicItemId } = operation
+      const painted = [...flag('ids', itemIds), ...flag('graphic', graphicItemId ?? 'none')]
+      return { words: ['graphic', 'paint', ...inPlace(project), ...painted] }
+    },
+  ],
+])
+
+function exportWork(args: ToolArgs, project: string): EngineWork {
+  const { fileName = 'export.mp4', format, range, loudness, kind } = args as Partial<ExportProjectArgs>
+  const { metadata } = loadProjectFile(project).project
+  const fps = metadata?.fps ?? 30
+  // Without a word about it the project's own loudness would master the film.
+  const isSilentOff = loudness === 'off' && metadata?.loudness === undefined && kind === undefined
+  return {
+    words: [
+      ...['render', project, '--out', exportFile(dirname(project), fileName.trim())],
+      ...(format === 'wav' ? ['--audio-only'] : []),
+      ...flag('container', format),
+      ...(range ? ['--in-sec', String(range.fromFrame / fps), '--out-sec', String(range.toFrame / fps)] : []),
+      ...flags(args, 'quality'),
+      ...(isSilentOff ? [] : flag('lufs', loudness)),
+      ...flag('kind', kind),
+    ],
+    warnings: ignoredSettings(args as Partial<ExportProjectArgs>),
+  }
+}
+
+/** The name may come from anybody; some systems read more into it than a name. */
+function exportFile(projectFolder: string, name: string): string {
+  const folder = resolve(projectFolder, 'exports')
+  const file = resolve(folder, name)
+  if (cleanFileName(name) === name.normalize('NFC') && dirname(file) === folder) return file
+  throw new Error(`"${name}" can't be the name of a file on every system. Choose another fileName.`)
+}
+
+/** Settings that only the app's export has, where they ask for something else than the engine does. */
+function ignoredSettings({
+  captions = 'burn',
+  colorSpace = 'srgb',
+  matteColor,
+  maxSize = 1080,
+}: Partial<ExportProjectArgs>): RenderWarning[] {
+  const ignored = {
+    ...(captions !== 'burn' && { captions }),
+    ...(colorSpace !== 'srgb' && { colorSpace }),
+    ...(matteColor !== undefined && { matteColor }),
+    ...(maxSize !== 1080 && { maxSize }),
+  }
+  return Object.entries(ignored).map(([name, value]) => ({
+    code: 'SETTING_IGNORED',
+    message: `${name} ${value} was not applied: only the app's export has it.`,
+  }))
+}
+
+function importsOf(
+  { projectFiles }: ToolArgs,
+  project: string,
+  isFont: (file: string) => boolean,
+): EngineWork | undefined {
+  if (!Array.isArray(projectFiles)) return undefined
+  return {
+    imports: projectFiles.map((name: string) => {
+      const inProject = resolve(dirname(project), name)
+      const file = existsSync(inProject) ? inProject : resolve(name)
+      return ['import', file, ...(isFont(name) ? inPlace(project) : [])]
+    }),
+  }
+}
+
+function inPlace(project: string): EngineWords {
+  return ['--project', project, '--in-place']
+}
+
+function newTrack({ target }: ToolArgs): EngineWords {
+  const { type, name } = (target ?? {}) as { type?: string; name?: string }
+  return type === 'new' ? flag('track', name) : []
+}
+
+function rangeText(range: unknown): string | undefined {
+  const { fromFrame, toFrame } = (range ?? {}) as { fromFrame?: number; toFrame?: number }
+  return range === undefined ? undefined : `${fromFrame}:${toFrame}`
+}
+
+/** The options of those arguments that are given. */
+function flags(args: ToolArgs, ...names: string[]): EngineWords {
+  return names.flatMap((name) => flag(kebabCase(name), args[name]))
+}
+
+function flag(name: string, value: unknown): EngineWords {
+  if (value === undefined) return []
+  const isPlainList = Array.isArray(value) && value.every((entry) => typeof entry !== 'object')
+  if (isPlainList) return [`--${name}`, value.join(',')]
+  return [`--${name}`, typeof value === 'object' ? JSON.stringify(value) : String(value)]
+}
+
+const KEPT_MS = 24 * 60 * 60 * 1000
+/** As `mkdtemp` ends them; the runtime folder of a user ends with digits. */
+const TEMPORARY_FOLDER = /^quobrix-(?!\d+$)\w{6}$/
+
+/** The caller reads the picture there; folders of earlier days go. */
+function temporaryFile(name: string): string {
+  const parent = tmpdir()
+  for (const entry of readdirSync(parent)) {
+    if (!TEMPORARY_FOLDER.test(entry)) continue
+    const folder = join(parent, entry)
+    const madeAt = statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+    if (Date.now() - madeAt > KEPT_MS) removeQuietly(folder)
+  }
+  return join(mkdtempSync(join(parent, 'quobrix-')), name)
+}
+
+function removeQuietly(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+  } catch {
+    // It belongs to another user.
+  }
+}

@@ -1,0 +1,45 @@
+import { createConnection } from 'node:net'
+import { createCommandMcpServer, StdioServerTransport } from '@quobrix/agent-core/commands/mcp-server'
+import type { AttachRecord } from '@quobrix/desktop-bridge/command-line'
+import { attachment, type EngineOptions } from './engine-options'
+import { headlessHost } from './headless-host'
+import { settings, useWarmEngine } from './settings'
+import { warmChrome } from './warm-chrome'
+
+const EXIT_UNATTACHED = 3
+
+/** Offers the commands to an agent on standard input and output. */
+export async function serveMcp(
+  engine: EngineOptions,
+  env: NodeJS.ProcessEnv,
+  browser = settings.browser ?? warmChrome(),
+): Promise<void> {
+  const project = engine.project ?? (env.QUOBRIX_PROJECT || undefined)
+  const app = project === undefined ? attachment(env) : undefined
+  if (app) return relayToApp(app)
+
+  useWarmEngine(browser.acquire)
+  const server = createCommandMcpServer(headlessHost({ ...engine, project }))
+  process.stdin.once('end', async () => {
+    await server.close().catch(() => {})
+    await browser.close()
+    settings.exit(0)
+  })
+  await server.connect(new StdioServerTransport())
+}
+
+function relayToApp({ socket, token }: AttachRecord): void {
+  const connection = createConnection(socket)
+    .on('connect', () => {
+      connection.write(`${JSON.stringify({ v: 1, token, mcp: true })}\n`)
+      process.stdin.pipe(connection)
+      connection.pipe(process.stdout)
+    })
+    .on('error', () => {
+      process.stderr.write('quobrix: Quobrix closed the connection.\n')
+      settings.exit(EXIT_UNATTACHED)
+    })
+    .on('close', (hasFailed) => {
+      if (!hasFailed) settings.exit(0)
+    })
+}

@@ -1,0 +1,71 @@
+import { startEngineService } from '@/headless/engine-service'
+import {
+  catalogOnly,
+  ENGINE_WORD,
+  type EngineOptions,
+  splitEngineOptions,
+  UNATTACHED,
+} from './engine-options'
+import { runHere } from './run-here'
+import { type CommandService, serveCommands } from './serve-commands'
+import { runtimeFolder, serviceVersion } from './service-files'
+import { type CommandLineResult, settings, useWarmEngine } from './settings'
+import { warmChrome, withClosablePages } from './warm-chrome'
+
+const DEFAULT_IDLE_SECONDS = 600
+
+/** This process becomes the render service. */
+export async function serveHeadless(browser = settings.browser ?? warmChrome()): Promise<CommandService> {
+  delete process.env.QUOBRIX_SERVICE // it would send its own calls elsewhere, or to itself
+  const folder = runtimeFolder()
+  const pages = withClosablePages(browser)
+  useWarmEngine(pages.acquire)
+  const service = await serveCommands({
+    folder,
+    version: serviceVersion(),
+    idleMs: idleMs(process.env),
+    async handle({ cwd, argv, signal }) {
+      signal.addEventListener('abort', pages.closePages)
+      process.chdir(cwd)
+      try {
+        return await runServed(argv)
+      } finally {
+        process.chdir(folder)
+        signal.removeEventListener('abort', pages.closePages)
+        pages.closePages()
+      }
+    },
+    async onClose() {
+      await browser.close()
+      settings.exit(0)
+    },
+  })
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, () => void service.close())
+  return service
+}
+
+/** Answers engines that name this address as their service too, with the library that `engine` names. */
+export async function serveEngines(
+  { enqueue }: Pick<CommandService, 'enqueue'>,
+  engine: EngineOptions,
+  port: number,
+): Promise<void> {
+  const options = Object.fromEntries(Object.entries(engine).filter(([, value]) => value !== undefined))
+  const token = process.env.QUOBRIX_SERVICE_TOKEN
+  const { url } = await startEngineService({ port, token, options, enqueue })
+  process.stderr.write(`The engine answers at ${url}\n`)
+}
+
+export function idleMs({ QUOBRIX_RENDER_SERVICE_IDLE }: NodeJS.ProcessEnv): number {
+  const seconds = Number(QUOBRIX_RENDER_SERVICE_IDLE)
+  return (Number.isFinite(seconds) && seconds > 0 ? seconds : DEFAULT_IDLE_SECONDS) * 1000
+}
+
+async function runServed(argv: readonly string[]): Promise<CommandLineResult> {
+  if (argv[0] === ENGINE_WORD) return runHere(argv, {})
+  const { command, engine } = splitEngineOptions(argv)
+  if (!engine.project && !catalogOnly(command) && command[0] !== 'toolbelt') {
+    return { exit: 3, text: UNATTACHED }
+  }
+  return runHere(command, engine)
+}

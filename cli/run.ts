@@ -1,0 +1,65 @@
+import { CATALOG_VERSION } from '@quobrix/agent-core/tools/catalog-version'
+import { attachment, catalogOnly, ENGINE_WORD, splitEngineOptions, UNATTACHED } from './engine-options'
+import { runHeadless } from './run-headless'
+import { serviceVersion } from './service-files'
+import { type CommandLineResult, configureHeadless, type HeadlessSettings, settings } from './settings'
+import { sendCommand } from './socket'
+
+/** Nothing when a long-running mode began, which ends the process itself. */
+export async function cli(
+  argv: readonly string[],
+  env: NodeJS.ProcessEnv = process.env,
+): Promise<CommandLineResult | undefined> {
+  const [first, ...rest] = argv
+  if (first === '--quobrix-service' || first === '--serve') {
+    const { serveEngines, serveHeadless } = await import('./render-service')
+    const service = await serveHeadless()
+    const port = Number(env.QUOBRIX_SERVICE_PORT)
+    if (first === '--serve' && port > 0) await serveEngines(service, splitEngineOptions(rest).engine, port)
+    return undefined
+  }
+  if (first === '--version' || first === '-v') {
+    const version = settings.version ?? serviceVersion()
+    return { exit: 0, text: `quobrix ${version} (catalog ${CATALOG_VERSION})` }
+  }
+  const { command, engine } = splitEngineOptions(argv)
+  if (command[0] === 'mcp') {
+    const { serveMcp } = await import('./mcp')
+    await serveMcp(engine, env)
+    return undefined
+  }
+  return run(argv, env)
+}
+
+/** Runs one command line: in the open app, or headless when a project is named. */
+export async function run(
+  argv: readonly string[],
+  env: NodeJS.ProcessEnv = process.env,
+): Promise<CommandLineResult> {
+  if (argv[0] === ENGINE_WORD) return runHeadless(argv, {})
+  const { command, engine } = splitEngineOptions(argv)
+  const project = engine.project ?? (env.QUOBRIX_PROJECT || undefined)
+  if (project !== undefined || catalogOnly(command)) return runHeadless(command, { ...engine, project })
+
+  const app = attachment(env)
+  if (app) {
+    const request = { v: 1, token: app.token, cwd: process.cwd(), argv: command } as const
+    const answer = await sendCommand(app.socket, request, 'Quobrix is not open, or no project is open in it.')
+    return { exit: answer.exit, text: answer.text }
+  }
+  if (command[0] !== 'toolbelt') return { exit: 3, text: UNATTACHED }
+  const { runHere } = await import('./run-here')
+  return runHere(command, engine)
+}
+
+/** The command line inside the desktop app, which hands in its windows, tools and places. */
+export async function runHeadlessCli({
+  argv,
+  ...changes
+}: { argv: readonly string[] } & Partial<HeadlessSettings>): Promise<void> {
+  configureHeadless(changes)
+  const result = await cli(argv)
+  if (!result) return
+  await settings.browser?.close()
+  process.stdout.write(`${result.text}\n`, () => settings.exit(result.exit))
+}

@@ -1,0 +1,139 @@
+import { randomBytes } from 'node:crypto'
+import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type Socket } from 'node:net'
+import { type CommandServiceRecord, makePrivateFolder, serviceFiles } from './service-files'
+import type { CommandLineResult } from './settings'
+import { answerCommand, requestLine, sameToken } from './socket'
+
+export interface ServedCommand {
+  cwd: string
+  argv: string[]
+  /** Aborts when the client has gone. */
+  signal: AbortSignal
+}
+
+export interface CommandService {
+  socket: string
+  /** Runs the task once all earlier work is done. */
+  enqueue<T>(task: () => Promise<T>): Promise<T>
+  close(): Promise<void>
+}
+
+const UNREADABLE = { exit: 2, text: 'The quobrix client sent a request this service does not read.' }
+const UNRECOGNISED = { exit: 3, text: 'The render service did not recognise this command line.' }
+
+/** Runs the command lines of this user's clients, one after another, until it has been idle for a while. */
+export async function serveCommands({
+  folder,
+  version,
+  handle,
+  idleMs,
+  onClose,
+}: {
+  folder: string
+  version: string
+  handle(command: ServedCommand): Promise<CommandLineResult>
+  idleMs: number
+  onClose(): Promise<void>
+}): Promise<CommandService> {
+  makePrivateFolder(folder)
+  const files = serviceFiles(folder, version)
+  const token = randomBytes(24).toString('base64url')
+  let lastWork: Promise<unknown> = Promise.resolve()
+  let pending = 0
+  let idleTimer: NodeJS.Timeout | undefined
+  let closing: Promise<void> | undefined
+
+  const server = createServer((connection) => void take(connection))
+  rmSync(files.socket, { force: true })
+  await new Promise<void>((listening, failed) => {
+    server.once('error', failed).listen(files.socket, listening)
+  })
+  chmodSync(files.socket, 0o600)
+  writeRecord(files.record, { pid: process.pid, socket: files.socket, token, version })
+  waitForWork()
+
+  return { socket: files.socket, enqueue, close }
+
+  async function take(connection: Socket): Promise<void> {
+    connection.on('error', () => {}) // the client has gone
+    const request = await readRequest(connection)
+    if (request === undefined) return
+    if ('exit' in request) return answerCommand(connection, request)
+    const client = new AbortController()
+    // Without reading on, nobody would learn that the client has gone.
+    connection.resume().on('close', () => client.abort())
+    await enqueue(() => run(connection, { ...request, signal: client.signal }))
+  }
+
+  async function enqueue<T>(task: () => Promise<T>): Promise<T> {
+    pending++
+    clearTimeout(idleTimer)
+    const work = lastWork.then(task)
+    lastWork = work.catch(() => {})
+    try {
+      return await work
+    } finally {
+      pending--
+      if (pending === 0) waitForWork()
+    }
+  }
+
+  async function readRequest(
+    connection: Socket,
+  ): Promise<Omit<ServedCommand, 'signal'> | CommandLineResult | undefined> {
+    let request: { token?: unknown; cwd?: unknown; argv?: unknown } | null
+    try {
+      const line = await requestLine(connection)
+      if (line === undefined) return undefined
+      request = JSON.parse(line)
+    } catch {
+      return UNREADABLE
+    }
+    const { cwd, argv } = request ?? {}
+    if (!sameToken(request?.token, token) || !Array.isArray(argv)) return UNRECOGNISED
+    return { cwd: typeof cwd === 'string' ? cwd : process.cwd(), argv: argv.map(String) }
+  }
+
+  async function run(connection: Socket, command: ServedCommand): Promise<void> {
+    if (command.signal.aborted) return // the client went while it waited
+    const result = await handle(command).catch((error: unknown) => ({
+      exit: 1,
+      text: error instanceof Error ? error.message : String(error),
+    }))
+    answerCommand(connection, result)
+  }
+
+  function waitForWork(): void {
+    if (!closing) idleTimer = setTimeout(close, idleMs)
+  }
+
+  function close(): Promise<void> {
+    closing ??= end()
+    return closing
+  }
+
+  async function end(): Promise<void> {
+    clearTimeout(idleTimer)
+    server.close()
+    if (isOwnRecord(files.record)) {
+      for (const file of [files.record, files.socket]) rmSync(file, { force: true })
+    }
+    await onClose()
+  }
+}
+
+function writeRecord(file: string, record: CommandServiceRecord): void {
+  const temporary = `${file}.${process.pid}`
+  writeFileSync(temporary, `${JSON.stringify(record)}\n`, { mode: 0o600 })
+  renameSync(temporary, file)
+}
+
+/** A second service of the same build may have taken the place of this one. */
+function isOwnRecord(file: string): boolean {
+  try {
+    return (JSON.parse(readFileSync(file, 'utf8')) as CommandServiceRecord).pid === process.pid
+  } catch {
+    return false
+  }
+}

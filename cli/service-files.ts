@@ -1,0 +1,93 @@
+import { chmodSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { createConnection } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { isRunning } from '@/headless/lib/running'
+import { BUILT_PAGES, ENGINE_PROGRAM, PROGRAM_MODULES, QUOBRIX_PROGRAM } from '@/headless/paths'
+import { settings } from './settings'
+
+/** How a render service is found. */
+export interface CommandServiceRecord {
+  pid: number
+  socket: string
+  token: string
+  version: string
+}
+
+/** Private to this user; it holds what the services leave for their clients. */
+export function runtimeFolder(env: NodeJS.ProcessEnv = process.env): string {
+  return resolve(env.QUOBRIX_RUNTIME_DIR || join(tmpdir(), `quobrix-${process.getuid?.() ?? 'user'}`))
+}
+
+export function makePrivateFolder(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  assertOwnFolder(folder)
+  chmodSync(folder, 0o700)
+}
+
+/** In a temporary folder that all users share, another one may have put a folder or a link in our place. */
+function assertOwnFolder(folder: string): void {
+  const stats = lstatSync(folder)
+  const user = process.getuid?.() ?? stats.uid
+  if (stats.isDirectory() && stats.uid === user) return
+  throw new Error(`${folder} belongs to another user; set QUOBRIX_RUNTIME_DIR to a folder of your own.`)
+}
+
+export function serviceFiles(
+  folder: string,
+  version: string,
+): { record: string; socket: string; lock: string; log: string } {
+  const path = join(folder, `service-${version.replace(/[^A-Za-z0-9_.-]/g, '_')}`)
+  return { record: `${path}.json`, socket: `${path}.sock`, lock: `${path}.lock`, log: `${path}.log` }
+}
+
+/** Names the build: a service of another one is never used. */
+export function serviceVersion(): string {
+  if (settings.serviceVersion !== undefined) return settings.serviceVersion
+  const files = [QUOBRIX_PROGRAM, ENGINE_PROGRAM, join(BUILT_PAGES, 'headless.html'), ...programModules()]
+  const newest = Math.max(...files.map((file) => statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? 0))
+  return `checkout-${Math.round(newest).toString(36)}`
+}
+
+function programModules(): string[] {
+  try {
+    return readdirSync(PROGRAM_MODULES).map((name) => join(PROGRAM_MODULES, name))
+  } catch {
+    return []
+  }
+}
+
+/** The record of a service that answers. What a dead one left is removed. */
+export async function readService(
+  folder: string,
+  version: string,
+): Promise<CommandServiceRecord | undefined> {
+  const files = serviceFiles(folder, version)
+  const record = readRecord(files.record)
+  if (!record) return undefined
+  assertOwnFolder(folder)
+  if (!isRunning(record.pid)) {
+    for (const file of [files.record, files.socket]) rmSync(file, { force: true })
+    return undefined
+  }
+  return (await answers(record.socket)) ? record : undefined
+}
+
+function readRecord(file: string): CommandServiceRecord | undefined {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as CommandServiceRecord
+  } catch {
+    return undefined
+  }
+}
+
+function answers(socket: string): Promise<boolean> {
+  return new Promise((told) => {
+    const connection = createConnection(socket)
+      .on('connect', () => {
+        told(true)
+        connection.destroy()
+      })
+      .on('error', () => told(false))
+  })
+}

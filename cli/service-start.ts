@@ -1,0 +1,83 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { closeSync, openSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { setTimeout as delay } from 'node:timers/promises'
+import { type CommandServiceRecord, makePrivateFolder, readService, serviceFiles } from './service-files'
+import { settings } from './settings'
+
+const START_MS = 20_000
+const POLL_MS = 100
+const STALE_LOCK_MS = 60_000
+
+interface ServiceStart {
+  folder: string
+  version: string
+  start(log: string): ChildProcess
+  timeoutMs?: number
+}
+
+/** Answers a live service. Of several clients that find none, one starts it and the others wait. */
+export async function ensureService({
+  folder,
+  version,
+  start,
+  timeoutMs = START_MS,
+}: ServiceStart): Promise<CommandServiceRecord> {
+  makePrivateFolder(folder)
+  const { lock, log } = serviceFiles(folder, version)
+  const deadline = Date.now() + timeoutMs
+  let hasLock = false
+  let child: ChildProcess | undefined
+  try {
+    while (Date.now() < deadline) {
+      const record = await readService(folder, version)
+      if (record) return record
+      if (!hasLock && takeLock(lock)) {
+        hasLock = true
+        continue // another client may just have finished starting it
+      }
+      if (hasLock) child ??= start(log)
+      if (child && hasEnded(child)) {
+        throw new Error(
+          `The render service stopped while starting; its log is ${log}. Set QUOBRIX_RENDER_SERVICE=off to run without it.`,
+        )
+      }
+      await delay(POLL_MS)
+    }
+    child?.kill()
+    const seconds = Math.round(timeoutMs / 1000)
+    throw new Error(`The render service did not start within ${seconds} s; its log is ${log}.`)
+  } finally {
+    if (hasLock) rmSync(lock, { force: true })
+  }
+}
+
+function hasEnded({ exitCode, signalCode, pid }: ChildProcess): boolean {
+  return exitCode !== null || signalCode !== null || pid === undefined
+}
+
+/** A lock that a dead client left is removed, for the next try. */
+export function takeLock(lock: string): boolean {
+  try {
+    writeFileSync(lock, '', { flag: 'wx', mode: 0o600 })
+    return true
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    const since = statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
+    if (Date.now() - since > STALE_LOCK_MS) rmSync(lock, { force: true })
+    return false
+  }
+}
+
+/** A process of its own that outlives this one. */
+export function startService(log: string): ChildProcess {
+  const output = openSync(log, 'w', 0o600)
+  const [program, ...args] = settings.serviceCommand
+  const child = spawn(program, [...args, '--quobrix-service'], {
+    detached: true,
+    stdio: ['ignore', output, output],
+  })
+  child.on('error', () => {}) // told by its missing process id
+  child.unref()
+  closeSync(output)
+  return child
+}

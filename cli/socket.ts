@@ -1,0 +1,89 @@
+import { timingSafeEqual } from 'node:crypto'
+import { createConnection, type Socket } from 'node:net'
+import type { CommandRequestLine } from '@quobrix/desktop-bridge/command-line'
+import type { CommandLineResult } from './settings'
+
+/** Characters. */
+const MAX_REQUEST = 4_194_304
+
+const EXIT_FAILED = 1
+const EXIT_UNATTACHED = 3
+
+/** `unreachable` is set only when the request never left: only then may it run elsewhere. */
+export async function sendCommand(
+  socket: string,
+  request: CommandRequestLine,
+  unreachable = 'Nothing answered on the socket.',
+): Promise<CommandLineResult & { unreachable?: true }> {
+  return new Promise((answered) => {
+    let answer = ''
+    let isSent = false
+    const connection = createConnection(socket)
+      .setEncoding('utf8')
+      .on('connect', () => {
+        isSent = true
+        connection.write(`${JSON.stringify(request)}\n`)
+      })
+      .on('data', (text) => {
+        answer += text
+      })
+      .on('error', () => {}) // the connection closes then
+      .on('close', () => {
+        answered(
+          isSent ? readAnswer(answer) : { exit: EXIT_UNATTACHED, text: unreachable, unreachable: true },
+        )
+      })
+  })
+}
+
+function readAnswer(answer: string): CommandLineResult {
+  const end = answer.indexOf('\n')
+  try {
+    const { exit } = JSON.parse(answer.slice(0, Math.max(0, end))) as { exit?: unknown }
+    if (typeof exit === 'number') return { exit, text: answer.slice(end + 1).trimEnd() }
+  } catch {
+    // Told below.
+  }
+  return { exit: EXIT_FAILED, text: 'The connection closed without an answer.' }
+}
+
+export function answerCommand(connection: Socket, { exit, text }: CommandLineResult): void {
+  connection.end(`${JSON.stringify({ exit })}\n${text}\n`)
+}
+
+/** The first line; what follows it stays readable. Nothing when the other side goes without having sent one. */
+export function requestLine(connection: Socket): Promise<string | undefined> {
+  return new Promise((read, failed) => {
+    let received = ''
+    const settle = () => {
+      connection.off('data', take).off('error', fail).off('close', leave).pause()
+    }
+    const take = (text: string) => {
+      received += text
+      const end = received.indexOf('\n')
+      if (end < 0 && received.length <= MAX_REQUEST) return
+      settle()
+      if (end < 0) failed(new Error('The request is too long.'))
+      else {
+        if (end + 1 < received.length) connection.unshift(received.slice(end + 1))
+        read(received.slice(0, end))
+      }
+    }
+    const fail = (error: Error) => {
+      settle()
+      failed(error)
+    }
+    const leave = () => {
+      settle()
+      read(undefined)
+    }
+    connection.setEncoding('utf8').on('data', take).on('error', fail).on('close', leave)
+  })
+}
+
+/** Takes the same time for every wrong token of the right length. */
+export function sameToken(given: unknown, expected: string): boolean {
+  if (typeof given !== 'string') return false
+  const [bytes, expectedBytes] = [Buffer.from(given), Buffer.from(expected)]
+  return bytes.length === expectedBytes.length && timingSafeEqual(bytes, expectedBytes)
+}

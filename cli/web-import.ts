@@ -1,0 +1,138 @@
+import { mkdir, rm } from 'node:fs/promises'
+import { dirname, join, relative, sep } from 'node:path'
+import type { ReceiptStatus } from '@quobrix/agent-core/records'
+import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
+import {
+  type Attribution,
+  captureFolderName,
+  captureViewport,
+  provenanceAttribution,
+  rightsNote,
+  TEXT_MAP_FILE,
+  type TextMap,
+} from '@quobrix/desktop-bridge/toolbelt'
+import { loadProjectFile } from '@/headless/lib/workspace'
+import { runEngineLine } from './engine-line'
+import type { EngineOptions } from './engine-options'
+import type { HeadlessToolbelt } from './settings'
+
+export interface Outcome {
+  status: ReceiptStatus
+  summary: string
+  data?: unknown
+}
+
+interface WebImport {
+  projectFile: string
+  engine: EngineOptions
+  toolbelt: HeadlessToolbelt
+}
+
+type Link = NonNullable<ImportAssetsArgs['link']>
+type Page = Partial<NonNullable<ImportAssetsArgs['page']>> & { url: string }
+
+const MAX_HEADINGS = 24
+const MAX_HEADING_LENGTH = 200
+
+/** Brings the video or file behind a link into the library. */
+export async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImport): Promise<Outcome> {
+  const name = `fetch-${process.pid}-${Date.now()}`
+  const folder = join(dirname(projectFile), 'authoring', '.quobrix', 'fetch', name)
+  await mkdir(folder, { recursive: true })
+  try {
+    const answer = await toolbelt.perform({ op: 'fetch', ...link }, folder)
+    if (answer.op !== 'fetch') return refusalOf(answer)
+    const { file, provenance } = answer
+    const { asset, refusal } = await importWithSource(
+      join(folder, file),
+      provenanceAttribution(provenance),
+      engine,
+    )
+    if (!asset) return { status: 'error', summary: refusal }
+    const rights = rightsNote(provenance)
+    return {
+      status: 'success',
+      summary: `Fetched "${provenance.title || file}" from ${provenance.site} into the library with its source; no clip was placed. ${rights}`,
+      data: { asset, provenance, rights },
+    }
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+/** Brings pictures of a web page into the library; its texts stay beside them in the project. */
+export async function capturePage(
+  page: Page,
+  { projectFile, engine, toolbelt }: WebImport,
+): Promise<Outcome> {
+  const projectFolder = dirname(projectFile)
+  const { metadata } = loadProjectFile(projectFile).project
+  const size = captureViewport(metadata?.width || 1920, metadata?.height || 1080, page.width, page.height)
+  const name = captureFolderName(page.url, String(Date.now()))
+  const folder = join(projectFolder, 'authoring', 'captures', name)
+  await mkdir(folder, { recursive: true })
+  const { url, maxScreens = 6, scrollSeconds = 0 } = page
+  const answer = await toolbelt.perform({ op: 'capture', url, maxScreens, scrollSeconds, ...size }, folder)
+  if (answer.op !== 'capture') return refusalOf(answer)
+
+  const { textMap, provenance } = answer
+  const title = provenance.title || provenance.site
+  const screens: object[] = []
+  const failed = (summary: string): Outcome => ({ status: 'error', summary, data: { screens } })
+  for (const [index, { file, scrollY }] of textMap.screens.entries()) {
+    const attribution = provenanceAttribution(provenance, `${title} (screen ${index + 1})`)
+    const { asset, refusal } = await importWithSource(join(folder, file), attribution, engine)
+    if (!asset) return failed(refusal)
+    screens.push({ assetId: asset.assetId, file, scrollY })
+  }
+  let scrollVideo: object | null = null
+  if (textMap.scroll) {
+    const film = join(folder, 'scroll.mp4')
+    const attribution = provenanceAttribution(provenance, `${title} (scroll)`)
+    try {
+      const frames = join(folder, textMap.scroll.folder).replaceAll('%', '%%')
+      await toolbelt.encodeFrames(join(frames, 'frame-%05d.jpg'), textMap.scroll.fps, film)
+    } catch (error) {
+      return failed((error as Error).message)
+    }
+    const { asset, refusal } = await importWithSource(film, attribution, engine)
+    if (!asset) return failed(refusal)
+    scrollVideo = { assetId: asset.assetId, durationSeconds: asset.duration ?? null }
+  }
+
+  const path = relative(projectFolder, join(folder, TEXT_MAP_FILE)).split(sep).join('/')
+  const rights = rightsNote(provenance)
+  const pictures = `${screens.length} screenshot${screens.length === 1 ? '' : 's'}${scrollVideo ? ' and a scroll video' : ''}`
+  return {
+    status: 'success',
+    summary: `Captured "${title}": ${pictures} in the library with the page as their source, and its text map (${textMap.blocks.length} blocks) at ${path}. No clip was placed. ${rights}`,
+    data: {
+      ...{ textMap: path, title, headings: headingsOf(textMap) },
+      ...{ blocks: textMap.blocks.length, images: textMap.images.length },
+      ...{ screens, scrollVideo, provenance, rights },
+    },
+  }
+}
+
+function headingsOf({ blocks }: TextMap): object[] {
+  return blocks
+    .filter(({ kind, region }) => kind === 'heading' && region === 'main')
+    .slice(0, MAX_HEADINGS)
+    .map(({ level = 1, text, box }) => ({ level, text: text.slice(0, MAX_HEADING_LENGTH), y: box[1] }))
+}
+
+function refusalOf(answer: Awaited<ReturnType<HeadlessToolbelt['perform']>>): Outcome {
+  if (answer.op !== 'error') throw new Error(`The toolbelt answered "${answer.op}".`)
+  const { refused, message } = answer
+  return { status: refused ? 'invalid' : 'error', summary: message, data: { refused } }
+}
+
+async function importWithSource(
+  file: string,
+  attribution: Attribution,
+  engine: EngineOptions,
+): Promise<{ asset: Record<string, unknown>; refusal?: undefined } | { asset?: undefined; refusal: string }> {
+  const words = ['import', file, '--attribution', JSON.stringify(attribution)]
+  const { ok, command: _, error, ...asset } = await runEngineLine(words, engine)
+  return ok ? { asset } : { refusal: error?.message ?? 'The engine refused the import.' }
+}

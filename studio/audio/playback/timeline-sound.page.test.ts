@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { fillTimeline } from '@/document/core/timeline-fixture'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { getDecodedAudioWindow } from '../decode/preview-audio'
+import { soundClip } from '../mixdown/mix-fixture'
+import { sine, TEST_RATE } from '../test-signals'
+import { outputLevels, playbackOutput } from './playback-graph'
+import { playTimelineSound } from './timeline-sound'
+
+const FPS = 30
+const RECORDED_SAMPLES = 32_768
+
+/** A clock that is only told what happens; its time is the context's. */
+function makeClock() {
+  const listeners = new Map<string, () => void>()
+  return {
+    fps: FPS,
+    isPlaying: false,
+    playbackRate: 1,
+    currentFrame: 0,
+    addEventListener: (name: string, listener: () => void) => void listeners.set(name, listener),
+    removeEventListener: (name: string) => void listeners.delete(name),
+    emit: (name: string) => listeners.get(name)?.(),
+  }
+}
+
+const output = playbackOutput()!
+const { context } = output
+const recorder = new AnalyserNode(context, { fftSize: RECORDED_SAMPLES })
+output.input.connect(recorder)
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+/** The context's second of the work; repeats it when that has moved on meanwhile. */
+function atOneTime(work: () => void): number {
+  for (;;) {
+    const time = context.currentTime
+    work()
+    if (context.currentTime === time) return time
+  }
+}
+
+/** The context's second at which the last 0.6 s of sound begin; waits until they have begun for 0.2 s. */
+async function secondOfBeep(expected: number): Promise<number> {
+  while (context.currentTime < expected + 0.2) await pause(10)
+  const samples = new Float32Array(RECORDED_SAMPLES)
+  const end = atOneTime(() => recorder.getFloatTimeDomainData(samples))
+  const first = samples.findIndex((sample) => Math.abs(sample) > 0.1)
+  return first < 0 ? Number.NaN : end - (RECORDED_SAMPLES - first) / TEST_RATE
+}
+
+let clock: ReturnType<typeof makeClock>
+let endSound = () => {}
+
+beforeEach(async () => {
+  await context.resume()
+  const sound = new Float32Array(4 * TEST_RATE)
+  sound.set(sine(1000, -3, 0.1), 2 * TEST_RATE)
+  const clip = soundClip('beep', sound)
+  const file = await (await fetch(clip.src!)).blob()
+  const src = mediaBlobUrls.acquire(clip.mediaId!, file)
+  fillTimeline({ items: [{ ...clip, src }], fps: FPS })
+  await getDecodedAudioWindow(clip.mediaId!, src)
+  clock = makeClock()
+  endSound = playTimelineSound(clock)
+})
+
+afterEach(() => endSound())
+
+function play(frame: number, rate: number): number {
+  clock.isPlaying = true
+  clock.currentFrame = frame
+  clock.playbackRate = rate
+  return atOneTime(() => clock.emit('play'))
+}
+
+it.each([
+  { rate: 1, from: 30, after: 1 },
+  { rate: 2, from: 0, after: 1 },
+  { rate: -1, from: 93, after: 1 },
+])('a beep is heard at its frame at rate $rate', async ({ rate, from, after }) => {
+  const expected = play(from, rate) + after
+  expect(Math.abs((await secondOfBeep(expected)) - expected)).toBeLessThan(0.005)
+})
+
+it('follows a seek, a change of rate and a busy page', async () => {
+  play(0, 1)
+  await pause(300)
+  let sought = 0
+  let changed = 0
+  do {
+    clock.currentFrame = 30
+    clock.playbackRate = 1
+    sought = atOneTime(() => clock.emit('seek'))
+    await pause(400)
+    clock.playbackRate = 0.5
+    changed = context.currentTime
+    clock.emit('ratechange')
+  } while (context.currentTime !== changed)
+  const expected = changed + (1 - (changed - sought)) * 2
+  await pause(100)
+  const busyUntil = performance.now() + 1200
+  while (performance.now() < busyUntil);
+  expect(Math.abs((await secondOfBeep(expected)) - expected)).toBeLessThan(0.005)
+})
+
+it('hears edits while it plays, and the meter shows what is heard', async () => {
+  const start = play(30, 1)
+  PlaybackStore.setState({ isPlaying: true })
+  ItemsStore.getState().setItems(ItemsStore.getState().items.map((item) => ({ ...item, audioPan: -1 })))
+  while (context.currentTime < start + 1.05) await pause(5)
+  const { left, right, active } = outputLevels()
+  PlaybackStore.setState({ isPlaying: false })
+  expect(active).toBe(true)
+  expect(left).toBeCloseTo(95, 0)
+  expect(right).toBe(0)
+  expect(outputLevels().active).toBe(false)
+})

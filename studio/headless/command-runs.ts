@@ -1,0 +1,291 @@
+import type { Project } from '@/document/records'
+import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
+import { fileEvidence } from './file-evidence'
+import { pictureDataUrl, readJson, readProject, readText, writeJson, writeProject } from './files'
+import { importFile } from './imports'
+import { EDIT_OPERATION_NAMES } from './lib/contract'
+import {
+  CliError,
+  captionStyleOp,
+  EXIT_CODES,
+  editOperations,
+  jsonOption,
+  listOption,
+  numberOption,
+  type Options,
+  type ParsedCommand,
+  presetSize,
+  type verbArgs,
+} from './lib/engine-cli'
+import { lookRequest } from './looks'
+import { missing } from './missing'
+import { kindOption, projectEdit, required, saveMadeFiles, soundEdit, trackOption } from './project-edits'
+import type { MadeFile, VideoBrief } from './records'
+import { renderProjectFile } from './render'
+
+/** A call of the harness page, or a task that runs the whole command. */
+export type EngineRun =
+  | (EngineRequest & { method: string })
+  | {
+      task(): Promise<object>
+      /** Whether it may run while an engine service is named. */
+      besideService?: true
+    }
+
+export interface VerbCall extends ParsedCommand, ReturnType<typeof verbArgs> {
+  /** The options of the verb, without the global ones. */
+  optionNames: readonly string[]
+}
+
+type VerbRun = (call: VerbCall) => EngineRun | Promise<EngineRun>
+
+/** By the name of the verb. */
+export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>([
+  [
+    'source',
+    ({ args: { atFrame, offset, limit }, positional }) => ({
+      method: 'projectSnapshot',
+      input: { project: readProject(positional.project!), frame: atFrame, offset, limit },
+    }),
+  ],
+  ['look', ({ routed, options, positional }) => lookRequest(routed, options, positional.project!)],
+  ['verify', verify],
+  [
+    'docs',
+    ({ args, routed, options }) => ({ method: 'describeSchema', input: docsTopic(args, routed, options) }),
+  ],
+  ['import', (call) => ({ task: () => importFile(call) })],
+  ['transcribe', () => ({ task: missing('transcribe speech'), besideService: true })],
+  ['generate', () => ({ task: missing('read scripts aloud'), besideService: true })],
+  [
+    'music',
+    ({ args, routed, options }) =>
+      args.mode === 'make' ? makeMusic(routed.args, options) : fitMusic(routed.args, options),
+  ],
+  [
+    'apply',
+    ({ routed, options }) => {
+      const { source, safeArea, kind, recipe } = routed.args as Record<string, unknown>
+      const edit = projectEdit(
+        options,
+        { source, safeArea, kind, recipe },
+        ({ itemIds, recipeId, motion, layout }) => ({ itemIds, recipeId, motion, layout }),
+      )
+      return { method: 'runScript', ...edit }
+    },
+  ],
+  ['render', (call) => ({ task: () => renderProjectFile(call, call.optionNames) })],
+])
+
+/** What the developer commands send to their method of the harness page, by the name of the command. */
+export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequest> = new Map([
+  [
+    'project create',
+    ({ options }: ParsedCommand): EngineRequest => {
+      const [width, height] = presetSize(optionalText(options, 'preset'))
+      const name = optionalText(options, 'name') ?? 'Untitled'
+      const out = optionalText(options, 'out')
+      return {
+        input: { name, width, height, fps: numberOption(options, 'fps', 30) },
+        finish: async (project) =>
+          out === undefined ? { project } : { out: await writeJson(out, project), id: project.id },
+      }
+    },
+  ],
+  [
+    'checkout',
+    ({ options, positional: { project: file } }) => {
+      const out = optionalText(options, 'out')
+      return {
+        input: readProject(file!) as unknown as Answer,
+        finish: async (project) =>
+          out === undefined
+            ? { project }
+            : { out: await writeProject(out, project as unknown as Project, file), id: project.id },
+      }
+    },
+  ],
+  [
+    'commit',
+    ({ options, positional: { document: file } }) => {
+      const out = required(options, 'out')
+      return {
+        input: { project: readProject(file!, 'Document') },
+        finish: async ({ project }) => ({ out: await writeProject(out, project as Project, file) }),
+      }
+    },
+  ],
+  [
+    'compare',
+    ({ options, positional }) => {
+      const { reference, layer } = options
+      if ((reference === undefined) === (layer === undefined)) {
+        throw new CliError('usage', 'Pass --reference <image> or --layer <id>.')
+      }
+      return {
+        input: {
+          project: readProject(positional.project!),
+          ...frameChoice(options),
+          itemIds: listOption(options, 'ids'),
+          ...(reference === undefined
+            ? { referenceItemId: required(options, 'layer') }
+            : { referenceUrl: pictureDataUrl(required(options, 'reference'), 'Reference') }),
+        },
+      }
+    },
+  ],
+  [
+    'validate',
+    ({ positional }) => ({
+      input: { project: readProject(positional.project!) },
+      finish(report) {
+        if (report.valid) return report
+        throw new CliError('invalid_project', 'The project is not valid.', report)
+      },
+    }),
+  ],
+  [
+    'audio place',
+    ({ options, positional }) =>
+      soundEdit(options, {
+        clips: readJson(positional.clips!, 'Clips'),
+        ...(trackOption(options) ?? { target: { type: 'new' } }),
+      }),
+  ],
+  [
+    'shader',
+    ({ options, positional }) =>
+      projectEdit(
+        options,
+        {
+          operations: readJson(positional.ops!, 'Operations'),
+          ...(options.summary !== undefined && { summary: required(options, 'summary') }),
+        },
+        ({ receipt }) => ({ receipt }),
+      ),
+  ],
+  [
+    'graphic inputs',
+    ({ options }) => {
+      const inputs = (['matte', 'track', 'words', 'beats'] as const)
+        .filter((name) => options[name] !== undefined)
+        .map((name) => [name, idOrNone(options, name)])
+      const input = { itemId: required(options, 'id'), ...Object.fromEntries(inputs) }
+      return projectEdit(options, input, ({ receipt }) => ({ receipt }))
+    },
+  ],
+  [
+    'graphic paint',
+    ({ options }) => {
+      const input = { itemIds: listOption(options, 'ids') ?? [], graphicItemId: idOrNone(options, 'graphic') }
+      return projectEdit(options, input, ({ receipt }) => ({ receipt }))
+    },
+  ],
+  [
+    'tool',
+    ({ options, positional }) =>
+      projectEdit(
+        options,
+        { tool: positional.tool, args: readJson(positional.args!, 'Arguments') },
+        ({ summary, receipt }) => ({ summary, receipt }),
+      ),
+  ],
+  [
+    'recipe rebuild',
+    ({ options }) =>
+      projectEdit(
+        options,
+        {
+          recipeId: required(options, 'id'),
+          values: jsonOption(options, 'values'),
+          kind: kindOption(options),
+          ...(options.source !== undefined && { source: readText(required(options, 'source'), 'Script') }),
+        },
+        ({ created, updated, removed, skipped, sounds, motion, layout }) => ({
+          ...{ created, updated, removed, skipped, sounds, motion, layout },
+        }),
+      ),
+  ],
+  [
+    'captions style',
+    ({ options }) =>
+      projectEdit(
+        options,
+        { ops: editOperations([captionStyleOp(options)], EDIT_OPERATION_NAMES) },
+        ({ results }) => ({ ...(results as { detail?: object }[])[0]?.detail }),
+      ),
+  ],
+  [
+    'edit',
+    ({ options, positional }) =>
+      projectEdit(
+        options,
+        { ops: editOperations(readJson(positional.ops!, 'Operations'), EDIT_OPERATION_NAMES) },
+        ({ applied, results }) => ({ applied, results }),
+      ),
+  ],
+  [
+    'bounds',
+    ({ options, positional }) => ({
+      input: { project: readProject(positional.project!), ...frameChoice(options) },
+    }),
+  ],
+])
+
+async function verify({ args, routed, options, positional }: VerbCall): Promise<EngineRun> {
+  const project = readProject(positional.project!)
+  const { brief = {} } = routed.args as { brief?: VideoBrief }
+  const evidence =
+    options.video === undefined
+      ? undefined
+      : await fileEvidence(required(options, 'video'), brief, project.metadata?.loudness)
+  return {
+    method: 'verifyProject',
+    input: { project, brief, safeArea: args.safeArea, waivers: args.waivers, ...evidence },
+    finish: (report) =>
+      report.passed === false ? { ...report, exitCode: EXIT_CODES.checks_failed } : report,
+  }
+}
+
+function docsTopic(args: VerbCall['args'], { tool }: VerbCall['routed'], options: Options): Answer {
+  if (options.property !== undefined) return { property: required(options, 'property') }
+  if (options.tool !== undefined) return { tool: required(options, 'tool') }
+  return tool === 'list_caption_styles' ? { captions: true } : { type: args.itemType }
+}
+
+function makeMusic(args: object, options: Options): EngineRun {
+  if (options.track !== undefined || options.project !== undefined) {
+    throw new CliError('usage', 'engine music make makes a file; --track and --project fit one.')
+  }
+  if (serviceUrl(options) === undefined) required(options, 'workspace')
+  return {
+    method: 'makeMusic',
+    input: { args: engineArgs(args) },
+    finish({ summary, files, data }) {
+      const [file] = saveMadeFiles(options, files as MadeFile[])
+      return { summary, assetId: file?.mediaId, music: (data as { music?: unknown })?.music }
+    },
+  }
+}
+
+function fitMusic(args: object, options: Options): EngineRun {
+  return { method: 'fitMusic', ...soundEdit(options, { ...engineArgs(args), ...trackOption(options) }) }
+}
+
+/** A project file has no revision to check. */
+function engineArgs({ expectedRevision: _, ...args }: { expectedRevision?: unknown }): object {
+  return Object.fromEntries(Object.entries(args).filter(([, value]) => value !== undefined))
+}
+
+function frameChoice(options: Options): { frame?: number; atSeconds?: number } {
+  return { frame: numberOption(options, 'frame'), atSeconds: numberOption(options, 'at') }
+}
+
+function idOrNone(options: Options, key: string): string | null {
+  const id = required(options, key)
+  return id === 'none' ? null : id
+}
+
+function optionalText(options: Options, key: string): string | undefined {
+  return options[key] === undefined ? undefined : required(options, key)
+}

@@ -1,0 +1,183 @@
+import { existsSync } from 'node:fs'
+import { request as requestHttp } from 'node:http'
+import { request as requestHttps } from 'node:https'
+import { resolve } from 'node:path'
+import { text } from 'node:stream/consumers'
+import type { Project } from '@/document/records'
+import {
+  CliError,
+  engineFailure,
+  engineMessage,
+  inlineJson,
+  type Options,
+  type ParsedCommand,
+} from './lib/engine-cli'
+import { engineInput, startHarness } from './lib/engine-input'
+import { isMissingPath } from './lib/http-security'
+import { chromeLaunchArgs, type PageSessionOptions, withHarnessPage } from './lib/page-session'
+import { type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
+import type { HarnessApi, Page } from './records'
+
+type CallInput = Readonly<Record<string, unknown>>
+
+/** What a method of the harness page answers, its refusals taken out. */
+export type Answer = Readonly<Record<string, unknown>>
+
+export interface EngineRequest {
+  input: CallInput
+  /** Makes the printed fields of the answer, and may write files; without it the answer is printed as it comes. */
+  finish?(answer: Answer): object | Promise<object>
+}
+
+export async function runEngine(
+  method: string,
+  { input, finish }: EngineRequest,
+  { options, positional }: ParsedCommand,
+): Promise<object> {
+  const file = positional.project ?? positional.document ?? options.project
+  const answer = await engineCall(options, method, input, typeof file === 'string' ? file : undefined)
+  return finish ? finish(answer) : answer
+}
+
+/** Calls the page through the named service, else a page of our own. Fonts come along when there is a project file. */
+export async function engineCall(
+  options: Options,
+  method: string,
+  input: CallInput,
+  projectFile?: string,
+): Promise<Answer> {
+  const service = serviceUrl(options)
+  const given = projectFile === undefined ? input : withFontFiles(input, projectFile, workspaceOf(options))
+  try {
+    const answer = await (service === undefined
+      ? callLocal(options, method, given)
+      : callService(service, method, given))
+    return checkedAnswer(answer)
+  } catch (error) {
+    throw error instanceof CliError ? error : new CliError('engine_failed', engineMessage(error))
+  }
+}
+
+/** A refusal becomes the command's failure. */
+export function checkedAnswer(answer: unknown): Answer {
+  const failure = engineFailure(answer)
+  if (failure) throw failure
+  return answer as Answer
+}
+
+export function serviceUrl(options: Options): string | undefined {
+  const { service = process.env.QUOBRIX_SERVICE } = options
+  return typeof service === 'string' && service ? service : undefined
+}
+
+/** The library folder that the command line names. */
+export function workspaceOf({ workspace }: Options): string | undefined {
+  return typeof workspace === 'string' ? resolve(workspace) : undefined
+}
+
+function withFontFiles(input: CallInput, projectFile: string, workspace: string | undefined): CallInput {
+  const project = input.project as Project | undefined
+  if (!Array.isArray(project?.fonts)) return input
+  const isFile = inlineJson(projectFile, existsSync) === undefined
+  const projectJsonPath = isFile ? resolve(projectFile) : undefined
+  const fontFiles = readProjectFontFiles(project, { projectJsonPath, workspace })
+  return fontFiles.length > 0 ? { ...input, fontFiles } : input
+}
+
+/** Waits as long as the service takes. */
+export async function callService(url: string, method: string, input: CallInput): Promise<unknown> {
+  const { status, body } = await post(url, JSON.stringify({ method, input })).catch((error: Error) => {
+    throw new CliError('service_unavailable', `No headless service at ${url}: ${error.message}`)
+  })
+  const answer = parseAnswer(body)
+  if (status >= 200 && status < 300 && answer.ok !== false) return answer.result
+  const message = answer.error?.message ?? `The service answered ${status}.`
+  throw new CliError('engine_failed', message, answer.error)
+}
+
+async function post(url: string, body: string): Promise<{ status: number; body: string }> {
+  const address = new URL('/v1/call', url)
+  const token = process.env.QUOBRIX_SERVICE_TOKEN
+  const headers = {
+    'content-type': 'application/json',
+    'content-length': Buffer.byteLength(body),
+    ...(token && { authorization: `Bearer ${token}` }),
+  }
+  return new Promise((answered, failed) => {
+    const send = address.protocol === 'https:' ? requestHttps : requestHttp
+    send(address, { method: 'POST', headers }, (response) => {
+      text(response).then(
+        (received) => answered({ status: response.statusCode ?? 0, body: received }),
+        failed,
+      )
+    })
+      .on('error', failed)
+      .end(body)
+  })
+}
+
+function parseAnswer(body: string): { ok?: boolean; result?: unknown; error?: { message?: string } } {
+  try {
+    return JSON.parse(body) ?? {}
+  } catch {
+    return {}
+  }
+}
+
+async function callLocal(options: Options, method: string, input: CallInput): Promise<unknown> {
+  const workspace = workspaceOf(options)
+  return withLocalPage(options, workspace, (page, mediaUrlOf) =>
+    callPage(page, method, engineInput(method, workspace, input, mediaUrlOf)),
+  )
+}
+
+/** Servers, page and browser are closed whatever happens. */
+export async function withLocalPage<T>(
+  options: Options,
+  workspace: string | undefined,
+  operation: (page: Page, mediaUrlOf: MediaUrlOf) => Promise<T>,
+  pageOptions: Pick<PageSessionOptions, 'acceptDownloads'> = {},
+): Promise<T> {
+  const harness = await startHarness({
+    workspace,
+    devUrl: textOf(options['harness-url']),
+    build: options.build !== undefined,
+    distDir: textOf(options.dist),
+  }).catch((error: Error) => {
+    throw new CliError('engine_failed', error.message)
+  })
+  const { harnessUrl, route, mediaUrlOf, closeServers } = harness
+  const headless = options.head === undefined
+  const session = { harnessUrl, route, headless, launchArgs: chromeLaunchArgs(), ...pageOptions }
+  try {
+    return await withHarnessPage(session, (page) => operation(page, mediaUrlOf))
+  } finally {
+    await closeServers()
+  }
+}
+
+function textOf(option: string | true | undefined): string | undefined {
+  return option === true ? undefined : option
+}
+
+type MethodName = keyof HarnessApi
+
+export async function callPage(page: Page, method: string, input: CallInput): Promise<unknown> {
+  return page.evaluate(
+    (call) => {
+      const run = window.quobrix[call.method as MethodName] as unknown as (input: CallInput) => unknown
+      return run(call.input)
+    },
+    { method, input },
+  )
+}
+
+/** The failure of a task that runs here, as the command reports it. */
+export function taskError(error: unknown): CliError {
+  if (error instanceof CliError) return error
+  const message = engineMessage(error)
+  const { name, statusCode = 0 } = (error ?? {}) as { name?: string; statusCode?: number }
+  if (isMissingPath(error) || name === 'MissingMediaError') return new CliError('not_found', message)
+  const code = statusCode >= 400 && statusCode < 500 ? 'invalid_input' : 'engine_failed'
+  return new CliError(code, message)
+}

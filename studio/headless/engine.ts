@@ -1,0 +1,100 @@
+import { REQUESTS, VERB_RUNS } from './command-runs'
+import { engineCall, runEngine, serviceUrl } from './engine-calls'
+import { readProject, readText } from './files'
+import type { EngineCommand } from './lib/command-table'
+import {
+  CliError,
+  engineCommandHelp,
+  failureOutput,
+  helpText,
+  type ParsedCommand,
+  parseOptions,
+  resolveCommand,
+  verbArgs,
+} from './lib/engine-cli'
+import { storedTimelines } from './lib/project-media'
+import { missing } from './missing'
+import { required } from './project-edits'
+import type { EngineVerb } from './records'
+
+type VerbCommand = EngineCommand & { verb: EngineVerb }
+
+/** An `exitCode` other than 0 does not stand in the printed answer. */
+type CommandResult = object & { exitCode?: number }
+
+const HELP_WORDS = ['help', '--help', '-h']
+
+const TASKS = {
+  captions: missing('caption speech'),
+  speech: missing('clean speech'),
+} as const
+
+/** Runs the words after `engine`; a failure is an answer too. */
+export async function runEngineCli(argv: readonly string[]): Promise<{ text: string; exitCode: number }> {
+  let name = argv.slice(0, 2).join(' ')
+  try {
+    const [first, ...words] = argv
+    if (first === undefined || HELP_WORDS.includes(first)) return { text: helpFor(words), exitCode: 0 }
+    const { command, rest } = resolveCommand(argv)
+    name = command.name
+    if (rest.includes('--help')) return { text: engineCommandHelp(command), exitCode: 0 }
+    const { exitCode = 0, ...result } = await runCommand(command, parseOptions(command, rest))
+    return { text: printed({ ok: true, command: name, ...result }), exitCode }
+  } catch (error) {
+    const { body, exitCode } = failureOutput(name, error)
+    return { text: printed(body), exitCode }
+  }
+}
+
+function helpFor(words: readonly string[]): string {
+  return words.length > 0 ? engineCommandHelp(resolveCommand(words).command) : helpText()
+}
+
+function printed(output: object): string {
+  return JSON.stringify(output, null, 2)
+}
+
+export async function runCommand(command: EngineCommand, parsed: ParsedCommand): Promise<CommandResult> {
+  if (isVerb(command)) return runVerb(command, parsed)
+  if (command.local) return inspectLayer(parsed)
+  if (command.task) return TASKS[command.task]()
+  return runEngine(command.method!, REQUESTS.get(command.name)!(parsed), parsed)
+}
+
+function isVerb(command: EngineCommand): command is VerbCommand {
+  return command.verb !== undefined
+}
+
+export async function runVerb(command: VerbCommand, parsed: ParsedCommand): Promise<CommandResult> {
+  const { name } = command.verb
+  const { options } = parsed
+  if (name === 'generate' && options.list !== undefined) return engineCall(options, 'describeVoices', {})
+  const given = name === 'apply' ? withScript(parsed) : parsed
+  const run = await VERB_RUNS.get(name)!({
+    ...given,
+    ...verbArgs(command, given),
+    optionNames: command.options,
+  })
+  if ('method' in run) return runEngine(run.method, run, parsed)
+  if (!run.besideService && serviceUrl(options) !== undefined) {
+    throw new CliError('usage', `engine ${name} runs locally; drop --service.`)
+  }
+  return run.task()
+}
+
+/** The argument names the script's file. */
+function withScript({ options, positional }: ParsedCommand): ParsedCommand {
+  const { source } = positional
+  if (source === undefined) return { options, positional }
+  return { options, positional: { ...positional, source: readText(source, 'Script') } }
+}
+
+/** One layer as stored, whichever timeline holds it. */
+function inspectLayer({ options, positional }: ParsedCommand): object {
+  const timelines = storedTimelines(readProject(positional.project!))
+  const id = required(options, 'id')
+  const item = timelines.flatMap(({ items }) => items).find((candidate) => candidate.id === id)
+  if (!item) throw new CliError('not_found', `No layer is called “${id}”.`)
+  const keyframes = timelines.flatMap((timeline) => timeline.keyframes).find(({ itemId }) => itemId === id)
+  return { item, keyframes: keyframes ?? null }
+}

@@ -1,0 +1,89 @@
+import { existsSync } from 'node:fs'
+import { CliError } from './lib/engine-cli'
+import {
+  comparedFrames,
+  edgeFindings,
+  fileFindings,
+  fileFrames,
+  loudnessFindings,
+  measureEdges,
+  measureLoudness,
+  measurePicture,
+  pictureLevelFindings,
+  probeVideo,
+  type VideoProbe,
+} from './lib/video-checks'
+import type { FileEvidence, FileFinding, VideoBrief } from './records'
+
+const DEFAULT_FPS = 30
+
+/** Measures a delivered file. */
+export async function fileEvidence(
+  file: string,
+  brief: VideoBrief,
+  projectLoudness: string | number | undefined,
+): Promise<FileEvidence> {
+  if (!existsSync(file)) throw new CliError('not_found', `Video not found: ${file}`)
+  const probe = await probeVideo(file).catch((error: Error) => {
+    throw new CliError('invalid_input', `ffprobe could not read ${file}: ${reasonOf(error)}`)
+  })
+  const fps = probe.fps || DEFAULT_FPS
+  const timing = { duration: probe.duration, fps }
+  const [picture, sound] = await Promise.all([
+    probe.hasVideo ? pictureEvidence(file, probe, timing) : undefined,
+    probe.hasAudio ? soundFindings(file, { ...timing, kind: brief.kind, projectLoudness }) : [],
+  ])
+  const { codec, width, height, videoBitrate } = probe
+  return {
+    ...(picture && { fileFrames: picture.frames }),
+    ...(videoBitrate > 0 && { fileBitrate: videoBitrate }),
+    ...(codec && { fileVideo: { codec, width, height, fps } }),
+    mixFindings: sound,
+    fileFindings: [
+      ...fileFindings(probe, { durationSeconds: brief.durationSeconds, fps }),
+      ...(picture?.findings ?? []),
+    ],
+  }
+}
+
+async function pictureEvidence(
+  file: string,
+  { colorRange }: VideoProbe,
+  timing: { duration: number; fps: number },
+) {
+  const [frames, levels] = await Promise.all([
+    fileFrames(file, comparedFrames(timing.duration, timing.fps)),
+    measurePicture(file),
+  ])
+  const findings = levels
+    ? pictureLevelFindings(levels, { ...timing, range: colorRange })
+    : [{ category: 'technical', ...unmeasured('picture_not_measured', 'black frames and levels') }]
+  return { frames, findings }
+}
+
+async function soundFindings(
+  file: string,
+  timing: Parameters<typeof loudnessFindings>[1],
+): Promise<FileFinding[]> {
+  const [loudness, edges] = await Promise.all([measureLoudness(file), measureEdges(file).catch(() => null)])
+  return [
+    ...(loudness ? loudnessFindings(loudness, timing) : [unmeasured('loudness_not_measured', 'loudness')]),
+    ...(edges
+      ? edgeFindings(edges, timing)
+      : [unmeasured('edges_not_measured', 'first and last 10 ms of sound')]),
+  ]
+}
+
+/** What nobody measured has not passed. */
+function unmeasured(code: string, what: string): FileFinding {
+  return {
+    code,
+    severity: 'fail',
+    message: `the file's ${what} could not be measured: check that ffmpeg runs (QUOBRIX_FFMPEG names it) and that the file plays`,
+  }
+}
+
+function reasonOf(error: Error & { stderr?: unknown }): string {
+  const told = String(error.stderr ?? '').trim()
+  return (told || error.message).split('\n').at(-1)!
+}

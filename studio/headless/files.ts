@@ -1,0 +1,82 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { dirname, extname, resolve } from 'node:path'
+import type { Project } from '@/document/records'
+import { CliError, inlineJson, pictureReceipt } from './lib/engine-cli'
+import { isMissingPath } from './lib/http-security'
+import { atomicWriteFile, jsonBytes } from './lib/lifecycle-store'
+import { copyProjectFontFiles } from './lib/workspace'
+
+const PICTURE_TYPES: ReadonlyMap<string, string> = new Map([
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.webp', 'image/webp'],
+])
+
+export function readText(file: string, label: string): string {
+  return readBytes(file, label).toString('utf8')
+}
+
+export function readBytes(file: string, label: string): Buffer {
+  try {
+    return readFileSync(file)
+  } catch {
+    throw new CliError('not_found', `${label} not found: ${file}`)
+  }
+}
+
+/** The argument is a file, or the JSON itself. */
+export function readJson(argument: string, label: string): unknown {
+  const text = inlineJson(argument, existsSync) ?? readText(argument, label)
+  try {
+    return JSON.parse(text)
+  } catch (error) {
+    throw new CliError('invalid_input', `${label} is not valid JSON: ${(error as Error).message}`)
+  }
+}
+
+export function readProject(argument: string, label = 'Project'): Project {
+  const project = readJson(argument, label)
+  if (typeof project === 'object' && project !== null && !Array.isArray(project)) return project as Project
+  throw new CliError('invalid_input', `${label} is not a project: it has to be a JSON object.`)
+}
+
+/** Answers the absolute path. */
+export async function writeJson(file: string, value: unknown): Promise<string> {
+  const path = resolve(file)
+  await atomicWriteFile(path, jsonBytes(value))
+  return path
+}
+
+/** The embedded fonts come along from the folder of the project that it was made of. */
+export async function writeProject(file: string, project: Project, source?: string): Promise<string> {
+  const path = await writeJson(file, project)
+  if (source !== undefined) copyProjectFontFiles(project, dirname(resolve(source)), dirname(path))
+  return path
+}
+
+export async function writePng(
+  file: string,
+  dataUrl: string,
+): Promise<{ out: string } & ReturnType<typeof pictureReceipt>> {
+  const path = resolve(file)
+  const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+  const previous = readIfThere(path)
+  await atomicWriteFile(path, bytes)
+  return { out: path, ...pictureReceipt(bytes, previous) }
+}
+
+function readIfThere(file: string): Buffer | undefined {
+  try {
+    return readFileSync(file)
+  } catch (error) {
+    if (isMissingPath(error)) return undefined
+    throw error
+  }
+}
+
+export function pictureDataUrl(file: string, label: string): string {
+  const type = PICTURE_TYPES.get(extname(file).toLowerCase())
+  if (!type) throw new CliError('invalid_input', `${label} must be a PNG, JPEG or WebP file.`)
+  return `data:${type};base64,${readBytes(file, label).toString('base64')}`
+}

@@ -1,0 +1,212 @@
+import { ALL_FORMATS, BlobSource, Input, VideoSampleSink } from 'mediabunny'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { z } from 'zod'
+import { createTrack } from '@/document/core/tracks'
+import type { TimelineItem } from '@/document/records'
+import { makeTestPicture, makeTestVideo, readFrameNumber } from '@/media/media-fixture'
+import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
+import type { EditAnswer, EngineRenderSettings, HarnessApi, MediaEntry } from '../records'
+import { installHarness, withPlainFailures } from './install'
+
+const SIZE = { width: 160, height: 90 }
+
+const SETTINGS: EngineRenderSettings = {
+  ...{ mode: 'video', codec: 'vp9', audioCodec: 'opus', container: 'webm', quality: 'high' },
+  ...{ resolution: SIZE, fps: 15, audioBitrate: 128_000 },
+}
+
+let film: File
+
+beforeAll(async () => {
+  installHarness()
+  film = await makeTestVideo({ ...SIZE, fps: 30, frames: 60, format: 'mp4', sound: true })
+})
+
+function serve(file: Blob): string {
+  const url = URL.createObjectURL(file)
+  ObjectUrlRegistry.register(url, file)
+  onTestFinished(() => ObjectUrlRegistry.unregister(url))
+  return url
+}
+
+async function makeProject(): Promise<{ project: EditAnswer['project']; media: MediaEntry[] }> {
+  const url = serve(film)
+  const { metadata } = await window.quobrix.probeMedia({ url, fileName: 'film.mp4' })
+  const media = [{ mediaId: 'film', url, metadata }]
+  const created = window.quobrix.createProject({ name: 'A film', ...SIZE, backgroundColor: '#000000' })
+  const ops = [{ op: 'addClip', mediaId: 'film' }]
+  const answer = (await window.quobrix.applyEdits({ project: created, media, ops })) as EditAnswer
+  return { project: answer.project, media }
+}
+
+async function pictureOf(dataAddress: string): Promise<HTMLImageElement> {
+  const image = new Image()
+  image.src = dataAddress
+  await image.decode()
+  return image
+}
+
+it('reads media as an import would, and leaves no copy behind', async () => {
+  const { quobrix } = window
+  const video = await quobrix.probeMedia({ url: serve(film), fileName: '../My film (1).mp4' })
+  expect(video).toMatchObject({ mimeType: 'video/mp4', metadata: { ...SIZE, fps: 30, audioCodec: 'aac' } })
+  const picture = await quobrix.probeMedia({ url: serve(await makeTestPicture(30, 20)), fileName: 'a.png' })
+  expect(picture).toMatchObject({ mimeType: 'image/png', metadata: { width: 30, height: 20, duration: 0 } })
+
+  const unknown = { url: serve(new Blob(['text'])), fileName: 'notes.txt' }
+  await expect(quobrix.probeMedia(unknown)).rejects.toThrow('Unsupported file type')
+  const missing = { url: '/@fs/out-of-reach.mp4', fileName: 'a.mp4' }
+  await expect(quobrix.probeMedia(missing)).rejects.toThrow('Media fetch failed: HTTP 40')
+  const root = await currentWorkspaceScope().getRoot()
+  const left: string[] = []
+  for await (const name of root.keys()) if (name.includes('probe')) left.push(name)
+  expect(left).toEqual([])
+})
+
+it('draws a frame of a project as a picture and as a file', async () => {
+  const { project, media } = await makeProject()
+  const { png, ...facts } = (await window.quobrix.frameImage({
+    project,
+    media,
+    atSeconds: 1.5,
+    width: 80,
+  })) as {
+    png: string
+  }
+  expect(facts).toEqual({ frame: 45, atSeconds: 1.5, width: 80, height: 45, warnings: [] })
+  expect(readFrameNumber(await pictureOf(png))).toBe(45)
+
+  const probes = [{ name: 'light', x: 10, y: 10 }]
+  const grab = await window.quobrix.grabFrame({ project, media, frame: 1000, format: 'image/jpeg', probes })
+  expect(grab).toMatchObject({ frame: 59, ...SIZE, format: 'image/jpeg', fileName: 'A film-59.jpg' })
+  expect(grab.pixels.light![0]).toBeGreaterThan(200)
+  const file = await (await fetch(window.quobrix.downloadUrl(grab.fileName)!)).blob()
+  expect(readFrameNumber(await createImageBitmap(file))).toBe(59)
+  expect(window.quobrix.redownload('never made.png')).toBe(false)
+})
+
+it('renders a part of a project, its points counted in frames of the file', async () => {
+  const { project, media } = await makeProject()
+  const range = { renderWholeProject: false, inPoint: 8, outPoint: 14 }
+  const summary = await window.quobrix.renderProject({ project, media, settings: SETTINGS, ...range })
+  expect(summary).toMatchObject({ fileName: 'A film.webm', durationSeconds: 0.4, leftOut: [], warnings: [] })
+  expect(summary.effectiveSettings).toMatchObject({ codec: 'vp9', audioCodec: 'opus', container: 'webm' })
+
+  const blob = await (await fetch(window.quobrix.downloadUrl(summary.fileName)!)).blob()
+  expect(blob.size).toBe(summary.fileSize)
+  const input = new Input({ source: new BlobSource(blob), formats: ALL_FORMATS })
+  expect(await input.getPrimaryAudioTrack()).not.toBeNull()
+  const numbers: (number | null)[] = []
+  for await (const sample of new VideoSampleSink((await input.getPrimaryVideoTrack())!).samples()) {
+    numbers.push(readFrameNumber(sample.toCanvasImageSource()))
+    sample.close()
+  }
+  input.dispose()
+  expect(numbers).toEqual([16, 18, 20, 22, 24, 26])
+})
+
+it('renders in a codec that the browser has, and tells', async () => {
+  const { project, media } = await makeProject()
+  const render = (supported: EngineRenderSettings['codec'][]) => {
+    window.__quobrixSupportedCodecsOverride = supported
+    const range = { renderWholeProject: false, inPoint: 0, outPoint: 1 }
+    return window.quobrix.renderProject({ project, media, settings: { ...SETTINGS, codec: 'av1' }, ...range })
+  }
+  onTestFinished(() => {
+    window.__quobrixSupportedCodecsOverride = undefined
+  })
+  const { effectiveSettings, warnings, fileName } = await render(['vp8'])
+  expect(effectiveSettings).toMatchObject({ codec: 'vp8', container: 'webm' })
+  expect(warnings).toMatchObject([{ code: 'CODEC_FALLBACK', details: { requestedCodec: 'av1' } }])
+  expect(fileName).toBe('A film.webm')
+  await expect(render([])).rejects.toThrow('(requested av1; browser supports: none)')
+  const empty = window.quobrix.createProject({ name: 'Empty' })
+  await expect(window.quobrix.renderProject({ project: empty, settings: SETTINGS })).rejects.toThrow(
+    'Project has no timeline to render',
+  )
+})
+
+it('gives the same colours by every way that a video is decoded', async () => {
+  const probes = [
+    { name: 'light', x: 10, y: 10 },
+    { name: 'dark', x: 60, y: 10 },
+  ]
+  const request = { url: serve(film), ...SIZE, probes, colorSpace: 'srgb' as const }
+  const { probeDecodedPixels, probePrewarmPixels, probePooledExtractorPixels } = window.quobrix
+  const decoded = await probeDecodedPixels(request)
+  expect(decoded.light![0] - decoded.dark![0]).toBeGreaterThan(150)
+  for (const probe of [probePrewarmPixels, probePooledExtractorPixels]) {
+    const { light, dark } = await probe(request)
+    const distances = [...light!, ...dark!].map((value, at) =>
+      Math.abs(value - [...decoded.light!, ...decoded.dark!][at]!),
+    )
+    expect(Math.max(...distances)).toBeLessThan(4)
+  }
+})
+
+function makeTimeline(fields: Partial<TimelineItem>): Parameters<HarnessApi['renderFrameHashes']>[0] {
+  const item = {
+    ...{ id: 'shape', type: 'shape', shapeType: 'rectangle', fillColor: '#ff0000', label: '' },
+    ...{ trackId: 'track', from: 0, durationInFrames: 3 },
+    transform: { x: 0, y: 0, width: 40, height: 20, rotation: 0, opacity: 1 },
+    ...fields,
+  } as TimelineItem
+  const track = { ...createTrack({ tracks: [], kind: 'video', order: 0 }), id: 'track', items: [item] }
+  return { tracks: [track], width: 96, height: 64, fps: 30 }
+}
+
+it('digests and probes frames of a timeline that is no project', async () => {
+  const { renderFrameHashes, probeRenderPixels, measureLayerInk } = window.quobrix
+  const still = await renderFrameHashes({ ...makeTimeline({}), pngFrames: [1] })
+  expect(still.frames).toEqual([0, 1, 2])
+  expect(new Set(still.sha256).size).toBe(1)
+  expect(Object.keys(still.png)).toEqual(['1'])
+  const live = makeTimeline({ fillColor: '#00ff00' }).tracks[0]!.items
+  const edited = await renderFrameHashes({ ...makeTimeline({}), liveItems: live, frames: [0] })
+  expect(edited.sha256[0]).not.toBe(still.sha256[0])
+
+  const probes = [{ name: 'centre', x: 48, y: 32 }]
+  const { pixels } = await probeRenderPixels({ ...makeTimeline({ from: 1 }), probes, frames: [0, 1] })
+  expect(pixels).toEqual({ '0:centre': [0, 0, 0, 0], '1:centre': [255, 0, 0, 255] })
+  const ink = await measureLayerInk({ ...makeTimeline({}), frames: [0] })
+  expect(ink).toEqual({ layers: 1, bounded: 1, outside: [], warnings: [] })
+})
+
+it('finds text drawn anew once its font has come', async () => {
+  const answer = await window.quobrix.checkLateFonts()
+  const { fallbackVsExportLargest, fallbackVsRefreshedLargest, videoOnlyFrameCacheKept, ...others } = answer
+  expect(fallbackVsExportLargest).toBeGreaterThan(100)
+  expect(fallbackVsRefreshedLargest).toBe(fallbackVsExportLargest)
+  expect(videoOnlyFrameCacheKept).toBe(true)
+  expect(new Set(Object.values(others))).toEqual(new Set([0]))
+})
+
+it('names the fonts whose files are missing, and what it can not do yet', async () => {
+  const { project, media } = await makeProject()
+  const font = {
+    sha256: 'a',
+    family: 'Gone',
+    fileName: 'gone.woff2',
+    style: 'normal',
+    weight: { min: 400, max: 400 },
+  }
+  const { warnings } = await window.quobrix.grabFrame({
+    project: { ...project, fonts: [font as never] },
+    media,
+  })
+  const details = { fonts: [{ sha256: 'a', family: 'Gone', fileName: 'gone.woff2' }] }
+  expect(warnings).toMatchObject([{ code: 'FONT_MISSING', details }])
+  expect(await window.quobrix.makeMusic({ args: {} })).toMatchObject({ ok: false, code: 'engine_failed' })
+})
+
+it('words what a schema refuses', async () => {
+  const schema = z.object({ name: z.string() })
+  const failing = {
+    downloadUrl: () => schema.parse({}).name,
+    probeMedia: () => schema.parseAsync({ name: 3 }),
+  }
+  const { downloadUrl, probeMedia } = withPlainFailures(failing as unknown as HarnessApi)
+  expect(() => downloadUrl('')).toThrow('`name`')
+  await expect(probeMedia({ url: '', fileName: '' })).rejects.toThrow('`name`')
+})

@@ -1,0 +1,70 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { taskError, withLocalPage, workspaceOf } from './engine-calls'
+import { readProject } from './files'
+import type { ParsedCommand } from './lib/engine-cli'
+import { prepareJob, renderJob } from './lib/render-core'
+import { markUnfinished, settleUnfinished } from './lib/unfinished-files'
+import { readProjectFontFiles } from './lib/workspace'
+import { withOutputClaimed } from './output-claim'
+import { required } from './project-edits'
+import type { RenderSummary } from './records'
+
+type RenderAnswer = { out: string } & Pick<
+  RenderSummary,
+  'mimeType' | 'fileSize' | 'durationSeconds' | 'leftOut' | 'warnings'
+>
+
+/** Renders a project to a file; `optionNames` are those that the render itself reads. */
+export async function renderProjectFile(
+  { options, positional }: ParsedCommand,
+  optionNames: readonly string[],
+): Promise<RenderAnswer> {
+  const projectFile = positional.project!
+  const given = optionNames.filter((name) => options[name] !== undefined).map((name) => [name, options[name]])
+  const request = {
+    ...Object.fromEntries(given),
+    projectObject: readProject(projectFile),
+    out: required(options, 'out'),
+  }
+  try {
+    return await withWorkspace(workspaceOf(options), (workspace) =>
+      withOutputClaimed(request.out, () =>
+        withLocalPage(
+          options,
+          workspace,
+          async (page, mediaUrlOf) => {
+            const job = await prepareJob(workspace, request, mediaUrlOf)
+            const fonts = { projectJsonPath: resolve(projectFile), workspace }
+            const { outputPath, mimeType, fileSize, durationSeconds, leftOut, warnings } = await renderJob(
+              page,
+              { ...job, fontFiles: readProjectFontFiles(job.project, fonts) },
+              { onWarn() {} },
+            )
+            return { out: outputPath, mimeType, fileSize, durationSeconds, leftOut, warnings }
+          },
+          { acceptDownloads: true },
+        ),
+      ),
+    )
+  } catch (error) {
+    throw taskError(error)
+  }
+}
+
+/** A project that uses no media renders without a library. */
+async function withWorkspace<T>(
+  workspace: string | undefined,
+  task: (workspace: string) => Promise<T>,
+): Promise<T> {
+  if (workspace !== undefined) return task(workspace)
+  const folder = await mkdtemp(join(tmpdir(), 'quobrix-render-'))
+  markUnfinished(folder)
+  try {
+    return await task(folder)
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+    settleUnfinished(folder)
+  }
+}

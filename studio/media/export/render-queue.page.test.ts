@@ -1,0 +1,85 @@
+import { beforeAll, expect, it, vi } from 'vitest'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { Project } from '@/document/records'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import type { ExportSettings, RenderQueueJob } from '../records'
+import { exportPorts } from './ports'
+import { buildRenderJob, exportJobService, RenderQueueStore } from './render-queue'
+
+const settings: ExportSettings = {
+  ...{ mode: 'video', codec: 'vp8', quality: 'low', frameRate: 30, videoContainer: 'webm' },
+  resolution: { width: 32, height: 18 },
+}
+const request = { settings, fileName: 'Film.mp4', inPoint: null, outPoint: null }
+
+/** How many films are being drawn, and how many were at most. */
+const drawing = { now: 0, most: 0 }
+
+beforeAll(async () => {
+  await openTestWorkspace()
+  CurrentProjectStore.setState({
+    currentProject: { id: 'project', metadata: { width: 32, height: 18, fps: 30 } } as Project,
+  })
+  fillTimeline({ items: [makeClip('title', 'V1', 0, 20, { type: 'text' })] })
+  exportPorts.createCompositionRenderer = async (_, canvas, context) => {
+    drawing.now++
+    drawing.most = Math.max(drawing.most, drawing.now)
+    return {
+      preload: async () => {},
+      renderFrame: async (frame) => context.fillRect(frame, 0, 4, 4),
+      getCanvas: () => canvas,
+      getLinearLight: () => null,
+      getLeftOut: () => [],
+      dispose: () => void drawing.now--,
+    }
+  }
+})
+
+async function jobOnceFinished(id: string): Promise<RenderQueueJob> {
+  return vi.waitFor(
+    async () => {
+      const job = (await exportJobService.read(id, new AbortController().signal))!
+      expect(job.finishedAt).toBeDefined()
+      return job
+    },
+    { timeout: 20_000 },
+  )
+}
+
+it('renders one job after another into the exports of the project', async () => {
+  const { enqueue } = RenderQueueStore.getState()
+  const jobs = [await buildRenderJob(request), await buildRenderJob(request)]
+  jobs.forEach(enqueue)
+  const finished = await Promise.all(jobs.map(({ id }) => jobOnceFinished(id)))
+  expect(drawing).toEqual({ now: 0, most: 1 })
+  expect(finished.map(({ status, savedPath }) => [status, savedPath])).toEqual([
+    ['completed', 'projects/project/exports/Film.webm'],
+    ['completed', 'projects/project/exports/Film (2).webm'],
+  ])
+  expect(finished[0]).toMatchObject({
+    progress: 100,
+    output: { durationSeconds: 20 / 30, audioExpected: false },
+  })
+})
+
+it('stops a job of the agent when its run ends, and one that the person cancels', async () => {
+  const run = new AbortController()
+  const guard = { signal: run.signal, assertCurrent: () => run.signal.throwIfAborted() }
+  const assistant = { purpose: 'export', sourceRevision: '1', compositionId: null }
+  RenderQueueStore.getState().setPaused(true)
+  const queued = await exportJobService.enqueue({ ...request, assistant }, guard)
+  const cancelled = await exportJobService.enqueue({ ...request, assistant }, guard)
+  exportJobService.cancel(cancelled.id)
+  run.abort()
+  RenderQueueStore.getState().setPaused(false)
+  expect((await jobOnceFinished(cancelled.id)).status).toBe('cancelled')
+  expect((await jobOnceFinished(queued.id)).status).toBe('cancelled')
+})
+
+it('says why there is nothing to queue', async () => {
+  const build = (changes: Partial<ExportSettings>) =>
+    buildRenderJob({ ...request, settings: { ...settings, ...changes } })
+  await expect(build({ mode: 'audio' })).rejects.toThrow('There is nothing to export.')
+  await expect(build({ frameRate: 900 })).rejects.toThrow('Choose a frame rate between 1 and 240.')
+})

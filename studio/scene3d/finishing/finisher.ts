@@ -1,0 +1,150 @@
+import type { Size } from '@/base/geometry'
+import { createFrameTexture } from '@/gpu/frame-textures'
+import {
+  bindPass,
+  createFullScreenPass,
+  createUniformBuffer,
+  encodeFullScreen,
+  type FullScreenPass,
+  type PassBinding,
+} from '@/gpu/full-screen'
+import type { BloomSettings, FinishingSettings, ToneMapping } from '../pass/records'
+import { FINISHING_WGSL } from './finishing-shader'
+
+const FORMAT = 'rgba16float'
+const BLOOM_LEVELS = 5
+const TONE_MAPPINGS: Record<ToneMapping, number> = { none: 0, aces: 1, agx: 2, neutral: 3 }
+const UNIFORM_FLOATS = 16
+const ADD: GPUBlendComponent = { srcFactor: 'one', dstFactor: 'one' }
+
+const PASSES = {
+  accumulateFragment: ['texture', 'uniform'],
+  brightFragment: ['texture', 'uniform'],
+  halveFragment: ['texture'],
+  blurFragment: ['texture', 'uniform'],
+  finishFragment: ['texture', 'uniform'],
+  glowFragment: ['texture', 'uniform', 'sampler', 'texture', 'texture', 'texture', 'texture', 'texture'],
+} as const satisfies Record<string, readonly PassBinding[]>
+
+type PassName = keyof typeof PASSES
+
+interface Uniforms {
+  step?: readonly [number, number]
+  threshold?: number
+  gain?: number
+  toneMapping?: number
+  bloom?: number
+  encodedGlow?: boolean
+  levels?: readonly number[]
+}
+
+/** What happens to the light of a drawn scene: samples add up, bright spots glow, tones are mapped. */
+export class Finisher {
+  private readonly module: GPUShaderModule
+  private readonly sampler: GPUSampler
+  private readonly passes = new Map<PassName, FullScreenPass>()
+  private readonly uniforms: GPUBuffer
+  /** Of the last picture size, by what they hold. */
+  private readonly textures = new Map<string, GPUTexture>()
+
+  constructor(private readonly device: GPUDevice) {
+    this.module = device.createShaderModule({ label: 'scene3d-finishing', code: FINISHING_WGSL })
+    this.sampler = device.createSampler({ magFilter: 'linear', minFilter: 'linear' })
+    this.uniforms = createUniformBuffer(device, 'scene3d-finishing', UNIFORM_FLOATS * 4)
+  }
+
+  /** Answers the sum so far; the first sample starts it. */
+  accumulate(sample: GPUTexture, index: number, count: number): GPUTexture {
+    const sum = this.texture('sum', sample)
+    this.draw('accumulateFragment', sum, [sample], { step: [1 / count, 0] }, index === 0 ? 'clear' : 'load')
+    return sum
+  }
+
+  /** The textures are drawn into again by the next frame. */
+  finish(
+    light: GPUTexture,
+    { bloom, exposure, toneMapping, glowBlending }: FinishingSettings,
+  ): { color: GPUTexture; glow: GPUTexture | null } {
+    const tones = { gain: 2 ** exposure, toneMapping: TONE_MAPPINGS[toneMapping] }
+    const glow = bloom && this.texture('glow', light)
+    if (bloom && glow) {
+      const settings = { ...tones, bloom: bloom.intensity, encodedGlow: glowBlending === 'srgb' }
+      const levels = levelWeights(bloom)
+      this.draw('glowFragment', glow, [light, ...this.bloomLevels(light, bloom)], { ...settings, levels })
+    }
+    if (exposure === 0 && toneMapping === 'none') return { color: light, glow }
+    const color = this.texture('color', light)
+    this.draw('finishFragment', color, [light], tones)
+    return { color, glow }
+  }
+
+  private bloomLevels(light: GPUTexture, { threshold }: BloomSettings): GPUTexture[] {
+    let source = this.texture('bright', light)
+    this.draw('brightFragment', source, [light], { threshold })
+    return Array.from({ length: BLOOM_LEVELS }, (_, index) => {
+      const size = {
+        width: Math.max(1, Math.floor(source.width / 2)),
+        height: Math.max(1, Math.floor(source.height / 2)),
+      }
+      const level = this.texture(`level-${index}`, size)
+      const scratch = this.texture(`scratch-${index}`, size)
+      this.draw('halveFragment', level, [source], {})
+      this.draw('blurFragment', scratch, [level], { step: [1, 0] })
+      this.draw('blurFragment', level, [scratch], { step: [0, 1] })
+      source = level
+      return level
+    })
+  }
+
+  private texture(name: string, { width, height }: Size): GPUTexture {
+    const held = this.textures.get(name)
+    if (held?.width === width && held.height === height) return held
+    held?.destroy()
+    const texture = createFrameTexture(this.device, `scene3d-${name}`, { width, height }, FORMAT)
+    this.textures.set(name, texture)
+    return texture
+  }
+
+  /** Submits at once, so that the uniforms written before belong to this draw alone. */
+  private draw(
+    name: PassName,
+    target: GPUTexture,
+    textures: readonly GPUTexture[],
+    values: Uniforms,
+    loadOp: GPULoadOp = 'clear',
+  ): void {
+    const { device } = this
+    const { step = [0, 0], threshold = 0, gain = 1, toneMapping = 0, bloom = 0, levels = [] } = values
+    const block = new Float32Array(UNIFORM_FLOATS)
+    block.set([...step, threshold, gain, toneMapping, bloom, values.encodedGlow ? 1 : 0, 0, ...levels])
+    device.queue.writeBuffer(this.uniforms, 0, block)
+    const views = textures.map((texture) => texture.createView())
+    const resources = PASSES[name].map((kind): GPUBindingResource => {
+      if (kind === 'uniform') return { buffer: this.uniforms }
+      return kind === 'sampler' ? this.sampler : views.shift()!
+    })
+    const pass = this.pass(name)
+    const encoder = device.createCommandEncoder({ label: 'scene3d-finishing' })
+    encodeFullScreen(encoder, target.createView(), pass.pipeline, bindPass(device, pass, resources), loadOp)
+    device.queue.submit([encoder.finish()])
+  }
+
+  private pass(name: PassName): FullScreenPass {
+    const made = this.passes.get(name)
+    if (made) return made
+    const pass = createFullScreenPass(this.device, {
+      ...{ label: `scene3d-${name}`, module: this.module, entryPoint: name, format: FORMAT },
+      bindings: PASSES[name],
+      ...(name === 'accumulateFragment' && { blend: { color: ADD, alpha: ADD } }),
+    })
+    this.passes.set(name, pass)
+    return pass
+  }
+}
+
+/** A small radius keeps to the finest level, a large one spreads over all. */
+function levelWeights({ radius }: BloomSettings): number[] {
+  const weights = Array.from({ length: BLOOM_LEVELS }, (_, level) => (0.15 + 0.85 * radius) ** level)
+  const total = weights.reduce((sum, weight) => sum + weight, 0)
+  return weights.map((weight) => weight / total)
+}

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { ItemsStore } from '@/document/core/items-store'
+import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import type { DroppedMedia } from '@/editing/clips/drop-planning'
+import { setMediaDragPayload } from '@/editing/interaction/media-drag'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { attachTimelineView } from '../viewport/timeline-view'
+import { attachTrackAreaDrop } from './track-area-drop'
+
+const LANES = ['V1', 'A1']
+  .map(
+    (id) =>
+      `<div data-track-id="${id}" style="height:50px"><div data-timeline-track-content-layer></div></div>`,
+  )
+  .join('')
+
+let releases: (() => void)[]
+let area: HTMLElement
+
+const frame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+const ghostsIn = (selector: string) => document.querySelectorAll(`${selector} .quobrix-drop-ghost`).length
+
+function video(mediaId: string, audioCodec?: string): DroppedMedia {
+  const media = {
+    id: mediaId,
+    fileName: `${mediaId}.mp4`,
+    mimeType: 'video/mp4',
+    duration: 2,
+    fps: 30,
+    audioCodec,
+  }
+  return { media, mediaId, mediaType: 'video', label: media.fileName }
+}
+
+function send(type: string, target: string, clientX: number, data = new DataTransfer()): DragEvent {
+  const { top } = document.querySelector(target)!.getBoundingClientRect()
+  const init = { bubbles: true, cancelable: true, clientX, clientY: top + 20, dataTransfer: data }
+  const event = new DragEvent(type, init)
+  document.querySelector(target)!.dispatchEvent(event)
+  return event
+}
+
+beforeEach(() => {
+  document.body.innerHTML = `
+    <div data-timeline-scroll-container style="position:fixed; inset:0; overflow:auto"><div><div>
+      <div id="timeline-track-sections">${LANES}<div data-new-track-zone="audio" style="height:50px"></div></div>
+    </div></div></div>`
+  fillTimeline({ items: [makeClip('shot', 'V1', 0, 30)], tracks: { A1: {} } })
+  area = document.querySelector('[data-timeline-scroll-container]')!
+  const content = area.firstElementChild as HTMLElement
+  const surface = content.firstElementChild as HTMLElement
+  releases = [attachTimelineView({ scroller: area, content, surface }), attachTrackAreaDrop(area)]
+})
+afterEach(() => {
+  for (const release of releases) release()
+  setMediaDragPayload(null)
+  document.body.replaceChildren()
+})
+
+test('a dragged video shows where its picture and its sound would lie, and is placed there', async () => {
+  mediaBlobUrls.acquire('talk', new Blob(['x']))
+  setMediaDragPayload({ type: 'media-items', items: [video('talk', 'aac'), video('missing')] })
+  for (const x of [500, 400, 300]) send('dragover', '[data-track-id="V1"]', x)
+  await frame()
+  expect([ghostsIn('[data-track-id="V1"]'), ghostsIn('[data-track-id="A1"]')]).toEqual([2, 1])
+  const ghost = document.querySelector<HTMLElement>('.quobrix-drop-ghost')!
+  expect([ghost.style.left, ghost.style.width]).toEqual(['300px', '200px'])
+
+  send('drop', '[data-track-id="V1"]', 300)
+  await expect
+    .poll(() => spansOnTrack('V1'))
+    .toEqual([
+      [0, 30],
+      [90, 150],
+    ])
+  expect(spansOnTrack('A1')).toEqual([[90, 150]])
+  expect(ghostsIn('body')).toBe(0)
+})
+
+test('beside the lanes a drop makes tracks, but not for media that cannot be read', async () => {
+  const trackCount = () => ItemsStore.getState().tracks.length
+  const drop = (media: DroppedMedia) => {
+    setMediaDragPayload({ type: 'media-items', items: [media] })
+    send('dragover', '[data-new-track-zone="audio"]', 100)
+    send('drop', '[data-new-track-zone="audio"]', 100)
+  }
+  drop(video('missing', 'aac'))
+  await frame()
+  expect(trackCount()).toBe(2)
+  mediaBlobUrls.acquire('clip', new Blob(['x']))
+  drop(video('clip', 'aac'))
+  await expect.poll(trackCount).toBe(4)
+})
+
+test('plain text is not taken', async () => {
+  const data = new DataTransfer()
+  data.setData('text/plain', 'words')
+  expect(send('dragover', '[data-track-id="V1"]', 100, data).defaultPrevented).toBe(false)
+  await frame()
+  expect(ghostsIn('body')).toBe(0)
+})
