@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
+import { runInNewContext } from 'node:vm'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 import { inlineScriptHashes, studioContentSecurityPolicy } from './desktop/window/security-policy.ts'
@@ -33,10 +34,26 @@ function studioPage(): Plugin {
   }
 }
 
+/** The sound encoders carry their worker as text. The pages' policy wants it in a file of its own. */
+function encoderWorkerFiles(): Plugin {
+  const inlineWorker = /return inlineWorker\((([`'"])(?:\\.|(?!\2)[^\\])*\2)\)/s
+  return {
+    name: 'encoder-worker-files',
+    apply: 'build',
+    transform(code, id) {
+      const [call, text] = (id.includes('/@mediabunny/') && inlineWorker.exec(code)) || []
+      if (!call || !text) return null
+      const source = runInNewContext(text) as string
+      const file = this.emitFile({ type: 'asset', name: 'encoder-worker.js', source })
+      return code.replace(call, () => `return new Worker(import.meta.ROLLUP_FILE_URL_${file})`)
+    },
+  }
+}
+
 export default defineConfig({
   root: 'studio',
   resolve,
-  plugins: [react(), studioPage()],
+  plugins: [react(), studioPage(), encoderWorkerFiles()],
   server: { headers: ISOLATION_HEADERS },
   preview: { headers: ISOLATION_HEADERS, host: 'localhost', port: Number(process.env.PORT) || 4280 },
   build: {
@@ -45,5 +62,5 @@ export default defineConfig({
     target: 'es2023',
     rolldownOptions: { input: [folder('./studio/index.html'), folder('./studio/headless.html')] },
   },
-  worker: { format: 'es' },
+  worker: { format: 'es', plugins: () => [encoderWorkerFiles()] },
 })

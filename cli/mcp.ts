@@ -1,6 +1,7 @@
 import { createConnection } from 'node:net'
 import { createCommandMcpServer, StdioServerTransport } from '@quobrix/agent-core/commands/mcp-server'
 import type { AttachRecord } from '@quobrix/desktop-bridge/command-line'
+import { openPagesAhead } from '@/headless/warm-page'
 import { attachment, type EngineOptions } from './engine-options'
 import { headlessHost } from './headless-host'
 import { settings, useWarmEngine } from './settings'
@@ -19,6 +20,7 @@ export async function serveMcp(
   if (app) return relayToApp(app)
 
   useWarmEngine(browser.acquire)
+  openPagesAhead()
   const server = createCommandMcpServer(headlessHost({ ...engine, project }))
   process.stdin.once('end', async () => {
     await server.close().catch(() => {})

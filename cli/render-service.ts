@@ -1,4 +1,6 @@
 import { startEngineService } from '@/headless/engine-service'
+import { closeBusyPages } from '@/headless/lib/page-session'
+import { openPagesAhead } from '@/headless/warm-page'
 import {
   catalogOnly,
   ENGINE_WORD,
@@ -10,7 +12,7 @@ import { runHere } from './run-here'
 import { type CommandService, serveCommands } from './serve-commands'
 import { runtimeFolder, serviceVersion } from './service-files'
 import { type CommandLineResult, settings, useWarmEngine } from './settings'
-import { warmChrome, withClosablePages } from './warm-chrome'
+import { warmChrome } from './warm-chrome'
 
 const DEFAULT_IDLE_SECONDS = 600
 
@@ -18,21 +20,20 @@ const DEFAULT_IDLE_SECONDS = 600
 export async function serveHeadless(browser = settings.browser ?? warmChrome()): Promise<CommandService> {
   delete process.env.QUOBRIX_SERVICE // it would send its own calls elsewhere, or to itself
   const folder = runtimeFolder()
-  const pages = withClosablePages(browser)
-  useWarmEngine(pages.acquire)
+  useWarmEngine(browser.acquire)
+  openPagesAhead()
   const service = await serveCommands({
     folder,
     version: serviceVersion(),
     idleMs: idleMs(process.env),
     async handle({ cwd, argv, signal }) {
-      signal.addEventListener('abort', pages.closePages)
+      signal.addEventListener('abort', closeBusyPages)
       process.chdir(cwd)
       try {
         return await runServed(argv)
       } finally {
         process.chdir(folder)
-        signal.removeEventListener('abort', pages.closePages)
-        pages.closePages()
+        signal.removeEventListener('abort', closeBusyPages)
       }
     },
     async onClose() {

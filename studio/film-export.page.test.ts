@@ -64,6 +64,15 @@ interface Film {
   composition: ExportComposition
 }
 
+const films = new Map<number, Promise<Film>>()
+
+/** Made once for each rate. */
+function openFilm(fps: number): Promise<Film> {
+  const film = films.get(fps) ?? makeFilm(fps)
+  films.set(fps, film)
+  return film
+}
+
 /** Two clips with beeps at the start of each source second, a crossfade between them and music below. */
 async function makeFilm(fps: number): Promise<Film> {
   const clipFrames = Math.round(2 * fps)
@@ -208,7 +217,7 @@ it.each([
 ] as const)(
   'exports %s at %f frames a second, every frame once and in step with its sound',
   async (container, fps) => {
-    const { composition, clipFrames, overlap, secondStart } = await makeFilm(fps)
+    const { composition, clipFrames, overlap, secondStart } = await openFilm(fps)
     const { result, renderPath } = await exportFilm(composition, makeSettings(container, fps))
     const film = await readFilm(result.blob)
     await discardAll()
@@ -275,7 +284,7 @@ describe('an export that cannot go on', () => {
   })
 
   it('tells which format this browser lacks', async () => {
-    const { composition } = await makeFilm(30)
+    const { composition } = await openFilm(30)
     await expect(exportFilm(composition, { codec: 'hevc' })).rejects.toThrow(
       'This browser cannot write H.265 video of 160 × 90. Choose another format or size.',
     )
@@ -283,7 +292,7 @@ describe('an export that cannot go on', () => {
   })
 
   it('tells of a full disk and leaves no half file', async () => {
-    const { composition } = await makeFilm(30)
+    const { composition } = await openFilm(30)
     const write = vi
       .spyOn(FileSystemWritableFileStream.prototype, 'write')
       .mockRejectedValue(new DOMException('Full', 'QuotaExceededError'))
@@ -295,7 +304,7 @@ describe('an export that cannot go on', () => {
   })
 
   it('ends with its worker and its file when it is cancelled', async () => {
-    const { composition } = await makeFilm(30)
+    const { composition } = await openFilm(30)
     const terminate = vi.spyOn(Worker.prototype, 'terminate')
     const ending = new AbortController()
     const exporting = renderExport({
@@ -314,7 +323,7 @@ describe('an export that cannot go on', () => {
 it.each(['mp3', 'aac', 'wav'] as const)(
   'exports sound alone as %s, from its first sample on',
   async (container) => {
-    const { composition } = await makeFilm(30)
+    const { composition } = await openFilm(30)
     const { result } = await exportFilm(composition, {
       mode: 'audio',
       container,

@@ -14,9 +14,10 @@ import {
 } from './lib/engine-cli'
 import { engineInput, startHarness } from './lib/engine-input'
 import { isMissingPath } from './lib/http-security'
-import { chromeLaunchArgs, type PageSessionOptions, withHarnessPage } from './lib/page-session'
+import { chromeLaunchArgs, type PageSessionOptions, sharedBrowser, withHarnessPage } from './lib/page-session'
 import { type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
 import type { HarnessApi, Page } from './records'
+import { withWarmPage } from './warm-page'
 
 type CallInput = Readonly<Record<string, unknown>>
 
@@ -131,22 +132,19 @@ async function callLocal(options: Options, method: string, input: CallInput): Pr
   )
 }
 
-/** Servers, page and browser are closed whatever happens. */
+/** Servers, page and browser are closed whatever happens, unless this process keeps them for the next call. */
 export async function withLocalPage<T>(
   options: Options,
   workspace: string | undefined,
   operation: (page: Page, mediaUrlOf: MediaUrlOf) => Promise<T>,
   pageOptions: Pick<PageSessionOptions, 'acceptDownloads'> = {},
 ): Promise<T> {
-  const harness = await startHarness({
-    workspace,
-    devUrl: textOf(options['harness-url']),
-    build: options.build !== undefined,
-    distDir: textOf(options.dist),
-  }).catch((error: Error) => {
-    throw new CliError('engine_failed', error.message)
-  })
-  const { harnessUrl, route, mediaUrlOf, closeServers } = harness
+  const devUrl = textOf(options['harness-url'])
+  const pages = { workspace, build: options.build !== undefined, distDir: textOf(options.dist) }
+  const browser = await sharedBrowser()
+  if (browser && devUrl === undefined) return withWarmPage(browser, pages, operation)
+
+  const { harnessUrl, route, mediaUrlOf, closeServers } = await startHarness({ ...pages, devUrl })
   const headless = options.head === undefined
   const session = { harnessUrl, route, headless, launchArgs: chromeLaunchArgs(), ...pageOptions }
   try {

@@ -24,8 +24,10 @@ let lastRequest = 0
 
 const session = createSessionScopedWorker({
   createWorker: () => {
-    const url = new URL('./audio-decode.worker.ts', import.meta.url)
-    return new Worker(url, { type: 'module', name: 'audio-decode-worker' })
+    return new Worker(new URL('./audio-decode.worker.ts', import.meta.url), {
+      type: 'module',
+      name: 'audio-decode-worker',
+    })
   },
   setupWorker: (worker) => {
     worker.onmessage = ({ data }: MessageEvent<DecodeAnswer>) => waiting.get(data.requestId)?.take(data)

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
@@ -109,7 +110,7 @@ it('follows a seek, a change of rate and a busy page', async () => {
 it('hears edits while it plays, and the meter shows what is heard', async () => {
   const start = play(30, 1)
   PlaybackStore.setState({ isPlaying: true })
-  ItemsStore.getState().setItems(ItemsStore.getState().items.map((item) => ({ ...item, audioPan: -1 })))
+  ItemsStore.getState().setItems(ItemsStore.getState().items.map((item) => patchItem(item, { audioPan: -1 })))
   while (context.currentTime < start + 1.05) await pause(5)
   const { left, right, active } = outputLevels()
   PlaybackStore.setState({ isPlaying: false })

@@ -46,6 +46,7 @@ it('knows its commands by their leading words', () => {
 it.each([
   ['project', 'Unknown command “project”. Run engine help.'],
   ['--a --b', 'Name a command. Run engine help.'],
+  ['edti ops.json', 'Unknown command “edti ops.json”. Run engine help. Did you mean engine edit?'],
   ['render film.json --otu a.mp4', '(did you mean --out?). It takes --out, --container,'],
   ['render film.json --out=a.mp4', 'engine render has no --out=a.mp4 option. It takes --out,'],
   ['render film.json --video-fps 30', '(did you mean --fps?)'],

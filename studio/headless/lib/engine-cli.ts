@@ -62,8 +62,11 @@ export function resolveCommand(argv: readonly string[]): { command: EngineComman
     if (words.every((word, index) => word === argv[index])) return { command, rest: argv.slice(words.length) }
   }
   const words = argv.slice(0, 2).filter((word) => !word.startsWith('--'))
-  const reason = words.length > 0 ? `Unknown command “${words.join(' ')}”.` : 'Name a command.'
-  throw new CliError('usage', `${reason} Run engine help.`)
+  const typed = words.join(' ')
+  const reason = typed ? `Unknown command “${typed}”.` : 'Name a command.'
+  const names = COMMANDS.map(({ name }) => name)
+  const near = typed && (nearest(typed, names) ?? nearest(words[0]!, names))
+  throw new CliError('usage', `${reason} Run engine help.${near ? ` Did you mean engine ${near}?` : ''}`)
 }
 
 /** An option takes the word after it as its value, unless that is an option too. */

@@ -39,18 +39,20 @@ const READS_TRANSCRIPTS = new Set(['verifyProject', 'addCaptions', 'cleanSpeech'
 /** Serves the harness page and the media of a workspace until `closeServers`. */
 export async function startHarness({
   workspace,
+  resolveMedia = workspace === undefined ? undefined : filesServedFrom(workspace),
   devUrl,
   build = false,
   distDir = BUILT_PAGES,
 }: {
   workspace?: string
+  /** Serves other files than those of the workspace. */
+  resolveMedia?: FileResolver
   /** A harness page that the development server delivers. */
   devUrl?: string
   /** Builds the pages when they are missing. */
   build?: boolean
   distDir?: string
 }): Promise<StartedHarness> {
-  const resolveMedia = workspace === undefined ? undefined : filesServedFrom(workspace)
   if (devUrl !== undefined) {
     await ensureHarnessReachable(devUrl)
     if (!resolveMedia) return { harnessUrl: devUrl, mediaUrlOf: () => undefined, async closeServers() {} }
@@ -94,7 +96,7 @@ function ensureBuilt(distDir: string, build: boolean): void {
 }
 
 /** An id names a file of a stored scene or matte, else a medium. */
-function filesServedFrom(workspace: string): FileResolver {
+export function filesServedFrom(workspace: string): FileResolver {
   return (id) =>
     resolveSceneFile(workspace, id) ?? resolveMatteFile(workspace, id) ?? resolveMediaFile(workspace, id)
 }

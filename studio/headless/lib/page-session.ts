@@ -29,27 +29,69 @@ export function useSharedBrowser(acquire: () => Promise<Browser>): void {
   acquireSharedBrowser = acquire
 }
 
+export function sharedBrowser(): Promise<Browser> | undefined {
+  return acquireSharedBrowser?.()
+}
+
 /** Opens the harness page in a context of its own, waits until its methods are there and closes it afterwards. */
 export async function withHarnessPage<T>(
   options: PageSessionOptions,
   operation: (page: Page) => Promise<T>,
 ): Promise<T> {
-  const { harnessUrl, headless, launchArgs: args, acceptDownloads = false, route } = options
-  const shared = await acquireSharedBrowser?.()
+  const { headless, launchArgs: args, route } = options
+  const shared = await sharedBrowser()
   const browser = shared ?? (await launchChrome({ headless, args, mayListen: !route }))
-  let context: BrowserContext | undefined
   try {
-    context = await browser.newContext({ acceptDownloads })
+    return await usePage(await openHarnessPage(browser, options), operation)
+  } finally {
+    if (!shared) await closeBrowser(browser)
+  }
+}
+
+export interface HarnessPage {
+  page: Page
+  context: BrowserContext
+}
+
+/** The page is ready for calls. */
+export async function openHarnessPage(
+  browser: Browser,
+  options: Omit<PageSessionOptions, 'headless' | 'launchArgs'>,
+): Promise<HarnessPage> {
+  const { harnessUrl, acceptDownloads = false, route } = options
+  const context = await browser.newContext({ acceptDownloads })
+  try {
     await route?.(context)
     const page = await context.newPage()
     tellErrors(page, options)
     await page.goto(harnessUrl, { waitUntil: 'load', timeout: PAGE_LOAD_MS })
     await page.waitForFunction(() => window.quobrix?.ready === true, undefined, { timeout: PAGE_READY_MS })
+    return { page, context }
+  } catch (error) {
+    await context.close().catch(() => {})
+    throw error
+  }
+}
+
+const busyContexts = new Set<BrowserContext>()
+
+/** The page is closed afterwards. */
+export async function usePage<T>(
+  { page, context }: HarnessPage,
+  operation: (page: Page) => Promise<T>,
+): Promise<T> {
+  busyContexts.add(context)
+  try {
     return await operation(page)
   } finally {
-    if (shared) await context?.close().catch(() => {})
-    else await closeBrowser(browser)
+    busyContexts.delete(context)
+    await context.close().catch(() => {})
   }
+}
+
+/** Ends the operations that run in pages of this process; they fail. */
+export function closeBusyPages(): void {
+  for (const context of busyContexts) void context.close().catch(() => {})
 }
 
 function tellErrors(page: Page, { ignoreConsoleError }: PageSessionOptions): void {

@@ -21,7 +21,7 @@ beforeAll(async () => {
   CurrentProjectStore.setState({
     currentProject: { id: 'project', metadata: { width: 32, height: 18, fps: 30 } } as Project,
   })
-  fillTimeline({ items: [makeClip('title', 'V1', 0, 20, { type: 'text' })] })
+  fillTimeline({ items: [makeClip('square', 'V1', 0, 20, { type: 'shape' })] })
   exportPorts.createCompositionRenderer = async (_, canvas, context) => {
     drawing.now++
     drawing.most = Math.max(drawing.most, drawing.now)

@@ -99,8 +99,10 @@ export class PrewarmWorker {
 }
 
 function createPrewarmWorker(): Worker {
-  const url = new URL('./decoder-prewarm.worker.ts', import.meta.url)
-  const worker = new Worker(url, { type: 'module', name: 'decoder-prewarm' })
+  const worker = new Worker(new URL('./decoder-prewarm.worker.ts', import.meta.url), {
+    type: 'module',
+    name: 'decoder-prewarm',
+  })
   const warmup: PrewarmRequest = { type: 'warmup' }
   worker.postMessage(warmup)
   return worker

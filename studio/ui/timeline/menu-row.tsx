@@ -4,6 +4,7 @@ import { DropdownMenuItem, DropdownMenuShortcut } from '@/ui/kit/dropdown-menu'
 import type { IconComponent } from '@/ui/kit/icon'
 import { CheckIcon } from '@/ui/kit/icons'
 import { useHotkeyText } from './hotkey-text'
+import './menu-row.css'
 
 interface MenuRowProps {
   icon?: IconComponent

@@ -20,7 +20,7 @@ export function ExportJobCard({ job }: { job: RenderQueueJob }) {
   const isRunning = job.status === 'queued' || job.status === 'rendering'
   return (
     <li className="quobrix-export-job" data-status={job.status}>
-      <strong data-tooltip="">{job.output?.fileName ?? job.fileName}</strong>
+      <strong data-tooltip={job.savedPath ?? ''}>{job.output?.fileName ?? job.fileName}</strong>
       {isRunning ? <RunningJob job={job} /> : <EndedJob job={job} />}
     </li>
   )
@@ -61,7 +61,7 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
       <p>{endedText(job, translate)}</p>
       {job.output && job.output.leftOut.length > 0 && <LeftOutItems job={job} />}
       <div className="quobrix-export-job-line">
-        <span>{job.savedPath}</span>
+        <span />
         <Button variant="ghost" size="xs" onClick={() => removeJob(job.id)}>
           {translate('export.dialog.remove', { defaultValue: 'Remove from the list' })}
         </Button>

@@ -16,6 +16,7 @@ import { useOpenedProject } from './open-project'
 import { TimelinePanel } from './places'
 import { ProjectMenu } from './project-menu'
 import { EditorReadiness } from './readiness'
+import { useRunningExport } from './running-export'
 import { saveOnCommand } from './save-project'
 import { SplitView } from './split-view'
 import { TitleBarActions } from './title-bar-actions'
@@ -37,6 +38,7 @@ export default function EditorPage({ project, isHidden }: EditorProject & { isHi
   useKeptProject(isOpen, isHidden)
   useLinkedSelectionSetting()
   useReadiness(project.id, isOpen)
+  useRunningExport(isExporting && !isHidden, openExport)
 
   const close = async () => {
     await navigate({ to: '/projects' })

@@ -8,6 +8,7 @@ import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useCommandLabel } from './command-label'
 import { useHistoryStep } from './history-step'
+import { useExportProgress } from './running-export'
 import { ProjectSaveStore, saveOnCommand } from './save-project'
 import './title-bar-actions.css'
 
@@ -17,14 +18,18 @@ const SavedIcon = createIcon(Check, 'SavedIcon')
 const FailedIcon = createIcon(CircleAlert, 'FailedIcon')
 
 export function TitleBarActions({ onExport }: { onExport(): void }) {
+  const translate = useTranslate()
   const { label, tooltip } = useCommandLabel('EXPORT')
+  const progress = useExportProgress()
   return (
     <div className="quobrix-editor-titlebar-actions">
       <SaveState />
       <HistoryButton direction="undo" command="UNDO" Icon={UndoIcon} />
       <HistoryButton direction="redo" command="REDO" Icon={RedoIcon} />
       <Button size="xs" data-tooltip={tooltip} data-tooltip-side="bottom" onClick={onExport}>
-        {label}
+        {progress === null
+          ? label
+          : translate('export.running', { defaultValue: 'Exporting {{percent}} %', percent: progress })}
       </Button>
     </div>
   )

@@ -1,9 +1,11 @@
 import { UnfoldHorizontal, ZoomIn, ZoomOut } from 'lucide'
+import { useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL, TimelineZoomStore } from '@/document/core/zoom-store'
 import { createIcon } from '@/ui/kit/icon'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { PIXELS_PER_SECOND_AT_LEVEL_1 } from '../viewport/timeline-view'
 import { ToolbarButton } from './toolbar-button'
 
 export const ZoomInIcon = createIcon(ZoomIn, 'ZoomInIcon')
@@ -22,9 +24,17 @@ const ZOOM_RANGE = MAX_ZOOM_LEVEL / MIN_ZOOM_LEVEL
 /** Equal ways on the slider multiply the scale equally. */
 export function ZoomControl({ handlers }: { handlers: ZoomHandlers }) {
   const translate = useTranslate()
-  const level = useStore(TimelineZoomStore, (state) => state.level)
-  const place = Math.log(level / MIN_ZOOM_LEVEL) / Math.log(ZOOM_RANGE)
-  const zoomTo = (next: number) => handlers.handleZoomChange(MIN_ZOOM_LEVEL * ZOOM_RANGE ** next)
+  // The scale of the clips rests while a gesture runs, and so does this view.
+  const pixelsPerSecond = useStore(TimelineZoomStore, (state) => state.contentPixelsPerSecond)
+  const [dragged, setDragged] = useState<number | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a scale that has settled ends the drag
+  useEffect(() => setDragged(null), [pixelsPerSecond])
+  const level = pixelsPerSecond / PIXELS_PER_SECOND_AT_LEVEL_1
+  const place = dragged ?? Math.log(level / MIN_ZOOM_LEVEL) / Math.log(ZOOM_RANGE)
+  const zoomTo = (next: number) => {
+    setDragged(next)
+    handlers.handleZoomChange(MIN_ZOOM_LEVEL * ZOOM_RANGE ** next)
+  }
   return (
     <div className="quobrix-timeline-zoom">
       <ToolbarButton

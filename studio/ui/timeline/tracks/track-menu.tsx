@@ -1,12 +1,18 @@
+import { AudioLines, EyeOff, Film } from 'lucide'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Track } from '@/document/records'
 import { closeAllGaps } from '@/editing/clips/ripple'
 import { DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '../menu-row'
 import { ShyTracksStore } from './shy-tracks'
 import { addTrack, removeTrack, ungroupTrack, updateTrack } from './track-commands'
+
+const VideoTrackIcon = createIcon(Film, 'VideoTrackIcon')
+const AudioTrackIcon = createIcon(AudioLines, 'AudioTrackIcon')
+const HideIcon = createIcon(EyeOff, 'HideIcon')
 
 interface LayerRowsProps {
   track: Track
@@ -99,14 +105,17 @@ export function TimelineTrackRows() {
   return (
     <>
       <MenuRow
+        icon={VideoTrackIcon}
         label={translate('timeline.trackMenu.addVideo', { defaultValue: 'Add video track' })}
         onSelect={() => addTrack('video')}
       />
       <MenuRow
+        icon={AudioTrackIcon}
         label={translate('timeline.trackMenu.addAudio', { defaultValue: 'Add audio track' })}
         onSelect={() => addTrack('audio')}
       />
       <MenuRow
+        icon={HideIcon}
         label={translate('timeline.trackMenu.hideShy', { defaultValue: 'Hide shy layers' })}
         isChecked={hideShyTracks}
         onSelect={toggle}

@@ -1,0 +1,54 @@
+import { expect, it } from 'vitest'
+import { levelAt, sine, soundFileUrl } from '../test-signals'
+import type { MonoDecoderRequest } from './mono-decoder.worker'
+import {
+  decodeMono,
+  downmixToMono,
+  MONO_SAMPLE_RATE,
+  type MonoChunk,
+  resampleLinearTo16k,
+} from './mono-samples'
+
+const soundFile = async (channels: Float32Array[], rate: number) =>
+  (await fetch(soundFileUrl(channels, rate))).blob()
+
+it('mixes and resamples as speech models take it', () => {
+  expect([...downmixToMono([Float32Array.of(1, 0.5), Float32Array.of(-1)])]).toEqual([0, 0.25])
+  expect([...resampleLinearTo16k(Float32Array.of(0, 9, 9, 3, 9, 9, 6), 48_000)]).toEqual([0, 3])
+})
+
+it('reads one range of a file', async () => {
+  const sound = new Float32Array(3 * 44_100)
+  sound.fill(0.5, 2 * 44_100, 2.5 * 44_100)
+  const range = await decodeMono(await soundFile([sound], 44_100), 1.75, 1)
+  expect(range!.rate).toBe(MONO_SAMPLE_RATE)
+  expect(range!.samples.length).toBe(MONO_SAMPLE_RATE)
+  expect(Math.abs(range!.samples.findIndex((x) => x > 0.25) - 0.25 * MONO_SAMPLE_RATE)).toBeLessThan(2)
+})
+
+it('sends a long file in chunks that wait for their reader', async () => {
+  const seconds = 500
+  const file = await soundFile([sine(440, -6, seconds, 11_025)], 11_025)
+  const worker = new Worker(new URL('./mono-decoder.worker.ts', import.meta.url), { type: 'module' })
+  const { port1, port2 } = new MessageChannel()
+  const tell = (request: MonoDecoderRequest, transfer: Transferable[] = []) =>
+    worker.postMessage(request, transfer)
+  const chunks: MonoChunk[] = []
+  const finished = new Promise<void>((resolve) => {
+    port1.onmessage = ({ data }: MessageEvent<MonoChunk>) => {
+      chunks.push(data)
+      port1.postMessage(chunks.length)
+      if (data.isLast) resolve()
+    }
+  })
+  tell({ type: 'port', port: port2 }, [port2])
+  tell({ type: 'init', file })
+  while (chunks.length < 3) await new Promise((resolve) => setTimeout(resolve, 20))
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(chunks.length).toBeLessThan(5)
+  port1.postMessage(0)
+  await finished
+  worker.terminate()
+  expect(chunks.map(({ samples }) => samples.length / MONO_SAMPLE_RATE)).toEqual([120, 120, 120, 120, 20])
+  expect(levelAt(chunks[4]!.samples, 440, 1, 19, MONO_SAMPLE_RATE)).toBeCloseTo(-6, 0)
+})

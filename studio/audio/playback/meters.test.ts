@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest'
+import type { CachedWaveform } from '@/media/records'
+import { soundTrack } from '../mixdown/mix-fixture'
+import { collectMeterSources, type MeterSegment, type MeterSource, mixedLevel, trackLevels } from './meters'
+
+const FPS = 30
+
+function waveformOf(peaks: number[], stereo = false): CachedWaveform {
+  const channels = stereo ? 2 : 1
+  const facts = { sampleRate: 200, duration: 1, channels, stereo, maxPeak: 1, isComplete: true }
+  return { ...facts, peaks: Float32Array.from(peaks) }
+}
+
+const loud = new Map([['m', waveformOf(Array(400).fill(0.5), true)]])
+
+function sourcesAt(frame: number, fields: Partial<MeterSegment> = {}, trackId = 'a'): MeterSource[] {
+  const segment: MeterSegment = {
+    mediaId: 'm',
+    from: 10,
+    durationInFrames: 30,
+    volumeDb: 0,
+    audioFadeIn: 0,
+    audioFadeOut: 0,
+    trimBefore: 0,
+    playbackRate: 1,
+    ...fields,
+  }
+  const sources: MeterSource[] = []
+  const request = { frame, fps: FPS, gainMultiplier: 1, trackVolumeGain: 1, segments: [segment], trackId }
+  collectMeterSources(request, sources)
+  return sources
+}
+
+it('collects only what sounds', () => {
+  expect(sourcesAt(9)).toEqual([])
+  expect(sourcesAt(40)).toEqual([])
+  expect(sourcesAt(20, { muted: true })).toEqual([])
+  expect(sourcesAt(10, { audioFadeIn: 0.5 })).toEqual([])
+  expect(sourcesAt(25, { audioFadeIn: 1, volumeDb: -20 })[0]!.gain).toBeCloseTo(0.05)
+  expect(sourcesAt(25)[0]!.sourceTimeSeconds).toBe(0.5)
+})
+
+it('sums sources by power and reads silence where there is no sound', () => {
+  const [source] = sourcesAt(20)
+  const one = mixedLevel([source!], loud)
+  const two = mixedLevel([source!, source!], loud)
+  expect(one.left).toBeGreaterThan(0.3)
+  expect(two.left / one.left).toBeCloseTo(Math.SQRT2)
+  const late = { ...source!, sourceTimeSeconds: 1.5 }
+  expect(mixedLevel([late], loud)).toEqual({
+    left: 0,
+    right: 0,
+    resolvedSourceCount: 1,
+    unresolvedSourceCount: 0,
+  })
+  expect(mixedLevel([source!], new Map()).unresolvedSourceCount).toBe(1)
+})
+
+it('keeps the sides apart and shows a mono sound on both', () => {
+  const leftOnly = new Map([
+    [
+      'm',
+      waveformOf(
+        Array.from({ length: 400 }, (_, i) => (i % 2 ? 0 : 1)),
+        true,
+      ),
+    ],
+  ])
+  const mono = new Map([['m', waveformOf(Array(200).fill(1))]])
+  expect(mixedLevel(sourcesAt(20), leftOnly)).toMatchObject({ right: 0 })
+  const { left, right } = mixedLevel(sourcesAt(20), mono)
+  expect(right).toBe(left)
+})
+
+it('gives each track its own level, groups none', () => {
+  const tracks = [soundTrack('a'), soundTrack('b'), soundTrack('g', { isGroup: true }), soundTrack('c')]
+  const levels = trackLevels(sourcesAt(20), tracks, loud, new Set(['a', 'b', 'g']))
+  expect([...levels.keys()]).toEqual(['a', 'b'])
+  expect(levels.get('a')!.left).toBeGreaterThan(0)
+  expect(levels.get('b')!.left).toBe(0)
+})

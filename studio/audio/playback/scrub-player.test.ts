@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest'
+import { makeClip } from '@/document/core/timeline-fixture'
+import type { Composition, TimelineItem, Track } from '@/document/records'
+import { soundTrack } from '../mixdown/mix-fixture'
+import { pickScrubSource, scrubSourceTime } from './scrub-player'
+
+const FPS = 30
+const clip = (id: string, trackId: string, fields = {}) =>
+  ({ ...makeClip(id, trackId, 0, 60), mediaId: `m-${id}`, ...fields }) as TimelineItem
+const pick = (
+  items: TimelineItem[],
+  tracks: Track[],
+  frame = 30,
+  findComposition?: (id: string) => Composition | undefined,
+) => pickScrubSource(frame, items, tracks, FPS, () => 10, findComposition)
+
+it('hears a sound clip before the sound of a video above it', () => {
+  const tracks = [soundTrack('v1'), soundTrack('A1', { order: 5 })]
+  const items = [clip('film', 'v1'), clip('music', 'A1', { volume: -20 })]
+  expect(pick(items, tracks)).toMatchObject({ item: { id: 'music' }, timeSeconds: 1 })
+  expect(pick(items, tracks)!.gain).toBeCloseTo(0.1)
+  expect(pick(items, [tracks[0]!, { ...tracks[1]!, muted: true }])!.item.id).toBe('film')
+})
+
+it('hears nothing beside a solo track that is silent there', () => {
+  const tracks = [soundTrack('v1'), soundTrack('A1', { solo: true })]
+  expect(pick([clip('film', 'v1')], tracks)).toBeNull()
+})
+
+it('goes into compound clips', () => {
+  const inner = {
+    id: 'inner',
+    fps: 15,
+    items: [clip('inside', 'A1', { volume: -20 })],
+    tracks: [soundTrack('A1')],
+  } as Composition
+  const compound = {
+    ...makeClip('compound', 'v1', 0, 60),
+    type: 'composition',
+    mediaId: undefined,
+    sourceFps: undefined,
+    compositionId: 'inner',
+    volume: -20,
+  } as TimelineItem
+  const heard = pick([compound], [soundTrack('v1')], 30, () => inner)
+  expect(heard).toMatchObject({ item: { id: 'inside' }, timeSeconds: 1 })
+  expect(heard!.gain).toBeCloseTo(0.01)
+})
+
+it.each([
+  ['its first frame', 0, {}, 0],
+  ['behind its end', 90, {}, 59 / 30],
+  ['a reversed clip', 0, { isReversed: true, sourceStart: 0, sourceEnd: 100 }, 99 / 30],
+  ['double speed', 30, { speed: 2 }, 2],
+])('reads the source at %s', (_name, frame, fields, seconds) => {
+  expect(scrubSourceTime(clip('a', 'A1', fields), frame, FPS, 10)).toBeCloseTo(seconds)
+  expect(scrubSourceTime(clip('a', 'A1', fields), frame, FPS, 0)).toBeNull()
+})
