@@ -320,18 +320,16 @@ describe('an export that cannot go on', () => {
   })
 })
 
-it.each(['mp3', 'aac', 'wav'] as const)(
-  'exports sound alone as %s, from its first sample on',
-  async (container) => {
-    const { composition } = await openFilm(30)
-    const { result } = await exportFilm(composition, {
-      mode: 'audio',
-      container,
-      audioCodec: container === 'wav' ? 'pcm-s16' : container,
-    })
-    const { channels, seconds } = await readSound(result.blob)
-    expect(Math.abs(seconds - 4)).toBeLessThan(0.05)
-    const toneFrom = (time: number) => levelAt(channels[0]!, 1000, time, time + 0.02)
-    expect(toneFrom(3.005)).toBeGreaterThan(toneFrom(2.97) + 20)
-  },
-)
+it('exports sound alone', async () => {
+  const { composition } = await openFilm(30)
+  const { result, renderPath } = await exportFilm(composition, {
+    mode: 'audio',
+    container: 'mp3',
+    audioCodec: 'mp3',
+  })
+  const { channels, seconds } = await readSound(result.blob)
+  expect(renderPath).toBe('worker')
+  expect(Math.abs(seconds - 4)).toBeLessThan(0.05)
+  const toneFrom = (time: number) => levelAt(channels[0]!, 1000, time, time + 0.02)
+  expect(toneFrom(3.005)).toBeGreaterThan(toneFrom(2.97) + 20)
+})

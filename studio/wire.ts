@@ -1,13 +1,18 @@
 import { animationPorts } from '@/animation/ports'
+import { deleteDerivedMedia } from '@/audio/decode/media-caches'
+import { loadDecodedPreviewAudio, startBackgroundAudioConform } from '@/audio/decode/preview-audio'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { audioPorts } from '@/audio/ports'
 import { documentPorts } from '@/document/load/ports'
+import { editingPorts } from '@/editing/ports'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { exportPorts } from '@/media/export/ports'
 import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
 import { createCompositionRenderer } from '@/render/frame/orchestrator'
 import { drawCover } from '@/render/frame/stills'
+import { parentReference3DAt, rebaseLayerKeys } from '@/scene3d/commands/layer-keys'
+import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'
 import { mediaAlphaSettings } from '@/storage/library/media-library-store'
 import { getMediaIdByUrl, resolveMediaUrl, resolveMediaUrls } from '@/storage/library/media-urls'
 import { libraryPorts } from '@/storage/ports'
@@ -34,7 +39,18 @@ export function wireStudio(): void {
     drawCover,
   })
   fill(animationPorts, { fitTextItemBox })
-  fill(libraryPorts, { processMedia, generateThumbnail, registerFontFace })
+  fill(editingPorts, { rebaseLayerKeys, parentReference3DAt, makeCompositionScene3D })
+  fill(libraryPorts, {
+    processMedia,
+    generateThumbnail,
+    loadDecodedPreviewAudio,
+    startBackgroundAudioConform,
+    deleteDerivedMedia,
+    registerFontFace,
+    // With the 3D engine, which few projects need.
+    renderModelThumbnail: async (...request) =>
+      (await import('@/scene3d/pass/model-thumbnail')).renderModelThumbnail(...request),
+  })
   fill(audioPorts, { resolveMediaUrls })
   fill(exportPorts, {
     createCompositionRenderer,

@@ -2,7 +2,7 @@ import { statSync } from 'node:fs'
 import { join } from 'node:path'
 import { filesServedFrom, type StartedHarness, startHarness } from './lib/engine-input'
 import type { FileResolver } from './lib/loopback-server'
-import { type HarnessPage, openHarnessPage, usePage } from './lib/page-session'
+import { type HarnessPage, openHarnessPage, runInPage } from './lib/page-session'
 import type { MediaUrlOf } from './lib/workspace'
 import { BUILT_PAGES } from './paths'
 import type { Browser, Page } from './records'
@@ -37,7 +37,7 @@ export async function withWarmPage<T>(
   const page = (await takeNext(harness, browser)) ?? (await openPage(harness, browser))
   libraries.add(library)
   try {
-    return await usePage(page, (ready) => operation(ready, harness.mediaUrlOf))
+    return await runInPage(page, (ready) => operation(ready, harness.mediaUrlOf))
   } finally {
     libraries.delete(library)
     if (opensAhead) harness.next ??= { browser, opened: openPage(harness, browser).catch(() => undefined) }

@@ -383,7 +383,7 @@ export function engineFailure(result: unknown): CliError | undefined {
 export function engineMessage(error: unknown): string {
   const text = error instanceof Error ? error.message : String(error)
   return text
-    .replace(/^page\.evaluate: (?:Error: )?/, '')
+    .replace(/^page\.evaluate: (?:\w*Error: )?/, '')
     .replace(/\r?\n\s+at .*$/s, '')
     .trim()
 }

@@ -42,7 +42,7 @@ export async function withHarnessPage<T>(
   const shared = await sharedBrowser()
   const browser = shared ?? (await launchChrome({ headless, args, mayListen: !route }))
   try {
-    return await usePage(await openHarnessPage(browser, options), operation)
+    return await runInPage(await openHarnessPage(browser, options), operation)
   } finally {
     if (!shared) await closeBrowser(browser)
   }
@@ -76,7 +76,7 @@ export async function openHarnessPage(
 const busyContexts = new Set<BrowserContext>()
 
 /** The page is closed afterwards. */
-export async function usePage<T>(
+export async function runInPage<T>(
   { page, context }: HarnessPage,
   operation: (page: Page) => Promise<T>,
 ): Promise<T> {

@@ -9,12 +9,15 @@ import { describeSchema } from './describe-schema'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
 import { applyEdits } from './edit-operations'
+import { filmstrip } from './filmstrip'
 import { checkLateFonts } from './late-fonts'
 import { measureLayerInk } from './layer-ink'
 import { dumpLayout } from './layout-dump'
 import { probeMedia } from './media-probe'
+import { projectSnapshot } from './project-snapshot'
 import { probeRenderPixels, renderFrameHashes } from './render-probes'
 import { renderProject } from './render-project'
+import { soloRender } from './solo-render'
 import { frameImage, grabFrame } from './stills'
 import { subjectMatteKeys } from './subject-mattes'
 
@@ -27,7 +30,10 @@ export const harnessMethods: HarnessApi = {
   applyEdits,
   editProject: applyEdits,
   describeSchema,
+  projectSnapshot,
   frameImage,
+  soloRender,
+  filmstrip,
   dumpLayout,
   renderProject,
   subjectMatteKeys,
@@ -58,9 +64,6 @@ export const harnessMethods: HarnessApi = {
   addCaptions: refuse('add captions'),
   cleanSpeech: refuse('clean speech'),
   describeVoices: refuse('list voices'),
-  projectSnapshot: refuse('describe a timeline as text'),
-  soloRender: refuse('draw layers alone'),
-  filmstrip: refuse('draw contact sheets'),
   layoutReport: refuse('review layouts'),
   compareReference: refuse('compare pictures'),
   verifyProject: refuse('verify videos'),

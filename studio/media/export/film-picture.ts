@@ -48,8 +48,7 @@ export async function addFilmPicture(
   return {
     renderer,
     async draw(pace) {
-      await registerCompositionFonts(composition)
-      await renderer.preload({ signal })
+      await Promise.all([registerCompositionFonts(composition), renderer.preload({ signal })])
       await ExportRenderLoop({
         totalFrames,
         signal,

@@ -106,6 +106,13 @@ describe('the view', () => {
     expect(right).toBeGreaterThan(view.left + view.width * 0.8)
   })
 
+  test('is kept with the project, and found again in another timeline', async () => {
+    lane('V1').dispatchEvent(new WheelEvent('wheel', { deltaX: 700, bubbles: true, cancelable: true }))
+    await expect.poll(() => useTimelineStore.getState().scrollPosition).toBe(700)
+    useTimelineStore.getState().setScrollPosition(300)
+    expect(scroller().scrollLeft).toBe(300)
+  })
+
   test('scrubs on the ruler, and what was playing goes on', async () => {
     PlaybackStore.getState().play()
     const ruler = element('[data-timeline-ruler]')

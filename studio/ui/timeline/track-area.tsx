@@ -30,9 +30,10 @@ import { TrackLane } from './tracks/track-lane'
 import { ContentZoomProvider } from './viewport/content-zoom'
 import { GapMenu, type GapRequest } from './viewport/gap-menu'
 import { createHoverPreview } from './viewport/hover-preview'
+import { pixelsToFrame } from './viewport/scale'
 import { TimelineScrollbar } from './viewport/scrollbar'
 import { useShownFrames } from './viewport/shown-frames'
-import { attachTimelineView, contentX, pixelsToFrame } from './viewport/timeline-view'
+import { attachTimelineView, contentX } from './viewport/timeline-view'
 import { prefetchVisibleWaveforms } from './viewport/waveform-prefetch'
 import { attachWheel } from './viewport/wheel'
 
@@ -72,6 +73,9 @@ export function TrackArea() {
       attachWheel(area.current!, scroller.current!, pane.current!),
       attachTrackAreaDrop(scroller.current!),
       joinScrollTop(headers.current!, pane.current!),
+      SelectionStore.subscribe(({ dragState }) => {
+        pane.current?.toggleAttribute('data-dragging', dragState !== null)
+      }),
     ]
     return () => {
       for (const release of releases.reverse()) release()

@@ -23,6 +23,8 @@ import './export-dialog.css'
 
 interface ExportDialogProps {
   open: boolean
+  /** What was exported, rather than the settings of a new one; also while one runs. */
+  showsJobs?: boolean
   onOpenChange(open: boolean): void
 }
 
@@ -30,11 +32,11 @@ interface ExportDialogProps {
 const ExportChoicesStore = createStore<ExportChoices>(() => FIRST_CHOICES)
 
 /** Makes a file of the open timeline. Exports run on while the dialog is closed. */
-export function ExportDialog({ open, onOpenChange }: ExportDialogProps) {
+export function ExportDialog({ open, showsJobs = false, onOpenChange }: ExportDialogProps) {
   const translate = useTranslate()
   const jobs = useProjectJobs()
   const isBusy = jobs.some(({ status }) => status === 'queued' || status === 'rendering')
-  const [isChoosing, setIsChoosing] = useState(!isBusy)
+  const [isChoosing, setIsChoosing] = useState(!isBusy && !showsJobs)
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="quobrix-export">

@@ -33,12 +33,12 @@ const LONGEST_PICTURE_WAIT_MS = 1_500
 export default function EditorPage({ project, isHidden }: EditorProject & { isHidden: boolean }) {
   const navigate = useNavigate()
   const { isOpen, failure, retry } = useOpenedProject(project)
-  const [isExporting, setIsExporting] = useState(false)
-  const openExport = () => setIsExporting(true)
+  const [exportView, setExportView] = useState<'settings' | 'jobs' | null>(null)
+  const openExport = () => setExportView('settings')
   useKeptProject(isOpen, isHidden)
   useLinkedSelectionSetting()
   useReadiness(project.id, isOpen)
-  useRunningExport(isExporting && !isHidden, openExport)
+  useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
 
   const close = async () => {
     await navigate({ to: '/projects' })
@@ -48,7 +48,15 @@ export default function EditorPage({ project, isHidden }: EditorProject & { isHi
     <>
       <EditorFrame isOnScreen={!isHidden} onExport={openExport} />
       {isOpen && !isHidden && <EditorHotkeys onExport={openExport} />}
-      <Suspense>{isExporting && <ExportDialog open={!isHidden} onOpenChange={setIsExporting} />}</Suspense>
+      <Suspense>
+        {exportView && (
+          <ExportDialog
+            open={!isHidden}
+            showsJobs={exportView === 'jobs'}
+            onOpenChange={() => setExportView(null)}
+          />
+        )}
+      </Suspense>
       <EditorLoadingVeil
         visible={!isOpen}
         failure={failure}

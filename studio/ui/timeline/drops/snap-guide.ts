@@ -1,5 +1,6 @@
 import { SelectionStore, type SnapTarget } from '@/document/core/selection-store'
-import { frameToPixels, onTimelineView } from '../viewport/timeline-view'
+import { frameToPixels } from '../viewport/scale'
+import { onTimelineView } from '../viewport/timeline-view'
 
 const SHOWN_TYPES: ReadonlySet<string> = new Set(['item-start', 'item-end', 'playhead'])
 

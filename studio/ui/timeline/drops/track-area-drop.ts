@@ -2,7 +2,6 @@ import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { TrackKind } from '@/document/records'
 import {
   type DroppedMedia,
   parseMediaItemsPayload,
@@ -15,7 +14,8 @@ import { buildTrackSections } from '@/editing/interaction/timeline-indexes'
 import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import type { DropEntry } from '@/editing/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { contentX, frameToPixels, pixelsToFrame } from '../viewport/timeline-view'
+import { frameToPixels, pixelsToFrame } from '../viewport/scale'
+import { contentX } from '../viewport/timeline-view'
 import { draggedComposition, planCompositionDrop } from './composition-drop'
 import { createDropGhostLayer, type DropGhost, type DropGhostLayer } from './drop-ghosts'
 import { importDrop } from './file-drop'
@@ -139,13 +139,13 @@ function dropFrameAt({ clientX }: DragEvent): number {
   return Math.max(0, Math.round(pixelsToFrame(contentX(clientX))))
 }
 
-/** Beside the lanes new tracks are made: above them for pictures, below for sound. */
-function dropTargetAt({ target, clientY }: DragEvent): DropTarget {
-  const lane = target instanceof Element ? target.closest<HTMLElement>(TRACK_ROW) : null
+/** Beside the lanes new tracks are made: over the ruler for pictures, below the last lane for sound. */
+function dropTargetAt({ target }: DragEvent): DropTarget {
+  const over = target instanceof Element ? target : null
+  const lane = over?.closest<HTMLElement>(TRACK_ROW)
   if (lane) return { trackId: lane.dataset.trackId! }
   const rows = buildTrackSections(ItemsStore.getState().tracks).filter((track) => !track.isGroup)
-  const top = document.querySelector(`${TRACK_SECTIONS} ${TRACK_ROW}`)?.getBoundingClientRect().top ?? 0
-  const zone: TrackKind = clientY < top ? 'video' : 'audio'
+  const zone = over?.closest('[data-timeline-ruler]') ? 'video' : 'audio'
   return { zone, anchorTrackId: (zone === 'video' ? rows[0] : rows.at(-1))?.id ?? '' }
 }
 

@@ -4,7 +4,8 @@ import { SelectionStore } from '@/document/core/selection-store'
 import type { Marker } from '@/document/records'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { startEdgeScroll } from '../viewport/edge-scroll'
-import { frameToPixels, pixelsToFrame, timelineView } from '../viewport/timeline-view'
+import { frameToPixels, pixelsToFrame } from '../viewport/scale'
+import { timelineView } from '../viewport/timeline-view'
 
 const DRAG_THRESHOLD_PX = 3
 

@@ -8,7 +8,8 @@ import { queryIntervalIndex } from '@/editing/interaction/timeline-indexes'
 import { TIMELINE_ITEM } from '@/editing/interaction/timeline-marks'
 import { readTrackRows } from '@/editing/interaction/track-rows'
 import { startEdgeScroll } from '../viewport/edge-scroll'
-import { contentX, pixelsToFrame } from '../viewport/timeline-view'
+import { pixelsToFrame } from '../viewport/scale'
+import { contentX } from '../viewport/timeline-view'
 import { MarqueeStore } from './marquee-store'
 
 const DRAG_THRESHOLD_PX = 3

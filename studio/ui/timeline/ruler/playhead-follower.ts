@@ -2,13 +2,8 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { playheadFrameNow, startPlayheadClock } from '@/editing/interaction/playhead'
 import { timelineScrollContainer } from '@/editing/interaction/timeline-marks'
-import {
-  frameToPixels,
-  onTimelineView,
-  scrollTimelineTo,
-  showFrame,
-  timelineView,
-} from '../viewport/timeline-view'
+import { frameToPixels } from '../viewport/scale'
+import { onTimelineView, scrollTimelineTo, showFrame, timelineView } from '../viewport/timeline-view'
 import { positionPlayhead } from './playhead'
 
 let hasClock = false

@@ -7,11 +7,11 @@ const STRIP_PADDING_PX = 32
 /** Pixels that the right column needs to show each group, with those that fold later. */
 const SHOWN_FROM_PX: readonly [ToolbarGroup, number][] = [
   ['zoom', 430],
-  ['keyframes', 290],
-  ['split', 250],
-  ['snap', 220],
-  ['minimize', 190],
-  ['tool', 160],
+  ['keyframes', 240],
+  ['split', 190],
+  ['snap', 165],
+  ['minimize', 140],
+  ['tool', 115],
 ]
 
 /** The room beside the centre column, on either side. */

@@ -5,7 +5,7 @@ import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL, TimelineZoomStore } from '@/document/co
 import { createIcon } from '@/ui/kit/icon'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { PIXELS_PER_SECOND_AT_LEVEL_1 } from '../viewport/timeline-view'
+import { PIXELS_PER_SECOND_AT_LEVEL_1 } from '../viewport/scale'
 import { ToolbarButton } from './toolbar-button'
 
 export const ZoomInIcon = createIcon(ZoomIn, 'ZoomInIcon')

@@ -13,7 +13,7 @@ import {
 } from '@/editing/clips/transition-commands'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import type { Edge } from '@/editing/records'
-import { pixelsToFrame } from '../viewport/timeline-view'
+import { pixelsToFrame } from '../viewport/scale'
 
 const DRAG_THRESHOLD_PX = 3
 

@@ -7,7 +7,8 @@ import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { razorPreviewFrame } from '@/editing/interaction/pointer-intents'
 import type { SnapTarget } from '@/editing/records'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
-import { contentX, frameToPixels, pixelsToFrame } from './timeline-view'
+import { frameToPixels, pixelsToFrame } from './scale'
+import { contentX } from './timeline-view'
 
 const BUSY_TIMELINE_ITEMS = 80
 const BUSY_DELAY_MS = 90

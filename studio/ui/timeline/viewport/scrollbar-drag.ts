@@ -1,5 +1,6 @@
 import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL } from '@/document/core/zoom-store'
 import { timelineEndRoom, timelineScrollWidth } from '@/editing/interaction/viewport'
+import { PIXELS_PER_SECOND_AT_LEVEL_1 } from './scale'
 
 export type ScrollbarDragTarget = 'thumb' | 'left' | 'right'
 
@@ -24,7 +25,6 @@ interface ScrollbarDragResult {
 }
 
 export const MIN_THUMB_PX = 32
-const PIXELS_PER_SECOND_AT_LEVEL_1 = 100
 
 /** The thumb's share of its track is the view's share of the timeline. */
 export function scrollbarThumb({

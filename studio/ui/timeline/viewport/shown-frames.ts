@@ -1,7 +1,8 @@
 import { startTransition, useEffect, useState } from 'react'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import type { FrameRange } from '@/editing/records'
-import { onTimelineView, pixelsToFrame, timelineView } from './timeline-view'
+import { pixelsToFrame } from './scale'
+import { onTimelineView, timelineView } from './timeline-view'
 
 /** Clips are drawn this far beside the view: at the least, while a zoom gesture runs, and when drawn anew. */
 const OVERSCAN_PX = { least: 600, zooming: 100, anew: 800 }

@@ -3,11 +3,10 @@ import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { MAX_ZOOM_LEVEL, MIN_ZOOM_LEVEL, TimelineZoomStore } from '@/document/core/zoom-store'
+import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { surfaceContentWidth, timelineWidthStyle } from '@/editing/interaction/surface-width'
 import { TimelineViewportStore, timelineEndRoom, timelineScrollWidth } from '@/editing/interaction/viewport'
-
-export const PIXELS_PER_SECOND_AT_LEVEL_1 = 100
+import { frameToPixels, PIXELS_PER_SECOND_AT_LEVEL_1, pixelsToFrame } from './scale'
 
 const ZOOM_SETTLES_AFTER_MS = 160
 const SAVE_SCROLL_AFTER_MS = 300
@@ -31,6 +30,7 @@ let elements: ViewElements | null = null
 let view: TimelineView = { scrollLeft: 0, viewportWidth: 0 }
 let isZooming = false
 let zoomSettling: ReturnType<typeof setTimeout> | undefined
+let scrollSaving: ReturnType<typeof setTimeout> | undefined
 const listeners = new Set<() => void>()
 const contentLayers = new Set<HTMLElement>()
 
@@ -42,14 +42,6 @@ export function timelineView(): TimelineView {
 export function onTimelineView(listener: () => void): () => void {
   listeners.add(listener)
   return () => listeners.delete(listener)
-}
-
-export function frameToPixels(frame: number): number {
-  return (frame / useTimelineStore.getState().fps) * TimelineZoomStore.getState().pixelsPerSecond
-}
-
-export function pixelsToFrame(pixels: number): number {
-  return (pixels / TimelineZoomStore.getState().pixelsPerSecond) * useTimelineStore.getState().fps
 }
 
 /** Pixels from the start of the timeline to a place on the screen. */
@@ -67,7 +59,6 @@ export function playheadFrameAt(clientX: number): number {
 export function attachTimelineView(attached: ViewElements): () => void {
   const { scroller, content, surface } = attached
   elements = attached
-  let saving: ReturnType<typeof setTimeout> | undefined
 
   const layOut = () => {
     const { fps } = useTimelineStore.getState()
@@ -88,13 +79,7 @@ export function attachTimelineView(attached: ViewElements): () => void {
     publish()
   }
   const noteScroll = () => {
-    if (scroller.scrollLeft === view.scrollLeft) return
-    publish()
-    clearTimeout(saving)
-    saving = setTimeout(
-      () => useTimelineStore.getState().setScrollPosition(view.scrollLeft),
-      SAVE_SCROLL_AFTER_MS,
-    )
+    if (scroller.scrollLeft !== view.scrollLeft) publish()
   }
   const layOutAnew = () => {
     layOut()
@@ -114,8 +99,10 @@ export function attachTimelineView(attached: ViewElements): () => void {
     CompositionsStore.subscribe(layOutAnew),
     useTimelineStore.subscribe((state, previous) => {
       if (state.fps !== previous.fps) layOutAnew()
-      // Another timeline was opened, with the place where the person had left it.
-      if (state.scrollPosition !== previous.scrollPosition) scrollTimelineTo(state.scrollPosition)
+      // Another timeline has opened, with the place where the person had left it.
+      const hasLoaded = previous.isTimelineLoading && !state.isTimelineLoading
+      if (hasLoaded || state.scrollPosition !== previous.scrollPosition)
+        scrollTimelineTo(state.scrollPosition)
     }),
     TimelineViewportStore.subscribe(({ pendingScrollToFrame }) => {
       if (pendingScrollToFrame === undefined) return
@@ -130,7 +117,6 @@ export function attachTimelineView(attached: ViewElements): () => void {
     sizes.disconnect()
     scroller.removeEventListener('scroll', noteScroll)
     for (const unsubscribe of unsubscribes) unsubscribe()
-    clearTimeout(saving)
     if (elements === attached) elements = null
   }
 }
@@ -177,11 +163,7 @@ export function zoomToFit(): void {
   const seconds = activeTimelineEnd() / useTimelineStore.getState().fps
   const room = view.viewportWidth - timelineEndRoom(view.viewportWidth)
   if (seconds <= 0 || room <= 0) return
-  zoomAndScroll(clampZoom(room / seconds / PIXELS_PER_SECOND_AT_LEVEL_1), 0)
-}
-
-export function clampZoom(level: number): number {
-  return Math.max(MIN_ZOOM_LEVEL, Math.min(MAX_ZOOM_LEVEL, level))
+  zoomAndScroll(room / seconds / PIXELS_PER_SECOND_AT_LEVEL_1, 0)
 }
 
 /** All that can be scrolled, in pixels. */
@@ -215,7 +197,19 @@ function beginZoomGesture(): void {
 
 function publish(): void {
   if (!elements || isZooming) return
-  view = { ...view, scrollLeft: elements.scroller.scrollLeft }
+  const { scrollLeft } = elements.scroller
+  if (scrollLeft !== view.scrollLeft) keepScrollPosition()
+  view = { ...view, scrollLeft }
   TimelineViewportStore.getState().setViewport(view)
   for (const listener of listeners) listener()
+}
+
+/** With the project, so that the person finds the place again. */
+function keepScrollPosition(): void {
+  clearTimeout(scrollSaving)
+  if (useTimelineStore.getState().isTimelineLoading) return
+  scrollSaving = setTimeout(
+    () => elements && useTimelineStore.getState().setScrollPosition(view.scrollLeft),
+    SAVE_SCROLL_AFTER_MS,
+  )
 }

@@ -1,0 +1,172 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, readFileSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { createConnection, createServer } from 'node:net'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { CommandRequestLine } from '@quobrix/desktop-bridge/command-line'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { makeFolder } from '@/headless/lib/workspace-fixture'
+import { idleMs } from './render-service'
+import { type ServedCommand, serveCommands } from './serve-commands'
+import { makePrivateFolder, readService, serviceFiles } from './service-files'
+import { ensureService, takeLock } from './service-start'
+import { sendCommand } from './socket'
+
+const version = 'build 1/2'
+
+async function serve(
+  handle: (command: ServedCommand) => Promise<{ exit: number; text: string }>,
+  { folder = makeFolder(), idle = 60_000 } = {},
+) {
+  const onClose = vi.fn(async () => {})
+  const service = await serveCommands({ folder, version, handle, idleMs: idle, onClose })
+  onTestFinished(service.close)
+  const { token } = (await readService(folder, version))!
+  const send = (...argv: string[]) => sendCommand(service.socket, { v: 1, token, cwd: '/', argv })
+  return { ...service, folder, token, send, onClose }
+}
+
+/** What the service answers to these very bytes. */
+async function ask(socket: string, request: string): Promise<string> {
+  const connection = createConnection(socket)
+  connection.on('error', () => {})
+  connection.write(request)
+  return text(connection)
+}
+
+it('runs commands one after another, in their order, and tells what they threw', async () => {
+  const log: string[] = []
+  const { send } = await serve(async ({ argv: [name], cwd }) => {
+    log.push(`${name} begins in ${cwd}`)
+    await delay(20)
+    log.push(`${name} ends`)
+    if (name === 'b') throw new Error('b broke')
+    return { exit: 4, text: 'two\nlines\n' }
+  })
+  expect(await Promise.all([send('a'), send('b')])).toEqual([
+    { exit: 4, text: 'two\nlines' },
+    { exit: 1, text: 'b broke' },
+  ])
+  expect(log).toEqual(['a begins in /', 'a ends', 'b begins in /', 'b ends'])
+})
+
+it('answers only those who know its token, in a folder that only the user can open', async () => {
+  const handle = vi.fn(async () => ({ exit: 0, text: 'done' }))
+  const { socket, token, folder } = await serve(handle)
+  const refused = /^\{"exit":3\}\nThe render service did not recognise this command line\.\n$/
+  expect(await ask(socket, `${JSON.stringify({ token: 'x'.repeat(32), argv: [] })}\n`)).toMatch(refused)
+  expect(await ask(socket, `${JSON.stringify({ token, argv: 'look' })}\n`)).toMatch(refused)
+  expect(await ask(socket, 'null\n')).toMatch(refused)
+  expect(await ask(socket, 'look\n')).toMatch(/^\{"exit":2\}\n/)
+  expect(await ask(socket, 'x'.repeat(4_300_000))).toMatch(/^\{"exit":2\}\n/)
+  expect(handle).not.toHaveBeenCalled()
+  const modes = [folder, socket, serviceFiles(folder, version).record].map(
+    (file) => statSync(file).mode & 0o777,
+  )
+  expect(modes).toEqual([0o700, 0o600, 0o600])
+})
+
+it('stops a command whose client has gone, and leaves out those that still wait', async () => {
+  const started: string[] = []
+  const { socket, token, send } = await serve(async ({ argv: [name], signal }) => {
+    started.push(name!)
+    if (name === 'long') await new Promise((aborted) => signal.addEventListener('abort', aborted))
+    return { exit: 0, text: '' }
+  })
+  const clients = ['long', 'waiting'].map((name) => {
+    const connection = createConnection(socket)
+    connection.write(`${JSON.stringify({ token, argv: [name] })}\n`)
+    return connection
+  })
+  await vi.waitUntil(() => started.length > 0)
+  clients[1]!.destroy()
+  await delay(50)
+  clients[0]!.destroy()
+  await send('next')
+  expect(started).toEqual(['long', 'next'])
+})
+
+it('closes when nobody has asked for a while, and takes its files along', async () => {
+  const { folder, socket, send, onClose } = await serve(async () => ({ exit: 0, text: '' }), { idle: 80 })
+  await send('look')
+  await vi.waitUntil(() => onClose.mock.calls.length === 1)
+  expect([existsSync(socket), await readService(folder, version)]).toEqual([false, undefined])
+})
+
+it.each([
+  ['1.5', 1500],
+  ['0', 600_000],
+  ['-5', 600_000],
+  ['abc', 600_000],
+  [undefined, 600_000],
+])('waits for work as long as %s says', (QUOBRIX_RENDER_SERVICE_IDLE, expected) => {
+  expect(idleMs({ QUOBRIX_RENDER_SERVICE_IDLE })).toBe(expected)
+})
+
+it('tells a request that never left from one that got no answer', async () => {
+  const socket = join(makeFolder(), 'app.sock')
+  const request: CommandRequestLine = { v: 1, token: '', cwd: '/', argv: [] }
+  expect(await sendCommand(socket, request, 'Nobody.')).toEqual({
+    exit: 3,
+    text: 'Nobody.',
+    unreachable: true,
+  })
+  const server = createServer((connection) => connection.on('data', () => connection.destroy()))
+  await new Promise<void>((listening) => server.listen(socket, listening))
+  onTestFinished(() => void server.close())
+  const unanswered = { exit: 1, text: 'The connection closed without an answer.' }
+  expect(await sendCommand(socket, request)).toEqual(unanswered)
+})
+
+it('trusts no folder that somebody else could have put there', () => {
+  const folder = makeFolder()
+  const link = join(folder, 'link')
+  symlinkSync(makeFolder(), link)
+  expect(() => makePrivateFolder(link)).toThrow('belongs to another user')
+})
+
+it('is started once for clients that come together', async () => {
+  const folder = makeFolder()
+  const start = vi.fn(() => {
+    void serve(async () => ({ exit: 0, text: '' }), { folder })
+    return { exitCode: null, signalCode: null, pid: 1, kill() {} } as unknown as ChildProcess
+  })
+  const clients = Array.from({ length: 3 }, () => ensureService({ folder, version, start }))
+  const records = await Promise.all(clients)
+  expect(start).toHaveBeenCalledOnce()
+  expect(new Set(records.map(({ token }) => token)).size).toBe(1)
+  expect(existsSync(serviceFiles(folder, version).lock)).toBe(false)
+})
+
+it('says where its log is when it does not start', async () => {
+  const folder = makeFolder()
+  const place = { folder, version }
+  const failing = () => spawn(process.execPath, ['-e', 'process.exit(1)'])
+  await expect(ensureService({ ...place, start: failing })).rejects.toThrow(
+    /stopped while starting; its log is .*\.log/,
+  )
+  const sleeping = () => spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60000)'])
+  await expect(ensureService({ ...place, start: sleeping, timeoutMs: 300 })).rejects.toThrow(
+    'did not start within',
+  )
+})
+
+it('takes over the lock of a client that died', () => {
+  const lock = join(makeFolder(), 'service.lock')
+  expect([takeLock(lock), takeLock(lock)]).toEqual([true, false])
+  utimesSync(lock, new Date(), new Date(Date.now() - 61_000))
+  expect([takeLock(lock), takeLock(lock)]).toEqual([false, true])
+})
+
+it('removes what a dead service left, and leaves a silent one alone', async () => {
+  const folder = makeFolder()
+  const { record, socket } = serviceFiles(folder, version)
+  const write = (pid: number) => writeFileSync(record, JSON.stringify({ pid, socket, token: '', version }))
+  write(process.pid)
+  expect(await readService(folder, version)).toBeUndefined()
+  expect(JSON.parse(readFileSync(record, 'utf8'))).toMatchObject({ pid: process.pid })
+  write(999_999_999)
+  expect(await readService(folder, version)).toBeUndefined()
+  expect(existsSync(record)).toBe(false)
+})

@@ -1,0 +1,92 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startStudio } from './studio'
+
+let studio: Awaited<ReturnType<typeof startStudio>>
+
+beforeAll(async () => {
+  studio = await startStudio()
+})
+
+afterAll(() => studio.close())
+
+test('a new project opens, is edited with keys, saves itself and comes back as it was', async () => {
+  const { page, messages } = await studio.open()
+  await startProject(page, 'Harbour')
+  await addText(page)
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('ArrowRight')
+  expect(await timecode(page, 'Position')).toBe('00:00:01:01')
+  expect(await timecode(page, 'Duration')).toBe('00:00:05:00')
+
+  await page.keyboard.press('Control+z')
+  expect(await timecode(page, 'Duration')).toBe('00:00:00:00')
+  await page.keyboard.press('Control+Shift+z')
+  await page.getByText('Saved').waitFor()
+
+  await page.reload()
+  await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
+  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
+  expect(await timecode(page, 'Position')).toBe('00:00:01:01')
+  expect(await timecode(page, 'Duration')).toBe('00:00:05:00')
+  expect(messages.filter(isOfStudio)).toEqual([])
+})
+
+test('what was changed in the last moment is there when the project opens again', async () => {
+  const { page, messages } = await studio.open()
+  await startProject(page, 'First')
+  await addText(page)
+  await page.getByRole('button', { name: 'New project' }).click()
+  await page.getByRole('tab', { name: 'Untitled project', selected: true }).waitFor()
+  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
+  expect(await timecode(page, 'Duration')).toBe('00:00:00:00')
+  await page.getByRole('tab', { name: 'First' }).click()
+  await page.getByRole('tab', { name: 'First', selected: true }).waitFor()
+  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
+  expect(await timecode(page, 'Duration')).toBe('00:00:05:00')
+  expect(messages.filter(isOfStudio)).toEqual([])
+})
+
+test('a film is exported while the editor stays in use', async () => {
+  const { page } = await studio.open()
+  await startProject(page, 'Film')
+  await addText(page)
+  await page.keyboard.press('Control+e')
+  const dialog = page.getByRole('dialog', { name: 'Export' })
+  await dialog.getByLabel('Size').click()
+  await page.getByRole('option', { name: '854 × 480' }).click()
+  await dialog.getByLabel('Frame rate').click()
+  await page.getByRole('option', { name: '24 fps' }).click()
+  await dialog.getByRole('button', { name: 'Export', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Keep editing' }).click()
+  await page.keyboard.press('ArrowRight')
+  expect(await timecode(page, 'Position')).toBe('00:00:00:01')
+
+  await page.getByRole('button', { name: 'Show' }).click({ timeout: 150_000 })
+  const download = page.waitForEvent('download')
+  await dialog.getByRole('button', { name: 'Save a copy…' }).click()
+  expect((await download).suggestedFilename()).toBe('Film.mp4')
+})
+
+/** The browser tells of itself that its WebGPU is new, and how pixels are read faster. */
+function isOfStudio(message: string): boolean {
+  return !/^(WebGPU is experimental|Canvas2D: Multiple readback)/.test(message)
+}
+
+async function startProject(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
+  await page.getByRole('dialog').getByLabel('Name').fill(name)
+  await page.keyboard.press('Enter')
+  await page.getByRole('tab', { name, selected: true }).waitFor()
+  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
+}
+
+async function addText(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Add a layer' }).click()
+  await page.getByRole('menuitem', { name: 'Text' }).click()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+}
+
+async function timecode(page: Page, label: string): Promise<string | null> {
+  return page.getByLabel(label, { exact: true }).textContent()
+}

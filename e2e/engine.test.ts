@@ -1,0 +1,281 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline/promises'
+import { text } from 'node:stream/consumers'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { fileEvidence } from '@/headless/file-evidence'
+import { QUOBRIX_PROGRAM } from '@/headless/paths'
+
+const require = createRequire(import.meta.url)
+const FFMPEG: string = require('@ffmpeg-installer/ffmpeg').path
+const FFPROBE: string = require('@ffprobe-installer/ffprobe').path
+
+const folder = mkdtempSync(join(tmpdir(), 'quobrix-e2e-'))
+const runtimeFolder = join(folder, 'runtime')
+const env = {
+  ...process.env,
+  QUOBRIX_FFMPEG: FFMPEG,
+  QUOBRIX_FFPROBE: FFPROBE,
+  QUOBRIX_RUNTIME_DIR: runtimeFolder,
+  QUOBRIX_STUDIO_SOFTWARE_GPU: '1',
+}
+
+interface Answer {
+  exit: number
+  output: { ok: boolean; assetId?: string; error?: { code: string; message: string } }
+}
+
+beforeAll(() => {
+  const sound = (pitch: number, seconds: number) => ['-f', 'lavfi', '-i', `sine=${pitch}:d=${seconds}`]
+  const picture = (color: string, rest: string) => ['-f', 'lavfi', '-i', `color=${color}:${rest}`]
+  const film = ['-pix_fmt', 'yuv420p', '-c:v', 'libx264']
+  makeFile('boat.mp4', [...picture('red', 's=320x180:r=30:d=3'), ...sound(330, 3), ...film, '-c:a', 'aac'])
+  makeFile('pier.mp4', [...picture('blue', 's=320x180:r=25:d=3'), ...film])
+  makeFile('map.png', [...picture('lime', 's=320x180'), '-frames:v', '1'])
+  makeFile('song.mp3', sound(220, 6))
+  vi.stubEnv('QUOBRIX_FFMPEG', FFMPEG)
+  vi.stubEnv('QUOBRIX_FFPROBE', FFPROBE)
+})
+
+afterAll(async () => {
+  const pid = servicePid()
+  if (pid) {
+    process.kill(pid)
+    await waitForEnd([pid])
+  }
+  rmSync(folder, { recursive: true, force: true })
+})
+
+test('a film is made, looked at and delivered from the terminal', async () => {
+  const library = ['--workspace', 'library']
+  const created = await engine('project', 'create', '--name', 'Harbour', '--out', 'project.json')
+  expect(created).toMatchObject({ exit: 0, output: { ok: true, command: 'project create' } })
+
+  const imported = []
+  for (const file of ['boat.mp4', 'pier.mp4', 'map.png', 'song.mp3']) {
+    imported.push((await engine('import', file, ...library)).output)
+  }
+  expect(imported).toMatchObject([
+    { mimeType: 'video/mp4', width: 320, height: 180, duration: 3, fps: 30, hasAudio: true },
+    { mimeType: 'video/mp4', fps: 25, hasAudio: false },
+    { mimeType: 'image/png', width: 320, height: 180 },
+    { mimeType: 'audio/mpeg', hasAudio: true },
+  ])
+  const [boat, pier, map, song] = imported.map(({ assetId }) => assetId)
+
+  const pictures = { $ref: 'pictures#/trackId' }
+  writeFileSync(
+    join(folder, 'edits.json'),
+    JSON.stringify([
+      { op: 'addTrack', callerId: 'pictures', kind: 'video', name: 'Pictures' },
+      { op: 'addTrack', callerId: 'titles', kind: 'video', name: 'Titles', above: pictures },
+      { op: 'addClip', callerId: 'boat', mediaId: boat, trackId: pictures, from: 0 },
+      { op: 'split', id: { $ref: 'boat#/id' }, frame: 30 },
+      { op: 'addClip', mediaId: pier, trackId: pictures, from: 90, sourceRange: [1, 2] },
+      { op: 'addClip', mediaId: map, trackId: pictures, from: 120, durationInFrames: 30 },
+      { op: 'addClip', mediaId: song, from: 0, durationInFrames: 150 },
+      {
+        ...{ op: 'addText', text: 'Harbour', fontSize: 300, color: '#ffffff' },
+        ...{ trackId: { $ref: 'titles#/trackId' }, from: 90, durationInFrames: 30 },
+      },
+    ]),
+  )
+  const edited = await engine('edit', 'edits.json', '--project', 'project.json', '--in-place', ...library)
+  expect(edited).toMatchObject({ exit: 0, output: { ok: true, applied: 8 } })
+
+  const looks = []
+  for (const frame of [45, 100, 130]) {
+    const out = `frame-${frame}.png`
+    const place = ['--frame', String(frame), '--width', '320', '--out', out]
+    const { output } = await engine('look', 'project.json', ...place, ...library)
+    expect(output).toMatchObject({ ok: true, frame, width: 320, height: 180, warnings: [] })
+    looks.push(shareOfColors(join(folder, out)))
+  }
+  expect(looks[0]).toEqual({ red: 1 })
+  expect(looks[1]!.white).toBeGreaterThan(0.02)
+  expect(looks[1]!.blue).toBeGreaterThan(0.7)
+  expect(looks[2]).toEqual({ lime: 1 })
+
+  const size = ['--resolution', '320x180', '--quality', 'low']
+  const rendered = await engine('render', 'project.json', '--out', 'harbour.mov', ...size, ...library)
+  const film = join(folder, 'harbour.mp4')
+  expect(rendered).toMatchObject({
+    exit: 0,
+    output: { ok: true, out: film, durationSeconds: 5, leftOut: [], warnings: [] },
+  })
+
+  const evidence = await fileEvidence(film, { durationSeconds: 5 }, 'off')
+  expect(evidence.fileVideo).toEqual({ codec: 'h264', width: 320, height: 180, fps: 30 })
+  expect(evidence.fileFindings.filter(({ severity }) => severity === 'fail')).toEqual([])
+  expect(evidence.mixFindings.filter(({ severity }) => severity === 'fail')).toEqual([])
+  expect(evidence.fileFrames?.map(({ frame }) => frame)).toEqual([37, 75, 112])
+})
+
+test('the next command finds the browser that the last one used', async () => {
+  await engine('project', 'create')
+  const service = servicePid()!
+  const browsers = childrenOf(service)
+  expect(browsers).toHaveLength(1)
+  expect(await engine('project', 'create')).toMatchObject({ exit: 0 })
+  expect([servicePid(), childrenOf(service)]).toEqual([service, browsers])
+})
+
+test('an agent finds and runs commands over MCP', async () => {
+  const server = start(['mcp', '--project', 'project.json'], {}, 'pipe')
+  const client = { name: 'agent', version: '1' }
+  const execute = { command: 'property list', args: { itemType: 'text' } }
+  const requests = [
+    {
+      id: 1,
+      method: 'initialize',
+      params: { protocolVersion: '2025-06-18', capabilities: {}, clientInfo: client },
+    },
+    { method: 'notifications/initialized' },
+    { id: 2, method: 'tools/call', params: { name: 'search', arguments: { query: 'title' } } },
+    { id: 3, method: 'tools/call', params: { name: 'execute', arguments: execute } },
+  ]
+  for (const request of requests) server.stdin!.write(`${JSON.stringify({ jsonrpc: '2.0', ...request })}\n`)
+  const answers: { id: number; result: { isError?: boolean } }[] = []
+  for await (const line of createInterface(server.stdout!)) {
+    answers.push(JSON.parse(line))
+    if (answers.length === 3) server.stdin!.end()
+  }
+  expect(answers.map(({ id, result }) => [id, result.isError ?? false])).toEqual([
+    [1, false],
+    [2, false],
+    [3, false],
+  ])
+})
+
+describe('what goes wrong is told in a sentence and changes nothing', () => {
+  const edit = ['--project', 'project.json', '--in-place']
+
+  test.each([
+    [['rendr', 'project.json'], 2, 'usage', 'Did you mean engine render?'],
+    [['render', 'project.json', '--otu', 'a.mp4'], 2, 'usage', 'did you mean --out?'],
+    [['edit', '[{"op":"addTxt"}]', ...edit], 4, 'invalid_input', 'did you mean "addText"?'],
+    [['edit', '[]', '--project', 'project.json'], 2, 'usage', 'Pass --out <file>'],
+    [['edit', '[]', '--project', 'broken.json', '--in-place'], 4, 'invalid_input', 'is not valid JSON'],
+    [['validate', 'strange.json'], 6, 'invalid_project', 'The project is not valid.'],
+    [['look', 'none.json', '--out', 'a.png'], 3, 'not_found', 'Project not found: none.json'],
+    [['import', 'none.mp4', '--workspace', 'library'], 3, 'not_found', 'none.mp4'],
+    [['import', 'notes.mp4', '--workspace', 'library'], 7, 'engine_failed', ''],
+    [['import', 'notes.txt', '--workspace', 'library'], 4, 'invalid_input', 'Unsupported media type'],
+    [['render', 'project.json', '--out', 'a.mp4'], 3, 'not_found', 'not found on disk'],
+  ])('%j', async (words, exit, code, message) => {
+    writeFileSync(join(folder, 'broken.json'), '{"id": ')
+    writeFileSync(join(folder, 'strange.json'), '{"id": "strange", "name": 5}')
+    for (const notes of ['notes.mp4', 'notes.txt']) writeFileSync(join(folder, notes), 'no film')
+    const before = contentsOf(folder)
+    const answer = await engine(...words)
+    expect(answer).toMatchObject({ exit, output: { ok: false, error: { code } } })
+    expect(answer.output.error?.message).toContain(message)
+    expect(contentsOf(folder)).toEqual(before)
+  })
+
+  test('a name that leads out of the exports folder', async () => {
+    const before = contentsOf(folder)
+    const range = '{"fromFrame":0,"toFrame":9}'
+    const words = ['render', '--format', 'mp4', '--file-name', '../a.mp4', '--range', range]
+    const answer = await run([...words, '--project', 'project.json'])
+    expect(answer.exit).toBe(2)
+    expect(contentsOf(folder)).toEqual(before)
+  })
+})
+
+test('a command that is killed leaves no browser and no half file, and keeps others off its film', async () => {
+  const words = ['render', 'project.json', '--out', 'killed.mp4', '--workspace', 'library']
+  const before = contentsOf(folder)
+  const rendering = start(['engine', ...words], { QUOBRIX_RENDER_SERVICE: 'off' })
+  await vi.waitUntil(() => childrenOf(rendering.pid!).length > 0, { timeout: 30_000 })
+
+  const second = await engine(...words)
+  expect(second).toMatchObject({ exit: 4, output: { ok: false, error: { code: 'invalid_input' } } })
+  expect(second.output.error?.message).toContain('Another command is rendering')
+
+  const processes = [rendering.pid!, ...childrenOf(rendering.pid!)]
+  rendering.kill()
+  await waitForEnd(processes)
+  expect(contentsOf(folder)).toEqual(before)
+})
+
+function makeFile(name: string, args: readonly string[]): void {
+  execFileSync(FFMPEG, ['-v', 'error', ...args, join(folder, name)])
+}
+
+/** Runs a line of the engine; whatever happens, it prints one JSON object. */
+async function engine(...words: string[]): Promise<Answer> {
+  const { exit, printed } = await run(['engine', ...words])
+  return { exit, output: JSON.parse(printed) }
+}
+
+async function run(words: readonly string[]): Promise<{ exit: number; printed: string }> {
+  const command = start(words)
+  const ended = new Promise<number>((end) => command.on('close', end))
+  const printed = await text(command.stdout!)
+  return { exit: await ended, printed }
+}
+
+function start(
+  words: readonly string[],
+  changes: NodeJS.ProcessEnv = {},
+  input: 'ignore' | 'pipe' = 'ignore',
+): ChildProcess {
+  return spawn(process.execPath, [QUOBRIX_PROGRAM, ...words], {
+    cwd: folder,
+    env: { ...env, ...changes },
+    stdio: [input, 'pipe', 'inherit'],
+  })
+}
+
+function servicePid(): number | undefined {
+  const names = existsSync(runtimeFolder) ? readdirSync(runtimeFolder) : []
+  const record = names.find((name) => name.endsWith('.json'))
+  return record && JSON.parse(readFileSync(join(runtimeFolder, record), 'utf8')).pid
+}
+
+function childrenOf(pid: number): number[] {
+  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,comm='], { encoding: 'utf8' })
+  return processes.split('\n').flatMap((line) => {
+    const [child, parent, program] = line.trim().split(/\s+/)
+    return Number(parent) === pid && program !== 'ps' ? Number(child) : []
+  })
+}
+
+async function waitForEnd(processes: readonly number[]): Promise<void> {
+  const isRunning = (pid: number) => {
+    const state = execFileSync('ps', ['-eo', 'pid=,stat='], { encoding: 'utf8' })
+    return new RegExp(`^\\s*${pid}\\s+[^Z]`, 'm').test(state)
+  }
+  await vi.waitUntil(() => !processes.some(isRunning), { timeout: 30_000, interval: 200 })
+}
+
+/** Every file with its bytes, apart from what the service keeps for itself. */
+function contentsOf(root: string): Record<string, string> {
+  const files = readdirSync(root, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((file) => !file.startsWith(runtimeFolder))
+  return Object.fromEntries(files.map((file) => [file, readFileSync(file, 'base64')]))
+}
+
+/** How much of a picture has which plain colour; what is mixed at edges is left out. */
+function shareOfColors(file: string): Record<string, number> {
+  const colors = { red: [255, 0, 0], blue: [0, 0, 255], lime: [0, 255, 0], white: [255, 255, 255] }
+  const pixels = execFileSync(FFMPEG, ['-v', 'error', '-i', file, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'])
+  const count = pixels.length / 3
+  const shares: Record<string, number> = {}
+  for (let at = 0; at < pixels.length; at += 3) {
+    for (const [name, color] of Object.entries(colors)) {
+      if (color.every((level, channel) => Math.abs(level - pixels[at + channel]!) < 40)) {
+        shares[name] = (shares[name] ?? 0) + 1 / count
+      }
+    }
+  }
+  return Object.fromEntries(
+    Object.entries(shares).map(([name, share]) => [name, Math.round(share * 100) / 100]),
+  )
+}

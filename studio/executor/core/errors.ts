@@ -1,0 +1,67 @@
+import type { ToolIssue } from '@quobrix/agent-core/wording/issues'
+import { hasVisionFramework } from '@/base/desktop-bridge'
+import { ApiError, apiErrorMessage } from '@/base/hosted-api'
+
+export type RefusalStatus = 'invalid' | 'error' | 'denied' | 'stale' | 'cancelled'
+
+/** Refuses or stops a call: the message becomes the receipt's summary. `denied` is a person's no or a missing right. */
+export class ToolCallError extends Error {
+  override name = 'ToolCallError'
+
+  constructor(
+    readonly status: RefusalStatus,
+    message: string,
+    readonly data?: { errors?: ToolIssue[]; [fact: string]: unknown },
+  ) {
+    super(message)
+  }
+}
+
+export function refuseInvalid(message: string, data?: ToolCallError['data']): never {
+  throw new ToolCallError('invalid', message, data)
+}
+
+/** Codes of the hosted service with which the same request fails again. */
+export const NON_RETRYABLE_SERVICE_CODES: ReadonlySet<string> = new Set([
+  'insufficient_credits',
+  'payment_required',
+  'unauthorized',
+  'forbidden',
+  'invalid_request',
+  'unsupported_language',
+  'unsupported_media',
+  'file_too_large',
+  'content_rejected',
+])
+
+const CANCELLED_STATUS = 499
+const UNREACHABLE_STATUS = 0
+
+/** What the hosted service refused ("Captions", "caption"); null for other errors. */
+export function hostedServiceToolError(error: unknown, what: string, feature: string): ToolCallError | null {
+  if (!(error instanceof ApiError)) return null
+  if (error.status === CANCELLED_STATUS) {
+    return new ToolCallError('cancelled', `${what}: the ${feature} request was cancelled.`)
+  }
+  const reason = apiErrorMessage(error, 'the service gave no reason.')
+  const isFinal = NON_RETRYABLE_SERVICE_CODES.has(error.body.code ?? '')
+  const advice = isFinal
+    ? `Do not repeat this ${feature} request: tell the user.`
+    : error.status === UNREACHABLE_STATUS
+      ? `Repeat the ${feature} request once there is a connection.`
+      : `Repeat the ${feature} request once; if it fails again, tell the user.`
+  return new ToolCallError('error', `${what}: ${endSentence(reason)} ${advice}`)
+}
+
+/** Refuses where Apple Vision can't be reached. */
+export function requireVisionFramework(): void {
+  if (hasVisionFramework()) return
+  throw new ToolCallError(
+    'denied',
+    'This needs the vision framework of a Mac, which only the Quobrix Studio app for macOS can reach.',
+  )
+}
+
+function endSentence(text: string): string {
+  return /[.!?…]$/.test(text) ? text : `${text}.`
+}

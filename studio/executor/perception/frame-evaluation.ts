@@ -1,0 +1,63 @@
+import type { CompositionLookup, ExpressionContext, ResolvedTransform } from '@/animation/records'
+import { buildEvaluationContext, createEvaluationSession } from '@/animation/values/evaluate-item'
+import { resolveItemTransform } from '@/animation/values/item-transform'
+import type { Canvas, ItemKeyframes, TimelineItem } from '@/document/records'
+import type { ReviewTimeline } from '../records'
+
+/** One timeline at one frame; all that is asked of it shares its caches. */
+export interface FrameEvaluation {
+  frame: number
+  canvas: Canvas
+  itemById: ReadonlyMap<string, TimelineItem>
+  keyframesOf(itemId: string): ItemKeyframes | undefined
+  /** Through parents, links, behaviours and expressions. */
+  transformOf(item: TimelineItem): ResolvedTransform
+  expressions: ExpressionContext
+}
+
+interface TimelineLookUps {
+  canvas: Canvas
+  itemById: ReadonlyMap<string, TimelineItem>
+  keyframesById: ReadonlyMap<string, ItemKeyframes>
+  compositions: CompositionLookup
+  lastFrame?: FrameEvaluation
+}
+
+const lookUps = new WeakMap<ReviewTimeline, TimelineLookUps>()
+
+/** Kept until the next frame of the same view is asked for. */
+export function evaluateFrame(view: ReviewTimeline, frame: number): FrameEvaluation {
+  const known = timelineLookUps(view)
+  if (known.lastFrame?.frame === frame) return known.lastFrame
+  const { canvas, itemById, keyframesById, compositions } = known
+  const session = createEvaluationSession()
+  const getItem = (id: string) => itemById.get(id)
+  const getItems = () => view.items
+  const getKeyframes = (id: string) => keyframesById.get(id)
+  const source = { canvas, getItem, getItems, getKeyframes, compositions }
+  known.lastFrame = {
+    ...{ frame, canvas, itemById, keyframesOf: getKeyframes },
+    transformOf: (item) =>
+      resolveItemTransform(item, {
+        ...{ ...source, frame, evaluationSession: session },
+        keyframes: keyframesById.get(item.id),
+      }),
+    expressions: { ...source, globalFrame: frame, session },
+  }
+  return known.lastFrame
+}
+
+function timelineLookUps(view: ReviewTimeline): TimelineLookUps {
+  const known = lookUps.get(view)
+  if (known) return known
+  const { tracks, items, keyframes, compositionById, width, height, fps, textParentScale } = view
+  const canvas = { width, height, fps, ...(textParentScale && { textParentScale }) }
+  const made: TimelineLookUps = {
+    canvas,
+    itemById: new Map(items.map((item) => [item.id, item])),
+    keyframesById: new Map(keyframes.map((container) => [container.itemId, container])),
+    compositions: buildEvaluationContext({ ...canvas, tracks, items, keyframes }, () => compositionById),
+  }
+  lookUps.set(view, made)
+  return made
+}

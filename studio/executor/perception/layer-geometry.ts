@@ -1,0 +1,15 @@
+import type { TimelineItem } from '@/document/records'
+import type { LayerGeometry, ReviewTimeline } from '../records'
+import { evaluateFrame } from './frame-evaluation'
+
+/** Where a layer stands at a frame; sound stands nowhere. */
+export function snapshotBounds(
+  item: TimelineItem,
+  frame: number,
+  view: ReviewTimeline,
+): LayerGeometry | undefined {
+  if (item.type === 'audio') return undefined
+  const transform = evaluateFrame(view, frame).transformOf(item)
+  const { x, y, width, height, rotation, skew = 0, skewAxis = 0, opacity } = transform
+  return { x, y, width, height, rotation, skew, skewAxis, opacity }
+}

@@ -1,0 +1,46 @@
+import { beforeEach, expect, it } from 'vitest'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { fillTimeline } from '@/document/core/timeline-fixture'
+import type { Project } from '@/document/records'
+import { makeComposition, makeLayer } from '../review-fixture'
+import { renderedSourceIds, visualReadSnapshot } from './visual-snapshot'
+
+const SCOPE = { width: 320, height: 180, fps: 30, colorBlending: 'srgb', textParentScale: 'scale' }
+
+beforeEach(() => {
+  CurrentProjectStore.setState({ currentProject: { id: 'film', name: 'Film', metadata: SCOPE } as Project })
+  CompositionsStore.getState().setCompositions([])
+})
+
+it('refuses the end frame, which shows nothing', () => {
+  fillTimeline({ items: [makeLayer('title', 'text', { durationInFrames: 1 })] })
+  expect(visualReadSnapshot([0])).toMatchObject({ width: 320, fps: 30, durationFrames: 1 })
+  expect(() => visualReadSnapshot([1])).toThrow('The end is exclusive.')
+})
+
+it('refuses more than 2000 layers', () => {
+  const items = Array.from({ length: 2001 }, (_, index) => makeLayer(`layer-${index}`, 'shape'))
+  fillTimeline({ items: items.slice(1) })
+  expect(visualReadSnapshot([0]).items).toHaveLength(2000)
+  fillTimeline({ items })
+  expect(() => visualReadSnapshot([0])).toThrow('too large for one visual inspection')
+})
+
+it('copies what compound clips play, each once, and refuses those that play themselves', () => {
+  const clip = (id: string, compositionId: string) => makeLayer(id, 'composition', { compositionId })
+  const photo = makeLayer('photo', 'image', { mediaId: 'photo-file' })
+  const compositions = [makeComposition('a', [clip('ab', 'b')]), makeComposition('b', [photo])]
+  CompositionsStore.getState().setCompositions(compositions)
+  fillTimeline({ items: [clip('first', 'a'), clip('second', 'b')] })
+  const snapshot = visualReadSnapshot([0])
+  expect(snapshot.nested).toEqual(compositions)
+  expect(snapshot.nested[1]).not.toBe(compositions[1])
+  expect(renderedSourceIds(snapshot)).toEqual(['photo-file'])
+
+  CompositionsStore.getState().setCompositions([
+    makeComposition('a', [clip('ab', 'b')]),
+    makeComposition('b', [clip('ba', 'a')]),
+  ])
+  expect(() => visualReadSnapshot([0])).toThrow('A compound clip refers back to itself')
+})

@@ -1,0 +1,57 @@
+import type { ReactNode } from 'react'
+import { CompactSelectTrigger, Select, SelectContent, SelectItem } from '@/ui/kit/select'
+import { Switch } from '@/ui/kit/switch'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { PropertyRow } from './property-rows'
+
+interface ChoiceRowProps<Value extends string> {
+  label: string
+  tooltip?: string
+  value: Value | 'mixed'
+  options: readonly { value: Value; label: ReactNode }[]
+  /** Stands where the clips differ. */
+  placeholder?: string
+  onChange(value: Value): void
+}
+
+export function ChoiceRow<Value extends string>(props: ChoiceRowProps<Value>) {
+  const { label, tooltip, value, options, placeholder, onChange } = props
+  const translate = useTranslate()
+  return (
+    <PropertyRow label={label} tooltip={tooltip}>
+      <Select
+        value={value === 'mixed' ? '' : value}
+        onValueChange={(next) => next && onChange(next as Value)}
+      >
+        <CompactSelectTrigger
+          aria-label={label}
+          placeholder={placeholder ?? translate('common.mixed', { defaultValue: 'Mixed' })}
+        />
+        <SelectContent>
+          {options.map((option) => (
+            <SelectItem key={option.value} value={option.value}>
+              {option.label}
+            </SelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    </PropertyRow>
+  )
+}
+
+interface SwitchRowProps {
+  label: string
+  tooltip?: string
+  checked: boolean | 'mixed'
+  disabled?: boolean
+  onChange(checked: boolean): void
+}
+
+/** Where the clips differ it is off, and switching it on makes them the same. */
+export function SwitchRow({ label, tooltip, checked, disabled, onChange }: SwitchRowProps) {
+  return (
+    <PropertyRow label={label} tooltip={tooltip}>
+      <Switch aria-label={label} checked={checked === true} disabled={disabled} onCheckedChange={onChange} />
+    </PropertyRow>
+  )
+}

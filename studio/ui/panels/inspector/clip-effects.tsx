@@ -1,0 +1,157 @@
+import { effectPropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { Plus } from 'lucide'
+import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
+import { HistoryStore } from '@/document/core/history'
+import { addEffect, removeEffect, updateEffect, updateItem } from '@/document/core/item-commands'
+import type { EffectEntry, GpuEffectDefinition, TimelineItem } from '@/document/records'
+import { completeEffectParams, gpuEffectDefaults } from '@/document/values/effect-params'
+import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { EffectParamRow } from './effect-param-row'
+import { EffectsSection } from './effects-section'
+import { EffectRowHeader } from './property-rows'
+
+const AddIcon = createIcon(Plus, 'AddIcon')
+
+const CATEGORIES: Partial<Record<GpuEffectDefinition['category'], string>> = {
+  color: 'Color',
+  blur: 'Blur',
+  distort: 'Distort',
+  generate: 'Generate',
+  stylize: 'Stylize',
+  keying: 'Keying',
+  transition: 'Transition',
+  time: 'Time',
+}
+
+const WITHOUT_EFFECTS = new Set(['audio', 'controller', 'camera', 'light', 'model'])
+
+export function takesEffects({ type }: TimelineItem): boolean {
+  return !WITHOUT_EFFECTS.has(type)
+}
+
+/** The effects of one layer; an effect that is added goes to all that are selected. */
+export function ClipEffects({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const [item] = items as readonly [TimelineItem]
+  const effects = items.length === 1 ? (item.effects ?? []) : []
+  const hint =
+    items.length > 1
+      ? translate('editor.inspector.effectsOfOne', {
+          defaultValue: 'Select a single clip to change its effects.',
+        })
+      : translate('editor.inspector.noEffects', {
+          defaultValue: 'Effects change how the clip looks. They run from top to bottom.',
+        })
+  return (
+    <EffectsSection
+      layout="sidebar"
+      title={translate('keyframes.groups.effects', { defaultValue: 'Effects' })}
+      defaultOpen={effects.length > 0}
+      addEffectControls={<AddEffectMenu items={items} />}
+      effectList={effects.map((entry, at) => <EffectRow key={entry.id} item={item} entry={entry} at={at} />)}
+      emptyState={effects.length === 0 && <p className="quobrix-effects-empty">{hint}</p>}
+    />
+  )
+}
+
+function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const add = (type: string) =>
+    HistoryStore.getState().group({ type: 'ADD_EFFECT' }, () => {
+      for (const { id } of items) {
+        addEffect(id, { type: 'gpu-effect', gpuEffectType: type, params: gpuEffectDefaults(type) })
+      }
+    })
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button variant="secondary" size="xs">
+          <AddIcon />
+          {translate('editor.inspector.addEffect', { defaultValue: 'Add effect' })}
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start">
+        {Object.entries(CATEGORIES).map(([category, name]) => (
+          <DropdownMenuSub key={category}>
+            <DropdownMenuSubTrigger>
+              {translate(`effects.categories.${category}`, { defaultValue: name })}
+            </DropdownMenuSubTrigger>
+            <DropdownMenuSubContent>
+              {[...gpuEffectRegistry.values()]
+                .filter((definition) => definition.category === category)
+                .map((definition) => (
+                  <DropdownMenuItem key={definition.id} onSelect={() => add(definition.id)}>
+                    {definition.name}
+                  </DropdownMenuItem>
+                ))}
+            </DropdownMenuSubContent>
+          </DropdownMenuSub>
+        ))}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry; at: number }) {
+  const { gpuEffectType } = entry.effect
+  const definition = getGpuEffect(gpuEffectType)
+  const isEnabled = entry.enabled !== false
+  const effects = item.effects ?? []
+  return (
+    <div className="quobrix-effect" data-enabled={isEnabled || undefined}>
+      <header>
+        <span data-tooltip="">{definition?.name ?? gpuEffectType}</span>
+        <EffectRowHeader
+          effectId={entry.id}
+          enabled={isEnabled}
+          isDefault={isAtDefaults(entry)}
+          canMoveUp={at > 0}
+          canMoveDown={at < effects.length - 1}
+          onMove={(_, step) => updateItem(item.id, { effects: moveEntry(effects, at, step) })}
+          onReset={() => resetEffect(item.id, entry)}
+          onToggle={(id) => updateEffect(item.id, id, { enabled: !isEnabled })}
+          onRemove={(id) => removeEffect(item.id, id)}
+        />
+      </header>
+      {Object.entries(definition?.params ?? {}).map(([param, spec]) => (
+        <EffectParamRow key={param} item={item} entry={entry} param={param} spec={spec} />
+      ))}
+    </div>
+  )
+}
+
+function isAtDefaults({ effect: { gpuEffectType, params } }: EffectEntry): boolean {
+  const defaults = gpuEffectDefaults(gpuEffectType)
+  const complete = completeEffectParams(gpuEffectType, params)
+  return Object.keys(defaults).every((param) => complete[param] === defaults[param])
+}
+
+/** The keys of its parameters go as well. */
+function resetEffect(itemId: string, { id, effect }: EffectEntry): void {
+  const { gpuEffectType: type } = effect
+  const params = gpuEffectDefaults(type)
+  HistoryStore.getState().group({ type: 'RESET_EFFECT' }, () => {
+    updateEffect(itemId, id, { effect: { ...effect, params } })
+    for (const param of Object.keys(params)) {
+      removeKeyframesForProperty(itemId, effectPropertyKey(type, id, param))
+    }
+  })
+}
+
+function moveEntry(effects: readonly EffectEntry[], at: number, step: -1 | 1): EffectEntry[] {
+  const moved = [...effects]
+  moved.splice(at + step, 0, ...moved.splice(at, 1))
+  return moved
+}

@@ -1,0 +1,141 @@
+import { Ellipsis } from 'lucide'
+import { type RefObject, useEffect, useMemo, useRef } from 'react'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { SelectionStore } from '@/document/core/selection-store'
+import type { TextItem, TimelineItem } from '@/document/records'
+import { fadeItemTypes } from '@/document/values/fades'
+import { Button } from '@/ui/kit/button'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ClipEffects, takesEffects } from './clip-effects'
+import './clip-inspector.css'
+import { CropSection } from './crop-section'
+import { FadesSection } from './fades-section'
+import { LayoutSection } from './layout-section'
+import { KeyingItems, usePropertyMenu } from './property-menu'
+import { inspectorSectionFlags } from './section-flags'
+import { SoundSection, soundItemsOf } from './sound-section'
+import { playsSource, SpeedSection } from './speed-section'
+import { TextSection } from './text-section'
+import { TransformSection } from './transform-section'
+
+const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
+
+/** The properties of what is selected on the timeline. */
+export function ClipInspector() {
+  const translate = useTranslate()
+  const items = useSelectedItems()
+  const { openMenu, menu } = usePropertyMenu(items)
+  const panel = useRef<HTMLElement>(null)
+  useCommitBeforePress(panel)
+  const isLocked = useStore(ItemsStore, ({ tracks }) =>
+    tracks.some((track) => track.locked) ? items.some(({ trackId }) => isTrackLocked(trackId)) : false,
+  )
+  if (items.length === 0) {
+    return (
+      <section className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
+        <p className="quobrix-inspector-note">
+          {translate('editor.inspector.nothingSelected', {
+            defaultValue: 'Select a clip on the timeline or in the picture to change it here.',
+          })}
+        </p>
+      </section>
+    )
+  }
+  return (
+    <section ref={panel} className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
+      <InspectorHeader items={items} />
+      {isLocked && (
+        <p className="quobrix-inspector-note">
+          {translate('editor.inspector.locked', { defaultValue: 'Unlock the track to change this clip.' })}
+        </p>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the rows inside are the controls. */}
+      <div className="quobrix-inspector-body" inert={isLocked} onContextMenu={openMenu}>
+        <Sections key={items.map(({ id }) => id).join(' ')} items={items} />
+      </div>
+      {menu}
+    </section>
+  )
+}
+
+function Sections({ items }: { items: readonly TimelineItem[] }) {
+  const flags = useMemo(() => inspectorSectionFlags(items), [items])
+  const groups = useMemo(() => {
+    const of = (belongs: (item: TimelineItem) => boolean) => items.filter(belongs)
+    return {
+      visual: of((item) => inspectorSectionFlags([item]).hasVisualItems),
+      texts: of(({ type }) => type === 'text') as TextItem[],
+      croppable: of(({ type }) => type === 'video' || type === 'composition'),
+      fading: of(({ type }) => fadeItemTypes.has(type)),
+      playing: of(playsSource),
+      sounds: soundItemsOf(items),
+      effectable: of(takesEffects),
+    }
+  }, [items])
+  return (
+    <>
+      {flags.hasVisualItems && <TransformSection items={groups.visual} />}
+      {flags.hasTextItems && <TextSection items={groups.texts} />}
+      {flags.hasAudioItems && <SoundSection items={groups.sounds} />}
+      {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
+      {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}
+      {groups.fading.length > 0 && <FadesSection items={groups.fading} />}
+      {groups.playing.length > 0 && <SpeedSection items={groups.playing} />}
+      {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
+    </>
+  )
+}
+
+function InspectorHeader({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const [first] = items as readonly [TimelineItem]
+  const isOne = items.every(({ label, linkedGroupId }) => {
+    return label === first.label && linkedGroupId === first.linkedGroupId
+  })
+  const picture = items.find(({ type }) => type !== 'audio') ?? first
+  const kinds = new Set((isOne ? [picture] : items).map(({ type }) => type))
+  const label = translate('editor.inspector.keying', { defaultValue: 'Keyframes' })
+  return (
+    <header>
+      <h2 data-tooltip="">
+        {isOne && items.length <= 2
+          ? first.label
+          : translate('editor.propertiesSidebar.clipsSelected', { count: items.length })}
+      </h2>
+      {kinds.size === 1 && <span>{translate(`editor.propertiesSidebar.kind.${picture.type}`)}</span>}
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
+            <MoreIcon />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end">
+          <KeyingItems items={items} />
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </header>
+  )
+}
+
+function useSelectedItems(): readonly TimelineItem[] {
+  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
+  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  return useMemo(() => selectedIds.flatMap((id) => itemById.get(id) ?? []), [selectedIds, itemById])
+}
+
+/** A press elsewhere may select another clip: what is being typed belongs to the one before. */
+function useCommitBeforePress(panel: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const leaveField = ({ target }: PointerEvent) => {
+      const { activeElement } = document
+      const isInside = (element: EventTarget | null) => panel.current?.contains(element as Node | null)
+      if (isInside(activeElement) && !isInside(target)) (activeElement as HTMLElement).blur()
+    }
+    window.addEventListener('pointerdown', leaveField, { capture: true })
+    return () => window.removeEventListener('pointerdown', leaveField, { capture: true })
+  }, [panel])
+}

@@ -1,0 +1,33 @@
+import { useMemo } from 'react'
+import type { TimelineItem } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { NumberRow } from './property-fields'
+import { PropertySection } from './property-rows'
+
+const EDGES = [
+  ['cropLeft', 'Left'],
+  ['cropRight', 'Right'],
+  ['cropTop', 'Top'],
+  ['cropBottom', 'Bottom'],
+  ['cropSoftness', 'Softness'],
+] as const
+
+export function CropSection({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  return (
+    <PropertySection
+      title={translate('keyframes.groups.crop', { defaultValue: 'Crop' })}
+      defaultOpen={items.some(({ crop }) => crop !== undefined)}
+    >
+      {EDGES.map(([property, name]) => (
+        <NumberRow
+          key={property}
+          itemIds={itemIds}
+          property={property}
+          label={translate(`editor.inspector.${property}`, { defaultValue: name })}
+        />
+      ))}
+    </PropertySection>
+  )
+}

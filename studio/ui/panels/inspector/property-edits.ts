@@ -1,0 +1,112 @@
+import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters'
+import { propertyAccess } from '@/animation/properties/property-access'
+import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
+import { isTransformProperty } from '@/animation/values/lane-index'
+import { HistoryStore } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { DiscreteValue, EffectEntry, ItemTransform, TimelineItem } from '@/document/records'
+import { setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
+import { writePropertyAtFrame } from '@/editing/keys/property-writer'
+import type { PropertyValue } from '@/editing/records'
+import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+
+/** New values by property, for each item by itself. */
+export type PropertyChanges = (item: TimelineItem) => Readonly<Record<string, PropertyValue>>
+
+/** Shows the values while a control is dragged; the document keeps its own. */
+export function previewProperties(itemIds: readonly string[], changesOf: PropertyChanges): void {
+  const transforms: Record<string, Partial<ItemTransform>> = {}
+  const patches: Record<string, ItemPatch> = {}
+  for (const item of currentItems(itemIds)) {
+    const changes = Object.entries(changesOf(item))
+    const placed = changes.filter(([property]) => isTransformProperty(property))
+    const others = changes.filter(([property]) => !isTransformProperty(property))
+    if (placed.length > 0) transforms[item.id] = Object.fromEntries(placed)
+    if (others.length > 0) patches[item.id] = patchAtPlayhead(item, others)
+  }
+  const { setTransformPreview, setPropertiesPreviewNew } = PreviewOverrideStore.getState()
+  setTransformPreview(transforms)
+  setPropertiesPreviewNew(patches)
+}
+
+export function cancelPreview(itemIds: readonly string[]): void {
+  PreviewOverrideStore.getState().clearPreviewForItems(itemIds)
+}
+
+/** One undo step; properties with keys are keyed at the playhead. */
+export function commitProperties(itemIds: readonly string[], changesOf: PropertyChanges): void {
+  const { currentFrame } = PlaybackStore.getState()
+  commitEdit('SET_PROPERTY', itemIds, (item) => {
+    for (const [property, value] of Object.entries(changesOf(item))) {
+      writePropertyAtFrame(item, property, value, currentFrame)
+    }
+  })
+}
+
+/** For properties that hold a value until the next key: with keys on one of the items, all are keyed. */
+export function commitStepped(itemIds: readonly string[], property: string, value: DiscreteValue): void {
+  const { getDiscreteKeyframesForProperty } = KeyframesStore.getState()
+  if (itemIds.every((id) => getDiscreteKeyframesForProperty(id, property).length === 0)) {
+    commitProperties(itemIds, () => ({ [property]: value }))
+    return
+  }
+  const { currentFrame } = PlaybackStore.getState()
+  setDiscreteKeyframes(
+    currentItems(itemIds).map(({ id, from, durationInFrames }) => ({
+      itemId: id,
+      property,
+      frame: Math.min(durationInFrames - 1, Math.max(0, currentFrame - from)),
+      value,
+    })),
+  )
+}
+
+/** For fields that have no keys. */
+export function commitPatch(
+  itemIds: readonly string[],
+  patchOf: (item: TimelineItem) => ItemPatch,
+  type = 'SET_PROPERTY',
+): void {
+  commitEdit(type, itemIds, (item) => updateItem(item.id, patchOf(item)))
+}
+
+/** One undo step over all items, each as it is now. */
+export function commitEdit(
+  type: string,
+  itemIds: readonly string[],
+  edit: (item: TimelineItem) => void,
+): void {
+  HistoryStore.getState().group({ type, payload: { count: itemIds.length } }, () => {
+    for (const item of currentItems(itemIds)) edit(item)
+  })
+  // The committed values must be there before the ones that were tried out go.
+  queueMicrotask(() => cancelPreview(itemIds))
+}
+
+function currentItems(itemIds: readonly string[]): TimelineItem[] {
+  const { itemById } = ItemsStore.getState()
+  return itemIds.flatMap((id) => itemById.get(id) ?? [])
+}
+
+/** Whole fields as they show at the playhead, so that their other values stay while one is tried out. */
+function patchAtPlayhead(item: TimelineItem, changes: readonly [string, PropertyValue][]): ItemPatch {
+  const frame = PlaybackStore.getState().currentFrame - item.from
+  const { fps } = useTimelineStore.getState()
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+  const evaluated = evaluateItemAtFrame(item, keyframes, frame, fps)
+  const effects = applyAnimatedEffectParams(item.effects ?? [], keyframes, frame, fps) as EffectEntry[]
+  const before: TimelineItem = item.effects ? { ...evaluated, effects } : evaluated
+  const after = changes.reduce(
+    (next, [property, value]) => propertyAccess(property)?.write(next, value) ?? next,
+    before,
+  )
+  const fields = (Object.keys(after) as (keyof TimelineItem)[]).filter(
+    (field) => after[field] !== before[field],
+  )
+  return Object.fromEntries(fields.map((field) => [field, after[field]])) as ItemPatch
+}

@@ -1,0 +1,179 @@
+import { useRef } from 'react'
+import type { PropertyValue } from '@/editing/records'
+import { ColorField } from '@/ui/kit/color-field'
+import { NumberField } from '@/ui/kit/number-field'
+import { Slider } from '@/ui/kit/slider'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { GroupedKeyframeToggleButton, KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
+import { type FieldFormat, fieldFormatOf, toShown } from './field-format'
+import { useLiveValues } from './live-values'
+import { sharedValue } from './mixed-value'
+import { cancelPreview, commitProperties, type PropertyChanges, previewProperties } from './property-edits'
+import './property-fields.css'
+import { PropertyRow } from './property-rows'
+
+interface PropertyFieldProps {
+  itemIds: readonly string[]
+  property: string
+  label: string
+}
+
+interface NumberRowProps extends PropertyFieldProps {
+  format?: FieldFormat
+  tooltip?: string
+}
+
+/** A number at the playhead with its key diamond. */
+export function NumberRow({ label, tooltip, ...field }: NumberRowProps) {
+  const { number, toggle } = useNumberProperty(field.itemIds, field.property, field.format)
+  return (
+    <PropertyRow label={label} tooltip={tooltip} property={field.property} headerAction={toggle}>
+      <NumberField label={label} {...number} />
+    </PropertyRow>
+  )
+}
+
+/** The same for a number whose ends matter more than its value. */
+export function SliderRow({ label, tooltip, ...field }: NumberRowProps) {
+  const { number, toggle } = useNumberProperty(field.itemIds, field.property, field.format)
+  const { value, unit, onCancel: _onCancel, ...slider } = number
+  return (
+    <PropertyRow label={label} tooltip={tooltip} property={field.property} headerAction={toggle}>
+      <Slider label={label} {...slider} value={value === 'mixed' ? (slider.min ?? 0) : value} />
+      <NumberField className="quobrix-slider-number" label={label} {...number} unit={undefined} />
+    </PropertyRow>
+  )
+}
+
+interface PairRowProps {
+  itemIds: readonly string[]
+  label: string
+  properties: readonly [string, string]
+  marks: readonly [string, string]
+  /** What else changes with one of the two. */
+  changesOf?(property: string, value: number): PropertyChanges
+}
+
+/** Two numbers that belong together. Of several clips each number is keyed by itself, as they may differ. */
+export function PairRow({ itemIds, label, properties, marks, changesOf }: PairRowProps) {
+  const translate = useTranslate()
+  const first = useNumberProperty(itemIds, properties[0], undefined, changesOf)
+  const second = useNumberProperty(itemIds, properties[1], undefined, changesOf)
+  const fields = [first, second] as const
+  if (itemIds.length > 1) {
+    return fields.map(({ number, toggle }, at) => (
+      <PropertyRow
+        key={properties[at]}
+        label={`${label} ${marks[at]}`}
+        property={properties[at]}
+        headerAction={toggle}
+      >
+        <NumberField label={`${label} ${marks[at]}`} {...number} />
+      </PropertyRow>
+    ))
+  }
+  const toggle = (
+    <GroupedKeyframeToggleButton
+      itemIds={itemIds}
+      entries={fields.map(({ values }, at) => ({ property: properties[at]!, value: Number(values[0] ?? 0) }))}
+      labels={{
+        add: translate('editor.inspector.keyPair', { defaultValue: 'Add keyframe: {{label}}', label }),
+        remove: translate('editor.inspector.unkeyPair', {
+          defaultValue: 'Remove keyframe: {{label}}',
+          label,
+        }),
+      }}
+    />
+  )
+  return (
+    <PropertyRow label={label} property={properties.join(' ')} headerAction={toggle}>
+      {fields.map(({ number }, at) => (
+        <NumberField
+          key={properties[at]}
+          label={`${label} ${marks[at]}`}
+          mark={marks[at]}
+          {...number}
+          unit={undefined}
+        />
+      ))}
+    </PropertyRow>
+  )
+}
+
+export function ColorRow({ itemIds, property, label }: PropertyFieldProps) {
+  const values = useLiveValues(itemIds, property)
+  const color = String(values.find((value) => value !== undefined) ?? '#000000')
+  const change = (next: string) => () => ({ [property]: next })
+  /** The colour from before the changes under way: the field gives it again when they are cancelled. */
+  const before = useRef<string | null>(null)
+  return (
+    <PropertyRow
+      label={label}
+      property={property}
+      headerAction={
+        <KeyframeToggleButton
+          itemIds={itemIds}
+          property={property}
+          currentValuesByItemId={valuesById(itemIds, values, color)}
+        />
+      }
+    >
+      <ColorField
+        label={label}
+        color={color}
+        onLiveChange={(next) => {
+          before.current ??= color
+          if (next !== before.current) return previewProperties(itemIds, change(next))
+          before.current = null
+          cancelPreview(itemIds)
+        }}
+        onCommit={(next) => {
+          before.current = null
+          commitProperties(itemIds, change(next))
+        }}
+      />
+    </PropertyRow>
+  )
+}
+
+function useNumberProperty(
+  itemIds: readonly string[],
+  property: string,
+  format: FieldFormat = fieldFormatOf(property),
+  changesOf: (property: string, value: number) => PropertyChanges = (key, value) => () => ({ [key]: value }),
+) {
+  const values = useLiveValues(itemIds, property)
+  const { scale, step, unit, min, max } = format
+  const change = (shown: number) => changesOf(property, shown / scale)
+  return {
+    values,
+    number: {
+      value: sharedValue(
+        values.map((value) => toShown(Number(value ?? 0), format)),
+        step / 10,
+      ),
+      step,
+      unit,
+      min,
+      max,
+      onLiveChange: (shown: number) => previewProperties(itemIds, change(shown)),
+      onCommit: (shown: number) => commitProperties(itemIds, change(shown)),
+      onCancel: () => cancelPreview(itemIds),
+    },
+    toggle: (
+      <KeyframeToggleButton
+        itemIds={itemIds}
+        property={property}
+        currentValuesByItemId={valuesById(itemIds, values, 0)}
+      />
+    ),
+  }
+}
+
+function valuesById<Fallback extends PropertyValue>(
+  itemIds: readonly string[],
+  values: readonly (PropertyValue | undefined)[],
+  fallback: Fallback,
+): Record<string, Fallback> {
+  return Object.fromEntries(itemIds.map((id, at) => [id, (values[at] ?? fallback) as Fallback]))
+}

@@ -1,0 +1,200 @@
+import { ChevronDown, ChevronUp, Eye, EyeOff, Palette, RotateCcw, Trash2 } from 'lucide'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useId,
+  useState,
+} from 'react'
+import { Button } from '@/ui/kit/button'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { ChevronRightIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import './property-rows.css'
+
+const EditInColorIcon = createIcon(Palette, 'EditInColorIcon')
+const MoveUpIcon = createIcon(ChevronUp, 'MoveUpIcon')
+const MoveDownIcon = createIcon(ChevronDown, 'MoveDownIcon')
+const ResetIcon = createIcon(RotateCcw, 'ResetIcon')
+const OnIcon = createIcon(Eye, 'OnIcon')
+const OffIcon = createIcon(EyeOff, 'OffIcon')
+const RemoveIcon = createIcon(Trash2, 'RemoveIcon')
+
+interface PropertySectionProps {
+  title: string
+  defaultOpen?: boolean
+  icon?: IconComponent
+  /** Buttons at the end of the header, such as the one that adds an entry. */
+  headerAction?: ReactNode
+  children: ReactNode
+}
+
+/** Opens or closes each section on the screen, for a click with Shift. */
+const shownSections = new Set<(isOpen: boolean) => void>()
+/** What the person chose, by title, holds for the next clip, too. */
+const chosenOpen = new Map<string, boolean>()
+
+export function PropertySection(props: PropertySectionProps) {
+  const { title, defaultOpen = true, icon: Icon, headerAction, children } = props
+  const [isOpen, setOpen] = useState(() => chosenOpen.get(title) ?? defaultOpen)
+  const bodyId = useId()
+  const choose = useCallback(
+    (next: boolean) => {
+      chosenOpen.set(title, next)
+      setOpen(next)
+    },
+    [title],
+  )
+  useEffect(() => {
+    shownSections.add(choose)
+    return () => {
+      shownSections.delete(choose)
+    }
+  }, [choose])
+
+  const setAll = () => {
+    for (const chooseSection of shownSections) chooseSection(!isOpen)
+  }
+  const click = (event: MouseEvent) => {
+    if (event.shiftKey) setAll()
+    else choose(!isOpen)
+  }
+  const pressKey = (event: KeyboardEvent) => {
+    if (!event.shiftKey || (event.key !== 'Enter' && event.key !== ' ')) return
+    event.preventDefault()
+    if (!event.repeat) setAll()
+  }
+  return (
+    <section className="quobrix-property-section" data-open={isOpen || undefined} aria-label={title}>
+      <header>
+        <button
+          type="button"
+          className="quobrix-property-section-toggle"
+          aria-expanded={isOpen}
+          aria-controls={isOpen ? bodyId : undefined}
+          onClick={click}
+          onKeyDown={pressKey}
+        >
+          {Icon && <Icon />}
+          <span>{title}</span>
+          <ChevronRightIcon className="quobrix-property-section-chevron" />
+        </button>
+        {headerAction}
+      </header>
+      {isOpen && <div id={bodyId}>{children}</div>}
+    </section>
+  )
+}
+
+interface PropertyRowProps {
+  label: string
+  tooltip?: string
+  /** `stacked` sets the label above the control. */
+  layout?: 'inline' | 'stacked'
+  /** What the row shows, for its menu: property keys with spaces between. */
+  property?: string
+  /** Stands in the panel's last column: the key diamond, or small buttons. */
+  headerAction?: ReactNode
+  children: ReactNode
+}
+
+export function PropertyRow(props: PropertyRowProps) {
+  const { label, tooltip, layout = 'inline', property, headerAction, children } = props
+  const labelCell = (
+    <span className="quobrix-property-label" data-tooltip={tooltip ?? ''} data-tooltip-side="left">
+      {label}
+    </span>
+  )
+  const control = <div className="quobrix-property-control">{children}</div>
+  const action = headerAction && <div className="quobrix-property-action">{headerAction}</div>
+  return (
+    <div className="quobrix-property-row" data-layout={layout} data-property={property}>
+      {labelCell}
+      {layout === 'inline' && control}
+      {action}
+      {layout === 'stacked' && control}
+    </div>
+  )
+}
+
+interface EffectRowHeaderProps {
+  effectId: string
+  enabled: boolean
+  /** Every parameter is at its default. */
+  isDefault: boolean
+  onReset(effectId: string): void
+  onToggle(effectId: string): void
+  onRemove(effectId: string): void
+  /** By −1 up, by 1 down. */
+  onMove?(effectId: string, step: -1 | 1): void
+  canMoveUp?: boolean
+  canMoveDown?: boolean
+  onEditInColor?(): void
+}
+
+/** What can be done with an effect of the list. */
+export function EffectRowHeader(props: EffectRowHeaderProps) {
+  const { effectId, enabled, isDefault, onReset, onToggle, onRemove, onMove, onEditInColor } = props
+  return (
+    <div className="quobrix-effect-actions" data-enabled={enabled || undefined}>
+      {onEditInColor && <EffectButton name="editInColor" icon={EditInColorIcon} onClick={onEditInColor} />}
+      {onMove && (
+        <>
+          <EffectButton
+            name="moveUp"
+            icon={MoveUpIcon}
+            disabled={!props.canMoveUp}
+            onClick={() => onMove(effectId, -1)}
+          />
+          <EffectButton
+            name="moveDown"
+            icon={MoveDownIcon}
+            disabled={!props.canMoveDown}
+            onClick={() => onMove(effectId, 1)}
+          />
+        </>
+      )}
+      <EffectButton
+        name="resetToDefaults"
+        icon={ResetIcon}
+        disabled={isDefault}
+        onClick={() => onReset(effectId)}
+      />
+      <EffectButton
+        name={enabled ? 'disableEffect' : 'enableEffect'}
+        icon={enabled ? OnIcon : OffIcon}
+        onClick={() => onToggle(effectId)}
+      />
+      <EffectButton name="removeEffect" icon={RemoveIcon} onClick={() => onRemove(effectId)} />
+    </div>
+  )
+}
+
+function EffectButton({
+  name,
+  icon: Icon,
+  disabled,
+  onClick,
+}: {
+  name: string
+  icon: IconComponent
+  disabled?: boolean
+  onClick(): void
+}) {
+  const translate = useTranslate()
+  const label = translate(`effects.panel.${name}`)
+  return (
+    <Button
+      variant="ghost"
+      size="icon-xs"
+      aria-label={label}
+      data-tooltip={label}
+      disabled={disabled}
+      onClick={onClick}
+    >
+      <Icon />
+    </Button>
+  )
+}

@@ -1,0 +1,63 @@
+import { useMemo } from 'react'
+import type { TimelineItem } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { FadeRows } from './fades-section'
+import { PlainNumberRow } from './plain-number-row'
+import { NumberRow, SliderRow } from './property-fields'
+import { PropertySection } from './property-rows'
+
+/** A picture clip whose sound lies in a clip of its own leaves it to that one. */
+export function soundItemsOf(items: readonly TimelineItem[]): TimelineItem[] {
+  const sounds = items.filter(({ type }) => type === 'audio')
+  return sounds.length > 0 ? sounds : items.filter(({ type }) => type === 'video')
+}
+
+export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  return (
+    <PropertySection title={translate('editor.inspector.sound', { defaultValue: 'Sound' })}>
+      <SliderRow
+        itemIds={itemIds}
+        property="volume"
+        label={translate('editor.inspector.volume', { defaultValue: 'Volume' })}
+      />
+      <NumberRow
+        itemIds={itemIds}
+        property="audioPan"
+        label={translate('editor.inspector.pan', { defaultValue: 'Pan' })}
+      />
+      <NumberRow
+        itemIds={itemIds}
+        property="audioGainLeft"
+        label={translate('editor.inspector.gainLeft', { defaultValue: 'Left' })}
+      />
+      <NumberRow
+        itemIds={itemIds}
+        property="audioGainRight"
+        label={translate('editor.inspector.gainRight', { defaultValue: 'Right' })}
+      />
+      <FadeRows items={items} fades={['audioFadeIn', 'audioFadeOut']} />
+      <PlainNumberRow
+        items={items}
+        label={translate('editor.inspector.pitch', { defaultValue: 'Pitch' })}
+        unit={translate('editor.inspector.semitones', { defaultValue: 'st' })}
+        min={-24}
+        max={24}
+        read={({ audioPitchSemitones = 0, audioPitchCents = 0 }) =>
+          audioPitchSemitones + audioPitchCents / 100
+        }
+        patchOf={(_, pitch) => pitchFields(pitch)}
+      />
+    </PropertySection>
+  )
+}
+
+/** Whole semitones, and the rest in hundredths. */
+function pitchFields(pitch: number) {
+  const semitones = Math.trunc(pitch)
+  return {
+    audioPitchSemitones: semitones || undefined,
+    audioPitchCents: Math.round((pitch - semitones) * 100) || undefined,
+  }
+}

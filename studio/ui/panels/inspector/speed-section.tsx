@@ -1,0 +1,168 @@
+import { useMemo } from 'react'
+import { useStore } from '@/base/use-store'
+import { HistoryStore } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { Extrapolation, TimelineItem } from '@/document/records'
+import { rateStretchItem, requestReverseItems, setTimeRemapEnabled } from '@/editing/clips/clip-modes'
+import { collectLinkedTargets } from '@/editing/clips/edit-limits'
+import { NumberField } from '@/ui/kit/number-field'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow, SwitchRow } from './choice-rows'
+import { mixedPropertyValue } from './mixed-value'
+import { commitPatch } from './property-edits'
+import { NumberRow } from './property-fields'
+import { PropertyRow, PropertySection } from './property-rows'
+
+const PLAYS_SOURCE = new Set(['video', 'audio', 'lottie', 'graphic', 'composition', 'model'])
+const CAN_REVERSE = new Set(['video', 'audio', 'model'])
+const CAN_REMAP = new Set(['video', 'composition'])
+
+export function playsSource({ type }: TimelineItem): boolean {
+  return PLAYS_SOURCE.has(type)
+}
+
+export function SpeedSection({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  const itemIds = items.map(({ id }) => id)
+  const remappable = useMemo(() => items.filter(({ type }) => CAN_REMAP.has(type)), [items])
+  const remappableIds = useMemo(() => remappable.map(({ id }) => id), [remappable])
+  const isRemapped = mixedPropertyValue(remappable, isTimeRemapped, false)
+  const label = translate('editor.inspector.speed', { defaultValue: 'Speed' })
+  return (
+    <PropertySection
+      title={label}
+      defaultOpen={items.some((item) => (item.speed ?? 1) !== 1 || item.isReversed || isTimeRemapped(item))}
+    >
+      <PropertyRow label={label}>
+        <NumberField
+          label={label}
+          value={percentOf(mixedPropertyValue(items, (item) => item.speed, 1))}
+          unit="%"
+          min={10}
+          max={1600}
+          disabled={isRemapped !== false}
+          onLiveChange={() => {}}
+          onCommit={(percent) => changeSpeed(itemIds, percent / 100)}
+          onCancel={() => {}}
+        />
+      </PropertyRow>
+      {items.some(({ type }) => CAN_REVERSE.has(type)) && (
+        <SwitchRow
+          label={translate('editor.inspector.reverse', { defaultValue: 'Backwards' })}
+          checked={mixedPropertyValue(items, (item) => item.isReversed, false)}
+          disabled={isRemapped !== false}
+          onChange={() => requestReverseItems(itemIds)}
+        />
+      )}
+      {remappable.length > 0 && (
+        <>
+          <ChoiceRow
+            label={translate('editor.inspector.frameBlending', { defaultValue: 'In between' })}
+            tooltip={translate('editor.inspector.frameBlendingHint', {
+              defaultValue: 'The pictures between two frames of the source',
+            })}
+            value={mixedPropertyValue<'none' | 'mix' | 'interpolate'>(
+              remappable,
+              (item) => item.frameBlending,
+              'none',
+            )}
+            options={[
+              {
+                value: 'none',
+                label: translate('editor.inspector.blending.none', { defaultValue: 'Nearest frame' }),
+              },
+              {
+                value: 'mix',
+                label: translate('editor.inspector.blending.mix', { defaultValue: 'Blended' }),
+              },
+              {
+                value: 'interpolate',
+                label: translate('editor.inspector.blending.interpolate', {
+                  defaultValue: 'Follow the motion',
+                }),
+              },
+            ]}
+            onChange={(blending) =>
+              commitPatch(remappableIds, () => ({
+                frameBlending: blending === 'none' ? undefined : blending,
+              }))
+            }
+          />
+          <SwitchRow
+            label={translate('editor.inspector.timeRemap', { defaultValue: 'Time remap' })}
+            checked={isRemapped}
+            onChange={(enabled) => setTimeRemapEnabled({ itemIds: remappableIds, enabled, fps })}
+          />
+          {isRemapped === true ? (
+            <>
+              <NumberRow
+                itemIds={remappableIds}
+                property="timeRemap"
+                label={translate('editor.inspector.sourceTime', { defaultValue: 'Source time' })}
+              />
+              <ExtrapolationRow items={remappable} />
+            </>
+          ) : (
+            <NumberRow
+              itemIds={remappableIds}
+              property="speedRamp"
+              label={translate('keyframes.properties.speedRamp', { defaultValue: 'Speed ramp' })}
+            />
+          )}
+        </>
+      )}
+    </PropertySection>
+  )
+}
+
+/** What shows before the first and after the last key. */
+function ExtrapolationRow({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const names: Record<Extrapolation, string> = {
+    hold: 'Hold',
+    continue: 'Play on',
+    loop: 'Loop',
+    pingPong: 'Back and forth',
+  }
+  return (
+    <ChoiceRow<Extrapolation>
+      label={translate('editor.inspector.extrapolation', { defaultValue: 'Past the keys' })}
+      value={mixedPropertyValue(items, (item) => item.timeRemapExtrapolation, 'hold')}
+      options={(Object.keys(names) as Extrapolation[]).map((value) => ({
+        value,
+        label: translate(`editor.inspector.extrapolations.${value}`, { defaultValue: names[value] }),
+      }))}
+      onChange={(timeRemapExtrapolation) =>
+        commitPatch(
+          items.map(({ id }) => id),
+          () => ({ timeRemapExtrapolation }),
+        )
+      }
+    />
+  )
+}
+
+function isTimeRemapped({ timeRemapExtrapolation }: TimelineItem): boolean {
+  return timeRemapExtrapolation !== undefined
+}
+
+function percentOf(speed: number | 'mixed'): number | 'mixed' {
+  return speed === 'mixed' ? speed : Math.round(speed * 10_000) / 100
+}
+
+/** Each clip keeps its source and takes as long as the speed asks; linked clips go along once. */
+function changeSpeed(itemIds: readonly string[], speed: number): void {
+  HistoryStore.getState().group({ type: 'SET_SPEED' }, () => {
+    const done = new Set<string>()
+    for (const id of itemIds) {
+      const { items, itemById } = ItemsStore.getState()
+      const item = itemById.get(id)
+      if (!item || done.has(id)) continue
+      for (const target of collectLinkedTargets(items, id)) done.add(target.id)
+      const length = Math.max(1, Math.round((item.durationInFrames * (item.speed ?? 1)) / speed))
+      rateStretchItem(id, item.from, length, speed)
+    }
+  })
+}

@@ -1,0 +1,152 @@
+import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide'
+import { useMemo } from 'react'
+import type { TextItem } from '@/document/records'
+import { restyleText, textDefaults } from '@/document/values/text-spans'
+import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { fontCatalogue } from '@/text/fonts/catalogue'
+import { createIcon } from '@/ui/kit/icon'
+import { Segmented } from '@/ui/kit/segmented'
+import { Textarea } from '@/ui/kit/textarea'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow } from './choice-rows'
+import { useLiveValues } from './live-values'
+import { mixedPropertyValue, sharedValue } from './mixed-value'
+import { PlainNumberRow } from './plain-number-row'
+import { cancelPreview, commitPatch, commitStepped } from './property-edits'
+import { ColorRow, NumberRow } from './property-fields'
+import { PropertyRow, PropertySection } from './property-rows'
+
+const ALIGNMENTS = [
+  { value: 'left', name: 'alignLeft', icon: createIcon(AlignLeft, 'AlignLeftIcon') },
+  { value: 'center', name: 'alignCenter', icon: createIcon(AlignCenter, 'AlignCenterIcon') },
+  { value: 'right', name: 'alignRight', icon: createIcon(AlignRight, 'AlignRightIcon') },
+  { value: 'justify', name: 'alignJustify', icon: createIcon(AlignJustify, 'AlignJustifyIcon') },
+] as const
+
+const WEIGHTS = { normal: 'Regular', medium: 'Medium', semibold: 'Semibold', bold: 'Bold' }
+
+export function TextSection({ items }: { items: readonly TextItem[] }) {
+  const translate = useTranslate()
+  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const alignLabel = translate('editor.textSection.align')
+  const align = mixedPropertyValue(items, (item) => (item as TextItem).textAlign, textDefaults.textAlign)
+  return (
+    <PropertySection title={translate('editor.inspector.type', { defaultValue: 'Type' })}>
+      {items.length === 1 && <WordsRow key={items[0]!.id} item={items[0]!} />}
+      <SteppedChoiceRow
+        itemIds={itemIds}
+        property="fontFamily"
+        label={translate('editor.inspector.font', { defaultValue: 'Font' })}
+        fallback={textDefaults.fontFamily}
+        options={fontCatalogue}
+      />
+      <SteppedChoiceRow
+        itemIds={itemIds}
+        property="fontWeight"
+        label={translate('editor.inspector.weight', { defaultValue: 'Weight' })}
+        fallback={textDefaults.fontWeight}
+        options={Object.entries(WEIGHTS).map(([value, name]) => ({
+          value,
+          label: translate(`editor.inspector.weights.${value}`, { defaultValue: name }),
+        }))}
+      />
+      <NumberRow
+        itemIds={itemIds}
+        property="fontSize"
+        label={translate('editor.inspector.fontSize', { defaultValue: 'Size' })}
+      />
+      <ColorRow
+        itemIds={itemIds}
+        property="textColor"
+        label={translate('editor.inspector.color', { defaultValue: 'Color' })}
+      />
+      <PropertyRow label={alignLabel}>
+        <Segmented
+          label={alignLabel}
+          value={align}
+          options={ALIGNMENTS.map(({ value, name, icon: Icon }) => ({
+            value,
+            label: <Icon size={14} />,
+            name: translate(`editor.textSection.${name}`),
+          }))}
+          onChange={(textAlign) => textAlign !== 'mixed' && commitPatch(itemIds, () => ({ textAlign }))}
+        />
+      </PropertyRow>
+      <NumberRow
+        itemIds={itemIds}
+        property="lineHeight"
+        label={translate('editor.inspector.lineHeight', { defaultValue: 'Line height' })}
+      />
+      <PlainNumberRow
+        items={items}
+        label={translate('editor.inspector.letterSpacing', { defaultValue: 'Spacing' })}
+        unit="px"
+        min={-100}
+        max={200}
+        read={(item) => item.letterSpacing}
+        patchOf={(_, letterSpacing) => ({ letterSpacing: letterSpacing || undefined })}
+      />
+    </PropertySection>
+  )
+}
+
+/** The picture follows the typing; the words are committed when the field is left. */
+function WordsRow({ item }: { item: TextItem }) {
+  const translate = useTranslate()
+  const label = translate('editor.textSection.text')
+  const patchOf = (text: string) => {
+    const { textSpans, spanLayout, ...words } = restyleText(item, text)
+    return { text: words.text, textSpans, spanLayout }
+  }
+  return (
+    <PropertyRow label={label} layout="stacked">
+      <Textarea
+        key={item.text}
+        className="quobrix-compact-field"
+        aria-label={label}
+        placeholder={translate('editor.textSection.enterText')}
+        rows={3}
+        defaultValue={item.text}
+        onChange={({ target }) =>
+          PreviewOverrideStore.getState().setPropertiesPreviewNew({ [item.id]: patchOf(target.value) })
+        }
+        onBlur={({ target }) => {
+          if (target.value === item.text) cancelPreview([item.id])
+          else commitPatch([item.id], () => patchOf(target.value))
+        }}
+        onKeyDown={(event) => {
+          event.stopPropagation()
+          if (event.key === 'Escape') event.currentTarget.value = item.text
+          if (event.key !== 'Escape' && (event.key !== 'Enter' || event.shiftKey)) return
+          event.preventDefault()
+          event.currentTarget.blur()
+        }}
+      />
+    </PropertyRow>
+  )
+}
+
+/** A choice that holds until its next key. */
+function SteppedChoiceRow({
+  itemIds,
+  property,
+  label,
+  fallback,
+  options,
+}: {
+  itemIds: readonly string[]
+  property: string
+  label: string
+  fallback: string
+  options: readonly { value: string; label: string }[]
+}) {
+  const values = useLiveValues(itemIds, property)
+  return (
+    <ChoiceRow
+      label={label}
+      value={sharedValue(values.map((value) => String(value ?? fallback)))}
+      options={options}
+      onChange={(value) => commitStepped(itemIds, property, value)}
+    />
+  )
+}

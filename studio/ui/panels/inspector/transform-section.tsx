@@ -1,0 +1,68 @@
+import { useMemo } from 'react'
+import type { BlendMode, TimelineItem } from '@/document/records'
+import { BLEND_MODES } from '@/gpu/compositing/blend-modes'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow } from './choice-rows'
+import { mixedPropertyValue } from './mixed-value'
+import { commitPatch } from './property-edits'
+import { NumberRow, PairRow, SliderRow } from './property-fields'
+import { PropertySection } from './property-rows'
+
+/** Where the layers stand, and how they lie over what is below. */
+export function TransformSection({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  return (
+    <PropertySection title={translate('keyframes.groups.transform', { defaultValue: 'Transform' })}>
+      <PairRow
+        itemIds={itemIds}
+        label={translate('editor.inspector.position', { defaultValue: 'Position' })}
+        properties={['x', 'y']}
+        marks={['X', 'Y']}
+      />
+      <NumberRow
+        itemIds={itemIds}
+        property="layerScale"
+        label={translate('editor.inspector.scale', { defaultValue: 'Scale' })}
+      />
+      <NumberRow
+        itemIds={itemIds}
+        property="rotation"
+        label={translate('keyframes.properties.rotation', { defaultValue: 'Rotation' })}
+      />
+      <SliderRow
+        itemIds={itemIds}
+        property="opacity"
+        label={translate('keyframes.properties.opacity', { defaultValue: 'Opacity' })}
+      />
+      <BlendModeRow items={items} />
+    </PropertySection>
+  )
+}
+
+function BlendModeRow({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const blended = items.filter(({ type }) => type !== 'controller')
+  if (blended.length === 0) return null
+  return (
+    <ChoiceRow<BlendMode>
+      label={translate('editor.inspector.blend', { defaultValue: 'Blend' })}
+      value={mixedPropertyValue(blended, (item) => item.blendMode, 'normal')}
+      options={BLEND_MODES.map((mode) => ({
+        value: mode,
+        label: translate(`editor.blendModes.${mode}`, { defaultValue: inWords(mode) }),
+      }))}
+      onChange={(blendMode) =>
+        commitPatch(
+          blended.map(({ id }) => id),
+          () => ({ blendMode: blendMode === 'normal' ? undefined : blendMode }),
+        )
+      }
+    />
+  )
+}
+
+function inWords(mode: string): string {
+  const words = mode.replaceAll('-', ' ')
+  return words.charAt(0).toUpperCase() + words.slice(1)
+}
