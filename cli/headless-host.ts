@@ -9,7 +9,7 @@ import { readGuide } from './guides'
 import { type EngineWork, HEADLESS, NO_PROJECT, type ToolArgs } from './headless-tools'
 import { readPlanFile } from './plan-file'
 import { settings } from './settings'
-import { capturePage, fetchLink, type Outcome } from './web-import'
+import { type Outcome, webImport } from './web-import'
 
 const MAIN_ONLY =
   'The headless command line works on Main. Open the project in Quobrix to work in a sequence tab.'
@@ -54,11 +54,10 @@ async function answerCall(
   const projectFile = typeof engine.project === 'string' ? engine.project : undefined
   if (projectFile === undefined && row && !NO_PROJECT.has(tool)) return denied(NEEDS_PROJECT)
 
-  const place = { projectFile: projectFile!, engine, toolbelt: toolbelt! }
-  if (link) return fetchLink(link, place)
-  if (page) return capturePage(page, place)
-  if (tool === 'read_project' && args.plan) return readPlanFile(place.projectFile, args.plan)
-  const work = row?.(args, place.projectFile)
+  const file = projectFile!
+  if (link || page) return webImport({ link, page }, { projectFile: file, engine, toolbelt: toolbelt! })
+  if (tool === 'read_project' && args.plan) return readPlanFile(file, args.plan)
+  const work = row?.(args, file)
   return work ? runWork(work, engine) : denied(NEEDS_EDITOR)
 }
 

@@ -10,16 +10,17 @@ import {
 } from './engine-options'
 import { runHere } from './run-here'
 import { type CommandService, serveCommands } from './serve-commands'
-import { runtimeFolder, serviceVersion } from './service-files'
+import { runtimeDir, serviceVersion } from './service-files'
 import { type CommandLineResult, settings, useWarmEngine } from './settings'
 import { warmChrome } from './warm-chrome'
 
 const DEFAULT_IDLE_SECONDS = 600
+const STOP_MS = 100
 
 /** This process becomes the render service. */
 export async function serveHeadless(browser = settings.browser ?? warmChrome()): Promise<CommandService> {
   delete process.env.QUOBRIX_SERVICE // it would send its own calls elsewhere, or to itself
-  const folder = runtimeFolder()
+  const folder = runtimeDir()
   useWarmEngine(browser.acquire)
   openPagesAhead()
   const service = await serveCommands({
@@ -27,13 +28,17 @@ export async function serveHeadless(browser = settings.browser ?? warmChrome()):
     version: serviceVersion(),
     idleMs: idleMs(process.env),
     async handle({ cwd, argv, signal }) {
-      signal.addEventListener('abort', closeBusyPages)
-      process.chdir(cwd)
+      // Again and again: the page of the command may only be opening.
+      let stopping: NodeJS.Timeout | undefined
+      signal.addEventListener('abort', () => {
+        stopping = setInterval(closeBusyPages, STOP_MS)
+      })
       try {
+        process.chdir(cwd)
         return await runServed(argv)
       } finally {
         process.chdir(folder)
-        signal.removeEventListener('abort', closeBusyPages)
+        clearInterval(stopping)
       }
     },
     async onClose() {

@@ -1,5 +1,5 @@
 import { catalogOnly, ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
-import { readService, runtimeFolder, serviceVersion } from './service-files'
+import { readService, runtimeDir, serviceVersion } from './service-files'
 import { ensureService, startService } from './service-start'
 import { type CommandLineResult, settings } from './settings'
 import { sendCommand } from './socket'
@@ -25,9 +25,9 @@ function runsHere(command: readonly string[], engine: EngineOptions): boolean {
     catalogOnly(words) ||
     settings.inProcess ||
     OFF.includes(service.toLowerCase()) ||
-    Boolean(QUOBRIX_SERVICE) ||
+    Boolean(QUOBRIX_SERVICE || engine.service) ||
     engine.head === true ||
-    words.includes('--head')
+    words.some((word) => word === '--head' || word === '--service')
   )
 }
 
@@ -37,7 +37,7 @@ async function runInService(
   engine: EngineOptions,
 ): Promise<CommandLineResult | undefined> {
   try {
-    const folder = runtimeFolder()
+    const folder = runtimeDir()
     const version = serviceVersion()
     // No browser can start inside that sandbox, but a service outside of it can be used.
     const mayStart = process.env.CODEX_SANDBOX_NETWORK_DISABLED !== '1'

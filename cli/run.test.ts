@@ -4,6 +4,7 @@ import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
 import { cli, run, runHeadlessCli } from './run'
 import { runHeadless } from './run-headless'
+import './run-here'
 import { settings } from './settings'
 import { answerCommand, requestLine } from './socket'
 

@@ -9,7 +9,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
 import { idleMs } from './render-service'
 import { type ServedCommand, serveCommands } from './serve-commands'
-import { makePrivateFolder, readService, serviceFiles } from './service-files'
+import { privateDir, readService, serviceFiles } from './service-files'
 import { ensureService, takeLock } from './service-start'
 import { sendCommand } from './socket'
 
@@ -123,7 +123,7 @@ it('trusts no folder that somebody else could have put there', () => {
   const folder = makeFolder()
   const link = join(folder, 'link')
   symlinkSync(makeFolder(), link)
-  expect(() => makePrivateFolder(link)).toThrow('belongs to another user')
+  expect(() => privateDir(link)).toThrow('belongs to another user')
 })
 
 it('is started once for clients that come together', async () => {

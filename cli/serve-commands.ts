@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
-import { type CommandServiceRecord, makePrivateFolder, serviceFiles } from './service-files'
+import { type CommandServiceRecord, privateDir, serviceFiles } from './service-files'
 import type { CommandLineResult } from './settings'
 import { answerCommand, requestLine, sameToken } from './socket'
 
 export interface ServedCommand {
   cwd: string
   argv: string[]
-  /** Aborts when the client has gone. */
+  /** Aborts when the client goes before it has its answer. */
   signal: AbortSignal
 }
 
@@ -36,7 +36,7 @@ export async function serveCommands({
   idleMs: number
   onClose(): Promise<void>
 }): Promise<CommandService> {
-  makePrivateFolder(folder)
+  privateDir(folder)
   const files = serviceFiles(folder, version)
   const token = randomBytes(24).toString('base64url')
   let lastWork: Promise<unknown> = Promise.resolve()
@@ -61,9 +61,15 @@ export async function serveCommands({
     if (request === undefined) return
     if ('exit' in request) return answerCommand(connection, request)
     const client = new AbortController()
+    const leave = () => client.abort()
     // Without reading on, nobody would learn that the client has gone.
-    connection.resume().on('close', () => client.abort())
-    await enqueue(() => run(connection, { ...request, signal: client.signal }))
+    connection.resume().on('close', leave)
+    await enqueue(async () => {
+      if (client.signal.aborted) return // it went while it waited
+      const result = await run({ ...request, signal: client.signal })
+      connection.off('close', leave)
+      answerCommand(connection, result)
+    })
   }
 
   async function enqueue<T>(task: () => Promise<T>): Promise<T> {
@@ -95,13 +101,12 @@ export async function serveCommands({
     return { cwd: typeof cwd === 'string' ? cwd : process.cwd(), argv: argv.map(String) }
   }
 
-  async function run(connection: Socket, command: ServedCommand): Promise<void> {
-    if (command.signal.aborted) return // the client went while it waited
-    const result = await handle(command).catch((error: unknown) => ({
-      exit: 1,
-      text: error instanceof Error ? error.message : String(error),
-    }))
-    answerCommand(connection, result)
+  async function run(command: ServedCommand): Promise<CommandLineResult> {
+    try {
+      return await handle(command)
+    } catch (error) {
+      return { exit: 1, text: error instanceof Error ? error.message : String(error) }
+    }
   }
 
   function waitForWork(): void {

@@ -15,11 +15,11 @@ export interface CommandServiceRecord {
 }
 
 /** Private to this user; it holds what the services leave for their clients. */
-export function runtimeFolder(env: NodeJS.ProcessEnv = process.env): string {
+export function runtimeDir(env: NodeJS.ProcessEnv = process.env): string {
   return resolve(env.QUOBRIX_RUNTIME_DIR || join(tmpdir(), `quobrix-${process.getuid?.() ?? 'user'}`))
 }
 
-export function makePrivateFolder(folder: string): void {
+export function privateDir(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   assertOwnFolder(folder)
   chmodSync(folder, 0o700)

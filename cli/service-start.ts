@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { closeSync, openSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
-import { type CommandServiceRecord, makePrivateFolder, readService, serviceFiles } from './service-files'
+import { type CommandServiceRecord, privateDir, readService, serviceFiles } from './service-files'
 import { settings } from './settings'
 
 const START_MS = 20_000
@@ -22,7 +22,7 @@ export async function ensureService({
   start,
   timeoutMs = START_MS,
 }: ServiceStart): Promise<CommandServiceRecord> {
-  makePrivateFolder(folder)
+  privateDir(folder)
   const { lock, log } = serviceFiles(folder, version)
   const deadline = Date.now() + timeoutMs
   let hasLock = false

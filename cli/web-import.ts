@@ -34,8 +34,15 @@ type Page = Partial<NonNullable<ImportAssetsArgs['page']>> & { url: string }
 const MAX_HEADINGS = 24
 const MAX_HEADING_LENGTH = 200
 
-/** Brings the video or file behind a link into the library. */
-export async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImport): Promise<Outcome> {
+/** Brings what is on the web into the library, with its source. */
+export async function webImport(
+  { link, page }: { link?: Link; page?: Page },
+  place: WebImport,
+): Promise<Outcome> {
+  return link ? fetchLink(link, place) : capturePage(page!, place)
+}
+
+async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImport): Promise<Outcome> {
   const name = `fetch-${process.pid}-${Date.now()}`
   const folder = join(dirname(projectFile), 'authoring', '.quobrix', 'fetch', name)
   await mkdir(folder, { recursive: true })
@@ -60,11 +67,8 @@ export async function fetchLink(link: Link, { projectFile, engine, toolbelt }: W
   }
 }
 
-/** Brings pictures of a web page into the library; its texts stay beside them in the project. */
-export async function capturePage(
-  page: Page,
-  { projectFile, engine, toolbelt }: WebImport,
-): Promise<Outcome> {
+/** The pictures of the page go into the library; its texts stay in the project. */
+async function capturePage(page: Page, { projectFile, engine, toolbelt }: WebImport): Promise<Outcome> {
   const projectFolder = dirname(projectFile)
   const { metadata } = loadProjectFile(projectFile).project
   const size = captureViewport(metadata?.width || 1920, metadata?.height || 1080, page.width, page.height)

@@ -62,7 +62,7 @@ test('a film is exported while the editor stays in use', async () => {
   await page.keyboard.press('ArrowRight')
   expect(await timecode(page, 'Position')).toBe('00:00:00:01')
 
-  await page.getByRole('button', { name: 'Show' }).click({ timeout: 150_000 })
+  await page.getByRole('button', { name: 'Show', exact: true }).click({ timeout: 150_000 })
   const download = page.waitForEvent('download')
   await dialog.getByRole('button', { name: 'Save a copy…' }).click()
   expect((await download).suggestedFilename()).toBe('Film.mp4')

@@ -1,11 +1,15 @@
+import { moveClipMarkers, resyncTrackFollowers } from '@/animation/follow/track-follow'
 import { animationPorts } from '@/animation/ports'
+import { refreshDecodeTextChanges, refreshPresetExits } from '@/animation/presets/follow-ups'
 import { deleteDerivedMedia } from '@/audio/decode/media-caches'
 import { loadDecodedPreviewAudio, startBackgroundAudioConform } from '@/audio/decode/preview-audio'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { audioPorts } from '@/audio/ports'
+import { registerEditFollowUp } from '@/document/core/history'
 import { documentPorts } from '@/document/load/ports'
 import { editingPorts } from '@/editing/ports'
+import { resyncGroupStates } from '@/editing/structure/groups'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { exportPorts } from '@/media/export/ports'
 import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
@@ -26,6 +30,11 @@ import { fitTextItemBox } from '@/text/layout/item-text'
 /** The one place that knows both sides of every port. Each page calls it before anything else. */
 export function wireStudio(): void {
   registerBuiltInEffects()
+  registerEditFollowUp('preset-exits', refreshPresetExits)
+  registerEditFollowUp('group-states', resyncGroupStates)
+  registerEditFollowUp('track-followers', resyncTrackFollowers)
+  registerEditFollowUp('clip-markers', moveClipMarkers)
+  registerEditFollowUp('text-animations', refreshDecodeTextChanges)
   fill(documentPorts, {
     getProject,
     updateProject,

@@ -1,5 +1,11 @@
 import type { GraphicControl } from '@quobrix/agent-core/graphics/controls'
-import type { AgentScope, CapabilityCall, EvidenceImage, ToolEffect } from '@quobrix/agent-core/records'
+import type {
+  AgentScope,
+  CapabilityCall,
+  EvidenceImage,
+  SafeArea,
+  ToolEffect,
+} from '@quobrix/agent-core/records'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
 import type {
@@ -275,6 +281,7 @@ export interface InspectedLayer {
   type: TimelineItem['type']
   /** A text's own words, else the layer's label. */
   name: string
+  /** Of a text the place of its lines. */
   bounds: LayerEdges
   from: number
   durationInFrames: number
@@ -284,19 +291,18 @@ export interface InspectedLayer {
   /** The compound clips that hold the layer, joined by slashes. */
   scope: string
   text?: InspectedText
-  /** Where it comes to rest, while its transform is animated. */
+  /** Where it comes to rest, while it is moving. */
   rest?: LayerEdges
   /** Hides what lies under its bounds. */
   opaque?: boolean
   /** Part of a rebuilt interface. */
   ui?: boolean
-  /** Points at something: an arrow, an underline, a circle around a word. */
+  /** A line, an arrow or an outline that points something out. */
   mark?: boolean
-  /** Its outline is still being drawn. */
-  drawing?: boolean
-  line?: boolean
+  /** An animation still hides a part of it. */
   revealing?: boolean
   faint?: boolean
+  /** Its clip takes part in a transition. */
   transitioning?: boolean
   projected?: { behindCamera: boolean; nearClipped: boolean }
 }
@@ -316,7 +322,7 @@ export interface InspectedText {
   hiddenLines: number
   vertical?: boolean
   pathHidden?: number
-  pathPastEnds?: boolean
+  pathPastEnds?: number
   fillLuminance?: number
   boxLuminance?: number
   outlined?: boolean
@@ -326,8 +332,24 @@ export interface InspectedText {
   /** Another number of lines at another frame, while it animates. */
   reflow?: { lines: number; frame: number }
   families: string[]
-  /** Families whose zero is easily read as a letter. */
-  zeroFamilies?: string[]
+}
+
+/** What the layout of a frame is judged by. */
+export interface LayoutFrame {
+  frame: number
+  canvas: Canvas
+  safeArea: { name: SafeArea; rect: LayerEdges }
+  layers: InspectedLayer[]
+  /** The luminance behind texts, by layer id. */
+  backgrounds: ReadonlyMap<string, LuminanceRange>
+  /** The share of a layer's bounds that changes with it, 0 to 1, by layer id. */
+  visibility: ReadonlyMap<string, number>
+}
+
+/** The darkest and the lightest tenth left out. */
+export interface LuminanceRange {
+  low: number
+  high: number
 }
 
 export interface LayoutFinding {

@@ -1,7 +1,7 @@
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
-import { pictureDataUrl, readJson, readProject, readText, writeJson, writeProject } from './files'
+import { imageDataUrl, readJson, readProject, readText, writeJson, writeProject } from './files'
 import { importFile } from './imports'
 import { EDIT_OPERATION_NAMES } from './lib/contract'
 import {
@@ -129,7 +129,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
           itemIds: listOption(options, 'ids'),
           ...(reference === undefined
             ? { referenceItemId: required(options, 'layer') }
-            : { referenceUrl: pictureDataUrl(required(options, 'reference'), 'Reference') }),
+            : { referenceUrl: imageDataUrl(required(options, 'reference'), 'Reference') }),
         },
       }
     },

@@ -33,11 +33,14 @@ export interface EngineRequest {
 export async function runEngine(
   method: string,
   { input, finish }: EngineRequest,
-  { options, positional }: ParsedCommand,
+  parsed: ParsedCommand,
 ): Promise<object> {
-  const file = positional.project ?? positional.document ?? options.project
-  const answer = await engineCall(options, method, input, typeof file === 'string' ? file : undefined)
+  const answer = await engineCall(parsed.options, method, input, projectFileOf(parsed))
   return finish ? finish(answer) : answer
+}
+
+function projectFileOf({ options, positional }: ParsedCommand): string | undefined {
+  return positional.project ?? positional.document ?? textOf(options.project)
 }
 
 /** Calls the page through the named service, else a page of our own. Fonts come along when there is a project file. */

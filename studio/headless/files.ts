@@ -75,7 +75,7 @@ function readIfThere(file: string): Buffer | undefined {
   }
 }
 
-export function pictureDataUrl(file: string, label: string): string {
+export function imageDataUrl(file: string, label: string): string {
   const type = PICTURE_TYPES.get(extname(file).toLowerCase())
   if (!type) throw new CliError('invalid_input', `${label} must be a PNG, JPEG or WebP file.`)
   return `data:${type};base64,${readBytes(file, label).toString('base64')}`

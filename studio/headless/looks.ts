@@ -29,10 +29,10 @@ export function lookRequest(
     }
     case 'read_layer_render':
       refuseOthers(options, ['out'])
-      return picture('soloRender', { project, itemIds, frame, padding }, options)
+      return imageRequest('soloRender', { project, itemIds, frame, padding }, options)
     case 'read_filmstrip':
       refuseOthers(options, ['out'])
-      return picture('filmstrip', { project, frames, range, count, cellSize }, options)
+      return imageRequest('filmstrip', { project, frames, range, count, cellSize }, options)
     default: {
       refuseOthers(options, ['out', ...FRAME_OPTIONS])
       const atSeconds = numberOption(options, 'at')
@@ -41,7 +41,7 @@ export function lookRequest(
       }
       const place = atSeconds === undefined ? { frame } : { atSeconds }
       const size = { width: numberOption(options, 'width'), height: numberOption(options, 'height') }
-      return picture('frameImage', { project, ...place, ...size }, options)
+      return imageRequest('frameImage', { project, ...place, ...size }, options)
     }
   }
 }
@@ -59,7 +59,7 @@ function refuseOthers(options: Options, taken: readonly string[]): void {
 }
 
 /** The picture goes to `--out`; the other facts are printed. */
-function picture(method: string, input: EngineRequest['input'], options: Options): LookRequest {
+function imageRequest(method: string, input: EngineRequest['input'], options: Options): LookRequest {
   const out = required(options, 'out')
   return {
     method,

@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { filesServedFrom, type StartedHarness, startHarness } from './lib/engine-input'
 import type { FileResolver } from './lib/loopback-server'
 import { type HarnessPage, openHarnessPage, runInPage } from './lib/page-session'
@@ -32,15 +32,15 @@ export async function withWarmPage<T>(
   { workspace, distDir = BUILT_PAGES, build }: { workspace?: string; distDir?: string; build: boolean },
   operation: (page: Page, mediaUrlOf: MediaUrlOf) => Promise<T>,
 ): Promise<T> {
-  const harness = await harnessFor(distDir, build)
+  const harness = await harnessFor(resolve(distDir), build)
   const library: FileResolver = workspace === undefined ? () => undefined : filesServedFrom(workspace)
   const page = (await takeNext(harness, browser)) ?? (await openPage(harness, browser))
+  if (opensAhead) harness.next ??= { browser, opened: openPage(harness, browser).catch(() => undefined) }
   libraries.add(library)
   try {
     return await runInPage(page, (ready) => operation(ready, harness.mediaUrlOf))
   } finally {
     libraries.delete(library)
-    if (opensAhead) harness.next ??= { browser, opened: openPage(harness, browser).catch(() => undefined) }
   }
 }
 

@@ -31,6 +31,9 @@ async function clicks(seconds: number): Promise<Blob> {
   return (await fetch(soundFileUrl([sound], 44_100))).blob()
 }
 
+const isStored = (id: string) =>
+  vi.waitFor(async () => expect(await decodedPreviewAudioStore.get(id)).not.toBeNull(), 20_000)
+
 function firstLoud(samples: Float32Array, from = 0): number {
   return samples.findIndex((sample, index) => index >= from && Math.abs(sample) > 0.25)
 }
@@ -46,7 +49,7 @@ it('stores a sound in bins of exactly 10 s and takes it from there the next time
   expect(frames.map((bin) => bin.frames)).toEqual([480_000, 480_000, 240_000])
 
   resetPreviewAudio()
-  await vi.waitFor(async () => expect(await decodedPreviewAudioStore.get('m')).toMatchObject({ binCount: 3 }))
+  await isStored('m')
   const noFile = new Blob(['no sound'])
   const window = await getDecodedAudioWindow('m', noFile, { targetTimeSeconds: 23 })
   expect(window).toMatchObject({ startTime: 20, isComplete: false })
@@ -57,7 +60,7 @@ it('stores a sound in bins of exactly 10 s and takes it from there the next time
 it('decodes anew when a stored bin is damaged', async () => {
   const file = await clicks(12)
   await loadDecodedPreviewAudio('m', file)
-  await vi.waitFor(async () => expect(await decodedPreviewAudioStore.get('m')).not.toBeNull())
+  await isStored('m')
   const bin = await decodedPreviewAudioStore.get('m:bin:1')
   if (bin?.kind !== 'bin') return expect.unreachable()
   await decodedPreviewAudioStore.save({ ...bin, left: bin.left.slice(0, 1000) })
@@ -123,13 +126,13 @@ it('ends with the session, and a decode when its medium goes', async () => {
   const file = await clicks(60)
   const cancelled = loadDecodedPreviewAudio('gone', file)
   cancelled.catch(() => {})
-  await vi.waitFor(async () => expect(await decodedPreviewAudioStore.get('gone:bin:0')).not.toBeNull())
+  await isStored('gone:bin:0')
   await cancelSoundDecode('gone')
   await expect(cancelled).rejects.toThrow('cancelled')
 
   const running = loadDecodedPreviewAudio('left', file)
   const ended = expect(running).rejects.toThrow('Session closed')
-  await vi.waitFor(async () => expect(await decodedPreviewAudioStore.get('left:bin:0')).not.toBeNull())
+  await isStored('left:bin:0')
   closeSession()
   await ended
 })

@@ -33,7 +33,8 @@ export async function openSoundTrack(source: Source): Promise<SoundTrack | null>
         for await (const sample of sink.samples(from + lead, to + lead)) {
           const piece = readPiece(sample, lead)
           sample.close()
-          if (piece) yield piece
+          // Behind the end the reader still gives the last one.
+          if (piece && endOf(piece) > from) yield piece
         }
       },
       dispose: () => input.dispose(),
@@ -57,4 +58,8 @@ function readPiece(sample: AudioSample, lead: number): SoundPiece | null {
     return plane
   })
   return { time: Math.max(0, time), sampleRate, channels }
+}
+
+function endOf({ time, sampleRate, channels }: SoundPiece): number {
+  return time + channels[0]!.length / sampleRate
 }

@@ -13,6 +13,7 @@ import { filmstrip } from './filmstrip'
 import { checkLateFonts } from './late-fonts'
 import { measureLayerInk } from './layer-ink'
 import { dumpLayout } from './layout-dump'
+import { layoutReport } from './layout-report'
 import { probeMedia } from './media-probe'
 import { projectSnapshot } from './project-snapshot'
 import { probeRenderPixels, renderFrameHashes } from './render-probes'
@@ -34,6 +35,7 @@ export const harnessMethods: HarnessApi = {
   frameImage,
   soloRender,
   filmstrip,
+  layoutReport,
   dumpLayout,
   renderProject,
   subjectMatteKeys,
@@ -64,7 +66,6 @@ export const harnessMethods: HarnessApi = {
   addCaptions: refuse('add captions'),
   cleanSpeech: refuse('clean speech'),
   describeVoices: refuse('list voices'),
-  layoutReport: refuse('review layouts'),
   compareReference: refuse('compare pictures'),
   verifyProject: refuse('verify videos'),
   checkFontFile: refuse('read font files'),

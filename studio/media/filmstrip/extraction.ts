@@ -6,6 +6,7 @@ import {
   buildTargetIndices,
   countFrames,
   type FrameWish,
+  inOrder,
 } from './target-frames'
 
 /** How the frames of a file are got at; each way stands in for the one before. */
@@ -44,9 +45,11 @@ export function createExtraction(
   mediaId: string,
   request: StripRequest,
   present: Pick<Extraction, 'frames' | 'unavailable' | 'life'>,
+  /** Of an extraction that this one takes over from. */
+  earlierTargets: readonly number[] = [],
 ): Extraction {
   const total = countFrames(request.duration)
-  const targets = targetsOf(request)
+  const targets = inOrder([...targetsOf(request), ...earlierTargets])
   const plan = {
     mediaId,
     targetFrames: targets.length,
@@ -73,6 +76,18 @@ export function targetsOf(request: StripRequest): readonly number[] {
 /** Frames that are chosen by the studio, not by the caller. */
 export function isDefaultRequest({ isPriorityOnly, targetFrameIndices }: StripRequest): boolean {
   return !isPriorityOnly && !targetFrameIndices?.length
+}
+
+/** What somebody looks at, or will in a moment. */
+export function urgentFrames({
+  duration,
+  priority,
+  targetFrameIndices,
+}: Omit<StripRequest, 'src'>): number[] {
+  const total = countFrames(duration)
+  return targetFrameIndices?.length
+    ? buildTargetIndices(total, { targetFrameIndices })
+    : buildPriorityIndices(total, priority)
 }
 
 export function missingFrames({ targets, frames, unavailable }: Extraction): number[] {

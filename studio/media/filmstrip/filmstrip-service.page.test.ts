@@ -75,7 +75,12 @@ it('takes more wanted frames in while it runs, and later adds what is missing', 
     const strip = filmstripService.getFromCacheSync('clips')!
     expect([strip.isExtracting, indicesOf(strip)]).toEqual([false, [3, 9, 30, 48]])
   }, 10_000)
-  const whole = await filmstripService.getFilmstrip('clips', src, SECONDS)
+  const priority = { startIndex: 20, endIndex: 22 }
+  const [more, whole] = await Promise.all([
+    ask(49),
+    filmstripService.getFilmstrip('clips', src, SECONDS, undefined, priority),
+  ])
+  expect(more.isExtracting).toBe(true)
   expect(indicesOf(whole)).toEqual(allSeconds)
 })
 

@@ -10,6 +10,7 @@ import {
   type StripRequest,
   stripOf,
   targetsOf,
+  urgentFrames,
 } from './extraction'
 import { countFrame, type ExtractionOutcome, endRecord, extractionMetrics } from './extraction-metrics'
 import type { ExtractedFrame } from './frame-messages'
@@ -22,13 +23,7 @@ import {
   storePicture,
 } from './stored-strips'
 import { makeFrame, releaseFrame, StripMemory } from './strip-memory'
-import {
-  buildPriorityIndices,
-  buildTargetIndices,
-  countFrames,
-  type FrameRange,
-  inOrder,
-} from './target-frames'
+import { buildTargetIndices, countFrames, type FrameRange, inOrder } from './target-frames'
 import { extractFramesFromVideoElement } from './video-element-frames'
 
 interface StripOptions {
@@ -83,7 +78,7 @@ export const filmstripService = {
       joinExtraction(medium.extraction, request)
     } else if (known?.isComplete && (medium.hasDefaultFrames || !isDefaultRequest(request))) {
       if (!lacksFrames(medium, known, request)) return known
-      startExtraction(mediaId, { ...request, isPriorityOnly: true })
+      startExtraction(mediaId, { ...request, isPriorityOnly: isDefaultRequest(request) })
       return strips.get(mediaId)!
     } else {
       startExtraction(mediaId, request)
@@ -215,21 +210,12 @@ async function loadStored(mediaId: string, duration: number): Promise<Filmstrip 
   return strip
 }
 
-/** Whether frames are missing that somebody looks at. */
-function lacksFrames(
-  { unavailable }: Medium,
-  strip: Filmstrip,
-  { duration, priority, targetFrameIndices }: Omit<StripRequest, 'src'>,
-): boolean {
-  const total = countFrames(duration)
-  const wanted = targetFrameIndices?.length
-    ? buildTargetIndices(total, { targetFrameIndices })
-    : buildPriorityIndices(total, priority)
+function lacksFrames({ unavailable }: Medium, strip: Filmstrip, request: Omit<StripRequest, 'src'>): boolean {
   const present = framesByIndex(strip)
-  return wanted.some((index) => !present.has(index) && !unavailable.has(index))
+  return urgentFrames(request).some((index) => !present.has(index) && !unavailable.has(index))
 }
 
-/** Takes the wish in, or starts anew with what is there already. */
+/** Takes the wish in, or starts anew with it; what was wanted before comes all the same. */
 function joinExtraction(running: Extraction, request: StripRequest): void {
   const { src, duration, isPriorityOnly } = running.request
   const targets = targetsOf(request)
@@ -243,7 +229,7 @@ function joinExtraction(running: Extraction, request: StripRequest): void {
     running.targets = inOrder([...running.targets, ...targets])
   } else {
     leave(running, 'aborted')
-    startExtraction(running.mediaId, request, running.frames)
+    startExtraction(running.mediaId, request, running.frames, isSameFile ? running.targets : [])
   }
 }
 
@@ -251,10 +237,12 @@ function startExtraction(
   mediaId: string,
   request: StripRequest,
   frames = framesByIndex(strips.get(mediaId)),
+  earlierTargets: readonly number[] = [],
 ): void {
   const medium = mediumOf(mediaId)
   const { unavailable, ending } = medium
-  const extraction = createExtraction(mediaId, request, { frames, unavailable, life: ending.signal })
+  const present = { frames, unavailable, life: ending.signal }
+  const extraction = createExtraction(mediaId, request, present, earlierTargets)
   medium.extraction = extraction
   if (missingFrames(extraction).length === 0) {
     settle(extraction, 'completed')
@@ -306,9 +294,9 @@ async function run(extraction: Extraction): Promise<void> {
 
 async function extractFrames(extraction: Extraction, missing: readonly number[]): Promise<void> {
   const { request, ending, way, record } = extraction
-  const { src, duration, priority, sourceIsHdr } = request
+  const { src, sourceIsHdr } = request
   const take = (frame: ExtractedFrame) => takeFrame(extraction, frame)
-  const urgent = new Set(buildPriorityIndices(countFrames(duration), priority))
+  const urgent = new Set(urgentFrames(request))
   if (way === 'video element') {
     if (sourceIsHdr && !drawsHdrVideo()) throw new Error('This page cannot draw HDR video')
     record.usedVideoFallback = true

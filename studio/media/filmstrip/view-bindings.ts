@@ -5,7 +5,7 @@ import { useStore } from '@/base/use-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
 import { resolveMediaUrl, useMediaBlobUrl } from '@/storage/library/media-urls'
-import { resolveProxyUrl } from '../proxy/proxy-manager'
+import { framePorts } from '../frames/ports'
 import type { FilmstripFrame } from '../records'
 import { filmstripService } from './filmstrip-service'
 
@@ -76,7 +76,7 @@ function useFilmstripSource(
   const media = useMediaMetadataById(mediaId)
   const hasProxy = useStore(MediaLibraryStore, ({ proxyStatus }) => proxyStatus[mediaId] === 'ready')
   const { blobUrl, setBlobUrl, hasStartedLoadingRef, blobUrlVersion } = useMediaBlobUrl(mediaId)
-  const proxyUrl = hasProxy ? resolveProxyUrl(mediaId) : null
+  const proxyUrl = hasProxy ? framePorts.resolveProxyUrl(mediaId) : null
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: an address that has gone is asked for anew
   useEffect(() => {

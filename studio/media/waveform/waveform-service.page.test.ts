@@ -139,7 +139,11 @@ it('never lets a late overview take the place of the whole waveform', async () =
   expect(await waveformService.getDisplayLevel('clip', 0)).toMatchObject({ sampleRate: 10 })
   await waveformService.getWaveform('clip', src)
   await untilStored('clip')
-  await waveformFiles.save('clip', { duration: 3, channels: 1, levels: [{ ...overview }] as never })
+  await waveformFiles.save('clip', {
+    duration: 3,
+    channels: 1,
+    levels: [{ sampleRate: 10, peaks: new Float32Array(30) }],
+  })
   expect(await waveformService.getDisplayLevel('clip', 0)).toMatchObject({ sampleRate: 200 })
   expect((await waveformService.getDisplayLevel('clip', 2))!.peaks).toHaveLength(30)
   expect(await waveformFiles.getLevelRange('clip', 1, 1, 2)).toMatchObject({

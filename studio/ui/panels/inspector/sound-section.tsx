@@ -30,12 +30,12 @@ export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
       <NumberRow
         itemIds={itemIds}
         property="audioGainLeft"
-        label={translate('editor.inspector.gainLeft', { defaultValue: 'Left' })}
+        label={translate('editor.inspector.gainLeft', { defaultValue: 'Left gain' })}
       />
       <NumberRow
         itemIds={itemIds}
         property="audioGainRight"
-        label={translate('editor.inspector.gainRight', { defaultValue: 'Right' })}
+        label={translate('editor.inspector.gainRight', { defaultValue: 'Right gain' })}
       />
       <FadeRows items={items} fades={['audioFadeIn', 'audioFadeOut']} />
       <PlainNumberRow

@@ -1,13 +1,190 @@
+import { Search, SlidersHorizontal } from 'lucide'
+import { type DragEvent, useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
+import { type AssetSort, filterAndSortAssets } from '@/storage/library/asset-organization'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaKind } from '@/storage/library/media-types'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuLabel,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { CompactInput } from '@/ui/kit/input'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { importDrop, importLinkedFiles } from './import-media'
+import { ImportMenu } from './import-menu'
+import { MediaGrid } from './media-grid'
+import { MEDIA_KINDS } from './media-kinds'
+import './media-library-panel.css'
+import { relinkByName } from './relink'
 
+const SearchIcon = createIcon(Search, 'SearchIcon')
+const FilterIcon = createIcon(SlidersHorizontal, 'FilterIcon')
+
+interface LibraryView {
+  query: string
+  kind?: MediaKind
+  sort: AssetSort
+}
+
+/** The project's assets: found, imported, dragged onto the timeline and worked on. */
 export function MediaLibraryPanel() {
+  const translate = useTranslate()
+  const [view, setView] = useState<LibraryView>({ query: '', sort: 'date' })
   const mediaItems = useStore(MediaLibraryStore, (state) => state.mediaItems)
+  const isLoading = useStore(MediaLibraryStore, (state) => state.isLoading)
+  const organization = useStore(AssetOrganizationStore, (state) => state.organization)
+  const { isOver, dropHandlers } = useFileDrop()
+  const shown = filterAndSortAssets(mediaItems, organization, { query: view.query }, view.kind, view.sort)
   return (
-    <ul>
-      {mediaItems.map(({ id, fileName }) => (
-        <li key={id}>{fileName}</li>
-      ))}
-    </ul>
+    <section
+      className="quobrix-media-library"
+      aria-label={translate('editor.panels.assets', { defaultValue: 'Assets' })}
+      data-drop={isOver || undefined}
+      {...dropHandlers}
+    >
+      <header>
+        <div className="quobrix-media-search">
+          <SearchIcon size={14} />
+          <CompactInput
+            type="search"
+            aria-label={translate('media.searchMedia')}
+            placeholder={translate('media.searchMedia')}
+            value={view.query}
+            onChange={({ target }) => setView({ ...view, query: target.value })}
+            onKeyDown={(event) => event.stopPropagation()}
+          />
+        </div>
+        <ViewMenu view={view} onChange={setView} />
+        <ImportMenu />
+      </header>
+      <MissingMediaBar />
+      <MediaGrid media={shown} organization={organization} />
+      {!isLoading && shown.length === 0 && (
+        <div className="quobrix-media-empty">
+          <p>
+            {mediaItems.length > 0
+              ? translate('media.picker.noSearchResults')
+              : translate('media.library.empty', {
+                  defaultValue: 'Drop videos, sounds and pictures here, or import them.',
+                })}
+          </p>
+          {mediaItems.length === 0 && (
+            <Button size="xs" onClick={importLinkedFiles}>
+              {translate('media.library.import', { defaultValue: 'Import' })}
+            </Button>
+          )}
+        </div>
+      )}
+    </section>
   )
+}
+
+function ViewMenu({ view, onChange }: { view: LibraryView; onChange(view: LibraryView): void }) {
+  const translate = useTranslate()
+  const label = translate('media.library.view', { defaultValue: 'Show and sort' })
+  const sorts: Record<AssetSort, string> = { date: 'Newest first', name: 'Name', size: 'File size' }
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={label}
+          aria-pressed={view.kind !== undefined}
+          data-tooltip={label}
+        >
+          <FilterIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        <DropdownMenuRadioGroup
+          value={view.kind ?? ''}
+          onValueChange={(kind) => onChange({ ...view, kind: (kind || undefined) as MediaKind | undefined })}
+        >
+          <DropdownMenuRadioItem value="">{translate('media.organization.showAll')}</DropdownMenuRadioItem>
+          {MEDIA_KINDS.map((kind) => (
+            <DropdownMenuRadioItem key={kind} value={kind}>
+              {translate(`media.type.${kind}`)}
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+        <DropdownMenuSeparator />
+        <DropdownMenuLabel>{translate('media.library.sort', { defaultValue: 'Sort by' })}</DropdownMenuLabel>
+        <DropdownMenuRadioGroup
+          value={view.sort}
+          onValueChange={(sort) => onChange({ ...view, sort: sort as AssetSort })}
+        >
+          {(Object.keys(sorts) as AssetSort[]).map((sort) => (
+            <DropdownMenuRadioItem key={sort} value={sort}>
+              {translate(`media.library.sorts.${sort}`, { defaultValue: sorts[sort] })}
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+/** All lost files can be shown at once. */
+function MissingMediaBar() {
+  const translate = useTranslate()
+  const missingIds = useStore(MediaLibraryStore, (state) => state.brokenMediaIds)
+  const mediaById = useStore(MediaLibraryStore, (state) => state.mediaById)
+  const missing = missingIds.flatMap((id) => mediaById[id] ?? [])
+  if (missing.length === 0) return null
+  return (
+    <div className="quobrix-media-missing-bar" role="status">
+      <span>
+        {translate('media.relink.missing', {
+          count: missing.length,
+          defaultValue_one: '{{count}} file cannot be found',
+          defaultValue_other: '{{count}} files cannot be found',
+        })}
+      </span>
+      <Button variant="secondary" size="xs" onClick={() => relinkByName(missing)}>
+        {translate('media.relink.locateAll', { defaultValue: 'Locate…' })}
+      </Button>
+    </div>
+  )
+}
+
+/** Files from outside light the panel up; what is dragged within the page does not. */
+function useFileDrop() {
+  const [isOver, setOver] = useState(false)
+  /** Each element inside is entered and left by itself. */
+  const entered = useRef(0)
+  const leave = () => {
+    entered.current = 0
+    setOver(false)
+  }
+  return {
+    isOver,
+    dropHandlers: {
+      onDragEnter({ dataTransfer }: DragEvent) {
+        entered.current++
+        if (entered.current === 1 && !dataTransfer.types.includes('application/json')) setOver(true)
+      },
+      onDragLeave() {
+        entered.current--
+        if (entered.current <= 0) leave()
+      },
+      onDragOver(event: DragEvent) {
+        event.preventDefault()
+        event.dataTransfer.dropEffect = 'copy'
+      },
+      onDrop(event: DragEvent) {
+        event.preventDefault()
+        leave()
+        void importDrop(event.dataTransfer)
+      },
+    },
+  }
 }

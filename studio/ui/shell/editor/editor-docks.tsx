@@ -95,7 +95,7 @@ function SidePanel() {
   const isInspecting = useStore(EditorLayoutStore, (state) => state.inspecting)
   const tabId = useStore(EditorLayoutStore, currentPanelTabViewKey)
   const Panel = useStore(EditorLayoutStore, (state) => sidePanel(state.activeTab, state.libraryCategory))
-  if (isInspecting && ClipInspector) return <ClipInspector />
+  if (isInspecting) return <ClipInspector />
   const tab = findPanelTab(tabId)!
   return (
     <section className="quobrix-side-panel" aria-label={panelTabLabel(tab, translate)}>

@@ -1,9 +1,9 @@
 import { useNavigate } from '@tanstack/react-router'
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { Activity, lazy, Suspense, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
-import type { EditorProject } from '../home/project-launch'
+import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
 import { AddMenu } from './add-menu'
@@ -33,6 +33,7 @@ const LONGEST_PICTURE_WAIT_MS = 1_500
 export default function EditorPage({ project, isHidden }: EditorProject & { isHidden: boolean }) {
   const navigate = useNavigate()
   const { isOpen, failure, retry } = useOpenedProject(project)
+  const isStaged = useStore(EditorStage, (state) => state.projectId === project.id)
   const [exportView, setExportView] = useState<'settings' | 'jobs' | null>(null)
   const openExport = () => setExportView('settings')
   useKeptProject(isOpen, isHidden)
@@ -46,7 +47,10 @@ export default function EditorPage({ project, isHidden }: EditorProject & { isHi
   }
   return (
     <>
-      <EditorFrame isOnScreen={!isHidden} onExport={openExport} />
+      {/* Behind home it keeps its place, but neither draws nor takes keys. */}
+      <Activity mode={isHidden && !isStaged ? 'hidden' : 'visible'}>
+        <EditorFrame isOnScreen={!isHidden} onExport={openExport} />
+      </Activity>
       {isOpen && !isHidden && <EditorHotkeys onExport={openExport} />}
       <Suspense>
         {exportView && (
@@ -93,13 +97,11 @@ function EditorFrame({ isOnScreen, onExport }: { isOnScreen: boolean; onExport()
           <div className="quobrix-editor-timeline">
             <ErrorBoundary level="feature">
               <Suspense>
-                {TimelinePanel && (
-                  <TimelinePanel
-                    isMinimized={isMinimized}
-                    onToggleMinimized={toggleMinimized}
-                    addMenu={<AddMenu />}
-                  />
-                )}
+                <TimelinePanel
+                  isMinimized={isMinimized}
+                  onToggleMinimized={toggleMinimized}
+                  addMenu={<AddMenu />}
+                />
               </Suspense>
             </ErrorBoundary>
           </div>

@@ -16,7 +16,7 @@ import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from './layout-store'
 import { currentPanelTabViewKey, PANEL_TAB_GROUPS, type PanelTab, type PanelTabId } from './panel-tabs'
-import { ClipInspector, hasSidePanel } from './places'
+import { hasSidePanel } from './places'
 
 const InspectorIcon = createIcon(SlidersHorizontal, 'InspectorIcon')
 
@@ -46,15 +46,13 @@ export function EditorRail() {
       aria-label={translate('editor.shell.rail')}
       data-testid="editor-panel-rail"
     >
-      {ClipInspector && (
-        <RailButton
-          Icon={InspectorIcon}
-          label={translate('editor.shell.inspector')}
-          isActive={isInspecting}
-          hasDot={hasSelection && !isInspecting}
-          onClick={pickInspector}
-        />
-      )}
+      <RailButton
+        Icon={InspectorIcon}
+        label={translate('editor.shell.inspector')}
+        isActive={isInspecting}
+        hasDot={hasSelection && !isInspecting}
+        onClick={pickInspector}
+      />
       {PANEL_TAB_GROUPS.map((tabs) => (
         <div key={tabs[0]!.id}>
           {tabs.filter(hasSidePanel).map((tab) => (

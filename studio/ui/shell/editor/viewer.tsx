@@ -29,7 +29,7 @@ export function Viewer() {
           <div className="quobrix-viewer-picture" style={playerSize}>
             <PreviewRenderer />
             <Suspense>
-              {CanvasGizmos && <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />}
+              <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />
             </Suspense>
           </div>
         )}

@@ -39,7 +39,9 @@ export function MarkersPanel() {
       {selected ? (
         <MarkerFields key={selected.id} marker={selected} />
       ) : (
-        markers.length === 0 && <p className="quobrix-markers-hint">{translate('timeline.markers.empty')}</p>
+        markers.length === 0 && (
+          <p className="quobrix-marker-fields quobrix-markers-hint">{translate('timeline.markers.empty')}</p>
+        )
       )}
     </section>
   )
@@ -80,35 +82,37 @@ function MarkerFields({ marker }: { marker: Marker }) {
   })
   return (
     <>
-      <PropertyRow label={translate('timeline.markers.note')} layout="stacked">
-        <Textarea
-          className="quobrix-compact-field"
-          aria-label={translate('timeline.markers.note')}
-          placeholder={translate('timeline.markers.notePlaceholder')}
-          defaultValue={note}
-          onBlur={({ target }) => updateMarker(id, { note: target.value.trim() || undefined })}
-          onKeyDown={(event) => {
-            event.stopPropagation()
-            if (event.key === 'Escape') event.currentTarget.value = note
-            if (event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)) {
-              event.preventDefault()
-              event.currentTarget.blur()
-            }
-          }}
-        />
-      </PropertyRow>
-      <PropertyRow label={translate('timeline.markers.length')}>
-        <NumberField
-          label={translate('timeline.markers.length')}
-          unit={translate('timeline.markers.seconds')}
-          value={Math.round((durationInFrames / fps) * 100) / 100}
-          min={0}
-          step={0.1}
-          onLiveChange={() => {}}
-          onCommit={setLength}
-          onCancel={() => {}}
-        />
-      </PropertyRow>
+      <div className="quobrix-marker-fields">
+        <PropertyRow label={translate('timeline.markers.note')} layout="stacked">
+          <Textarea
+            className="quobrix-compact-field"
+            aria-label={translate('timeline.markers.note')}
+            placeholder={translate('timeline.markers.notePlaceholder')}
+            defaultValue={note}
+            onBlur={({ target }) => updateMarker(id, { note: target.value.trim() || undefined })}
+            onKeyDown={(event) => {
+              event.stopPropagation()
+              if (event.key === 'Escape') event.currentTarget.value = note
+              if (event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)) {
+                event.preventDefault()
+                event.currentTarget.blur()
+              }
+            }}
+          />
+        </PropertyRow>
+        <PropertyRow label={translate('timeline.markers.length')}>
+          <NumberField
+            label={translate('timeline.markers.length')}
+            unit={translate('timeline.markers.seconds')}
+            value={Math.round((durationInFrames / fps) * 100) / 100}
+            min={0}
+            step={0.1}
+            onLiveChange={() => {}}
+            onCommit={setLength}
+            onCancel={() => {}}
+          />
+        </PropertyRow>
+      </div>
       <TriggerList marker={marker} />
       <Button variant="danger" size="xs" onClick={() => markerHotkeys.REMOVE_MARKER?.run()}>
         <RemoveIcon />

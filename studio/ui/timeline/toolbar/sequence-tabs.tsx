@@ -125,7 +125,9 @@ function startTabDrag(press: PointerEvent<HTMLElement>, id: string, onDragged: (
     },
     end() {
       if (!isMoving) return
-      moveSequenceTab(id, others.filter(({ middle }) => middle < start + distance).length)
+      // A pixel further, so that a tab counts as passed when both middles meet.
+      const place = start + distance + Math.sign(distance)
+      moveSequenceTab(id, others.filter(({ middle }) => middle < place).length)
     },
     leave() {
       delete tab.dataset.dragging

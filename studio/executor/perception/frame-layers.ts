@@ -1,0 +1,141 @@
+import type { SafeArea } from '@quobrix/agent-core/records'
+import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
+import type { Canvas } from '@/document/records'
+import type { InspectedLayer, LayoutFinding, LayoutFrame, LuminanceRange, ReviewTimeline } from '../records'
+import { layoutReportText, reviewLayout } from '../review/frame-layout'
+import { findInterfacePanels } from '../review/interface-panels'
+import { backdropLuminance, backgroundLuminanceRange, changedPixelShare, type Picture } from './backdrops'
+import { type DrawnLayer, drawnLayersAt } from './drawn-layers'
+import { evaluateFrame } from './frame-evaluation'
+import { inspectLayers } from './inspected-layers'
+import { layerHandles } from './layer-handles'
+
+/** Small renders of the frame, for what only pixels can tell. */
+export interface FrameRenders {
+  /** All but the words. */
+  withoutText(): Promise<Picture>
+  /** The whole frame, or all of it but these layers; of one size. */
+  without(itemIds: readonly string[]): Promise<Picture>
+}
+
+export interface FrameInspection {
+  text: string
+  issues: LayoutFinding[]
+  seen: { layers: number; words: number; families: string[] }
+  layers: InspectedLayer[]
+}
+
+/** What renders told of a frame. */
+export type FrameMeasures = Partial<Pick<LayoutFrame, 'backgrounds' | 'visibility'>>
+
+/** A frame takes one render for each. */
+const MAX_PROBED_LAYERS = 12
+
+/** The layout of a frame with its problems, as text and as records. */
+export async function inspectFrameLayers(
+  { view, itemIds }: { view: ReviewTimeline; itemIds?: readonly string[] },
+  context: {
+    frame: number
+    safeArea?: SafeArea
+    allItemIds: readonly string[]
+    renders?: Partial<FrameRenders>
+  },
+): Promise<FrameInspection> {
+  const { frame, safeArea, allItemIds, renders = {} } = context
+  const unmeasured = layoutFrameAt(view, frame, safeArea)
+  const { canvas, layers } = unmeasured
+  const { withoutText, without } = renders
+  const layout = {
+    ...unmeasured,
+    ...(withoutText && { backgrounds: measureBackgrounds(layers, await withoutText(), canvas) }),
+    ...(without && { visibility: await measureVisibility(layers.filter(isProbed), canvas, without) }),
+  }
+  const issues = reviewLayout(layout).filter(({ itemId, otherItemId }) => {
+    return !itemIds || itemIds.includes(itemId) || itemIds.includes(otherItemId ?? '')
+  })
+  const handles = layerHandles(allItemIds)
+  return {
+    text: layoutReportText(layout, issues, (id) => handles.get(id) ?? id),
+    issues,
+    seen: {
+      layers: layers.length,
+      words: layers.reduce((sum, layer) => sum + (layer.text?.words ?? 0), 0),
+      families: [...new Set(layers.flatMap((layer) => layer.text?.families ?? []))],
+    },
+    layers,
+  }
+}
+
+/** All that the layout rules judge. What no render has told comes from the layers themselves, or stays unknown. */
+export function layoutFrameAt(
+  view: ReviewTimeline,
+  frame: number,
+  safeArea?: SafeArea,
+  { backgrounds, visibility = new Map() }: FrameMeasures = {},
+): LayoutFrame {
+  const { canvas } = evaluateFrame(view, frame)
+  const drawn = drawnLayersAt(view, frame)
+  const inspected = inspectLayers(drawn, view, frame)
+  const panels = findInterfacePanels(inspected, canvas)
+  const interfaceParts = new Set(panels.flatMap(({ panel, children }) => [panel, ...children]))
+  const layers = inspected.map((layer) => (interfaceParts.has(layer) ? { ...layer, ui: true } : layer))
+  return {
+    ...{ frame, canvas, layers, visibility },
+    safeArea: {
+      name: safeArea ?? (canvas.height > canvas.width ? 'tiktok' : 'title'),
+      rect: safeAreaRect(safeArea, canvas),
+    },
+    backgrounds: backgrounds ?? estimateBackgrounds(layers, drawn),
+  }
+}
+
+/** The luminance behind each text in a render without words. */
+export function measureBackgrounds(
+  layers: readonly InspectedLayer[],
+  picture: Picture,
+  canvas: Canvas,
+): Map<string, LuminanceRange> {
+  return textRanges(layers, (layer) => backgroundLuminanceRange(picture, layer.bounds, canvas))
+}
+
+/** How much of the picture changes with each layer, as far as one frame's renders go. */
+export async function measureVisibility(
+  layers: readonly InspectedLayer[],
+  canvas: Canvas,
+  without: FrameRenders['without'],
+  maxLayers = MAX_PROBED_LAYERS,
+): Promise<Map<string, number>> {
+  const visibility = new Map<string, number>()
+  const probed = layers.slice(0, maxLayers)
+  if (probed.length === 0) return visibility
+  const whole = await without([])
+  for (const { id, bounds } of probed) {
+    visibility.set(id, changedPixelShare(whole, await without([id]), bounds, canvas))
+  }
+  return visibility
+}
+
+/** A layer that is only coming in, or hardly there, need not show yet. */
+export function isProbed({ revealing, faint, transitioning }: InspectedLayer): boolean {
+  return !revealing && !faint && !transitioning
+}
+
+function estimateBackgrounds(
+  layers: readonly InspectedLayer[],
+  drawn: readonly DrawnLayer[],
+): Map<string, LuminanceRange> {
+  const drawnById = new Map(drawn.map((layer) => [layer.item.id, layer]))
+  return textRanges(layers, (layer) => backdropLuminance(layer, layers, drawnById))
+}
+
+function textRanges(
+  layers: readonly InspectedLayer[],
+  rangeOf: (layer: InspectedLayer) => LuminanceRange | undefined,
+): Map<string, LuminanceRange> {
+  const ranges = new Map<string, LuminanceRange>()
+  for (const layer of layers) {
+    const range = layer.text && rangeOf(layer)
+    if (range) ranges.set(layer.id, range)
+  }
+  return ranges
+}

@@ -1,0 +1,108 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import type { Rect } from '@/base/geometry'
+import { buildTransitionWindows } from '@/document/core/transition-rules'
+import type { TimelineItem } from '@/document/records'
+import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
+import type { InspectedLayer, LayerEdges, ReviewTimeline } from '../records'
+import { plainFillOf } from './backdrops'
+import { colourAlpha } from './css-colour'
+import type { DrawnLayer, Quad } from './drawn-layers'
+import { evaluateFrame } from './frame-evaluation'
+import { isMovingAt, isRevealing, restingFrame } from './layer-motion'
+import { measureTextFit, type TextFit } from './text-fit'
+
+const FAINT_OPACITY = 0.3
+const OPAQUE = 0.999
+const MAX_NAME_LENGTH = 60
+/** px of a layer that is as good as a line. */
+const LINE_THICKNESS = 12
+
+/** The drawn layers of a frame with all that the layout rules ask of them. */
+export function inspectLayers(
+  layers: readonly DrawnLayer[],
+  view: ReviewTimeline,
+  frame: number,
+): InspectedLayer[] {
+  const { canvas } = evaluateFrame(view, frame)
+  const changing = clipsInTransitionAt(view, frame)
+  const fits = new Map(layers.map((layer) => [layer, measureTextFit(layer, canvas)]))
+  const restOf = restFinder(view, frame)
+  return layers.map((layer): InspectedLayer => {
+    const { item, transform, quad, keyframes, relativeFrame, nested, projected, z } = layer
+    const { id, type, from, durationInFrames } = item
+    const fit = fits.get(layer)
+    const bounds = placeOf(quad, fit)
+    const rest = restOf(layer, fit)
+    return {
+      ...{ id, type, name: nameOf(item), bounds: toEdges(bounds), from, durationInFrames, z },
+      ...{ opacity: transform.opacity, scope: nested?.path.join('/') ?? '' },
+      ...(fit && { text: fit.text }),
+      ...(rest && { rest: toEdges(rest) }),
+      ...(isOpaque(layer) && { opaque: true }),
+      ...(isMark(layer) && { mark: true }),
+      ...(isRevealing(keyframes, relativeFrame) && { revealing: true }),
+      ...(transform.opacity < FAINT_OPACITY && { faint: true }),
+      ...(changing.has(nested?.path[0] ?? id) && { transitioning: true }),
+      ...(projected && { projected }),
+    }
+  })
+}
+
+/** Both clips of every transition that a frame lies in. */
+export function clipsInTransitionAt({ transitions, items }: ReviewTimeline, frame: number): Set<string> {
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  const windows = buildTransitionWindows(transitions, itemById)
+  return new Set(
+    windows
+      .filter(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
+      .flatMap(({ leftClip, rightClip }) => [leftClip.id, rightClip.id]),
+  )
+}
+
+/** Only layers of the timeline itself are followed to where they rest. */
+function restFinder(
+  view: ReviewTimeline,
+  frame: number,
+): (layer: DrawnLayer, fit: TextFit | undefined) => Rect | undefined {
+  return ({ item, keyframes, relativeFrame, nested, projected }, fit) => {
+    if (nested || projected || !isMovingAt(keyframes, relativeFrame)) return undefined
+    const resting = restingFrame(keyframes, item.durationInFrames)
+    if (resting === undefined || item.from + resting === frame) return undefined
+    const { transformOf, canvas } = evaluateFrame(view, item.from + resting)
+    const quad = layerQuad(item, transformOf(item), canvas)
+    return placeOf(quad, fit)
+  }
+}
+
+function placeOf(quad: Quad, fit: TextFit | undefined): Rect {
+  return fit && fit.text.words > 0 ? fit.linesIn(quad) : boundsOfPoints(quad)
+}
+
+function nameOf(item: TimelineItem): string {
+  const words = item.type === 'text' ? item.text.replaceAll(/\s+/g, ' ') : item.label
+  return cutText(words, MAX_NAME_LENGTH)
+}
+
+function isOpaque({ item, transform, matte }: DrawnLayer): boolean {
+  const { type, masks = [], blendMode = 'normal', occlusion, subjectMatte, cornerPin, effects = [] } = item
+  const isWhole = !matte && masks.length === 0 && !occlusion && !subjectMatte?.cutOut && !cornerPin
+  const isUpright = Math.abs(transform.rotation % 90) < 0.5 && !transform.skew
+  const isPlain = blendMode === 'normal' && transform.opacity >= OPAQUE && effects.length === 0
+  if (!isWhole || !isUpright || !isPlain) return false
+  if (type === 'video') return true
+  const fill = plainFillOf(item)
+  if (fill === undefined || colourAlpha(fill) < OPAQUE) return false
+  return type === 'controller' || item.shapeType === 'rectangle'
+}
+
+function isMark({ item, transform }: DrawnLayer): boolean {
+  if (item.type !== 'shape') return false
+  const { fillEnabled = true, fillColor, strokeEnabled, pathClosed, shapeType } = item
+  const isOutline = strokeEnabled === true && (!fillEnabled || colourAlpha(fillColor) === 0)
+  const isOpenPath = shapeType === 'path' && pathClosed === false
+  return isOutline || isOpenPath || Math.min(transform.width, transform.height) <= LINE_THICKNESS
+}
+
+function toEdges({ x, y, width, height }: Rect): LayerEdges {
+  return { left: x, top: y, width, height }
+}

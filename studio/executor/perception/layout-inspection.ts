@@ -1,0 +1,160 @@
+import type { CapabilityCall, SafeArea } from '@quobrix/agent-core/records'
+import type { InspectLayoutArgs } from '@quobrix/agent-core/tools/pictures'
+import type { EditGuard } from '@/base/abort-guard'
+import type { Point, Rect, Size } from '@/base/geometry'
+import type { ItemTransform, TimelineItem } from '@/document/records'
+import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
+import { refuseInvalid } from '../core/errors'
+import type { AssetReadSet, ReviewTimeline, ToolResult } from '../records'
+import { measureNewLayers } from '../review/script-scenes'
+import type { Picture } from './backdrops'
+import { evaluateFrame } from './frame-evaluation'
+import { inspectFrameLayers } from './frame-layers'
+import { withoutLayers, withoutTextLayers } from './solo-layers'
+import { guardOf } from './timeline-captures'
+import {
+  drawSnapshotStill,
+  openSnapshotMedia,
+  type VisualReadSnapshot,
+  visualReadSnapshot,
+} from './visual-snapshot'
+
+export interface LayerCanvasBounds {
+  /** Before it is turned. */
+  box: Rect
+  corners: readonly Point[]
+  bounds: Rect
+  extendsOutsideCanvas: boolean
+  outsideCanvas: boolean
+}
+
+const PLACING_FIELDS = [
+  ...(['x', 'y', 'width', 'height', 'anchorX', 'anchorY'] as const),
+  ...(['rotation', 'opacity', 'cornerRadius'] as const),
+]
+
+/** px, of the longer side. */
+const BACKDROP_EDGE = 480
+const VISIBILITY_EDGE = 960
+
+/** Where a layer lies on the canvas. */
+export function estimateLayerBounds(
+  item: TimelineItem,
+  transform: ItemTransform,
+  canvas: Size,
+): LayerCanvasBounds {
+  if (PLACING_FIELDS.some((field) => !Number.isFinite(transform[field] ?? 0))) {
+    refuseInvalid('This layer has invalid resolved geometry. No estimated bounds were returned.')
+  }
+  const { x, y, width, height } = transform
+  const corners = layerQuad(item, transform, canvas)
+  const bounds = boundsOfPoints(corners)
+  const [right, bottom] = [bounds.x + bounds.width, bounds.y + bounds.height]
+  return {
+    box: { x: canvas.width / 2 + x - width / 2, y: canvas.height / 2 + y - height / 2, width, height },
+    ...{ corners, bounds },
+    extendsOutsideCanvas: bounds.x < 0 || bounds.y < 0 || right > canvas.width || bottom > canvas.height,
+    outsideCanvas: right <= 0 || bottom <= 0 || bounds.x >= canvas.width || bounds.y >= canvas.height,
+  }
+}
+
+/** The tool `inspect_layout`. */
+export async function inspectLayout(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
+  const { frame, itemIds, report, safeArea, contrast } = call.args as InspectLayoutArgs
+  const snapshot = visualReadSnapshot([frame])
+  const view = viewOf(snapshot)
+  const ids = new Set(view.items.map((item) => item.id))
+  if (itemIds?.some((id) => !ids.has(id))) {
+    refuseInvalid('Layout targets must be exact active-timeline clip IDs, not source or derived caption IDs.')
+  }
+  return withSnapshotMedia(call, snapshot, context, async (guard) => {
+    const { transformOf, canvas } = evaluateFrame(view, frame)
+    const layers = view.items
+      .filter((item) => (itemIds ? itemIds.includes(item.id) : isVisibleAt(item, frame)))
+      .map((item) => {
+        const transform = transformOf(item)
+        const { id, type, label } = item
+        const { rotation, opacity } = transform
+        return { id, type, name: label, rotation, opacity, ...estimateLayerBounds(item, transform, canvas) }
+      })
+    const summary = `Inspected ${layers.length} layer${layers.length === 1 ? '' : 's'} at frame ${frame}.`
+    const data = { frame, canvas, layers }
+    if (!report) return { summary, data }
+    const { withoutText, without } = snapshotRenders(guard)
+    const renders = contrast && {
+      withoutText: () => withoutText(frame),
+      without: (hidden: readonly string[]) => without(frame, hidden),
+    }
+    const inspection = await inspectFrameLayers(
+      { view, itemIds },
+      { frame, safeArea, allItemIds: [...ids], ...(renders && { renders }) },
+    )
+    guard.assertCurrent()
+    const { text, issues } = inspection
+    return { summary, data: { ...data, report: text, issues } }
+  })
+}
+
+/** The layout problems of layers that a script has just made, measured after the edit; it never undoes it. */
+export async function receiptLayoutNotes(
+  call: CapabilityCall,
+  made: { itemIds: readonly string[]; safeArea?: SafeArea },
+  context: EditGuard,
+): Promise<string[]> {
+  const snapshot = visualReadSnapshot([])
+  return withSnapshotMedia(call, snapshot, context, (guard) =>
+    measureNewLayers(
+      made.itemIds,
+      { view: viewOf(snapshot), ...(made.safeArea && { safeArea: made.safeArea }) },
+      snapshotRenders(guard),
+    ),
+  )
+}
+
+async function withSnapshotMedia<Result>(
+  { scope }: CapabilityCall,
+  snapshot: VisualReadSnapshot,
+  context: EditGuard,
+  read: (guard: EditGuard) => Promise<Result>,
+): Promise<Result> {
+  const media: AssetReadSet = openSnapshotMedia(scope, snapshot, context.signal)
+  try {
+    return await read(guardOf(context, media))
+  } finally {
+    media.dispose()
+  }
+}
+
+/** Small renders of the open timeline without some of its layers. */
+function snapshotRenders({ signal, assertCurrent }: EditGuard) {
+  const draw = async (
+    frame: number,
+    longEdge: number,
+    modify: (view: ReviewTimeline) => ReviewTimeline,
+  ): Promise<Picture> => {
+    assertCurrent()
+    const canvas = await drawSnapshotStill(visualReadSnapshot([frame], modify), frame, longEdge, signal)
+    assertCurrent()
+    const context = canvas.getContext('2d')
+    if (!context) throw new Error('Canvas is unavailable.')
+    return context.getImageData(0, 0, canvas.width, canvas.height)
+  }
+  return {
+    withoutText: (frame: number) => draw(frame, BACKDROP_EDGE, withoutTextLayers),
+    without: (frame: number, itemIds: readonly string[]) =>
+      draw(frame, VISIBILITY_EDGE, (view) => withoutLayers(view, itemIds)),
+  }
+}
+
+function viewOf(snapshot: VisualReadSnapshot): ReviewTimeline {
+  const { items, tracks, keyframes, transitions, nested, fps, width, height, textParentScale } = snapshot
+  return {
+    ...{ items, tracks, keyframes, transitions, fps, width, height },
+    ...(textParentScale && { textParentScale }),
+    compositionById: new Map(nested.map((composition) => [composition.id, composition])),
+  }
+}
+
+function isVisibleAt({ type, hidden, from, durationInFrames }: TimelineItem, frame: number): boolean {
+  return type !== 'audio' && !hidden && frame >= from && frame < from + durationInFrames
+}

@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest'
+import type { ItemKeyframes } from '@/document/records'
+import { makeLayer, makeView } from '../review-fixture'
+import { sampleReviewFrames } from './frame-sampling'
+
+const SPAN = { durationInFrames: 300 }
+
+function moving(...frames: number[]): ItemKeyframes {
+  const keyframes = frames.map((frame, value) => ({
+    id: `${frame}`,
+    frame,
+    value,
+    easing: 'linear' as const,
+  }))
+  return { itemId: 'title', properties: [{ property: 'x', keyframes }] }
+}
+
+it('looks at a still video every two seconds, and at its end', () => {
+  const frames = sampleReviewFrames(makeView([makeLayer('title', 'text', { ...SPAN, text: 'Hi' })]))
+  expect(frames.map(({ frame }) => frame)).toEqual([30, 90, 150, 210, 270, 299])
+  expect(sampleReviewFrames(makeView([]))).toEqual([])
+})
+
+it('looks at each rest and into the middle of each move', () => {
+  const view = makeView([makeLayer('title', 'shape', SPAN)], { keyframes: [moving(40, 60)] })
+  expect(sampleReviewFrames(view)).toEqual([
+    { frame: 20, why: 'rest' },
+    { frame: 50, why: 'move' },
+    { frame: 179, why: 'rest' },
+    { frame: 296, why: 'rest' },
+    { frame: 299, why: 'end' },
+  ])
+})
+
+it('drops moves before it drops rests', () => {
+  const layers = Array.from({ length: 15 }, (_, index) =>
+    makeLayer(`layer-${index}`, 'shape', { from: index * 20, durationInFrames: 20, fadeIn: 0.2 }),
+  )
+  const sampled = sampleReviewFrames(makeView(layers), 20)
+  expect(sampled).toHaveLength(20)
+  expect(sampled.filter(({ why }) => why !== 'move')).toHaveLength(17)
+})

@@ -1,0 +1,216 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { ItemKeyframes, ItemTransform } from '@/document/records'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import '@/ui/kit/theme.css'
+import { ClipInspector } from './clip-inspector'
+
+let root: Root
+
+const box = (x: number, y = 0): ItemTransform => ({ x, y, width: 400, height: 300, rotation: 0, opacity: 1 })
+const item = (id: string) => ItemsStore.getState().itemById.get(id)!
+const field = (name: string) => page.getByRole('spinbutton', { name, exact: true })
+const steps = () => HistoryStore.getState().undoStack.length
+const settled = () => new Promise((resolve) => setTimeout(resolve, 0))
+
+const keyed = (itemId: string, property: string, values: Record<number, number>): ItemKeyframes => ({
+  itemId,
+  properties: [
+    {
+      property,
+      keyframes: Object.entries(values).map(([frame, value]) => ({
+        id: `${property}-${frame}`,
+        frame: Number(frame),
+        value,
+        easing: 'linear',
+      })),
+    },
+  ],
+})
+
+/** Presses the field and moves the pointer sideways; the answer lets go. */
+function dragField(name: string, pixels: number): () => void {
+  const element = field(name).element().closest('[data-slot="number-field"]')!
+  const send = (type: string, clientX: number) =>
+    element.dispatchEvent(
+      new PointerEvent(type, { bubbles: true, cancelable: true, pointerId: 1, clientX, clientY: 10 }),
+    )
+  // A synthetic pointer cannot be captured.
+  element.setPointerCapture = () => {}
+  send('pointerdown', 100)
+  send('pointermove', 100 + pixels)
+  return () => send('pointerup', 100 + pixels)
+}
+
+function show(...ids: string[]): void {
+  SelectionStore.getState().selectItems(ids)
+}
+
+beforeEach(async () => {
+  await page.viewport(400, 1200)
+  fillTimeline({
+    items: [
+      makeClip('a', 'V1', 0, 100, { transform: box(100) }),
+      makeClip('b', 'V1', 100, 200, { transform: box(100.05, 40) }),
+      makeClip('c', 'V1', 200, 300, { transform: box(100.2) }),
+    ],
+    keyframes: [keyed('c', 'rotation', { 0: 0, 50: 90 })],
+  })
+  const host = document.body.appendChild(document.createElement('div'))
+  Object.assign(host.style, { width: '284px', height: '1200px' })
+  root = createRoot(host)
+  root.render(<ClipInspector />)
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+})
+
+describe('a number', () => {
+  test('shows one value for clips that agree, and says when they differ', async () => {
+    show('a', 'b')
+    await expect.element(field('Position X')).toHaveValue('100\u00a0px')
+    await expect.element(field('Position Y')).toHaveAttribute('placeholder', 'Mixed')
+    show('a', 'c')
+    await expect.element(field('Position X')).toHaveAttribute('placeholder', 'Mixed')
+  })
+
+  test('is dragged in the preview alone and committed as one step for all clips', async () => {
+    show('a', 'b')
+    await expect.element(field('Rotation')).toBeVisible()
+    const release = dragField('Rotation', 30)
+    expect(PreviewOverrideStore.getState().preview).toEqual({
+      a: { transform: { rotation: 30 } },
+      b: { transform: { rotation: 30 } },
+    })
+    expect([item('a').transform?.rotation, steps()]).toEqual([0, 0])
+    release()
+    await settled()
+    expect(PreviewOverrideStore.getState().preview).toEqual({})
+    expect([item('a'), item('b')].map(({ transform }) => transform?.rotation)).toEqual([30, 30])
+    expect(steps()).toBe(1)
+    stepEditorHistory('undo')
+    expect(item('b').transform?.rotation).toBe(0)
+    await expect.element(field('Rotation')).toHaveValue('0°')
+  })
+
+  test('goes back when the drag is cancelled', async () => {
+    show('a')
+    await expect.element(field('Rotation')).toBeVisible()
+    dragField('Rotation', 30)
+    await userEvent.keyboard('{Escape}')
+    expect(PreviewOverrideStore.getState().preview).toEqual({})
+    expect([item('a').transform?.rotation, steps()]).toEqual([0, 0])
+    await expect.element(field('Rotation')).toHaveValue('0°')
+  })
+
+  test('with keys follows the playhead, and a change there becomes a key', async () => {
+    show('c')
+    PlaybackStore.getState().setCurrentFrame(225)
+    await expect.element(field('Rotation')).toHaveValue('45°')
+    await userEvent.click(field('Rotation'))
+    await userEvent.keyboard('10{Enter}')
+    const keys = KeyframesStore.getState().getKeyframesForItem('c')!.properties[0]!.keyframes
+    expect(keys.map(({ frame, value }) => [frame, value])).toEqual([
+      [0, 0],
+      [25, 10],
+      [50, 90],
+    ])
+    expect(item('c').transform?.rotation).toBe(0)
+  })
+
+  test('that is being typed belongs to the clip that it was typed for', async () => {
+    show('a')
+    await userEvent.click(field('Rotation'))
+    await userEvent.keyboard('70')
+    document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+    show('b')
+    expect([item('a'), item('b')].map(({ transform }) => transform?.rotation)).toEqual([70, 0])
+  })
+})
+
+test('the fields follow a layer that is dragged over the canvas, and stay where it was dropped', async () => {
+  show('a')
+  await expect.element(field('Position X')).toHaveValue('100')
+  const { setTransformPreview, clearPreview } = PreviewOverrideStore.getState()
+  setTransformPreview({ a: { x: 250 } })
+  await expect.element(field('Position X')).toHaveValue('250')
+  const shown: string[] = []
+  const input = field('Position X').element() as HTMLInputElement
+  const note = new MutationObserver(() => shown.push(input.value))
+  note.observe(input, { attributes: true })
+  ItemsStore.getState()._updateItemTransform('a', { x: 250 })
+  clearPreview()
+  await settled()
+  note.disconnect()
+  expect(shown.filter((value) => value !== '250')).toEqual([])
+})
+
+test('constraints change one axis of the layers without a parent', async () => {
+  const parent = {
+    parentItemId: 'c',
+    childLocalReference: box(0),
+    childWorldReference: box(0),
+    parentReference: box(0),
+  }
+  ItemsStore.getState()._updateItems([
+    ['a', { constraints: { horizontal: 'left', vertical: 'top' } }],
+    ['b', { transformParent: parent }],
+  ])
+  show('a', 'b')
+  const choice = page.getByRole('combobox', { name: 'editor.layoutSection.constraints.horizontal' })
+  await expect.element(choice).toHaveTextContent('left')
+  await userEvent.click(choice)
+  await userEvent.click(page.getByRole('option', { name: /scale/ }))
+  expect([item('a').constraints, item('b').constraints]).toEqual([
+    { horizontal: 'scale', vertical: 'top' },
+    undefined,
+  ])
+  expect(steps()).toBe(1)
+})
+
+describe('effects', () => {
+  test('are added, set, reset and taken away', async () => {
+    registerBuiltInEffects()
+    show('a')
+    await userEvent.click(page.getByRole('button', { name: 'Effects' }))
+    await userEvent.click(page.getByRole('button', { name: 'Add effect' }))
+    await userEvent.hover(page.getByRole('menuitem', { name: 'Blur' }))
+    await userEvent.click(page.getByRole('menuitem', { name: 'Gaussian Blur' }))
+    const reset = page.getByRole('button', { name: 'effects.panel.resetToDefaults' })
+    await expect.element(reset).toBeDisabled()
+    await userEvent.fill(field('Radius'), '40')
+    await userEvent.keyboard('{Enter}')
+    expect(item('a').effects?.[0]?.effect.params.radius).toBe(40)
+    await userEvent.click(reset)
+    expect(item('a').effects?.[0]?.effect.params.radius).toBe(10)
+    await userEvent.click(page.getByRole('button', { name: 'effects.panel.removeEffect' }))
+    expect(item('a').effects).toBeUndefined()
+  })
+})
+
+test('a click with Shift closes all sections, whatever they were, and the next opens them', async () => {
+  show('a')
+  const headers = () => [...document.querySelectorAll('.quobrix-property-section-toggle')]
+  const open = () => headers().filter((header) => header.getAttribute('aria-expanded') === 'true').length
+  const transform = page.getByRole('button', { name: 'Transform' })
+  await userEvent.click(transform, { modifiers: ['Shift'] })
+  expect(open()).toBe(0)
+  await userEvent.click(transform, { modifiers: ['Shift'] })
+  expect(open()).toBe(headers().length)
+})
+
+test('a clip on a locked track is shown but takes no changes', async () => {
+  ItemsStore.getState().setTracks(ItemsStore.getState().tracks.map((track) => ({ ...track, locked: true })))
+  show('a')
+  await expect.element(page.getByText('Unlock the track to change this clip.')).toBeVisible()
+  expect(field('Rotation').element().closest('[inert]')).not.toBeNull()
+})

@@ -1,0 +1,189 @@
+import type { ReactNode } from 'react'
+import { notices } from '@/base/notices'
+import { useStore } from '@/base/use-store'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { kindOfMimeType } from '@/storage/library/media-types'
+import type { MediaMetadata } from '@/storage/records'
+import {
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { canMakeProxy, deleteProxies, deleteTranscripts, makeProxies } from './card-actions'
+import { cardTools, GENERATION_ACTIONS } from './card-tools'
+import { placeAtPlayhead } from './place-at-playhead'
+import { relinkMedia } from './relink'
+
+const INTERPOLATION_FACTORS = [2, 4]
+
+interface CardMenuProps {
+  media: MediaMetadata
+  /** The card alone, or the selection that it belongs to. */
+  targets: readonly MediaMetadata[]
+  onShowInfo(): void
+  onDelete(): void
+}
+
+/** What can be done with an asset; work that its kind does not allow is not offered. */
+export function CardMenu({ media, targets, onShowInfo, onDelete }: CardMenuProps) {
+  const translate = useTranslate()
+  const isBroken = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id])
+  return (
+    <>
+      {isBroken ? (
+        <Item onSelect={() => relinkMedia(media)}>
+          {isBroken.reason === 'permission_denied'
+            ? translate('media.relink.allow', { defaultValue: 'Allow access…' })
+            : translate('media.relink.locate', { defaultValue: 'Locate file…' })}
+        </Item>
+      ) : (
+        <>
+          <Item onSelect={() => placeAtPlayhead(targets)}>
+            {translate('media.card.place', { defaultValue: 'Add at the playhead' })}
+          </Item>
+          <DropdownMenuSeparator />
+          <WorkGroups media={media} targets={targets} />
+        </>
+      )}
+      <Item onSelect={onShowInfo}>{translate('media.info.show', { defaultValue: 'Info' })}</Item>
+      <DropdownMenuSeparator />
+      <Item variant="destructive" onSelect={onDelete}>
+        {translate('media.delete.menu', {
+          count: targets.length,
+          defaultValue_one: 'Delete…',
+          defaultValue_other: 'Delete {{count}} assets…',
+        })}
+      </Item>
+    </>
+  )
+}
+
+function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>) {
+  const translate = useTranslate()
+  const library = useStore(MediaLibraryStore, (state) => state)
+  const { id, mimeType, audioCodec } = media
+  const kind = kindOfMimeType(mimeType)
+  const hasSound = kind === 'audio' || (kind === 'video' && audioCodec !== undefined)
+  const hasProxy = targets.some((target) => library.proxyStatus[target.id] === 'ready')
+  const hasTranscript = targets.some((target) => library.transcriptStatus[target.id] === 'ready')
+  const { transcribe, interpolate, cancelInterpolation, analyze, generate, trace } = cardTools
+  const text = (name: string) => translate(`media.card.${name}`)
+
+  return (
+    <>
+      <Group title={text('menuProxy')}>
+        {targets.some(canMakeProxy) && (
+          <Item onSelect={() => makeProxies(targets)}>{text('generateProxy')}</Item>
+        )}
+        {hasProxy && (
+          <Item variant="destructive" onSelect={() => deleteProxies(targets)}>
+            {text('deleteProxy')}
+          </Item>
+        )}
+      </Group>
+      <Group title={text('menuTranscript')}>
+        {transcribe && hasSound && (
+          <Item
+            onSelect={async () => {
+              const service = await transcribe()
+              await service.runMediaTranscriptionJob(id, { forceTranscription: hasTranscript })
+            }}
+          >
+            {text(hasTranscript ? 'refreshTranscript' : 'generateTranscript')}
+          </Item>
+        )}
+        {hasTranscript && (
+          <Item variant="destructive" onSelect={() => deleteTranscripts(targets)}>
+            {text('deleteTranscript')}
+          </Item>
+        )}
+      </Group>
+      <Group title={text('menuInterpolation')}>
+        {interpolate &&
+          kind === 'video' &&
+          (library.interpolationStatus[id] === 'generating' ? (
+            <Item variant="destructive" onSelect={async () => (await cancelInterpolation!())(id)}>
+              {text('cancelInterpolation')}
+            </Item>
+          ) : (
+            <DropdownMenuSub>
+              <DropdownMenuSubTrigger>{text('interpolateFrames')}</DropdownMenuSubTrigger>
+              <DropdownMenuSubContent>
+                {INTERPOLATION_FACTORS.map((factor) => (
+                  <Item key={factor} onSelect={async () => (await interpolate())(id, factor)}>
+                    {translate('media.card.interpolateFactor', { factor })}
+                  </Item>
+                ))}
+              </DropdownMenuSubContent>
+            </DropdownMenuSub>
+          ))}
+      </Group>
+      <Group title={translate('media.card.menuPicture', { defaultValue: 'Picture' })}>
+        {analyze && (kind === 'video' || kind === 'image') && !library.taggingMediaIds.has(id) && (
+          <Item onSelect={async () => (await analyze()).analyzeMedia(media)}>
+            {translate('media.card.analyze', { defaultValue: 'Describe with AI' })}
+          </Item>
+        )}
+        {trace && kind === 'image' && (
+          <Item onSelect={async () => (await trace())({ mediaId: id })}>
+            {translate('media.card.trace', { defaultValue: 'Trace into layers' })}
+          </Item>
+        )}
+      </Group>
+      <Group title={translate('editor.generate.actions.menu')}>
+        {generate &&
+          kind === 'image' &&
+          Object.entries(GENERATION_ACTIONS).map(([action, { input, ...request }]) => (
+            <Item
+              key={action}
+              onSelect={async () => {
+                await (await generate())({ ...request, attachments: [{ input, mediaId: id }] })
+              }}
+            >
+              {translate(`editor.generate.actions.${action}`)}
+            </Item>
+          ))}
+      </Group>
+    </>
+  )
+}
+
+/** Without an entry there is no group. */
+function Group({ title, children }: { title: string; children: ReactNode }) {
+  const entries = Array.isArray(children) ? children : [children]
+  if (!entries.some(Boolean)) return null
+  return (
+    <>
+      <DropdownMenuLabel>{title}</DropdownMenuLabel>
+      {children}
+      <DropdownMenuSeparator />
+    </>
+  )
+}
+
+function Item({
+  variant,
+  onSelect,
+  children,
+}: {
+  variant?: 'destructive'
+  onSelect(): unknown
+  children: ReactNode
+}) {
+  const run = async () => {
+    try {
+      await onSelect()
+    } catch (error) {
+      if ((error as Error).name !== 'AbortError') notices.error((error as Error).message)
+    }
+  }
+  return (
+    <DropdownMenuItem variant={variant} onClick={(event) => event.stopPropagation()} onSelect={run}>
+      {children}
+    </DropdownMenuItem>
+  )
+}

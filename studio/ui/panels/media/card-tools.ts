@@ -1,0 +1,56 @@
+import type { MediaMetadata } from '@/storage/records'
+
+interface CardTools {
+  interpolateMedia(mediaId: string, factor: number): Promise<void>
+  cancelInterpolation(mediaId: string): void
+  mediaTranscriptionService: {
+    runMediaTranscriptionJob(mediaId: string, options: { forceTranscription: boolean }): Promise<unknown>
+  }
+  mediaAnalysisService: { analyzeMedia(media: MediaMetadata): Promise<boolean> }
+  openGenerationRequest(request: MediaGenerationRequest): Promise<string[]>
+  traceIntoLayers(request: { mediaId: string }): Promise<unknown>
+}
+
+/** What the generate panel opens on. */
+interface MediaGenerationRequest {
+  mode: 'image' | 'video'
+  modelId?: string
+  attachments: { input: string; mediaId: string }[]
+}
+
+const files = import.meta.glob<CardTools>([
+  '@/media/interpolation/interpolate-media.ts',
+  '@/text/speech/transcription.ts',
+  '@/local-ai/media-analysis.ts',
+  '@/creation/generation/generation-controller.ts',
+  '@/render/shapes/trace-picture.ts',
+])
+
+/** A tool for the card's menu, loaded when it is used; null in a studio that is built without it. */
+function tool<Name extends keyof CardTools>(
+  name: Name,
+  file: string,
+): (() => Promise<CardTools[Name]>) | null {
+  const load = Object.entries(files).find(([path]) => path.endsWith(file))?.[1]
+  return load ? async () => (await load())[name] : null
+}
+
+export const cardTools = {
+  interpolate: tool('interpolateMedia', '/interpolate-media.ts'),
+  cancelInterpolation: tool('cancelInterpolation', '/interpolate-media.ts'),
+  transcribe: tool('mediaTranscriptionService', '/speech/transcription.ts'),
+  analyze: tool('mediaAnalysisService', '/media-analysis.ts'),
+  generate: tool('openGenerationRequest', '/generation-controller.ts'),
+  trace: tool('traceIntoLayers', '/trace-picture.ts'),
+}
+
+/** The requests of the AI actions, by their names in the menu. */
+export const GENERATION_ACTIONS: Record<
+  string,
+  Pick<MediaGenerationRequest, 'mode' | 'modelId'> & { input: string }
+> = {
+  animate: { mode: 'video', input: 'startFrame' },
+  edit: { mode: 'image', input: 'referenceImages' },
+  removeBackground: { mode: 'image', modelId: 'image.remove-background', input: 'image' },
+  upscale: { mode: 'image', modelId: 'image.upscale', input: 'image' },
+}

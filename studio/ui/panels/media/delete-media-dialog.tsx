@@ -1,0 +1,56 @@
+import { useMemo } from 'react'
+import type { MediaMetadata } from '@/storage/records'
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogTitle,
+} from '@/ui/kit/alert-dialog'
+import { DialogFooter } from '@/ui/kit/dialog'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { clipsUsing, deleteMediaWithClips } from './delete-media'
+
+/** Files do not come back by undo, so the person is told what goes with them. */
+export function DeleteMediaDialog({ media, onClose }: { media: readonly MediaMetadata[]; onClose(): void }) {
+  const translate = useTranslate()
+  const ids = useMemo(() => media.map(({ id }) => id), [media])
+  const clipCount = useMemo(
+    () => new Set(clipsUsing(ids).map((clip) => clip.linkedGroupId ?? clip.id)).size,
+    [ids],
+  )
+  return (
+    <AlertDialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <AlertDialogContent>
+        <AlertDialogTitle>
+          {translate('media.delete.title', {
+            count: media.length,
+            name: media[0]?.fileName,
+            defaultValue_one: 'Delete “{{name}}”?',
+            defaultValue_other: 'Delete {{count}} assets?',
+          })}
+        </AlertDialogTitle>
+        <AlertDialogDescription>
+          {clipCount > 0
+            ? translate('media.delete.inUse', {
+                count: clipCount,
+                defaultValue_one:
+                  '{{count}} clip on the timeline uses it and goes as well. This cannot be undone.',
+                defaultValue_other:
+                  '{{count}} clips on the timeline use it and go as well. This cannot be undone.',
+              })
+            : translate('media.delete.unused', {
+                defaultValue: 'No clip uses it. This cannot be undone.',
+              })}
+        </AlertDialogDescription>
+        <DialogFooter>
+          <AlertDialogCancel>{translate('common.cancel', { defaultValue: 'Cancel' })}</AlertDialogCancel>
+          <AlertDialogAction variant="destructive" onClick={() => deleteMediaWithClips(ids)}>
+            {translate('common.delete', { defaultValue: 'Delete' })}
+          </AlertDialogAction>
+        </DialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

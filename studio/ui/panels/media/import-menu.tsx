@@ -1,0 +1,112 @@
+import { ChevronDown, Plus } from 'lucide'
+import { type FormEvent, useState } from 'react'
+import { hasMediaFilePickerSupport } from '@/storage/library/file-picker'
+import { Button } from '@/ui/kit/button'
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { Input } from '@/ui/kit/input'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { importCopiedFiles, importFromAddress, importLinkedFiles } from './import-media'
+
+const ImportIcon = createIcon(Plus, 'ImportIcon')
+const WaysIcon = createIcon(ChevronDown, 'WaysIcon')
+
+/** Imports at once; the ways to import stand beside it. */
+export function ImportMenu() {
+  const translate = useTranslate()
+  const [isAskingAddress, setAskingAddress] = useState(false)
+  return (
+    <div className="quobrix-import-menu">
+      <Button variant="secondary" size="xs" onClick={importLinkedFiles}>
+        <ImportIcon />
+        {translate('media.library.import', { defaultValue: 'Import' })}
+      </Button>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button
+            variant="secondary"
+            size="icon-xs"
+            aria-label={translate('media.library.importWays', { defaultValue: 'More ways to import' })}
+          >
+            <WaysIcon />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end">
+          <DropdownMenuItem onSelect={importCopiedFiles}>
+            {translate('media.library.importCopyToWorkspace')}
+          </DropdownMenuItem>
+          <DropdownMenuItem disabled={!hasMediaFilePickerSupport()} onSelect={importLinkedFiles}>
+            {translate('media.library.importLinkOriginal')}
+          </DropdownMenuItem>
+          <DropdownMenuSeparator />
+          <DropdownMenuItem onSelect={() => setAskingAddress(true)}>
+            {translate('media.library.importMediaFromUrl')}
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      {isAskingAddress && <AddressDialog onClose={() => setAskingAddress(false)} />}
+    </div>
+  )
+}
+
+function AddressDialog({ onClose }: { onClose(): void }) {
+  const translate = useTranslate()
+  const [address, setAddress] = useState('')
+  const [error, setError] = useState<string | null>(null)
+  const [isLoading, setLoading] = useState(false)
+  const load = async (event: FormEvent) => {
+    event.preventDefault()
+    setError(null)
+    setLoading(true)
+    try {
+      await importFromAddress(address.trim())
+      onClose()
+    } catch (failure) {
+      setError((failure as Error).message)
+      setLoading(false)
+    }
+  }
+  const label = translate('media.library.address', { defaultValue: 'Address of the file' })
+  return (
+    <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>{translate('media.library.importMediaFromUrl')}</DialogTitle>
+        </DialogHeader>
+        <form onSubmit={load}>
+          <Input
+            type="url"
+            required
+            aria-label={label}
+            aria-invalid={error !== null}
+            placeholder="https://"
+            value={address}
+            onChange={({ target }) => setAddress(target.value)}
+          />
+          {error && (
+            <p role="alert" className="quobrix-import-error">
+              {error}
+            </p>
+          )}
+          <DialogFooter>
+            <Button variant="secondary" onClick={onClose}>
+              {translate('common.cancel', { defaultValue: 'Cancel' })}
+            </Button>
+            <Button type="submit" disabled={isLoading || address.trim() === ''}>
+              {isLoading
+                ? translate('media.library.downloading', { defaultValue: 'Downloading…' })
+                : translate('media.library.import', { defaultValue: 'Import' })}
+            </Button>
+          </DialogFooter>
+        </form>
+      </DialogContent>
+    </Dialog>
+  )
+}

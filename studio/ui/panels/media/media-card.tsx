@@ -1,0 +1,96 @@
+import { Ellipsis, TriangleAlert } from 'lucide'
+import type { KeyboardEvent, MouseEvent } from 'react'
+import { useRef } from 'react'
+import { useStore } from '@/base/use-store'
+import { formatDurationText } from '@/document/values/timecode'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaMetadata } from '@/storage/records'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import './media-card.css'
+import { startMediaDrag } from './media-drag-out'
+import { mediaIconOf } from './media-kinds'
+import { placeAtPlayhead } from './place-at-playhead'
+import { useThumbnail } from './use-thumbnail'
+
+const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
+const MissingIcon = createIcon(TriangleAlert, 'MissingIcon')
+
+interface MediaCardProps {
+  media: MediaMetadata
+  name: string
+  isSelected: boolean
+  /** The one that the keyboard reaches. */
+  isCurrent: boolean
+  onSelect(event: MouseEvent | KeyboardEvent): void
+  onOpenMenu(event: MouseEvent): void
+}
+
+export function MediaCard(props: MediaCardProps) {
+  const { media, name, isSelected, isCurrent, onSelect, onOpenMenu } = props
+  const translate = useTranslate()
+  const thumbnail = useThumbnail(media)
+  const isMissing = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id] !== undefined)
+  const progress = useStore(MediaLibraryStore, (state) => runningProgress(state, media.id))
+  const endDrag = useRef(() => {})
+  const Icon = mediaIconOf(media.mimeType)
+  const menuLabel = translate('media.card.menu', { defaultValue: 'What to do with {{name}}', name })
+  return (
+    <div
+      className="quobrix-media-card"
+      role="option"
+      aria-selected={isSelected}
+      aria-label={name}
+      tabIndex={isCurrent ? 0 : -1}
+      data-media-id={media.id}
+      data-missing={isMissing || undefined}
+      draggable
+      onClick={onSelect}
+      onDoubleClick={() => placeAtPlayhead([media])}
+      onKeyDown={(event) => event.key === ' ' && onSelect(event)}
+      onContextMenu={onOpenMenu}
+      onDragStart={(event) => {
+        endDrag.current = startMediaDrag(event, media)
+      }}
+      onDragEnd={() => endDrag.current()}
+    >
+      <div className="quobrix-media-picture">
+        {thumbnail ? <img src={thumbnail} alt="" draggable={false} /> : <Icon size={20} />}
+        {isMissing && (
+          <span className="quobrix-media-missing">
+            <MissingIcon size={14} />
+            {translate('media.card.missing', { defaultValue: 'Missing' })}
+          </span>
+        )}
+        {media.duration > 0 && <time>{formatDurationText(media.duration)}</time>}
+        {progress !== null && <progress max={1} value={progress} aria-label={name} />}
+        <Button
+          variant="secondary"
+          size="icon-xs"
+          tabIndex={-1}
+          aria-label={menuLabel}
+          onClick={(event) => {
+            event.stopPropagation()
+            onOpenMenu(event)
+          }}
+        >
+          <MoreIcon />
+        </Button>
+      </div>
+      <div className="quobrix-media-name">
+        {thumbnail && <Icon size={12} />}
+        <span data-tooltip="">{name}</span>
+      </div>
+    </div>
+  )
+}
+
+/** Of the work on the medium that runs now, from 0 to 1. */
+function runningProgress(library: ReturnType<typeof MediaLibraryStore.getState>, id: string): number | null {
+  if (library.transcriptStatus[id] === 'transcribing') return library.transcriptProgress[id]?.progress ?? 0
+  if (library.proxyStatus[id] === 'generating') return library.proxyProgress[id] ?? 0
+  if (library.interpolationStatus[id] === 'generating') return library.interpolationProgress[id] ?? 0
+  if (library.upscaleStatus[id] === 'generating') return library.upscaleProgress[id] ?? 0
+  return null
+}

@@ -1,0 +1,124 @@
+import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import type { Point } from '@/base/geometry'
+import { useStore } from '@/base/use-store'
+import type { AssetOrganization } from '@/document/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaMetadata } from '@/storage/records'
+import { ContextMenu } from '@/ui/kit/dropdown-menu'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { CardMenu } from './card-menu'
+import { DeleteMediaDialog } from './delete-media-dialog'
+import { MediaCard } from './media-card'
+import { MediaInfoDialog } from './media-info-dialog'
+import { MediaMarquee, startMediaMarquee } from './media-marquee'
+import { placeAtPlayhead } from './place-at-playhead'
+
+interface MediaGridProps {
+  media: readonly MediaMetadata[]
+  organization: AssetOrganization
+}
+
+/** The cards with their selection, their menu and what it opens. */
+export function MediaGrid({ media, organization }: MediaGridProps) {
+  const translate = useTranslate()
+  const selectedIds = useStore(MediaLibraryStore, (state) => state.selectedMediaIds)
+  const [menu, setMenu] = useState<{ at: Point; media: MediaMetadata } | null>(null)
+  const [info, setInfo] = useState<MediaMetadata | null>(null)
+  const [deleted, setDeleted] = useState<readonly MediaMetadata[] | null>(null)
+  /** Where a selection with Shift begins. */
+  const anchorId = useRef<string | undefined>(undefined)
+  const currentId = selectedIds.findLast((id) => media.some((entry) => entry.id === id)) ?? media[0]?.id
+  const labels = new Map(organization.assets.map(({ assetId, label }) => [assetId, label]))
+  const selected = media.filter(({ id }) => selectedIds.includes(id))
+  const targetsOf = (target: MediaMetadata) => (selected.includes(target) ? selected : [target])
+
+  const select = (id: string, { shiftKey, ctrlKey, metaKey }: MouseEvent | KeyboardEvent) => {
+    const ids = media.map((entry) => entry.id)
+    if (shiftKey && anchorId.current !== undefined) {
+      const [from, to] = [ids.indexOf(anchorId.current), ids.indexOf(id)].sort((a, b) => a - b)
+      return selectMedia(ids.slice(from, to! + 1))
+    }
+    anchorId.current = id
+    const isSelected = selectedIds.includes(id)
+    if (!ctrlKey && !metaKey) selectMedia([id])
+    else selectMedia(isSelected ? selectedIds.filter((other) => other !== id) : [...selectedIds, id])
+  }
+  const openMenu = (target: MediaMetadata, event: MouseEvent) => {
+    event.preventDefault()
+    if (!selectedIds.includes(target.id)) selectMedia([target.id])
+    setMenu({ at: { x: event.clientX, y: event.clientY }, media: target })
+  }
+  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    const next = neighbourOf(event)
+    if (next) {
+      event.preventDefault()
+      next.focus()
+      select(next.dataset.mediaId!, event)
+    } else if (event.key === 'Enter' && selected.length > 0) {
+      void placeAtPlayhead(selected)
+    } else if ((event.key === 'Delete' || event.key === 'Backspace') && selected.length > 0) {
+      // The clips on the timeline have the same key.
+      event.stopPropagation()
+      setDeleted(selected)
+    }
+  }
+  return (
+    <>
+      <div
+        className="quobrix-media-grid"
+        role="listbox"
+        tabIndex={-1}
+        aria-multiselectable
+        aria-label={translate('editor.panels.assets', { defaultValue: 'Assets' })}
+        onKeyDown={pressKey}
+        onPointerDown={(event) => {
+          const isOnCard = (event.target as HTMLElement).closest('[data-media-id]')
+          if (event.button === 0 && !isOnCard) startMediaMarquee(event, selectMedia)
+        }}
+      >
+        {media.map((entry) => (
+          <MediaCard
+            key={entry.id}
+            media={entry}
+            name={labels.get(entry.id) ?? entry.fileName}
+            isSelected={selectedIds.includes(entry.id)}
+            isCurrent={entry.id === currentId}
+            onSelect={(event) => select(entry.id, event)}
+            onOpenMenu={(event) => openMenu(entry, event)}
+          />
+        ))}
+        <MediaMarquee />
+      </div>
+      <ContextMenu at={menu?.at ?? null} onClose={() => setMenu(null)}>
+        {menu && (
+          <CardMenu
+            media={menu.media}
+            targets={targetsOf(menu.media)}
+            onShowInfo={() => setInfo(menu.media)}
+            onDelete={() => setDeleted(targetsOf(menu.media))}
+          />
+        )}
+      </ContextMenu>
+      {info && <MediaInfoDialog media={info} onClose={() => setInfo(null)} />}
+      {deleted && <DeleteMediaDialog media={deleted} onClose={() => setDeleted(null)} />}
+    </>
+  )
+}
+
+function selectMedia(selectedMediaIds: string[]): void {
+  MediaLibraryStore.setState({ selectedMediaIds })
+}
+
+/** The card that an arrow key leads to, by the columns as they are now. */
+function neighbourOf({ key, currentTarget, target }: KeyboardEvent<HTMLElement>): HTMLElement | undefined {
+  const cards = [...currentTarget.querySelectorAll<HTMLElement>('[data-media-id]')]
+  const at = cards.indexOf(target as HTMLElement)
+  const columns = cards.filter(({ offsetTop }) => offsetTop === cards[0]?.offsetTop).length
+  const steps: Record<string, number> = {
+    ArrowLeft: -1,
+    ArrowRight: 1,
+    ArrowUp: -columns,
+    ArrowDown: columns,
+  }
+  return at >= 0 && key in steps ? cards[at + steps[key]!] : undefined
+}

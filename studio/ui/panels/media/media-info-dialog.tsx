@@ -1,0 +1,106 @@
+import { Check, Copy } from 'lucide'
+import { useState } from 'react'
+import { interfaceLanguage } from '@/base/translate'
+import { formatDurationText } from '@/document/values/timecode'
+import type { MediaMetadata } from '@/storage/records'
+import { Button } from '@/ui/kit/button'
+import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { fileSizeText } from '@/ui/panels/export/file-size'
+import './media-info-dialog.css'
+
+const CopyIcon = createIcon(Copy, 'CopyIcon')
+const CopiedIcon = createIcon(Check, 'CopiedIcon')
+
+const SHOWS_COPIED_MS = 2_000
+
+type Fact = readonly [label: string, value: string | undefined]
+
+export function MediaInfoDialog({ media, onClose }: { media: MediaMetadata; onClose(): void }) {
+  const translate = useTranslate()
+  const label = (name: string, defaultValue: string) => translate(`media.info.${name}`, { defaultValue })
+  const { fileName, mimeType, width, height, duration, fps, codec, audioCodec, fileSize } = media
+  const facts: Fact[] = [
+    [label('kind', 'Type'), mimeType],
+    [label('size', 'Size'), width > 0 ? `${width} × ${height}` : undefined],
+    [label('length', 'Length'), duration > 0 ? formatDurationText(duration) : undefined],
+    [label('rate', 'Frame rate'), fps > 0 ? `${Math.round(fps * 1000) / 1000} fps` : undefined],
+    [label('codec', 'Codec'), [codec, audioCodec].filter(Boolean).join(', ')],
+    [label('file', 'File'), fileSizeText(fileSize)],
+  ]
+  return (
+    <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>{fileName}</DialogTitle>
+        </DialogHeader>
+        <FactList facts={facts} />
+        {media.attribution && <Provenance attribution={media.attribution} />}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function Provenance({ attribution }: { attribution: NonNullable<MediaMetadata['attribution']> }) {
+  const translate = useTranslate()
+  const label = (name: string) => translate(`media.info.provenance.${name}`)
+  const { provider, title, author, license, sourceUrl, fetchedAt, via } = attribution
+  const facts: Fact[] = [
+    [label('site'), provider],
+    [label('title'), title],
+    [label('author'), author],
+    [label('license'), license || label('noLicense')],
+    [label('link'), sourceUrl],
+    [label('fetched'), fetchTimeText(fetchedAt)],
+    [label('via'), via],
+  ]
+  const text = facts.flatMap(([name, value]) => (value ? `${name}: ${value}` : [])).join('\n')
+  return (
+    <section className="quobrix-media-provenance">
+      <header>
+        <h3>{label('heading')}</h3>
+        <CopyButton text={text} />
+      </header>
+      <FactList facts={facts} />
+    </section>
+  )
+}
+
+function FactList({ facts }: { facts: readonly Fact[] }) {
+  return (
+    <dl className="quobrix-media-facts">
+      {facts.map(
+        ([name, value]) =>
+          value && (
+            <div key={name}>
+              <dt>{name}</dt>
+              <dd data-tooltip={value}>{value}</dd>
+            </div>
+          ),
+      )}
+    </dl>
+  )
+}
+
+function CopyButton({ text }: { text: string }) {
+  const translate = useTranslate()
+  const [isCopied, setCopied] = useState(false)
+  const label = translate('media.library.copyToClipboard')
+  const copy = async () => {
+    await navigator.clipboard.writeText(text)
+    setCopied(true)
+    setTimeout(() => setCopied(false), SHOWS_COPIED_MS)
+  }
+  return (
+    <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label} onClick={copy}>
+      {isCopied ? <CopiedIcon /> : <CopyIcon />}
+    </Button>
+  )
+}
+
+function fetchTimeText(fetchedAt: string | number | undefined): string | undefined {
+  const time = new Date(fetchedAt ?? Number.NaN)
+  if (Number.isNaN(time.getTime())) return undefined
+  return time.toLocaleString(interfaceLanguage(), { dateStyle: 'medium', timeStyle: 'short' })
+}

@@ -1,0 +1,192 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { currentMediaDragPayload } from '@/editing/interaction/media-drag'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { libraryPorts } from '@/storage/ports'
+import { makeTestFolder, openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { createProject } from '@/storage/workspace/project-list'
+import '@/ui/kit/theme.css'
+import { deleteProxies } from './card-actions'
+import { MediaLibraryPanel } from './media-library-panel'
+import { MediaPicker } from './media-picker'
+
+let root: Root
+let folder: FileSystemDirectoryHandle
+
+const library = () => MediaLibraryStore.getState()
+const card = (name: string) => page.getByRole('option', { name, exact: true })
+const names = () => library().mediaItems.map(({ fileName }) => fileName)
+
+async function fileHandle(name: string, content = name): Promise<FileSystemFileHandle> {
+  const handle = await folder.getFileHandle(name, { create: true })
+  const writable = await handle.createWritable()
+  await writable.write(content)
+  await writable.close()
+  return handle
+}
+
+/** What the person chooses in the system's dialog. */
+function choose(...handles: FileSystemFileHandle[]): void {
+  Object.assign(window, { showOpenFilePicker: async () => handles })
+}
+
+async function importAll(...fileNames: string[]): Promise<string[]> {
+  const handles = await Promise.all(fileNames.map((name) => fileHandle(name)))
+  const media = await library().importHandles(handles)
+  return media.map(({ id }) => id)
+}
+
+function dropOnPanel(data: object): void {
+  const event = new DragEvent('drop', { bubbles: true, cancelable: true })
+  Object.defineProperty(event, 'dataTransfer', {
+    value: { types: [], items: [], getData: () => '', ...data },
+  })
+  document.querySelector('.quobrix-media-library')!.dispatchEvent(event)
+}
+
+beforeAll(async () => {
+  await openTestWorkspace()
+  folder = await makeTestFolder()
+  const metadata = { type: 'video', duration: 2, width: 64, height: 36, fps: 30, codec: 'avc' } as const
+  libraryPorts.processMedia = async () => ({ metadata })
+})
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error', 'log'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+  const projectId = crypto.randomUUID()
+  await createProject({ name: 'film', description: '', width: 1920, height: 1080, fps: 30 }, projectId)
+  fillTimeline({ items: [] })
+  library().setCurrentProject(projectId)
+  await library().loadMediaItems()
+  const host = document.body.appendChild(document.createElement('div'))
+  Object.assign(host.style, { width: '284px', height: '500px' })
+  root = createRoot(host)
+  root.render(<MediaLibraryPanel />)
+  await expect.element(page.getByRole('listbox')).toBeInTheDocument()
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+  vi.restoreAllMocks()
+})
+
+describe('import', () => {
+  test('takes the files that are picked', async () => {
+    choose(await fileHandle('dusk.mp4'), await fileHandle('pier.mp4'))
+    await userEvent.click(page.getByRole('button', { name: 'Import' }).first())
+    await expect.element(card('dusk.mp4')).toBeVisible()
+    await expect.element(card('pier.mp4')).toBeVisible()
+  })
+
+  test('takes files that are dropped, but nothing out of the library itself', async () => {
+    const handle = await fileHandle('drop.mp4')
+    const item = { kind: 'file', getAsFileSystemHandle: async () => handle, getAsFile: () => null }
+    const payload = JSON.stringify({ type: 'media-item', mediaId: 'a' })
+    dropOnPanel({ types: ['application/json'], items: [item], getData: () => payload })
+    await new Promise((resolve) => setTimeout(resolve, 50))
+    expect(names()).toEqual([])
+    dropOnPanel({ types: ['Files'], items: [item] })
+    await expect.element(card('drop.mp4')).toBeVisible()
+  })
+})
+
+test('a card takes the selection along when it belongs to it', async () => {
+  const [first, second, third] = await importAll('one.mp4', 'two.mp4', 'three.mp4')
+  await userEvent.click(card('one.mp4'))
+  await userEvent.click(card('two.mp4'), { modifiers: ['Control'] })
+  const drag = (name: string) => {
+    const dataTransfer = new DataTransfer()
+    const element = card(name).element()
+    element.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer }))
+    const dragged = currentMediaDragPayload()?.items.map(({ mediaId }) => mediaId)
+    element.dispatchEvent(new DragEvent('dragend', { bubbles: true }))
+    return { payload: JSON.parse(dataTransfer.getData('application/json')), dragged }
+  }
+  const several = drag('two.mp4')
+  expect(several.payload.items.map(({ fileName }: { fileName: string }) => fileName)).toEqual([
+    'one.mp4',
+    'two.mp4',
+  ])
+  expect(several).toMatchObject({ payload: { type: 'media-items' }, dragged: [first, second] })
+  const single = {
+    type: 'media-item',
+    mediaId: third,
+    mediaType: 'video',
+    fileName: 'three.mp4',
+    duration: 2,
+  }
+  expect(drag('three.mp4')).toEqual({ payload: single, dragged: [third] })
+  expect(currentMediaDragPayload()).toBeNull()
+})
+
+test('a double click adds a clip at the playhead, on a track that is free there', async () => {
+  await importAll('shot.mp4')
+  fillTimeline({ items: [makeClip('other', 'V1', 0, 90)] })
+  PlaybackStore.getState().setCurrentFrame(30)
+  await userEvent.dblClick(card('shot.mp4'))
+  await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(2))
+  const added = ItemsStore.getState().items.find(({ id }) => id !== 'other')!
+  expect(spansOnTrack(added.trackId)).toEqual([[30, 90]])
+})
+
+test('media in use are deleted with their clips, once the person has agreed', async () => {
+  const [id] = await importAll('used.mp4', 'free.mp4')
+  fillTimeline({
+    items: [
+      makeClip('picture', 'V1', 0, 60, { mediaId: id, linkedGroupId: 'l' }),
+      makeClip('sound', 'A1', 0, 60, { mediaId: id, linkedGroupId: 'l' }),
+      makeClip('other', 'V1', 60, 90),
+    ],
+  })
+  await userEvent.click(card('used.mp4'))
+  await userEvent.keyboard('{Delete}')
+  await expect.element(page.getByText(/^1 clip on the timeline uses it/)).toBeVisible()
+  await userEvent.click(page.getByRole('button', { name: 'Cancel' }))
+  expect(names()).toContain('used.mp4')
+  await userEvent.keyboard('{Delete}')
+  await userEvent.click(page.getByRole('button', { name: 'Delete' }))
+  await vi.waitFor(() => expect(ItemsStore.getState().items.map((item) => item.id)).toEqual(['other']))
+  expect(names()).toEqual(['free.mp4'])
+})
+
+test('missing files are found again by their names', async () => {
+  const [lost] = await importAll('lost.mp4', 'there.mp4')
+  library().markMediaBroken(lost!, { reason: 'file_missing' })
+  choose(await fileHandle('LOST.mp4', 'moved'), await fileHandle('unknown.mp4'))
+  await userEvent.click(page.getByRole('button', { name: 'Locate…' }))
+  await vi.waitFor(() => expect(library().brokenMediaIds).toEqual([]))
+  expect(library().mediaById[lost!]?.fileSize).toBe('moved'.length)
+})
+
+test('media of equal content lose their proxy together, by one deletion', async () => {
+  const [first, second] = await importAll('a.mp4', 'b.mp4')
+  const same = library().mediaItems.map((media) => ({ ...media, contentHash: 'same' }))
+  library().replaceMediaItems(same)
+  for (const id of [first!, second!]) library().setProxyStatus(id, 'ready')
+  const deleteProxy = vi.spyOn(libraryPorts.proxyService, 'deleteProxy').mockResolvedValue()
+  await deleteProxies(same)
+  expect(deleteProxy).toHaveBeenCalledTimes(1)
+  expect(library().proxyStatus).toEqual({})
+  for (const id of [first!, second!]) library().setProxyStatus(id, 'ready')
+  deleteProxy.mockRejectedValue(new Error('busy'))
+  await deleteProxies(same.slice(0, 1))
+  expect(library().proxyStatus).toEqual({ [first!]: 'error', [second!]: 'error' })
+})
+
+test('the picker lists one kind, searched by name in any case', async () => {
+  await importAll('Intro song.mp3', 'outro.mp3', 'intro.mp4')
+  const onPick = vi.fn()
+  root.render(<MediaPicker type="audio" open onPick={onPick} />)
+  await userEvent.fill(page.getByRole('searchbox'), 'INTRO')
+  const rows = page.getByRole('button', { name: /\.mp/ })
+  await expect.element(rows).toHaveTextContent('Intro song.mp3')
+  await userEvent.click(rows)
+  expect(onPick).toHaveBeenCalledWith(
+    library().mediaItems.find((media) => media.fileName === 'Intro song.mp3')!.id,
+  )
+})

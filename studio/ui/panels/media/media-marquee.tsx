@@ -1,0 +1,71 @@
+import type { PointerEvent } from 'react'
+import { createStore } from '@/base/store'
+import { useStore } from '@/base/use-store'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
+
+const DRAG_THRESHOLD_PX = 3
+
+interface MarqueeState {
+  active: boolean
+  /** px of the scrolling content, as the rest. */
+  startX: number
+  startY: number
+  currentX: number
+  currentY: number
+}
+
+export const MediaMarqueeStore = createStore<MarqueeState>(() => ({
+  active: false,
+  startX: 0,
+  startY: 0,
+  currentX: 0,
+  currentY: 0,
+}))
+
+/** The box that is drawn over the cards. */
+export function MediaMarquee() {
+  const { active, startX, startY, currentX, currentY } = useStore(MediaMarqueeStore, (state) => state)
+  if (!active) return null
+  const style = {
+    left: Math.min(startX, currentX),
+    top: Math.min(startY, currentY),
+    width: Math.abs(currentX - startX),
+    height: Math.abs(currentY - startY),
+  }
+  return <div className="quobrix-media-marquee" style={style} />
+}
+
+/** Selects the cards that the box touches; a plain click beside them selects none. */
+export function startMediaMarquee(press: PointerEvent<HTMLElement>, select: (ids: string[]) => void): void {
+  const list = press.currentTarget
+  const toContent = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
+    const { left, top } = list.getBoundingClientRect()
+    return { x: clientX - left + list.scrollLeft, y: clientY - top + list.scrollTop }
+  }
+  const start = toContent(press)
+  select([])
+  startTimelineDrag(press.pointerId, {
+    move(event) {
+      const { x, y } = toContent(event)
+      const isDrawn =
+        MediaMarqueeStore.getState().active || Math.hypot(x - start.x, y - start.y) >= DRAG_THRESHOLD_PX
+      if (!isDrawn) return
+      MediaMarqueeStore.setState({
+        active: true,
+        startX: start.x,
+        startY: start.y,
+        currentX: x,
+        currentY: y,
+      })
+      const from = { x: Math.min(start.x, x), y: Math.min(start.y, y) }
+      const to = { x: Math.max(start.x, x), y: Math.max(start.y, y) }
+      const cards = [...list.querySelectorAll<HTMLElement>('[data-media-id]')].filter((card) => {
+        const { offsetLeft: left, offsetTop: top, offsetWidth: width, offsetHeight: height } = card
+        return left < to.x && left + width > from.x && top < to.y && top + height > from.y
+      })
+      select(cards.map((card) => card.dataset.mediaId!))
+    },
+    end() {},
+    leave: () => MediaMarqueeStore.setState({ active: false }),
+  })
+}

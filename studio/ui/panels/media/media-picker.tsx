@@ -1,0 +1,97 @@
+import { useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { formatDurationText } from '@/document/values/timecode'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { kindOfMimeType, type MediaKind } from '@/storage/library/media-types'
+import type { MediaMetadata } from '@/storage/records'
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Input } from '@/ui/kit/input'
+import { Skeleton } from '@/ui/kit/skeleton'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { mediaIconOf } from './media-kinds'
+import './media-picker.css'
+import { useThumbnail } from './use-thumbnail'
+
+interface MediaPickerProps {
+  /** Shows media of one kind alone. */
+  type?: MediaKind
+  title?: string
+  open: boolean
+  onOpenChange?(open: boolean): void
+  onPick(mediaId: string): void
+}
+
+export function MediaPicker({ type, title, open, onOpenChange, onPick }: MediaPickerProps) {
+  const translate = useTranslate()
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{title ?? translate('media.picker.title')}</DialogTitle>
+          <DialogDescription>
+            {translate(type ? `media.picker.descFiltered.${type}` : 'media.picker.descAll')}
+          </DialogDescription>
+        </DialogHeader>
+        <PickerList
+          key={type}
+          type={type}
+          onPick={(mediaId) => {
+            onPick(mediaId)
+            onOpenChange?.(false)
+          }}
+        />
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+/** Mounted with the dialog, so that each search starts empty. */
+function PickerList({ type, onPick }: Pick<MediaPickerProps, 'type' | 'onPick'>) {
+  const translate = useTranslate()
+  const mediaItems = useStore(MediaLibraryStore, (state) => state.mediaItems)
+  const isLoading = useStore(MediaLibraryStore, (state) => state.isLoading)
+  const [query, setQuery] = useState('')
+  const isSearching = query.trim() !== ''
+  const found = mediaItems.filter(({ fileName, mimeType }) => {
+    const matches = !isSearching || fileName.toLowerCase().includes(query.toLowerCase())
+    return matches && (!type || kindOfMimeType(mimeType) === type)
+  })
+  const emptyText = isSearching
+    ? 'media.picker.noSearchResults'
+    : type
+      ? `media.picker.noFilesFiltered.${type}`
+      : 'media.picker.noFiles'
+  return (
+    <>
+      <Input
+        type="search"
+        aria-label={translate('media.searchMedia')}
+        placeholder={translate('media.searchMedia')}
+        value={query}
+        onChange={({ target }) => setQuery(target.value)}
+      />
+      <div className="quobrix-media-picker-list">
+        {isLoading && <Skeleton className="quobrix-media-picker-row" />}
+        {!isLoading && found.length === 0 && <p>{translate(emptyText)}</p>}
+        {found.map((media) => (
+          <PickerRow key={media.id} media={media} onPick={() => onPick(media.id)} />
+        ))}
+      </div>
+    </>
+  )
+}
+
+function PickerRow({ media, onPick }: { media: MediaMetadata; onPick(): void }) {
+  const thumbnail = useThumbnail(media)
+  const Icon = mediaIconOf(media.mimeType)
+  const { fileName, duration, width, height, mimeType } = media
+  const isTimed = mimeType.startsWith('video/') || mimeType.startsWith('audio/')
+  return (
+    <button type="button" className="quobrix-media-picker-row" onClick={onPick}>
+      <span>{thumbnail ? <img src={thumbnail} alt="" /> : <Icon size={16} />}</span>
+      <strong data-tooltip="">{fileName}</strong>
+      <small>{isTimed ? formatDurationText(duration) : `${width}x${height}`}</small>
+      <Icon size={14} />
+    </button>
+  )
+}

@@ -1,0 +1,43 @@
+import { translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { type DroppedMedia, reportPlacementResult } from '@/editing/clips/drop-planning'
+import { chooseTrackForPlacement } from '@/editing/clips/placement'
+import { kindOfMimeType } from '@/storage/library/media-types'
+import type { MediaMetadata } from '@/storage/records'
+import { planMediaDropOnTrack, planMediaDropOnZone, toDropEntry } from '@/ui/timeline/drops/media-drop'
+
+/** Media as the timeline takes them; environments light a scene and have no clip. */
+export function toDroppedMedia(media: readonly MediaMetadata[]): DroppedMedia<MediaMetadata>[] {
+  return media.flatMap((entry) => {
+    const mediaType = kindOfMimeType(entry.mimeType) ?? 'video'
+    if (mediaType === 'environment') return []
+    return [{ media: entry, mediaId: entry.id, mediaType, label: entry.fileName }]
+  })
+}
+
+/** On a track that is free there, else on a new one. */
+export async function placeAtPlayhead(media: readonly MediaMetadata[]): Promise<void> {
+  const dropped = toDroppedMedia(media)
+  const [first] = dropped.map(toDropEntry)
+  if (!first) return
+  const { tracks, items } = ItemsStore.getState()
+  const { currentFrame } = PlaybackStore.getState()
+  const place = chooseTrackForPlacement({
+    tracks,
+    items,
+    activeTrackId: SelectionStore.getState().activeTrackId ?? undefined,
+    proposedFrame: currentFrame,
+    durationInFrames: first.durationInFrames,
+    itemType: first.mediaType,
+  })
+  const zone = first.mediaType === 'audio' ? 'audio' : 'video'
+  const anchor = zone === 'audio' ? tracks.at(-1) : tracks[0]
+  const dropResult = place?.preservedTime
+    ? await planMediaDropOnTrack(dropped, currentFrame, place.trackId)
+    : await planMediaDropOnZone(dropped, currentFrame, zone, anchor?.id ?? '')
+  const label = translate('media.card.assets', { defaultValue: 'assets' })
+  if (!reportPlacementResult({ dropResult, requestedCount: dropped.length, label })) return
+  SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
+}

@@ -1,0 +1,128 @@
+import { notices } from '@/base/notices'
+import { createStore } from '@/base/store'
+import { translate } from '@/base/translate'
+import { runHistoryCommand } from '@/document/core/history'
+import { copyItems } from '@/document/core/item-copies'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { createTrack, renumberDefaultTrackNames } from '@/document/core/tracks'
+import type { ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { firstOverlap } from '@/editing/clips/free-space'
+import { cloneItemKeyframes } from '@/editing/clips/keyframe-copies'
+import { editableTracks } from '@/editing/clips/placement'
+
+/** Clips as they were when they were copied; the first of them starts at frame 0. */
+export interface ClipClipboard {
+  items: TimelineItem[]
+  /** Those that the clips lay on. */
+  tracks: Track[]
+  keyframes: ItemKeyframes[]
+}
+
+interface ClipClipboardState {
+  itemsClipboard: ClipClipboard | null
+  copyClips(itemIds: readonly string[]): void
+  /** On their own tracks where those are free, else on others of the kind; the copies are selected. */
+  pasteClips(frame: number): void
+}
+
+export const ClipClipboardStore = createStore<ClipClipboardState>((set, get) => ({
+  itemsClipboard: null,
+  copyClips(itemIds) {
+    const { itemById, tracks } = ItemsStore.getState()
+    const { keyframesByItemId } = KeyframesStore.getState()
+    const copied = itemIds.flatMap((id) => itemById.get(id) ?? [])
+    if (copied.length === 0) return
+    const start = Math.min(...copied.map((item) => item.from))
+    set({
+      itemsClipboard: {
+        items: copied.map((item) => ({ ...item, from: item.from - start })),
+        tracks: tracks.filter((track) => copied.some((item) => item.trackId === track.id)),
+        keyframes: copied.flatMap((item) => keyframesByItemId.get(item.id) ?? []),
+      },
+    })
+  },
+  pasteClips(frame) {
+    const { itemsClipboard } = get()
+    if (itemsClipboard) void pasteGraphicClipboard(itemsClipboard, (clipboard) => paste(clipboard, frame))
+  },
+}))
+
+/** Graphics live in their project: those of another one are refused until their scenes can be copied along. */
+export async function pasteGraphicClipboard(
+  clipboard: ClipClipboard,
+  pasteClips: (clipboard: ClipClipboard) => void,
+): Promise<void> {
+  const projectId = CurrentProjectStore.getState().currentProject?.id
+  const isForeign = clipboard.items.some(
+    (item) => item.type === 'graphic' && item.scene.projectId !== projectId,
+  )
+  if (!isForeign) {
+    pasteClips(clipboard)
+    return
+  }
+  notices.error(
+    projectId
+      ? translate('timeline.clipboard.graphicFailed', {
+          defaultValue: 'The graphic could not be copied. Check its source project and try pasting again.',
+        })
+      : translate('timeline.clipboard.noProject', {
+          defaultValue: 'Open a project before pasting a graphic.',
+        }),
+  )
+}
+
+function paste({ items, tracks: sources, keyframes }: ClipClipboard, frame: number): void {
+  runHistoryCommand(
+    'PASTE_ITEMS',
+    () => {
+      const placed = items.map((item) => ({ ...item, from: item.from + frame }))
+      const trackOf = provideTracks(placed, sources)
+      const copies = copyItems(
+        placed,
+        placed.map(({ from, trackId }) => ({ from, trackId: trackOf.get(trackId)! })),
+      )
+      const idOfCopy = new Map(items.map((item, at) => [item.id, copies[at]!.id]))
+      ItemsStore.getState()._addItems(copies)
+      const { keyframes: present, setKeyframes } = KeyframesStore.getState()
+      const animation = keyframes.map((entry) =>
+        cloneItemKeyframes(entry, idOfCopy.get(entry.itemId)!, idOfCopy),
+      )
+      if (animation.length > 0) setKeyframes([...present, ...animation])
+      SelectionStore.getState().selectItems(copies.map((copy) => copy.id))
+    },
+    { count: items.length, frame },
+  )
+}
+
+/** Clips of one track stay together and keep their time: a track without room for them is passed by. */
+function provideTracks(
+  placed: readonly TimelineItem[],
+  sources: readonly Track[],
+): ReadonlyMap<string, string> {
+  const { itemsByTrackId, setTracks } = ItemsStore.getState()
+  const trackOf = new Map<string, string>()
+  for (const source of sources) {
+    const clips = placed.filter((item) => item.trackId === source.id)
+    const hasRoom = ({ id, kind }: Track) =>
+      kind === source.kind &&
+      ![...trackOf.values()].includes(id) &&
+      clips.every((clip) => !firstOverlap(itemsByTrackId.get(id) ?? [], clip.from, itemEnd(clip)))
+    const { tracks } = ItemsStore.getState()
+    const free = editableTracks(tracks).filter(hasRoom)
+    const track = free.find(({ id }) => id === source.id) ?? free[0] ?? makeTrackFor(source, tracks)
+    if (!tracks.includes(track)) setTracks(renumberDefaultTrackNames([...tracks, track]))
+    trackOf.set(source.id, track.id)
+  }
+  return trackOf
+}
+
+/** Picture tracks grow upwards and sound tracks downwards. */
+function makeTrackFor({ kind, height }: Track, tracks: readonly Track[]): Track {
+  const orders = tracks.map((track) => track.order)
+  const order = kind === 'video' ? Math.min(1, ...orders) - 1 : Math.max(-1, ...orders) + 1
+  return createTrack({ tracks, kind, order, height })
+}

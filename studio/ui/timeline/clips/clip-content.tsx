@@ -1,0 +1,123 @@
+import { Link2 } from 'lucide'
+import { memo, useDeferredValue } from 'react'
+import { markRender } from '@/base/logger'
+import type { TimelineItem } from '@/document/records'
+import { formatFrameDelta } from '@/document/values/timecode'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ClipFilmstrip } from '../media-visuals/clip-filmstrip'
+import { ClipWaveform } from '../media-visuals/clip-waveform'
+import { useContentPixelsPerSecond } from '../viewport/content-zoom'
+import { CaptionChips } from './caption-chips'
+import { CLIP_DETAILS, clipDetails } from './clip-details'
+import { ClipIndicators } from './clip-indicators'
+import { GraphicBody } from './graphic-body'
+import { PictureTiles } from './picture-tiles'
+
+const LinkIcon = createIcon(Link2, 'LinkIcon')
+
+const BADGE_CHARACTER_PX = 6
+const BADGE_PADDING_PX = 8
+
+interface ClipContentProps {
+  item: TimelineItem
+  clipWidthFrames: number
+  fps: number
+  isLinked?: boolean
+  linkedSyncOffsetFrames?: number | null
+  isDetailEligible?: boolean
+}
+
+/** The label row and, for what has a picture or a sound, the body below it; as much as there is room for. */
+export const ClipContent = memo(function ClipContent({
+  item,
+  clipWidthFrames,
+  fps,
+  isLinked = false,
+  linkedSyncOffsetFrames = null,
+  isDetailEligible = true,
+}: ClipContentProps) {
+  markRender('ClipContent')
+  const width = fps > 0 ? (clipWidthFrames / fps) * useContentPixelsPerSecond() : 0
+  const badge = linkedSyncOffsetFrames ? formatFrameDelta(linkedSyncOffsetFrames, fps) : null
+  const syncBadgeWidth = badge === null ? null : badge.length * BADGE_CHARACTER_PX + BADGE_PADDING_PX
+  const roomFor = isDetailEligible ? clipDetails({ width, type: item.type, isLinked, syncBadgeWidth }) : 0
+  // A clip that narrows loses its details at once; one that widens gets them when there is time.
+  const details = roomFor & useDeferredValue(roomFor)
+  if (details === 0) return null
+  return (
+    <>
+      <LabelRow item={item} isLinked={isLinked} badge={badge} details={details} />
+      {details & CLIP_DETAILS.picture ? (
+        <div className="quobrix-clip-picture">
+          <ClipPicture item={item} fps={fps} />
+        </div>
+      ) : null}
+    </>
+  )
+})
+
+function LabelRow({
+  item,
+  isLinked,
+  badge,
+  details,
+}: {
+  item: TimelineItem
+  isLinked: boolean
+  badge: string | null
+  details: number
+}) {
+  const translate = useTranslate()
+  const linkTitle = badge
+    ? translate('timeline.clip.pairOutOfSync', {
+        defaultValue: 'Linked audio/video pair out of sync by {{label}}',
+        label: badge,
+      })
+    : translate('timeline.clip.linkedPair', { defaultValue: 'Linked audio/video pair' })
+  return (
+    <div className="quobrix-clip-label-row">
+      {badge && details & CLIP_DETAILS.syncBadge ? (
+        <span
+          className="quobrix-clip-sync-badge"
+          title={translate('timeline.clip.outOfSync', {
+            defaultValue: 'Linked clips out of sync by {{label}}',
+            label: badge,
+          })}
+        >
+          {badge}
+        </span>
+      ) : null}
+      {isLinked && details & CLIP_DETAILS.linkIcon ? (
+        <span className="quobrix-clip-link" data-out-of-sync={badge !== null || undefined} title={linkTitle}>
+          <LinkIcon size={11} />
+        </span>
+      ) : null}
+      {details & CLIP_DETAILS.label ? (
+        <>
+          <span className="quobrix-clip-label" dir="auto">
+            {item.label}
+          </span>
+          <ClipIndicators item={item} />
+        </>
+      ) : null}
+    </div>
+  )
+}
+
+function ClipPicture({ item, fps }: { item: TimelineItem; fps: number }) {
+  switch (item.type) {
+    case 'video':
+      return <ClipFilmstrip item={item} fps={fps} />
+    case 'audio':
+      return <ClipWaveform item={item} fps={fps} />
+    case 'image':
+      return <PictureTiles item={item} />
+    case 'graphic':
+      return <GraphicBody item={item} />
+    case 'subtitle':
+      return <CaptionChips item={item} fps={fps} />
+    default:
+      return null
+  }
+}

@@ -1,0 +1,265 @@
+import { Fragment, type MouseEvent, type SyntheticEvent } from 'react'
+import { laneLabelOf } from '@/animation/properties/lane-labels'
+import type { Point } from '@/base/geometry'
+import type { HotkeyCommand } from '@/base/hotkeys'
+import { translate } from '@/base/translate'
+import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
+import { areContiguousPieces } from '@/document/core/clip-pieces'
+import { HistoryStore } from '@/document/core/history'
+import { isGroupController } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { linkedGroupMembers } from '@/document/core/linked-clips'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { requestReverseItems } from '@/editing/clips/clip-modes'
+import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
+import { joinItems } from '@/editing/clips/split'
+import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
+import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
+import { exportClipGradeLut } from '@/media/export/grade-lut'
+import {
+  ContextMenu,
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { clipHotkeys } from '../clip-hotkeys'
+import { MenuRow } from '../menu-row'
+import { clipNeighbours } from './clip-neighbours'
+import { clipGroup } from './clip-press'
+
+export interface ClipMenuRequest {
+  itemId: string
+  at: Point
+  closerEdge: 'left' | 'right'
+}
+
+interface MenuEntry {
+  /** Of `timeline.contextMenu`. */
+  text: string
+  hotkey?: HotkeyCommand
+  isShown: boolean
+  run(): void
+}
+
+/** Settles what the rows act on: the selection that holds the clip, a pair with the one selected clip, or the clip. */
+export function requestClipMenu(event: MouseEvent<HTMLElement>, item: TimelineItem): ClipMenuRequest {
+  const { selectedItemIds, selectedItemIdSet, selectItems } = SelectionStore.getState()
+  const group = clipGroup(item)
+  if (!group.every((id) => selectedItemIdSet.has(id))) {
+    const makesPair = selectedItemIds.length === 1 && group.length === 1
+    selectItems(makesPair ? [...selectedItemIds, item.id] : group)
+  }
+  const { left, width } = event.currentTarget.getBoundingClientRect()
+  return {
+    itemId: item.id,
+    at: { x: event.clientX, y: event.clientY },
+    closerEdge: event.clientX < left + width / 2 ? 'left' : 'right',
+  }
+}
+
+export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest; onClose(): void }) {
+  const translateText = useTranslate()
+  const item = ItemsStore.getState().itemById.get(request.itemId)
+  const keyedProperties = item ? keyedPropertiesOf(item.id) : []
+  if (!item) return null
+  const sections = sectionsFor(item, request.closerEdge)
+    .map((entries) => entries.filter((entry) => entry.isShown))
+    .filter((entries) => entries.length > 0)
+  return (
+    // What happens in the menu is no press on the lane that it belongs to.
+    <div
+      className="quobrix-clip-menu"
+      role="presentation"
+      onPointerDown={stop}
+      onPointerMove={stop}
+      onContextMenu={stop}
+    >
+      <ContextMenu at={request.at} onClose={onClose}>
+        {sections.map((entries) => (
+          <Fragment key={entries[0]!.text}>
+            {entries.map(({ text, hotkey, run }) => (
+              <MenuRow
+                key={text}
+                label={translateText(`timeline.contextMenu.${text}`)}
+                hotkey={hotkey}
+                onSelect={run}
+              />
+            ))}
+            <DropdownMenuSeparator />
+          </Fragment>
+        ))}
+        {keyedProperties.length > 0 && <KeyframeRows itemId={item.id} properties={keyedProperties} />}
+        <MenuRow
+          label={translateText('timeline.contextMenu.rippleDelete')}
+          hotkey="RIPPLE_DELETE"
+          variant="destructive"
+          onSelect={() => clipHotkeys.RIPPLE_DELETE?.()}
+        />
+        <MenuRow
+          label={translateText('common.delete')}
+          hotkey="DELETE"
+          variant="destructive"
+          onSelect={() => clipHotkeys.DELETE?.()}
+        />
+      </ContextMenu>
+    </div>
+  )
+}
+
+function KeyframeRows({ itemId, properties }: { itemId: string; properties: readonly string[] }) {
+  const translateText = useTranslate()
+  const clear = (cleared: readonly string[]) =>
+    HistoryStore.getState().group({ type: 'CLEAR_KEYFRAMES' }, () => {
+      for (const property of cleared) removeKeyframesForProperty(itemId, property)
+    })
+  return (
+    <>
+      <DropdownMenuSub>
+        <DropdownMenuSubTrigger>
+          {translateText('timeline.contextMenu.clearKeyframes')}
+        </DropdownMenuSubTrigger>
+        <DropdownMenuSubContent>
+          <MenuRow
+            label={translateText('timeline.contextMenu.clearAll')}
+            hotkey="CLEAR_KEYFRAMES"
+            onSelect={() => clear(properties)}
+          />
+          <DropdownMenuSeparator />
+          {properties.map((property) => (
+            <MenuRow key={property} label={laneLabelOf(property)} onSelect={() => clear([property])} />
+          ))}
+        </DropdownMenuSubContent>
+      </DropdownMenuSub>
+      <DropdownMenuSeparator />
+    </>
+  )
+}
+
+function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntry[][] {
+  const { items, itemById } = ItemsStore.getState()
+  const { selectedItemIds: ids } = SelectionStore.getState()
+  const selected = ids.flatMap((id) => itemById.get(id) ?? [])
+  const { grade, hasClipGrade, copyClipGrade, pasteClipGrade } = GradeClipboardStore.getState()
+  const { leftNeighbor, rightNeighbor, hasJoinableLeft, hasJoinableRight } = clipNeighbours(item)
+  const graded = selected.find(hasClipGrade)
+  const { compositionId } = item
+  const canReverse =
+    (item.type === 'video' || item.type === 'audio' || item.type === 'model') && !hasTimeRemapKeys(item.id)
+  return [
+    [
+      {
+        text: 'groupLayers',
+        hotkey: 'GROUP_LAYERS',
+        isShown:
+          selected.length > 0 && !selected.some(({ type }) => type === 'audio' || type === 'adjustment'),
+        run: () => clipHotkeys.GROUP_LAYERS?.(),
+      },
+      {
+        text: 'ungroupLayers',
+        hotkey: 'UNGROUP_LAYERS',
+        isShown: selected.some(isGroupController),
+        run: () => clipHotkeys.UNGROUP_LAYERS?.(),
+      },
+    ],
+    [
+      { text: 'copyGrade', isShown: graded !== undefined, run: () => copyClipGrade(graded!.id) },
+      {
+        text: 'pasteGrade',
+        isShown: grade !== null && selected.some(({ type }) => type !== 'audio'),
+        run: () => pasteClipGrade(ids),
+      },
+      {
+        text: 'exportGradeLut',
+        isShown: hasClipGrade(item),
+        run: () => void exportClipGradeLut(item.id, translate),
+      },
+    ],
+    [
+      {
+        text: 'joinWithPrevious',
+        hotkey: 'JOIN_CLIPS',
+        isShown: hasJoinableLeft && (closerEdge === 'left' || !hasJoinableRight),
+        run: () => joinItems([leftNeighbor!.id, item.id]),
+      },
+      {
+        text: 'joinWithNext',
+        hotkey: 'JOIN_CLIPS',
+        isShown: hasJoinableRight && (closerEdge === 'right' || !hasJoinableLeft),
+        run: () => joinItems([item.id, rightNeighbor!.id]),
+      },
+      {
+        text: 'joinSelected',
+        hotkey: 'JOIN_CLIPS',
+        isShown: canJoin(selected),
+        run: () => joinItems(ids),
+      },
+    ],
+    [
+      {
+        text: 'linkClips',
+        hotkey: 'LINK_AUDIO_VIDEO',
+        isShown: canLinkItems(items, ids),
+        run: () => linkItems(ids),
+      },
+      {
+        text: 'unlinkClips',
+        hotkey: 'UNLINK_AUDIO_VIDEO',
+        isShown: ids.some((id) => linkedGroupMembers(items, id).length > 1),
+        run: () => unlinkItems(ids),
+      },
+    ],
+    [
+      {
+        text: item.isReversed ? 'unreverse' : 'reverse',
+        isShown: canReverse,
+        run: () => requestReverseItems([item.id]),
+      },
+    ],
+    [
+      {
+        text: 'openCompoundClip',
+        isShown: compositionId !== undefined,
+        run: () => CompositionNavigationStore.getState().enterComposition(compositionId!),
+      },
+      {
+        text: 'dissolveCompoundClip',
+        isShown: item.type === 'composition',
+        run: () => dissolveCompoundClip(item.id),
+      },
+      {
+        text: 'createCompoundClip',
+        isShown: selected.length > 0,
+        run: () => createCompoundClip(undefined, ids),
+      },
+    ],
+  ]
+}
+
+function canJoin(selected: readonly TimelineItem[]): boolean {
+  const { fps } = useTimelineStore.getState()
+  const pieces = selected.toSorted((a, b) => a.from - b.from)
+  return (
+    pieces.length > 1 &&
+    pieces.every((piece, at) => at === 0 || areContiguousPieces(pieces[at - 1]!, piece, fps))
+  )
+}
+
+function keyedPropertiesOf(itemId: string): string[] {
+  const keyframes = KeyframesStore.getState().keyframesByItemId.get(itemId)
+  if (!keyframes) return []
+  const { properties, vectorProperties = [], discreteProperties = [] } = keyframes
+  return [...properties, ...vectorProperties, ...discreteProperties]
+    .filter((lane) => lane.keyframes.length > 0)
+    .map((lane) => lane.property)
+}
+
+function stop(event: SyntheticEvent): void {
+  event.stopPropagation()
+}

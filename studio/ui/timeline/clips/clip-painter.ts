@@ -1,0 +1,248 @@
+import { StudioSettingsStore } from '@/base/settings'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import type { CaptionItem, ItemKeyframes, TimelineItem } from '@/document/records'
+import { type FilmstripTile, layoutFilmstripTiles } from '@/media/filmstrip/tiles'
+import type { FilmstripFrame } from '@/media/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { MarqueeStore } from '../marquee/marquee-store'
+import {
+  paintFilmstripTiles,
+  paintWaveform,
+  playedSourceOf,
+  tileWidthFor,
+} from '../media-visuals/clip-painting'
+import type { CanvasWindow } from '../media-visuals/windowed-canvas'
+import type { ClipRowState } from '../records'
+import type { TimelineCanvasTheme } from './canvas-theme'
+import { hasAnyKeyframes, speedText } from './clip-badges'
+import { CLIP_DETAILS, clipDetails } from './clip-details'
+import { EditSessionStore } from './edit-session'
+import type { RowMedia } from './row-media'
+
+/** The stores as they are at one painting. */
+export interface ClipRenderInputs {
+  showFilmstrips: boolean
+  selected: ReadonlySet<string>
+  marquee: ReadonlySet<string>
+  lifted: ReadonlySet<string>
+  brokenMediaIds: ReadonlySet<string>
+  keyframesByItemId: ReadonlyMap<string, ItemKeyframes>
+}
+
+/** A row of clips on its canvas; pixels count from the start of the timeline. */
+export interface PaintedRow extends ClipRowState {
+  window: CanvasWindow
+  fps: number
+  theme: TimelineCanvasTheme
+  inputs: ClipRenderInputs
+  media: RowMedia
+  pictureOf(frame: FilmstripFrame): ImageBitmap | null
+}
+
+/** The same as in the style sheet of the clip components; px. */
+const CLIP_INSET = 3
+const CLIP_RADIUS = 4
+export const LABEL_ROW = 16
+const LABEL_INSET = 6
+const RING_WIDTH = 1.5
+/** A narrower clip is a plain bar. */
+const ROUNDED_FROM = 6
+const LOWEST_TILE = 10
+
+const KEYFRAME_MARK = { size: 7, room: 12, least: 8 }
+const BADGE_GAP = 6
+const CHIP_GAP = 2
+const NARROWEST_CHIP = 2
+
+const tiles: FilmstripTile[] = []
+
+export function readRenderInputs(): ClipRenderInputs {
+  const { showFilmstrips, enableFilmstripExtraction } = StudioSettingsStore.getState()
+  const { lifted } = EditSessionStore.getState()
+  return {
+    showFilmstrips: showFilmstrips && enableFilmstripExtraction,
+    selected: SelectionStore.getState().selectedItemIdSet,
+    marquee: MarqueeStore.getState().itemIds,
+    lifted: lifted && !lifted.isCopy ? lifted.itemIds : new Set(),
+    brokenMediaIds: new Set(MediaLibraryStore.getState().brokenMediaIds),
+    keyframesByItemId: KeyframesStore.getState().keyframesByItemId,
+  }
+}
+
+/** Nothing of a clip beside the canvas. */
+export function paintClip(context: CanvasRenderingContext2D, row: PaintedRow, item: TimelineItem): void {
+  const { window, fps, theme, inputs } = row
+  const x = (item.from / fps) * window.pixelsPerSecond
+  const width = (item.durationInFrames / fps) * window.pixelsPerSecond
+  if (x + width <= window.visibleStartPx || x >= window.visibleEndPx) return
+  const height = window.height - 2 * CLIP_INSET
+  // A line of the panel parts clips that meet.
+  const drawnWidth = width - Math.min(1, width * 0.2)
+  const isSelected = inputs.selected.has(item.id)
+  const isBroken = item.mediaId !== undefined && inputs.brokenMediaIds.has(item.mediaId)
+
+  context.save()
+  context.translate(x, CLIP_INSET)
+  context.globalAlpha = opacityOf(row) * (inputs.lifted.has(item.id) ? 0.3 : 1)
+  context.fillStyle = isBroken ? theme.failedFill : theme.fills[item.type]
+  context.beginPath()
+  if (width < ROUNDED_FROM) context.rect(0, 0, drawnWidth, height)
+  else context.roundRect(0, 0, drawnWidth, height, CLIP_RADIUS)
+  context.fill()
+  const details = clipDetails({ width, type: item.type, isLinked: false, syncBadgeWidth: null })
+  if (details !== 0) {
+    context.save()
+    context.clip()
+    if (details & CLIP_DETAILS.picture) paintPicture(context, row, item, x, drawnWidth, height)
+    context.fillStyle = isBroken ? theme.failedText : theme.texts[item.type]
+    if (details & CLIP_DETAILS.label) paintLabelRow(context, row, item, drawnWidth)
+    context.restore()
+  }
+  if (inputs.marquee.has(item.id)) {
+    context.fillStyle = 'rgb(255 255 255 / 20%)'
+    context.fill()
+  }
+  if (isSelected) paintRing(context, theme, width, height)
+  context.restore()
+}
+
+function opacityOf({ trackHidden, trackLocked }: ClipRowState): number {
+  return trackHidden ? 0.5 : trackLocked ? 0.6 : 1
+}
+
+function paintRing(
+  context: CanvasRenderingContext2D,
+  { ring, edge }: TimelineCanvasTheme,
+  width: number,
+  height: number,
+): void {
+  context.lineWidth = RING_WIDTH
+  for (const [color, inset] of [
+    [edge, 1.5 * RING_WIDTH],
+    [ring, RING_WIDTH / 2],
+  ] as const) {
+    context.strokeStyle = color
+    context.beginPath()
+    context.roundRect(inset, inset, Math.max(1, width - 2 * inset), height - 2 * inset, CLIP_RADIUS)
+    context.stroke()
+  }
+}
+
+function paintLabelRow(
+  context: CanvasRenderingContext2D,
+  { theme, inputs }: PaintedRow,
+  item: TimelineItem,
+  width: number,
+): void {
+  context.font = `500 11px ${theme.fontFamily}`
+  context.textBaseline = 'middle'
+  const isKeyed = hasAnyKeyframes(inputs.keyframesByItemId.get(item.id))
+  const end = paintBadges(context, item, isKeyed, LABEL_INSET, width - LABEL_INSET)
+  context.save()
+  context.beginPath()
+  context.rect(LABEL_INSET, 0, end - LABEL_INSET, LABEL_ROW)
+  context.clip()
+  context.fillText(item.label, LABEL_INSET, LABEL_ROW / 2 + 0.5)
+  context.restore()
+}
+
+/** From the right end leftwards, as far as there is room. Answers where they end, for the label to stop there. */
+export function paintBadges(
+  context: CanvasRenderingContext2D,
+  item: TimelineItem,
+  isKeyed: boolean,
+  left: number,
+  right: number,
+): number {
+  const middle = LABEL_ROW / 2
+  let end = right
+  context.save()
+  context.globalAlpha *= 0.7
+  if (isKeyed && end - left > KEYFRAME_MARK.least) {
+    const half = KEYFRAME_MARK.size / 2
+    context.beginPath()
+    context.moveTo(end - half, middle - half)
+    context.lineTo(end, middle)
+    context.lineTo(end - half, middle + half)
+    context.lineTo(end - 2 * half, middle)
+    context.fill()
+    end -= KEYFRAME_MARK.room
+  }
+  for (const text of [speedText(item), item.isReversed ? 'REV' : null]) {
+    if (!text) continue
+    const start = end - context.measureText(text).width
+    if (start <= left) break
+    context.fillText(text, start, middle + 0.5)
+    end = start - BADGE_GAP
+  }
+  context.restore()
+  return end
+}
+
+function paintPicture(
+  context: CanvasRenderingContext2D,
+  row: PaintedRow,
+  item: TimelineItem,
+  x: number,
+  width: number,
+  clipHeight: number,
+): void {
+  const { window, fps, theme, inputs, media, pictureOf } = row
+  const height = clipHeight - LABEL_ROW
+  if (height < LOWEST_TILE) return
+  const inClip: CanvasWindow = {
+    ...window,
+    renderWidth: width,
+    visibleStartPx: Math.max(0, Math.floor(window.visibleStartPx - x)),
+    visibleEndPx: Math.min(Math.ceil(width), Math.ceil(window.visibleEndPx - x)),
+    height,
+  }
+  context.save()
+  context.translate(0, LABEL_ROW)
+  if (item.type === 'video' && item.mediaId && inputs.showFilmstrips) {
+    const frames = media.framesOf(item.mediaId)
+    layoutFilmstripTiles(
+      { ...inClip, ...playedSourceOf(item, fps), frames, tileWidth: tileWidthFor(height) },
+      tiles,
+    )
+    paintFilmstripTiles(context, tiles, height, pictureOf)
+  } else if (item.type === 'audio' && item.mediaId) {
+    const waveform = media.waveformOf(item.mediaId)
+    context.fillStyle = theme.texts.audio
+    context.globalAlpha *= 0.7
+    if (waveform)
+      paintWaveform(context, waveform, playedSourceOf(item, fps), { ...inClip, height: height - 3 })
+  } else if (item.type === 'subtitle') {
+    paintCaptionChips(context, theme, item, fps, width, height)
+  }
+  context.restore()
+}
+
+function paintCaptionChips(
+  context: CanvasRenderingContext2D,
+  theme: TimelineCanvasTheme,
+  item: CaptionItem,
+  fps: number,
+  width: number,
+  height: number,
+): void {
+  const pixelsPerSecond = width / (item.durationInFrames / fps)
+  context.font = `10px ${theme.fontFamily}`
+  context.textBaseline = 'middle'
+  for (const { startSeconds, endSeconds, text, hidden } of item.cues) {
+    const left = Math.max(0, startSeconds * pixelsPerSecond)
+    const chip = Math.min(width, endSeconds * pixelsPerSecond) - left - CHIP_GAP
+    if (chip < NARROWEST_CHIP) continue
+    context.save()
+    if (hidden) context.globalAlpha *= 0.45
+    context.beginPath()
+    context.roundRect(left, 0, chip, height - 3, 3)
+    context.fillStyle = theme.captionFill
+    context.fill()
+    context.clip()
+    context.fillStyle = theme.captionText
+    context.fillText(text, left + 4, (height - 3) / 2)
+    context.restore()
+  }
+}

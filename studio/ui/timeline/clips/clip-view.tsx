@@ -1,0 +1,116 @@
+import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { patchItem } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { clipGeometryAttributes } from '../media-visuals/clip-geometry'
+import type { TimelineClipProps } from '../records'
+import { ClipContent } from './clip-content'
+import './clip-cursors.css'
+import { ClipFades } from './clip-fades'
+import { ClipContextMenu, type ClipMenuRequest, requestClipMenu } from './clip-menu'
+import { clickClip, hoverClip, pressClip } from './clip-press'
+import './clip-view.css'
+import { EditOverlay } from './edit-overlay'
+import { EditSessionStore } from './edit-session'
+import { linkedSyncOffset } from './linked-sync'
+import { usePreviewedClip } from './previewed-clip'
+import { VolumeLine } from './volume-line'
+
+export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
+  const { item, trackLocked, trackHidden, isCompactWidth, isDetailEligible, onHoverChange } = props
+  const { id, type, mediaId } = item
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(id))
+  const isSelectTool = useStore(SelectionStore, (state) => state.activeTool === 'select')
+  const isLifted = useStore(
+    EditSessionStore,
+    ({ lifted }) => lifted !== null && !lifted.isCopy && lifted.itemIds.has(id),
+  )
+  const edit = useStore(EditSessionStore, (state) => (state.edit?.itemId === id ? state.edit : null))
+  const isBroken = useStore(
+    MediaLibraryStore,
+    ({ brokenMediaIds }) => mediaId !== undefined && brokenMediaIds.includes(mediaId),
+  )
+  const shown = usePreviewedClip(item)
+  const tried = useTriedValues(shown)
+  const syncOffset = useStore(ItemsStore, () => linkedSyncOffset(item, fps))
+  const [isHovered, setIsHovered] = useState(false)
+  const [menu, setMenu] = useState<ClipMenuRequest | null>(null)
+
+  const noteHover = (next: boolean) => {
+    setIsHovered(next)
+    onHoverChange(id, next)
+  }
+  const openMenu = (event: MouseEvent<HTMLElement>) => {
+    event.preventDefault()
+    event.stopPropagation()
+    if (!trackLocked) setMenu(requestClipMenu(event, item))
+  }
+  const takeKey = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key === 'Enter' && event.target === event.currentTarget) event.currentTarget.click()
+  }
+  const hasHandles = isSelectTool && !trackLocked && !isCompactWidth && (isHovered || tried !== shown)
+  return (
+    <>
+      <div
+        className="quobrix-clip"
+        role="group"
+        aria-label={item.label}
+        data-timeline-item=""
+        data-item-id={id}
+        data-kind={type}
+        data-selected={isSelected || undefined}
+        data-locked={trackLocked || undefined}
+        data-track-hidden={trackHidden || undefined}
+        data-lifted={isLifted || undefined}
+        data-edited={edit?.mode}
+        {...clipGeometryAttributes(shown, fps)}
+        style={{ '--clip-from': shown.from, '--clip-frames': shown.durationInFrames } as object}
+        onPointerEnter={() => noteHover(true)}
+        onPointerLeave={() => noteHover(false)}
+        onPointerMove={(event: PointerEvent<HTMLElement>) => hoverClip(event, item, trackLocked)}
+        onPointerDown={(event: PointerEvent<HTMLElement>) => pressClip(event, item, trackLocked)}
+        onClick={(event: MouseEvent<HTMLElement>) => clickClip(event, item, trackLocked)}
+        onKeyDown={takeKey}
+        onContextMenu={openMenu}
+      >
+        <div className="quobrix-clip-body">
+          <ClipContent
+            item={shown}
+            clipWidthFrames={shown.durationInFrames}
+            fps={fps}
+            isLinked={syncOffset !== null}
+            linkedSyncOffsetFrames={syncOffset}
+            isDetailEligible={isDetailEligible}
+          />
+          {isBroken && <MissingMark />}
+        </div>
+        <ClipFades item={tried} fps={fps} hasHandles={hasHandles} />
+        {type === 'audio' && hasHandles && (
+          <div className="quobrix-clip-volume">
+            <VolumeLine item={tried} isEditing={tried.volume !== shown.volume} />
+          </div>
+        )}
+        {edit && <EditOverlay edit={edit} item={item} shown={shown} />}
+      </div>
+      {menu && <ClipContextMenu request={menu} onClose={() => setMenu(null)} />}
+    </>
+  )
+})
+
+/** The clip with the values that are being dragged, here or in the inspector. */
+function useTriedValues(item: TimelineItem): TimelineItem {
+  const properties = useStore(PreviewOverrideStore, ({ preview }) => preview[item.id]?.properties)
+  return properties ? patchItem(item, properties) : item
+}
+
+function MissingMark() {
+  const translate = useTranslate()
+  return <span className="quobrix-clip-missing" title={translate('timeline.clipIndicators.mediaMissing')} />
+}

@@ -1,0 +1,73 @@
+import type { PointerEvent } from 'react'
+import { activeTimelineEnd } from '@/document/core/open-timeline'
+import { SelectionStore } from '@/document/core/selection-store'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { useTimelineSnapping as timelineSnapping } from '@/editing/interaction/snapping'
+import { startEdgeScroll } from '../viewport/edge-scroll'
+import { pixelsToFrame } from '../viewport/scale'
+import { contentX } from '../viewport/timeline-view'
+import { showPageCursor } from './clip-cursor'
+import { endEditSession } from './edit-session'
+import { hideFloatingLabel } from './floating-label'
+
+export const DRAG_THRESHOLD_PX = 4
+
+interface EditDrag {
+  /** For the whole page. */
+  cursor?: string
+  /** At most once an animation frame; the frames are those that the pointer has gone, with their fraction. */
+  show(frames: number, event: { clientX: number; clientY: number }): void
+  /** Once, on release. */
+  commit(): void
+  /** After the commit, and in its place when the drag is broken off. */
+  leave?(): void
+}
+
+/** Drags an edge, a clip or its content along the timeline. Escape leaves everything as it was. */
+export function startEditDrag(press: PointerEvent, { cursor, show, commit, leave }: EditDrag): void {
+  const startX = contentX(press.clientX)
+  let hasMoved = false
+  const move = (event: globalThis.PointerEvent) => {
+    const distance = contentX(event.clientX) - startX
+    hasMoved ||= Math.hypot(distance, event.clientY - press.clientY) >= DRAG_THRESHOLD_PX
+    if (hasMoved) show(pixelsToFrame(distance), event)
+  }
+  const edges = startEdgeScroll(move)
+  showPageCursor(cursor ?? null)
+  startTimelineDrag(press.pointerId, {
+    move(event) {
+      move(event)
+      if (hasMoved) edges.follow(event)
+    },
+    end() {
+      if (hasMoved) commit()
+    },
+    leave() {
+      edges.stop()
+      showPageCursor(null)
+      hideFloatingLabel()
+      SelectionStore.setState({ activeSnapTarget: null })
+      endEditSession()
+      leave?.()
+    },
+  })
+}
+
+/**
+ * Where an edge lands that wants to go to a frame: at what it snaps to, held to what the edit allows. With a length the
+ * other end of the clip snaps too.
+ */
+export function createSnap(
+  excludedIds: Iterable<string>,
+  length = 0,
+): (frame: number, allow: (frame: number) => number) => { frame: number; isConstrained: boolean } {
+  const { calculateSnap } = timelineSnapping({ start: 0, end: activeTimelineEnd() }, [...excludedIds])
+  return (wanted, allow) => {
+    const { snappedFrame, snapTarget = null } = calculateSnap(Math.round(wanted), length)
+    const snapped = Math.round(snappedFrame)
+    const frame = allow(snapped)
+    const isConstrained = frame !== snapped
+    SelectionStore.setState({ activeSnapTarget: isConstrained ? null : snapTarget })
+    return { frame, isConstrained }
+  }
+}

@@ -1,0 +1,67 @@
+import type { PointerEvent } from 'react'
+import { updateItem } from '@/document/core/item-commands'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { formatFrameDuration } from '@/document/values/timecode'
+import { fadeHandleCurve } from '@/editing/interaction/pointer-intents'
+import { frameToPixels } from '../viewport/scale'
+import type { ClipFade } from './clip-fades'
+import { startEditDrag } from './edit-drag'
+import { showFloatingLabel } from './floating-label'
+import { endTrial, tryValues } from './tried-values'
+
+/** A fade grows from its end of the clip up to where the other one begins. */
+export function startFadeDrag(
+  press: PointerEvent,
+  item: TimelineItem,
+  fade: ClipFade,
+  other: ClipFade,
+): void {
+  const { fps } = useTimelineStore.getState()
+  const { top } = press.currentTarget.parentElement!.getBoundingClientRect()
+  const longest = item.durationInFrames - other.frames
+  const direction = fade.handle === 'in' ? 1 : -1
+  startValueDrag(press, item.id, (distance) => {
+    const frames = Math.round(Math.max(0, Math.min(longest, fade.frames + direction * distance)))
+    const end = fade.handle === 'in' ? item.from + frames : item.from + item.durationInFrames - frames
+    showFloatingLabel([formatFrameDuration(frames, fps)], { frame: end, top })
+    return { [fade.lengthField]: frames / fps || undefined }
+  })
+}
+
+/** Bends the fade towards the pointer. */
+export function startFadeCurveDrag(press: PointerEvent, item: TimelineItem, fade: ClipFade): void {
+  const { curveFields } = fade
+  const row = press.currentTarget.parentElement!.getBoundingClientRect()
+  if (!curveFields) return
+  startValueDrag(press, item.id, (_distance, { clientX, clientY }) => {
+    const { curve, curveX } = fadeHandleCurve({
+      handle: fade.handle,
+      fadePixels: frameToPixels(fade.frames),
+      clipWidthPixels: row.width,
+      rowHeight: row.height,
+      pointerOffsetX: clientX - row.left,
+      pointerOffsetY: clientY - row.top,
+    })
+    return { [curveFields.curve]: curve, [curveFields.curveX]: curveX }
+  })
+}
+
+function startValueDrag(
+  press: PointerEvent,
+  itemId: string,
+  patchAt: (frames: number, pointer: { clientX: number; clientY: number }) => ItemPatch,
+): void {
+  if (press.button !== 0) return
+  press.stopPropagation()
+  let patch: ItemPatch = {}
+  startEditDrag(press, {
+    show(frames, pointer) {
+      patch = patchAt(frames, pointer)
+      tryValues(itemId, patch)
+    },
+    commit: () => updateItem(itemId, patch),
+    leave: () => endTrial(itemId),
+  })
+}

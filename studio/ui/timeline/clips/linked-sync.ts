@@ -1,0 +1,32 @@
+import { ItemsStore } from '@/document/core/items-store'
+import { linkedCompanionOffset, linkedGroupMembers } from '@/document/core/linked-clips'
+import type { TimelineItem } from '@/document/records'
+import { previewedClip } from './previewed-clip'
+
+/** Clips that may be linked, found once for all clips of a timeline. */
+const bucketsOf = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, TimelineItem[]>>()
+
+/** Frames by which the clip is out of step with its linked companion, 0 in step; null when it stands alone. */
+export function linkedSyncOffset(item: TimelineItem, fps: number): number | null {
+  const { items } = ItemsStore.getState()
+  const buckets = bucketsOf.get(items) ?? bucketItems(items)
+  bucketsOf.set(items, buckets)
+  const candidates = buckets.get(bucketOf(item)) ?? []
+  if (candidates.length < 2 || linkedGroupMembers(candidates, item.id).length < 2) return null
+  return linkedCompanionOffset(candidates.map(previewedClip), item.id, fps) ?? 0
+}
+
+function bucketItems(items: readonly TimelineItem[]): ReadonlyMap<string, TimelineItem[]> {
+  const buckets = new Map<string, TimelineItem[]>()
+  for (const item of items) {
+    const bucket = buckets.get(bucketOf(item))
+    if (bucket) bucket.push(item)
+    else buckets.set(bucketOf(item), [item])
+  }
+  return buckets
+}
+
+/** The same for all clips of a group; pieces of one placement in old projects too. */
+function bucketOf({ linkedGroupId, originId, id }: TimelineItem): string {
+  return linkedGroupId ?? originId ?? id
+}

@@ -1,0 +1,98 @@
+import type { PointerEvent } from 'react'
+import { HistoryStore } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { refusesEdit } from '@/document/core/open-timeline'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { formatFrameDelta } from '@/document/values/timecode'
+import { duplicateItems, moveItems, moveItemsWithTracks } from '@/editing/clips/move'
+import { readTrackRows, type TrackRow } from '@/editing/interaction/track-rows'
+import { createSnap, startEditDrag } from './edit-drag'
+import { EditSessionStore } from './edit-session'
+import { showFloatingLabel } from './floating-label'
+import { createMoveGhosts } from './move-ghosts'
+import { type MovePlan, type MoveTarget, planMove } from './move-plan'
+
+/** The selected clips go with the pressed one. With Alt held copies of them go. */
+export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void {
+  const { items, itemById, tracks } = ItemsStore.getState()
+  const { selectedItemIds } = SelectionStore.getState()
+  const { linkedSelectionEnabled } = useTimelineStore.getState()
+  const ids = linkedSelectionEnabled ? expandToLinkGroups(items, selectedItemIds) : selectedItemIds
+  const moving = ids.flatMap((id) => itemById.get(id) ?? [])
+  const isCopy = press.altKey
+  if (!moving.includes(pressed) || (!isCopy && refusesEdit(ids))) return
+
+  const snap = createSnap(isCopy ? [] : ids, pressed.durationInFrames)
+  const { rows } = readTrackRows(tracks)
+  let ghosts: ReturnType<typeof createMoveGhosts> | null = null
+  let plan: MovePlan | null = null
+  const lift = () => {
+    SelectionStore.setState({ dragState: { draggedItemIds: ids, draggedTrackIds: [] } })
+    EditSessionStore.setState({ lifted: { itemIds: new Set(ids), isCopy } })
+    return createMoveGhosts(pressed, moving, isCopy)
+  }
+  startEditDrag(press, {
+    show(distance, { clientY }) {
+      ghosts ??= lift()
+      const target = targetAt(clientY, rows)
+      const planAt = (frame: number) =>
+        planMove({ pressed, moving, wantedFrames: frame - pressed.from, target, isCopy })
+      const { frame } = snap(pressed.from + distance, (at) => pressed.from + planAt(at).frames)
+      plan = planAt(frame)
+      const top = ghosts.show(plan)
+      const middle = pressed.from + plan.frames + pressed.durationInFrames / 2
+      const label = plan.frames === 0 ? [] : [formatFrameDelta(plan.frames, useTimelineStore.getState().fps)]
+      showFloatingLabel(label, { frame: middle, top })
+    },
+    commit() {
+      if (!plan) return
+      if (isCopy) commitCopy(moving, plan)
+      else commitMove(moving, plan)
+    },
+    leave() {
+      ghosts?.clear()
+      SelectionStore.setState({ dragState: null })
+    },
+  })
+}
+
+/** Above the first lane and below the last one new tracks are made. */
+function targetAt(clientY: number, rows: readonly TrackRow[]): MoveTarget {
+  const first = rows[0]!
+  const pane = first.pane
+  const y = clientY - (pane ? pane.getBoundingClientRect().top - pane.scrollTop : 0)
+  if (y < first.top) return { newTrackOf: 'video' }
+  const row = rows.find(({ bottom }) => y < bottom)
+  return row ? { trackId: row.trackId } : { newTrackOf: 'audio' }
+}
+
+function commitMove(moving: readonly TimelineItem[], plan: MovePlan): void {
+  const moves = placesOf(moving, plan).map((place, at) => ({ id: moving[at]!.id, ...place }))
+  const isMoved = moves.some(
+    ({ from, trackId }, at) => from !== moving[at]!.from || trackId !== moving[at]!.trackId,
+  )
+  if (!isMoved) return
+  if (plan.tracks === ItemsStore.getState().tracks) moveItems(moves)
+  else moveItemsWithTracks(plan.tracks, moves)
+}
+
+function commitCopy(moving: readonly TimelineItem[], plan: MovePlan): void {
+  HistoryStore.getState().group({ type: 'DUPLICATE_ITEMS' }, () => {
+    ItemsStore.getState().setTracks(plan.tracks)
+    const copies = duplicateItems(
+      moving.map((item) => item.id),
+      placesOf(moving, plan),
+    )
+    SelectionStore.getState().selectItems(copies.map((copy) => copy.id))
+  })
+}
+
+function placesOf(moving: readonly TimelineItem[], { trackOf, frames }: MovePlan) {
+  return moving.map(({ from, trackId }) => ({
+    from: from + frames,
+    trackId: trackOf.get(trackId) ?? trackId,
+  }))
+}

@@ -1,0 +1,110 @@
+import type { TimelineItem } from '@/document/records'
+import {
+  clearAltDragGhosts,
+  drawAltDragGhosts,
+  showAltDragGhosts,
+} from '@/editing/interaction/alt-drag-ghosts'
+import { TIMELINE_ITEM, TRACK_CONTENT_LAYER, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
+import { frameToPixels, pixelsToFrame } from '../viewport/scale'
+import { timelineView } from '../viewport/timeline-view'
+import type { MovePlan } from './move-plan'
+
+const OVERSCAN_PX = 600
+
+interface MoveGhosts {
+  /** Answers the top of the pressed clip's lane on the screen. */
+  show(plan: MovePlan): number
+  clear(): void
+}
+
+export function createMoveGhosts(
+  pressed: TimelineItem,
+  moving: readonly TimelineItem[],
+  isCopy: boolean,
+): MoveGhosts {
+  if (isCopy) showAltDragGhosts(moving.map((item) => item.id))
+  const isOnCanvas = document.querySelector('[data-large-alt-drag-canvas]') !== null
+  return isOnCanvas ? canvasGhosts(pressed, moving) : laneGhosts(pressed, moving, isCopy)
+}
+
+/** Boxes over the whole window, for many copies. */
+function canvasGhosts(pressed: TimelineItem, moving: readonly TimelineItem[]): MoveGhosts {
+  const { scrollLeft } = timelineView()
+  return {
+    show({ trackOf, frames }) {
+      const x = frameToPixels(frames) - timelineView().scrollLeft + scrollLeft
+      const offsetOf = new Map(Array.from(trackOf, ([from, to]) => [from, topOf(to) - topOf(from)] as const))
+      drawAltDragGhosts(new Map(moving.map(({ id, trackId }) => [id, { x, y: offsetOf.get(trackId) ?? 0 }])))
+      return topOf(trackOf.get(pressed.trackId) ?? pressed.trackId)
+    },
+    clear: clearAltDragGhosts,
+  }
+}
+
+/** Pictures of the clips, in the lanes where they would come to lie. */
+function laneGhosts(pressed: TimelineItem, moving: readonly TimelineItem[], isCopy: boolean): MoveGhosts {
+  const drawn = new Map(
+    Array.from(document.querySelectorAll<HTMLElement>(TIMELINE_ITEM), (clip) => [clip.dataset.itemId!, clip]),
+  )
+  const { scrollLeft, viewportWidth } = timelineView()
+  const start = pixelsToFrame(scrollLeft - OVERSCAN_PX)
+  const end = pixelsToFrame(scrollLeft + viewportWidth + OVERSCAN_PX)
+  const lanes = new Map<string, HTMLElement>()
+  for (const item of moving) {
+    if (item.from > end || item.from + item.durationInFrames < start) continue
+    const lane = lanes.get(item.trackId) ?? document.createElement('div')
+    lane.className = 'quobrix-clip-ghosts'
+    lane.toggleAttribute('data-copy', isCopy)
+    lane.append(pictureOf(item, drawn.get(item.id)))
+    lanes.set(item.trackId, lane)
+  }
+  return {
+    show({ tracks, trackOf, frames }) {
+      for (const [trackId, lane] of lanes) {
+        const targetId = trackOf.get(trackId) ?? trackId
+        const kind = tracks.find((track) => track.id === targetId)?.kind
+        const host = laneOf(targetId) ?? document.querySelector(`[data-new-track-zone="${kind}"]`)
+        if (host && lane.parentElement !== host) {
+          lane.style.width = laneOf(trackId)?.style.width ?? ''
+          host.append(lane)
+        }
+        lane.style.transform = `translateX(${frameToPixels(frames)}px)`
+      }
+      return lanes.get(pressed.trackId)?.getBoundingClientRect().top ?? 0
+    },
+    clear() {
+      for (const lane of lanes.values()) lane.remove()
+    },
+  }
+}
+
+function laneOf(trackId: string): HTMLElement | null {
+  const row = `${TRACK_SECTIONS} [data-track-id="${CSS.escape(trackId)}"]`
+  return document.querySelector<HTMLElement>(`${row} ${TRACK_CONTENT_LAYER}`)
+}
+
+function topOf(trackId: string): number {
+  return laneOf(trackId)?.getBoundingClientRect().top ?? 0
+}
+
+/** A clip that a canvas draws has no element: its box will do. */
+function pictureOf(item: TimelineItem, drawn: HTMLElement | undefined): HTMLElement {
+  if (!drawn) {
+    const box = document.createElement('div')
+    const body = box.appendChild(document.createElement('div'))
+    box.className = 'quobrix-clip'
+    box.dataset.kind = item.type
+    box.style.setProperty('--clip-from', String(item.from))
+    box.style.setProperty('--clip-frames', String(item.durationInFrames))
+    body.className = 'quobrix-clip-body'
+    return box
+  }
+  const copy = drawn.cloneNode(true) as HTMLElement
+  for (const mark of ['data-timeline-item', 'data-item-id', 'data-lifted']) copy.removeAttribute(mark)
+  const canvases = drawn.querySelectorAll('canvas')
+  for (const [at, canvas] of copy.querySelectorAll('canvas').entries()) {
+    const source = canvases[at]!
+    if (source.width > 0 && source.height > 0) canvas.getContext('2d')?.drawImage(source, 0, 0)
+  }
+  return copy
+}

@@ -1,0 +1,51 @@
+import { useMemo } from 'react'
+import { useStore } from '@/base/use-store'
+import { patchItem } from '@/document/core/item-patch'
+import { trimItemEnd, trimItemStart } from '@/document/core/source-window'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { slipSource, withRoomBefore } from '@/editing/clips/edit-limits'
+import {
+  applyEditModePreview,
+  EditModePreviewStore,
+  type EditModePreviews,
+  editModePreviewsOf,
+} from '@/editing/interaction/edit-previews'
+import { EditSessionStore, type RunningEdit } from './edit-session'
+
+/** The clip as the running edit would leave it, with the source that it would show; else the clip itself. */
+export function usePreviewedClip(item: TimelineItem): TimelineItem {
+  const previews = useStore(EditModePreviewStore, () => editModePreviewsOf(item.id))
+  const edit = useStore(EditSessionStore, (state) => (state.edit?.targetIds.has(item.id) ? state.edit : null))
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  return useMemo(() => previewClip(item, previews, edit, fps), [item, previews, edit, fps])
+}
+
+/** The same for who draws many clips at once. */
+export function previewedClip(item: TimelineItem): TimelineItem {
+  const { edit } = EditSessionStore.getState()
+  const own = edit?.targetIds.has(item.id) ? edit : null
+  return previewClip(item, editModePreviewsOf(item.id), own, useTimelineStore.getState().fps)
+}
+
+export function previewClip(
+  item: TimelineItem,
+  previews: EditModePreviews,
+  edit: RunningEdit | null,
+  fps: number,
+): TimelineItem {
+  if (edit?.mode === 'slip') return slipSource(item, edit.frames)
+  const { from, durationInFrames } = applyEditModePreview(item.id, item.from, item.durationInFrames, previews)
+  const moved = from - item.from
+  const grown = durationInFrames - item.durationInFrames
+  if (moved === 0 && grown === 0) return item
+  if (grown === 0) return patchItem(item, { from })
+  if (edit?.mode === 'stretch') {
+    const speed = ((item.speed ?? 1) * item.durationInFrames) / durationInFrames
+    return patchItem(item, { from, durationInFrames, speed })
+  }
+  if (edit?.mode === 'ripple' && edit.handle === 'start') {
+    return patchItem(trimItemStart(withRoomBefore(item, -grown), -grown, fps), { from })
+  }
+  return moved === 0 ? trimItemEnd(item, grown, fps) : trimItemStart(item, moved, fps)
+}

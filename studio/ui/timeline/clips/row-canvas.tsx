@@ -1,0 +1,71 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useStore } from '@/base/use-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
+import { MarqueeStore } from '../marquee/marquee-store'
+import { framePicture } from '../media-visuals/frame-pictures'
+import { registerWindowedCanvas, repaintCanvas } from '../media-visuals/windowed-canvas'
+import type { ClipRowCanvasProps } from '../records'
+import { timelineView } from '../viewport/timeline-view'
+import { readCanvasTheme } from './canvas-theme'
+import { LABEL_ROW, paintClip, readRenderInputs } from './clip-painter'
+import { EditSessionStore } from './edit-session'
+import { previewedClip } from './previewed-clip'
+import './row-canvas.css'
+import { createRowMedia } from './row-media'
+
+const OVERSCAN_PX = 600
+
+/** The clips of a crowded row on one canvas, which looks like the clip components. */
+export function ClipRowCanvas(props: ClipRowCanvasProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  const painted = useRef({ ...props, fps })
+
+  useLayoutEffect(() => {
+    painted.current = { ...props, fps }
+    repaintCanvas(canvas.current!)
+  })
+  useEffect(() => {
+    const element = canvas.current!
+    const repaint = () => repaintCanvas(element)
+    const media = createRowMedia(repaint)
+    const pictureOf = (frame: Parameters<typeof framePicture>[0]) => framePicture(frame, repaint)
+    let theme = readCanvasTheme(element)
+    const themes = new MutationObserver(() => {
+      theme = readCanvasTheme(element)
+      repaint()
+    })
+    themes.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] })
+    const releases = [
+      registerWindowedCanvas(element, OVERSCAN_PX, (context, window) => {
+        const { items, ...rest } = painted.current
+        const row = { ...rest, window, theme, inputs: readRenderInputs(), media, pictureOf }
+        for (const item of items) paintClip(context, row, previewedClip(item))
+        const view = { ...timelineView(), pixelsPerSecond: window.pixelsPerSecond }
+        media.request(items, rest.fps, view, window.height - LABEL_ROW)
+      }),
+      SelectionStore.subscribe((state, previous) => {
+        if (state.selectedItemIdSet !== previous.selectedItemIdSet) repaint()
+      }),
+      EditSessionStore.subscribe((state, previous) => {
+        if (state.lifted !== previous.lifted) repaint()
+      }),
+      EditModePreviewStore.subscribe(repaint),
+      KeyframesStore.subscribe(repaint),
+      MarqueeStore.subscribe(repaint),
+    ]
+    return () => {
+      themes.disconnect()
+      media.dispose()
+      for (const release of releases) release()
+    }
+  }, [])
+  return (
+    <div className="quobrix-row-canvas">
+      <canvas ref={canvas} />
+    </div>
+  )
+}

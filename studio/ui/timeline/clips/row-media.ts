@@ -1,0 +1,126 @@
+import { isAbortError } from '@/base/failures'
+import { createLogger } from '@/base/logger'
+import type { TimelineItem } from '@/document/records'
+import { filmstripService } from '@/media/filmstrip/filmstrip-service'
+import { collectTileFrameIndices, computeFilmstripTileWindow } from '@/media/filmstrip/tiles'
+import type { CachedWaveform, FilmstripFrame } from '@/media/records'
+import { waveformService } from '@/media/waveform/waveform-service'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { resolveMediaUrl } from '@/storage/library/media-urls'
+import { playedSourceOf, tileWidthFor } from '../media-visuals/clip-painting'
+
+interface RowViewport {
+  pixelsPerSecond: number
+  viewportWidth: number
+  scrollLeft: number
+}
+
+const OVERSCAN_PX = 600
+const LEAST_PAD_TILES = 2
+/** A scroll asks once, for where it ends. */
+const ASK_AFTER_MS = 120
+
+const log = createLogger('RowMedia')
+
+/** The frames that the filmstrip of a medium needs for all its clips in or near the view, in order. */
+export function filmstripTargetFrames(
+  items: readonly TimelineItem[],
+  mediaId: string,
+  fps: number,
+  { pixelsPerSecond, viewportWidth, scrollLeft }: RowViewport,
+  tileWidth: number,
+): number[] {
+  const indices = new Set<number>()
+  if (pixelsPerSecond <= 0 || viewportWidth <= 0) return []
+  const sourceDuration = MediaLibraryStore.getState().mediaById[mediaId]?.duration ?? 0
+  for (const item of items) {
+    const played = playedSourceOf(item, fps)
+    const renderWidth = (item.durationInFrames / fps) * pixelsPerSecond
+    if (item.mediaId !== mediaId || renderWidth <= 0 || played.effectiveEnd <= played.effectiveStart) continue
+    const left = (item.from / fps) * pixelsPerSecond
+    const { startTile, endTile } = computeFilmstripTileWindow({
+      renderWidth,
+      tileWidth,
+      visibleStartRatio: (scrollLeft - left) / renderWidth,
+      visibleEndRatio: (scrollLeft + viewportWidth - left) / renderWidth,
+      minimumPadTiles: LEAST_PAD_TILES,
+      minimumPadPx: OVERSCAN_PX,
+      maxWindowWidth: viewportWidth + 2 * OVERSCAN_PX,
+    })
+    collectTileFrameIndices(
+      { ...played, startTile, endTile, tileWidth, pixelsPerSecond, sourceDuration },
+      indices,
+    )
+  }
+  return [...indices].sort((a, b) => a - b)
+}
+
+export interface RowMedia {
+  framesOf(mediaId: string): readonly FilmstripFrame[]
+  waveformOf(mediaId: string): CachedWaveform | undefined
+  /** Has the pictures and sounds of these clips loaded, once the view rests. */
+  request(items: readonly TimelineItem[], fps: number, view: RowViewport, pictureHeight: number): void
+  dispose(): void
+}
+
+/** Pictures and sounds for a row whose clips one canvas draws; each medium is asked for once. */
+export function createRowMedia(onChange: () => void): RowMedia {
+  const releases = new Map<string, () => void>()
+  const waveforms = new Map<string, CachedWaveform>()
+  let asking: ReturnType<typeof setTimeout> | undefined
+  let isDisposed = false
+
+  const follow = (mediaId: string, type: TimelineItem['type']) => {
+    if (releases.has(mediaId)) return
+    const keep = (waveform: CachedWaveform) => {
+      waveforms.set(mediaId, waveform)
+      onChange()
+    }
+    const subscribe =
+      type === 'audio'
+        ? () => waveformService.subscribe(mediaId, keep)
+        : () => filmstripService.subscribe(mediaId, onChange)
+    releases.set(mediaId, subscribe())
+    if (type === 'audio') load(mediaId, async (url) => keep(await waveformService.getWaveform(mediaId, url)))
+  }
+  const load = async (mediaId: string, read: (url: string) => Promise<unknown>) => {
+    try {
+      const url = await resolveMediaUrl(mediaId)
+      if (url && !isDisposed) await read(url)
+    } catch (error) {
+      if (!isAbortError(error)) log.warn(`Could not load what a row shows of ${mediaId}`, error)
+    }
+  }
+  return {
+    framesOf: (mediaId) => filmstripService.getFromCacheSync(mediaId)?.frames ?? [],
+    waveformOf: (mediaId) => waveforms.get(mediaId),
+    request(items, fps, view, pictureHeight) {
+      clearTimeout(asking)
+      asking = setTimeout(() => {
+        const typeOf = new Map(
+          items.flatMap((item) => (item.mediaId ? [[item.mediaId, item.type] as const] : [])),
+        )
+        for (const [mediaId, type] of typeOf) {
+          follow(mediaId, type)
+          const duration = MediaLibraryStore.getState().mediaById[mediaId]?.duration ?? 0
+          if (type !== 'video' || duration <= 0) continue
+          const targetFrameIndices = filmstripTargetFrames(
+            items,
+            mediaId,
+            fps,
+            view,
+            tileWidthFor(pictureHeight),
+          )
+          void load(mediaId, (url) =>
+            filmstripService.getFilmstrip(mediaId, url, duration, undefined, null, { targetFrameIndices }),
+          )
+        }
+      }, ASK_AFTER_MS)
+    },
+    dispose() {
+      isDisposed = true
+      clearTimeout(asking)
+      for (const release of releases.values()) release()
+    },
+  }
+}

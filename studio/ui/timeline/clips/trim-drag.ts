@@ -1,0 +1,155 @@
+import type { PointerEvent } from 'react'
+import { fitOwnedTextToClips, itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import type { TimelineItem } from '@/document/records'
+import { rippleTrimItem, rollingEdit, trimItem } from '@/editing/clips/trim'
+import { EditModePreviewStore, TrimPairPreviewStore } from '@/editing/interaction/edit-previews'
+import type { Edge } from '@/editing/records'
+import { editCursor } from './clip-cursor'
+import { clipNeighbours } from './clip-neighbours'
+import { type EditClamp, editLimits, rippleClamp, rollClamp, trimClamp } from './edit-clamps'
+import { createSnap, startEditDrag } from './edit-drag'
+import { EditSessionStore } from './edit-session'
+import type { ToolOperationMode } from './edit-visuals'
+
+interface EdgeDrag {
+  mode: ToolOperationMode
+  /** The clips whose edges move along; their own edges are no snap targets. */
+  targets: readonly TimelineItem[]
+  clamp: EditClamp
+  /** The frame at which the moving edge stands, and whether it goes against the frames. */
+  origin: number
+  direction?: 1 | -1
+  preview(frames: number): void
+  commit(frames: number): void
+}
+
+type Places = Map<string, { from?: number; durationInFrames?: number }>
+
+export function startTrimDrag(press: PointerEvent, item: TimelineItem, edge: Edge): void {
+  const plan = trimClamp(item, edge)
+  if (!plan) return
+  startEdgeDrag(press, item, edge, {
+    mode: 'trim',
+    ...plan,
+    origin: edgeFrame(item, edge),
+    preview(frames) {
+      const linkedEdits = trimmedPlaces(plan.targets, edge, frames)
+      EditModePreviewStore.setState({ linkedEdits: withOwnedText(plan.targets, linkedEdits) })
+    },
+    commit: (frames) => trimItem(item.id, edge, frames),
+  })
+}
+
+/** The later clips follow the end of the clip; its start stays, whichever edge is held. */
+export function startRippleDrag(press: PointerEvent, item: TimelineItem, edge: Edge): void {
+  const plan = rippleClamp(item, edge)
+  if (!plan) return
+  const { targets, later, clamp } = plan
+  const downstreamIds = new Set(later.map((clip) => clip.id))
+  const direction = edge === 'end' ? 1 : -1
+  startEdgeDrag(press, item, edge, {
+    mode: 'ripple',
+    targets: [...targets, ...later],
+    clamp,
+    origin: itemEnd(item),
+    direction,
+    preview(frames) {
+      const delta = direction * frames
+      const companions: Places = new Map(
+        targets
+          .slice(1)
+          .map(({ id, durationInFrames }) => [id, { durationInFrames: durationInFrames + delta }]),
+      )
+      EditModePreviewStore.setState({
+        ripple: { trimmedItemId: item.id, downstreamIds, delta },
+        linkedEdits: companions,
+      })
+    },
+    commit: (frames) => rippleTrimItem(item.id, edge, frames),
+  })
+}
+
+/** Moves the cut with the clip beside this edge. */
+export function startRollDrag(press: PointerEvent, item: TimelineItem, edge: Edge): void {
+  const { leftNeighbor, rightNeighbor } = clipNeighbours(item)
+  const [left, right] = edge === 'start' ? [leftNeighbor, item] : [item, rightNeighbor]
+  const plan = left && right && rollClamp(left, right)
+  if (!plan) return
+  const { cuts, clamp } = plan
+  const neighbour = edge === 'start' ? left : right
+  const pair = { trimmedItemId: item.id, neighborItemId: neighbour.id, handle: edge }
+  startEdgeDrag(press, item, edge, {
+    mode: 'rolling',
+    targets: cuts.flat(),
+    clamp,
+    origin: edgeFrame(item, edge),
+    preview(frames) {
+      const linkedEdits: Places = new Map(
+        cuts
+          .slice(1)
+          .flatMap(([before, after]) => [
+            ...trimmedPlaces([before], 'end', frames),
+            ...trimmedPlaces([after], 'start', frames),
+          ]),
+      )
+      EditModePreviewStore.setState({ rolling: { ...pair, delta: frames }, linkedEdits })
+      TrimPairPreviewStore.setState({ ...pair, neighborDelta: frames })
+    },
+    commit: (frames) => rollingEdit(left.id, right.id, frames),
+  })
+}
+
+function startEdgeDrag(press: PointerEvent, item: TimelineItem, edge: Edge, drag: EdgeDrag): void {
+  const { mode, targets, clamp, origin, direction = 1, preview, commit } = drag
+  const limits = editLimits(clamp)
+  const targetIds = new Set(targets.map((target) => target.id))
+  const snap = createSnap(targetIds)
+  let frames = 0
+  startEditDrag(press, {
+    cursor: editCursor(mode, edge),
+    show(wanted) {
+      const { frame, isConstrained } = snap(
+        origin + direction * wanted,
+        (at) => origin + direction * clamp(direction * (at - origin)),
+      )
+      frames = direction * (frame - origin) || 0
+      preview(frames)
+      EditSessionStore.setState({
+        edit: { itemId: item.id, targetIds, mode, handle: edge, frames, limits, isConstrained },
+      })
+    },
+    commit() {
+      if (frames !== 0) commit(frames)
+    },
+  })
+}
+
+function edgeFrame(item: TimelineItem, edge: Edge): number {
+  return edge === 'start' ? item.from : itemEnd(item)
+}
+
+function trimmedPlaces(clips: readonly TimelineItem[], edge: Edge, frames: number): Places {
+  return new Map(
+    clips.map(({ id, from, durationInFrames }) => [
+      id,
+      edge === 'start'
+        ? { from: from + frames, durationInFrames: durationInFrames - frames }
+        : { durationInFrames: durationInFrames + frames },
+    ]),
+  )
+}
+
+/** Captions end with their clip; those outside are as good as gone. */
+function withOwnedText(clips: readonly TimelineItem[], places: Places): Places {
+  const changed = clips.map(({ id, from, durationInFrames }) => ({
+    id,
+    from,
+    durationInFrames,
+    ...places.get(id),
+  }))
+  for (const patch of fitOwnedTextToClips(ItemsStore.getState().items, changed)) {
+    places.set(patch.id, 'hidden' in patch ? { durationInFrames: 0 } : patch)
+  }
+  return places
+}

@@ -1,0 +1,46 @@
+import { createRoot } from 'react-dom/client'
+import { afterEach, expect, it, vi } from 'vitest'
+import { gifFrameCache } from '@/media/frames/animated-images'
+import { makeTestGif } from '@/media/media-fixture'
+import { extractAnimatedImageFrames } from './animated-frames'
+
+type Shown = ReturnType<typeof extractAnimatedImageFrames>
+
+const root = createRoot(document.body.appendChild(document.createElement('div')))
+let shown: Shown
+
+function Clip(request: Parameters<typeof extractAnimatedImageFrames>[0]) {
+  shown = extractAnimatedImageFrames(request)
+  return null
+}
+
+afterEach(() => {
+  root.render(null)
+  vi.restoreAllMocks()
+})
+
+it('decodes an animation once its clip has been in view', async () => {
+  const getFrames = vi.spyOn(gifFrameCache, 'getGifFrames')
+  const blobUrl = URL.createObjectURL(makeTestGif(4, 4, ['#ff0000', '#0000ff'], 100))
+  root.render(<Clip mediaId="gif" blobUrl={blobUrl} isVisible={false} />)
+  await vi.waitFor(() => expect(shown).toMatchObject({ frames: null, isLoading: false }))
+  expect(shown.getFrameAtTime(0)).toBeNull()
+  expect(getFrames).not.toHaveBeenCalled()
+  root.render(<Clip mediaId="gif" blobUrl={blobUrl} isVisible />)
+  await vi.waitFor(() => expect(getFrames).toHaveBeenCalled())
+  root.render(<Clip mediaId="gif" blobUrl={blobUrl} isVisible={false} />)
+  await vi.waitFor(() => expect(shown).toMatchObject({ isComplete: true, progress: 100, totalDuration: 200 }))
+  expect(shown.getFrameAtTime(150)).toBe(shown.frames![1])
+  expect(getFrames).toHaveBeenCalledTimes(1)
+})
+
+it.each([
+  [new Error('Aborted'), null],
+  [new Error('Damaged file'), 'Damaged file'],
+  [new Error(), 'Failed to extract GIF frames'],
+])('tells of a failure unless it was wanted: %s', async (failure, error) => {
+  vi.spyOn(gifFrameCache, 'getGifFrames').mockRejectedValue(failure)
+  root.render(<Clip key={String(error)} mediaId="broken" blobUrl="blob:x" isVisible />)
+  await vi.waitFor(() => expect(gifFrameCache.getGifFrames).toHaveBeenCalled())
+  await vi.waitFor(() => expect(shown).toMatchObject({ isLoading: false, error }))
+})

@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest'
+import { clampVisibleWindow } from './clip-geometry'
+import { mixWaveformPeaks } from './waveform-mix'
+
+const source = (mediaId: string, from: number) => ({
+  ...{ mediaId, from, durationInFrames: 10, sourceStart: 0, sourceFps: 10, speed: 1 },
+})
+const constant = (peak: number, sampleRate: number, stereo = false) => ({
+  ...{ sampleRate, stereo, peaks: new Float32Array(sampleRate * (stereo ? 2 : 1)).fill(peak) },
+})
+
+it('adds sounds by their power, each at its place', () => {
+  const waveformsByMediaId = new Map([
+    ['voice', constant(0.6, 4)],
+    ['music', constant(0.8, 2, true)],
+  ])
+  const sources = [source('voice', 0), source('music', 5), source('music', 500), source('lost', 0)]
+  const mix = mixWaveformPeaks({ sources, waveformsByMediaId, durationInFrames: 20, fps: 10 })
+  expect(mix.sampleRate).toBe(4)
+  const expected = [0.6, 0.6, 1, 1, 0.8, 0.8, 0, 0]
+  expect([...mix.peaks]).toEqual(expected.map((peak) => expect.closeTo(peak, 5)))
+})
+
+it.each([
+  ['all of a small clip', { renderWidth: 300 }, [0, 300]],
+  ['the visible part', { renderWidth: 300, visibleStartRatio: 0.5, visibleEndRatio: 0.61 }, [150, 183]],
+  ['the middle of too much', { renderWidth: 1_000, visibleStartRatio: 0.5, maxWindowWidth: 100 }, [700, 800]],
+  ['no more than there is', { renderWidth: 1_000, visibleEndRatio: 0.06, maxWindowWidth: 50 }, [5, 55]],
+])('has a canvas for %s', (_case, view, [start, end]) => {
+  expect(clampVisibleWindow(view)).toEqual({ visibleStartPx: start, visibleEndPx: end })
+})
