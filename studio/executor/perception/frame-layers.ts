@@ -1,6 +1,5 @@
 import type { SafeArea } from '@quobrix/agent-core/records'
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
-import type { Canvas } from '@/document/records'
 import type { InspectedLayer, LayoutFinding, LayoutFrame, LuminanceRange, ReviewTimeline } from '../records'
 import { layoutReportText, reviewLayout } from '../review/frame-layout'
 import { findInterfacePanels } from '../review/interface-panels'
@@ -9,14 +8,10 @@ import { type DrawnLayer, drawnLayersAt } from './drawn-layers'
 import { evaluateFrame } from './frame-evaluation'
 import { inspectLayers } from './inspected-layers'
 import { layerHandles } from './layer-handles'
+import { withoutLayers, withoutTextLayers } from './solo-layers'
 
-/** Small renders of the frame, for what only pixels can tell. */
-export interface FrameRenders {
-  /** All but the words. */
-  withoutText(): Promise<Picture>
-  /** The whole frame, or all of it but these layers; of one size. */
-  without(itemIds: readonly string[]): Promise<Picture>
-}
+/** Draws a timeline, or what is left of it without some layers, with its longer side at most so many px. */
+export type RenderFrame = (frame: number, longEdge: number, view: ReviewTimeline) => Promise<Picture>
 
 export interface FrameInspection {
   text: string
@@ -31,6 +26,10 @@ export type FrameMeasures = Partial<Pick<LayoutFrame, 'backgrounds' | 'visibilit
 /** A frame takes one render for each. */
 const MAX_PROBED_LAYERS = 12
 
+/** px, of the longer side. */
+const BACKDROP_EDGE = 480
+const VISIBILITY_EDGE = 960
+
 /** The layout of a frame with its problems, as text and as records. */
 export async function inspectFrameLayers(
   { view, itemIds }: { view: ReviewTimeline; itemIds?: readonly string[] },
@@ -38,17 +37,21 @@ export async function inspectFrameLayers(
     frame: number
     safeArea?: SafeArea
     allItemIds: readonly string[]
-    renders?: Partial<FrameRenders>
+    /** Measures the contrast of texts. */
+    contrast?: RenderFrame
+    /** Measures whether each layer shows. */
+    probes?: RenderFrame
   },
 ): Promise<FrameInspection> {
-  const { frame, safeArea, allItemIds, renders = {} } = context
+  const { frame, safeArea, allItemIds, contrast, probes } = context
   const unmeasured = layoutFrameAt(view, frame, safeArea)
-  const { canvas, layers } = unmeasured
-  const { withoutText, without } = renders
+  const { layers } = unmeasured
   const layout = {
     ...unmeasured,
-    ...(withoutText && { backgrounds: measureBackgrounds(layers, await withoutText(), canvas) }),
-    ...(without && { visibility: await measureVisibility(layers.filter(isProbed), canvas, without) }),
+    ...(contrast && { backgrounds: await measureBackgrounds(view, frame, layers, contrast) }),
+    ...(probes && {
+      visibility: await measureVisibility(view, frame, layers.filter(isProbed), probes),
+    }),
   }
   const issues = reviewLayout(layout).filter(({ itemId, otherItemId }) => {
     return !itemIds || itemIds.includes(itemId) || itemIds.includes(otherItemId ?? '')
@@ -89,28 +92,32 @@ export function layoutFrameAt(
   }
 }
 
-/** The luminance behind each text in a render without words. */
-export function measureBackgrounds(
+/** The luminance behind each text, in a render without words. */
+export async function measureBackgrounds(
+  view: ReviewTimeline,
+  frame: number,
   layers: readonly InspectedLayer[],
-  picture: Picture,
-  canvas: Canvas,
-): Map<string, LuminanceRange> {
-  return textRanges(layers, (layer) => backgroundLuminanceRange(picture, layer.bounds, canvas))
+  renderFrame: RenderFrame,
+): Promise<Map<string, LuminanceRange>> {
+  const picture = await renderFrame(frame, BACKDROP_EDGE, withoutTextLayers(view))
+  return textRanges(layers, (layer) => backgroundLuminanceRange(picture, layer.bounds, view))
 }
 
 /** How much of the picture changes with each layer, as far as one frame's renders go. */
 export async function measureVisibility(
+  view: ReviewTimeline,
+  frame: number,
   layers: readonly InspectedLayer[],
-  canvas: Canvas,
-  without: FrameRenders['without'],
+  renderFrame: RenderFrame,
   maxLayers = MAX_PROBED_LAYERS,
 ): Promise<Map<string, number>> {
   const visibility = new Map<string, number>()
   const probed = layers.slice(0, maxLayers)
   if (probed.length === 0) return visibility
-  const whole = await without([])
+  const whole = await renderFrame(frame, VISIBILITY_EDGE, view)
   for (const { id, bounds } of probed) {
-    visibility.set(id, changedPixelShare(whole, await without([id]), bounds, canvas))
+    const rest = await renderFrame(frame, VISIBILITY_EDGE, withoutLayers(view, [id]))
+    visibility.set(id, changedPixelShare(whole, rest, bounds, view))
   }
   return visibility
 }

@@ -7,10 +7,8 @@ import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
 import { refuseInvalid } from '../core/errors'
 import type { AssetReadSet, ReviewTimeline, ToolResult } from '../records'
 import { measureNewLayers } from '../review/script-scenes'
-import type { Picture } from './backdrops'
 import { evaluateFrame } from './frame-evaluation'
-import { inspectFrameLayers } from './frame-layers'
-import { withoutLayers, withoutTextLayers } from './solo-layers'
+import { inspectFrameLayers, type RenderFrame } from './frame-layers'
 import { guardOf } from './timeline-captures'
 import {
   drawSnapshotStill,
@@ -32,10 +30,6 @@ const PLACING_FIELDS = [
   ...(['x', 'y', 'width', 'height', 'anchorX', 'anchorY'] as const),
   ...(['rotation', 'opacity', 'cornerRadius'] as const),
 ]
-
-/** px, of the longer side. */
-const BACKDROP_EDGE = 480
-const VISIBILITY_EDGE = 960
 
 /** Where a layer lies on the canvas. */
 export function estimateLayerBounds(
@@ -80,14 +74,10 @@ export async function inspectLayout(call: CapabilityCall, context: EditGuard): P
     const summary = `Inspected ${layers.length} layer${layers.length === 1 ? '' : 's'} at frame ${frame}.`
     const data = { frame, canvas, layers }
     if (!report) return { summary, data }
-    const { withoutText, without } = snapshotRenders(guard)
-    const renders = contrast && {
-      withoutText: () => withoutText(frame),
-      without: (hidden: readonly string[]) => without(frame, hidden),
-    }
+    const renderFrame = contrast ? snapshotFrames(guard) : undefined
     const inspection = await inspectFrameLayers(
       { view, itemIds },
-      { frame, safeArea, allItemIds: [...ids], ...(renders && { renders }) },
+      { ...{ frame, safeArea, allItemIds: [...ids] }, contrast: renderFrame, probes: renderFrame },
     )
     guard.assertCurrent()
     const { text, issues } = inspection
@@ -106,7 +96,7 @@ export async function receiptLayoutNotes(
     measureNewLayers(
       made.itemIds,
       { view: viewOf(snapshot), ...(made.safeArea && { safeArea: made.safeArea }) },
-      snapshotRenders(guard),
+      snapshotFrames(guard),
     ),
   )
 }
@@ -125,24 +115,20 @@ async function withSnapshotMedia<Result>(
   }
 }
 
-/** Small renders of the open timeline without some of its layers. */
-function snapshotRenders({ signal, assertCurrent }: EditGuard) {
-  const draw = async (
-    frame: number,
-    longEdge: number,
-    modify: (view: ReviewTimeline) => ReviewTimeline,
-  ): Promise<Picture> => {
+/** Small pictures of the open timeline, or of what is left of it. */
+function snapshotFrames({ signal, assertCurrent }: EditGuard): RenderFrame {
+  return async (frame, longEdge, view) => {
     assertCurrent()
-    const canvas = await drawSnapshotStill(visualReadSnapshot([frame], modify), frame, longEdge, signal)
+    const canvas = await drawSnapshotStill(
+      visualReadSnapshot([frame], () => view),
+      frame,
+      longEdge,
+      signal,
+    )
     assertCurrent()
     const context = canvas.getContext('2d')
     if (!context) throw new Error('Canvas is unavailable.')
     return context.getImageData(0, 0, canvas.width, canvas.height)
-  }
-  return {
-    withoutText: (frame: number) => draw(frame, BACKDROP_EDGE, withoutTextLayers),
-    without: (frame: number, itemIds: readonly string[]) =>
-      draw(frame, VISIBILITY_EDGE, (view) => withoutLayers(view, itemIds)),
   }
 }
 

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { Picture } from '../perception/backdrops'
+import type { ReviewTimeline } from '../records'
 import { makeLayer, makeView } from '../review-fixture'
 import { checkNewLayers, measureNewLayers } from './script-scenes'
 
@@ -23,21 +24,15 @@ it('names each problem of the new layers once, where it was met first', () => {
 
 it('tells a layer that no render shows, unless it showed at another frame', async () => {
   const layers = [makeLayer('ghost', 'shape'), makeLayer('seen', 'shape', { trackId: 'V2' })]
-  const renders = {
-    withoutText: async () => picture(0),
-    without: async (_frame: number, ids: readonly string[]) => picture(ids.includes('seen') ? 200 : 0),
-  }
-  const lines = await measureNewLayers(['ghost', 'seen'], { view: makeView(layers) }, renders)
+  const renderFrame = async (_frame: number, _edge: number, { items }: ReviewTimeline) =>
+    picture(items.some((item) => item.id === 'seen') ? 200 : 0)
+  const lines = await measureNewLayers(['ghost', 'seen'], { view: makeView(layers) }, renderFrame)
   expect(lines).toEqual([expect.stringMatching(/ghost "ghost" invisible: /)])
 })
 
 it('says so when it could not render', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const fail = () => Promise.reject(new Error('no GPU'))
-  const lines = await measureNewLayers(
-    ['badge'],
-    { view: makeView([makeLayer('badge', 'shape')]) },
-    { withoutText: fail, without: fail },
-  )
+  const lines = await measureNewLayers(['badge'], { view: makeView([makeLayer('badge', 'shape')]) }, fail)
   expect(lines).toEqual([expect.stringMatching(/^not measured here: whether its new layers show at all/)])
 })

@@ -2,31 +2,16 @@ import type { SafeArea } from '@quobrix/agent-core/records'
 import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
-import { isSeen, type Picture } from '../perception/backdrops'
-import {
-  type FrameMeasures,
-  isProbed,
-  layoutFrameAt,
-  measureBackgrounds,
-  measureVisibility,
-} from '../perception/frame-layers'
+import { layoutFrameAt, type RenderFrame } from '../perception/frame-layers'
 import { restingFrame } from '../perception/layer-motion'
 import type { LayoutFinding, ReviewTimeline } from '../records'
 import { reviewLayout } from './frame-layout'
 import { motionSpans, pickEvenly, pictureEnd, type SampledFrame, sampleReviewFrames } from './frame-sampling'
+import { isJudgedAt, type MeasuredFrames, measureFrames } from './measured-frames'
 
 export interface NewLayerContext {
   view: ReviewTimeline
   safeArea?: SafeArea
-}
-
-/** What renders told of new layers. */
-export interface NewLayerMeasures {
-  frames: ReadonlyMap<number, FrameMeasures>
-  /** Layers that showed at some frame. */
-  shown: ReadonlySet<string>
-  /** Layers of which no render told; infinite when rendering failed as a whole. */
-  unmeasured: number
 }
 
 interface Problem {
@@ -39,14 +24,8 @@ interface Problem {
 const HELD_SAMPLE_SECONDS = 2
 const HELD_FRAMES_MAX = 6
 const NOTE_LINES_MAX = 12
-const CONTRAST_FRAMES_MAX = 4
-const VISIBILITY_RENDERS_MAX = 16
-
-/** Problems of layers that stand still; a move may pass through them. */
-const RESTING_CODES = new Set([
-  ...['off_screen', 'cut_off', 'outside_safe_area', 'overlap', 'word_gap', 'mark_on_text', 'occluded'],
-  ...['top_heavy', 'unbalanced', 'invisible', 'low_contrast', 'small_panel'],
-])
+/** Renders are costly: a receipt must not keep the agent waiting. */
+const RENDER_BUDGET = { contrastFrames: 4, visibilityRenders: 16 }
 
 const log = createLogger('LayoutNotes')
 
@@ -54,7 +33,7 @@ const log = createLogger('LayoutNotes')
 export function checkNewLayers(
   itemIds: readonly string[],
   context: NewLayerContext,
-  measures: NewLayerMeasures = { frames: new Map(), shown: new Set(), unmeasured: itemIds.length },
+  measures: MeasuredFrames = { frames: new Map(), shown: new Set(), unmeasured: itemIds.length },
 ): string[] {
   const problems = collectProblems(itemIds, context, measures)
   const nameOf = layerNames(context.view)
@@ -74,23 +53,12 @@ export function checkNewLayers(
 export async function measureNewLayers(
   itemIds: readonly string[],
   context: NewLayerContext,
-  renders: {
-    withoutText(frame: number): Promise<Picture>
-    without(frame: number, itemIds: readonly string[]): Promise<Picture>
-  },
+  renderFrame: RenderFrame,
 ): Promise<string[]> {
   try {
     const frames = checkFrames(itemIds, context.view)
-    const backgrounds = await measureContrast(itemIds, frames, context, renders.withoutText)
-    const { visibility, ...seen } = await measureShown(itemIds, frames, context, renders.without)
-    const measured = frames.map(({ frame }) => {
-      const [behind, changes] = [backgrounds.get(frame), visibility.get(frame)]
-      return [
-        frame,
-        { ...(behind && { backgrounds: behind }), ...(changes && { visibility: changes }) },
-      ] as const
-    })
-    return checkNewLayers(itemIds, context, { frames: new Map(measured), ...seen })
+    const measures = await measureFrames(itemIds, frames, context.view, renderFrame, RENDER_BUDGET)
+    return checkNewLayers(itemIds, context, measures)
   } catch (error) {
     log.warn('The layout check on a script could not run', { error })
     return []
@@ -119,7 +87,7 @@ export function checkFrames(itemIds: readonly string[], view: ReviewTimeline): S
 function collectProblems(
   itemIds: readonly string[],
   { view, safeArea }: NewLayerContext,
-  { frames, shown }: NewLayerMeasures,
+  { frames, shown }: MeasuredFrames,
 ): Problem[] {
   const groupOf = groupsOf(view)
   const problems = new Map<string, Problem>()
@@ -127,8 +95,7 @@ function collectProblems(
     for (const issue of reviewLayout(layoutFrameAt(view, frame, safeArea, frames.get(frame)))) {
       const { code, itemId, otherItemId = '' } = issue
       const concerned = [itemId, otherItemId].find((id) => itemIds.includes(id))
-      const isJudged = why !== 'move' || !RESTING_CODES.has(code)
-      if (!concerned || !isJudged || (code === 'invisible' && shown.has(itemId))) continue
+      if (!concerned || !isJudgedAt(code, why) || (code === 'invisible' && shown.has(itemId))) continue
       const key = [code, groupOf(itemId), otherItemId].join('|')
       const known = problems.get(key)
       if (!known) problems.set(key, { frame, issue, ids: [itemId] })
@@ -136,63 +103,6 @@ function collectProblems(
     }
   }
   return [...problems.values()]
-}
-
-async function measureContrast(
-  itemIds: readonly string[],
-  frames: readonly SampledFrame[],
-  { view }: NewLayerContext,
-  withoutText: (frame: number) => Promise<Picture>,
-): Promise<Map<number, FrameMeasures['backgrounds']>> {
-  const measured = new Map<number, FrameMeasures['backgrounds']>()
-  for (const { frame, why } of frames) {
-    if (measured.size >= CONTRAST_FRAMES_MAX) break
-    const { layers, canvas } = layoutFrameAt(view, frame)
-    if (why === 'move' || !layers.some((layer) => layer.text && itemIds.includes(layer.id))) continue
-    try {
-      measured.set(frame, measureBackgrounds(layers, await withoutText(frame), canvas))
-    } catch (error) {
-      log.warn('A receipt could not render a frame for contrast', { frame, error })
-      break
-    }
-  }
-  return measured
-}
-
-async function measureShown(
-  itemIds: readonly string[],
-  frames: readonly SampledFrame[],
-  { view }: NewLayerContext,
-  without: (frame: number, itemIds: readonly string[]) => Promise<Picture>,
-): Promise<Omit<NewLayerMeasures, 'frames'> & { visibility: Map<number, ReadonlyMap<string, number>> }> {
-  const visibility = new Map<number, ReadonlyMap<string, number>>()
-  const shown = new Set<string>()
-  const seen = new Set<string>()
-  const measured = new Set<string>()
-  const still = frames.filter(({ why }) => why === 'rest' || why === 'end')
-  let left = VISIBILITY_RENDERS_MAX
-  try {
-    for (const { frame } of [...still, ...frames.filter(({ why }) => why === 'move')]) {
-      const { layers, canvas } = layoutFrameAt(view, frame)
-      const candidates = layers.filter((layer) => itemIds.includes(layer.id) && isProbed(layer))
-      for (const { id } of candidates) seen.add(id)
-      const unknown = candidates.filter(({ id }) => !shown.has(id))
-      // The whole frame takes one render, each layer another.
-      if (unknown.length === 0 || left < 2) continue
-      const draw = (ids: readonly string[]) => without(frame, ids)
-      const shares = await measureVisibility(unknown, canvas, draw, left - 1)
-      left -= shares.size + 1
-      visibility.set(frame, shares)
-      for (const [id, share] of shares) {
-        measured.add(id)
-        if (isSeen(share)) shown.add(id)
-      }
-    }
-  } catch (error) {
-    log.warn('A receipt could not render frames to measure visibility', { error })
-    return { visibility: new Map(), shown: new Set(), unmeasured: Number.POSITIVE_INFINITY }
-  }
-  return { visibility, shown, unmeasured: [...seen].filter((id) => !measured.has(id)).length }
 }
 
 /** Frames inside long stretches without any motion. */

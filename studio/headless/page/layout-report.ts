@@ -1,15 +1,9 @@
-import { type FrameRenders, inspectFrameLayers } from '@/executor/perception/frame-layers'
-import { withoutLayers, withoutTextLayers } from '@/executor/perception/solo-layers'
-import type { ReviewTimeline } from '@/executor/records'
+import { inspectFrameLayers, type RenderFrame } from '@/executor/perception/frame-layers'
 import { withOffscreenRenderer } from '@/render/frame/stills'
 import type { HarnessApi } from '../records'
 import { chosenFrame, type PreparedPicture, preparePicture } from './picture'
 import { compositionOf } from './render-data'
 import { reviewTimelineOf } from './review-timeline'
-
-/** px, of the longer side. */
-const BACKDROP_EDGE = 480
-const VISIBILITY_EDGE = 960
 
 /** What the agent reads of a frame's layout. */
 export const layoutReport: HarnessApi['layoutReport'] = async (input) => {
@@ -17,25 +11,22 @@ export const layoutReport: HarnessApi['layoutReport'] = async (input) => {
   const picture = await preparePicture(input)
   const frame = chosenFrame(input, picture.composition)
   const view = reviewTimelineOf(picture.view)
-  const { withoutText, without } = frameRenders(picture, view, frame)
+  const renderFrame = frameRenderer(picture)
   const inspection = await inspectFrameLayers(
     { view },
     {
       ...{ frame, safeArea, allItemIds: view.items.map((item) => item.id) },
-      renders: { ...(contrast && { withoutText }), ...(probes && { without }) },
+      ...(contrast && { contrast: renderFrame }),
+      ...(probes && { probes: renderFrame }),
     },
   )
   return { frame, ...inspection, warnings: picture.warnings }
 }
 
-/** Small pictures of a frame, and of what is left of it without some of its layers. */
-export function frameRenders(
-  { view, composition }: Pick<PreparedPicture, 'view' | 'composition'>,
-  timeline: ReviewTimeline,
-  frame: number,
-): FrameRenders {
+/** Small pictures of the project, and of what is left of it without some of its layers. */
+export function frameRenderer({ view, composition }: PreparedPicture): RenderFrame {
   const { width, height, durationInFrames } = composition
-  const draw = ({ compositionById, ...shown }: ReviewTimeline, longEdge: number) => {
+  return (frame, longEdge, { compositionById, ...shown }) => {
     const compositions = [...compositionById.values()]
     const part = { ...compositionOf({ ...view, ...shown, compositions }), durationInFrames }
     const renderScale = Math.min(1, longEdge / Math.max(width, height))
@@ -48,9 +39,5 @@ export function frameRenders(
       },
       { renderScale },
     )
-  }
-  return {
-    withoutText: () => draw(withoutTextLayers(timeline), BACKDROP_EDGE),
-    without: (itemIds) => draw(withoutLayers(timeline, itemIds), VISIBILITY_EDGE),
   }
 }

@@ -38,7 +38,8 @@ export const ClipContent = memo(function ClipContent({
   isDetailEligible = true,
 }: ClipContentProps) {
   markRender('ClipContent')
-  const width = fps > 0 ? (clipWidthFrames / fps) * useContentPixelsPerSecond() : 0
+  const pixelsPerSecond = useContentPixelsPerSecond()
+  const width = fps > 0 ? (clipWidthFrames / fps) * pixelsPerSecond : 0
   const badge = linkedSyncOffsetFrames ? formatFrameDelta(linkedSyncOffsetFrames, fps) : null
   const syncBadgeWidth = badge === null ? null : badge.length * BADGE_CHARACTER_PX + BADGE_PADDING_PX
   const roomFor = isDetailEligible ? clipDetails({ width, type: item.type, isLinked, syncBadgeWidth }) : 0

@@ -74,13 +74,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
     .filter((entries) => entries.length > 0)
   return (
     // What happens in the menu is no press on the lane that it belongs to.
-    <div
-      className="quobrix-clip-menu"
-      role="presentation"
-      onPointerDown={stop}
-      onPointerMove={stop}
-      onContextMenu={stop}
-    >
+    <menu className="quobrix-clip-menu" onPointerDown={stop} onPointerMove={stop} onContextMenu={stop}>
       <ContextMenu at={request.at} onClose={onClose}>
         {sections.map((entries) => (
           <Fragment key={entries[0]!.text}>
@@ -109,7 +103,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
           onSelect={() => clipHotkeys.DELETE?.()}
         />
       </ContextMenu>
-    </div>
+    </menu>
   )
 }
 

@@ -58,9 +58,8 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
   const hasHandles = isSelectTool && !trackLocked && !isCompactWidth && (isHovered || tried !== shown)
   return (
     <>
-      <div
+      <article
         className="quobrix-clip"
-        role="group"
         aria-label={item.label}
         data-timeline-item=""
         data-item-id={id}
@@ -98,7 +97,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
           </div>
         )}
         {edit && <EditOverlay edit={edit} item={item} shown={shown} />}
-      </div>
+      </article>
       {menu && <ClipContextMenu request={menu} onClose={() => setMenu(null)} />}
     </>
   )

@@ -1,0 +1,254 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { TimelineZoomStore } from '@/document/core/zoom-store'
+import '@/ui/kit/theme.css'
+import { TimelinePanel } from '../timeline-panel'
+import { dragMouse, moveMouse, nextFrame } from './mouse-fixture'
+
+const PIXELS_PER_FRAME = 2
+
+let root: Root
+
+const element = (selector: string) => document.querySelector<HTMLElement>(selector)!
+const clip = (id: string) => element(`[data-item-id="${id}"]`)
+const steps = () => HistoryStore.getState().undoStack.length
+const item = (id: string) => ItemsStore.getState().itemById.get(id)!
+
+/** A place over a lane: `share` counts down its height. */
+function at(trackId: string, frame: number, share = 0.6): { x: number; y: number } {
+  const { top, height } = element(
+    `#timeline-track-sections [data-track-id="${trackId}"]`,
+  ).getBoundingClientRect()
+  const scroller = element('[data-timeline-scroll-container]')
+  const { left } = scroller.getBoundingClientRect()
+  return { x: left + frame * PIXELS_PER_FRAME - scroller.scrollLeft, y: top + height * share }
+}
+
+async function openTimeline(items: Parameters<typeof fillTimeline>[0]): Promise<void> {
+  fillTimeline(items)
+  SelectionStore.getState().setActiveTool('select')
+  useTimelineStore.setState({ scrollPosition: 0, snapEnabled: true })
+  TimelineZoomStore.getState().setLevel((PIXELS_PER_FRAME * 30) / 100)
+  const host = document.body.appendChild(document.createElement('div'))
+  Object.assign(host.style, { position: 'fixed', inset: '0' })
+  root = createRoot(host)
+  root.render(<TimelinePanel />)
+  await expect.element(page.getByRole('toolbar')).toBeVisible()
+  await nextFrame()
+}
+
+beforeEach(async () => {
+  await page.viewport(1000, 500)
+  await openTimeline({
+    items: [
+      makeClip('title', 'V2', 60, 120, { type: 'text', sourceEnd: undefined }),
+      makeClip('shot', 'V1', 0, 100, { linkedGroupId: 'pair' }),
+      makeClip('next', 'V1', 100, 200),
+      makeClip('later', 'V1', 260, 340),
+      makeClip('sound', 'A1', 0, 100, { linkedGroupId: 'pair' }),
+    ],
+  })
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+})
+
+describe('a clip that is dragged', () => {
+  test('snaps to the end of another one and commits once, on release', async () => {
+    // 3 frames before the cut at 200: within the 8 px in which edges snap.
+    await dragMouse(at('V2', 90), at('V2', 227), {
+      beforeRelease() {
+        expect(item('title').from).toBe(60)
+        expect(SelectionStore.getState().activeSnapTarget?.frame).toBe(200)
+      },
+    })
+    expect(spansOnTrack('V2')).toEqual([[200, 260]])
+    expect(steps()).toBe(1)
+    expect(SelectionStore.getState().selectedItemIds).toEqual(['title'])
+    stepEditorHistory('undo')
+    expect(spansOnTrack('V2')).toEqual([[60, 120]])
+  })
+
+  test('takes its linked sound along and stops where something is in the way', async () => {
+    await dragMouse(at('V1', 300), at('V1', 240))
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 100],
+      [100, 200],
+      [200, 280],
+    ])
+    await dragMouse(at('V1', 50), at('V1', 350))
+    expect([item('shot').from, item('sound').from]).toEqual([300, 300])
+    expect(steps()).toBe(2)
+  })
+
+  test('goes to another track, or above the first one to a new one', async () => {
+    await dragMouse(at('V1', 300), at('V2', 300))
+    expect(item('later').trackId).toBe('V2')
+    const { top } = element('[data-timeline-ruler]').getBoundingClientRect()
+    await dragMouse(at('V2', 300), { x: at('V2', 300).x, y: top + 4 })
+    const { tracks } = ItemsStore.getState()
+    expect(tracks).toHaveLength(4)
+    expect(tracks.find((track) => track.id === item('later').trackId)?.order).toBeLessThan(0)
+  })
+
+  test('leaves a copy behind with Alt held', async () => {
+    await dragMouse(at('V1', 300), at('V1', 400), { modifier: 'alt' })
+    expect(spansOnTrack('V1').slice(-2)).toEqual([
+      [260, 340],
+      [360, 440],
+    ])
+    expect(steps()).toBe(1)
+  })
+
+  test('stays where it was after Escape', async () => {
+    await dragMouse(at('V1', 300), at('V1', 400), {
+      beforeRelease: () => userEvent.keyboard('{Escape}'),
+    })
+    expect(item('later').from).toBe(260)
+    expect(steps()).toBe(0)
+    expect(document.querySelector('.quobrix-clip-ghosts')).toBeNull()
+  })
+})
+
+describe('an edge', () => {
+  test('is trimmed as far as its neighbour lets it, and shows where it will be', async () => {
+    await dragMouse(at('V1', 262), at('V1', 150), {
+      beforeRelease() {
+        const { left } = clip('later').getBoundingClientRect()
+        expect(left).toBeCloseTo(at('V1', 200).x, 0)
+        expect(element('.quobrix-floating-label').textContent).toBe('+00:02:0000:04:20')
+        expect(document.body.className).toContain('timeline-cursor-trim-left')
+      },
+    })
+    expect(item('later')).toMatchObject({ from: 200, durationInFrames: 140, sourceStart: 200 })
+    expect(steps()).toBe(1)
+    expect(document.body.className).not.toContain('timeline-cursor')
+    expect(document.querySelector('.quobrix-floating-label')).toBeNull()
+  })
+
+  test('that two clips share is rolled, one beside a transition ripples', async () => {
+    await dragMouse(at('V1', 101), at('V1', 121))
+    expect(spansOnTrack('V1').slice(0, 2)).toEqual([
+      [0, 120],
+      [120, 200],
+    ])
+    SelectionStore.getState().setActiveTool('trim-edit')
+    await dragMouse(at('V1', 197), at('V1', 177))
+    expect(spansOnTrack('V1').slice(1)).toEqual([
+      [120, 180],
+      [240, 320],
+    ])
+  })
+})
+
+test('the trim tool slips what lies below the label and slides the clip by its label', async () => {
+  await openTrimTool()
+  await dragMouse(at('V1', 150, 0.7), at('V1', 140, 0.7))
+  expect(item('next')).toMatchObject({ from: 100, sourceStart: 110, sourceEnd: 210 })
+  await dragMouse(at('V1', 150, 0.15), at('V1', 160, 0.15))
+  expect(spansOnTrack('V1').slice(0, 2)).toEqual([
+    [0, 110],
+    [110, 210],
+  ])
+})
+
+test('the rate stretch gives another length and the speed that belongs to it', async () => {
+  SelectionStore.getState().setActiveTool('rate-stretch')
+  await dragMouse(at('V1', 338), at('V1', 298))
+  expect(item('later')).toMatchObject({ from: 260, durationInFrames: 40, speed: 2 })
+})
+
+test('the razor cuts a clip and its linked sound at the pointer', async () => {
+  SelectionStore.getState().setActiveTool('razor')
+  await dragMouse(at('V1', 70), at('V1', 70))
+  await expect.poll(() => spansOnTrack('V1').length).toBe(4)
+  expect(spansOnTrack('A1')).toEqual([
+    [0, 70],
+    [70, 100],
+  ])
+  expect(steps()).toBe(1)
+})
+
+test('a fade is drawn out by its handle', async () => {
+  await moveMouse(at('V1', 300))
+  const handle = clip('later').querySelector('[data-fade="in"]')!.getBoundingClientRect()
+  const from = { x: handle.x + handle.width / 2, y: handle.y + handle.height / 2 }
+  await dragMouse(from, { x: from.x + 60, y: from.y })
+  expect(item('later').fadeIn).toBe(1)
+  expect(steps()).toBe(1)
+})
+
+test('the volume line is pulled down after the pointer has rested on it', async () => {
+  await moveMouse(at('A1', 50))
+  const line = element('.quobrix-volume-line').getBoundingClientRect()
+  const from = { x: line.x + line.width / 2, y: line.y + line.height / 2 }
+  await moveMouse(from)
+  await expect.poll(() => element('.quobrix-volume-line').dataset.active).toBeDefined()
+  await dragMouse(from, { x: from.x, y: from.y + 10 })
+  expect(item('sound').volume).toBeLessThan(-5)
+  expect(item('sound').from).toBe(0)
+})
+
+test('a locked track refuses presses, drags and the razor', async () => {
+  const { tracks, setTracks } = ItemsStore.getState()
+  setTracks(tracks.map((track) => (track.id === 'V1' ? { ...track, locked: true } : track)))
+  await nextFrame()
+  await dragMouse(at('V1', 300), at('V1', 400))
+  await dragMouse(at('V1', 262), at('V1', 250))
+  SelectionStore.getState().setActiveTool('razor')
+  await dragMouse(at('V1', 300), at('V1', 300))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(item('later')).toMatchObject({ from: 260, durationInFrames: 80 })
+  expect(SelectionStore.getState().selectedItemIds).toEqual([])
+  expect([steps(), clip('later').className]).toEqual([0, 'quobrix-clip cursor-not-allowed'])
+})
+
+test('clicks select with the linked clips, and with Shift one more or less', async () => {
+  const selected = () => SelectionStore.getState().selectedItemIds
+  await dragMouse(at('V1', 50), at('V1', 50))
+  expect(selected()).toEqual(['shot', 'sound'])
+  await dragMouse(at('V2', 90), at('V2', 90), { modifier: 'shift' })
+  await expect.poll(selected).toEqual(['shot', 'sound', 'title'])
+  await dragMouse(at('V1', 50), at('V1', 50), { modifier: 'shift' })
+  await expect.poll(selected).toEqual(['title'])
+})
+
+test('the menu joins a clip with the neighbour that the click was nearer to', async () => {
+  SelectionStore.getState().setActiveTool('razor')
+  for (const frame of [130, 160]) await dragMouse(at('V1', frame), at('V1', frame))
+  await expect.poll(() => spansOnTrack('V1').length).toBe(5)
+  SelectionStore.getState().setActiveTool('select')
+  const { x, y } = at('V1', 135)
+  document
+    .elementFromPoint(x, y)!
+    .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true, clientX: x, clientY: y }))
+  await expect.element(page.getByRole('menuitem', { name: /joinWithPrevious/ })).toBeVisible()
+  expect(page.getByRole('menuitem', { name: /joinWithNext/ }).query()).toBeNull()
+  await userEvent.click(page.getByRole('menuitem', { name: /joinWithPrevious/ }))
+  expect(spansOnTrack('V1').slice(1, 3)).toEqual([
+    [100, 160],
+    [160, 200],
+  ])
+})
+
+test('in a crowded row a painted clip can be dragged at once', async () => {
+  root.unmount()
+  document.body.replaceChildren()
+  const clips = Array.from({ length: 120 }, (_, at) => makeClip(`c${at}`, 'V1', at * 4, at * 4 + 4))
+  await openTimeline({ items: [...clips, makeClip('free', 'V1', 600, 640)] })
+  expect(document.querySelectorAll('[data-track-id="V1"] [data-timeline-item]')).toHaveLength(0)
+  await dragMouse(at('V1', 620), at('V1', 660))
+  expect(item('free').from).toBe(640)
+})
+
+async function openTrimTool(): Promise<void> {
+  SelectionStore.getState().setActiveTool('trim-edit')
+  await nextFrame()
+}
