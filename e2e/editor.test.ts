@@ -22,7 +22,7 @@ test('a new project opens, is edited with keys, saves itself and comes back as i
   await page.keyboard.press('Control+z')
   expect(await timecode(page, 'Duration')).toBe('00:00:00:00')
   await page.keyboard.press('Control+Shift+z')
-  await page.getByText('Saved').waitFor()
+  await page.getByText('Saved', { exact: true }).waitFor()
 
   await page.reload()
   await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()

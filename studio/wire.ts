@@ -12,6 +12,8 @@ import { editingPorts } from '@/editing/ports'
 import { resyncGroupStates } from '@/editing/structure/groups'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { exportPorts } from '@/media/export/ports'
+import { framePorts } from '@/media/frames/ports'
+import { proxyService, resolveProxyUrl } from '@/media/proxy/proxy-manager'
 import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
 import { createCompositionRenderer } from '@/render/frame/orchestrator'
 import { drawCover } from '@/render/frame/stills'
@@ -52,6 +54,7 @@ export function wireStudio(): void {
   fill(libraryPorts, {
     processMedia,
     generateThumbnail,
+    proxyService,
     loadDecodedPreviewAudio,
     startBackgroundAudioConform,
     deleteDerivedMedia,
@@ -60,6 +63,7 @@ export function wireStudio(): void {
     renderModelThumbnail: async (...request) =>
       (await import('@/scene3d/pass/model-thumbnail')).renderModelThumbnail(...request),
   })
+  fill(framePorts, { resolveProxyUrl })
   fill(audioPorts, { resolveMediaUrls })
   fill(exportPorts, {
     createCompositionRenderer,

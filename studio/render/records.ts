@@ -1,6 +1,6 @@
 import type { RenderSpan } from '@/animation/records'
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { Rect } from '@/base/geometry'
+import type { Matrix2D, Rect } from '@/base/geometry'
 import type {
   BlendMode,
   Composition,
@@ -24,6 +24,7 @@ import type { AnimatedImageFrames, VideoLayerContext } from '@/media/records'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
 import type { SceneDrawContext } from '@/scene3d/records'
 import type { TextDrawContext } from '@/text/records'
+import type { StyledLayerCache } from './layers/styled-layer-cache'
 
 /**
  * What one render shares between all that draw in it; dropped with the render. Each task works on a shallow
@@ -37,6 +38,7 @@ export interface RenderContext
     PictureKeys,
     PreviewKeys,
     GpuKeys,
+    CacheKeys,
     NestingKeys,
     DrawingState {}
 
@@ -50,6 +52,8 @@ interface FrameKeys {
   getCurrentItem(item: TimelineItem): TimelineItem
   /** Draws any layer. It stands here because layers hold layers. */
   renderItem: RenderItem
+  /** Draws both clips and joins them; a layer may be matted by clips that a transition joins. */
+  renderTransition(entry: ActiveTransition, trackOrder: number, stack: LayerStack): Promise<LayerResult>
 }
 
 interface PictureKeys {
@@ -77,6 +81,11 @@ interface GpuKeys {
   effectsPipeline(): Promise<EffectsPipeline | null>
 }
 
+interface CacheKeys {
+  /** Layers with their styles; absent where each is drawn once. */
+  styledLayers?: StyledLayerCache
+}
+
 interface NestingKeys {
   /** By composition id. */
   subCompRenderData: ReadonlyMap<string, CompositionRenderData>
@@ -98,6 +107,8 @@ interface DrawingState {
   isRenderingTransition?: boolean
   /** Items of which only the subject is drawn. */
   subjectMatteItemIds?: ReadonlySet<string>
+  /** The sources that this drawing is a matte of, which must not be matted by it in turn. */
+  mattedSources?: ReadonlySet<string>
   /** The layers whose effects this drawing is an input of, which it must not read in turn. */
   layerInputChain?: readonly string[]
   /**
@@ -205,8 +216,9 @@ export interface LayerStack {
   rctx: RenderContext
   activeMasks: readonly ShapeMaskRecord[]
   adjustmentLayers: readonly AdjustmentLayer[]
+  /** Of the whole composition, also for a group. */
   transitions: readonly { entry: ActiveTransition; trackOrder: number }[]
-  /** Items that only serve as mattes and aren't drawn themselves. */
+  /** Items that only serve as mattes and aren't drawn themselves, neither as layers nor by a transition. */
   matteSources: ReadonlySet<string>
   /** 0 for an item without a track. */
   getTrackOrder(itemId: string): number
@@ -259,6 +271,8 @@ export interface ItemDrawRequest {
   sourceFrameOffset: number
   renderSpan?: RenderSpan
   options: DrawOptions
+  /** On a surface where the layer stands upright: how the canvas is turned against it. */
+  turn?: Matrix2D
 }
 
 /** A drawn layer on its way to the compositor, which gives everything back. */

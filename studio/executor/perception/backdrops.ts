@@ -44,7 +44,7 @@ export function backdropLuminance(
     const drawn = drawnById.get(other.id)
     const share = drawn ? coverShare(drawn.item, other.bounds, layer.bounds) * uncovered : 0
     if (!drawn || share === 0) continue
-    const luminance = fillLuminanceOf(drawn)
+    const luminance = opaqueFillLuminance(drawn)
     if (luminance === undefined) {
       if (share >= MAX_UNKNOWN_SHARE) return undefined
       continue
@@ -101,7 +101,7 @@ export function isSeen(changedShare: number): boolean {
   return changedShare > MIN_VISIBLE_SHARE
 }
 
-function fillLuminanceOf({ item, transform }: DrawnLayer): number | undefined {
+function opaqueFillLuminance({ item, transform }: DrawnLayer): number | undefined {
   const fill = plainFillOf(item)
   if (!fill || colourAlpha(fill) < OPAQUE || transform.opacity < OPAQUE) return undefined
   const colour = parseCssColour(fill)

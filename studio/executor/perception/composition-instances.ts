@@ -51,7 +51,7 @@ export function compositionInstances(
 }
 
 /** Every layer of those placements that shows in its window. */
-export function nestedLayers(
+export function nestedLayerEntries(
   items: readonly TimelineItem[],
   compositionById: ReadonlyMap<string, Composition>,
 ): NestedLayer[] {

@@ -61,7 +61,7 @@ export function drawGrid(cells: readonly SheetCell[], grid: SheetGrid): Offscree
 }
 
 /** Two to six pictures in up to three columns, each whole and in the middle of its cell. */
-export function drawSheet(cells: readonly SheetCell[]): OffscreenCanvas {
+export function defaultSheetLayout(cells: readonly SheetCell[]): OffscreenCanvas {
   const columns = Math.min(MAX_COLUMNS, cells.length)
   const heights = cells.map(({ canvas }) => Math.round((canvas.height * COLUMN_WIDTH) / canvas.width))
   const pictureHeight = Math.min(MAX_PICTURE_HEIGHT, Math.max(...heights))

@@ -78,7 +78,7 @@ export function drawnLayersAt(view: ReviewTimeline, frame: number): DrawnLayer[]
     const composition = compositionOf(item, view)
     if (!composition) return [layer]
     const placement = { ...OUTERMOST, quad: layer.quad, opacity, z: layer.z, span: 1 }
-    return layersInside(item, keyframes, composition, placement, view, frame, canvas)
+    return flattenNestedEntries(item, keyframes, composition, placement, view, frame, canvas)
   })
 }
 
@@ -118,7 +118,7 @@ export function quadToTransform(
 }
 
 /** The layers that a compound clip shows; `outer` is the clip's own place, and the way to it. */
-function layersInside(
+function flattenNestedEntries(
   clip: TimelineItem,
   clipKeyframes: ItemKeyframes | undefined,
   composition: Composition,
@@ -148,7 +148,7 @@ function layersInside(
     if (nested) {
       const open = [...outer.open, composition.id]
       const placement = { path, offset, quad, opacity, z, span, carried, open }
-      return layersInside(item, keyframes, nested, placement, view, localFrame, main)
+      return flattenNestedEntries(item, keyframes, nested, placement, view, localFrame, main)
     }
     if (item.threeD) return []
     const placed = (layer: TimelineItem) => patchItem(layer, { from: offset + layer.from })

@@ -1,6 +1,6 @@
 import type { EditGuard } from '@/base/abort-guard'
 import type { Approval, ToolResult } from '../records'
-import { drawSheet, type SheetCell } from './contact-sheet'
+import { defaultSheetLayout, type SheetCell } from './contact-sheet'
 import { encodeEvidencePicture } from './evidence-picture'
 import type { VisualReadSnapshot } from './visual-snapshot'
 
@@ -35,7 +35,7 @@ export async function shareCapture(
   cells: readonly CaptureCell[],
   data: Record<string, unknown>,
   { signal, assertCurrent }: EditGuard,
-  layOut: (cells: readonly SheetCell[]) => OffscreenCanvas = drawSheet,
+  layOut: (cells: readonly SheetCell[]) => OffscreenCanvas = defaultSheetLayout,
 ): Promise<ToolResult> {
   const [first] = cells
   if (!first) throw new Error('Nothing was captured.')

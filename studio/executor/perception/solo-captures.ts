@@ -32,11 +32,11 @@ export function captureSoloLayers(
   return captureSnapshot(call, snapshot, { kind: 'solo layer', lines }, context, async (renderer, guard) => {
     const rendered = await renderer.frame(frame)
     const { warnings } = renderer
-    return shareSoloLayers(rendered, { ...request, ids, fps, canvas: { width, height }, warnings }, guard)
+    return soloRenderResult(rendered, { ...request, ids, fps, canvas: { width, height }, warnings }, guard)
   })
 }
 
-async function shareSoloLayers(
+async function soloRenderResult(
   rendered: OffscreenCanvas,
   solo: SoloRequest & { ids: string[]; fps: number; canvas: Size; warnings: string[] },
   { signal, assertCurrent }: EditGuard,

@@ -3,7 +3,7 @@ import { itemEnd } from '@/document/core/item-rules'
 import { matteSourceIds, matteSourceItemAt } from '@/document/core/matte-sources'
 import type { Composition, LiveTimeline, TimelineItem, Track } from '@/document/records'
 import type { LayerEdges, ReviewTimeline } from '../records'
-import { type NestedLayer, nestedLayers } from './composition-instances'
+import { type NestedLayer, nestedLayerEntries } from './composition-instances'
 
 export interface SoloScope {
   /** The compound clips that hold the layers, from the open timeline inward. */
@@ -34,7 +34,7 @@ export function findSoloLayers(view: ReviewTimeline, ids: readonly string[]): So
     return { ids: chosen, path: [], showing: spansOf(view.items, chosen) }
   }
 
-  const entries = nestedLayers(view.items, view.compositionById)
+  const entries = nestedLayerEntries(view.items, view.compositionById)
   const firstEntries = new Map(entries.toReversed().map((entry) => [entry.item.id, entry]))
   const missing = outside.filter((id) => !firstEntries.has(id))
   if (missing.length > 0) {

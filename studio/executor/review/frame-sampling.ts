@@ -1,7 +1,7 @@
 import { itemEnd } from '@/document/core/item-rules'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
-import { nestedLayers } from '../perception/composition-instances'
+import { nestedLayerEntries } from '../perception/composition-instances'
 import { changingSpans, type FrameSpan, mergeSpans } from '../perception/layer-motion'
 import type { ReviewTimeline } from '../records'
 
@@ -52,7 +52,7 @@ export function motionSpans(view: ReviewTimeline): FrameSpan[] {
   const keyframesById = new Map(keyframes.map((container) => [container.itemId, container]))
   const layers = [
     ...items.map((item) => ({ item, keyframes: keyframesById.get(item.id) })),
-    ...nestedLayers(items, view.compositionById),
+    ...nestedLayerEntries(items, view.compositionById),
   ].filter(({ item }) => !item.hidden && !UNSEEN_TYPES.includes(item.type))
   const changes = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
   const spans = [

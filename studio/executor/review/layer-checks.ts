@@ -139,7 +139,9 @@ function nearClipped({ projected }: InspectedLayer): LayerProblem | undefined {
   }
 }
 
+/** Of a text that fits its box: one that doesn't is told of already. */
 function textPaintOverflow({ text }: InspectedLayer): LayerProblem | undefined {
+  if (text && Math.max(text.grewBy, text.overflowX) > EDGE_TOLERANCE) return undefined
   const sides = Object.entries(text?.paintOverflow ?? {})
     .filter(([, pixels]) => pixels > EDGE_TOLERANCE)
     .sort((a, b) => b[1] - a[1])

@@ -101,6 +101,8 @@ async function measureShown(
     }
   } catch (error) {
     log.warn('A receipt could not render frames to measure visibility', { error })
+    // A layer that one frame didn't show may show at the next.
+    for (const [frame, { backgrounds }] of measured) measured.set(frame, { backgrounds })
     return { shown: new Set(), unmeasured: Number.POSITIVE_INFINITY }
   }
   return { shown, unmeasured: [...seen].filter((id) => !known.has(id)).length }

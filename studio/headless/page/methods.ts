@@ -21,6 +21,7 @@ import { renderProject } from './render-project'
 import { soloRender } from './solo-render'
 import { frameImage, grabFrame } from './stills'
 import { subjectMatteKeys } from './subject-mattes'
+import { verifyProject } from './verify-project'
 
 export const harnessMethods: HarnessApi = {
   ready: true,
@@ -37,6 +38,7 @@ export const harnessMethods: HarnessApi = {
   filmstrip,
   layoutReport,
   dumpLayout,
+  verifyProject,
   renderProject,
   subjectMatteKeys,
   downloadUrl,
@@ -67,7 +69,6 @@ export const harnessMethods: HarnessApi = {
   cleanSpeech: refuse('clean speech'),
   describeVoices: refuse('list voices'),
   compareReference: refuse('compare pictures'),
-  verifyProject: refuse('verify videos'),
   checkFontFile: refuse('read font files'),
   probeProxyPixels: fail('make proxies'),
   runThreeBenchmark: fail('draw 3D scenes'),

@@ -29,9 +29,11 @@ export async function planLayerTasks(
 ): Promise<LayerTask[]> {
   const shouldRenderItem = (item: TimelineItem) =>
     isLayer(item) && hasPicture(item) && (collapsedLayers?.has(item.id) ?? true)
+  const isDrawn = ({ leftClip, rightClip }: ActiveTransition) =>
+    [leftClip, rightClip].some(({ id }) => !stack.matteSources.has(id))
   const tasks = planRenderTasks({
     trackRenderState,
-    activeTransitions: collapsedLayers ? [] : activeTransitions,
+    activeTransitions: collapsedLayers ? [] : activeTransitions.filter(isDrawn),
     occlusionCutoffOrder: await firstOccludingTrackOrder(trackRenderState, stack, shouldRenderItem),
     shouldRenderItem,
   })
@@ -88,16 +90,7 @@ async function renderTransition(
 ): Promise<LayerResult> {
   const blends = transitionSideBlends(entry, stack)
   const sides = blends && (await transitionSideTextures(entry, trackOrder, stack, blends))
-  if (sides) return { sides, poolCanvases: [] }
-  const { canvasPool: pool, canvasSettings: canvas } = stack.rctx
-  const joined = pool.acquire({ width: canvas.width, height: canvas.height })
-  try {
-    await drawTransitionOnCanvas(joined.ctx, entry, trackOrder, stack)
-    return { source: joined.canvas, poolCanvases: [joined.canvas] }
-  } catch (error) {
-    pool.release(joined.canvas)
-    throw error
-  }
+  return sides ? { sides, poolCanvases: [] } : drawTransitionOnCanvas(entry, trackOrder, stack)
 }
 
 /** It needs nothing but its own pixels and can be drawn straight onto a canvas of the stack. */

@@ -7,6 +7,7 @@ import { openReverseFrames } from '@/media/frames/reverse-frames'
 import type { ExportComposition } from '@/media/records'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
 import { renderItem } from '../layers/draw-item'
+import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { LayerRasterCache } from './frame-caches'
 import type { RenderMedia } from './render-media'
@@ -54,6 +55,7 @@ export function createRenderContext({
     signal,
     reportLeftOut,
     renderItem,
+    renderTransition: drawTransitionOnCanvas,
     canvasSettings: {
       ...surface,
       fps,

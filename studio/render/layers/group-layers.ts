@@ -61,7 +61,6 @@ function stackInside(
       rctx,
       activeMasks: stack.activeMasks.filter(({ itemId }) => isInside(itemId)),
       adjustmentLayers: stack.adjustmentLayers.filter(({ layer }) => isInside(layer.id)),
-      transitions: stack.transitions.filter(({ entry }) => isInside(entry.leftClip.id)),
     },
   }
 }

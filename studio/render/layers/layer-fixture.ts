@@ -6,6 +6,7 @@ import { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
 import type { ItemPicture, RenderContext } from '../records'
 import { renderItem } from './draw-item'
+import { drawTransitionOnCanvas } from './transition-drawing'
 
 const FRAME = { width: 320, height: 180 }
 
@@ -44,6 +45,7 @@ export function testRenderContext(
     getCurrentKeyframes: () => undefined,
     getCurrentItem: (item) => item,
     renderItem,
+    renderTransition: drawTransitionOnCanvas,
     textMeasureCache: new TextMeasureCache(),
     videoExtractors: new Map(),
     videoElements: new Map(),

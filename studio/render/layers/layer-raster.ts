@@ -1,89 +1,70 @@
-import type { Size } from '@/base/geometry'
-import { outputScale } from '@/document/values/output-scale'
-import { measureTextOverflow } from '@/text/drawing/draw-text'
+import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
+import type { Canvas2D } from '@/base/canvas-pool'
+import type { Matrix2D, Size } from '@/base/geometry'
+import { boundsOfPoints } from '../frame/layer-bounds'
 import type { ItemDrawRequest } from '../records'
-import { renderItemContent } from './item-content'
-import { applyItemMasks, layerMaskPlan } from './item-masks'
-import { authoredBox } from './layer-placement'
-import { authoredCanvas } from './layer-values'
+import { drawsAsOne } from './group-box'
+import { layerOverhang, type Sides } from './layer-overhang'
+import { uprightLayer } from './upright-layer'
 
 /** A layer's picture by itself, upright. */
 export interface LayerRaster {
   canvas: OffscreenCanvas
   /** px of the raster for a px of the surface. */
   scale: number
-  /** px of the surface around the box: left, top, right, bottom. */
+  /** px of the surface around the box. */
   pad: Sides
 }
 
-type Sides = readonly [left: number, top: number, right: number, bottom: number]
+export type DrawLayer = (target: Canvas2D, request: ItemDrawRequest, opacity: number) => Promise<void>
 
-const NO_PAD: Sides = [0, 0, 0, 0]
 const MAX_SIDE_PX = 8192
 
 /** Null for a box without area. The canvas comes from the pool and is the caller's to give back. */
 export async function renderLayerRaster(
   request: ItemDrawRequest,
   wantedScale: number,
+  draw: DrawLayer,
 ): Promise<LayerRaster | null> {
-  const { item, transform, rctx } = request
-  const { canvasSettings: canvas, canvasPool: pool } = rctx
-  const { width, height, cornerRadius = 0 } = transform
+  const { transform, rctx } = request
+  const { width, height } = transform
   if (!(width > 0 && height > 0)) return null
-  const pad = textOverflow(request)
+  const upright = uprightLayer(request)
+  const pad = drawsAsOne(request.item)
+    ? canvasAround(upright.matrix, transform, rctx.canvasSettings)
+    : layerOverhang(request)
   const padded = { width: width + pad[0] + pad[2], height: height + pad[1] + pad[3] }
-  const scale = fittedScale(padded, wantedScale)
-  const raster = pool.acquire({
+  const scale = Math.min(wantedScale, MAX_SIDE_PX / padded.width, MAX_SIDE_PX / padded.height)
+  const { canvas, ctx } = rctx.canvasPool.acquire({
     width: Math.max(1, Math.ceil(padded.width * scale)),
     height: Math.max(1, Math.ceil(padded.height * scale)),
   })
   try {
-    const { ctx } = raster
-    const matrix = { a: scale, b: 0, c: 0, d: scale, e: pad[0] * scale, f: pad[1] * scale }
-    ctx.setTransform(matrix)
-    const { x, y, uniform } = outputScale(canvas)
-    await renderItemContent(ctx, {
-      ...request,
-      transform: { ...transform, x: 0, y: 0 },
-      rctx: {
-        ...rctx,
-        canvasSettings: { ...canvas, width, height, logicalWidth: width / x, logicalHeight: height / y },
-        textRasterCache: undefined,
-        scene3dCapture: undefined,
-        graphicBackgroundPlacement: transform,
-      },
-    })
-    if (cornerRadius > 0) {
-      ctx.globalCompositeOperation = 'destination-in'
-      ctx.beginPath()
-      ctx.roundRect(0, 0, width, height, cornerRadius)
-      ctx.fill()
-      ctx.globalCompositeOperation = 'source-over'
-    }
-    const masks = layerMaskPlan(item.masks)
-    if (masks) await applyItemMasks(ctx, masks, { width, height, matrix, pixelScale: scale * uniform }, rctx)
-    return { canvas: raster.canvas, scale, pad }
+    ctx.setTransform(
+      multiply({ a: scale, b: 0, c: 0, d: scale, e: pad[0] * scale, f: pad[1] * scale }, upright.matrix),
+    )
+    await draw(ctx, upright.request, 1)
+    return { canvas, scale, pad }
   } catch (error) {
-    pool.release(raster.canvas)
+    rctx.canvasPool.release(canvas)
     throw error
   }
 }
 
-function fittedScale({ width, height }: Size, wanted: number): number {
-  return Math.min(wanted, MAX_SIDE_PX / width, MAX_SIDE_PX / height)
+/** Px of the raster onto px of the upright box. */
+export function rasterMatrix({ scale, pad }: Pick<LayerRaster, 'scale' | 'pad'>): Matrix2D {
+  return { a: 1 / scale, b: 0, c: 0, d: 1 / scale, e: -pad[0], f: -pad[1] }
 }
 
-function textOverflow({ item, transform, frame, rctx }: ItemDrawRequest): Sides {
-  if (item.type !== 'text') return NO_PAD
-  const { canvasSettings: canvas } = rctx
-  const spill = measureTextOverflow(
-    item,
-    { ...transform, ...authoredBox(transform, canvas) },
-    { ...rctx, canvasSettings: authoredCanvas(canvas) },
-    { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
-  )
-  if (!spill) return NO_PAD
-  const { x, y } = outputScale(canvas)
-  const [left, top, right, bottom] = spill
-  return [left * x, top * y, right * x, bottom * y]
+/** The layers of a group may lie anywhere on the canvas. */
+function canvasAround(toBox: Matrix2D, box: Size, { width, height }: Size): Sides {
+  if (!invert(toBox)) return [0, 0, 0, 0]
+  const corners = [0, width].flatMap((x) => [0, height].map((y) => placePoint(toBox, { x, y })))
+  const bounds = boundsOfPoints(corners)
+  return [
+    Math.max(0, -bounds.x),
+    Math.max(0, -bounds.y),
+    Math.max(0, bounds.x + bounds.width - box.width),
+    Math.max(0, bounds.y + bounds.height - box.height),
+  ]
 }

@@ -7,6 +7,7 @@ import { itemEvaluationFrame } from '../frame/frame-state'
 import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderContext } from '../records'
 import { applyMasksAndEffects } from './layer-effects'
 import { layerInputIds, withLayerInputs } from './layer-inputs'
+import { applyLayerMattes } from './layer-mattes'
 import { resolveRenderTransform } from './layer-values'
 import { masksAbove } from './shape-masks'
 
@@ -67,15 +68,41 @@ export async function renderLayerTask(
   }
 }
 
-/** The same for a layer of a stack, with the pictures of other layers that its effects read. */
-export function renderStackLayer(
+/** The same for a layer of a stack, with its mattes and the pictures of other layers that its effects read. */
+export async function renderStackLayer(
   layer: TimelineItem,
   trackOrder: number,
   stack: LayerStack,
   options: DrawOptions = {},
 ): Promise<LayerResult | null> {
   const request = resolveLayerRenderRequest(layer, trackOrder, stack)
-  const ids = layerInputIds(request.effects)
+  return withMattes(await renderWithInputs(request, stack, options), request.item, stack)
+}
+
+/** Takes the drawn layer over. */
+export async function withMattes(
+  result: LayerResult | null,
+  item: TimelineItem,
+  stack: LayerStack,
+): Promise<LayerResult | null> {
+  if (!result?.source || !(item.trackMatte || item.occlusion)) return result
+  try {
+    await applyLayerMattes(result.source, item, stack, renderStackLayer)
+    return result
+  } catch (error) {
+    for (const canvas of result.poolCanvases) stack.rctx.canvasPool.release(canvas)
+    throw error
+  }
+}
+
+/** The layer with its effects, which may read the pictures of other layers. */
+export function renderWithInputs(
+  request: LayerRenderRequest,
+  stack: LayerStack,
+  options: DrawOptions = {},
+): Promise<LayerResult | null> {
+  const { item: layer, effects } = request
+  const ids = layerInputIds(effects)
   if (ids.length === 0) return renderLayerTask(request, null, stack.rctx, options)
   const { layerInputChain: outer = [] } = stack.rctx
   const layerInputChain = outer.at(-1) === layer.id ? outer : [...outer, layer.id]

@@ -76,8 +76,11 @@ export function itemSurfaceKey(request: ItemDrawRequest): string | null {
 }
 
 /** It looks the same at every frame as long as its record stays the same. */
-function isStill(item: TimelineItem): boolean {
-  if (item.type === 'shape') return !item.htmlPaint && !item.transitionSource
+export function isStill(item: TimelineItem): boolean {
+  if (item.type === 'shape') {
+    const wiggles = item.shapeOperators?.some(({ type, enabled }) => type === 'wiggle' && enabled !== false)
+    return !wiggles && !item.htmlPaint && !item.transitionSource
+  }
   return item.type === 'text' && !item.textMotion && !item.textAnimators?.length && !item.textCaret
 }
 
@@ -85,7 +88,7 @@ function isStill(item: TimelineItem): boolean {
 const itemNumbers = new WeakMap<TimelineItem, number>()
 let lastNumber = 0
 
-function numberOf(item: TimelineItem): number {
+export function numberOf(item: TimelineItem): number {
   const number = itemNumbers.get(item) ?? ++lastNumber
   itemNumbers.set(item, number)
   return number

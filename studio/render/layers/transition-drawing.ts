@@ -1,14 +1,12 @@
 import type { RenderSpan } from '@/animation/records'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { itemEnd } from '@/document/core/item-rules'
-import { matteSourceItemAt } from '@/document/core/matte-sources'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { CompositionItem, TimelineItem } from '@/document/records'
 import { drawCanvasTransition } from '@/gpu/transitions/draw-transition'
 import type { ActiveTransition, DrawOptions, LayerResult, LayerStack } from '../records'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
-import { layerInputIds, withLayerInputs } from './layer-inputs'
-import { renderLayerTask, renderStackLayer, resolveLayerRenderRequest } from './layer-task'
+import { renderWithInputs, resolveLayerRenderRequest, withMattes } from './layer-task'
 import { resolveRenderTransform } from './layer-values'
 
 /** Both clips as they stand in the transition. */
@@ -18,15 +16,22 @@ export interface TransitionPictures {
 }
 
 /** Draws both clips and joins them on a canvas of the stack's size. */
-export function drawTransitionOnCanvas(
-  target: Canvas2D,
+export async function drawTransitionOnCanvas(
   entry: ActiveTransition,
   trackOrder: number,
   stack: LayerStack,
-): Promise<void> {
-  return withTransitionPictures(entry, trackOrder, stack, {}, (pictures) =>
-    joinTransitionPictures(target, entry, pictures, stack),
-  )
+): Promise<LayerResult> {
+  const { canvasPool: pool, canvasSettings: canvas } = stack.rctx
+  const joined = pool.acquire({ width: canvas.width, height: canvas.height })
+  try {
+    await withTransitionPictures(entry, trackOrder, stack, {}, (pictures) =>
+      joinTransitionPictures(joined.ctx, entry, pictures, stack),
+    )
+    return { source: joined.canvas, poolCanvases: [joined.canvas] }
+  } catch (error) {
+    pool.release(joined.canvas)
+    throw error
+  }
 }
 
 /** Draws the clips side by side; their pictures are good until `use` has settled. */
@@ -93,25 +98,20 @@ async function renderSide(
   stack: LayerStack,
   options: DrawOptions,
 ): Promise<LayerResult> {
-  const { frame } = stack
-  const rctx = { ...stack.rctx, isRenderingTransition: true, layerInputChain: [clip.id] }
-  const { canvasSettings: canvas } = rctx
+  const { frame, matteSources } = stack
+  const rctx = { ...stack.rctx, isRenderingTransition: true }
+  const { canvasSettings: canvas, canvasPool } = rctx
+  if (matteSources.has(clip.id)) {
+    const empty = canvasPool.acquire({ width: canvas.width, height: canvas.height }).canvas
+    return { source: empty, poolCanvases: [empty] }
+  }
   const request = resolveLayerRenderRequest(clip, trackOrder, stack)
   const { item, renderFrame } = request
   const renderSpan = transitionSpanOf(item, entry, canvas.fps)
   const keyframes = rctx.getCurrentKeyframes(item.id)
   const transform = resolveRenderTransform(item, keyframes, renderFrame, canvas, renderSpan, frame)
-  const result = await withLayerInputs(
-    layerInputIds(request.effects),
-    rctx,
-    async (id, inputContext) => {
-      const input = matteSourceItemAt(stack.getItems(), id, frame)
-      const inner = { ...stack, rctx: inputContext }
-      return input ? renderStackLayer(input, stack.getTrackOrder(input.id), inner) : null
-    },
-    (pictureOf) =>
-      renderLayerTask({ ...request, transform, renderSpan }, null, rctx, { ...options, pictureOf }),
-  )
+  const side = { ...request, transform, renderSpan }
+  const result = await withMattes(await renderWithInputs(side, { ...stack, rctx }, options), item, stack)
   return result ?? { poolCanvases: [] }
 }
 

@@ -1,6 +1,7 @@
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { removeItems } from '@/document/core/item-commands'
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -14,6 +15,8 @@ import { joinItems, splitAtPlayhead } from '@/editing/clips/split'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
 import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
+import { ClipClipboardStore } from './clips/clip-clipboard'
+import { clearKeyframes } from './keyframes/clear-keyframes'
 
 /** What keys do to the selected clips, or to the transition or the marker that is selected in their place. */
 export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
@@ -23,6 +26,14 @@ export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
   UNLINK_AUDIO_VIDEO: () => unlinkItems(selectedIds()),
   GROUP_LAYERS: groupSelected,
   UNGROUP_LAYERS: () => ungroupItems({ groupItemIds: selectedIds(), ...currentPose() }),
+  CLEAR_KEYFRAMES: () => clearKeyframes(selectedIds()),
+  CUT: () => {
+    copySelected()
+    deleteSelected()
+  },
+  COPY: copySelected,
+  PASTE: () => ClipClipboardStore.getState().pasteClips(PlaybackStore.getState().currentFrame),
+  DUPLICATE: duplicateSelected,
   SELECT_ALL: selectAll,
   CLEAR_SELECTION: () => SelectionStore.getState().clearSelection(),
   DELETE: deleteSelected,
@@ -31,6 +42,23 @@ export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
 
 function selectedIds(): string[] {
   return SelectionStore.getState().selectedItemIds
+}
+
+function copySelected(): void {
+  ClipClipboardStore.getState().copyClips(selectedIds())
+}
+
+/** Right behind the selected clips; the clipboard stays as it is. */
+function duplicateSelected(): void {
+  const { itemById } = ItemsStore.getState()
+  const ends = selectedIds()
+    .flatMap((id) => itemById.get(id) ?? [])
+    .map(itemEnd)
+  if (ends.length === 0) return
+  const { itemsClipboard, copyClips, pasteClips } = ClipClipboardStore.getState()
+  copyClips(selectedIds())
+  pasteClips(Math.max(...ends))
+  ClipClipboardStore.setState({ itemsClipboard })
 }
 
 function selectAll(): void {

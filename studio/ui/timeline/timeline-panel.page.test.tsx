@@ -199,6 +199,20 @@ describe('markers', () => {
   })
 })
 
+test('clips are copied, pasted at the playhead and duplicated by key', async () => {
+  SelectionStore.getState().selectItems(['title'])
+  PlaybackStore.getState().setCurrentFrame(500)
+  await userEvent.keyboard('{Control>}c{/Control}{Control>}v{/Control}')
+  await userEvent.keyboard('{Control>}d{/Control}')
+  expect(spansOnTrack('V2')).toEqual([
+    [100, 200],
+    [500, 600],
+    [600, 700],
+  ])
+  await userEvent.keyboard('{Delete}')
+  expect(spansOnTrack('V2')).toHaveLength(2)
+})
+
 test('a gap is closed by a secondary click on it', async () => {
   const { x, y } = placeOf('V1', 350)
   lane('V1').dispatchEvent(

@@ -21,6 +21,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { EffectParamRow } from './effect-param-row'
 import { EffectsSection } from './effects-section'
 import { EffectRowHeader } from './property-rows'
+import { CustomShaderFooter } from './shader-status-line'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
 
@@ -128,6 +129,9 @@ function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry
       {Object.entries(definition?.params ?? {}).map(([param, spec]) => (
         <EffectParamRow key={param} item={item} entry={entry} param={param} spec={spec} />
       ))}
+      {definition && (
+        <CustomShaderFooter definition={definition} use={{ itemId: item.id, effectId: entry.id }} />
+      )}
     </div>
   )
 }

@@ -8,6 +8,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes, ItemTransform } from '@/document/records'
+import { AutoKeyingStore } from '@/editing/keys/auto-keyframes'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import '@/ui/kit/theme.css'
@@ -64,6 +65,7 @@ beforeEach(async () => {
     ],
     keyframes: [keyed('c', 'rotation', { 0: 0, 50: 90 })],
   })
+  AutoKeyingStore.setState({ armed: new Set() })
   const host = document.body.appendChild(document.createElement('div'))
   Object.assign(host.style, { width: '284px', height: '1200px' })
   root = createRoot(host)
@@ -125,6 +127,17 @@ describe('a number', () => {
       [50, 90],
     ])
     expect(item('c').transform?.rotation).toBe(0)
+  })
+
+  test('without keys takes its first one by a change, once its row is told to', async () => {
+    show('a')
+    PlaybackStore.getState().setCurrentFrame(20)
+    await userEvent.click(page.getByText('Rotation'), { button: 'right' })
+    await userEvent.click(page.getByRole('menuitemcheckbox', { name: 'Key changes at the playhead' }))
+    await userEvent.click(field('Rotation'))
+    await userEvent.keyboard('15{Enter}')
+    const keys = KeyframesStore.getState().getKeyframesForItem('a')!.properties[0]!.keyframes
+    expect(keys).toMatchObject([{ frame: 20, value: 15 }])
   })
 
   test('that is being typed belongs to the clip that it was typed for', async () => {

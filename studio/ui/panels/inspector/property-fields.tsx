@@ -5,6 +5,7 @@ import { NumberField } from '@/ui/kit/number-field'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
 
+import { colorToHex } from './color-sampling'
 import { type FieldFormat, fieldFormatOf, toShown } from './field-format'
 import { GroupedKeyframeToggleButton, KeyframeToggleButton } from './key-toggles'
 import { useLiveValues } from './live-values'
@@ -103,7 +104,8 @@ export function PairRow({ itemIds, label, properties, marks, changesOf }: PairRo
 
 export function ColorRow({ itemIds, property, label }: PropertyFieldProps) {
   const values = useLiveValues(itemIds, property)
-  const color = String(values.find((value) => value !== undefined) ?? '#000000')
+  const stored = String(values.find((value) => value !== undefined) ?? '')
+  const color = stored.startsWith('#') ? stored : (colorToHex(stored) ?? '#000000')
   const change = (next: string) => () => ({ [property]: next })
   /** The colour from before the changes under way: the field gives it again when they are cancelled. */
   const before = useRef<string | null>(null)

@@ -12,8 +12,14 @@ import { DialogFooter } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { clipsUsing, deleteMediaWithClips } from './delete-media'
 
+interface DeleteMediaDialogProps {
+  media: readonly MediaMetadata[]
+  onClose(): void
+  returnFocus(event: Event): void
+}
+
 /** Files do not come back by undo, so the person is told what goes with them. */
-export function DeleteMediaDialog({ media, onClose }: { media: readonly MediaMetadata[]; onClose(): void }) {
+export function DeleteMediaDialog({ media, onClose, returnFocus }: DeleteMediaDialogProps) {
   const translate = useTranslate()
   const ids = useMemo(() => media.map(({ id }) => id), [media])
   const clipCount = useMemo(
@@ -22,7 +28,7 @@ export function DeleteMediaDialog({ media, onClose }: { media: readonly MediaMet
   )
   return (
     <AlertDialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
-      <AlertDialogContent>
+      <AlertDialogContent onCloseAutoFocus={returnFocus}>
         <AlertDialogTitle>
           {translate('media.delete.title', {
             count: media.length,

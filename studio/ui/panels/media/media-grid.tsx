@@ -27,6 +27,13 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
   const [deleted, setDeleted] = useState<readonly MediaMetadata[] | null>(null)
   /** Where a selection with Shift begins. */
   const anchorId = useRef<string | undefined>(undefined)
+  const grid = useRef<HTMLDivElement>(null)
+  /** After a dialog the keys must not reach the timeline, where Delete means its clips. */
+  const returnFocus = (event: Event) => {
+    event.preventDefault()
+    const current = grid.current?.querySelector<HTMLElement>('[data-media-id][tabindex="0"]')
+    ;(current ?? grid.current)?.focus()
+  }
   const currentId = selectedIds.findLast((id) => media.some((entry) => entry.id === id)) ?? media[0]?.id
   const labels = new Map(organization.assets.map(({ assetId, label }) => [assetId, label]))
   const selected = media.filter(({ id }) => selectedIds.includes(id))
@@ -65,6 +72,7 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
   return (
     <>
       <div
+        ref={grid}
         className="quobrix-media-grid"
         role="listbox"
         tabIndex={-1}
@@ -99,8 +107,10 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
           />
         )}
       </ContextMenu>
-      {info && <MediaInfoDialog media={info} onClose={() => setInfo(null)} />}
-      {deleted && <DeleteMediaDialog media={deleted} onClose={() => setDeleted(null)} />}
+      {info && <MediaInfoDialog media={info} onClose={() => setInfo(null)} returnFocus={returnFocus} />}
+      {deleted && (
+        <DeleteMediaDialog media={deleted} onClose={() => setDeleted(null)} returnFocus={returnFocus} />
+      )}
     </>
   )
 }

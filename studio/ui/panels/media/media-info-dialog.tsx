@@ -17,7 +17,13 @@ const SHOWS_COPIED_MS = 2_000
 
 type Fact = readonly [label: string, value: string | undefined]
 
-export function MediaInfoDialog({ media, onClose }: { media: MediaMetadata; onClose(): void }) {
+interface MediaInfoDialogProps {
+  media: MediaMetadata
+  onClose(): void
+  returnFocus(event: Event): void
+}
+
+export function MediaInfoDialog({ media, onClose, returnFocus }: MediaInfoDialogProps) {
   const translate = useTranslate()
   const label = (name: string, defaultValue: string) => translate(`media.info.${name}`, { defaultValue })
   const { fileName, mimeType, width, height, duration, fps, codec, audioCodec, fileSize } = media
@@ -31,7 +37,7 @@ export function MediaInfoDialog({ media, onClose }: { media: MediaMetadata; onCl
   ]
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
-      <DialogContent aria-describedby={undefined}>
+      <DialogContent aria-describedby={undefined} onCloseAutoFocus={returnFocus}>
         <DialogHeader>
           <DialogTitle>{fileName}</DialogTitle>
         </DialogHeader>

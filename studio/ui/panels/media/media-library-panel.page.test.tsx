@@ -148,6 +148,7 @@ test('media in use are deleted with their clips, once the person has agreed', as
   await expect.element(page.getByText(/^1 clip on the timeline uses it/)).toBeVisible()
   await userEvent.click(page.getByRole('button', { name: 'Cancel' }))
   expect(names()).toContain('used.mp4')
+  await expect.element(card('used.mp4')).toHaveFocus()
   await userEvent.keyboard('{Delete}')
   await userEvent.click(page.getByRole('button', { name: 'Delete' }))
   await vi.waitFor(() => expect(ItemsStore.getState().items.map((item) => item.id)).toEqual(['other']))

@@ -77,7 +77,7 @@ export function MediaLibraryPanel() {
                 })}
           </p>
           {mediaItems.length === 0 && (
-            <Button size="xs" onClick={importLinkedFiles}>
+            <Button variant="secondary" size="xs" onClick={importLinkedFiles}>
               {translate('media.library.import', { defaultValue: 'Import' })}
             </Button>
           )}

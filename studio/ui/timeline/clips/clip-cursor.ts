@@ -22,7 +22,6 @@ export function clipCursor({
   activeTool,
   smartTrimIntent,
   smartBodyIntent,
-  hoveredEdge,
   itemType,
   isBeingDragged,
 }: {
@@ -30,7 +29,6 @@ export function clipCursor({
   activeTool: TimelineTool
   smartTrimIntent: EdgeIntent | null
   smartBodyIntent: BodyIntent | null
-  hoveredEdge: Edge | null
   itemType: ItemType
   isBeingDragged: boolean
 }): string {
@@ -42,7 +40,6 @@ export function clipCursor({
   if (activeTool === 'trim-edit') {
     if (smartBodyIntent === 'slide-body') return 'cursor-slide-smart'
     if (smartBodyIntent === 'slip-body') return 'cursor-slip-smart'
-    if (hoveredEdge) return 'cursor-ew-resize'
   }
   if (activeTool === 'rate-stretch') return 'cursor-gauge'
   if (activeTool === 'slide') return 'cursor-ew-resize'

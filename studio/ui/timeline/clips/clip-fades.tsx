@@ -93,7 +93,7 @@ function FadeHandles({ item, fade, other }: { item: TimelineItem; fade: ClipFade
       <span
         className="quobrix-fade-handle"
         data-fade={handle}
-        style={{ left: shareAt(handle === 'in' ? 1 : 0) }}
+        style={{ left: `clamp(14px, ${shareAt(handle === 'in' ? 1 : 0)}, 100% - 14px)` }}
         onPointerDown={(event) => startFadeDrag(event, item, fade, other)}
       />
       {curveFields && frames > 0 && (

@@ -52,7 +52,6 @@ export function hoverClip(event: PointerEvent<HTMLElement>, item: TimelineItem, 
     activeTool,
     smartTrimIntent: edge,
     smartBodyIntent: body,
-    hoveredEdge: null,
     itemType: item.type,
     isBeingDragged: EditSessionStore.getState().lifted?.itemIds.has(item.id) ?? false,
   })

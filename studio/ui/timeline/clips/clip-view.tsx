@@ -14,12 +14,14 @@ import { ClipContent } from './clip-content'
 import './clip-cursors.css'
 import { ClipFades } from './clip-fades'
 import { ClipContextMenu, type ClipMenuRequest, requestClipMenu } from './clip-menu'
+import { clipNeighbours } from './clip-neighbours'
 import { clickClip, hoverClip, pressClip } from './clip-press'
 import './clip-view.css'
 import { EditOverlay } from './edit-overlay'
 import { EditSessionStore } from './edit-session'
 import { linkedSyncOffset } from './linked-sync'
 import { usePreviewedClip } from './previewed-clip'
+import { startPushDrag } from './push-drag'
 import { VolumeLine } from './volume-line'
 
 export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
@@ -27,7 +29,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
   const { id, type, mediaId } = item
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(id))
-  const isSelectTool = useStore(SelectionStore, (state) => state.activeTool === 'select')
+  const activeTool = useStore(SelectionStore, (state) => state.activeTool)
   const isLifted = useStore(
     EditSessionStore,
     ({ lifted }) => lifted !== null && !lifted.isCopy && lifted.itemIds.has(id),
@@ -55,7 +57,9 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
   const takeKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Enter' && event.target === event.currentTarget) event.currentTarget.click()
   }
-  const hasHandles = isSelectTool && !trackLocked && !isCompactWidth && (isHovered || tried !== shown)
+  const canPush = isHovered && activeTool === 'trim-edit' && !trackLocked && clipNeighbours(item).hasGapBefore
+  const hasHandles =
+    activeTool === 'select' && !trackLocked && !isCompactWidth && (isHovered || tried !== shown)
   return (
     <>
       <article
@@ -95,6 +99,12 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
           <div className="quobrix-clip-volume">
             <VolumeLine item={tried} isEditing={tried.volume !== shown.volume} />
           </div>
+        )}
+        {canPush && (
+          <span
+            className="quobrix-clip-push cursor-track-push"
+            onPointerDown={(event) => startPushDrag(event, item)}
+          />
         )}
         {edit && <EditOverlay edit={edit} item={item} shown={shown} />}
       </article>

@@ -1,12 +1,13 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
 import { TimelinePanel } from '../timeline-panel'
 import { dragMouse, moveMouse, nextFrame } from './mouse-fixture'
@@ -43,6 +44,7 @@ async function openTimeline(items: Parameters<typeof fillTimeline>[0]): Promise<
   await nextFrame()
 }
 
+beforeAll(() => openTestWorkspace())
 beforeEach(async () => {
   await page.viewport(1000, 500)
   await openTimeline({
@@ -61,12 +63,12 @@ afterEach(() => {
 })
 
 describe('a clip that is dragged', () => {
-  test('snaps to the end of another one and commits once, on release', async () => {
-    // 3 frames before the cut at 200: within the 8 px in which edges snap.
+  test('snaps to the start of the next one and commits once, on release', async () => {
+    // Its end would lie 3 frames short of 260.
     await dragMouse(at('V2', 90), at('V2', 227), {
       beforeRelease() {
         expect(item('title').from).toBe(60)
-        expect(SelectionStore.getState().activeSnapTarget?.frame).toBe(200)
+        expect(SelectionStore.getState().activeSnapTarget?.frame).toBe(260)
       },
     })
     expect(spansOnTrack('V2')).toEqual([[200, 260]])
@@ -133,7 +135,7 @@ describe('an edge', () => {
     expect(document.querySelector('.quobrix-floating-label')).toBeNull()
   })
 
-  test('that two clips share is rolled, one beside a transition ripples', async () => {
+  test('that two clips share is rolled, and the trim tool takes later clips along', async () => {
     await dragMouse(at('V1', 101), at('V1', 121))
     expect(spansOnTrack('V1').slice(0, 2)).toEqual([
       [0, 120],
@@ -241,11 +243,11 @@ test('the menu joins a clip with the neighbour that the click was nearer to', as
 test('in a crowded row a painted clip can be dragged at once', async () => {
   root.unmount()
   document.body.replaceChildren()
-  const clips = Array.from({ length: 120 }, (_, at) => makeClip(`c${at}`, 'V1', at * 4, at * 4 + 4))
-  await openTimeline({ items: [...clips, makeClip('free', 'V1', 600, 640)] })
+  const clips = Array.from({ length: 120 }, (_, at) => makeClip(`c${at}`, 'V1', at * 2, at * 2 + 2))
+  await openTimeline({ items: [...clips, makeClip('free', 'V1', 300, 340)] })
   expect(document.querySelectorAll('[data-track-id="V1"] [data-timeline-item]')).toHaveLength(0)
-  await dragMouse(at('V1', 620), at('V1', 660))
-  expect(item('free').from).toBe(640)
+  await dragMouse(at('V1', 320), at('V1', 350))
+  expect(item('free').from).toBe(330)
 })
 
 async function openTrimTool(): Promise<void> {

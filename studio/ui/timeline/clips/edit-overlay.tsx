@@ -6,7 +6,7 @@ import { frameToPixels } from '../viewport/scale'
 import type { RunningEdit } from './edit-session'
 import { slideVisual, slipVisual, stretchVisual, type ToolOperationVisual, trimVisual } from './edit-visuals'
 
-const MOVING_EDGES = ['first', 'second'] as const
+const EDGES = ['first', 'second'] as const
 
 interface EditOverlayProps {
   edit: RunningEdit
@@ -20,7 +20,15 @@ export function EditOverlay({ edit, item, shown }: EditOverlayProps) {
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const visual = visualOf(edit, item, shown, fps)
   const left = frameToPixels(shown.from)
-  const { boxLeftPx, boxWidthPx, edgePositionsPx, edgeConstraintStates, constrained, mode } = visual
+  const {
+    boxLeftPx,
+    boxWidthPx,
+    limitEdgePositionsPx,
+    edgePositionsPx,
+    edgeConstraintStates,
+    constrained,
+    mode,
+  } = visual
   return (
     <>
       {boxLeftPx !== null && boxWidthPx !== null && (
@@ -32,9 +40,12 @@ export function EditOverlay({ edit, item, shown }: EditOverlayProps) {
           style={{ left: boxLeftPx - left, width: boxWidthPx }}
         />
       )}
+      {limitEdgePositionsPx.map((limit, at) => (
+        <span key={EDGES[at]} className="quobrix-edit-limit" style={{ left: limit - left }} />
+      ))}
       {edgePositionsPx.map((edge, at) => (
         <span
-          key={MOVING_EDGES[at]}
+          key={EDGES[at]}
           className="quobrix-edit-edge"
           data-constrained={edgeConstraintStates[at] || undefined}
           style={{ left: edge - left }}

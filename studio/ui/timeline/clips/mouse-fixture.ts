@@ -43,12 +43,13 @@ async function sendMouse(
   { modifier }: MouseOptions,
   buttons = 1,
 ): Promise<void> {
-  // The browser counts from its window, the test from its frame.
-  const { left, top } = window.frameElement!.getBoundingClientRect()
+  // The browser counts in its window, the test in its frame, which is scaled to fit.
+  const { left, top, width } = window.frameElement!.getBoundingClientRect()
+  const scale = width / innerWidth
   await cdp().send('Input.dispatchMouseEvent', {
     type,
-    x: left + x,
-    y: top + y,
+    x: left + x * scale,
+    y: top + y * scale,
     buttons,
     button: type === 'mouseMoved' && buttons === 0 ? 'none' : 'left',
     clickCount: type === 'mouseMoved' ? 0 : 1,

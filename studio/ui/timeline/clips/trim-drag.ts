@@ -1,7 +1,9 @@
 import type { PointerEvent } from 'react'
 import { fitOwnedTextToClips, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
+import { formatFrameDelta, formatFrameDuration } from '@/document/values/timecode'
 import { rippleTrimItem, rollingEdit, trimItem } from '@/editing/clips/trim'
 import { EditModePreviewStore, TrimPairPreviewStore } from '@/editing/interaction/edit-previews'
 import type { Edge } from '@/editing/records'
@@ -11,6 +13,7 @@ import { type EditClamp, editLimits, rippleClamp, rollClamp, trimClamp } from '.
 import { createSnap, startEditDrag } from './edit-drag'
 import { EditSessionStore } from './edit-session'
 import type { ToolOperationMode } from './edit-visuals'
+import { showFloatingLabel } from './floating-label'
 
 interface EdgeDrag {
   mode: ToolOperationMode
@@ -26,7 +29,7 @@ interface EdgeDrag {
 
 type Places = Map<string, { from?: number; durationInFrames?: number }>
 
-export function startTrimDrag(press: PointerEvent, item: TimelineItem, edge: Edge): void {
+export function startTrimDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
   const plan = trimClamp(item, edge)
   if (!plan) return
   startEdgeDrag(press, item, edge, {
@@ -42,7 +45,7 @@ export function startTrimDrag(press: PointerEvent, item: TimelineItem, edge: Edg
 }
 
 /** The later clips follow the end of the clip; its start stays, whichever edge is held. */
-export function startRippleDrag(press: PointerEvent, item: TimelineItem, edge: Edge): void {
+export function startRippleDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
   const plan = rippleClamp(item, edge)
   if (!plan) return
   const { targets, later, clamp } = plan
@@ -71,7 +74,7 @@ export function startRippleDrag(press: PointerEvent, item: TimelineItem, edge: E
 }
 
 /** Moves the cut with the clip beside this edge. */
-export function startRollDrag(press: PointerEvent, item: TimelineItem, edge: Edge): void {
+export function startRollDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
   const { leftNeighbor, rightNeighbor } = clipNeighbours(item)
   const [left, right] = edge === 'start' ? [leftNeighbor, item] : [item, rightNeighbor]
   const plan = left && right && rollClamp(left, right)
@@ -100,11 +103,17 @@ export function startRollDrag(press: PointerEvent, item: TimelineItem, edge: Edg
   })
 }
 
-function startEdgeDrag(press: PointerEvent, item: TimelineItem, edge: Edge, drag: EdgeDrag): void {
+function startEdgeDrag(
+  press: PointerEvent<HTMLElement>,
+  item: TimelineItem,
+  edge: Edge,
+  drag: EdgeDrag,
+): void {
   const { mode, targets, clamp, origin, direction = 1, preview, commit } = drag
   const limits = editLimits(clamp)
   const targetIds = new Set(targets.map((target) => target.id))
   const snap = createSnap(targetIds)
+  const { top } = press.currentTarget.getBoundingClientRect()
   let frames = 0
   startEditDrag(press, {
     cursor: editCursor(mode, edge),
@@ -118,11 +127,27 @@ function startEdgeDrag(press: PointerEvent, item: TimelineItem, edge: Edge, drag
       EditSessionStore.setState({
         edit: { itemId: item.id, targetIds, mode, handle: edge, frames, limits, isConstrained },
       })
+      showTrimLabel(item, edge, frames, mode, top)
     },
     commit() {
       if (frames !== 0) commit(frames)
     },
   })
+}
+
+/** How much the clip has gained or lost, and its new length. */
+function showTrimLabel(
+  item: TimelineItem,
+  edge: Edge,
+  frames: number,
+  mode: ToolOperationMode,
+  top: number,
+): void {
+  const { fps } = useTimelineStore.getState()
+  const gain = edge === 'start' ? -frames || 0 : frames
+  const lines = [formatFrameDelta(gain, fps), formatFrameDuration(item.durationInFrames + gain, fps)]
+  const staysInPlace = mode === 'ripple' && edge === 'start'
+  showFloatingLabel(lines, { frame: edgeFrame(item, edge) + (staysInPlace ? 0 : frames), side: edge, top })
 }
 
 function edgeFrame(item: TimelineItem, edge: Edge): number {

@@ -1,0 +1,49 @@
+import type { SafeArea } from '@quobrix/agent-core/records'
+import { layoutFrameAt, type RenderFrame } from '../perception/frame-layers'
+import type { MergedFinding, ReviewFinding, ReviewTimeline } from '../records'
+import { reviewLayout } from './frame-layout'
+import { sampleReviewFrames } from './frame-sampling'
+import { isJudgedAt, type MeasuredFrames, measureFrames } from './measured-frames'
+
+/** What a designer might leave as it is. */
+const WARNING_CODES = new Set([
+  ...['unbalanced', 'top_heavy', 'too_many_families', 'text_widow', 'text_paint_overflow', 'near_clipped'],
+  ...['mark_on_text', 'small_panel', 'outside_container'],
+])
+
+const RENDER_BUDGET = { contrastFrames: 16, visibilityRenders: 32 }
+
+/** Layout and typography of the whole video, at each beat at rest and each move in mid-flight. */
+export async function findLayoutProblems(
+  view: ReviewTimeline,
+  safeArea: SafeArea | undefined,
+  renderFrame: RenderFrame,
+): Promise<{ findings: ReviewFinding[]; isMeasured: boolean }> {
+  const frames = sampleReviewFrames(view)
+  const itemIds = [...view.items, ...[...view.compositionById.values()].flatMap(({ items }) => items)].map(
+    (item) => item.id,
+  )
+  const measures: MeasuredFrames = await measureFrames(itemIds, frames, view, renderFrame, RENDER_BUDGET)
+  const groupOf = groupLabels(view)
+  const findings = frames.flatMap(({ frame, why }) => {
+    const layout = layoutFrameAt(view, frame, safeArea, measures.frames.get(frame))
+    return reviewLayout(layout)
+      .filter(({ code }) => isJudgedAt(code, why))
+      .filter(({ code, itemId }) => code !== 'invisible' || !measures.shown.has(itemId))
+      .map(({ category, code, message, itemId }): MergedFinding => {
+        const group = groupOf(itemId)
+        const severity = WARNING_CODES.has(code) ? 'warn' : 'fail'
+        return { category, code, severity, message, frame, itemId, ...(group && { group }) }
+      })
+  })
+  return { findings, isMeasured: Number.isFinite(measures.unmeasured) }
+}
+
+/** The controller that a layer hangs on, by its label. */
+function groupLabels({ items }: ReviewTimeline): (itemId: string) => string | undefined {
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  return (itemId) => {
+    const parent = itemById.get(itemById.get(itemId)?.transformParent?.parentItemId ?? '')
+    return parent?.type === 'controller' ? parent.label || undefined : undefined
+  }
+}

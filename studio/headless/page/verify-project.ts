@@ -1,0 +1,106 @@
+import { decodeBase64 } from '@/base/base64'
+import type { RenderFrame } from '@/executor/perception/frame-layers'
+import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
+import { verifyVideo } from '@/executor/review/checks'
+import type { ReviewSource } from '@/executor/review/edit-review'
+import { exportVideoRate } from '@/media/export/codecs'
+import type { VideoCodec } from '@/media/records'
+import type { FileEvidence, FileFinding, HarnessApi, MediaEntry } from '../records'
+import { bitrateAdvice, pixelPsnr } from './encoding-loss'
+import { frameRenderer } from './layout-report'
+import { preparePicture } from './picture'
+import { reviewTimelineOf } from './review-timeline'
+
+/** dB. Below, a viewer sees that the file is not the project. */
+const MIN_FILE_PSNR = 30
+
+const CODEC_NAMES: Readonly<Record<string, VideoCodec>> = {
+  h264: 'avc',
+  hevc: 'hevc',
+  vp8: 'vp8',
+  vp9: 'vp9',
+  av1: 'av1',
+}
+
+/** Every check of a project, and of the file that was made of it where there is one. */
+export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
+  const { brief, safeArea, waivers, mixFindings, fileFindings = [] } = input
+  const picture = await preparePicture(input)
+  const view = reviewTimelineOf(picture.view)
+  const renderFrame = frameRenderer(picture)
+  const lost = await checkEncodingLoss(input, view, renderFrame)
+  return verifyVideo(
+    view,
+    {
+      ...{ brief, safeArea, waivers, renderFrame, sourceOf: sourcesOf(input.media) },
+      ...(mixFindings && { mixFindings: mixFindings.map((finding) => inCategory(finding, 'audio')) }),
+      fileFindings: [...fileFindings.map((finding) => inCategory(finding, 'technical')), ...lost],
+    },
+    new AbortController().signal,
+  )
+}
+
+function inCategory(finding: FileFinding, category: string): ReviewFinding {
+  return { category, ...finding }
+}
+
+/** The words that are spoken in each medium. */
+function sourcesOf(media: readonly MediaEntry[] = []): (mediaId: string) => ReviewSource | undefined {
+  const words = new Map(
+    media.flatMap(({ mediaId, transcript }) => {
+      const spoken = transcript?.data.segments.flatMap((segment) => segment.words ?? [])
+      return spoken ? [[mediaId, spoken]] : []
+    }),
+  )
+  return (mediaId) => {
+    const spoken = words.get(mediaId)
+    return spoken && { words: spoken }
+  }
+}
+
+/** How near the pictures of a delivered file come to those of the project. */
+async function checkEncodingLoss(
+  { fileFrames = [], fileVideo, fileBitrate }: Partial<FileEvidence>,
+  view: ReviewTimeline,
+  renderFrame: RenderFrame,
+): Promise<ReviewFinding[]> {
+  if (!fileVideo || fileFrames.length === 0) return []
+  const compared = []
+  for (const { frame, dataUrl } of fileFrames) {
+    const shown = Math.round((frame / fileVideo.fps) * view.fps)
+    const delivered = await readPicture(dataUrl)
+    const drawn = await renderFrame(shown, Math.max(delivered.width, delivered.height), view)
+    compared.push({ frame: shown, psnr: pixelPsnr(delivered, drawn) })
+  }
+  const [worst] = compared.sort((a, b) => a.psnr - b.psnr)
+  if (!worst || worst.psnr >= MIN_FILE_PSNR) return []
+  const advice = bitrateAdvice({
+    ...(fileBitrate !== undefined && { bitrateMbps: fileBitrate / 1e6 }),
+    ...ceilingsOf(fileVideo),
+  })
+  const message = `the file differs from the project by ${worst.psnr.toFixed(1)} dB PSNR (a clean export reaches ${MIN_FILE_PSNR}): ${advice}`
+  return [{ category: 'technical', code: 'encoding_loss', severity: 'warn', message, frame: worst.frame }]
+}
+
+function ceilingsOf({ codec, width, height, fps }: NonNullable<FileEvidence['fileVideo']>) {
+  const known = CODEC_NAMES[codec]
+  if (!known) return {}
+  const rateOf = (quality: 'low' | 'medium' | 'high' | 'ultra') =>
+    exportVideoRate({ quality, codec: known, resolution: { width, height }, fps }).videoBitrate / 1e6
+  return {
+    ceilings: {
+      low: rateOf('low'),
+      medium: rateOf('medium'),
+      high: rateOf('high'),
+      ultra: rateOf('ultra'),
+    },
+  }
+}
+
+async function readPicture(dataAddress: string): Promise<ImageData> {
+  const bitmap = await createImageBitmap(new Blob([new Uint8Array(decodeBase64(dataAddress))]))
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d')!
+  context.drawImage(bitmap, 0, 0)
+  bitmap.close()
+  return context.getImageData(0, 0, context.canvas.width, context.canvas.height)
+}

@@ -1,0 +1,90 @@
+import type { VideoCodec } from 'mediabunny'
+import type { StorageScope } from '@/storage/records'
+import {
+  assertStorageSegment,
+  createCacheFileAccess,
+  readScopedFile,
+  removeScopedFile,
+  withScopedLock,
+  writeScopedFile,
+} from '@/storage/workspace/storage-scope'
+
+/** Where a scope keeps a proxy, and the workspace folder its copy: `proxies/<key>/proxy.mp4`. */
+export const PROXY_FOLDER = 'proxies'
+export const PROXY_VIDEO_FILE = 'proxy.mp4'
+export const PROXY_META_FILE = 'meta.json'
+
+/** The best first. */
+export const PROXY_CODECS: readonly VideoCodec[] = ['avc', 'vp9', 'vp8', 'av1']
+
+/** Proxies of another version are made anew. */
+const PROXY_VERSION = 4
+
+interface ProxyMeta {
+  status: 'ready'
+  version: typeof PROXY_VERSION
+  codec: VideoCodec
+  width: number
+  height: number
+  createdAt: number
+}
+
+export function proxyPath(key: string, ...names: string[]): string {
+  return [PROXY_FOLDER, assertStorageSegment(key), ...names].join('/')
+}
+
+/** A proxy is made, loaded and deleted by one at a time. */
+export function withProxyLock<T>(scope: StorageScope, key: string, task: () => Promise<T>): Promise<T> {
+  return withScopedLock(scope, proxyPath(key), task)
+}
+
+/** After its video: a proxy without this record was never finished. */
+export async function finishProxy(
+  scope: StorageScope,
+  key: string,
+  facts: Pick<ProxyMeta, 'codec' | 'width' | 'height'>,
+): Promise<void> {
+  const meta: ProxyMeta = { status: 'ready', version: PROXY_VERSION, ...facts, createdAt: Date.now() }
+  await writeScopedFile(scope, proxyPath(key, PROXY_META_FILE), new Blob([JSON.stringify(meta)]))
+}
+
+export async function readStoredProxy(scope: StorageScope, key: string): Promise<File | null> {
+  const meta = await readScopedFile(scope, proxyPath(key, PROXY_META_FILE))
+  if (!meta || !isUsable(await meta.text())) return null
+  const video = await readScopedFile(scope, proxyPath(key, PROXY_VIDEO_FILE))
+  return video?.size ? video : null
+}
+
+/** The copy outlives the browser's private storage. */
+export async function copyProxyToWorkspace(scope: StorageScope, key: string, video: File): Promise<void> {
+  const meta = await readScopedFile(scope, proxyPath(key, PROXY_META_FILE))
+  if (!meta) return
+  const workspace = createCacheFileAccess(scope)
+  await workspace.write([PROXY_FOLDER, key, PROXY_VIDEO_FILE], video)
+  await workspace.write([PROXY_FOLDER, key, PROXY_META_FILE], meta)
+}
+
+/** Null when the workspace has no usable copy. */
+export async function restoreProxyFromWorkspace(scope: StorageScope, key: string): Promise<File | null> {
+  const workspace = createCacheFileAccess(scope)
+  const video = await workspace.read([PROXY_FOLDER, key, PROXY_VIDEO_FILE])
+  const meta = video?.size ? await workspace.read([PROXY_FOLDER, key, PROXY_META_FILE]) : null
+  if (!video || !meta || !isUsable(await meta.text())) return null
+  await writeScopedFile(scope, proxyPath(key, PROXY_VIDEO_FILE), video)
+  await writeScopedFile(scope, proxyPath(key, PROXY_META_FILE), meta)
+  return readStoredProxy(scope, key)
+}
+
+export async function deleteStoredProxy(scope: StorageScope, key: string): Promise<void> {
+  await removeScopedFile(scope, proxyPath(key))
+  await createCacheFileAccess(scope).remove([PROXY_FOLDER, key], true)
+}
+
+function isUsable(text: string): boolean {
+  try {
+    const { status, version, codec } = JSON.parse(text) as Partial<ProxyMeta>
+    return status === 'ready' && version === PROXY_VERSION && PROXY_CODECS.includes(codec!)
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,99 @@
+import {
+  matteSourceItemAt,
+  matteSourceKey,
+  occlusionSourceAt,
+  segmentationJobFor,
+} from '@/document/core/matte-sources'
+import type { TimelineItem } from '@/document/records'
+import { outputScale } from '@/document/values/output-scale'
+import { currentExportMattes } from '@/media/export/mattes'
+import type { LayerResult, LayerStack } from '../records'
+import { applyOcclusion } from './subject-occlusion'
+import { applyTrackMatte } from './track-mattes'
+
+/** Draws a layer of the stack by itself, with all that is on it. */
+type RenderLayer = (
+  layer: TimelineItem,
+  trackOrder: number,
+  stack: LayerStack,
+) => Promise<LayerResult | null>
+
+/** Cuts a drawn layer by its track matte and by the subject that it stands behind. */
+export async function applyLayerMattes(
+  picture: OffscreenCanvas,
+  layer: TimelineItem,
+  stack: LayerStack,
+  renderLayer: RenderLayer,
+): Promise<void> {
+  const { trackMatte, occlusion } = layer
+  const { rctx, frame } = stack
+  const context = picture.getContext('2d')!
+  const matte = trackMatte && matteStack(trackMatte.itemId, layer, stack)
+  if (matte) {
+    const source = await renderMatteSource(trackMatte.itemId, matte, renderLayer)
+    try {
+      await applyTrackMatte(context, source?.source ?? null, trackMatte.mode, rctx)
+    } finally {
+      release(source, stack)
+    }
+  }
+  if (!occlusion || occlusion.mode === 'front') return
+  const clip = occlusionSourceAt(layer, stack.getItems(), ({ id }) => stack.getTrackOrder(id), frame)
+  const inner = clip && matteStack(clip.id, layer, stack)
+  // Until the subject is known the layer shows whole.
+  if (clip && (!inner || !hasSubjectMatte(clip, rctx.fps))) return
+  const subject = inner
+    ? await renderMatteSource(clip.id, withSubjectsOnly(clip, inner), renderLayer)
+    : null
+  try {
+    const { uniform } = outputScale(rctx.canvasSettings)
+    applyOcclusion(context, subject?.source ?? null, occlusion, uniform, rctx.canvasPool)
+  } finally {
+    release(subject, stack)
+  }
+}
+
+/** For drawing a matte of the layer; null when that matte waits for this layer itself. */
+function matteStack(sourceId: string, layer: TimelineItem, stack: LayerStack): LayerStack | null {
+  const { rctx } = stack
+  const source = stack.getItems().find(({ id }) => id === sourceId)
+  const above = new Set([...(rctx.mattedSources ?? []), matteSourceKey(layer)])
+  if (source && above.has(matteSourceKey(source))) return null
+  return { ...stack, rctx: { ...rctx, mattedSources: above, graphicBackground: undefined } }
+}
+
+/** Null when the source shows nothing at the frame. */
+async function renderMatteSource(
+  sourceId: string,
+  stack: LayerStack,
+  renderLayer: RenderLayer,
+): Promise<LayerResult | null> {
+  const item = matteSourceItemAt(stack.getItems(), sourceId, stack.frame)
+  if (!item) return null
+  const key = matteSourceKey(item)
+  const joined = stack.transitions.find(({ entry }) =>
+    [entry.leftClip, entry.rightClip].some((clip) => matteSourceKey(clip) === key),
+  )
+  if (!joined) return renderLayer(item, stack.getTrackOrder(item.id), stack)
+  const { leftClip, rightClip } = joined.entry
+  const others = [leftClip, rightClip].filter((clip) => matteSourceKey(clip) !== key)
+  return stack.rctx.renderTransition(joined.entry, joined.trackOrder, {
+    ...stack,
+    matteSources: new Set(others.map(({ id }) => id)),
+  })
+}
+
+function withSubjectsOnly(clip: TimelineItem, stack: LayerStack): LayerStack {
+  const key = matteSourceKey(clip)
+  const pieces = stack.getItems().filter((item) => matteSourceKey(item) === key)
+  return { ...stack, rctx: { ...stack.rctx, subjectMatteItemIds: new Set(pieces.map(({ id }) => id)) } }
+}
+
+function hasSubjectMatte(clip: TimelineItem, fps: number): boolean {
+  const job = segmentationJobFor(clip, fps)
+  return job !== undefined && currentExportMattes().subjectMattes.has(job.key)
+}
+
+function release(result: LayerResult | null, { rctx }: LayerStack): void {
+  for (const canvas of result?.poolCanvases ?? []) rctx.canvasPool.release(canvas)
+}

@@ -1,0 +1,152 @@
+import type { Rect } from '@/base/geometry'
+import { segmentationJobFor } from '@/document/core/matte-sources'
+import type { EyeContactRecord, ItemTransform, VideoItem } from '@/document/records'
+import { depthSettingsOf } from '@/document/values/depth'
+import { outputScale } from '@/document/values/output-scale'
+import { currentExportMattes, objectFillFrameCanvas, subjectMatteCanvas } from '@/media/export/mattes'
+import { cachedDepthRaster } from '@/media/frames/depth-rasters'
+import { mediaDrawRects } from '@/media/frames/draw-media'
+import type { RenderContext } from '../records'
+import { shiftEyes } from './eye-redraw'
+import { eyesAt } from './eye-samples'
+import { EFFECTS_UNAVAILABLE } from './layer-effects'
+
+export { eyeSamplesFromFaces, eyesAt } from './eye-samples'
+
+const DEFAULT_STRENGTH = 80
+/** Share of the eye's half height that a full lift moves the gaze. */
+const FULL_LIFT = 0.6
+
+const NEVER = new AbortController().signal
+
+/** A picture of a video by itself, upright on a canvas. */
+export interface VideoPicture {
+  context: OffscreenCanvasRenderingContext2D
+  item: VideoItem
+  transform: ItemTransform
+  /** Of the source. */
+  seconds: number
+  rctx: RenderContext
+}
+
+export function needsCorrections(item: VideoItem, { subjectMatteItemIds }: RenderContext): boolean {
+  const { subjectMatte, eyeContact, depth } = item
+  const isCut = subjectMatte?.cutOut || subjectMatte?.erase || subjectMatteItemIds?.has(item.id)
+  return Boolean(isCut || eyeContact || depth)
+}
+
+/** What earlier analyses of the footage change in its picture; it stays as it is where none is stored. */
+export async function correctPicture(picture: VideoPicture): Promise<void> {
+  const { item, rctx } = picture
+  const { subjectMatte, eyeContact } = item
+  if (eyeContact) drawEyeShifts(picture, eyeContact)
+  if (subjectMatte?.erase) await drawObjectFill(picture)
+  if (item.depth) await applyDepthEffect(picture)
+  if (subjectMatte?.cutOut || rctx.subjectMatteItemIds?.has(item.id)) applySubjectMatte(picture)
+}
+
+/** Leaves only the subject. */
+export function applySubjectMatte({ context, item, transform, seconds, rctx }: VideoPicture): void {
+  const job = segmentationJobFor(item, rctx.fps)
+  const matte =
+    job && subjectMatteCanvas(job.key, seconds, 'alpha', (pixels, at, alpha) => {
+      pixels[at + 3] = alpha
+    })
+  if (!matte) return
+  const { sourceWidth, sourceHeight } = matte.manifest
+  const { mediaRect } = mediaDrawRects(sourceWidth, sourceHeight, transform, rctx.canvasSettings, item.crop)
+  context.save()
+  context.globalCompositeOperation = 'destination-in'
+  drawInto(context, matte.canvas, mediaRect)
+  context.restore()
+}
+
+/** Paints over an object that was taken out of the shot. */
+export async function drawObjectFill({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
+  const job = segmentationJobFor(item, rctx.fps)
+  const [fillKey] =
+    [...currentExportMattes().objectFills].find(([, { manifest }]) => job && manifest.matteKey === job.key) ?? []
+  const fill = fillKey === undefined ? null : await objectFillFrameCanvas(fillKey, seconds)
+  if (!fill) return
+  const { sourceWidth, sourceHeight, rect = { x: 0, y: 0, width: 1, height: 1 } } = fill.manifest
+  const rects = mediaDrawRects(sourceWidth, sourceHeight, transform, rctx.canvasSettings, item.crop)
+  const { mediaRect: whole, viewportRect: shown } = rects
+  context.save()
+  context.beginPath()
+  context.rect(shown.x, shown.y, shown.width, shown.height)
+  context.clip()
+  drawInto(context, fill.canvas, {
+    x: whole.x + rect.x * whole.width,
+    y: whole.y + rect.y * whole.height,
+    width: rect.width * whole.width,
+    height: rect.height * whole.height,
+  })
+  context.restore()
+}
+
+/** Blur, fog or a matte by the clip's depth map. */
+export async function applyDepthEffect({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
+  const { canvasSettings: canvas, canvasPool, signal = NEVER } = rctx
+  const settings = depthSettingsOf(item)
+  const raster = settings && (await cachedDepthRaster(item, rctx.fps, signal, seconds))
+  if (!raster) return
+  const pass = await rctx.gpu.ensureDepthEffect()
+  if (!pass && canvas.strictEffects) throw new Error(EFFECTS_UNAVAILABLE)
+  const { width, height } = context.canvas
+  const depth = canvasPool.acquire({ width, height })
+  try {
+    const { sourceWidth, sourceHeight } = raster.manifest
+    const { mediaRect } = mediaDrawRects(sourceWidth, sourceHeight, transform, canvas, item.crop)
+    drawInto(depth.ctx, raster.canvas, mediaRect)
+    const isLinear = canvas.colorBlending === 'linear'
+    const result = pass?.render(context.canvas, depth.canvas, settings, {
+      pixelScale: outputScale(canvas).uniform,
+      linear: isLinear,
+      halfFloat: isLinear,
+      colorSpace: canvas.colorSpace,
+    })
+    if (!result) return
+    context.globalCompositeOperation = 'copy'
+    context.drawImage(result, 0, 0)
+    context.globalCompositeOperation = 'source-over'
+  } finally {
+    canvasPool.release(depth.canvas)
+  }
+}
+
+/** Turns the gaze towards the camera. */
+function drawEyeShifts(
+  { context, item, transform, seconds, rctx }: VideoPicture,
+  record: EyeContactRecord,
+): void {
+  const eyes = eyesAt(record, seconds)
+  if (!eyes) return
+  const { sourceWidth, sourceHeight, strength = DEFAULT_STRENGTH, lift = 0 } = record
+  const { mediaRect } = mediaDrawRects(sourceWidth, sourceHeight, transform, rctx.canvasSettings, item.crop)
+  const scale = mediaRect.width / sourceWidth
+  const placed = eyes.map((eye) => ({
+    eye: {
+      ...eye,
+      cx: mediaRect.x + eye.cx * scale,
+      cy: mediaRect.y + eye.cy * scale,
+      rx: eye.rx * scale,
+      ry: eye.ry * scale,
+      px: mediaRect.x + eye.px * scale,
+      py: mediaRect.y + eye.py * scale,
+    },
+    shift: {
+      x: (eye.cx - eye.px) * (strength / 100) * scale,
+      y: ((eye.cy - eye.py) * (strength / 100) - eye.ry * FULL_LIFT * (lift / 100)) * scale,
+    },
+  }))
+  shiftEyes(context, placed)
+}
+
+function drawInto(
+  context: OffscreenCanvasRenderingContext2D,
+  picture: OffscreenCanvas,
+  { x, y, width, height }: Rect,
+): void {
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(picture, x, y, width, height)
+}

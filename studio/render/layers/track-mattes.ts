@@ -1,0 +1,32 @@
+import type { TrackMatte } from '@/document/records'
+import type { RenderContext } from '../records'
+import { lumaToAlpha } from './luma-alpha'
+
+/** Keeps of a drawn layer what its matte lets through; a matte that shows nothing at the frame counts as empty. */
+export async function applyTrackMatte(
+  layer: OffscreenCanvasRenderingContext2D,
+  matte: OffscreenCanvas | null,
+  mode: TrackMatte['mode'],
+  rctx: Pick<RenderContext, 'gpu' | 'canvasSettings'>,
+): Promise<void> {
+  const isInverted = mode === 'alpha-inverted' || mode === 'luma-inverted'
+  const readsLuma = mode === 'luma' || mode === 'luma-inverted'
+  if (matte && readsLuma) await lumaToAlpha(matte.getContext('2d')!, false, rctx)
+  cutByMatte(layer, matte, isInverted ? 'destination-out' : 'destination-in')
+}
+
+/** Without a matte `destination-in` leaves nothing. */
+export function cutByMatte(
+  layer: OffscreenCanvasRenderingContext2D,
+  matte: OffscreenCanvas | null,
+  operation: 'destination-in' | 'destination-out',
+): void {
+  layer.save()
+  layer.resetTransform()
+  layer.globalAlpha = 1
+  layer.filter = 'none'
+  layer.globalCompositeOperation = operation
+  if (matte) layer.drawImage(matte, 0, 0)
+  else if (operation === 'destination-in') layer.clearRect(0, 0, layer.canvas.width, layer.canvas.height)
+  layer.restore()
+}

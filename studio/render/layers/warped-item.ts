@@ -1,0 +1,128 @@
+import { IDENTITY, invert, multiply } from '@/animation/values/box-matrix'
+import type { Canvas2D } from '@/base/canvas-pool'
+import type { Matrix2D } from '@/base/geometry'
+import { patchItem } from '@/document/core/item-patch'
+import type { TimelineItem } from '@/document/records'
+import { isCornerPinActive } from '@/document/values/corner-pin'
+import type { ItemDrawRequest, ShapeMaskRecord } from '../records'
+import { activeLayerStyles } from '../styles/style-extent'
+import { layerOverhang } from './layer-overhang'
+import { applyMatrix, boxOnCanvas, layerTurn } from './layer-placement'
+import { type LayerRaster, rasterMatrix, renderLayerRaster } from './layer-raster'
+import { pinnedQuad, pinnedRegion, type Quad } from './pinned-quad'
+import { drawPlainItem } from './plain-item'
+import { bendRaster, posedMeshAt } from './puppet-warp'
+import { drawIntoQuad } from './quad-warp'
+import { applyLayerMasks } from './shape-masks'
+
+/** Sharp enough for corners that are pulled outward. */
+const MOST_MAGNIFIED = 2
+
+/** The layer without its styles, bent by its corner pin or its puppet. */
+export async function drawWarpedItem(
+  target: Canvas2D,
+  request: ItemDrawRequest,
+  opacity: number,
+): Promise<void> {
+  const quad = pinnedQuad(request)
+  const mesh = posedMeshAt(request)
+  if (quad) await drawPinnedItem(target, request, quad, opacity)
+  else if (mesh) await drawBentItem(target, request, opacity)
+  else await drawPlainItem(target, request, opacity)
+}
+
+async function drawPinnedItem(
+  target: Canvas2D,
+  request: ItemDrawRequest,
+  quad: Quad,
+  opacity: number,
+): Promise<void> {
+  const { item, transform, rctx } = request
+  const { canvasPool: pool } = rctx
+  const region = pinnedRegion(item, transform)
+  const longest = Math.max(
+    ...quad.map(({ x, y }, at) => Math.hypot(x - quad[(at + 1) % 4]!.x, y - quad[(at + 1) % 4]!.y)),
+  )
+  const magnified = Math.min(MOST_MAGNIFIED, Math.max(1, longest / Math.max(region.width, region.height, 1)))
+  const flat = patchItem(item, { cornerPin: undefined, layerStyles: undefined })
+  const scale = scaleOf(target.getTransform()) * magnified
+  const raster = await renderLayerRaster({ ...request, item: flat }, scale, drawPlainItem)
+  if (!raster) return
+  const picture = pool.acquire({
+    width: Math.max(1, Math.round(region.width * raster.scale)),
+    height: Math.max(1, Math.round(region.height * raster.scale)),
+  })
+  try {
+    const [left, top] = raster.pad
+    picture.ctx.translate(-(left + region.x) * raster.scale, -(top + region.y) * raster.scale)
+    applyLayerMasks(picture.ctx, raster.canvas, masksOnRaster(request, raster), pool)
+    target.save()
+    enterBox(target, request)
+    drawIntoQuad(target, picture.canvas, quad, opacity, pool)
+    target.restore()
+  } finally {
+    pool.release(raster.canvas)
+    pool.release(picture.canvas)
+  }
+}
+
+/** Whether the masks above a layer cut it before it is warped. */
+export function masksWhileDrawing({ cornerPin, layerStyles }: TimelineItem): boolean {
+  return isCornerPinActive(cornerPin) && activeLayerStyles(layerStyles) === null
+}
+
+/** They cut the picture where it would lie without the pin. */
+function masksOnRaster(request: ItemDrawRequest, raster: LayerRaster): ShapeMaskRecord[] {
+  const fromRaster = multiply(boxMatrix(request), rasterMatrix(raster))
+  const toRaster = invert(fromRaster)
+  if (!toRaster || !masksWhileDrawing(request.item)) return []
+  return request.masksAbove.map((mask) => {
+    const path = new Path2D()
+    path.addPath(mask.path, toRaster)
+    return { ...mask, path, feather: mask.feather * raster.scale }
+  })
+}
+
+async function drawBentItem(target: Canvas2D, request: ItemDrawRequest, opacity: number): Promise<void> {
+  const raster = await renderBentRaster(request, scaleOf(target.getTransform()))
+  if (!raster) return
+  target.save()
+  enterBox(target, request)
+  applyMatrix(target, rasterMatrix(raster))
+  target.globalAlpha *= opacity
+  target.imageSmoothingQuality = 'high'
+  target.drawImage(raster.canvas, 0, 0)
+  target.restore()
+  request.rctx.canvasPool.release(raster.canvas)
+}
+
+async function renderBentRaster(request: ItemDrawRequest, scale: number): Promise<LayerRaster | null> {
+  const { item, transform, rctx } = request
+  const { canvasPool: pool } = rctx
+  const mesh = posedMeshAt(request)
+  const straight = { ...request, item: patchItem(item, { puppet: undefined, layerStyles: undefined }) }
+  const raster = await renderLayerRaster(straight, scale, drawPlainItem)
+  if (!mesh || !raster) return raster
+  try {
+    const { width, height } = transform
+    const pad = layerOverhang({ ...request, item: patchItem(item, { layerStyles: undefined }) })
+    return { ...raster, pad, canvas: bendRaster(raster, mesh, { width, height, pad }, pool).canvas }
+  } finally {
+    pool.release(raster.canvas)
+  }
+}
+
+/** The context then draws in px of the layer's upright box, turned as the layer is. */
+function enterBox(context: Canvas2D, request: ItemDrawRequest): void {
+  applyMatrix(context, boxMatrix(request))
+}
+
+/** From px of the layer's upright box onto the canvas. */
+export function boxMatrix({ item, transform, rctx }: ItemDrawRequest): Matrix2D {
+  const { x, y } = boxOnCanvas(transform, rctx.canvasSettings)
+  return multiply(layerTurn(item, transform, rctx.canvasSettings), { ...IDENTITY, e: x, f: y })
+}
+
+export function scaleOf({ a, b, c, d }: Matrix2D): number {
+  return Math.max(Math.hypot(a, b), Math.hypot(c, d))
+}

@@ -1,0 +1,37 @@
+import type { LayerStyles } from '@/document/records'
+
+/** A blur has faded away this many times its size from the edge. */
+const BLUR_REACH = 1.5
+
+/** The styles that show; null when the layer has none. */
+export function activeLayerStyles(styles: LayerStyles | undefined): LayerStyles | null {
+  if (!styles) return null
+  const shown = Object.entries(styles).filter(([name, style]) => {
+    if (name === 'knockout' || name === 'backgroundBlur' || style === undefined) return false
+    return typeof style === 'object' ? style.enabled !== false : style !== 1
+  })
+  return shown.length > 0 ? Object.fromEntries(shown) : null
+}
+
+/** Px of the layer that its styles reach past its own pixels. */
+export function layerStyleExtent(layerStyles: LayerStyles | undefined): number {
+  const { dropShadow, outerGlow, stroke, bevel, satin } = activeLayerStyles(layerStyles) ?? {}
+  const outside = stroke?.position ?? 'outside'
+  return Math.max(
+    0,
+    dropShadow ? dropShadow.distance + dropShadow.size * BLUR_REACH : 0,
+    outerGlow ? outerGlow.size * BLUR_REACH : 0,
+    stroke && outside !== 'inside' ? (stroke.size ?? 4) / (outside === 'center' ? 2 : 1) + 1 : 0,
+    bevel && bevel.style !== 'inner' ? bevel.size + bevel.soften * BLUR_REACH : 0,
+    satin ? (satin.distance ?? 11) / 2 + (satin.size ?? 14) * BLUR_REACH : 0,
+  )
+}
+
+/** A dissolve that dances looks different at every frame. */
+export function stylesVaryEachFrame({ colorOverlay, gradientOverlay, patternOverlay, satin, bevel }: LayerStyles): boolean {
+  const modes = [
+    ...[colorOverlay, gradientOverlay, patternOverlay, satin].map((style) => style?.blendMode),
+    ...[bevel?.highlightMode, bevel?.shadowMode],
+  ]
+  return modes.includes('dancing-dissolve')
+}

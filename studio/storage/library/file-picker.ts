@@ -1,0 +1,90 @@
+import { collectGltfCompanions } from '@/assets/gltf-companions'
+import { translate } from '@/base/translate'
+import { fileTypeOf, validateImportFile } from './import-file'
+import { type MediaKind, MIME_TYPE_BY_EXTENSION } from './media-types'
+
+export interface DroppedEntry {
+  handle: FileSystemFileHandle
+  file: File
+  mediaType: MediaKind
+}
+
+type ShowOpenFilePicker = (options: {
+  id: string
+  multiple: boolean
+  types: { description: string; accept: Record<string, string[]> }[]
+}) => Promise<FileSystemFileHandle[]>
+
+type DroppedItem = { getAsFileSystemHandle(): Promise<FileSystemHandle | null> }
+
+/** The browser remembers the last folder under this name. */
+const PICKER_ID = 'quobrix-studio-media'
+
+export function hasMediaFilePickerSupport(): boolean {
+  return 'showOpenFilePicker' in globalThis
+}
+
+/** Nothing when the person cancels. */
+export async function showMediaFilePicker({ multiple = false } = {}): Promise<FileSystemFileHandle[]> {
+  const { showOpenFilePicker } = globalThis as unknown as { showOpenFilePicker: ShowOpenFilePicker }
+  const accept: Record<string, string[]> = {}
+  for (const [extension, mimeType] of MIME_TYPE_BY_EXTENSION) {
+    accept[mimeType] = [...(accept[mimeType] ?? []), `.${extension}`]
+  }
+  const description = translate('media.picker.mediaFiles', { defaultValue: 'Media files' })
+  try {
+    return await showOpenFilePicker({ id: PICKER_ID, multiple, types: [{ description, accept }] })
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') return []
+    throw error
+  }
+}
+
+/** Joins each glTF with the files that it names; those are no imports of their own. */
+export async function groupModelFiles<Entry>(
+  entries: readonly Entry[],
+  fileOf: (entry: Entry) => Promise<File>,
+): Promise<{ primary: Entry[]; companions: Map<Entry, Map<string, Entry>> }> {
+  const entryByFile = new Map<File, Entry>()
+  const { primary, companions } = await collectGltfCompanions(entries, async (entry) => {
+    const file = await fileOf(entry)
+    entryByFile.set(file, entry)
+    return file
+  })
+  const entriesOf = (files: ReadonlyMap<string, File>) =>
+    new Map(Array.from(files, ([uri, file]) => [uri, entryByFile.get(file)!]))
+  return {
+    primary,
+    companions: new Map(Array.from(companions, ([entry, files]) => [entry, entriesOf(files)])),
+  }
+}
+
+/** Call it before the drop handler returns: the data is empty afterwards. */
+export async function collectDroppedFiles(
+  data: DataTransfer,
+): Promise<{ supported: boolean; entries: DroppedEntry[]; errors: string[] }> {
+  const entries: DroppedEntry[] = []
+  const errors: string[] = []
+  if (!('getAsFileSystemHandle' in DataTransferItem.prototype)) return { supported: false, entries, errors }
+  const pending = Array.from(data.items, (item) => (item as unknown as DroppedItem).getAsFileSystemHandle())
+  for (const result of await Promise.allSettled(pending)) {
+    try {
+      if (result.status === 'rejected') throw result.reason
+      const handle = result.value
+      if (handle?.kind === 'directory') {
+        const name = handle.name || 'Dropped folder'
+        errors.push(`${name}: folders are not supported yet. Drop media files directly.`)
+      } else if (handle) {
+        const file = await (handle as FileSystemFileHandle).getFile()
+        const check = validateImportFile(file)
+        if (check.valid) {
+          const mediaType = fileTypeOf(file).kind!
+          entries.push({ handle: handle as FileSystemFileHandle, file, mediaType })
+        } else errors.push(`${file.name}: ${check.error}`)
+      }
+    } catch (error) {
+      errors.push(`Unknown file: ${(error as Error).message || 'Unable to read file'}`)
+    }
+  }
+  return { supported: true, entries, errors }
+}

@@ -1,0 +1,83 @@
+import { StudioSettingsStore } from '@/base/settings'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { ImageSequenceAnswer, ImageSequenceRequest } from './image-sequence.worker'
+
+const NUMBERED_STILL = /^(.*?)(\d+)\.(png|jpe?g|webp)$/i
+const SHORTEST_SEQUENCE = 3
+const LONGEST_SEQUENCE = 14_400
+const DEFAULT_FPS = 30
+
+interface NumberedStill<Entry> {
+  entry: Entry
+  frame: number
+}
+
+/** Finds the runs of numbered stills without a gap; each stands under its first entry. */
+export function groupImageSequences<Entry>(
+  entries: readonly Entry[],
+  nameOf: (entry: Entry) => string,
+  { folderOf = () => '', jpeg = false }: { folderOf?(entry: Entry): string; jpeg?: boolean } = {},
+): { primary: Entry[]; sequences: Map<Entry, Entry[]> } {
+  const groups = new Map<string, NumberedStill<Entry>[]>()
+  for (const entry of entries) {
+    const [, prefix, digits, extension] = NUMBERED_STILL.exec(nameOf(entry)) ?? []
+    if (!digits || !extension) continue
+    const type = extension.toLowerCase().replace('jpeg', 'jpg')
+    if (type === 'jpg' && !jpeg) continue
+    const key = [folderOf(entry), prefix, digits.length, type].join('\0')
+    const group = groups.get(key) ?? []
+    group.push({ entry, frame: Number(digits) })
+    groups.set(key, group)
+  }
+
+  const sequences = new Map<Entry, Entry[]>()
+  const later = new Set<Entry>()
+  for (const group of groups.values()) {
+    const stills = group.sort((one, other) => one.frame - other.frame)
+    const first = stills[0]!
+    const hasGap = stills.some(({ frame }, index) => frame !== first.frame + index)
+    if (stills.length < SHORTEST_SEQUENCE || hasGap) continue
+    const frames = stills.map(({ entry }) => entry)
+    sequences.set(first.entry, frames)
+    for (const entry of frames.slice(1)) later.add(entry)
+  }
+  return { primary: entries.filter((entry) => !later.has(entry)), sequences }
+}
+
+/** The wanted rate, else the person's setting, else the project's. */
+export function imageSequenceFps(requested?: number): number {
+  const setting = StudioSettingsStore.getState().imageSequenceFps
+  return requested || setting || CurrentProjectStore.getState().currentProject?.metadata.fps || DEFAULT_FPS
+}
+
+/** One video of the stills, in their order. Rejects with a sentence for the person. */
+export async function encodeImageSequence(frames: readonly File[], fps: number): Promise<File> {
+  if (frames.length > LONGEST_SEQUENCE) {
+    throw new Error(`Image sequences may have at most ${LONGEST_SEQUENCE} frames.`)
+  }
+  const worker = new Worker(new URL('./image-sequence.worker.ts', import.meta.url), { type: 'module' })
+  try {
+    const answer = await new Promise<ImageSequenceAnswer>((resolve) => {
+      worker.onmessage = (event: MessageEvent<ImageSequenceAnswer>) => resolve(event.data)
+      worker.onerror = (event) => {
+        event.preventDefault()
+        resolve({ ok: false, message: 'The image sequence could not be encoded.' })
+      }
+      const request: ImageSequenceRequest = { frames, fps }
+      worker.postMessage(request)
+    })
+    if (!answer.ok) throw new Error(answer.message)
+    const { video, mimeType } = answer
+    const { lastModified } = frames[0]!
+    return new File([video], nameOfSequence(frames, mimeType), { type: mimeType, lastModified })
+  } finally {
+    worker.terminate()
+  }
+}
+
+/** As `shot_[0001-0120].mp4`. */
+function nameOfSequence(frames: readonly File[], mimeType: string): string {
+  const [, prefix = 'sequence', start = '0'] = NUMBERED_STILL.exec(frames[0]!.name) ?? []
+  const end = NUMBERED_STILL.exec(frames.at(-1)!.name)?.[2] ?? frames.length
+  return `${prefix}[${start}-${end}].${mimeType === 'video/webm' ? 'webm' : 'mp4'}`
+}
