@@ -1,7 +1,7 @@
 import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterAll, bench } from 'vitest'
-import { cdp } from 'vitest/browser'
+import { cdp, page } from 'vitest/browser'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
@@ -13,6 +13,8 @@ const CLIPS = 2000
 const TRACKS = ['V4', 'V3', 'V2', 'V1', 'A1', 'A2', 'A3', 'A4']
 const CLIP_FRAMES = 45
 const FRAMES = 120
+
+await page.viewport(1440, 700)
 
 const results: Record<string, Record<string, number>> = {}
 

@@ -14,22 +14,12 @@ import type { StorageScope } from '@/storage/records'
 import { resolveStorageFile, scopedWritableStream } from '@/storage/workspace/storage-scope'
 import { drawSample } from '../frames/draw-sample'
 import { openVideoSource, type VideoSource } from '../frames/video-source'
+import { proxySizeOf } from './proxy-size'
 import { finishProxy, PROXY_CODECS, PROXY_VIDEO_FILE, proxyPath } from './stored-proxies'
 
-const LONG_SIDE = 960
-const SHORT_SIDE = 540
 const CHUNK_BYTES = 4 * 1024 * 1024
 /** Scrubbing has to decode from one of them on. */
 const KEYFRAME_SECONDS = 0.5
-
-/** Never larger than the source; encoders want even sides. */
-export function proxySizeOf({ width, height }: Size): Size {
-  const long = Math.max(width, height, 1)
-  const short = Math.max(Math.min(width, height), 1)
-  const scale = Math.min(LONG_SIDE / long, SHORT_SIDE / short, 1)
-  const even = (side: number) => Math.max(2, 2 * Math.floor((side * scale) / 2 + 1e-6))
-  return { width: even(width), height: even(height) }
-}
 
 /** Writes the proxy's files. Its pictures stand at the times of the source; the sound stays there. */
 export async function makeProxy(

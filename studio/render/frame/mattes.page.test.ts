@@ -1,9 +1,9 @@
 import { afterEach, expect, it } from 'vitest'
+import { segmentationJobFor } from '@/document/core/matte-sources'
 import type { TimelineItem } from '@/document/records'
 import { registerExportMattes } from '@/media/export/mattes'
-import { segmentationJobFor } from '@/document/core/matte-sources'
-import { encodeMatteChunk } from '@/storage/workspace/vision-format'
 import type { ExportComposition } from '@/media/records'
+import { encodeMatteChunk } from '@/storage/workspace/vision-format'
 import { makeComposition, makeSolid, makeTransition } from './frame-fixture'
 import { openTestRenderer, type TestRenderer } from './renderer-fixture'
 

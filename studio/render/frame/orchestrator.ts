@@ -191,6 +191,7 @@ export class RenderOrchestrator implements ExportRenderer {
     this.rctx.reverseVideoFrameCache?.dispose()
     this.scrubbingCache.clear()
     this.rctx.textMeasureCache.clear()
+    this.rctx.styledLayers?.clear()
     this.rctx.gpu.dispose()
     this.rctx.canvasPool.dispose()
   }

@@ -7,6 +7,7 @@ import { openReverseFrames } from '@/media/frames/reverse-frames'
 import type { ExportComposition } from '@/media/records'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
 import { renderItem } from '../layers/draw-item'
+import { StyledLayerCache } from '../layers/styled-layer-cache'
 import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { LayerRasterCache } from './frame-caches'
@@ -95,6 +96,7 @@ export function createRenderContext({
     // The manager knows less of it than what it was opened with.
     effectsPipeline: () => gpu.ensureEffects() as Promise<EffectsPipeline | null>,
 
+    styledLayers: new StyledLayerCache(),
     subCompRenderData: nested,
     instanceSubCompRenderDataCache: new Map(),
     compositionStack: new Set(),

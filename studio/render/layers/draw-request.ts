@@ -39,20 +39,26 @@ export function buildItemDrawRequest(
   }
 }
 
-function itemAtFrame(item: TimelineItem, frame: number, rctx: RenderContext): TimelineItem {
-  const { canvasSettings: canvas, renderMode } = rctx
+/** The layer as its keys leave it at a frame of the timeline, and as it is being edited. */
+export function itemAtFrame(item: TimelineItem, frame: number, rctx: RenderContext): TimelineItem {
+  const { canvasSettings: canvas } = rctx
   const { fps } = canvas
   const keyframes = rctx.getCurrentKeyframes(item.id)
   const expression = expressionContextForFrame(canvas, frame)
   const relativeFrame = frame - item.from
-  if (item.type === 'text') {
-    const context = { fps, canvas: authoredCanvas(canvas), expression }
-    return evaluateTextStyleAtFrame(item, keyframes, relativeFrame, context)
-  }
-  const shown = evaluateItemAtFrame(item, keyframes, relativeFrame, fps, expression)
-  const pathVertices =
-    renderMode === 'preview' && item.type === 'shape'
-      ? rctx.getPreviewPathVerticesOverride?.(item.id)
-      : undefined
-  return pathVertices ? patchItem(shown, { pathVertices }) : shown
+  const shown =
+    item.type === 'text'
+      ? evaluateTextStyleAtFrame(item, keyframes, relativeFrame, {
+          fps,
+          canvas: authoredCanvas(canvas),
+          expression,
+        })
+      : evaluateItemAtFrame(item, keyframes, relativeFrame, fps, expression)
+  const cornerPin = rctx.getPreviewCornerPinOverride?.(item.id)
+  const pathVertices = item.type === 'shape' ? rctx.getPreviewPathVerticesOverride?.(item.id) : undefined
+  if (cornerPin === undefined && !pathVertices) return shown
+  return patchItem(shown, {
+    ...(cornerPin !== undefined && { cornerPin: cornerPin ?? undefined }),
+    ...(pathVertices && { pathVertices }),
+  })
 }

@@ -73,7 +73,12 @@ function redrawIris(
 }
 
 /** The mean of the brighter half of what is neither lid nor iris. */
-function scleraColor(sample: (x: number, y: number) => Rgba, eye: EyeShape, radius: number, region: Region): Rgba {
+function scleraColor(
+  sample: (x: number, y: number) => Rgba,
+  eye: EyeShape,
+  radius: number,
+  region: Region,
+): Rgba {
   const found: Rgba[] = []
   for (let y = region.top; y < region.top + region.height; y++) {
     for (let x = region.left; x < region.left + region.width; x++) {
@@ -89,7 +94,11 @@ function scleraColor(sample: (x: number, y: number) => Rgba, eye: EyeShape, radi
 }
 
 /** Reads between pixels of the region as it was before. */
-function regionSampler(pixels: ImageDataArray, width: number, region: Region): (x: number, y: number) => Rgba {
+function regionSampler(
+  pixels: ImageDataArray,
+  width: number,
+  region: Region,
+): (x: number, y: number) => Rgba {
   const { left, top, width: columns, height: rows } = region
   const copy = new Float32Array(columns * rows * 4)
   for (let row = 0; row < rows; row++) {

@@ -92,8 +92,8 @@ function mixEyes(from: EyeShape, to: EyeShape, share: number): EyeShape {
   return eachField((field) => from[field] + (to[field] - from[field]) * share)
 }
 
-function eachField(valueOf: (field: keyof EyeShape) => number): EyeShape {
-  return Object.fromEntries(FIELDS.map((field) => [field, valueOf(field)])) as unknown as EyeShape
+function eachField(read: (field: keyof EyeShape) => number): EyeShape {
+  return Object.fromEntries(FIELDS.map((field) => [field, read(field)])) as unknown as EyeShape
 }
 
 function areaOf({ box: [, , width, height] }: VisionFace): number {

@@ -6,6 +6,7 @@ import { measureTextContentBounds } from '@/text/drawing/draw-text'
 import { boundsOfPoints } from '../frame/layer-bounds'
 import type { ItemDrawRequest } from '../records'
 import { shapeContentBounds, strokeOutset } from '../shapes/shape-bounds'
+import { layerStyleExtent } from '../styles/style-extent'
 import { clippingGroupsOf, drawsAsOne } from './group-box'
 import { layerMaskPlan } from './item-masks'
 import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
@@ -22,6 +23,7 @@ export function itemScreenBounds(request: ItemDrawRequest): Rect | null {
     !item.motionBlur &&
     !item.threeD &&
     !isCornerPinActive(item.cornerPin) &&
+    !item.puppet?.pins.length &&
     !drawsAsOne(item) &&
     !layerMaskPlan(item.masks) &&
     clippingGroupsOf(item, canvas).length === 0
@@ -38,18 +40,19 @@ export function itemScreenBounds(request: ItemDrawRequest): Rect | null {
     [y, y + height].map((cornerY) => placePoint(placement, { x: cornerX, y: cornerY })),
   )
   const bounds = boundsOfPoints(corners)
-  const left = Math.floor(bounds.x - EDGE_PX)
-  const top = Math.floor(bounds.y - EDGE_PX)
+  const reach = EDGE_PX + layerStyleExtent(item.layerStyles) * outputScale(canvas).uniform
+  const left = Math.floor(bounds.x - reach)
+  const top = Math.floor(bounds.y - reach)
   return {
     x: left,
     y: top,
-    width: Math.ceil(bounds.x + bounds.width + EDGE_PX) - left,
-    height: Math.ceil(bounds.y + bounds.height + EDGE_PX) - top,
+    width: Math.ceil(bounds.x + bounds.width + reach) - left,
+    height: Math.ceil(bounds.y + bounds.height + reach) - top,
   }
 }
 
 /** In the px that the layer is stored in, from the corner of its box; null for kinds that don't tell. */
-function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequest): Rect | null {
+export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequest): Rect | null {
   const { canvasSettings: canvas } = rctx
   const box = authoredBox(transform, canvas)
   const { width, height } = box

@@ -1,15 +1,18 @@
+import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { ItemType } from '@/document/records'
+import type { ItemTransform, ItemType } from '@/document/records'
 import { renderVideoLayerFrame } from '@/media/frames/video-layer-frame'
 import { awaitVideoReadiness } from '@/media/frames/video-readiness'
 import { drawTextItem } from '@/text/drawing/draw-text'
-import type { ItemDrawRequest } from '../records'
+import type { ItemDrawRequest, RenderContext } from '../records'
 import { drawShape } from '../shapes/draw-shape'
 import { renderCompositionItem } from './compound-clip'
 import { drawGroupBox } from './group-box'
 import { drawImageItem } from './image-layer'
-import { authoredBox, drawInAuthoredPixels } from './layer-placement'
+import { authoredBox, boxOnCanvas, drawInAuthoredPixels } from './layer-placement'
 import { authoredCanvas } from './layer-values'
+import { correctPicture, needsCorrections } from './picture-corrections'
+import { uprightLayer } from './upright-layer'
 
 type DrawContent = (context: Canvas2D, request: ItemDrawRequest) => Promise<void> | void
 
@@ -31,11 +34,40 @@ async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Pr
   const { item, transform, frame, rctx, sourceFrameOffset, renderSpan } = request
   if (item.type !== 'video') return
   await awaitVideoReadiness(item, rctx)
-  if (await renderVideoLayerFrame(context, item, transform, frame, rctx, sourceFrameOffset, renderSpan))
-    return
+  const drawFrame = (target: Canvas2D, box: ItemTransform, render: RenderContext) =>
+    renderVideoLayerFrame(target, item, box, frame, render, sourceFrameOffset, renderSpan)
+  const isDrawn = needsCorrections(item, rctx)
+    ? await drawCorrected(context, request, drawFrame)
+    : await drawFrame(context, transform, rctx)
+  if (isDrawn) return
   if (rctx.strictMedia) throw new Error('A video frame could not be decoded for visual evidence.')
   if (rctx.renderMode === 'preview') rctx.markActivePreviewFramePending?.()
   else rctx.reportLeftOut(item.id, 'A frame of the video could not be decoded.')
+}
+
+/** In its upright box, as corrections read and replace pixels. */
+async function drawCorrected(
+  context: Canvas2D,
+  request: ItemDrawRequest,
+  drawFrame: (target: Canvas2D, box: ItemTransform, rctx: RenderContext) => Promise<boolean>,
+): Promise<boolean> {
+  const { frame, renderSpan, rctx } = request
+  const { item, transform, rctx: upright } = uprightLayer(request).request
+  const { canvasPool: pool } = rctx
+  const { width, height } = transform
+  if (item.type !== 'video' || !(width > 0 && height > 0)) return false
+  const picture = pool.acquire({ width: Math.ceil(width), height: Math.ceil(height) })
+  try {
+    if (!(await drawFrame(picture.ctx, transform, upright))) return false
+    const keyframes = rctx.getCurrentKeyframes(item.id)
+    const seconds = itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, keyframes })
+    await correctPicture({ context: picture.ctx, item, transform, seconds, rctx: upright })
+    const { x, y } = boxOnCanvas(request.transform, rctx.canvasSettings)
+    context.drawImage(picture.canvas, x, y)
+    return true
+  } finally {
+    pool.release(picture.canvas)
+  }
 }
 
 function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: ItemDrawRequest): void {

@@ -12,11 +12,7 @@ import { applyOcclusion } from './subject-occlusion'
 import { applyTrackMatte } from './track-mattes'
 
 /** Draws a layer of the stack by itself, with all that is on it. */
-type RenderLayer = (
-  layer: TimelineItem,
-  trackOrder: number,
-  stack: LayerStack,
-) => Promise<LayerResult | null>
+type RenderLayer = (layer: TimelineItem, trackOrder: number, stack: LayerStack) => Promise<LayerResult | null>
 
 /** Cuts a drawn layer by its track matte and by the subject that it stands behind. */
 export async function applyLayerMattes(
@@ -42,9 +38,7 @@ export async function applyLayerMattes(
   const inner = clip && matteStack(clip.id, layer, stack)
   // Until the subject is known the layer shows whole.
   if (clip && (!inner || !hasSubjectMatte(clip, rctx.fps))) return
-  const subject = inner
-    ? await renderMatteSource(clip.id, withSubjectsOnly(clip, inner), renderLayer)
-    : null
+  const subject = inner ? await renderMatteSource(clip.id, withSubjectsOnly(clip, inner), renderLayer) : null
   try {
     const { uniform } = outputScale(rctx.canvasSettings)
     applyOcclusion(context, subject?.source ?? null, occlusion, uniform, rctx.canvasPool)

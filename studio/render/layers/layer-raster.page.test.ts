@@ -5,10 +5,11 @@ import { makeSolid } from '../frame/frame-fixture'
 import { buildItemDrawRequest } from './draw-request'
 import { testRenderContext } from './layer-fixture'
 import { renderLayerRaster } from './layer-raster'
+import { drawPlainItem } from './plain-item'
 
 const rasterOf = (item: TimelineItem, scale: number) => {
   const { rctx } = testRenderContext([item])
-  return renderLayerRaster(buildItemDrawRequest(item, item.transform!, 0, rctx), scale)
+  return renderLayerRaster(buildItemDrawRequest(item, item.transform!, 0, rctx), scale, drawPlainItem)
 }
 
 it('draws a layer upright at a scale of its own, cut to its rounded box and its masks', async () => {

@@ -5,10 +5,12 @@ import { matteSourceItemAt } from '@/document/core/matte-sources'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderContext } from '../records'
+import { itemAtFrame } from './draw-request'
 import { applyMasksAndEffects } from './layer-effects'
 import { layerInputIds, withLayerInputs } from './layer-inputs'
 import { applyLayerMattes } from './layer-mattes'
 import { resolveRenderTransform } from './layer-values'
+import { masksWhileDrawing } from './pinned-quad'
 import { masksAbove } from './shape-masks'
 
 /** A layer's values, effects and masks at the stack's frame. */
@@ -53,7 +55,9 @@ export async function renderLayerTask(
       ...drawOptions,
       layerEffects,
     })
-    const finished = await applyMasksAndEffects(drawn.canvas, masks, effects, renderFrame, rctx, pictureOf)
+    const isCut = masks.length > 0 && masksWhileDrawing(itemAtFrame(item, renderFrame, rctx))
+    const left = isCut ? [] : masks
+    const finished = await applyMasksAndEffects(drawn.canvas, left, effects, renderFrame, rctx, pictureOf)
     for (const canvas of finished.poolCanvases) held.add(canvas)
     if (!target) {
       const { source } = finished

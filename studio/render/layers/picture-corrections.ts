@@ -49,7 +49,8 @@ export async function correctPicture(picture: VideoPicture): Promise<void> {
 export function applySubjectMatte({ context, item, transform, seconds, rctx }: VideoPicture): void {
   const job = segmentationJobFor(item, rctx.fps)
   const matte =
-    job && subjectMatteCanvas(job.key, seconds, 'alpha', (pixels, at, alpha) => {
+    job &&
+    subjectMatteCanvas(job.key, seconds, 'alpha', (pixels, at, alpha) => {
       pixels[at + 3] = alpha
     })
   if (!matte) return
@@ -62,10 +63,17 @@ export function applySubjectMatte({ context, item, transform, seconds, rctx }: V
 }
 
 /** Paints over an object that was taken out of the shot. */
-export async function drawObjectFill({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
+export async function drawObjectFill({
+  context,
+  item,
+  transform,
+  seconds,
+  rctx,
+}: VideoPicture): Promise<void> {
   const job = segmentationJobFor(item, rctx.fps)
   const [fillKey] =
-    [...currentExportMattes().objectFills].find(([, { manifest }]) => job && manifest.matteKey === job.key) ?? []
+    [...currentExportMattes().objectFills].find(([, { manifest }]) => job && manifest.matteKey === job.key) ??
+    []
   const fill = fillKey === undefined ? null : await objectFillFrameCanvas(fillKey, seconds)
   if (!fill) return
   const { sourceWidth, sourceHeight, rect = { x: 0, y: 0, width: 1, height: 1 } } = fill.manifest
@@ -85,7 +93,13 @@ export async function drawObjectFill({ context, item, transform, seconds, rctx }
 }
 
 /** Blur, fog or a matte by the clip's depth map. */
-export async function applyDepthEffect({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
+export async function applyDepthEffect({
+  context,
+  item,
+  transform,
+  seconds,
+  rctx,
+}: VideoPicture): Promise<void> {
   const { canvasSettings: canvas, canvasPool, signal = NEVER } = rctx
   const settings = depthSettingsOf(item)
   const raster = settings && (await cachedDepthRaster(item, rctx.fps, signal, seconds))

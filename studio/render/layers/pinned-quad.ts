@@ -1,7 +1,9 @@
 import type { Point, Rect } from '@/base/geometry'
-import { scaleCornerPins } from '@/document/values/corner-pin'
+import type { TimelineItem } from '@/document/records'
+import { isCornerPinActive, scaleCornerPins } from '@/document/values/corner-pin'
 import { computeCroppedPlacement } from '@/document/values/crop'
 import type { ItemDrawRequest } from '../records'
+import { activeLayerStyles } from '../styles/style-extent'
 
 /** Clockwise from the top left. */
 export type Quad = readonly [Point, Point, Point, Point]
@@ -30,4 +32,9 @@ export function pinnedRegion(
   const { sourceWidth, sourceHeight } = item
   if (!isMedium || !sourceWidth || !sourceHeight) return { x: 0, y: 0, width, height }
   return computeCroppedPlacement(sourceWidth, sourceHeight, width, height, item.crop).mediaRect
+}
+
+/** Whether the masks above a layer cut it before it is warped. */
+export function masksWhileDrawing({ cornerPin, layerStyles }: TimelineItem): boolean {
+  return isCornerPinActive(cornerPin) && activeLayerStyles(layerStyles) === null
 }

@@ -1,11 +1,10 @@
 import { IDENTITY, multiply, placePoint } from '@/animation/values/box-matrix'
-import type { Canvas2D, PooledCanvas } from '@/base/canvas-pool'
+import { type Canvas2D, createRenderCanvasContext, type PooledCanvas } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
-import { patchItem } from '@/document/core/item-patch'
 import type { LayerStyles } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { boundsOfPoints } from '../frame/layer-bounds'
-import type { ItemDrawRequest } from '../records'
+import type { ItemDrawRequest, RenderContext } from '../records'
 import { applyLayerStyles } from '../styles/layer-styles'
 import { activeLayerStyles, layerStyleExtent } from '../styles/style-extent'
 import { drawsAsOne } from './group-box'
@@ -37,9 +36,9 @@ export async function drawStyledItem(
   try {
     const whole = { canvas, x: -pad, y: -pad }
     const isKept = key && cache?.meetsAgain(item.id, key)
-    const picture = isKept ? croppedTo(target, whole, inkRegion(target, request)) : whole
+    const picture = (isKept && croppedTo(inkRegion(target, request), whole, target, rctx)) || whole
     drawPlaced(target, picture, opacity)
-    if (isKept) cache?.set(key, picture)
+    if (isKept && picture !== whole) cache?.set(key, picture)
   } finally {
     rctx.canvasPool.release(canvas)
   }
@@ -82,15 +81,41 @@ async function renderStyled(
 }
 
 /** The pixels of the target's canvas, and around it, that the styled layer may cover. */
-function inkRegion({ canvas, getTransform }: Canvas2D, request: ItemDrawRequest): Rect {
+function inkRegion(target: Canvas2D, request: ItemDrawRequest): Rect {
   const { item, transform } = request
-  if (drawsAsOne(item)) return { x: 0, y: 0, width: canvas.width, height: canvas.height }
+  const { width, height } = target.canvas
+  if (drawsAsOne(item)) return { x: 0, y: 0, width, height }
   const [left, top, right, bottom] = layerOverhang(request)
-  const matrix = multiply(getTransform(), boxMatrix(request))
+  const matrix = multiply(target.getTransform(), boxMatrix(request))
   const corners = [-left, transform.width + right].flatMap((x) =>
     [-top, transform.height + bottom].map((y) => placePoint(matrix, { x, y })),
   )
   return boundsOfPoints(corners)
+}
+
+/** A canvas of its own for the part that shows; null when none does. */
+function croppedTo(
+  region: Rect,
+  { canvas, x, y }: PlacedPicture,
+  target: Canvas2D,
+  { canvasSettings }: RenderContext,
+): PlacedPicture | null {
+  const left = Math.max(0, Math.floor(region.x))
+  const top = Math.max(0, Math.floor(region.y))
+  const width = Math.min(target.canvas.width, Math.ceil(region.x + region.width)) - left
+  const height = Math.min(target.canvas.height, Math.ceil(region.y + region.height)) - top
+  if (width <= 0 || height <= 0) return null
+  const context = createRenderCanvasContext(new OffscreenCanvas(width, height), canvasSettings)
+  context.drawImage(canvas, x - left, y - top)
+  return { canvas: context.canvas, x: left, y: top }
+}
+
+/** The layer looks the same as long as its record does. */
+async function holdsStill({ item, rctx }: ItemDrawRequest): Promise<boolean> {
+  if (rctx.transitionSources) return false
+  if (item.type !== 'image') return isStill(item)
+  const picture = await rctx.ensureImageItemReady(item)
+  return picture !== null && !picture.animation
 }
 
 function drawPlaced(target: Canvas2D, { canvas, x, y }: PlacedPicture, opacity: number): void {

@@ -46,12 +46,20 @@ export class StyledLayerCache {
 /** Equal for drawings of a still layer that look the same, opacity aside; null for those that aren't worth it. */
 export function styledLayerKey(
   { item, transform, rctx, options }: ItemDrawRequest,
-  { canvas, matrix: { a, b, c, d, e, f } }: { canvas: OffscreenCanvas | HTMLCanvasElement; matrix: DOMMatrix },
+  {
+    canvas,
+    matrix: { a, b, c, d, e, f },
+  }: { canvas: OffscreenCanvas | HTMLCanvasElement; matrix: DOMMatrix },
 ): string | null {
   const { layerStyles, puppet } = item
   const isCut = layerMaskPlan(item.masks) || options.coverageOnly || options.deepKnockoutOnly
   if (isCut || puppet || !layerStyles || stylesVaryEachFrame(layerStyles)) return null
   const { opacity, ...placement } = transform
-  const surface = [canvas.width, canvas.height, rctx.canvasSettings.logicalWidth, rctx.canvasSettings.logicalHeight]
+  const surface = [
+    canvas.width,
+    canvas.height,
+    rctx.canvasSettings.logicalWidth,
+    rctx.canvasSettings.logicalHeight,
+  ]
   return JSON.stringify([numberOf(item), placement, [a, b, c, d, e, f], surface])
 }

@@ -2,14 +2,11 @@ import { IDENTITY, invert, multiply } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D } from '@/base/geometry'
 import { patchItem } from '@/document/core/item-patch'
-import type { TimelineItem } from '@/document/records'
-import { isCornerPinActive } from '@/document/values/corner-pin'
 import type { ItemDrawRequest, ShapeMaskRecord } from '../records'
-import { activeLayerStyles } from '../styles/style-extent'
 import { layerOverhang } from './layer-overhang'
 import { applyMatrix, boxOnCanvas, layerTurn } from './layer-placement'
 import { type LayerRaster, rasterMatrix, renderLayerRaster } from './layer-raster'
-import { pinnedQuad, pinnedRegion, type Quad } from './pinned-quad'
+import { masksWhileDrawing, pinnedQuad, pinnedRegion, type Quad } from './pinned-quad'
 import { drawPlainItem } from './plain-item'
 import { bendRaster, posedMeshAt } from './puppet-warp'
 import { drawIntoQuad } from './quad-warp'
@@ -64,11 +61,6 @@ async function drawPinnedItem(
     pool.release(raster.canvas)
     pool.release(picture.canvas)
   }
-}
-
-/** Whether the masks above a layer cut it before it is warped. */
-export function masksWhileDrawing({ cornerPin, layerStyles }: TimelineItem): boolean {
-  return isCornerPinActive(cornerPin) && activeLayerStyles(layerStyles) === null
 }
 
 /** They cut the picture where it would lie without the pin. */

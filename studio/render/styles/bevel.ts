@@ -13,7 +13,11 @@ export interface LightPlace {
 }
 
 /** Of the blur that rounds a chisel off, as a share of the bevel's size. */
-const ROUNDING: Record<BevelStyle['technique'], number> = { smooth: 0.35, 'chisel-soft': 0.12, 'chisel-hard': 0 }
+const ROUNDING: Record<BevelStyle['technique'], number> = {
+  smooth: 0.35,
+  'chisel-soft': 0.12,
+  'chisel-hard': 0,
+}
 /** A flat place under high light still shows some relief. */
 const LEAST_RANGE = 0.05
 
@@ -56,7 +60,8 @@ export function bevelShading(
     const below = Math.min(height - 1, y + 1) * width
     for (let x = 0; x < width; x++) {
       const at = y * width + x
-      const gx = (heights[y * width + Math.min(width - 1, x + 1)]! - heights[y * width + Math.max(0, x - 1)]!) / 2
+      const gx =
+        (heights[y * width + Math.min(width - 1, x + 1)]! - heights[y * width + Math.max(0, x - 1)]!) / 2
       const gy = (heights[below + x]! - heights[above + x]!) / 2
       if (gx === 0 && gy === 0) continue
       const gain = (light.z - gx * light.x - gy * light.y) / Math.sqrt(gx * gx + gy * gy + 1) - light.z

@@ -49,14 +49,22 @@ export function overlayPaints(
   if (patternOverlay) {
     const { canvas, ctx } = keep(pool.acquire({ width, height }))
     fillPatternOverlay(ctx, patternOverlay, options)
-    paints.push({ canvas, opacity: patternOverlay.opacity ?? 0.5, mode: patternOverlay.blendMode ?? 'normal' })
+    paints.push({
+      canvas,
+      opacity: patternOverlay.opacity ?? 0.5,
+      mode: patternOverlay.blendMode ?? 'normal',
+    })
   }
   const gradient = gradientOverlay && gradientFillOf(gradientOverlay)
   if (gradient) {
     const { canvas, ctx } = keep(pool.acquire({ width, height }))
     ctx.setTransform(boxMatrix)
     fillPathWithGradient(ctx, wholeCanvas(ctx, boxMatrix), 'nonzero', gradient, box)
-    paints.push({ canvas, opacity: gradientOverlay.opacity ?? 1, mode: gradientOverlay.blendMode ?? 'normal' })
+    paints.push({
+      canvas,
+      opacity: gradientOverlay.opacity ?? 1,
+      mode: gradientOverlay.blendMode ?? 'normal',
+    })
   }
   if (colorOverlay) {
     const { color, opacity = 1, blendMode = 'normal' } = colorOverlay
@@ -121,7 +129,10 @@ function drawNoise(context: OffscreenCanvasRenderingContext2D, size: number): vo
 }
 
 /** The canvas as a path under a matrix. */
-function wholeCanvas({ canvas: { width, height } }: OffscreenCanvasRenderingContext2D, matrix: typeof IDENTITY): Path2D {
+function wholeCanvas(
+  { canvas: { width, height } }: OffscreenCanvasRenderingContext2D,
+  matrix: typeof IDENTITY,
+): Path2D {
   const inverse = invert(matrix) ?? IDENTITY
   const path = new Path2D()
   const corners = [

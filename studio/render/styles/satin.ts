@@ -25,7 +25,8 @@ export function satinMask(
 
 /** Between pixels; 0 outside. */
 function sampler(values: Float32Array, width: number, height: number): (x: number, y: number) => number {
-  const at = (x: number, y: number) => (x < 0 || y < 0 || x >= width || y >= height ? 0 : values[y * width + x]!)
+  const at = (x: number, y: number) =>
+    x < 0 || y < 0 || x >= width || y >= height ? 0 : values[y * width + x]!
   return (x, y) => {
     const left = Math.floor(x)
     const top = Math.floor(y)

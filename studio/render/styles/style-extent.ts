@@ -28,7 +28,13 @@ export function layerStyleExtent(layerStyles: LayerStyles | undefined): number {
 }
 
 /** A dissolve that dances looks different at every frame. */
-export function stylesVaryEachFrame({ colorOverlay, gradientOverlay, patternOverlay, satin, bevel }: LayerStyles): boolean {
+export function stylesVaryEachFrame({
+  colorOverlay,
+  gradientOverlay,
+  patternOverlay,
+  satin,
+  bevel,
+}: LayerStyles): boolean {
   const modes = [
     ...[colorOverlay, gradientOverlay, patternOverlay, satin].map((style) => style?.blendMode),
     ...[bevel?.highlightMode, bevel?.shadowMode],

@@ -44,7 +44,10 @@ export function styleShapeMasks(
   /** A ray anticlockwise from the right, as it lies on the layer's canvas. */
   const rayOf = (degrees: number, length: number) => {
     const turn = (degrees * Math.PI) / 180
-    return placePoint({ ...lightMatrix, e: 0, f: 0 }, { x: Math.cos(turn) * length, y: -Math.sin(turn) * length })
+    return placePoint(
+      { ...lightMatrix, e: 0, f: 0 },
+      { x: Math.cos(turn) * length, y: -Math.sin(turn) * length },
+    )
   }
 
   const shapes: StyleShapes = {}

@@ -87,7 +87,7 @@ it('imports a folder, numbered stills as one film, and asks for changed files ag
   libraryPorts.processMedia = async () => ({ metadata })
   const again = await importMediaFolder(projectId, new AbortController())
   expect(again.phase).toBe('complete')
-  expect(again.entries.slice(0, 2).map(({ duplicate }) => duplicate)).toEqual([true, false])
+  expect(again.entries.map(({ duplicate }) => duplicate)).toEqual([true, false, true])
 })
 
 it('goes on after a pause, and ends when another project opens', async () => {

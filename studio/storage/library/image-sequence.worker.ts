@@ -41,6 +41,8 @@ async function encodeStills({ frames, fps }: ImageSequenceRequest): Promise<Imag
     format: isTransparent ? new WebMOutputFormat() : new Mp4OutputFormat(),
     target,
   })
+  // Importing the same stills again finds the same film.
+  output.setMetadataTags({ creationTime: null })
   const alpha = isTransparent ? 'keep' : 'discard'
   const pictures = new VideoSampleSource({ codec: 'vp9', quality: QUALITY_HIGH, alpha })
   output.addVideoTrack(pictures, { frameRate: fps })

@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide'
-import { useSyncExternalStore } from 'react'
+import { useEffect, useReducer } from 'react'
 import type { GpuEffectDefinition } from '@/document/records'
 import type { CompiledShader } from '@/gpu/records'
 import { Button } from '@/ui/kit/button'
@@ -14,9 +14,9 @@ const FaultIcon = createIcon(TriangleAlert, 'FaultIcon')
 /** Whether the shader draws, and what can be done when it does not. */
 export function ShaderStatusLine({ shader }: { shader: CompiledShader }) {
   const translate = useTranslate()
-  const report = useSyncExternalStore(shaderStatusTools?.subscribeShaderStatus ?? (() => () => {}), () =>
-    shaderStatusTools?.shaderStatus(shader),
-  )
+  const [, drawAgain] = useReducer((count: number) => count + 1, 0)
+  useEffect(() => shaderStatusTools?.subscribeShaderStatus(drawAgain), [])
+  const report = shaderStatusTools?.shaderStatus(shader)
   const status = report && shaderStatusText(report, translate)
   if (!status) return null
   const { text, tone, remedy } = status
@@ -50,7 +50,7 @@ export function CustomShaderFooter({ definition, use }: { definition: GpuEffectD
           <Button
             variant="ghost"
             size="xs"
-            onClick={() => shaderEditor.getState().open({ shaderId: custom.shaderId, ...use })}
+            onClick={() => shaderEditor?.getState().open({ shaderId: custom.shaderId, ...use })}
           >
             {translate('shaderEditor.editShader')}
           </Button>

@@ -18,7 +18,7 @@ export function shaderStatusText(
     if (!warnings.includes('heavy')) return null
     return { text: translateText('effects.shader.heavy', { ms: Math.round(predictedMs) }), tone: 'warning' }
   }
-  const fault = issues.find(({ severity, line }) => severity === 'error' && line > 0)
+  const fault = issues.find(({ severity, line = 0 }) => severity === 'error' && line > 0)
   const text = fault
     ? translateText('effects.shader.errorAt', { ...fault })
     : message || translateText('effects.shader.cannotDraw')
