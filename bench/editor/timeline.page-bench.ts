@@ -16,7 +16,7 @@ const FRAMES = 120
 
 await page.viewport(1440, 700)
 
-const results: Record<string, Record<string, number>> = {}
+const results: Record<string, string> = {}
 
 fillTimeline({
   items: Array.from({ length: CLIPS }, (_, at) => {
@@ -65,8 +65,8 @@ bench(
 )
 
 afterAll(() => {
-  console.info('Script of a frame, ms')
-  console.table(results)
+  const lines = Object.entries(results).map(([name, times]) => `${name.padEnd(32)}${times}`)
+  console.info(['Milliseconds of script a frame', ...lines].join('\n'))
 })
 
 function turnWheel(turn: WheelEventInit): void {
@@ -114,8 +114,8 @@ async function measureFrames(name: string, act: (frame: number) => void): Promis
     times.push((await scriptMs()) - before)
   }
   times.sort((a, b) => a - b)
-  const at = (share: number) => Number(times[Math.floor(share * (FRAMES - 1))]!.toFixed(1))
-  results[name] = { median: at(0.5), '95 %': at(0.95), longest: at(1) }
+  const at = (share: number) => times[Math.floor(share * (FRAMES - 1))]!.toFixed(1).padStart(6)
+  results[name] = `median ${at(0.5)}   95 % under ${at(0.95)}   longest ${at(1)}`
 }
 
 async function scriptMs(): Promise<number> {

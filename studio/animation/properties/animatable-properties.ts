@@ -131,6 +131,8 @@ export function propertyLimits(item: TimelineItem, key: string): Limits | null {
       return [0, 1]
     case 'puppetPin':
       return [-10, 10]
+    case 'behaviourProgress':
+      return [0, 100]
     case 'pathVertex':
       return [-100, 100]
     case 'fontAxis':

@@ -43,7 +43,6 @@ const COLOR_LABELS: ReadonlyMap<string, string> = new Map(
 
 /** The words for any lane key; an unknown key labels itself. */
 export function laneLabelOf(key: string): string {
-  if (/^behaviour:.+:progress$/.test(key)) return 'Behaviour progress'
   const [, setting] = /^graphic(?:Control|Color):(.*)$/.exec(key) ?? []
   if (setting) return `Setting: ${setting}`
   const parsed = parsePropertyKey(key)
@@ -62,6 +61,8 @@ function labelOf(key: string, parsed: PropertyKey): string {
       return VECTOR_LABELS[key] ?? key
     case 'pathVertex':
       return `Vertex ${parsed.index + 1} ${VERTEX_LABELS[parsed.component] ?? parsed.component}`
+    case 'behaviourProgress':
+      return 'Behaviour progress'
     case 'fontAxis':
       return AXIS_LABELS[parsed.tag] ?? `${parsed.tag} axis`
     case 'textAnimator':

@@ -92,6 +92,8 @@ function makeAccess(key: string, parsed: PropertyKey): PropertyAccess | null {
       return modelMaterialAccess(parsed.material, parsed.field)
     case 'pathVertex':
       return pathVertexAccess(parsed.index, parsed.component)
+    case 'behaviourProgress':
+      return readOnly(() => undefined)
   }
 }
 

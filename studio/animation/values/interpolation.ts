@@ -1,4 +1,4 @@
-import { isColorProperty, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { Point } from '@/base/geometry'
 import type {
   Canvas,
@@ -230,9 +230,10 @@ export function valueAtFrame<Value extends AnyValue>(
       return interpolateLane(property as VectorProperty, keys as VectorKeyframe[], frame, base as Point, fps)
     }
     if (kind === 'discrete') return discreteValueAt(keys as DiscreteKeyframe[], frame, base as DiscreteValue)
-    return isColorProperty(property) || typeof base === 'string'
-      ? interpolateColorKeyframes(keys as Keyframe[], frame, String(base), colorInterpolation)
-      : evaluateLane(keys as Keyframe[], frame, Number(base), fps)
+    const eased = keys as readonly Keyframe[]
+    return areColorKeys(eased) || typeof base === 'string'
+      ? interpolateColorKeyframes(eased, frame, String(base), colorInterpolation)
+      : evaluateLane(eased, frame, Number(base), fps)
   }
   return value() as Value
 }
@@ -240,6 +241,11 @@ export function valueAtFrame<Value extends AnyValue>(
 /** The value without animation; undefined where the layer has none. */
 export function baseValueOf(item: TimelineItem, property: string, canvas: Canvas): AnyValue | undefined {
   return propertyAccess(property)?.read(item, canvas)
+}
+
+/** Also those of an effect's colour, which the name of the lane does not tell. */
+export function areColorKeys(keys: readonly Keyframe[]): boolean {
+  return typeof keys[0]?.value === 'string'
 }
 
 /** The keys of a number or colour lane; empty when it is not keyed. */

@@ -1,4 +1,3 @@
-import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import { newId } from '@/base/ids'
 import type {
   ItemKeyframes,
@@ -11,7 +10,13 @@ import type {
   VectorProperty,
 } from '@/document/records'
 import { VECTOR_COMPONENTS } from '../properties/vector-components'
-import { evaluateLane, interpolateColorKeyframes, interpolateLane, retimeRovingKeys } from './interpolation'
+import {
+  areColorKeys,
+  evaluateLane,
+  interpolateColorKeyframes,
+  interpolateLane,
+  retimeRovingKeys,
+} from './interpolation'
 
 /** Names one key; on the y row of a vector lane its id ends in `:y`. */
 export interface KeyframeRef {
@@ -136,7 +141,7 @@ function cutScalarLane(lane: KeyframeLane, boundary: number, fps: number): Cut<K
   if (removed === 0) return { lane, removed, inserted: false }
   const last = kept.at(-1)
   if (last?.frame === boundary) return { lane: { ...lane, keyframes: kept }, removed, inserted: false }
-  const value = isColorProperty(lane.property)
+  const value = areColorKeys(keys)
     ? interpolateColorKeyframes(keys, boundary, '', lane.colorInterpolation)
     : evaluateLane(keys, boundary, 0, fps)
   const boundaryKey: Keyframe = { ...boundaryFields(last, keys[kept.length]!), frame: boundary, value }

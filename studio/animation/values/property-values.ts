@@ -1,4 +1,3 @@
-import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import type { DiscreteValue, ItemKeyframes, TimelineItem, VectorProperty } from '@/document/records'
 import { propertyAccess } from '../properties/property-access'
 import { isVectorProperty, VECTOR_COMPONENTS, vectorPropertyOf } from '../properties/vector-components'
@@ -6,7 +5,13 @@ import type { EvaluationSession, ExpressionResult, PropertyValue, SessionContext
 import { isPropertyValue, isSameShape } from './axes'
 import { type BehaviourContext, moveByBehaviours, orientationOnPath } from './behaviour-motion'
 import { fittedTransform } from './fitted-transform'
-import { discreteValueAt, evaluateLane, interpolateColorKeyframes, interpolateLane } from './interpolation'
+import {
+  areColorKeys,
+  discreteValueAt,
+  evaluateLane,
+  interpolateColorKeyframes,
+  interpolateLane,
+} from './interpolation'
 import { isTransformProperty, type LaneIndex, laneIndexOf } from './lane-index'
 
 export const EXPRESSION_CYCLE = 'This expression depends on its own value'
@@ -253,7 +258,7 @@ function keyedValueAt(
   const { fps } = context.canvas
   const lane = index.lanes.get(property)
   if (lane) {
-    return isColorProperty(property)
+    return areColorKeys(lane.keyframes)
       ? interpolateColorKeyframes(lane.keyframes, frame, String(base() ?? ''), lane.colorInterpolation)
       : evaluateLane(lane.keyframes, frame, 0, fps)
   }

@@ -17,7 +17,6 @@ import type {
   PrimitiveSource,
   TimelineItem,
 } from '../records'
-import { isNumber, isRecord } from '../values/stored-fields'
 import {
   choiceOf,
   type FieldReaders,
@@ -33,7 +32,8 @@ import {
   recordByKey,
   recordOf,
   wholeWithin,
-} from './field-readers'
+} from '../values/field-readers'
+import { isNumber, isRecord } from '../values/stored-fields'
 
 /** mm. */
 const DEFAULT_FILM_SIZE = 36

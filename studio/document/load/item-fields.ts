@@ -12,9 +12,6 @@ import type {
   TimelineItem,
 } from '../records'
 import { isValidEffectEntry } from '../values/effect-entries'
-import { isPaintBlendMode } from '../values/paint'
-import { type Fields, isNumber, isRecord } from '../values/stored-fields'
-import { normalizeExtrusion } from './feature-fields'
 import {
   choiceOf,
   fileNameId,
@@ -26,7 +23,10 @@ import {
   readText,
   recordByKey,
   recordOf,
-} from './field-readers'
+} from '../values/field-readers'
+import { isPaintBlendMode } from '../values/paint'
+import { type Fields, isNumber, isRecord } from '../values/stored-fields'
+import { normalizeExtrusion } from './feature-fields'
 import {
   normalizeLayerStates,
   readConstraints,

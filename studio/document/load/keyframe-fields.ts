@@ -20,8 +20,9 @@ import type {
   VectorLane,
   VectorProperty,
 } from '../records'
+import { fileNameId } from '../values/field-readers'
+import { normalizeKeySource } from '../values/preset-source'
 import { isNumber, isRecord } from '../values/stored-fields'
-import { fileNameId } from './field-readers'
 
 type EasedKey = Keyframe | VectorKeyframe
 
@@ -66,13 +67,18 @@ function normalizeContainer(stored: ItemKeyframes): ItemKeyframes | undefined {
 
 function normalizeScalarLane(lane: KeyframeLane): KeyframeLane {
   const { property, colorInterpolation, keyframes } = lane
-  const isColor = isColorProperty(property)
+  const isColor = isColorProperty(property) || isEffectColor(lane)
   const hasValue = ({ value }: Keyframe) => (isColor ? typeof value === 'string' : isNumber(value))
   return {
     property,
     ...(isColor && colorInterpolation === 'srgb' && { colorInterpolation }),
     keyframes: normalizeKeys(keyframes, hasValue),
   }
+}
+
+/** Whether a setting of an effect is a colour stands in its values alone: the effect may not be known yet. */
+function isEffectColor({ property, keyframes }: KeyframeLane): boolean {
+  return property.startsWith('effect:') && keyframes.some((key) => typeof key?.value === 'string')
 }
 
 function normalizeVectorLane({ property, keyframes }: VectorLane): VectorLane[] {
@@ -102,17 +108,19 @@ function normalizeKeys<Key extends EasedKey>(stored: readonly Key[], hasValue: (
   for (const key of stored) {
     if (!isKey(key) || !hasValue(key)) continue
     if (key.frame < (keys.at(-1)?.frame ?? key.frame)) isSorted = false
-    keys.push(normalizeEasing(key))
+    keys.push(normalizeKey(key))
   }
   return isSorted ? keys : keys.sort(byFrame)
 }
 
-function normalizeEasing<Key extends EasedKey>(key: Key): Key {
-  const { easing, easingConfig } = key
-  if (easingConfig === undefined && typeof easing === 'string' && isEasingId(easing)) return key
+function normalizeKey<Key extends EasedKey>(key: Key): Key {
+  const { easing, easingConfig, source } = key
+  const isPlain = easingConfig === undefined && source === undefined
+  if (isPlain && typeof easing === 'string' && isEasingId(easing)) return key
   return patchRecord<EasedKey>(key, {
     easing: isEasingId(easing) ? easing : (EASING_ALIAS_TO_ID.get(easing) ?? 'linear'),
     easingConfig: easingConfig && normalizeTransitionEasing(easingConfig),
+    source: normalizeKeySource(source),
   }) as Key
 }
 

@@ -23,14 +23,6 @@ import type {
   TransformParent,
 } from '../records'
 import {
-  isPaintBlendMode,
-  normalizeBevelStyle,
-  normalizeGradientOverlayStyle,
-  normalizeShadowStyle,
-} from '../values/paint'
-import { normalizeRigParentEntry } from '../values/rig-parents'
-import { isNumber, isRecord } from '../values/stored-fields'
-import {
   choiceOf,
   listOf,
   numberOfProperty,
@@ -43,7 +35,15 @@ import {
   recordByKey,
   recordOf,
   wholeWithin,
-} from './field-readers'
+} from '../values/field-readers'
+import {
+  isPaintBlendMode,
+  normalizeBevelStyle,
+  normalizeGradientOverlayStyle,
+  normalizeShadowStyle,
+} from '../values/paint'
+import { normalizeRigParentEntry } from '../values/rig-parents'
+import { isNumber, isRecord } from '../values/stored-fields'
 import { readVertices } from './shape-fields'
 
 const MAX_GROUP_STATES = 12

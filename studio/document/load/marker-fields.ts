@@ -1,6 +1,14 @@
 import type { Marker, MarkerTrigger } from '../records'
+import {
+  choiceOf,
+  listOf,
+  numberWithin,
+  type Reader,
+  readText,
+  recordOf,
+  wholeWithin,
+} from '../values/field-readers'
 import { isNumber, isRecord } from '../values/stored-fields'
-import { choiceOf, listOf, numberWithin, type Reader, readText, recordOf, wholeWithin } from './field-readers'
 
 const DEFAULT_MARKER_COLOR = '#3B82F6'
 const MAX_LABEL_LENGTH = 300

@@ -18,6 +18,7 @@ import type {
 } from '../records'
 import { normalizeAudioEq } from '../values/audio-eq'
 import { normalizeCustomShader } from '../values/custom-shader'
+import { choiceOf, listOf, readText } from '../values/field-readers'
 import { type Fields, flagOr, isNumber, isRecord, numberOr, textOr } from '../values/stored-fields'
 import { normalizeTextFields } from '../values/text-fields'
 import { normalizeCompositionControls } from './composition-controls'
@@ -28,7 +29,6 @@ import {
   normalizeModelItem,
   normalizeOcclusion,
 } from './feature-fields'
-import { choiceOf, listOf, readText } from './field-readers'
 import { readItemFields, readScene } from './item-fields'
 import { normalizeKeyframeContainers } from './keyframe-fields'
 import { readTrackMatte } from './layer-fields'

@@ -6,7 +6,6 @@ import type {
   SceneEnvironment,
 } from '../records'
 import { normalizeMotionBlur } from '../values/canvas-rules'
-import { isRecord } from '../values/stored-fields'
 import {
   choiceOf,
   fileNameId,
@@ -17,7 +16,8 @@ import {
   readNumber,
   readText,
   recordOf,
-} from './field-readers'
+} from '../values/field-readers'
+import { isRecord } from '../values/stored-fields'
 import { canvasOf } from './stored-timelines'
 
 const readEnvironmentSource: Reader<SceneEnvironment['source']> = (value) => {

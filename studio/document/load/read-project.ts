@@ -1,7 +1,7 @@
 import { translate } from '@/base/translate'
 import type { Project, TimelineRepair } from '../records'
+import { fileNameId } from '../values/field-readers'
 import { isRecord, numberOr, textOr } from '../values/stored-fields'
-import { fileNameId } from './field-readers'
 import { CURRENT_SCHEMA_VERSION, runProjectMigrations, storedSchemaVersion } from './migrations'
 import { normalizeTimeline } from './normalize-timeline'
 import { normalizeProjectMetadata } from './project-fields'

@@ -1,6 +1,6 @@
 import { patchItem } from '../core/item-patch'
 import type { TimelineItem } from '../records'
-import { fileNameId } from './field-readers'
+import { fileNameId } from '../values/field-readers'
 import { documentPorts } from './ports'
 
 /** Addresses and what hangs on them: they hold for one session, and a file could name any place with them. */

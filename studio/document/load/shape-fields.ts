@@ -11,8 +11,6 @@ import type {
   ShapePart,
   ShapeRepeater,
 } from '../records'
-import { normalizeGradientStops } from '../values/paint'
-import { isNumber, isRecord } from '../values/stored-fields'
 import {
   choiceOf,
   type FieldReaders,
@@ -24,7 +22,9 @@ import {
   readNumber,
   recordOf,
   wholeWithin,
-} from './field-readers'
+} from '../values/field-readers'
+import { normalizeGradientStops } from '../values/paint'
+import { isNumber, isRecord } from '../values/stored-fields'
 
 const MAX_PARTS = 12
 /** A part in a part in a part in the shape. */

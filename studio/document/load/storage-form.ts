@@ -10,8 +10,8 @@ import type {
   TimelineItem,
   Track,
 } from '../records'
+import { fileNameId } from '../values/field-readers'
 import { type Fields, isRecord } from '../values/stored-fields'
-import { fileNameId } from './field-readers'
 import { mediumOfStoredSound, withoutAddresses } from './session-addresses'
 
 const MEDIA_LANES = new Set(['imageAssetId', 'videoAssetId'])

@@ -13,7 +13,7 @@ import type {
   TextSpan,
   TextStyleFields,
 } from '../records'
-import { normalizePresetSource } from './preset-source'
+import { normalizePresetSource, readCaretLook } from './preset-source'
 import { isNumber, isRecord, knownChoice, numberOr, oneOf, textOr } from './stored-fields'
 import { normalizeTextAnimators } from './text-animator-fields'
 import { MAX_TEXT_CHANGES, textStateOf } from './text-changes'
@@ -22,6 +22,8 @@ const MAX_TEXT_LENGTH = 20_000
 const MAX_PATH_VERTICES = 256
 const MAX_COUNTER_VALUE = 1e15
 const MAX_AFFIX_LENGTH = 40
+
+const USUAL_CARET: TextCaretSettings = { style: 'bar', widthEm: 0.08, blinkSeconds: 1, holdSeconds: 2 }
 
 /** The choices of the style fields that have a fixed set. */
 const CHOICES: Partial<Record<keyof TextStyleFields, readonly unknown[]>> = {
@@ -97,16 +99,8 @@ export function normalizeTextCounter(value: unknown): TextCounter | undefined {
 /** The typing caret; undefined for a value that is no record. */
 export function normalizeTextCaret(value: unknown): TextCaretSettings | undefined {
   if (!isRecord(value)) return undefined
-  const color = textOr(value.color, '').slice(0, 64)
   const source = normalizePresetSource(value.source)
-  return {
-    style: oneOf(['bar', 'block', 'underscore'], value.style),
-    widthEm: numberOr(value.widthEm, 0.08, [0.01, 1]),
-    ...(color && { color }),
-    blinkSeconds: numberOr(value.blinkSeconds, 1, [0.1, 10]),
-    holdSeconds: numberOr(value.holdSeconds, 2, [0, 600]),
-    ...(source && { source }),
-  }
+  return { ...USUAL_CARET, ...readCaretLook(value), ...(source && { source }) }
 }
 
 export function normalizeTextMotionSlot(

@@ -1,4 +1,3 @@
-import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import { type KeyframeAssistant, runKeyframeAssistant } from '@/animation/drivers/keyframe-assistant'
 import { propertyLimits } from '@/animation/properties/animatable-properties'
 import type { Lane } from '@/animation/records'
@@ -63,11 +62,6 @@ export function planKeyframeAssist(
 ): AssistPlan {
   const plan: AssistPlan = { changes: [], refusal: 'no-lane' }
   for (const { lane, from, to } of mergeSpans(keyframes, spans)) {
-    const isColor = lane.kind === 'scalar' && isColorProperty(lane.property)
-    if (isColor && assistant.type !== 'time-reverse') {
-      plan.refusal = 'not-numeric'
-      continue
-    }
     const limits = lane.kind === 'scalar' ? propertyLimits(item, lane.property) : null
     const result = runKeyframeAssistant(lane, { from, to }, assistant, {
       fps,

@@ -57,7 +57,7 @@ async function sizeOf(mediaId: string): Promise<number[]> {
 }
 
 it('makes one small copy for media of equal content and keeps it in the workspace too', async () => {
-  const film = await makeTestVideo({ width: 1280, height: 720, fps: 10, frames: 12, format: 'mp4' })
+  const film = await makeTestVideo({ width: 1280, height: 720, fps: 10, frames: 6, format: 'mp4' })
   proxyService.setProxyKey('twin', 'content')
   proxyService.generateProxy('film', async () => film, 1280, 720, 'content')
   expect([stateOf('film'), stateOf('twin'), resolveProxyUrl('film')]).toEqual([
@@ -70,7 +70,7 @@ it('makes one small copy for media of equal content and keeps it in the workspac
   expect(resolveProxyUrl('twin')).toBe(resolveProxyUrl('film'))
   expect(getMediaIdByProxyUrl(resolveProxyUrl('film')!)).toBe('twin')
   expect(await sizeOf('film')).toEqual([960, 540])
-  expect([await frameAt('film', 0), await frameAt('film', 0.75)]).toEqual([0, 7])
+  expect([await frameAt('film', 0), await frameAt('film', 0.45)]).toEqual([0, 4])
 
   const workspace = createCacheFileAccess(currentWorkspaceScope())
   const copy = async (name: string) => (await workspace.read(['proxies', 'content', name]))!
@@ -83,7 +83,7 @@ it('makes one small copy for media of equal content and keeps it in the workspac
   proxyService.setProxyKey('old', 'old')
   await proxyService.loadExistingProxies(['moved', 'old'])
   expect([stateOf('moved'), stateOf('old')]).toEqual(['ready', undefined])
-  expect(await frameAt('moved', 0.75)).toBe(7)
+  expect(await frameAt('moved', 0.45)).toBe(4)
   expect(await readScopedFile(currentWorkspaceScope(), proxyPath('old', 'proxy.mp4'))).toBeNull()
 
   const earlier = resolveProxyUrl('film')

@@ -21,10 +21,10 @@ import type { GenerateProxyRequest, ProxyAnswer } from './proxy-messages'
 import {
   copyProxyToWorkspace,
   deleteStoredProxy,
+  hydrateProxyFromWorkspace,
   PROXY_VIDEO_FILE,
   proxyPath,
   readStoredProxy,
-  restoreProxyFromWorkspace,
   withProxyLock,
 } from './stored-proxies'
 import { throttleProgress } from './throttled-progress'
@@ -100,7 +100,7 @@ export const proxyService = {
     await mapWithConcurrency(missing, LOADS_AT_ONCE, (key) =>
       withProxyLock(current, key, async () => {
         const stored = await readStoredProxy(current, key)
-        const video = stored ?? (await restoreProxyFromWorkspace(current, key))
+        const video = stored ?? (await hydrateProxyFromWorkspace(current, key))
         if (!video || urlByKey.has(key)) return
         publish(key, video)
         if (!stored) prewarmFilmstrips(key, video, current)

@@ -8,6 +8,9 @@ export function proxySizeOf({ width, height }: Size): Size {
   const long = Math.max(width, height, 1)
   const short = Math.max(Math.min(width, height), 1)
   const scale = Math.min(LONG_SIDE / long, SHORT_SIDE / short, 1)
-  const even = (side: number) => Math.max(2, 2 * Math.floor((side * scale) / 2 + 1e-6))
+  const even = (side: number) => {
+    const nearest = 2 * Math.round((side * scale) / 2)
+    return Math.max(2, Math.min(nearest, 2 * Math.floor(side / 2)))
+  }
   return { width: even(width), height: even(height) }
 }

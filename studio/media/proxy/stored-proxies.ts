@@ -65,7 +65,7 @@ export async function copyProxyToWorkspace(scope: StorageScope, key: string, vid
 }
 
 /** Null when the workspace has no usable copy. */
-export async function restoreProxyFromWorkspace(scope: StorageScope, key: string): Promise<File | null> {
+export async function hydrateProxyFromWorkspace(scope: StorageScope, key: string): Promise<File | null> {
   const workspace = createCacheFileAccess(scope)
   const video = await workspace.read([PROXY_FOLDER, key, PROXY_VIDEO_FILE])
   const meta = video?.size ? await workspace.read([PROXY_FOLDER, key, PROXY_META_FILE]) : null

@@ -6,7 +6,11 @@ export interface PixelField extends Rect {
   values: Float32Array
 }
 
-const FAR = 1e20
+const FAR = 1e6
+/** Of the alpha over two pixels, from which on an edge counts as sharp. */
+const SHARP_FALL = 0.8
+/** Pixels that lie further from the edge hold no point of it. */
+const FARTHEST_EDGE_PX = 0.75
 
 /** The layer's alpha from 0 to 1, over all that it covers and `reach` px around it; null for an empty layer. */
 export function readAlpha(canvas: OffscreenCanvas, region: Rect, reach: number): PixelField | null {
@@ -38,20 +42,27 @@ export function readAlpha(canvas: OffscreenCanvas, region: Rect, reach: number):
 }
 
 /** Px to the layer's edge, below 0 inside. Soft pixels tell where between them the edge runs. */
-export function edgeDistances({ values, width, height }: PixelField): Float32Array {
+export function edgeDistances(field: PixelField): Float32Array {
+  const { values, width, height } = field
+  const edges = edgePoints(field)
+  const nearest = nearestEdges(edges, width, height)
   let strongest = 0
   for (const alpha of values) strongest = Math.max(strongest, alpha)
-  const outside = new Float64Array(values.length)
-  const inside = new Float64Array(values.length)
-  for (const [at, value] of values.entries()) {
-    const alpha = value / strongest
-    const toEdge = 0.5 - alpha
-    outside[at] = alpha >= 1 ? 0 : alpha <= 0 ? FAR : Math.max(0, toEdge) ** 2
-    inside[at] = alpha >= 1 ? FAR : alpha <= 0 ? 0 : Math.max(0, -toEdge) ** 2
-  }
-  spreadDistances(outside, width, height)
-  spreadDistances(inside, width, height)
-  return Float32Array.from(values, (_, at) => Math.sqrt(outside[at]!) - Math.sqrt(inside[at]!))
+  const distanceTo = (edge: number | undefined, at: number) =>
+    edge === undefined || edge < 0
+      ? FAR
+      : Math.hypot((at % width) - edges[edge * 2]!, Math.floor(at / width) - edges[edge * 2 + 1]!)
+  return Float32Array.from(values, (alpha, at) => {
+    // The nearest pixel may hold a point that lies further off than that of its neighbour.
+    const distance = Math.min(
+      distanceTo(nearest[at], at),
+      distanceTo(nearest[at - 1], at),
+      distanceTo(nearest[at + 1], at),
+      distanceTo(nearest[at - width], at),
+      distanceTo(nearest[at + width], at),
+    )
+    return alpha * 2 > strongest ? -distance : distance
+  })
 }
 
 /** Three box blurs, which come close to a Gaussian; what lies outside counts as 0. */
@@ -103,38 +114,73 @@ function coveredPart(data: ImageDataArray, width: number, height: number): Rect 
   return right < 0 ? null : { x: left, y: top, width: right - left + 1, height: bottom - top + 1 }
 }
 
-/** Squared distances to the nearest 0, first along columns and then along rows. */
-function spreadDistances(squares: Float64Array, width: number, height: number): void {
-  const longest = Math.max(width, height)
-  const line = new Float64Array(longest)
-  const roots = new Uint32Array(longest)
-  const bounds = new Float64Array(longest + 1)
-  const run = (start: number, step: number, length: number) => {
-    for (let at = 0; at < length; at++) line[at] = squares[start + at * step]!
-    let last = 0
-    roots[0] = 0
-    bounds[0] = -FAR
-    bounds[1] = FAR
-    for (let at = 1; at < length; at++) {
-      let meets: number
-      do {
-        const root = roots[last]!
-        meets = (line[at]! - line[root]! + at * at - root * root) / (at - root) / 2
-      } while (meets <= bounds[last]! && --last > -1)
-      last++
-      roots[last] = at
-      bounds[last] = meets
-      bounds[last + 1] = FAR
-    }
-    let nearest = 0
-    for (let at = 0; at < length; at++) {
-      while (bounds[nearest + 1]! < at) nearest++
-      const root = roots[nearest]!
-      squares[start + at * step] = line[root]! + (at - root) ** 2
+/** For each pixel on the edge the point of the edge that it holds, x and y in turn; NaN for the others. */
+export function edgePoints({ values, width, height }: PixelField): Float32Array {
+  let strongest = 0
+  for (const alpha of values) strongest = Math.max(strongest, alpha)
+  const points = new Float32Array(values.length * 2).fill(Number.NaN)
+  const alphaAt = (x: number, y: number) =>
+    x < 0 || y < 0 || x >= width || y >= height ? 0 : values[y * width + x]! / strongest
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      const alpha = alphaAt(x, y)
+      if (alpha === 0) continue
+      const fallX = alphaAt(x - 1, y) - alphaAt(x + 1, y)
+      const fallY = alphaAt(x, y - 1) - alphaAt(x, y + 1)
+      const fall = Math.hypot(fallX, fallY)
+      if (fall < 1e-3) continue
+      // A sharp edge falls within the pixel itself, a soft one over several.
+      const offset = (alpha - 0.5) / (fall > SHARP_FALL ? 1 : fall / 2)
+      if (Math.abs(offset) > FARTHEST_EDGE_PX) continue
+      points[(y * width + x) * 2] = x + (fallX / fall) * offset
+      points[(y * width + x) * 2 + 1] = y + (fallY / fall) * offset
     }
   }
-  for (let x = 0; x < width; x++) run(x, width, height)
-  for (let y = 0; y < height; y++) run(y * width, 1, width)
+  return points
+}
+
+/** The pixel with the nearest point of the edge, by columns and then by rows; −1 without an edge. */
+export function nearestEdges(edges: Float32Array, width: number, height: number): Int32Array {
+  const rowOf = new Int32Array(width * height).fill(-1)
+  for (let x = 0; x < width; x++) {
+    for (let y = 0, last = -1; y < height; y++) {
+      if (!Number.isNaN(edges[(y * width + x) * 2]!)) last = y
+      rowOf[y * width + x] = last
+    }
+    for (let y = height - 1, last = -1; y >= 0; y--) {
+      const at = y * width + x
+      if (rowOf[at] === y) last = y
+      if (last >= 0 && (rowOf[at]! < 0 || last - y < y - rowOf[at]!)) rowOf[at] = last
+    }
+  }
+  const nearest = new Int32Array(width * height).fill(-1)
+  const columns = new Int32Array(width)
+  const from = new Float64Array(width)
+  for (let y = 0; y < height; y++) {
+    const start = y * width
+    const squareAt = (x: number) => (rowOf[start + x]! - y) ** 2
+    let count = 0
+    for (let x = 0; x < width; x++) {
+      if (rowOf[start + x]! < 0) continue
+      let meets = Number.NEGATIVE_INFINITY
+      while (count > 0) {
+        const other = columns[count - 1]!
+        meets = (squareAt(x) - squareAt(other) + x * x - other * other) / (x - other) / 2
+        if (meets > from[count - 1]!) break
+        count--
+        meets = Number.NEGATIVE_INFINITY
+      }
+      columns[count] = x
+      from[count] = meets
+      count++
+    }
+    for (let x = 0, next = 0; x < width && count > 0; x++) {
+      while (next + 1 < count && from[next + 1]! < x) next++
+      const column = columns[next]!
+      nearest[start + x] = rowOf[start + column]! * width + column
+    }
+  }
+  return nearest
 }
 
 function boxBlur(

@@ -30,9 +30,12 @@ it.each([
   expect(animatedProperty.safeParse(key).success).toBe(true)
 })
 
-it('reads path vertices, which only the editor keys', () => {
-  expect(parsePropertyKey('pathVertex:12:inX')).toEqual({ kind: 'pathVertex', index: 12, component: 'inX' })
-  expect(animatedProperty.safeParse('pathVertex:12:inX').success).toBe(false)
+it.each([
+  ['pathVertex:12:inX', { kind: 'pathVertex', index: 12, component: 'inX' }],
+  ['behaviour:b1:progress', { kind: 'behaviourProgress', behaviourId: 'b1' }],
+])('reads %s, which only the editor keys', (key, parsed) => {
+  expect(parsePropertyKey(key)).toEqual(parsed)
+  expect(animatedProperty.safeParse(key).success).toBe(false)
 })
 
 it.each([

@@ -22,6 +22,7 @@ export type PropertyKey =
   | { kind: 'morph'; mesh: string; target: string }
   | { kind: 'modelMaterial'; material: string; field: string }
   | { kind: 'pathVertex'; index: number; component: string }
+  | { kind: 'behaviourProgress'; behaviourId: string }
 
 /** The lists of a shape whose entries have numbers that can be keyed. */
 export const NESTED_LIST_FIELDS = {
@@ -148,6 +149,7 @@ const KEY_FORMS: readonly KeyForm[] = [
     form('settingField', `(?<setting>${setting}):${oneOf('field', fields)}`),
   ),
   form('pathVertex', `pathVertex:(?<index>\\d{1,4}):${oneOf('component', VERTEX_COMPONENTS)}`),
+  form('behaviourProgress', `behaviour:(?<behaviourId>${ID}):progress`),
 ]
 
 const PLAIN_KEYS: ReadonlyMap<string, PropertyKey> = new Map<string, PropertyKey>([

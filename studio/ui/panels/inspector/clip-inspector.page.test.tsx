@@ -190,6 +190,18 @@ test('constraints change one axis of the layers without a parent', async () => {
   expect(steps()).toBe(1)
 })
 
+test('a clip of twice the speed takes half as long; a ramp is made of keys alone', async () => {
+  show('a')
+  await userEvent.click(page.getByRole('button', { name: 'Speed' }))
+  await userEvent.click(field('Speed'))
+  await userEvent.keyboard('200{Enter}')
+  expect(item('a')).toMatchObject({ speed: 2, durationInFrames: 50 })
+  await userEvent.click(field('Speed ramp'))
+  await userEvent.keyboard('3{Enter}')
+  const [lane] = KeyframesStore.getState().getKeyframesForItem('a')!.properties
+  expect(lane).toMatchObject({ property: 'speedRamp', keyframes: [{ frame: 0, value: 3 }] })
+})
+
 describe('effects', () => {
   test('are added, set, reset and taken away', async () => {
     registerBuiltInEffects()

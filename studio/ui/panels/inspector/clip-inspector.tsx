@@ -93,18 +93,17 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
 function InspectorHeader({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const [first] = items as readonly [TimelineItem]
-  const isOne = items.every(({ label, linkedGroupId }) => {
-    return label === first.label && linkedGroupId === first.linkedGroupId
-  })
+  /** A film and its sound count as one clip. */
+  const isOne = items.every(
+    (item) => item === first || (item.linkedGroupId && item.linkedGroupId === first.linkedGroupId),
+  )
   const picture = items.find(({ type }) => type !== 'audio') ?? first
   const kinds = new Set((isOne ? [picture] : items).map(({ type }) => type))
   const label = translate('editor.inspector.keying', { defaultValue: 'Keyframes' })
   return (
     <header>
       <h2 data-tooltip="">
-        {isOne && items.length <= 2
-          ? first.label
-          : translate('editor.propertiesSidebar.clipsSelected', { count: items.length })}
+        {isOne ? picture.label : translate('editor.propertiesSidebar.clipsSelected', { count: items.length })}
       </h2>
       {kinds.size === 1 && <span>{translate(`editor.propertiesSidebar.kind.${picture.type}`)}</span>}
       <DropdownMenu>

@@ -1,5 +1,8 @@
+import { FlipHorizontal2, FlipVertical2 } from 'lucide'
 import { useMemo } from 'react'
 import type { ItemTransform, TimelineItem } from '@/document/records'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SwitchRow } from './choice-rows'
 import { ConstraintRows } from './constraint-rows'
@@ -7,9 +10,10 @@ import { liveValueOf } from './live-values'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch, type PropertyChanges } from './property-edits'
 import { NumberRow, PairRow } from './property-fields'
-import { PropertySection } from './property-rows'
+import { PropertyRow, PropertySection } from './property-rows'
 
-type LayoutSwitch = 'aspectRatioLocked' | 'flipHorizontal' | 'flipVertical'
+const FlipSidewaysIcon = createIcon(FlipHorizontal2, 'FlipSidewaysIcon')
+const FlipUpsideDownIcon = createIcon(FlipVertical2, 'FlipUpsideDownIcon')
 
 /** The box of the layers, and how it follows another canvas. */
 export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
@@ -17,13 +21,6 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   const pictures = useMemo(() => items.filter(({ type }) => type !== 'controller'), [items])
   const pictureIds = useMemo(() => pictures.map(({ id }) => id), [pictures])
-  const switchRow = (field: LayoutSwitch, label: string) => (
-    <SwitchRow
-      label={label}
-      checked={mixedPropertyValue(pictures, (item) => switchValue(item, field), false)}
-      onChange={(isOn) => commitPatch(pictureIds, (item) => ({ transform: withField(item, field, isOn) }))}
-    />
-  )
   return (
     <PropertySection
       title={translate('editor.inspector.layout', { defaultValue: 'Layout' })}
@@ -38,10 +35,11 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
       />
       {pictures.length > 0 && (
         <>
-          {switchRow(
-            'aspectRatioLocked',
-            translate('editor.inspector.keepRatio', { defaultValue: 'Keep ratio' }),
-          )}
+          <SwitchRow
+            label={translate('editor.inspector.keepRatio', { defaultValue: 'Keep ratio' })}
+            checked={mixedPropertyValue(pictures, isRatioKept, true)}
+            onChange={(isOn) => setSwitch(pictures, 'aspectRatioLocked', isOn)}
+          />
           <PairRow
             itemIds={pictureIds}
             label={translate('editor.inspector.anchor', { defaultValue: 'Anchor' })}
@@ -65,20 +63,46 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
         property="skewAxis"
         label={translate('editor.inspector.skewAxis', { defaultValue: 'Skew axis' })}
       />
-      {pictures.length > 0 && (
-        <>
-          {switchRow(
-            'flipHorizontal',
-            translate('editor.inspector.flipHorizontal', { defaultValue: 'Flip sideways' }),
-          )}
-          {switchRow(
-            'flipVertical',
-            translate('editor.inspector.flipVertical', { defaultValue: 'Flip upside down' }),
-          )}
-        </>
-      )}
+      {pictures.length > 0 && <FlipRow items={pictures} />}
       <ConstraintRows items={items} />
     </PropertySection>
+  )
+}
+
+function FlipRow({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const label = translate('editor.inspector.flip', { defaultValue: 'Flip' })
+  const buttons = [
+    {
+      field: 'flipHorizontal',
+      name: translate('editor.inspector.flipHorizontal', { defaultValue: 'Flip sideways' }),
+      icon: FlipSidewaysIcon,
+    },
+    {
+      field: 'flipVertical',
+      name: translate('editor.inspector.flipVertical', { defaultValue: 'Flip upside down' }),
+      icon: FlipUpsideDownIcon,
+    },
+  ] as const
+  return (
+    <PropertyRow label={label}>
+      {buttons.map(({ field, name, icon: Icon }) => {
+        const isFlipped = mixedPropertyValue(items, ({ transform }) => transform?.[field], false)
+        return (
+          <Button
+            key={field}
+            variant="secondary"
+            size="icon-xs"
+            aria-label={name}
+            aria-pressed={isFlipped}
+            data-tooltip={name}
+            onClick={() => setSwitch(items, field, isFlipped !== true)}
+          >
+            <Icon />
+          </Button>
+        )
+      })}
+    </PropertyRow>
   )
 }
 
@@ -87,16 +111,25 @@ function resizeInProportion(property: string, value: number): PropertyChanges {
   return (item) => {
     const before = Number(liveValueOf(item.id, property))
     const otherBefore = Number(liveValueOf(item.id, other))
-    const isTied = switchValue(item, 'aspectRatioLocked') && before > 0
-    return { [property]: value, ...(isTied && { [other]: (otherBefore * value) / before }) }
+    return {
+      [property]: value,
+      ...(isRatioKept(item) && before > 0 && { [other]: (otherBefore * value) / before }),
+    }
   }
 }
 
-function switchValue({ type, transform }: TimelineItem, field: LayoutSwitch): boolean {
-  const isTiedByHabit = field === 'aspectRatioLocked' && type !== 'shape' && type !== 'controller'
-  return transform?.[field] ?? isTiedByHabit
+/** Pictures keep their ratio unless told otherwise, shapes and groups do not. */
+function isRatioKept({ type, transform }: TimelineItem): boolean {
+  return transform?.aspectRatioLocked ?? (type !== 'shape' && type !== 'controller')
 }
 
-function withField({ transform }: TimelineItem, field: LayoutSwitch, isOn: boolean): ItemTransform {
-  return { ...(transform as ItemTransform), [field]: isOn }
+function setSwitch(
+  items: readonly TimelineItem[],
+  field: 'aspectRatioLocked' | 'flipHorizontal' | 'flipVertical',
+  isOn: boolean,
+): void {
+  commitPatch(
+    items.map(({ id }) => id),
+    ({ transform }) => ({ transform: { ...(transform as ItemTransform), [field]: isOn } }),
+  )
 }

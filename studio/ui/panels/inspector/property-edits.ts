@@ -10,8 +10,9 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { DiscreteValue, EffectEntry, ItemTransform, TimelineItem } from '@/document/records'
+import { TIME_LANES } from '@/editing/clips/time-lanes'
 import { setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
-import { writePropertyAtFrame } from '@/editing/keys/property-writer'
+import { writeLaneKeyframe, writePropertyAtFrame } from '@/editing/keys/property-writer'
 import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 
@@ -38,12 +39,13 @@ export function cancelPreview(itemIds: readonly string[]): void {
   PreviewOverrideStore.getState().clearPreviewForItems(itemIds)
 }
 
-/** One undo step; properties with keys are keyed at the playhead. */
+/** One undo step; properties with keys are keyed at the playhead, and so are those that have nothing but keys. */
 export function commitProperties(itemIds: readonly string[], changesOf: PropertyChanges): void {
   const { currentFrame } = PlaybackStore.getState()
   commitEdit('SET_PROPERTY', itemIds, (item) => {
     for (const [property, value] of Object.entries(changesOf(item))) {
-      writePropertyAtFrame(item, property, value, currentFrame)
+      const write = TIME_LANES.has(property) ? writeLaneKeyframe : writePropertyAtFrame
+      write(item, property, value as number, currentFrame)
     }
   })
 }

@@ -4,7 +4,6 @@ import { ColorField } from '@/ui/kit/color-field'
 import { NumberField } from '@/ui/kit/number-field'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
-
 import { colorToHex } from './color-sampling'
 import { type FieldFormat, fieldFormatOf, toShown } from './field-format'
 import { GroupedKeyframeToggleButton, KeyframeToggleButton } from './key-toggles'
@@ -52,12 +51,15 @@ interface PairRowProps {
   label: string
   properties: readonly [string, string]
   marks: readonly [string, string]
+  /** The layer follows the typing. */
+  liveTyping?: boolean
   /** What else changes with one of the two. */
   changesOf?(property: string, value: number): PropertyChanges
 }
 
 /** Two numbers that belong together. Of several clips each number is keyed by itself, as they may differ. */
-export function PairRow({ itemIds, label, properties, marks, changesOf }: PairRowProps) {
+export function PairRow(props: PairRowProps) {
+  const { itemIds, label, properties, marks, liveTyping, changesOf } = props
   const translate = useTranslate()
   const first = useNumberProperty(itemIds, properties[0], undefined, changesOf)
   const second = useNumberProperty(itemIds, properties[1], undefined, changesOf)
@@ -70,7 +72,7 @@ export function PairRow({ itemIds, label, properties, marks, changesOf }: PairRo
         property={properties[at]}
         headerAction={toggle}
       >
-        <NumberField label={`${label} ${marks[at]}`} {...number} />
+        <NumberField label={`${label} ${marks[at]}`} liveTyping={liveTyping} {...number} />
       </PropertyRow>
     ))
   }
@@ -94,6 +96,7 @@ export function PairRow({ itemIds, label, properties, marks, changesOf }: PairRo
           key={properties[at]}
           label={`${label} ${marks[at]}`}
           mark={marks[at]}
+          liveTyping={liveTyping}
           {...number}
           unit={undefined}
         />

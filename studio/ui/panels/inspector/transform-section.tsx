@@ -19,6 +19,7 @@ export function TransformSection({ items }: { items: readonly TimelineItem[] }) 
         label={translate('editor.inspector.position', { defaultValue: 'Position' })}
         properties={['x', 'y']}
         marks={['X', 'Y']}
+        liveTyping
       />
       <NumberRow
         itemIds={itemIds}

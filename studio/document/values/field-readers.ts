@@ -1,6 +1,6 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { parseHexColor } from '@/base/color'
-import { type Fields, isNumber, isRecord } from '../values/stored-fields'
+import { type Fields, isNumber, isRecord } from './stored-fields'
 
 /** What can be used of a stored value; undefined for nothing. */
 export type Reader<T> = (value: unknown) => T | undefined
