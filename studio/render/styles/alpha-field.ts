@@ -115,7 +115,7 @@ function coveredPart(data: ImageDataArray, width: number, height: number): Rect 
 }
 
 /** For each pixel on the edge the point of the edge that it holds, x and y in turn; NaN for the others. */
-export function edgePoints({ values, width, height }: PixelField): Float32Array {
+function edgePoints({ values, width, height }: PixelField): Float32Array {
   let strongest = 0
   for (const alpha of values) strongest = Math.max(strongest, alpha)
   const points = new Float32Array(values.length * 2).fill(Number.NaN)
@@ -140,7 +140,7 @@ export function edgePoints({ values, width, height }: PixelField): Float32Array 
 }
 
 /** The pixel with the nearest point of the edge, by columns and then by rows; −1 without an edge. */
-export function nearestEdges(edges: Float32Array, width: number, height: number): Int32Array {
+function nearestEdges(edges: Float32Array, width: number, height: number): Int32Array {
   const rowOf = new Int32Array(width * height).fill(-1)
   for (let x = 0; x < width; x++) {
     for (let y = 0, last = -1; y < height; y++) {
