@@ -16,19 +16,18 @@ test('a new project opens, is edited with keys, saves itself and comes back as i
   await addText(page)
   await page.keyboard.press('Shift+ArrowRight')
   await page.keyboard.press('ArrowRight')
-  expect(await timecode(page, 'Position')).toBe('00:00:01:01')
-  expect(await timecode(page, 'Duration')).toBe('00:00:05:00')
+  await showsTime(page, 'Position', '00:00:01:01')
+  await showsTime(page, 'Duration', '00:00:05:00')
 
   await page.keyboard.press('Control+z')
-  expect(await timecode(page, 'Duration')).toBe('00:00:00:00')
+  await showsTime(page, 'Duration', '00:00:00:00')
   await page.keyboard.press('Control+Shift+z')
   await page.getByText('Saved', { exact: true }).waitFor()
 
   await page.reload()
   await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
-  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
-  expect(await timecode(page, 'Position')).toBe('00:00:01:01')
-  expect(await timecode(page, 'Duration')).toBe('00:00:05:00')
+  await showsTime(page, 'Position', '00:00:01:01')
+  await showsTime(page, 'Duration', '00:00:05:00')
   expect(messages.filter(isOfStudio)).toEqual([])
 })
 
@@ -38,12 +37,10 @@ test('what was changed in the last moment is there when the project opens again'
   await addText(page)
   await page.getByRole('button', { name: 'New project' }).click()
   await page.getByRole('tab', { name: 'Untitled project', selected: true }).waitFor()
-  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
-  expect(await timecode(page, 'Duration')).toBe('00:00:00:00')
+  await showsTime(page, 'Duration', '00:00:00:00')
   await page.getByRole('tab', { name: 'First' }).click()
   await page.getByRole('tab', { name: 'First', selected: true }).waitFor()
-  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
-  expect(await timecode(page, 'Duration')).toBe('00:00:05:00')
+  await showsTime(page, 'Duration', '00:00:05:00')
   expect(messages.filter(isOfStudio)).toEqual([])
 })
 
@@ -60,7 +57,7 @@ test('a film is exported while the editor stays in use', async () => {
   await dialog.getByRole('button', { name: 'Export', exact: true }).click()
   await dialog.getByRole('button', { name: 'Keep editing' }).click()
   await page.keyboard.press('ArrowRight')
-  expect(await timecode(page, 'Position')).toBe('00:00:00:01')
+  await showsTime(page, 'Position', '00:00:00:01')
 
   await page.getByRole('button', { name: 'Show', exact: true }).click({ timeout: 150_000 })
   const download = page.waitForEvent('download')
@@ -78,7 +75,6 @@ async function startProject(page: Page, name: string): Promise<void> {
   await page.getByRole('dialog').getByLabel('Name').fill(name)
   await page.keyboard.press('Enter')
   await page.getByRole('tab', { name, selected: true }).waitFor()
-  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
 }
 
 async function addText(page: Page): Promise<void> {
@@ -87,6 +83,9 @@ async function addText(page: Page): Promise<void> {
   await page.getByRole('menu').waitFor({ state: 'detached' })
 }
 
-async function timecode(page: Page, label: string): Promise<string | null> {
-  return page.getByLabel(label, { exact: true }).textContent()
+/** Retried, as a project is on its way when its tab already shows. */
+async function showsTime(page: Page, label: 'Position' | 'Duration', time: string): Promise<void> {
+  await expect
+    .poll(() => page.getByLabel(label, { exact: true }).textContent(), { timeout: 20_000 })
+    .toBe(time)
 }

@@ -8,7 +8,7 @@ import { TimelineZoomStore } from '@/document/core/zoom-store'
 import '@/ui/kit/theme.css'
 import { TimelinePanel } from '@/ui/timeline/timeline-panel'
 
-/** Aim: of 100 frames 95 take less than 16 ms of script. */
+/** Aim: of 100 frames 95 take less than 16 ms of script. With NODE_ENV=production it measures what people get. */
 const CLIPS = 2000
 const TRACKS = ['V4', 'V3', 'V2', 'V1', 'A1', 'A2', 'A3', 'A4']
 const CLIP_FRAMES = 45
@@ -29,7 +29,8 @@ TimelineZoomStore.getState().setLevel(0.5)
 const host = document.body.appendChild(document.createElement('div'))
 Object.assign(host.style, { position: 'fixed', inset: '0' })
 createRoot(host).render(createElement(TimelinePanel))
-await cdp().send('Performance.enable')
+// The time of the page's own thread: what else the machine does stays out of it.
+await cdp().send('Performance.enable', { timeDomain: 'threadTicks' })
 await new Promise((resolve) => setTimeout(resolve, 1000))
 
 const once = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
@@ -88,18 +89,16 @@ async function dragFrom(name: string, share: number): Promise<void> {
   const first = Math.ceil((scroller.scrollLeft + 300) / pitch)
   const x = left - scroller.scrollLeft + (first + (share * (CLIP_FRAMES - 5)) / CLIP_FRAMES) * pitch
   const send = (type: string, clientX: number) =>
-    document
-      .elementFromPoint(x, y)!
-      .dispatchEvent(
-        new PointerEvent(type, {
-          pointerId: 1,
-          buttons: 1,
-          clientX,
-          clientY: y,
-          bubbles: true,
-          cancelable: true,
-        }),
-      )
+    document.elementFromPoint(x, y)!.dispatchEvent(
+      new PointerEvent(type, {
+        pointerId: 1,
+        buttons: 1,
+        clientX,
+        clientY: y,
+        bubbles: true,
+        cancelable: true,
+      }),
+    )
   send('pointerdown', x)
   await measureFrames(name, (frame) => send('pointermove', x + 100 * Math.sin(frame / 10)))
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))

@@ -5,7 +5,8 @@ import type { DecodedBuffer } from '@/base/wav'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { hasUnsupportedAudioCodec, needsCustomAudioDecoder } from '@/storage/library/audio-codecs'
 import { getMediaAudioCodecById, useMediaMetadataById } from '@/storage/library/media-lookup'
-import { resolveMediaUrl, useMediaBlobUrl } from '@/storage/library/media-urls'
+import { resolveMediaUrl } from '@/storage/library/media-urls'
+import { useMediaBlobUrl } from '@/storage/library/use-media-blob-url'
 import { downmixToMono } from './mono-samples'
 import { getDecodedAudioWindow, loadDecodedPreviewAudio } from './preview-audio'
 import { openSoundTrack } from './sound-track'
@@ -65,7 +66,7 @@ export async function playedSamples(
 }
 
 /** Where a view of the sound loads it from. Called while the view is drawn, like any hook. */
-export function useAudioSource(
+function useAudioSource(
   mediaId: string,
   enabled: boolean,
 ): { blobUrl: string | null; audioCodecSupported: boolean } {

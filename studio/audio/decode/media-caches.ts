@@ -1,6 +1,7 @@
 import { filmstripService } from '@/media/filmstrip/filmstrip-service'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import { releasePredecodedBitmaps } from '@/media/frames/predecoded-frames'
+import { reverseConformService } from '@/media/reverse/reverse-conform-service'
 import { waveformService } from '@/media/waveform/waveform-service'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
@@ -11,7 +12,7 @@ import { deletePreviewAudioConform, releasePreviewAudio, resetPreviewAudio } fro
 
 /** Drops decoded sound and pictures of a project that is left. */
 export function releaseMediaCaches(mediaIds: readonly string[]): void {
-  gifFrameCache.release([...mediaIds])
+  gifFrameCache.release(mediaIds)
   for (const mediaId of mediaIds) releaseMedium(mediaId)
 }
 
@@ -35,6 +36,7 @@ export async function deleteDerivedMedia(
     waveformService.clearMedia(id),
     filmstripService.clearMedia(id),
     gifFrameCache.clearMedia(id),
+    reverseConformService.clearMedia(id),
   ])
   const failed = removals.find((removal) => removal.status === 'rejected')
   if (failed) throw failed.reason

@@ -45,6 +45,8 @@ async function decode(file: Blob | undefined): Promise<void> {
 }
 
 async function readerIsReady(): Promise<void> {
+  // What the reader has told meanwhile comes first.
+  await new Promise((resolve) => setTimeout(resolve))
   while (isPaused || backlog >= FULL_BACKLOG) {
     await new Promise<void>((resolve) => {
       goOn = resolve

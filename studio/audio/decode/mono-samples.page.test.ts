@@ -37,15 +37,14 @@ it('sends a long file in chunks that wait for their reader', async () => {
   const finished = new Promise<void>((resolve) => {
     port1.onmessage = ({ data }: MessageEvent<MonoChunk>) => {
       chunks.push(data)
-      port1.postMessage(chunks.length)
       if (data.isLast) resolve()
     }
   })
+  port1.postMessage(3)
   tell({ type: 'port', port: port2 }, [port2])
   tell({ type: 'init', file })
-  while (chunks.length < 3) await new Promise((resolve) => setTimeout(resolve, 20))
-  await new Promise((resolve) => setTimeout(resolve, 500))
-  expect(chunks.length).toBeLessThan(5)
+  await new Promise((resolve) => setTimeout(resolve, 1000))
+  expect(chunks).toEqual([])
   port1.postMessage(0)
   await finished
   worker.terminate()

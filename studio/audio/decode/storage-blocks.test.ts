@@ -41,6 +41,8 @@ it('keeps every sound at its time', () => {
   expect(joined.subarray(0.3 * RATE)).toEqual(tone)
   const fromLater = blocksOf(piecesOf(tone, RATE), 1000)
   expect(fromLater.rest![0]).toEqual(tone.subarray(1000))
+  const long = sine(1000, -6, 0.5)
+  expect(blocksOf(piecesOf(long, RATE), 1000).full[0]![0]).toEqual(long.subarray(1000, 1000 + BLOCK))
 })
 
 it('brings 16-bit samples back as they were', () => {

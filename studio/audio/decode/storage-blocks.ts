@@ -70,6 +70,7 @@ export class StorageBlocks {
       })
       this.heldCount = end
       taken += part
+      this.forgetUnneeded()
       const needed = (this.next + this.blockLength) * this.step + this.reach
       if (this.heldStart + this.heldCount >= needed) yield this.take(this.blockLength)
     }
@@ -85,12 +86,14 @@ export class StorageBlocks {
       return output
     }) as StereoBlock
     this.next += length
-    this.forgetBefore(Math.floor(this.next * this.step) - this.reach)
+    this.forgetUnneeded()
     return block
   }
 
-  private forgetBefore(place: number): void {
-    const count = Math.max(0, Math.min(this.heldCount, place - this.heldStart))
+  private forgetUnneeded(): void {
+    const firstNeeded = Math.floor(this.next * this.step) - this.reach
+    const count = Math.min(this.heldCount, firstNeeded - this.heldStart)
+    if (count <= 0) return
     for (const channel of this.held) channel.copyWithin(0, count, this.heldCount)
     this.heldStart += count
     this.heldCount -= count

@@ -31,6 +31,8 @@ const CLOSING_MS = 50
 /** Seconds of playing that a window is to last. */
 const FIRST_WINDOW_SECONDS = 2
 const NEXT_WINDOW_SECONDS = 6
+/** Of the source. */
+const SHORTEST_WINDOW_SECONDS = 1
 /** The outermost samples of a window lack their neighbours; the next window holds them too. */
 const WINDOW_EDGE_SECONDS = 0.02
 /** A window that ends earlier than this before its wanted end holds the end of the sound. */
@@ -121,7 +123,7 @@ export class ClipVoice {
     await this.filling
   }
 
-  /** The clip as it was edited, with the same source at the same place. */
+  /** The clip as it was edited, with the same source at the same place. Fill it afterwards. */
   update(segment: AudioSegment, voices: readonly DuckingVoice[]): void {
     this.segment = segment
     this.voices = voices
@@ -131,7 +133,6 @@ export class ClipVoice {
       for (const param of [...gains, ...mixes]) param.restart(now)
     }
     this.gainsUntil = Math.max(this.startTime, now + this.lag + GAIN_STEP_SECONDS)
-    void this.fill(this.until)
   }
 
   setLiveGain(gain: number): void {
@@ -206,7 +207,12 @@ export class ClipVoice {
     if (this.window) return this.window
     if (this.place.second < 0) this.passSilence(0)
     const { second } = this.place
-    const length = this.pace * (this.isOpen ? NEXT_WINDOW_SECONDS : FIRST_WINDOW_SECONDS)
+    if ((isForward ? exitSecond - second : second - exitSecond) <= ROUNDING) {
+      this.isOver = true
+      return null
+    }
+    const played = this.isOpen ? NEXT_WINDOW_SECONDS : FIRST_WINDOW_SECONDS
+    const length = Math.max(SHORTEST_WINDOW_SECONDS, this.pace * played)
     const target = isForward ? second : Math.max(exitSecond, second - length)
     const wanted = (isForward ? length : second - target) + 2 * WINDOW_EDGE_SECONDS
     const loaded = await this.loadWindow(this.segment, target, wanted).catch(() => null)

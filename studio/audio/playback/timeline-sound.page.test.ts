@@ -43,9 +43,10 @@ function atOneTime(work: () => void): number {
   }
 }
 
-/** The context's second at which the last 0.6 s of sound begin; waits until they have begun for 0.2 s. */
+/** The context's second at which the last 0.6 s of sound begin; waits until they have begun. */
 async function secondOfBeep(expected: number): Promise<number> {
-  while (context.currentTime < expected + 0.2) await pause(10)
+  while (context.currentTime < expected - 0.1) await pause(10)
+  while (context.currentTime < expected + 0.1);
   const samples = new Float32Array(RECORDED_SAMPLES)
   const end = atOneTime(() => recorder.getFloatTimeDomainData(samples))
   const first = samples.findIndex((sample) => Math.abs(sample) > 0.1)
@@ -102,8 +103,7 @@ it('follows a seek, a change of rate and a busy page', async () => {
   } while (context.currentTime !== changed)
   const expected = changed + (1 - (changed - sought)) * 2
   await pause(100)
-  const busyUntil = performance.now() + 1200
-  while (performance.now() < busyUntil);
+  while (context.currentTime < expected);
   expect(Math.abs((await secondOfBeep(expected)) - expected)).toBeLessThan(0.005)
 })
 

@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import type { StorageScope } from '@/storage/records'
+import { PRIVATE_CACHES } from '@/storage/workspace/paths'
 import {
   assertStorageSegment,
   currentWorkspaceScope,
@@ -15,7 +16,7 @@ export interface StripPicture {
   picture: Blob
 }
 
-const FOLDER = 'filmstrips'
+const FOLDER = PRIVATE_CACHES.filmstrips
 const STATE_FILE = 'strip.json'
 const PICTURE_NAME = /^(\d+)\.jpg$/
 

@@ -1,5 +1,6 @@
 import type { VideoCodec } from 'mediabunny'
 import type { StorageScope } from '@/storage/records'
+import { PRIVATE_CACHES } from '@/storage/workspace/paths'
 import {
   assertStorageSegment,
   createCacheFileAccess,
@@ -10,7 +11,7 @@ import {
 } from '@/storage/workspace/storage-scope'
 
 /** Where a scope keeps a proxy, and the workspace folder its copy: `proxies/<key>/proxy.mp4`. */
-export const PROXY_FOLDER = 'proxies'
+export const PROXY_FOLDER = PRIVATE_CACHES.proxies
 export const PROXY_VIDEO_FILE = 'proxy.mp4'
 export const PROXY_META_FILE = 'meta.json'
 

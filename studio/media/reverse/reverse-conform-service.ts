@@ -6,11 +6,13 @@ import type { ReverseConformResult } from '@/editing/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import type { MediaMetadata } from '@/storage/records'
+import { PRIVATE_CACHES } from '@/storage/workspace/paths'
 import {
   assertStorageSegment,
   currentWorkspaceScope,
   jobScope,
   readScopedFile,
+  removeScopedFile,
   withScopedLock,
   writeScopedFile,
 } from '@/storage/workspace/storage-scope'
@@ -31,7 +33,7 @@ interface ConformRequest {
   onProgress?(progress: number): void
 }
 
-const FOLDER = 'reverse-conforms'
+const FOLDER = PRIVATE_CACHES.reversedCopies
 /** Of a source this short the preview copy holds everything, so that the clip can be trimmed later. */
 const WHOLE_SOURCE_SECONDS = 60
 
@@ -62,6 +64,12 @@ export const reverseConformService = {
       showProgress(100)
     }
     return results
+  },
+
+  /** The medium goes, or has another file now. */
+  async clearMedia(mediaId: string): Promise<void> {
+    reverseConformService.releaseUrls([mediaId])
+    await removeScopedFile(currentWorkspaceScope(), `${FOLDER}/${assertStorageSegment(mediaId)}`)
   },
 
   releaseUrls(mediaIds: readonly string[]): void {

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
 import { hasUnsupportedAudioCodec, needsCustomAudioDecoder } from '@/storage/library/audio-codecs'
-import { resolveMediaUrl, useMediaBlobUrl } from '@/storage/library/media-urls'
+import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { audioCodecOf } from '@/storage/library/post-import'
+import { useMediaBlobUrl } from '@/storage/library/use-media-blob-url'
 import { libraryPorts } from '@/storage/ports'
 import { getMedia } from '@/storage/workspace/media-records'
 

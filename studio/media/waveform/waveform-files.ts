@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
 import type { StorageScope } from '@/storage/records'
-import { assertStorageSegment, workspaceWaveformPath } from '@/storage/workspace/paths'
+import { assertStorageSegment, PRIVATE_CACHES, workspaceWaveformPath } from '@/storage/workspace/paths'
 import {
   createCacheFileAccess,
   currentWorkspaceScope,
@@ -25,7 +25,7 @@ import {
   type WaveformLevelEntry,
 } from './waveform-format'
 
-const FOLDER = 'waveforms'
+const FOLDER = PRIVATE_CACHES.waveforms
 const VALUE_BYTES = Float32Array.BYTES_PER_ELEMENT
 
 const log = createLogger('WaveformFiles')

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import type { TimelineItem } from '@/document/records'
 import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
@@ -6,6 +7,7 @@ import type { MediaMetadata, Workspace } from '@/storage/records'
 import { getThumbnailsByMediaIds } from '@/storage/workspace/media-records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
+import { updateProject } from '@/storage/workspace/projects'
 import { listWorkspaceEntries, removeEntry, writeWorkspaceFile } from '@/storage/workspace/workspace-files'
 import { makeTestGif, makeTestPicture, makeTestSound, makeTestVideo } from '../media-fixture'
 import { generateThumbnail, processMedia } from './media-processor'
@@ -94,6 +96,9 @@ it('keeps the files of a medium as long as a project uses it', async () => {
   const file = await makeTestPicture(34, 34)
   const { id } = await mediaLibraryService.importMediaFile(file, 'film')
   await mediaLibraryService.addMediaToProject('other', id)
+  // The clips leave the stored project only with its next save.
+  const items = [{ id: 'clip', mediaId: id }] as unknown as TimelineItem[]
+  await updateProject('other', { timeline: { tracks: [], items } })
   await mediaLibraryService.deleteMediaFromProject('film', id)
   expect(await mediaLibraryService.getMediaFile(id)).not.toBeNull()
   await mediaLibraryService.deleteMediaBatchFromProject('other', [id, 'unknown'])

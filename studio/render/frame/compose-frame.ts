@@ -5,7 +5,7 @@ import type { LayerResult, LayerStack } from '../records'
 import { CanvasComposition } from './canvas-composition'
 import { EncodedComposition } from './encoded-composition'
 import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
-import { drawPlainLayer, isPlainLayer, type LayerTask, readsPictureBelow, renderTask } from './layer-tasks'
+import { drawPlainLayer, isPlainLayer, type LayerTask, renderTask } from './layer-tasks'
 import { holdsHalfFloats, LinearComposition } from './linear-composition'
 import { renderInOrder } from './ordered-renders'
 import { transitionSideBlends } from './transition-sides'
@@ -61,14 +61,15 @@ async function compose(
     if (background) onGpu(() => composition.fill(background))
     await renderInOrder<LayerTask, LayerResult | null>(tasks, LOOK_AHEAD, {
       isDirect: (task) =>
-        readsPictureBelow(task) || (composition instanceof CanvasComposition && isPlainLayer(task, stack)),
+        readsBelow(task) || (composition instanceof CanvasComposition && isPlainLayer(task, stack)),
       async drawDirect(task) {
-        if (!readsPictureBelow(task) && composition instanceof CanvasComposition) {
+        if (!readsBelow(task) && composition instanceof CanvasComposition) {
           await drawPlainLayer(composition.context, task, stack)
           return
         }
         const below = rctx.canvasPool.acquire(rctx.canvasSettings)
         try {
+          if (rctx.graphicBackground) below.ctx.drawImage(rctx.graphicBackground, 0, 0)
           onGpu(() => composition.drawOnto(below.ctx))
           const inner = { ...stack, rctx: { ...rctx, graphicBackground: below.canvas } }
           add(await renderTask(task, inner, isOnGpu))
@@ -89,6 +90,10 @@ async function compose(
     composition.release()
     throw error
   }
+}
+
+function readsBelow(task: LayerTask): boolean {
+  return task.type === 'frosted' || (task.type === 'item' && task.readsBelow)
 }
 
 async function openComposition(
@@ -117,6 +122,6 @@ async function openComposition(
 
 function blendsUnlikeCanvases(task: LayerTask, stack: LayerStack): boolean {
   if (task.type === 'transition') return transitionSideBlends(task.transition, stack) !== null
-  if (task.type === 'knockout' || task.blendMode === 'normal') return false
+  if (task.type !== 'item' || task.blendMode === 'normal') return false
   return canvasBlendOperation(task.blendMode) !== task.blendMode
 }

@@ -35,12 +35,13 @@ export class EncodedComposition implements LayerComposition {
   }
 
   add(result: LayerResult): void {
-    const { source, gpuTexture, sides, glow, blendMode } = result
+    const { source, gpuTexture, sides, glow, cut, blendMode } = result
     this.held.push({ ...result, poolCanvases: [] })
     try {
+      if (cut) this.addLayer({ textureView: this.upload(cut) }, 'silhouette-alpha')
       if (sides) this.addLayer({ sides })
       else if (gpuTexture) this.addLayer({ textureView: gpuTexture.createView() }, blendMode)
-      else if (source) this.addLayer({ textureView: this.upload(source) }, blendMode)
+      else if (source) this.addLayer({ textureView: this.upload(source) }, cut ? 'alpha-add' : blendMode)
       if (glow) this.addLayer({ textureView: this.upload(glow) }, 'linear-dodge')
     } finally {
       for (const canvas of result.poolCanvases) this.rctx.canvasPool.release(canvas)

@@ -22,6 +22,7 @@ async function drawnLayers(
   return tasks.map((task) => {
     if (task.type === 'transition') return 'transition'
     if (task.type === 'knockout') return `hole of ${task.item.id}`
+    if (task.type === 'frosted') return `blur behind ${task.item.id}`
     return [task.item.id, ...(task.collapsedLayers ?? []), task.blendMode === 'normal' ? '' : task.blendMode]
       .filter(Boolean)
       .join(' ')

@@ -1,11 +1,15 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { DrawingGroups } from '@/document/core/matte-sources'
 import type { BlendMode, TimelineItem } from '@/document/records'
+import { outputScale } from '@/document/values/output-scale'
+import { isBackgroundBlurEnabled } from '@/document/values/paint'
+import { itemAtFrame } from '../layers/draw-request'
 import { drawsAsOne } from '../layers/group-box'
 import { renderStackLayer, resolveLayerRenderRequest } from '../layers/layer-task'
 import { masksAbove } from '../layers/shape-masks'
 import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerResult, LayerStack } from '../records'
+import { blurBackground } from '../styles/background-blur'
 import { collapsedBlendRuns } from './collapsed-runs'
 import { renderMediaItemOnGpu } from './gpu-picture'
 import type { CompositionStack } from './layer-stack'
@@ -15,9 +19,18 @@ import { transitionSideBlends, transitionSideTextures } from './transition-sides
 
 /** A step in the composition of a stack. */
 export type LayerTask = { trackOrder: number } & (
-  | { type: 'item'; item: TimelineItem; blendMode: BlendMode; collapsedLayers?: ReadonlySet<string> }
+  | {
+      type: 'item'
+      item: TimelineItem
+      blendMode: BlendMode
+      collapsedLayers?: ReadonlySet<string>
+      /** It takes in the picture below it. */
+      readsBelow: boolean
+    }
   /** Cuts the hole that the layer then lies in. */
   | { type: 'knockout'; item: TimelineItem; deepMembersOnly: boolean }
+  /** Blurs what the layer then lies on. */
+  | { type: 'frosted'; item: TimelineItem; blurPx: number }
   | { type: 'transition'; transition: ActiveTransition }
 )
 
@@ -44,13 +57,22 @@ export async function planLayerTasks(
       ...task,
       item,
       blendMode: collapsedLayers ? 'normal' : (item.blendMode ?? 'normal'),
+      readsBelow: readsPictureBelow(item, groups, stack),
     } as const
     const runs = collapsedLayers ? null : collapsedBlendRuns(item, stack.frame, stack.rctx)
     if (runs)
       return runs.map(({ layerIds, blendMode }) => ({ ...layer, blendMode, collapsedLayers: layerIds }))
-    if (item.layerStyles?.knockout) return [{ ...layer, type: 'knockout', deepMembersOnly: false }, layer]
-    const isCutThrough = groups !== null && holdsDeepKnockout(item, groups)
-    return isCutThrough ? [{ ...layer, type: 'knockout', deepMembersOnly: true }, layer] : [layer]
+    const steps: LayerTask[] = []
+    if (groups !== null && holdsDeepKnockout(item, groups)) {
+      steps.push({ ...layer, type: 'knockout', deepMembersOnly: true })
+    }
+    // Frosted glass replaces what it covers, so it needs no hole.
+    const blurPx = backgroundBlurSize(item, stack)
+    if (blurPx > 0) steps.push({ ...layer, type: 'frosted', blurPx })
+    else if (item.layerStyles?.knockout) {
+      steps.push({ ...layer, type: 'knockout', deepMembersOnly: false })
+    }
+    return [...steps, layer]
   })
 }
 
@@ -67,6 +89,7 @@ export async function renderTask(
     const coverage = await renderStackLayer(item, trackOrder, stack, options)
     return coverage && { ...coverage, blendMode: 'silhouette-alpha' }
   }
+  if (task.type === 'frosted') return frostBackground(item, trackOrder, task.blurPx, stack)
   const { collapsedLayers, blendMode } = task
   const isMedia = takesTextures && (item.type === 'image' || item.type === 'video')
   const gpuTexture =
@@ -74,6 +97,32 @@ export async function renderTask(
   if (gpuTexture) return { gpuTexture, blendMode, poolCanvases: [] }
   const result = await renderStackLayer(item, trackOrder, stack, { collapsedLayers })
   return result && { ...result, blendMode }
+}
+
+/** px of the surface; 0 for a layer that leaves the picture behind it sharp. */
+function backgroundBlurSize(item: TimelineItem, { rctx, frame }: LayerStack): number {
+  if (!isBackgroundBlurEnabled(item, rctx.getCurrentKeyframes(item.id))) return 0
+  const blur = itemAtFrame(item, frame, rctx).layerStyles?.backgroundBlur
+  return blur && blur.enabled !== false ? blur.size * outputScale(rctx.canvasSettings).uniform : 0
+}
+
+async function frostBackground(
+  item: TimelineItem,
+  trackOrder: number,
+  blurPx: number,
+  stack: LayerStack,
+): Promise<LayerResult | null> {
+  const { canvasPool, graphicBackground } = stack.rctx
+  if (!graphicBackground) return null
+  const coverage = await renderStackLayer(item, trackOrder, stack, { coverageOnly: true })
+  if (!coverage?.source) return null
+  try {
+    const { canvas } = blurBackground(graphicBackground, coverage.source, blurPx, canvasPool)
+    return { source: canvas, cut: coverage.source, poolCanvases: [canvas, ...coverage.poolCanvases] }
+  } catch (error) {
+    for (const canvas of coverage.poolCanvases) canvasPool.release(canvas)
+    throw error
+  }
 }
 
 /** A layer inside, at any depth, cuts through what lies below the group. */
@@ -113,12 +162,13 @@ export async function drawPlainLayer(target: Canvas2D, task: LayerTask, stack: L
   await stack.rctx.renderItem(target, item, transform, renderFrame, stack.rctx)
 }
 
-/** The layer takes in the picture below it. */
-export function readsPictureBelow(task: LayerTask): boolean {
-  if (task.type !== 'item') return false
-  const { item } = task
-  const blur = item.layerStyles?.backgroundBlur
-  return item.scene?.backgroundInput === 'composition' || (blur !== undefined && blur.enabled !== false)
+/** So does a group for the layers inside it. */
+function readsPictureBelow(item: TimelineItem, groups: DrawingGroups | null, stack: LayerStack): boolean {
+  if (item.scene?.backgroundInput === 'composition') return true
+  const layers = (drawsAsOne(item) && groups?.layersOf(item.id)) || []
+  return layers.some(
+    (layer) => backgroundBlurSize(layer, stack) > 0 || readsPictureBelow(layer, groups, stack),
+  )
 }
 
 /** Null objects, cameras and the like only move or light others. */

@@ -1,9 +1,11 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
+import { isCornerPinActive } from '@/document/values/corner-pin'
 import type { ItemDrawRequest, RenderItem } from '../records'
 import { buildItemDrawRequest } from './draw-request'
 import { clippingGroupsOf, clipToGroupBoxes } from './group-box'
 import { itemScreenBounds } from './item-bounds'
+import { drawWithMotionBlur } from './motion-blur'
 import { drawStyledItem } from './styled-item'
 
 type LayerInkObserver = (layer: OffscreenCanvas, bounds: Rect | null) => void
@@ -62,5 +64,8 @@ async function showInk(request: ItemDrawRequest, observer: LayerInkObserver): Pr
 
 /** The first way that fits the layer. */
 async function drawItemRequest(target: Canvas2D, request: ItemDrawRequest): Promise<void> {
-  await drawStyledItem(target, request, request.transform.opacity)
+  const { item, transform, rctx } = request
+  const isMoving = item.motionBlur && !rctx.isRenderingTransition && !isCornerPinActive(item.cornerPin)
+  if (isMoving && (await drawWithMotionBlur(target, request))) return
+  await drawStyledItem(target, request, transform.opacity)
 }

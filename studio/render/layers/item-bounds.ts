@@ -62,7 +62,7 @@ export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequ
     // The layer's placement mirrors them.
     const upright = item.transform && { ...item.transform, flipHorizontal: false, flipVertical: false }
     const outline = { ...item, strokeWidth: 0, transform: upright }
-    const region = shapeContentBounds(outline, box)
+    const region = shapeContentBounds(outline, box, (frame - item.from) / canvas.fps)
     const outset = strokeOutset(item)
     return {
       x: region.left - outset,

@@ -85,7 +85,7 @@ function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: It
   )
 }
 
-function drawShapeContent(context: Canvas2D, { item, transform, rctx }: ItemDrawRequest): void {
+function drawShapeContent(context: Canvas2D, { item, transform, frame, rctx }: ItemDrawRequest): void {
   if (item.type !== 'shape') return
   const { canvasSettings: canvas, canvasPool: pool, transitionSources } = rctx
   const box = authoredBox(transform, canvas)
@@ -94,7 +94,7 @@ function drawShapeContent(context: Canvas2D, { item, transform, rctx }: ItemDraw
     const left = canvas.logicalWidth / 2 + box.x - box.width / 2
     const top = canvas.logicalHeight / 2 + box.y - box.height / 2
     context.translate(left, top)
-    drawShape(context, item, box, { pool, picture })
+    drawShape(context, item, box, { pool, picture, seconds: (frame - item.from) / canvas.fps })
   })
 }
 

@@ -1,4 +1,4 @@
-import { invert, multiply } from '@/animation/values/box-matrix'
+import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D, Point } from '@/base/geometry'
 
@@ -6,13 +6,8 @@ export type TrianglePoints = readonly [Point, Point, Point]
 
 /** px by which a piece reaches over its edges, so that no seam shows between it and the next. */
 const OVERLAP = 1.5
-/** Of the picture, around a piece, for smooth sampling at its edges. */
-const SAMPLED_MARGIN = 2
 
-/**
- * Draws a piece of a picture where its corners go, in place of what lies there: pieces overlap, and translucent ones
- * would otherwise show twice. So the target holds nothing else.
- */
+/** Draws a piece of a picture where its corners go, and a little around it. */
 export function drawMappedTriangle(
   target: Canvas2D,
   picture: OffscreenCanvas,
@@ -20,18 +15,21 @@ export function drawMappedTriangle(
   goal: TrianglePoints,
 ): void {
   const map = triangleMap(source, goal)
-  const xs = source.map(({ x }) => x)
-  const ys = source.map(({ y }) => y)
-  const left = Math.max(0, Math.floor(Math.min(...xs)) - SAMPLED_MARGIN)
-  const top = Math.max(0, Math.floor(Math.min(...ys)) - SAMPLED_MARGIN)
-  const width = Math.min(picture.width, Math.ceil(Math.max(...xs)) + SAMPLED_MARGIN) - left
-  const height = Math.min(picture.height, Math.ceil(Math.max(...ys)) + SAMPLED_MARGIN) - top
-  if (!map || width <= 0 || height <= 0) return
+  const back = map && invert(map)
+  if (!back) return
+  const outline = grown(goal)
+  const covered = outline.map((point) => placePoint(back, point))
+  const xs = covered.map(({ x }) => x)
+  const ys = covered.map(({ y }) => y)
+  const left = Math.max(0, Math.floor(Math.min(...xs)) - 1)
+  const top = Math.max(0, Math.floor(Math.min(...ys)) - 1)
+  const width = Math.min(picture.width, Math.ceil(Math.max(...xs)) + 1) - left
+  const height = Math.min(picture.height, Math.ceil(Math.max(...ys)) + 1) - top
+  if (width <= 0 || height <= 0) return
   target.save()
   target.beginPath()
-  for (const { x, y } of grown(goal)) target.lineTo(x, y)
+  for (const { x, y } of outline) target.lineTo(x, y)
   target.clip()
-  target.globalCompositeOperation = 'copy'
   target.transform(map.a, map.b, map.c, map.d, map.e, map.f)
   target.drawImage(picture, left, top, width, height, left, top, width, height)
   target.restore()

@@ -1,7 +1,8 @@
 import { placePoint } from '@/animation/values/box-matrix'
-import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import type { Canvas2D } from '@/base/canvas-pool'
 import type { Point, Size } from '@/base/geometry'
-import { drawMappedTriangle } from './mesh-drawing'
+import type { RenderContext } from '../records'
+import { drawWarpMesh, type WarpMesh } from './mesh-warp'
 import type { Quad } from './pinned-quad'
 
 /** Row by row; it carries (x, y, 1) to a point times its depth. */
@@ -12,6 +13,8 @@ const FEWEST_CELLS = 4
 const MOST_CELLS = 48
 /** px by which the middle of a cell may miss its place in perspective. */
 const FLATNESS_PX = 0.2
+/** Change of depth over a picture that no one sees. */
+const STRAIGHT = 1e-4
 
 /** From a rectangle at the origin into a quad; the identity where the quad has collapsed. */
 export function cornerPinHomography({ width, height }: Size, [p0, p1, p2, p3]: Quad): Homography {
@@ -40,52 +43,43 @@ export function mapThrough([a, b, c, d, e, f, g, h]: Homography, x: number, y: n
 }
 
 /** Draws a whole picture into a quad of the target's space, in perspective. */
-export function drawIntoQuad(
+export async function drawIntoQuad(
   target: Canvas2D,
   picture: OffscreenCanvas,
   quad: Quad,
   opacity: number,
-  pool: CanvasPool,
-): void {
-  const { width, height } = target.canvas
+  rctx: RenderContext,
+): Promise<void> {
   const toCanvas = target.getTransform()
   const corners = quad.map((corner) => placePoint(toCanvas, corner)) as unknown as Quad
-  const warped = pool.acquire({ width, height })
-  try {
-    warped.ctx.imageSmoothingQuality = 'high'
-    drawCells(warped.ctx, picture, cornerPinHomography(picture, corners))
-    target.save()
-    target.resetTransform()
-    target.globalAlpha *= opacity
-    target.drawImage(warped.canvas, 0, 0)
-    target.restore()
-  } finally {
-    pool.release(warped.canvas)
-  }
-}
-
-function drawCells(target: Canvas2D, picture: OffscreenCanvas, map: Homography): void {
-  const { width, height } = picture
-  if (map[6] === 0 && map[7] === 0) {
-    const [a, b, c, d, e, f] = map
-    target.setTransform(a, d, b, e, c, f)
-    target.drawImage(picture, 0, 0)
-    target.resetTransform()
+  const map = cornerPinHomography(picture, corners)
+  const [a, b, c, d, e, f, g, h] = map
+  if (Math.max(Math.abs(g) * picture.width, Math.abs(h) * picture.height) > STRAIGHT) {
+    await drawWarpMesh(target, picture, quadMesh(map, picture), opacity, rctx)
     return
   }
-  const cells = cellsFor(map, picture)
-  const corner = (column: number, row: number) => ({ x: (column / cells) * width, y: (row / cells) * height })
-  for (let row = 0; row < cells; row++) {
-    for (let column = 0; column < cells; column++) {
-      const start = corner(column, row)
-      const end = corner(column + 1, row + 1)
-      for (const middle of [corner(column + 1, row), corner(column, row + 1)]) {
-        const source = [start, middle, end] as const
-        const [first, second, third] = source.map(({ x, y }) => mapThrough(map, x, y))
-        drawMappedTriangle(target, picture, source, [first!, second!, third!])
-      }
+  target.save()
+  target.setTransform(a, d, b, e, c, f)
+  target.globalAlpha *= opacity
+  target.imageSmoothingQuality = 'high'
+  target.drawImage(picture, 0, 0)
+  target.restore()
+}
+
+function quadMesh(map: Homography, { width, height }: Size): WarpMesh {
+  const cells = cellsFor(map, { width, height })
+  const rest: Point[] = []
+  const triangles: [number, number, number][] = []
+  for (let row = 0; row <= cells; row++) {
+    for (let column = 0; column <= cells; column++) {
+      const at = rest.length
+      rest.push({ x: (column / cells) * width, y: (row / cells) * height })
+      if (row === cells || column === cells) continue
+      const below = at + cells + 1
+      triangles.push([at, at + 1, below + 1], [at, below + 1, below])
     }
   }
+  return { rest, triangles, posed: rest.map(({ x, y }) => mapThrough(map, x, y)) }
 }
 
 /** As many on each side as it takes for the pieces to look bent. */

@@ -13,11 +13,12 @@ export function shapeMaskRecord(
 ): ShapeMaskRecord {
   const { maskType = 'clip', maskOpacity = 100, maskFeather = 0 } = shape
   const { x, y, uniform } = outputScale(canvas)
+  const seconds = (canvas.effectTimeSeconds ?? 0) - shape.from / canvas.fps
   const corner = boxOnCanvas(transform, canvas)
   const placement = { ...IDENTITY, a: x, d: y, e: corner.x, f: corner.y }
   const path = new Path2D()
   path.addPath(
-    buildShapeOutline(shape, authoredBox(transform, canvas)).path,
+    buildShapeOutline(shape, authoredBox(transform, canvas), seconds).path,
     multiply(layerTurn(shape, transform, canvas), placement),
   )
   return {

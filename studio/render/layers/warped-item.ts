@@ -1,14 +1,15 @@
-import { IDENTITY, invert, multiply } from '@/animation/values/box-matrix'
+import type { PosedMesh } from '@/animation/puppet/puppet-mesh'
+import { IDENTITY, invert, multiply, placePoint } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D } from '@/base/geometry'
 import { patchItem } from '@/document/core/item-patch'
 import type { ItemDrawRequest, ShapeMaskRecord } from '../records'
-import { layerOverhang } from './layer-overhang'
 import { applyMatrix, boxOnCanvas, layerTurn } from './layer-placement'
 import { type LayerRaster, rasterMatrix, renderLayerRaster } from './layer-raster'
+import { drawWarpMesh } from './mesh-warp'
 import { masksWhileDrawing, pinnedQuad, pinnedRegion, type Quad } from './pinned-quad'
 import { drawPlainItem } from './plain-item'
-import { bendRaster, posedMeshAt } from './puppet-warp'
+import { posedMeshAt } from './puppet-warp'
 import { drawIntoQuad } from './quad-warp'
 import { applyLayerMasks } from './shape-masks'
 
@@ -24,7 +25,7 @@ export async function drawWarpedItem(
   const quad = pinnedQuad(request)
   const mesh = posedMeshAt(request)
   if (quad) await drawPinnedItem(target, request, quad, opacity)
-  else if (mesh) await drawBentItem(target, request, opacity)
+  else if (mesh) await drawBentItem(target, request, mesh, opacity)
   else await drawPlainItem(target, request, opacity)
 }
 
@@ -55,7 +56,7 @@ async function drawPinnedItem(
     applyLayerMasks(picture.ctx, raster.canvas, masksOnRaster(request, raster), pool)
     target.save()
     enterBox(target, request)
-    drawIntoQuad(target, picture.canvas, quad, opacity, pool)
+    await drawIntoQuad(target, picture.canvas, quad, opacity, rctx)
     target.restore()
   } finally {
     pool.release(raster.canvas)
@@ -75,32 +76,27 @@ function masksOnRaster(request: ItemDrawRequest, raster: LayerRaster): ShapeMask
   })
 }
 
-async function drawBentItem(target: Canvas2D, request: ItemDrawRequest, opacity: number): Promise<void> {
-  const raster = await renderBentRaster(request, scaleOf(target.getTransform()))
-  if (!raster) return
-  target.save()
-  enterBox(target, request)
-  applyMatrix(target, rasterMatrix(raster))
-  target.globalAlpha *= opacity
-  target.imageSmoothingQuality = 'high'
-  target.drawImage(raster.canvas, 0, 0)
-  target.restore()
-  request.rctx.canvasPool.release(raster.canvas)
-}
-
-async function renderBentRaster(request: ItemDrawRequest, scale: number): Promise<LayerRaster | null> {
-  const { item, transform, rctx } = request
-  const { canvasPool: pool } = rctx
-  const mesh = posedMeshAt(request)
+async function drawBentItem(
+  target: Canvas2D,
+  request: ItemDrawRequest,
+  { rest, posed, triangles }: PosedMesh,
+  opacity: number,
+): Promise<void> {
+  const { item, rctx } = request
   const straight = { ...request, item: patchItem(item, { puppet: undefined, layerStyles: undefined }) }
-  const raster = await renderLayerRaster(straight, scale, drawPlainItem)
-  if (!mesh || !raster) return raster
+  const raster = await renderLayerRaster(straight, scaleOf(target.getTransform()), drawPlainItem)
+  if (!raster) return
+  const { canvas, scale, pad } = raster
+  const toCanvas = multiply(target.getTransform(), boxMatrix(request))
+  const mesh = {
+    triangles,
+    rest: rest.map(({ x, y }) => ({ x: (x + pad[0]) * scale, y: (y + pad[1]) * scale })),
+    posed: posed.map((vertex) => placePoint(toCanvas, vertex)),
+  }
   try {
-    const { width, height } = transform
-    const pad = layerOverhang({ ...request, item: patchItem(item, { layerStyles: undefined }) })
-    return { ...raster, pad, canvas: bendRaster(raster, mesh, { width, height, pad }, pool).canvas }
+    await drawWarpMesh(target, canvas, mesh, opacity, rctx)
   } finally {
-    pool.release(raster.canvas)
+    rctx.canvasPool.release(canvas)
   }
 }
 

@@ -14,6 +14,7 @@ function draw(fields: Partial<ShapeItem>, settings?: object) {
   context.translate(80, 30)
   drawShape(context, { type: 'shape', id: 's', shapeType: 'rectangle', ...fields } as ShapeItem, BOX, {
     pool,
+    seconds: 0,
   })
   expect(pool.getStats().inUse).toBe(0)
   const read = readPixels(canvas)

@@ -3,9 +3,9 @@ import type { Size } from '@/base/geometry'
 import type { ExtraFill, ExtraStroke, ShapeItem, ShapePath } from '@/document/records'
 import { gradientFillOf } from '@/document/values/paint'
 import { fillPathWithGradient, fillPathWithImageCover } from './gradient-fill'
+import { shapeOutlinePaths } from './operated-outline'
 import { pathFromVertices, type SampledPolyline, sampleVertices } from './path-sampling'
 import { type ShapeCopy, shapeCopies } from './repeater'
-import { shapePaths } from './shape-geometry'
 import { strokeOutlineRings } from './stroke-outline'
 import { dashPatternOf, isTrimmed, type StrokeFields, strokePieces } from './stroke-pieces'
 import { hasTaper } from './taper'
@@ -20,6 +20,8 @@ export interface ShapeOutline {
 
 export interface ShapePaints {
   pool: CanvasPool
+  /** Of the layer, by which its outline may wiggle. */
+  seconds: number
   /** Fills the shape in place of its own fill. */
   picture?: CanvasImageSource
 }
@@ -28,11 +30,11 @@ type FillFields = Pick<ShapeItem, 'fillColor' | 'fillType' | 'gradientStops' | '
 
 /** Draws the shape with its box's corner at the context's origin. */
 export function drawShape(context: Canvas2D, shape: ShapeItem, box: Size, paints: ShapePaints): void {
-  drawShapeCopies(context, buildShapeOutline(shape, box), shape, box, paints)
+  drawShapeCopies(context, buildShapeOutline(shape, box, paints.seconds), shape, box, paints)
 }
 
-export function buildShapeOutline(shape: ShapeItem, box: Size): ShapeOutline {
-  const paths = shapePaths(shape, box, shape.transform?.aspectRatioLocked !== false)
+export function buildShapeOutline(shape: ShapeItem, box: Size, seconds: number): ShapeOutline {
+  const paths = shapeOutlinePaths(shape, box, seconds)
   const closed = paths.filter((path) => path.closed)
   const path = pathOf(paths)
   const area = closed.length === paths.length ? path : pathOf(closed)

@@ -3,16 +3,17 @@ import type { Size } from '@/base/geometry'
 import type { ShapeItem } from '@/document/records'
 import type { LayerRegion } from '@/document/values/corner-pin'
 import { hasStroke } from './draw-shape'
+import { changesOutline, hasOperatedOutline, shapeOutlinePaths } from './operated-outline'
 import { sampleVertices } from './path-sampling'
 import { shapeCopies } from './repeater'
-import { shapePaths } from './shape-geometry'
 
 /** What the shape covers, in px of its box; strokes count with their half that lies outside. */
-export function shapeContentBounds(shape: ShapeItem, box: Size): LayerRegion {
+export function shapeContentBounds(shape: ShapeItem, box: Size, seconds: number): LayerRegion {
   const pad = hasStroke(shape) ? shape.strokeWidth! / 2 : 0
   const { shapeRepeater: repeater } = shape
-  if (!repeater || repeater.enabled === false) return grown(0, 0, box, pad)
-  const paths = shapePaths(shape, box, shape.transform?.aspectRatioLocked !== false)
+  const isRepeated = repeater !== undefined && repeater.enabled !== false
+  if (!isRepeated && !hasOperatedOutline(shape)) return grown(0, 0, box, pad)
+  const paths = shapeOutlinePaths(shape, box, seconds)
   const outline = paths.flatMap(({ vertices, closed }) => sampleVertices(vertices, 1, 1, closed).points)
   const points = shapeCopies(repeater, box).flatMap(({ matrix }) =>
     outline.map((point) => placePoint(matrix, point)),
@@ -22,7 +23,13 @@ export function shapeContentBounds(shape: ShapeItem, box: Size): LayerRegion {
   const [top, bottom] = rangeOf(points.map(({ y }) => y))
   const size = { width: right - left, height: bottom - top }
   const { flipHorizontal, flipVertical } = shape.transform ?? {}
-  return grown(flipHorizontal ? box.width - right : left, flipVertical ? box.height - bottom : top, size, pad)
+  const region = grown(
+    flipHorizontal ? box.width - right : left,
+    flipVertical ? box.height - bottom : top,
+    size,
+    pad,
+  )
+  return { ...region, constantExtensions: !changesOutline(shape.shapeOperators) }
 }
 
 /** How far strokes reach past the outline, with the points of their joins. */

@@ -49,7 +49,7 @@ export async function deleteMediaBatchFromProject(
   if (mediaById.size > 0) {
     const ids = [...mediaById.keys()]
     await removeMediaLinks(projectId, ids)
-    const unused = await findUnusedMedia(ids)
+    const unused = await findUnusedMedia(ids, projectId)
     missing.push(...(await collectFailures(unused, (id) => deleteStoredMedia(mediaById.get(id)!))))
     await deleteSharedFiles(unused.map((id) => mediaById.get(id)!))
   }

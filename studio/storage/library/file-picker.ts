@@ -19,6 +19,8 @@ type DroppedItem = { getAsFileSystemHandle(): Promise<FileSystemHandle | null> }
 
 /** The browser remembers the last folder under this name. */
 const PICKER_ID = 'quobrix-studio-media'
+/** What a glTF mostly names; no import of its own. */
+const MODEL_BUFFER = '.bin'
 
 export function hasMediaFilePickerSupport(): boolean {
   return 'showOpenFilePicker' in globalThis
@@ -31,6 +33,7 @@ export async function showMediaFilePicker({ multiple = false } = {}): Promise<Fi
   for (const [extension, mimeType] of MIME_TYPE_BY_EXTENSION) {
     accept[mimeType] = [...(accept[mimeType] ?? []), `.${extension}`]
   }
+  accept['application/octet-stream'] = [MODEL_BUFFER]
   const description = translate('media.picker.mediaFiles', { defaultValue: 'Media files' })
   try {
     return await showOpenFilePicker({ id: PICKER_ID, multiple, types: [{ description, accept }] })
@@ -67,7 +70,11 @@ export async function collectDroppedFiles(
   const errors: string[] = []
   if (!('getAsFileSystemHandle' in DataTransferItem.prototype)) return { supported: false, entries, errors }
   const pending = Array.from(data.items, (item) => (item as unknown as DroppedItem).getAsFileSystemHandle())
-  for (const result of await Promise.allSettled(pending)) {
+  const settled = await Promise.allSettled(pending)
+  const hasName = (result: (typeof settled)[number], ending: string) =>
+    result.status === 'fulfilled' && result.value?.name.toLowerCase().endsWith(ending)
+  const hasModel = settled.some((result) => hasName(result, '.gltf'))
+  for (const result of settled) {
     try {
       if (result.status === 'rejected') throw result.reason
       const handle = result.value
@@ -77,8 +84,8 @@ export async function collectDroppedFiles(
       } else if (handle) {
         const file = await (handle as FileSystemFileHandle).getFile()
         const check = validateImportFile(file)
-        if (check.valid) {
-          const mediaType = fileTypeOf(file).kind!
+        if (check.valid || (hasModel && hasName(result, MODEL_BUFFER))) {
+          const mediaType = fileTypeOf(file).kind ?? 'model'
           entries.push({ handle: handle as FileSystemFileHandle, file, mediaType })
         } else errors.push(`${file.name}: ${check.error}`)
       }

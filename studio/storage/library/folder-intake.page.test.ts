@@ -114,6 +114,21 @@ it('goes on after a pause, and ends when another project opens', async () => {
   expect([done.phase, summarizeFolderIntake(done).ready, libraryNames()]).toEqual(['complete', 3, ['3.mp4']])
 })
 
+it('joins picked files that belong together', async () => {
+  await openProject()
+  const description = { asset: { version: '2.0' }, buffers: [{ uri: 'cube.bin', byteLength: 4 }] }
+  const folder = await pickFolder([
+    ...(await Promise.all(['s_1.png', 's_2.png', 's_3.png'].map((name) => drawStill(name)))),
+    new File([JSON.stringify(description)], 'cube.gltf'),
+    new File([new Uint8Array(4)], 'cube.bin'),
+    new File(['a'], 'a.mp4'),
+  ])
+  const names = ['cube.bin', 's_2.png', 's_1.png', 'a.mp4', 'cube.gltf', 's_3.png']
+  const handles = await Promise.all(names.map((name) => folder.getFileHandle(name)))
+  const imported = await MediaLibraryStore.getState().importHandles(handles)
+  expect(imported.map(({ fileName }) => fileName)).toEqual(['s_[1-3].mp4', 'a.mp4', 'cube.glb'])
+})
+
 it('writes stills as a film, with their transparency', async () => {
   const frames = await Promise.all(
     [1, 2, 3].map((number) => drawStill(`ghost${number}.png`, 32, '#ff800080')),

@@ -1,14 +1,13 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
-import { StudioSettingsStore } from '@/base/settings'
 import { createStore } from '@/base/store'
 import type { FolderIntakeEntry, FolderIntakeRecord, MediaMetadata } from '../records'
 import { currentWorkspaceRoot, workspaceFileScope } from '../session'
 import { projectPath } from '../workspace/paths'
 import { readJson, writeJsonAtomic } from '../workspace/workspace-files'
 import { type FolderScan, type FoundFile, MAX_FOLDER_FILES, scanImportFolder } from './folder-scan'
-import { encodeImageSequence, groupImageSequences, imageSequenceFps } from './image-sequences'
+import { groupWantedSequences } from './image-sequences'
 import { type ImportBatch, importMediaFile } from './import-media'
 import { keepIntakeSource, readIntakeSource, releaseIntakeSources } from './intake-sources'
 import { MediaLibraryStore } from './media-library-store'
@@ -86,11 +85,11 @@ export async function startFolderIntake(
     ...{ version: 1, id: newId(), projectId, label, phase: 'paused', createdAt: now, updatedAt: now },
     ...{ entries, skipped: scan.skipped },
   }
-  const { primary, sequences } = StudioSettingsStore.getState().importImageSequences
-    ? groupImageSequences(scan.files, ({ path }) => path.at(-1)!, {
-        folderOf: ({ path }) => path.slice(0, -1).join('/'),
-      })
-    : { primary: scan.files, sequences: new Map<FoundFile, FoundFile[]>() }
+  const { primary, sequences } = groupWantedSequences(
+    scan.files,
+    ({ path }) => path.at(-1)!,
+    ({ path }) => path.slice(0, -1).join('/'),
+  )
   try {
     for (const found of primary) {
       const entry = await prepareEntry(found, guard)
@@ -257,8 +256,8 @@ async function importEntry(
   }
   const others = await Promise.all((frameRefs ?? []).map(readIntakeSource))
   guard.assertCurrent()
-  const file = others.length > 0 ? await encodeImageSequence([first, ...others], imageSequenceFps()) : first
-  const imported = await importMediaFile(file, projectId, { guard, batch })
+  const sequenceFrames = others.length > 0 ? [first, ...others] : undefined
+  const imported = await importMediaFile(first, projectId, { guard, batch, sequenceFrames })
   guard.assertCurrent()
   const { isDuplicate = false, hasUnsupportedCodec, layeredCompositionId: _layers, ...media } = imported
   MediaLibraryStore.getState().prependMediaItem(media)

@@ -44,6 +44,17 @@ export function groupImageSequences<Entry>(
   return { primary: entries.filter((entry) => !later.has(entry)), sequences }
 }
 
+/** Without the person's wish for films, every still is an import of its own. */
+export function groupWantedSequences<Entry>(
+  entries: readonly Entry[],
+  nameOf: (entry: Entry) => string,
+  folderOf?: (entry: Entry) => string,
+): { primary: readonly Entry[]; sequences: Map<Entry, Entry[]> } {
+  return StudioSettingsStore.getState().importImageSequences
+    ? groupImageSequences(entries, nameOf, { folderOf })
+    : { primary: entries, sequences: new Map() }
+}
+
 /** The wanted rate, else the person's setting, else the project's. */
 export function imageSequenceFps(requested?: number): number {
   const setting = StudioSettingsStore.getState().imageSequenceFps

@@ -10,6 +10,7 @@ import {
   writeMediaSource,
 } from '../workspace/media-records'
 import { withWorkspaceLock } from '../workspace/workspace-files'
+import { encodeImageSequence, imageSequenceFps } from './image-sequences'
 import { MediaImportError } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile, validateImportFile } from './import-file'
 import { canLinkHandle, readPickedFile } from './media-files'
@@ -27,6 +28,9 @@ export interface ImportOptions {
   attribution?: Attribution
   /** The files that a glTF names. */
   companions?: Map<string, File>
+  /** The numbered stills that become one film, the imported file among them; at `sequenceFps` or the usual rate. */
+  sequenceFrames?: readonly File[]
+  sequenceFps?: number
   batch?: ImportBatch
 }
 
@@ -36,10 +40,12 @@ export async function importMediaFile(
   projectId: string,
   options: ImportOptions = {},
 ): Promise<ImportedMedia> {
-  const { guard, attribution, companions, batch = {} } = options
+  const { guard, attribution, companions, sequenceFrames, sequenceFps, batch = {} } = options
   assertImport(file, projectId)
   guard?.assertCurrent()
-  const prepared = await prepareImportFile(file)
+  const prepared = sequenceFrames
+    ? await encodeImageSequence(sequenceFrames, imageSequenceFps(sequenceFps))
+    : await prepareImportFile(file)
   guard?.assertCurrent()
   const { mimeType } = fileTypeOf(prepared)
   const reading = await readMediaFile(prepared, mimeType, { companions, withKeyframes: true })
@@ -72,6 +78,7 @@ export async function importHandle(
   options: ImportOptions & { storageMode?: 'copy' | 'link' } = {},
 ): Promise<ImportedMedia> {
   const file = await readPickedFile(handle)
+  if (options.sequenceFrames) return importMediaFile(file, projectId, options)
   assertImport(file, projectId)
   const prepared = await prepareImportFile(file)
   const isConverted = prepared !== file

@@ -18,6 +18,7 @@ import { importHandle, importMediaFile } from './import-media'
 import { updateMediaCaptions } from './media-captions'
 import { getMediaFile } from './media-files'
 import { mirrorOpfsMediaToWorkspace, probeMissingVideoSourceColors } from './media-upkeep'
+import { groupPickedFiles } from './picked-imports'
 import { parseLottieFile } from './read-media-file'
 import { relinkMediaHandle } from './relink-media'
 import { clearThumbnailCache, getThumbnailBlobUrl, prefetchThumbnails } from './thumbnail-urls'
@@ -26,6 +27,7 @@ import { clearThumbnailCache, getThumbnailBlobUrl, prefetchThumbnails } from './
 export const mediaLibraryService = {
   importMediaFile,
   importHandle,
+  groupPickedFiles,
   importGeneratedImage,
   importGeneratedVideo,
   importGeneratedAudio,

@@ -55,13 +55,15 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     const listed = new Set(get().mediaItems.map(({ id }) => id))
     const batch = {}
     const settled: PromiseSettledResult<ImportedMedia>[] = []
-    for (const handle of handles) {
-      const [result] = await Promise.allSettled([service.importHandle(handle, projectId, { batch })])
+    const picked = await service.groupPickedFiles(handles)
+    for (const { handle, options } of picked) {
+      const importing = service.importHandle(handle, projectId, { ...options, batch })
+      const [result] = await Promise.allSettled([importing])
       if (result.status === 'fulfilled') takeIn(projectId, result.value)
       else log.error(`Failed to import ${handle.name}`, result.reason)
       settled.push(result)
     }
-    const pending = handles.map((handle) => ({ fileName: handle.name, handle }))
+    const pending = picked.map(({ handle }) => ({ fileName: handle.name, handle }))
     const report = collectBatchImportResults(settled, pending, (id) => listed.has(id), {
       includeDuplicatesInResults,
     })

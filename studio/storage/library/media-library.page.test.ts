@@ -12,14 +12,9 @@ import { listWorkspaceEntries, removeEntry } from '../workspace/workspace-files'
 import { computeContentHash } from './import-file'
 import { mediaLibraryService } from './media-library-service'
 import { MediaLibraryStore, mediaAlphaSettings } from './media-library-store'
-import {
-  getMediaIdByUrl,
-  mediaBlobUrls,
-  resolveMediaUrl,
-  resolveMediaUrls,
-  useMediaBlobUrl,
-} from './media-urls'
+import { getMediaIdByUrl, mediaBlobUrls, resolveMediaUrl, resolveMediaUrls } from './media-urls'
 import { ObjectUrlRegistry } from './object-urls'
+import { useMediaBlobUrl } from './use-media-blob-url'
 
 const library = MediaLibraryStore.getState()
 

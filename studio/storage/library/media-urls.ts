@@ -1,4 +1,3 @@
-import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createLogger } from '@/base/logger'
 import type { MediaMetadata } from '../records'
 import { isScopeError } from '../session'
@@ -90,32 +89,6 @@ export function getMediaIdByUrl(url: string): string | undefined {
 export function setServedMediaUrl(mediaId: string, url: string): void {
   servedUrlByMedia.set(mediaId, url)
   mediaIdByUrl.set(url, mediaId)
-}
-
-/** The address as a clip's view needs it; the view loads the media itself when there is none. */
-export function useMediaBlobUrl(mediaId: string | undefined): {
-  blobUrl: string | null
-  setBlobUrl(url: string | null): void
-  hasStartedLoadingRef: { current: boolean }
-  blobUrlVersion: number
-} {
-  const blobUrlVersion = useSyncExternalStore(mediaBlobUrls.subscribe, () => cacheVersion)
-  const [loaded, setLoaded] = useState<{ key: string; url: string | null } | null>(null)
-  const hasStartedLoadingRef = useRef(false)
-  const key = `${mediaId}@${blobUrlVersion}`
-  const cached = mediaId ? mediaBlobUrls.get(mediaId) : null
-  const setBlobUrl = useCallback((url: string | null) => setLoaded({ key, url }), [key])
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another medium or version has to be loaded anew
-  useEffect(() => {
-    hasStartedLoadingRef.current = false
-  }, [key])
-  return {
-    blobUrl: loaded?.key === key ? loaded.url : cached,
-    setBlobUrl,
-    hasStartedLoadingRef,
-    blobUrlVersion,
-  }
 }
 
 async function openMedia(mediaId: string): Promise<string | null> {

@@ -81,8 +81,8 @@ async function readLottie(
 export async function parseLottieFile(
   file: File,
 ): Promise<{ width: number; height: number; fps: number; duration: number }> {
-  const { readLottieInWorker } = await import('../intake/lottie-reader')
-  const info = await readLottieInWorker(await file.arrayBuffer())
+  const { MAX_LOTTIE_BYTES, readLottieInWorker } = await import('../intake/lottie-reader')
+  const info = file.size <= MAX_LOTTIE_BYTES && (await readLottieInWorker(await file.arrayBuffer()))
   if (!info) throw new MediaImportError('unknown', `${file.name}: This file holds no Lottie animation.`)
   const { width, height, frameRate, durationSeconds } = info
   return { width, height, fps: frameRate, duration: durationSeconds }

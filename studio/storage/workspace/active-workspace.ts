@@ -2,7 +2,6 @@ import { scheduleBackgroundWork } from '@/base/background-work'
 import type { Account, Workspace } from '../records'
 import { assertAccountCurrent, openWorkspace } from '../session'
 import { followOtherTabs } from '../session-switch'
-import { removeAbandonedWrites } from './abandoned-writes'
 import { getHandle } from './handle-registry'
 import { hasNativeStorage } from './native-storage'
 import {
@@ -69,7 +68,9 @@ function open(location: WorkspaceLocation): WorkspaceStart {
   followOtherTabs()
   scheduleBackgroundWork(
     async () => {
-      if (!workspace.signal.aborted) await removeAbandonedWrites(workspace.root, workspace.signal)
+      if (workspace.signal.aborted) return
+      const { cleanUpWorkspace } = await import('./clean-up')
+      await cleanUpWorkspace(workspace)
     },
     { priority: 'heavy', delayMs: CLEAN_UP_DELAY_MS },
   )

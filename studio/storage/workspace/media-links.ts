@@ -52,16 +52,18 @@ export async function removeMediaLinks(
 
 /**
  * Which of these media no project uses any more, by its list or on its timeline. Projects in the trash count as
- * users, and where one cannot be read all media stay.
+ * users, and where one cannot be read all media stay. The clips of `formerUserId` do not count: that project has
+ * just given the media up, and its record follows with the next save.
  */
-export async function findUnusedMedia(mediaIds: readonly string[]): Promise<string[]> {
+export async function findUnusedMedia(mediaIds: readonly string[], formerUserId?: string): Promise<string[]> {
   if (mediaIds.length === 0) return []
   const root = currentWorkspaceRoot()
   const entries = await listWorkspaceEntries(root, PROJECTS_FOLDER)
   const projectIds = entries.filter((entry) => entry.kind === 'directory').map((entry) => entry.name)
   const usedByProject = await mapWithConcurrency(projectIds, READS_AT_ONCE, async (projectId) => {
-    const project = await readProjectRecord(root, projectId)
     const linked = (await readMediaLinks(projectId, root)).map(({ id }) => id)
+    if (projectId === formerUserId) return linked
+    const project = await readProjectRecord(root, projectId)
     return [...linked, ...(project ? projectMediaIds(project) : [])]
   })
   if (usedByProject.includes(null)) return []

@@ -18,6 +18,14 @@ export const PROJECT_INDEX_PATH: readonly string[] = ['app', 'project-index.json
 export const PRESETS_PATH: readonly string[] = ['app', 'presets.json']
 export const BLUEPRINTS_PATH: readonly string[] = ['app', 'blueprints.json']
 
+/** Folders of private storage with what was made of media and can be made again: an entry a medium or proxy. */
+export const PRIVATE_CACHES = {
+  filmstrips: 'filmstrips',
+  waveforms: 'waveforms',
+  reversedCopies: 'reverse-conforms',
+  proxies: 'proxies',
+}
+
 /** The names of a path from outside; throws for one that could leave its folder. */
 export function checkStoragePath(path: string): string[] {
   const names = typeof path === 'string' ? path.split('/') : []

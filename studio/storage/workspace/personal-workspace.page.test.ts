@@ -1,8 +1,8 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { Account } from '../records'
 import { closeSession, currentWorkspace, openAccount, openWorkspace } from '../session'
-import { removeAbandonedWrites } from './abandoned-writes'
 import { openActiveWorkspace } from './active-workspace'
+import { removeAbandonedWrites, removeOrphanedCaches } from './clean-up'
 import {
   deleteHandleRecord,
   forgetWorkspaceHandle,
@@ -143,6 +143,34 @@ it('clears away what broken writes left behind a day ago, and nothing else', asy
     'notes.tmp',
     'project.json',
   ])
+})
+
+it('drops the caches of media that are gone', async () => {
+  const [root, privateRoot] = [await makeTestFolder(), await makeTestFolder()]
+  openWorkspace({ root, workspaceId: crypto.randomUUID(), name: 'W' })
+  const record = new Blob([JSON.stringify({ id: 'kept', contentHash: 'one' })])
+  await writeWorkspaceFile(root, ['media', 'kept', 'metadata.json'], record)
+  for (const path of ['filmstrips/kept', 'filmstrips/gone', 'reverse-conforms/gone', 'proxies/content-one']) {
+    await makeFolder(privateRoot, path.split('/'))
+  }
+  const waveforms = await makeFolder(privateRoot, ['waveforms'])
+  for (const name of ['kept.bin', 'kept.range.9-0-8.bin', 'gone.bin']) {
+    await waveforms.getFileHandle(name, { create: true })
+  }
+  await makeFolder(root, ['proxies', 'content-other'])
+
+  await removeOrphanedCaches(root, privateRoot)
+  const left = []
+  for (const folder of ['filmstrips', 'reverse-conforms', 'waveforms', 'proxies']) {
+    for (const { name } of await listWorkspaceEntries(privateRoot, [folder])) left.push(`${folder}/${name}`)
+  }
+  expect(left.sort()).toEqual([
+    'filmstrips/kept',
+    'proxies/content-one',
+    'waveforms/kept.bin',
+    'waveforms/kept.range.9-0-8.bin',
+  ])
+  expect(await listWorkspaceEntries(root, ['proxies'])).toEqual([])
 })
 
 function signIn(letter: string): Account {

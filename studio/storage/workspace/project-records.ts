@@ -1,6 +1,5 @@
 import { loadStoredProject, projectStorageForm } from '@/document/load/storage-form'
 import type { CaptionCue, Project, TimelineItem } from '@/document/records'
-import { projectRecordSchema } from '@/document/records'
 import type { WorkspaceFileScope } from '../records'
 import { projectPath } from './paths'
 import { readJson, writeJsonAtomic } from './workspace-files'
@@ -27,6 +26,8 @@ export async function writeProjectRecord(
   scope?: WorkspaceFileScope,
 ): Promise<Project> {
   const record = compactProjectForSave(project)
+  // The page of projects only reads, and loads faster without the schemas.
+  const { projectRecordSchema } = await import('@/document/records')
   const check = projectRecordSchema.safeParse(record)
   if (!check.success) {
     const issue = check.error.issues[0]

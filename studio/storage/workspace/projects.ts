@@ -17,7 +17,6 @@ import { deleteMediaRecord } from './media-records'
 import { projectPath } from './paths'
 import { listProjectSummaries, refreshIndexEntry, updateIndexEntry } from './project-index'
 import { readProjectRecord, writeProjectRecord } from './project-records'
-import { adoptForeignGraphicScenes } from './scene-revisions'
 import {
   CorruptJsonError,
   readDirectoryFiles,
@@ -187,6 +186,7 @@ export async function createBackupProject(
   if (!source) throw new Error(`Project not found: ${projectId}`)
   const id = newId()
   const { thumbnailId: _cover, thumbnail: _picture, timeline, ...fields } = source
+  const { adoptForeignGraphicScenes } = await import('./scene-revisions')
   try {
     const backup = await createProjectRecord({
       ...fields,

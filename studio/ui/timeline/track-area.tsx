@@ -32,7 +32,6 @@ import { GapMenu, type GapRequest } from './viewport/gap-menu'
 import { createHoverPreview } from './viewport/hover-preview'
 import { pixelsToFrame } from './viewport/scale'
 import { TimelineScrollbar } from './viewport/scrollbar'
-import { useShownFrames } from './viewport/shown-frames'
 import { attachTimelineView, contentX } from './viewport/timeline-view'
 import { prefetchVisibleWaveforms } from './viewport/waveform-prefetch'
 import { attachWheel } from './viewport/wheel'
@@ -141,7 +140,6 @@ export function TrackArea() {
 }
 
 function TrackLanes({ rows }: { rows: ReturnType<typeof shownTrackRows> }) {
-  const shown = useShownFrames()
   const tracks = useStore(ItemsStore, (state) => state.tracks)
   const lockedIds = useMemo(
     () => new Set(resolveTracks(tracks).flatMap((track) => (track.locked ? [track.id] : []))),
@@ -153,7 +151,6 @@ function TrackLanes({ rows }: { rows: ReturnType<typeof shownTrackRows> }) {
       track={track}
       isLocked={lockedIds.has(track.id)}
       isFirstAudio={isFirstAudioRow(rows, at)}
-      shown={shown}
       laneCount={rows.length}
     />
   ))

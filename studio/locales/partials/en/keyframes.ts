@@ -49,6 +49,7 @@ export const timeline = {
     playheadOutsideClipBounds: 'Playhead outside clip bounds',
     playheadIsOutsideClipBounds: 'Playhead is outside clip bounds',
     keyframesBlockedTransition: 'Keyframes blocked (transition region)',
+    blockedRange: 'A transition covers frames {{start}} to {{end}} of the clip: no keyframes there',
     interpolationControls: 'Interpolation controls',
     setInterpolationTo: 'Set interpolation to {{label}}',
     easyEase: 'Easy Ease',

@@ -49,36 +49,49 @@ export const ClipContent = memo(function ClipContent({
   return (
     <>
       <LabelRow item={item} isLinked={isLinked} badge={badge} details={details} />
-      {details & CLIP_DETAILS.picture ? (
+      {(details & CLIP_DETAILS.picture) !== 0 && (
         <div className="quobrix-clip-picture">
           <ClipPicture item={item} fps={fps} />
         </div>
-      ) : null}
+      )}
     </>
   )
 })
 
-function LabelRow({
-  item,
-  isLinked,
-  badge,
-  details,
-}: {
+interface LabelRowProps {
   item: TimelineItem
   isLinked: boolean
   badge: string | null
   details: number
-}) {
+}
+
+function LabelRow({ item, isLinked, badge, details }: LabelRowProps) {
+  const hasLabel = (details & CLIP_DETAILS.label) !== 0
+  return (
+    <div className="quobrix-clip-label-row">
+      {isLinked && <LinkMarks badge={badge} details={details} />}
+      {hasLabel && (
+        <span className="quobrix-clip-label" dir="auto">
+          {item.label}
+        </span>
+      )}
+      {hasLabel && <ClipIndicators item={item} />}
+    </div>
+  )
+}
+
+/** By how much a linked pair is out of step, then the sign of the pair. */
+function LinkMarks({ badge, details }: Pick<LabelRowProps, 'badge' | 'details'>) {
   const translate = useTranslate()
-  const linkTitle = badge
+  const title = badge
     ? translate('timeline.clip.pairOutOfSync', {
         defaultValue: 'Linked audio/video pair out of sync by {{label}}',
         label: badge,
       })
     : translate('timeline.clip.linkedPair', { defaultValue: 'Linked audio/video pair' })
   return (
-    <div className="quobrix-clip-label-row">
-      {badge && details & CLIP_DETAILS.syncBadge ? (
+    <>
+      {badge && (details & CLIP_DETAILS.syncBadge) !== 0 && (
         <span
           className="quobrix-clip-sync-badge"
           title={translate('timeline.clip.outOfSync', {
@@ -88,21 +101,13 @@ function LabelRow({
         >
           {badge}
         </span>
-      ) : null}
-      {isLinked && details & CLIP_DETAILS.linkIcon ? (
-        <span className="quobrix-clip-link" data-out-of-sync={badge !== null || undefined} title={linkTitle}>
+      )}
+      {(details & CLIP_DETAILS.linkIcon) !== 0 && (
+        <span className="quobrix-clip-link" data-out-of-sync={badge !== null || undefined} title={title}>
           <LinkIcon size={11} />
         </span>
-      ) : null}
-      {details & CLIP_DETAILS.label ? (
-        <>
-          <span className="quobrix-clip-label" dir="auto">
-            {item.label}
-          </span>
-          <ClipIndicators item={item} />
-        </>
-      ) : null}
-    </div>
+      )}
+    </>
   )
 }
 

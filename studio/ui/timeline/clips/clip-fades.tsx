@@ -47,41 +47,34 @@ export function clipFades(item: TimelineItem, fps: number): [ClipFade, ClipFade]
   ]
 }
 
-interface ClipFadesProps {
-  item: TimelineItem
-  fps: number
-  /** While the pointer is over the clip. */
-  hasHandles: boolean
-}
-
 /** Shades what the fades take away. Its drawing counts in frames, so a zoom leaves it alone. */
-export function ClipFades({ item, fps, hasHandles }: ClipFadesProps) {
-  const fades = clipFades(item, fps)
-  if (!fades) return null
+export function ClipFades({ item, fps }: { item: TimelineItem; fps: number }) {
+  const fades = clipFades(item, fps)?.filter((fade) => fade.frames > 0)
+  if (!fades?.length) return null
   const length = item.durationInFrames
-  const outline = fades
-    .map(({ handle, frames, curve, curveX }) =>
-      fadeCurvePath({ handle, fadePixels: frames, clipWidthPixels: length, curve, curveX }),
-    )
-    .join(' ')
-    .trim()
-  if (!outline && !hasHandles) return null
+  const outline = fades.map(({ handle, frames, curve, curveX }) =>
+    fadeCurvePath({ handle, fadePixels: frames, clipWidthPixels: length, curve, curveX }),
+  )
   return (
-    <div className="quobrix-clip-fades">
-      {outline && (
-        <svg viewBox={`0 0 ${length} 100`} preserveAspectRatio="none" aria-hidden="true">
-          <path d={outline} />
-        </svg>
-      )}
-      {hasHandles &&
-        fades.map((fade, at) => (
-          <FadeHandles key={fade.handle} item={item} fade={fade} other={fades[1 - at]!} />
-        ))}
-    </div>
+    <svg
+      className="quobrix-clip-fades"
+      viewBox={`0 0 ${length} 100`}
+      preserveAspectRatio="none"
+      aria-hidden="true"
+    >
+      <path d={outline.join(' ')} />
+    </svg>
   )
 }
 
-function FadeHandles({ item, fade, other }: { item: TimelineItem; fade: ClipFade; other: ClipFade }) {
+export function FadeHandles({ item, fps }: { item: TimelineItem; fps: number }) {
+  const fades = clipFades(item, fps)
+  return fades?.map((fade, at) => (
+    <FadeHandle key={fade.handle} item={item} fade={fade} other={fades[1 - at]!} />
+  ))
+}
+
+function FadeHandle({ item, fade, other }: { item: TimelineItem; fade: ClipFade; other: ClipFade }) {
   const { handle, frames, curve, curveX, curveFields } = fade
   const shareAt = (progress: number) => {
     const inside = handle === 'in' ? frames * progress : item.durationInFrames - frames * (1 - progress)

@@ -1,4 +1,5 @@
 import { Activity, Blend, Contrast, Diamond, Sparkle } from 'lucide'
+import type { ReactNode } from 'react'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
@@ -15,34 +16,64 @@ const AgentIcon = createIcon(Sparkle, 'AgentIcon')
 
 /** What is special about a clip, at the end of its label row. */
 export function ClipIndicators({ item }: { item: TimelineItem }) {
-  const translate = useTranslate()
   const isKeyed = useStore(KeyframesStore, (state) => hasAnyKeyframes(state.keyframesByItemId.get(item.id)))
-  const text = (name: string, defaultValue: string) =>
-    translate(`timeline.clipIndicators.${name}`, { defaultValue })
   const hasMotion = Boolean(item.motionModifiers?.length || item.motionLayers?.length)
   const hasShader = item.effects?.some(({ effect }) => shaderIdOfEffectType(effect.gpuEffectType))
-  const icons = [
-    isKeyed && { Icon: KeyframesIcon, title: text('keyframes', 'Has keyframes') },
-    hasMotion && { Icon: MotionIcon, title: text('motion', 'Moves by itself') },
-    item.type === 'shape' && item.isMask && { Icon: MaskIcon, title: text('mask', 'Masks what lies below') },
-    hasShader && { Icon: ShaderIcon, title: text('shader', 'Has a custom shader') },
-    item.ownership?.madeByAgent && { Icon: AgentIcon, title: text('madeByAgent', 'Made by the assistant') },
-  ].filter((icon) => typeof icon === 'object')
+  const isMask = item.type === 'shape' && item.isMask
+  const isByAgent = item.ownership?.madeByAgent !== undefined
   const speed = speedText(item)
-  if (icons.length === 0 && !speed && !item.isReversed) return null
+  if (!(isKeyed || hasMotion || hasShader || isMask || isByAgent || speed || item.isReversed)) return null
   return (
     <span className="quobrix-clip-badges">
       {item.isReversed && (
-        <span data-conform={item.reverseConformStatus} title={text('reversed', 'Plays backward')}>
+        <Badge name="reversed" defaultTitle="Plays backward" conform={item.reverseConformStatus}>
           REV
-        </span>
+        </Badge>
       )}
       {speed && <span>{speed}</span>}
-      {icons.map(({ Icon, title }) => (
-        <span key={title} title={title}>
-          <Icon size={10} />
-        </span>
-      ))}
+      {isKeyed && (
+        <Badge name="keyframes" defaultTitle="Has keyframes">
+          <KeyframesIcon size={10} />
+        </Badge>
+      )}
+      {hasMotion && (
+        <Badge name="motion" defaultTitle="Moves by itself">
+          <MotionIcon size={10} />
+        </Badge>
+      )}
+      {isMask && (
+        <Badge name="mask" defaultTitle="Masks what lies below">
+          <MaskIcon size={10} />
+        </Badge>
+      )}
+      {hasShader && (
+        <Badge name="shader" defaultTitle="Has a custom shader">
+          <ShaderIcon size={10} />
+        </Badge>
+      )}
+      {isByAgent && (
+        <Badge name="madeByAgent" defaultTitle="Made by the assistant">
+          <AgentIcon size={10} />
+        </Badge>
+      )}
+    </span>
+  )
+}
+
+interface BadgeProps {
+  /** Of its text, with the English one. */
+  name: string
+  defaultTitle: string
+  conform?: string
+  children: ReactNode
+}
+
+function Badge({ name, defaultTitle, conform, children }: BadgeProps) {
+  const translate = useTranslate()
+  const title = translate(`timeline.clipIndicators.${name}`, { defaultValue: defaultTitle })
+  return (
+    <span title={title} data-conform={conform}>
+      {children}
     </span>
   )
 }

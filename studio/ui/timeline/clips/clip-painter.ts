@@ -46,8 +46,9 @@ const CLIP_RADIUS = 4
 export const LABEL_ROW = 16
 const LABEL_INSET = 6
 const RING_WIDTH = 1.5
-/** A narrower clip is a plain bar. */
-const ROUNDED_FROM = 6
+const LIFTED_OPACITY = 0.3
+/** A narrower clip is a plain bar without a label. */
+const BAR_BELOW = 12
 const LOWEST_TILE = 10
 
 const KEYFRAME_MARK = { size: 7, room: 12, least: 8 }
@@ -70,41 +71,81 @@ export function readRenderInputs(): ClipRenderInputs {
   }
 }
 
-/** Nothing of a clip beside the canvas. */
-export function paintClip(context: CanvasRenderingContext2D, row: PaintedRow, item: TimelineItem): void {
+/** Nothing beside the canvas. Bars of one colour are drawn in one go: there may be hundreds. */
+export function paintClips(
+  context: CanvasRenderingContext2D,
+  row: PaintedRow,
+  items: readonly TimelineItem[],
+): void {
+  const { window, fps, inputs } = row
+  const height = window.height - 2 * CLIP_INSET
+  const barsByFill = new Map<string, { x: number; width: number }[]>()
+  const others: TimelineItem[] = []
+  for (const item of items) {
+    const x = (item.from / fps) * window.pixelsPerSecond
+    const width = (item.durationInFrames / fps) * window.pixelsPerSecond
+    if (x + width <= window.visibleStartPx || x >= window.visibleEndPx) continue
+    const isMarked = inputs.selected.has(item.id) || inputs.marquee.has(item.id) || inputs.lifted.has(item.id)
+    if (width >= BAR_BELOW || isMarked) {
+      others.push(item)
+      continue
+    }
+    const fill = fillOf(row, item)
+    const bars = barsByFill.get(fill)
+    if (bars) bars.push({ x, width })
+    else barsByFill.set(fill, [{ x, width }])
+  }
+  context.globalAlpha = opacityOf(row)
+  for (const [fill, bars] of barsByFill) {
+    context.fillStyle = fill
+    context.beginPath()
+    for (const { x, width } of bars) context.rect(x, CLIP_INSET, width - gapAfter(width), height)
+    context.fill()
+  }
+  for (const item of others) paintClip(context, row, item)
+}
+
+function paintClip(context: CanvasRenderingContext2D, row: PaintedRow, item: TimelineItem): void {
   const { window, fps, theme, inputs } = row
   const x = (item.from / fps) * window.pixelsPerSecond
   const width = (item.durationInFrames / fps) * window.pixelsPerSecond
-  if (x + width <= window.visibleStartPx || x >= window.visibleEndPx) return
   const height = window.height - 2 * CLIP_INSET
-  // A line of the panel parts clips that meet.
-  const drawnWidth = width - Math.min(1, width * 0.2)
-  const isSelected = inputs.selected.has(item.id)
-  const isBroken = item.mediaId !== undefined && inputs.brokenMediaIds.has(item.mediaId)
-
+  const drawnWidth = width - gapAfter(width)
   context.save()
   context.translate(x, CLIP_INSET)
-  context.globalAlpha = opacityOf(row) * (inputs.lifted.has(item.id) ? 0.3 : 1)
-  context.fillStyle = isBroken ? theme.failedFill : theme.fills[item.type]
+  if (inputs.lifted.has(item.id)) context.globalAlpha *= LIFTED_OPACITY
+  context.fillStyle = fillOf(row, item)
   context.beginPath()
-  if (width < ROUNDED_FROM) context.rect(0, 0, drawnWidth, height)
-  else context.roundRect(0, 0, drawnWidth, height, CLIP_RADIUS)
+  context.roundRect(0, 0, drawnWidth, height, Math.min(CLIP_RADIUS, drawnWidth / 4))
   context.fill()
+  if (inputs.marquee.has(item.id)) {
+    context.fillStyle = 'rgb(255 255 255 / 20%)'
+    context.fill()
+  }
   const details = clipDetails({ width, type: item.type, isLinked: false, syncBadgeWidth: null })
   if (details !== 0) {
     context.save()
     context.clip()
     if (details & CLIP_DETAILS.picture) paintPicture(context, row, item, x, drawnWidth, height)
-    context.fillStyle = isBroken ? theme.failedText : theme.texts[item.type]
+    context.fillStyle = isBroken(row, item) ? theme.failedText : theme.texts[item.type]
     if (details & CLIP_DETAILS.label) paintLabelRow(context, row, item, drawnWidth)
     context.restore()
   }
-  if (inputs.marquee.has(item.id)) {
-    context.fillStyle = 'rgb(255 255 255 / 20%)'
-    context.fill()
-  }
-  if (isSelected) paintRing(context, theme, width, height)
+  if (inputs.selected.has(item.id)) paintRing(context, theme, width, height)
   context.restore()
+}
+
+/** A line of the panel parts clips that meet. */
+function gapAfter(width: number): number {
+  return Math.min(1, width * 0.2)
+}
+
+function fillOf(row: PaintedRow, item: TimelineItem): string {
+  return isBroken(row, item) ? row.theme.failedFill : row.theme.fills[item.type]
+}
+
+function isBroken({ inputs }: PaintedRow, { mediaId }: TimelineItem): boolean {
+  return mediaId !== undefined && inputs.brokenMediaIds.has(mediaId)
 }
 
 function opacityOf({ trackHidden, trackLocked }: ClipRowState): number {

@@ -14,32 +14,28 @@ import { ClipContent } from './clip-content'
 import './clip-cursors.css'
 import { ClipFades } from './clip-fades'
 import { ClipContextMenu, type ClipMenuRequest, requestClipMenu } from './clip-menu'
-import { clipNeighbours } from './clip-neighbours'
 import { clickClip, hoverClip, pressClip } from './clip-press'
+import { ClipTools } from './clip-tools'
 import './clip-view.css'
 import { EditOverlay } from './edit-overlay'
 import { EditSessionStore } from './edit-session'
 import { linkedSyncOffset } from './linked-sync'
 import { usePreviewedClip } from './previewed-clip'
-import { startPushDrag } from './push-drag'
-import { VolumeLine } from './volume-line'
 
 export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
   const { item, trackLocked, trackHidden, isCompactWidth, isDetailEligible, onHoverChange } = props
   const { id, type, mediaId } = item
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(id))
-  const activeTool = useStore(SelectionStore, (state) => state.activeTool)
-  const isLifted = useStore(
-    EditSessionStore,
-    ({ lifted }) => lifted !== null && !lifted.isCopy && lifted.itemIds.has(id),
-  )
-  const edit = useStore(EditSessionStore, (state) => (state.edit?.itemId === id ? state.edit : null))
+  const session = useStore(EditSessionStore, ({ edit, lifted }) => {
+    if (lifted && !lifted.isCopy && lifted.itemIds.has(id)) return 'lifted'
+    return edit?.itemId === id ? edit : null
+  })
   const isBroken = useStore(
     MediaLibraryStore,
     ({ brokenMediaIds }) => mediaId !== undefined && brokenMediaIds.includes(mediaId),
   )
-  const shown = usePreviewedClip(item)
+  const shown = usePreviewedClip(item, fps)
   const tried = useTriedValues(shown)
   const syncOffset = useStore(ItemsStore, () => linkedSyncOffset(item, fps))
   const [isHovered, setIsHovered] = useState(false)
@@ -57,9 +53,6 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
   const takeKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Enter' && event.target === event.currentTarget) event.currentTarget.click()
   }
-  const canPush = isHovered && activeTool === 'trim-edit' && !trackLocked && clipNeighbours(item).hasGapBefore
-  const hasHandles =
-    activeTool === 'select' && !trackLocked && !isCompactWidth && (isHovered || tried !== shown)
   return (
     <>
       <article
@@ -71,8 +64,8 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
         data-selected={isSelected || undefined}
         data-locked={trackLocked || undefined}
         data-track-hidden={trackHidden || undefined}
-        data-lifted={isLifted || undefined}
-        data-edited={edit?.mode}
+        data-lifted={session === 'lifted' || undefined}
+        data-edited={typeof session === 'object' ? session?.mode : undefined}
         {...clipGeometryAttributes(shown, fps)}
         style={{ '--clip-from': shown.from, '--clip-frames': shown.durationInFrames } as object}
         onPointerEnter={() => noteHover(true)}
@@ -94,19 +87,16 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
           />
           {isBroken && <MissingMark />}
         </div>
-        <ClipFades item={tried} fps={fps} hasHandles={hasHandles} />
-        {type === 'audio' && hasHandles && (
-          <div className="quobrix-clip-volume">
-            <VolumeLine item={tried} isEditing={tried.volume !== shown.volume} />
-          </div>
-        )}
-        {canPush && (
-          <span
-            className="quobrix-clip-push cursor-track-push"
-            onPointerDown={(event) => startPushDrag(event, item)}
+        <ClipFades item={tried} fps={fps} />
+        {!trackLocked && (isHovered || tried !== shown) && (
+          <ClipTools
+            item={tried}
+            fps={fps}
+            isCompactWidth={isCompactWidth}
+            isVolumeDragged={tried.volume !== shown.volume}
           />
         )}
-        {edit && <EditOverlay edit={edit} item={item} shown={shown} />}
+        {typeof session === 'object' && session && <EditOverlay edit={session} item={item} shown={shown} />}
       </article>
       {menu && <ClipContextMenu request={menu} onClose={() => setMenu(null)} />}
     </>

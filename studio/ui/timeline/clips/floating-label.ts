@@ -14,6 +14,9 @@ interface LabelPlace {
 const GAP_PX = 6
 const INSIDE_EDGE_PX = 2
 const LEAST_TOP_PX = 4
+/** As in the style sheet. */
+const LINE_PX = 14
+const PADDING_PX = 3
 
 let label: HTMLElement | null = null
 
@@ -33,14 +36,12 @@ export function showFloatingLabel(lines: readonly string[], { frame, side, top }
       return row
     }),
   )
-  const { offsetWidth, offsetHeight } = label
-  const left =
-    side === 'start'
-      ? x + INSIDE_EDGE_PX
-      : side === 'end'
-        ? x - offsetWidth - INSIDE_EDGE_PX
-        : x - offsetWidth / 2
-  label.style.translate = `${Math.round(left)}px ${Math.max(LEAST_TOP_PX, top - offsetHeight - GAP_PX)}px`
+  // Its height is known, so that nothing has to be measured in the middle of a drag.
+  const height = lines.length * LINE_PX + 2 * PADDING_PX
+  const [share, inset] =
+    side === 'start' ? [0, INSIDE_EDGE_PX] : side === 'end' ? [100, -INSIDE_EDGE_PX] : [50, 0]
+  const y = Math.max(LEAST_TOP_PX, top - height - GAP_PX)
+  label.style.translate = `calc(${Math.round(x + inset)}px - ${share}%) ${y}px`
 }
 
 export function hideFloatingLabel(): void {

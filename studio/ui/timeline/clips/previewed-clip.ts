@@ -14,10 +14,9 @@ import {
 import { EditSessionStore, type RunningEdit } from './edit-session'
 
 /** The clip as the running edit would leave it, with the source that it would show; else the clip itself. */
-export function usePreviewedClip(item: TimelineItem): TimelineItem {
+export function usePreviewedClip(item: TimelineItem, fps: number): TimelineItem {
   const previews = useStore(EditModePreviewStore, () => editModePreviewsOf(item.id))
   const edit = useStore(EditSessionStore, (state) => (state.edit?.targetIds.has(item.id) ? state.edit : null))
-  const fps = useStore(useTimelineStore, (state) => state.fps)
   return useMemo(() => previewClip(item, previews, edit, fps), [item, previews, edit, fps])
 }
 

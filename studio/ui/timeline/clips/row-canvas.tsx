@@ -10,7 +10,7 @@ import { registerWindowedCanvas, repaintCanvas } from '../media-visuals/windowed
 import type { ClipRowCanvasProps } from '../records'
 import { timelineView } from '../viewport/timeline-view'
 import { readCanvasTheme } from './canvas-theme'
-import { LABEL_ROW, paintClip, readRenderInputs } from './clip-painter'
+import { LABEL_ROW, paintClips, readRenderInputs } from './clip-painter'
 import { EditSessionStore } from './edit-session'
 import { previewedClip } from './previewed-clip'
 import './row-canvas.css'
@@ -34,6 +34,7 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
     const media = createRowMedia(repaint)
     const pictureOf = (frame: Parameters<typeof framePicture>[0]) => framePicture(frame, repaint)
     let theme = readCanvasTheme(element)
+    let wasEdited = false
     const themes = new MutationObserver(() => {
       theme = readCanvasTheme(element)
       repaint()
@@ -43,7 +44,7 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
       registerWindowedCanvas(element, OVERSCAN_PX, (context, window) => {
         const { items, ...rest } = painted.current
         const row = { ...rest, window, theme, inputs: readRenderInputs(), media, pictureOf }
-        for (const item of items) paintClip(context, row, previewedClip(item))
+        paintClips(context, row, items.map(previewedClip))
         const view = { ...timelineView(), pixelsPerSecond: window.pixelsPerSecond }
         media.request(items, rest.fps, view, window.height - LABEL_ROW)
       }),
@@ -53,7 +54,11 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
       EditSessionStore.subscribe((state, previous) => {
         if (state.lifted !== previous.lifted) repaint()
       }),
-      EditModePreviewStore.subscribe(repaint),
+      EditModePreviewStore.subscribe(() => {
+        const isEdited = painted.current.items.some((item) => previewedClip(item) !== item)
+        if (isEdited || wasEdited) repaint()
+        wasEdited = isEdited
+      }),
       KeyframesStore.subscribe(repaint),
       MarqueeStore.subscribe(repaint),
     ]

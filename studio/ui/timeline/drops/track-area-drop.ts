@@ -1,3 +1,4 @@
+import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -124,6 +125,7 @@ async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: Dro
 
 function place(dropResult: DropResult, requestedCount: number, label: string): void {
   if (!reportPlacementResult({ dropResult, requestedCount, label })) return
+  prewarmDroppedAudio(MediaLibraryStore.getState().mediaItems, dropResult.items)
   SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
 }
 

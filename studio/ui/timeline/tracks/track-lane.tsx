@@ -6,12 +6,12 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem, Track } from '@/document/records'
 import { queryIntervalIndex } from '@/editing/interaction/timeline-indexes'
-import type { FrameRange } from '@/editing/records'
 import { TimelineClipView } from '../clips/clip-view'
 import { ClipRowCanvas } from '../clips/row-canvas'
 import { LaneTransitions } from '../transitions/lane-transitions'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { pixelsToFrame } from '../viewport/scale'
+import { useShownFrames } from '../viewport/shown-frames'
 import { contentLayer, contentX } from '../viewport/timeline-view'
 import { useGradualClips } from './gradual-clips'
 import { isTrackDisabled } from './track-commands'
@@ -25,13 +25,13 @@ interface TrackLaneProps {
   track: Track
   isLocked: boolean
   isFirstAudio: boolean
-  shown: FrameRange
   laneCount: number
 }
 
 export const TrackLane = memo(function TrackLane(props: TrackLaneProps) {
-  const { track, isLocked, isFirstAudio, shown, laneCount } = props
+  const { track, isLocked, isFirstAudio, laneCount } = props
   const { id, height } = track
+  const shown = useShownFrames()
   const items = useStore(ItemsStore, (state) => state.itemsByTrackId.get(id))
   const inView = useMemo(() => queryIntervalIndex(items, shown), [items, shown])
   const isCrowded = inView.length > MOST_COMPONENTS

@@ -5,21 +5,18 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { resizeTrack, TRACK_HEIGHT } from './track-commands'
 
 interface ResizeHandleProps {
-  label?: string
-  edge?: 'top' | 'bottom'
   onPress(event: PointerEvent<HTMLElement>): void
   onDoubleClick(event: MouseEvent<HTMLElement>): void
 }
 
-export function TrackResizeHandle({ label, edge = 'bottom', onPress, onDoubleClick }: ResizeHandleProps) {
+export function TrackResizeHandle({ onPress, onDoubleClick }: ResizeHandleProps) {
   const translate = useTranslate()
   return (
     <button
       type="button"
       className="quobrix-track-resize"
-      data-edge={edge}
       tabIndex={-1}
-      aria-label={label ?? translate('timeline.trackRow.resizeTrackHeight')}
+      aria-label={translate('timeline.trackRow.resizeTrackHeight')}
       onPointerDown={onPress}
       onDoubleClick={onDoubleClick}
     />

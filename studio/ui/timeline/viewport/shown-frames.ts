@@ -8,38 +8,64 @@ import { onTimelineView, timelineView } from './timeline-view'
 const OVERSCAN_PX = { least: 600, zooming: 100, anew: 800 }
 /** After zooming in, a range that is so much wider than needed is cut down. */
 const WIDEST_SHARE = 3
+/** What lies beside the view can wait: lanes take turns, so that no frame has to draw them all. */
+const LANES_A_FRAME = 2
 
-/** The frames in or near the view: another range only when the view has come near its edge. */
+const waitingLanes = new Set<() => void>()
+let request = 0
+
+/** The frames of a lane in or near the view: another range only when the view has come near its edge. */
 export function useShownFrames(): FrameRange {
-  const [shown, setShown] = useState<FrameRange>({ start: 0, end: 0 })
+  const [shown, setShown] = useState(() => rangeWith(OVERSCAN_PX.anew))
   useEffect(() => {
-    let current: FrameRange = { start: 0, end: 0 }
-    const follow = () => {
-      const next = nextRange(current)
-      if (next === current) return
-      current = next
-      startTransition(() => setShown(next))
+    let current = rangeWith(OVERSCAN_PX.anew)
+    const refresh = () => {
+      current = nextRange(current)
+      startTransition(() => setShown(current))
     }
-    follow()
-    const releaseZoom = TimelineZoomStore.subscribe((state, previous) => {
-      if (state.isZoomInteracting !== previous.isZoomInteracting) follow()
-    })
-    const releaseView = onTimelineView(follow)
+    const follow = () => {
+      if (nextRange(current) === current) return
+      if (covers(current, rangeWith(0))) takeTurn(refresh)
+      else refresh()
+    }
+    refresh()
+    const releases = [
+      onTimelineView(follow),
+      TimelineZoomStore.subscribe((state, previous) => {
+        if (state.isZoomInteracting !== previous.isZoomInteracting) follow()
+      }),
+    ]
     return () => {
-      releaseZoom()
-      releaseView()
+      waitingLanes.delete(refresh)
+      for (const release of releases) release()
     }
   }, [])
   return shown
+}
+
+function takeTurn(refresh: () => void): void {
+  waitingLanes.add(refresh)
+  request ||= requestAnimationFrame(runTurns)
+}
+
+function runTurns(): void {
+  for (const refresh of [...waitingLanes].slice(0, LANES_A_FRAME)) {
+    waitingLanes.delete(refresh)
+    refresh()
+  }
+  request = waitingLanes.size > 0 ? requestAnimationFrame(runTurns) : 0
 }
 
 function nextRange(shown: FrameRange): FrameRange {
   const { isZoomInteracting } = TimelineZoomStore.getState()
   const needed = rangeWith(isZoomInteracting ? OVERSCAN_PX.zooming : OVERSCAN_PX.least)
   const wanted = rangeWith(OVERSCAN_PX.anew)
-  const isCovered = shown.start <= needed.start && shown.end >= needed.end
   const isTooWide = shown.end - shown.start > WIDEST_SHARE * (wanted.end - wanted.start)
-  return isCovered && (isZoomInteracting || !isTooWide) ? shown : wanted
+  return covers(shown, needed) && (isZoomInteracting || !isTooWide) ? shown : wanted
+}
+
+function covers(range: FrameRange, needed: FrameRange): boolean {
+  return range.start <= needed.start && range.end >= needed.end
 }
 
 function rangeWith(overscanPx: number): FrameRange {

@@ -1,0 +1,181 @@
+import { multiply, placePoint } from '@/animation/values/box-matrix'
+import { adaptiveSampleCount, screenTravel, shutterSampleTimes } from '@/animation/values/shutter'
+import { type Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import { patchItem } from '@/document/core/item-patch'
+import type { ItemTransform } from '@/document/records'
+import type { MotionBlurQuad, MotionBlurRenderer } from '@/gpu/compositing/motion-blur'
+import { planeMovedBeyondTolerance } from '@/scene3d/placement/layer-placement'
+import { layerQuad } from '../frame/layer-bounds'
+import type { ItemDrawRequest } from '../records'
+import { applyMatrix } from './layer-placement'
+import { type LayerRaster, renderLayerRaster } from './layer-raster'
+import { resolveRenderTransform } from './layer-values'
+import { posedMeshAt } from './puppet-warp'
+import { drawStyledItem } from './styled-item'
+import { boxMatrix, scaleOf } from './warped-item'
+
+/** A moment of the open shutter. */
+interface Moment {
+  /** Of the timeline. */
+  time: number
+  transform: ItemTransform
+}
+
+const DEFAULT_SAMPLES = 16
+/** Of a layer whose picture itself changes: each then has a picture of its own. */
+const MOST_PICTURES = 24
+
+/** The layer as its way blurs it over the open shutter; false when it stands still, and is to be drawn plainly. */
+export async function drawWithMotionBlur(target: Canvas2D, request: ItemDrawRequest): Promise<boolean> {
+  const moments = motionBlurPlan(request)
+  if (!moments) return false
+  const still = { ...request, item: patchItem(request.item, { motionBlur: undefined }) }
+  const scale = scaleOf(target.getTransform())
+  const { canvasPool: pool, canvasSettings: canvas, gpu } = request.rctx
+  const isLinear = canvas.colorBlending === 'linear'
+  const renderer = isLinear ? await gpu.ensureMotionBlur() : null
+  const rasters: LayerRaster[] = []
+  try {
+    for (const { time } of bendsOverTime(request, moments) ? moments : moments.slice(0, 1)) {
+      const raster = await renderLayerRaster(
+        { ...still, frame: rasterFrame(request, time) },
+        scale,
+        drawStyledItem,
+      )
+      if (!raster) return true
+      rasters.push(raster)
+    }
+    drawMotionBlurSamples(target, request, moments, rasters, renderer)
+    return true
+  } finally {
+    for (const raster of rasters) pool.release(raster.canvas)
+  }
+}
+
+/** Null when nothing moves, or the shutter is closed. */
+function motionBlurPlan(request: ItemDrawRequest): Moment[] | null {
+  const { item, frame, rctx, renderSpan } = request
+  const { canvasSettings: canvas } = rctx
+  const { motionBlur: settings } = canvas
+  if (settings?.shutterAngle !== undefined && settings.shutterAngle <= 0) return null
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  const momentsOf = (count: number) =>
+    shutterSampleTimes(frame, count, settings).map((time) => ({
+      time,
+      transform: resolveRenderTransform(item, keyframes, time, canvas, renderSpan, frame),
+    }))
+  const probes = momentsOf(settings?.samplesPerFrame ?? DEFAULT_SAMPLES)
+  const contentChanges = bendsOverTime(request, probes)
+  const [first] = probes
+  if (!first) return null
+  if (
+    !contentChanges &&
+    !probes.some((probe) => planeMovedBeyondTolerance(first.transform, probe.transform))
+  ) {
+    return null
+  }
+  const quads = probes.map(({ transform }) => layerQuad(item, transform, canvas))
+  const travel = screenTravel([0, 1, 2, 3].map((corner) => quads.map((quad) => quad[corner]!)))
+  const count = adaptiveSampleCount({ travel, contentChanges: true }, settings, rctx.renderMode)
+  const wanted = contentChanges ? Math.min(MOST_PICTURES, count) : count
+  return wanted === probes.length ? probes : momentsOf(wanted)
+}
+
+function bendsOverTime(request: ItemDrawRequest, moments: readonly Moment[]): boolean {
+  if (!request.item.puppet) return false
+  const poses = [moments[0], moments.at(-1)].map(
+    (moment) => moment && posedMeshAt({ ...request, frame: moment.time })?.posed,
+  )
+  return JSON.stringify(poses[0]) !== JSON.stringify(poses[1])
+}
+
+/** A still layer is drawn as at the frame. */
+function rasterFrame(request: ItemDrawRequest, time: number): number {
+  return request.item.puppet ? time : request.frame
+}
+
+/** One raster serves all moments, or each has its own. */
+function drawMotionBlurSamples(
+  target: Canvas2D,
+  request: ItemDrawRequest,
+  moments: readonly Moment[],
+  rasters: readonly LayerRaster[],
+  renderer: MotionBlurRenderer | null,
+): void {
+  const { width, height } = target.canvas
+  const { colorSpace } = request.rctx.canvasSettings
+  const rasterAt = (index: number) => rasters[Math.min(index, rasters.length - 1)]!
+  const quads = moments.map((moment, index) => quadAt(target, request, moment.transform, rasterAt(index)))
+  const blurred =
+    rasters.length === 1
+      ? renderer?.render(rasters[0]!.canvas, width, height, quads, colorSpace)
+      : renderer?.renderEach(
+          quads.length,
+          width,
+          height,
+          (index) => ({ source: rasterAt(index).canvas, quad: quads[index]! }),
+          colorSpace,
+        )
+  const pool = accumulators(colorSpace)
+  const sum = blurred ? null : pool.acquire({ width, height })
+  if (sum) {
+    sum.ctx.globalCompositeOperation = 'lighter'
+    sum.ctx.imageSmoothingQuality = 'high'
+    for (const [index, quad] of quads.entries()) {
+      const { canvas } = rasterAt(index)
+      const { p0, p1, p3, opacity } = quad
+      sum.ctx.save()
+      sum.ctx.globalAlpha = opacity / quads.length
+      applyMatrix(sum.ctx, {
+        a: (p1.x - p0.x) / canvas.width,
+        b: (p1.y - p0.y) / canvas.width,
+        c: (p3.x - p0.x) / canvas.height,
+        d: (p3.y - p0.y) / canvas.height,
+        e: p0.x,
+        f: p0.y,
+      })
+      sum.ctx.drawImage(canvas, 0, 0)
+      sum.ctx.restore()
+    }
+  }
+  target.save()
+  target.resetTransform()
+  target.drawImage(blurred ?? sum!.canvas, 0, 0)
+  target.restore()
+  if (sum) pool.release(sum.canvas)
+}
+
+/** Where the raster lies on the target's canvas at a moment, which may also size it. */
+function quadAt(
+  target: Canvas2D,
+  request: ItemDrawRequest,
+  transform: ItemTransform,
+  { canvas, scale, pad: [left, top] }: LayerRaster,
+): MotionBlurQuad {
+  const matrix = multiply(target.getTransform(), boxMatrix({ ...request, transform }))
+  const stretchX = transform.width / request.transform.width
+  const stretchY = transform.height / request.transform.height
+  const corner = (x: number, y: number) =>
+    placePoint(matrix, {
+      x: ((x * canvas.width) / scale - left) * stretchX,
+      y: ((y * canvas.height) / scale - top) * stretchY,
+    })
+  return {
+    p0: corner(0, 0),
+    p1: corner(1, 0),
+    p2: corner(1, 1),
+    p3: corner(0, 1),
+    opacity: transform.opacity,
+  }
+}
+
+const pools = new Map<PredefinedColorSpace, CanvasPool>()
+
+/** Half floats keep the faint samples apart where the picture itself has 8 bits. */
+function accumulators(colorSpace: PredefinedColorSpace): CanvasPool {
+  const known = pools.get(colorSpace)
+  if (known) return known
+  const pool = new CanvasPool(1, 1, { initial: 0, max: 4, context: { colorSpace, colorType: 'float16' } })
+  pools.set(colorSpace, pool)
+  return pool
+}

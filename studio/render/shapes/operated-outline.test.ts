@@ -1,0 +1,89 @@
+import { describe, expect, it } from 'vitest'
+import type { ShapeItem, ShapeOperator, ShapePath } from '@/document/records'
+import { shapeOutlinePaths } from './operated-outline'
+import { sampleVertices } from './path-sampling'
+import { areaOfPaths } from './shape-areas'
+import { resampleRing } from './shape-morph'
+
+const BOX = { width: 100, height: 100 }
+
+function outlineOf(fields: Partial<ShapeItem>, seconds = 0): ShapePath[] {
+  return shapeOutlinePaths({ type: 'shape', shapeType: 'rectangle', ...fields } as ShapeItem, BOX, seconds)
+}
+
+/** Bounds and covered area, as whole px. */
+function measure(paths: readonly ShapePath[]): number[] {
+  const points = paths.flatMap(({ vertices, closed }) => sampleVertices(vertices, 1, 1, closed).points)
+  const xs = points.map(({ x }) => x)
+  const ys = points.map(({ y }) => y)
+  const covered = (areaOfPaths(paths, 'nonzero') ?? []).flat().reduce((sum, ring) => {
+    const twice = ring.reduce((total, [x, y], at) => {
+      const [nextX, nextY] = ring[(at + 1) % ring.length]!
+      return total + x * nextY - nextX * y
+    }, 0)
+    return sum + twice / 2
+  }, 0)
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys), Math.abs(covered)].map(
+    Math.round,
+  )
+}
+
+describe('an operator', () => {
+  it.each<[ShapeOperator, number[]]>([
+    [{ type: 'offset', amount: 10 }, [-10, -10, 110, 110, 14400]],
+    [{ type: 'offset', amount: 10, join: 'bevel' }, [-10, -10, 110, 110, 14201]],
+    [{ type: 'offset', amount: -10 }, [10, 10, 90, 90, 6400]],
+    [{ type: 'offset', amount: 10, enabled: false }, [0, 0, 100, 100, 10000]],
+    [{ type: 'zigZag', size: 5, ridges: 1 }, [-5, -5, 105, 105, 11000]],
+    [{ type: 'puckerBloat', amount: -50 }, [-25, -25, 125, 125, 7538]],
+    [{ type: 'wiggle', size: 0, detail: 4, speed: 1 }, [0, 0, 100, 100, 10000]],
+  ])('%j', (operator, expected) => {
+    expect(measure(outlineOf({ shapeOperators: [operator] }))).toEqual(expected)
+  })
+
+  it('twists the middle and leaves the farthest corners', () => {
+    const [path] = outlineOf({ shapeOperators: [{ type: 'twist', angle: 90 }] })
+    const places = path!.vertices.map(({ position }) => position.map(Math.round).join())
+    expect(places).toEqual(expect.arrayContaining(['0,0', '100,0', '100,100', '0,100']))
+    expect(places).not.toContain('50,0')
+  })
+
+  it('wiggles the same way at the same time, and all points alike when they follow each other', () => {
+    const wiggle = { type: 'wiggle', size: 10, detail: 2, speed: 1, correlation: 100 } as const
+    const at = (seconds: number) => outlineOf({ shapeOperators: [wiggle] }, seconds)
+    expect(at(1)).toEqual(at(1))
+    expect(at(1)).not.toEqual(at(1.4))
+    const [first, second] = at(1)[0]!.vertices.map(({ position }) => position)
+    expect([second![0] - first![0], second![1] - first![1]]).toEqual([expect.closeTo(50), expect.closeTo(0)])
+  })
+})
+
+const inner = { shapeType: 'rectangle', width: 50, height: 50 } as const
+
+it.each([
+  ['union', { x: 50 }, [0, 0, 125, 100, 11250]],
+  ['subtract', {}, [0, 0, 100, 100, 7500]],
+  ['intersect', { x: 50 }, [75, 25, 100, 75, 1250]],
+  ['exclude', { x: 50 }, [0, 0, 125, 100, 10000]],
+] as const)('a Boolean shape can %s', (operation, place, expected) => {
+  const part = { ...inner, ...place, operation }
+  expect(measure(outlineOf({ shapeBooleans: [part] }))).toEqual(expected)
+})
+
+it('is half way between two shapes in the middle of a morph, and each of them at its ends', () => {
+  const at = (morphProgress: number) => measure(outlineOf({ shapeMorph: inner, morphProgress }))
+  expect([at(0), at(50), at(100)].map(([left, , right]) => [left, right])).toEqual([
+    [0, 100],
+    [13, 88],
+    [25, 75],
+  ])
+})
+
+it('spreads points evenly along a line', () => {
+  const square = [0, 1, 2, 3].map((corner) => ({
+    x: corner === 1 || corner === 2 ? 10 : 0,
+    y: corner > 1 ? 10 : 0,
+  }))
+  expect(resampleRing(square, true, 4)).toEqual(square)
+  expect(resampleRing([square[0]!, square[1]!], false, 3).map(({ x }) => x)).toEqual([0, 5, 10])
+})

@@ -1,0 +1,155 @@
+import { placePoint, radians } from '@/animation/values/box-matrix'
+import type { Matrix2D, Size } from '@/base/geometry'
+import type {
+  FractionPair,
+  PathVertex,
+  ShapeGeometry,
+  ShapeItem,
+  ShapeOperator,
+  ShapePart,
+  ShapePath,
+} from '@/document/records'
+import { applyShapeOperators } from './path-operators'
+import { shapeCopies } from './repeater'
+import { areaOfPaths, combineAreas, pathsOfArea } from './shape-areas'
+import { shapePaths } from './shape-geometry'
+import { morphContours } from './shape-morph'
+
+type OutlinedShape = ShapeGeometry & Partial<Pick<ShapeItem, 'shapeMorph' | 'morphProgress' | 'fillRule'>>
+
+const MAX_BOOLEANS = 12
+const DEEPEST_PART = 3
+
+/** The last outline of a shape whose operators took work; records are replaced when they change. */
+const outlines = new WeakMap<ShapeItem, { box: Size; seconds: number; paths: ShapePath[] }>()
+
+/** What the shape is painted along, px of its box. */
+export function shapeOutlinePaths(shape: ShapeItem, box: Size, seconds: number): ShapePath[] {
+  const keepsProportions = shape.transform?.aspectRatioLocked !== false
+  const { shapeOperators = [] } = shape
+  if (shapeOperators.length === 0 && !hasOperatedOutline(shape))
+    return shapePaths(shape, box, keepsProportions)
+  const time = shapeOperators.some(({ type }) => type === 'wiggle') ? seconds : 0
+  const known = outlines.get(shape)
+  const isSame = known?.seconds === time && known.box.width === box.width && known.box.height === box.height
+  if (isSame) return known.paths
+  const paths = operatedPaths(shape, box, keepsProportions, time)
+  outlines.set(shape, { box: { width: box.width, height: box.height }, seconds: time, paths })
+  return paths
+}
+
+/** The outline as it is painted: after its operators, its Boolean shapes and its morph. */
+function operatedPaths(
+  shape: OutlinedShape,
+  box: Size,
+  keepsProportions: boolean,
+  seconds: number,
+  depth = 0,
+): ShapePath[] {
+  const {
+    shapeOperators = [],
+    shapeBooleans = [],
+    shapeMorph,
+    morphProgress = 0,
+    fillRule = 'nonzero',
+  } = shape
+  const plain = shapePaths(shape, box, keepsProportions)
+  const operated =
+    shapeOperators.length > 0 ? applyShapeOperators(plain, shapeOperators, box, seconds) : plain
+  const parts = shapeBooleans.slice(0, MAX_BOOLEANS).filter(({ enabled }) => enabled !== false)
+  const combined =
+    depth < DEEPEST_PART ? withBooleans(operated, parts, fillRule, box, seconds, depth) : operated
+  if (!shapeMorph || morphProgress === 0) return combined
+  return morphContours(combined, shapePartContours(shapeMorph, box, seconds, depth + 1), morphProgress / 100)
+}
+
+/** An operator or a part makes the outline another than that of the plain shape. */
+export function hasOperatedOutline({
+  shapeOperators,
+  shapeBooleans,
+  shapeMorph,
+  morphProgress,
+}: OutlinedShape): boolean {
+  return (
+    changesOutline(shapeOperators) ||
+    (shapeBooleans ?? []).some(({ enabled }) => enabled !== false) ||
+    (shapeMorph !== undefined && (morphProgress ?? 0) !== 0)
+  )
+}
+
+/** Rounded corners never reach past the outline. */
+export function changesOutline(operators: ShapeGeometry['shapeOperators'] = []): boolean {
+  return operators.some((operator) => operator.enabled !== false && strengthOf(operator) !== 0)
+}
+
+function strengthOf(operator: ShapeOperator): number {
+  switch (operator.type) {
+    case 'offset':
+    case 'puckerBloat':
+      return operator.amount
+    case 'zigZag':
+    case 'wiggle':
+      return operator.size
+    case 'twist':
+      return operator.angle
+    case 'roundCorners':
+      return 0
+  }
+}
+
+function withBooleans(
+  paths: ShapePath[],
+  parts: NonNullable<ShapeGeometry['shapeBooleans']>,
+  fillRule: 'nonzero' | 'evenodd',
+  box: Size,
+  seconds: number,
+  depth: number,
+): ShapePath[] {
+  let area = parts.length > 0 ? areaOfPaths(paths, fillRule) : null
+  if (!area) return paths
+  for (const part of parts) {
+    const other = areaOfPaths(shapePartContours(part, box, seconds, depth + 1), 'nonzero')
+    if (other) area = combineAreas(area, other, part.operation)
+  }
+  return [...pathsOfArea(area), ...paths.filter(({ closed }) => !closed)]
+}
+
+/** Another shape in its place within the box of its parent. */
+export function shapePartContours(part: ShapePart, parent: Size, seconds: number, depth = 1): ShapePath[] {
+  const { x = 0, y = 0, width = 100, height = 100, rotation = 0, vertices, shapeRepeater } = part
+  const box = { width: parent.width * (width / 100), height: parent.height * (height / 100) }
+  const center = { x: parent.width * (0.5 + x / 100), y: parent.height * (0.5 + y / 100) }
+  const pathVertices =
+    part.pathVertices ??
+    vertices?.map((position): PathVertex => ({ position, inHandle: [0, 0], outHandle: [0, 0] }))
+  const paths = operatedPaths({ ...part, pathVertices, pathClosed: true }, box, true, seconds, depth)
+  const turn = radians(rotation)
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
+  const placement: Matrix2D = {
+    ...{ a: cos, b: sin, c: -sin, d: cos },
+    e: center.x - (cos * box.width - sin * box.height) / 2,
+    f: center.y - (sin * box.width + cos * box.height) / 2,
+  }
+  const copies = shapeCopies(shapeRepeater, box)
+  return copies.flatMap(({ matrix }) => paths.map((path) => movePath(movePath(path, matrix), placement)))
+}
+
+/** Under any matrix, handles included. */
+export function movePath({ vertices, closed }: ShapePath, matrix: Matrix2D): ShapePath {
+  const turned = ([x, y]: FractionPair): FractionPair => {
+    const moved = placePoint({ ...matrix, e: 0, f: 0 }, { x, y })
+    return [moved.x, moved.y]
+  }
+  return {
+    closed,
+    vertices: vertices.map((vertex) => {
+      const { x, y } = placePoint(matrix, { x: vertex.position[0], y: vertex.position[1] })
+      return {
+        ...vertex,
+        position: [x, y],
+        inHandle: turned(vertex.inHandle),
+        outHandle: turned(vertex.outHandle),
+      }
+    }),
+  }
+}

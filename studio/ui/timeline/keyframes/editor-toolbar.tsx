@@ -1,0 +1,197 @@
+import { easingDefinition } from '@quobrix/agent-core/catalogue/easings'
+import { ClipboardPaste, Copy, ListFilter, Maximize2, Scissors, Trash2 } from 'lucide'
+import { useStore } from '@/base/use-store'
+import { createIcon } from '@/ui/kit/icon'
+import { NumberField } from '@/ui/kit/number-field'
+import { Separator } from '@/ui/kit/separator'
+import { Slider } from '@/ui/kit/slider'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ToolbarButton } from '../toolbar/toolbar-button'
+import { EasingPicker } from './easing-picker'
+import { KeyframeEditorModeStore } from './editor-mode'
+import { KeyframeEditorStore } from './editor-store'
+import { KeyframeViewStore, MIN_VISIBLE_FRAMES, showWholeClip, zoomFrames } from './editor-view'
+import { GraphValueStore } from './graph-view'
+import { INTERPOLATION_IDS, InterpolationControls } from './interpolation-controls'
+import type { KeySheet } from './key-sheet'
+import { setSelectedEasing } from './key-timing'
+import { copySelectedKeyframes, KeyframeClipboardStore, pasteKeyframes } from './keyframe-clipboard'
+import { moveSelectedKeysTo, removeSelectedKeys, summarizeSelectedFrames } from './selected-keys'
+
+const CopyIcon = createIcon(Copy, 'CopyIcon')
+const CutIcon = createIcon(Scissors, 'CutIcon')
+const PasteIcon = createIcon(ClipboardPaste, 'PasteIcon')
+const RemoveIcon = createIcon(Trash2, 'RemoveIcon')
+const FilterIcon = createIcon(ListFilter, 'FilterIcon')
+const FitIcon = createIcon(Maximize2, 'FitIcon')
+
+/** What can be done with the selected keys, and how the editor shows them. */
+export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
+  const translate = useTranslate()
+  const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
+  const keyframedOnly = useStore(KeyframeEditorStore, (state) => state.keyframedOnly)
+  const isGraph = useStore(KeyframeEditorModeStore, (state) => state.mode === 'graph')
+  const chosen = [...selectedIds].flatMap((id) => sheet.metaById.get(id)?.keyframe ?? [])
+  const easings = new Set(chosen.map(({ easing, temporalEase }) => (temporalEase?.out ? null : easing)))
+  const [easing = null] = easings.size === 1 ? easings : []
+  const hasSelection = chosen.length > 0
+  return (
+    <div
+      className="quobrix-keyframe-toolbar"
+      role="toolbar"
+      aria-label={translate('timeline.keyframeEditor.label')}
+    >
+      <strong data-tooltip="">{sheet.item.label}</strong>
+      <ToolbarButton
+        icon={FilterIcon}
+        label={translate('timeline.keyframeEditor.keyframedOnly')}
+        isPressed={keyframedOnly}
+        onClick={() => KeyframeEditorStore.setState({ keyframedOnly: !keyframedOnly })}
+      />
+      <Separator orientation="vertical" />
+      <InterpolationControls
+        options={INTERPOLATION_IDS.map((value) => ({
+          value,
+          label: translate(`timeline.keyframeEditor.easing.${value}`, {
+            defaultValue: easingDefinition(value)!.label,
+          }),
+        }))}
+        selected={easing}
+        disabled={!hasSelection}
+        onSelect={(value) => setSelectedEasing(value)}
+      />
+      <EasingPicker keyframe={chosen[0] ?? null} />
+      <Separator orientation="vertical" />
+      <KeyframeClipboardToolbar hasSelection={hasSelection} />
+      <span className="quobrix-keyframe-toolbar-room" />
+      {hasSelection && <FrameFields sheet={sheet} selectedIds={selectedIds} />}
+      <HorizontalZoom durationInFrames={sheet.item.durationInFrames} />
+      {isGraph && <VerticalZoom />}
+    </div>
+  )
+}
+
+function KeyframeClipboardToolbar({ hasSelection }: { hasSelection: boolean }) {
+  const translate = useTranslate()
+  const isEmpty = useStore(KeyframeClipboardStore, (state) => state.keyframes.length === 0)
+  const isCut = useStore(KeyframeClipboardStore, (state) => state.cut !== null)
+  const text = (name: string) => translate(`timeline.keyframeEditor.${name}`)
+  return (
+    <>
+      <ToolbarButton
+        icon={CopyIcon}
+        label={text('copySelectedKeyframes')}
+        disabled={!hasSelection}
+        onClick={() => copySelectedKeyframes()}
+      />
+      <ToolbarButton
+        icon={CutIcon}
+        label={text('cutSelectedKeyframes')}
+        disabled={!hasSelection}
+        onClick={() => copySelectedKeyframes(true)}
+      />
+      <ToolbarButton
+        icon={PasteIcon}
+        label={text(isCut ? 'moveKeyframesFromClipboard' : 'pasteKeyframes')}
+        isPressed={isCut || undefined}
+        disabled={isEmpty}
+        onClick={pasteKeyframes}
+      />
+      {isCut && <span className="quobrix-keyframe-cut">{text('cut')}</span>}
+      <ToolbarButton
+        icon={RemoveIcon}
+        label={text('removeSelectedKeyframes')}
+        disabled={!hasSelection}
+        onClick={removeSelectedKeys}
+      />
+    </>
+  )
+}
+
+/** The frame of the selected keys, in the clip and on the timeline. */
+function FrameFields({ sheet, selectedIds }: { sheet: KeySheet; selectedIds: ReadonlySet<string> }) {
+  const translate = useTranslate()
+  const { localFrame, globalFrame } = summarizeSelectedFrames(sheet, selectedIds)
+  const { from, durationInFrames } = sheet.item
+  const fields = [
+    { name: 'clipFrame', value: localFrame, offset: 0 },
+    { name: 'timelineFrame', value: globalFrame, offset: from },
+  ]
+  return fields.map(({ name, value, offset }) => (
+    <span
+      key={name}
+      className="quobrix-keyframe-frame"
+      data-tooltip={translate(`timeline.keyframeEditor.${name}`)}
+    >
+      <NumberField
+        label={translate(`timeline.keyframeEditor.${name}`)}
+        mark={translate(`timeline.keyframeEditor.${name}Mark`)}
+        value={value === null ? 'mixed' : Math.round(value)}
+        min={offset}
+        max={offset + durationInFrames - 1}
+        disabled={value === null}
+        onLiveChange={() => {}}
+        onCommit={(frame) => moveSelectedKeysTo(frame - offset)}
+        onCancel={() => {}}
+      />
+    </span>
+  ))
+}
+
+function HorizontalZoom({ durationInFrames }: { durationInFrames: number }) {
+  const translate = useTranslate()
+  // Steps of the slider: the view itself changes with every wheel event.
+  const zoom = useStore(KeyframeViewStore, ({ startFrame, endFrame, contentFrameMax }) => {
+    const range = Math.log(contentFrameMax / MIN_VISIBLE_FRAMES)
+    return range > 0 ? Math.round((Math.log(contentFrameMax / (endFrame - startFrame)) / range) * 50) / 50 : 0
+  })
+  const isWhole = durationInFrames <= MIN_VISIBLE_FRAMES
+  const zoomTo = (next: number) => {
+    const { startFrame, endFrame, contentFrameMax } = KeyframeViewStore.getState()
+    const visible = contentFrameMax / (contentFrameMax / MIN_VISIBLE_FRAMES) ** next
+    zoomFrames(visible / (endFrame - startFrame), (startFrame + endFrame) / 2)
+  }
+  return (
+    <span className="quobrix-keyframe-zoom">
+      <Slider
+        label={translate('timeline.keyframeEditor.horizontalZoom')}
+        min={0}
+        max={1}
+        step={0.02}
+        value={zoom}
+        disabled={isWhole}
+        onLiveChange={zoomTo}
+        onCommit={() => {}}
+      />
+      <ToolbarButton
+        icon={FitIcon}
+        label={translate('timeline.keyframeEditor.showWholeClip')}
+        disabled={zoom === 0}
+        onClick={() => showWholeClip(durationInFrames)}
+      />
+    </span>
+  )
+}
+
+function VerticalZoom() {
+  const translate = useTranslate()
+  const zoom = useStore(GraphValueStore, (state) => state.zoom)
+  return (
+    <span className="quobrix-keyframe-zoom">
+      <Slider
+        label={translate('timeline.keyframeEditor.verticalZoom')}
+        min={0}
+        max={1}
+        step={0.02}
+        value={zoom}
+        onLiveChange={(next) => GraphValueStore.getState().zoomValues(next)}
+        onCommit={() => {}}
+      />
+      <ToolbarButton
+        icon={FitIcon}
+        label={translate('timeline.keyframeEditor.fitValues')}
+        onClick={() => GraphValueStore.getState().zoomValues(0)}
+      />
+    </span>
+  )
+}

@@ -1,0 +1,169 @@
+import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { useStore } from '@/base/use-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { KeyframeEditorStore, KeyPreviewStore } from './editor-store'
+import { KeyframeViewStore } from './editor-view'
+import { startEaseHandleDrag, startGraphKeyDrag } from './graph-drag'
+import './graph-editor.css'
+import { graphPointsOf, paintGraph } from './graph-painting'
+import { fitGraphValueRange, propertyValueRange, temporalEaseHandlePosition } from './graph-rules'
+import { GraphValueStore } from './graph-view'
+import { startKeyMarquee } from './key-marquee'
+import { axisProxyOf, type KeyRow, partnerAxisOf } from './key-rows'
+import type { KeySheet } from './key-sheet'
+import { keyframePropertyLabel } from './property-labels'
+import { keyValueText, valueText } from './value-text'
+
+/** The values of the active row as a curve over time, with those of its other axis. */
+export function GraphEditor({ sheet }: { sheet: KeySheet }) {
+  const translate = useTranslate()
+  const graph = useRef<HTMLDivElement>(null)
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const marquee = useRef<HTMLDivElement>(null)
+  const activeProperty = useStore(KeyframeEditorStore, (state) => state.activeProperty)
+  const rows = graphRowsOf(sheet, activeProperty)
+  const shown = rows[0]?.property
+
+  useLayoutEffect(() => {
+    const sizes = new ResizeObserver(([entry]) => {
+      if (entry) GraphValueStore.setState({ height: entry.contentRect.height })
+    })
+    sizes.observe(graph.current!)
+    GraphValueStore.setState({ height: graph.current!.clientHeight })
+    return () => sizes.disconnect()
+  }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another row is another range; edits leave it alone
+  useLayoutEffect(() => fitValues(rows), [sheet.item.id, shown])
+  useLayoutEffect(() => {
+    const paint = () => {
+      paintGraph(canvas.current!, sheet, rows)
+      placeGraphElements(graph.current!, sheet, rows)
+    }
+    paint()
+    const releases = [KeyframeViewStore, GraphValueStore, KeyPreviewStore].map((store) =>
+      (store as typeof KeyPreviewStore).subscribe(paint),
+    )
+    return () => {
+      for (const release of releases) release()
+    }
+  })
+
+  const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => startKeyMarquee(event, marquee.current!)
+  return (
+    <div className="quobrix-graph" data-keyframe-lanes="" ref={graph} onPointerDown={pressEmptyPlace}>
+      <canvas ref={canvas} />
+      {rows.every((row) => row.keys.length === 0) && (
+        <p className="quobrix-keyframe-hint">{translate('timeline.keyframeEditor.emptyGraph')}</p>
+      )}
+      {rows.map((row) => (
+        <GraphRowKeys key={row.property} sheet={sheet} row={row} />
+      ))}
+      <div className="quobrix-marquee" ref={marquee} />
+    </div>
+  )
+}
+
+function GraphRowKeys({ sheet, row }: { sheet: KeySheet; row: KeyRow }) {
+  const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
+  const isLocked = useStore(KeyframeEditorStore, (state) => state.lockedProperties.has(row.property))
+  const { property, keys } = row
+  return keys.map((keyframe, at) => {
+    const { id, temporalEase, roving } = keyframe
+    const sides = (['in', 'out'] as const).filter(
+      (side) => !axisProxyOf(property) && temporalEase?.[side] && keys[side === 'in' ? at - 1 : at + 1],
+    )
+    const drag = (side: 'in' | 'out') => (event: PointerEvent<HTMLElement>) => {
+      const points = graphPointsOf(sheet, row)
+      startEaseHandleDrag(event, sheet, side, points[at]!, points[side === 'in' ? at - 1 : at + 1]!)
+    }
+    return [
+      ...sides.map((side) => (
+        <button
+          key={`${id} ${side}`}
+          type="button"
+          tabIndex={-1}
+          className="quobrix-ease-handle"
+          aria-label={`${keyframePropertyLabel(property)}, ${side}`}
+          data-ease-handle={side}
+          data-handle-of={id}
+          disabled={isLocked}
+          onPointerDown={drag(side)}
+        />
+      )),
+      <button
+        key={id}
+        type="button"
+        tabIndex={-1}
+        className="quobrix-key"
+        data-testid={`graph-keyframe-${property}-${id}`}
+        data-motion-keyframe-id={id}
+        data-shape={roving ? 'roving' : 'key'}
+        data-selected={selectedIds.has(id) || undefined}
+        aria-label={`${keyframePropertyLabel(property)}, ${Math.round(keyframe.frame)}, ${keyValueText(property, keyframe)}`}
+        aria-pressed={selectedIds.has(id)}
+        disabled={isLocked}
+        onPointerDown={(event) => startGraphKeyDrag(event, sheet, id)}
+      >
+        <output data-testid={`graph-keyframe-tooltip-${id}`} />
+      </button>,
+    ]
+  })
+}
+
+/** The row that was pressed last, else the first with keys of numbers. */
+function graphRowsOf({ rows }: KeySheet, activeProperty: string | null): KeyRow[] {
+  const leading =
+    rows.find(({ property, kind }) => property === activeProperty && kind === 'number') ??
+    rows.find(({ keys, kind }) => keys.length > 0 && kind === 'number')
+  const partner = leading && rows.find(({ property }) => property === partnerAxisOf(leading.property))
+  return [leading, partner].filter((row) => row !== undefined)
+}
+
+function fitValues(rows: readonly KeyRow[]): void {
+  const [leading] = rows
+  if (!leading) return
+  const values = rows.flatMap(({ keys }) => keys.map(({ value }) => Number(value)))
+  const range = propertyValueRange(propertyDefinition(leading.property), values, { min: 0, max: 1 })
+  const everything = { min: Number.NEGATIVE_INFINITY, max: Number.POSITIVE_INFINITY }
+  GraphValueStore.getState().fitValues(
+    values.length > 0 ? fitGraphValueRange(range, values, everything) : range,
+  )
+}
+
+/** Keys and handles stand over the canvas. */
+function placeGraphElements(graph: HTMLElement, sheet: KeySheet, rows: readonly KeyRow[]): void {
+  const { fps } = useTimelineStore.getState()
+  const elements = new Map(
+    Array.from(
+      graph.querySelectorAll<HTMLElement>('[data-motion-keyframe-id], [data-ease-handle]'),
+      (element) => {
+        const { motionKeyframeId, handleOf, easeHandle } = element.dataset
+        return [motionKeyframeId ?? `${handleOf} ${easeHandle}`, element] as const
+      },
+    ),
+  )
+  const place = (name: string, { x, y }: { x: number; y: number }) => {
+    const element = elements.get(name)
+    if (element) element.style.translate = `${x}px ${y}px`
+    return element
+  }
+  for (const row of rows) {
+    const points = graphPointsOf(sheet, row)
+    for (const [at, point] of points.entries()) {
+      const { id, frame, value, temporalEase } = point.keyframe
+      const label = place(id, point)?.querySelector('output')
+      if (label) label.textContent = `${Math.round(frame)} · ${valueText(row.property, Number(value))}`
+      for (const side of ['in', 'out'] as const) {
+        const other = points[side === 'in' ? at - 1 : at + 1]
+        const handle = temporalEase?.[side]
+        if (!other || !handle) continue
+        const end = temporalEaseHandlePosition(point, other, side, handle, fps)
+        const element = place(`${id} ${side}`, end)
+        element?.style.setProperty('--stem', `${Math.hypot(end.x - point.x, end.y - point.y)}px`)
+        element?.style.setProperty('--turn', `${Math.atan2(point.y - end.y, point.x - end.x)}rad`)
+      }
+    }
+  }
+}

@@ -1,0 +1,166 @@
+import { interpolateLane } from '@/animation/values/interpolation'
+import type { Point } from '@/base/geometry'
+import type { VectorKeyframe, VectorProperty } from '@/document/records'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { findKeyframeLane } from '@/editing/keys/lanes'
+import { KeyPreviewStore } from './editor-store'
+import { frameToX, KeyframeViewStore, xToFrame } from './editor-view'
+import { type GraphPoint, graphCurveProgress } from './graph-rules'
+import { GraphValueStore, valueToY } from './graph-view'
+import { axisProxyOf, axisUnit, type KeyRow } from './key-rows'
+import type { KeySheet } from './key-sheet'
+import { sampleProceduralCurve } from './procedural-curve'
+import { valueText } from './value-text'
+
+const MOST_PIXEL_RATIO = 2
+const CLOSEST_LINES_PX = 36
+const SAMPLE_PX = 2
+const LABEL_X = 8
+
+/** The keys of a row where they show now, with what is being dragged. */
+export function graphPointsOf({ keyframes }: KeySheet, { property, keys }: KeyRow): GraphPoint[] {
+  const preview = KeyPreviewStore.getState()
+  const lane = findKeyframeLane(keyframes, property)
+  const stored = lane?.kind === 'vector' ? lane.keyframes : null
+  return keys.map((key, at) => {
+    const temporalEase = preview.eases?.get(key.id) ?? key.temporalEase
+    const keyframe = {
+      ...key,
+      frame: preview.frames?.get(key.id) ?? key.frame,
+      value: preview.values?.get(key.id) ?? key.value,
+      ...(temporalEase && { temporalEase }),
+    }
+    return {
+      x: frameToX(keyframe.frame),
+      y: valueToY(Number(keyframe.value)),
+      keyframe,
+      ...(stored && { temporalValueDistance: distanceToNext(stored, at) }),
+    }
+  })
+}
+
+/** Lines of equal values, then the curve of each row; the first leads. */
+export function paintGraph(canvas: HTMLCanvasElement, sheet: KeySheet, rows: readonly KeyRow[]): void {
+  const { width } = KeyframeViewStore.getState()
+  const { height } = GraphValueStore.getState()
+  const context = canvas.getContext('2d')
+  if (!context || width <= 0 || height <= 0) return
+  const ratio = Math.min(MOST_PIXEL_RATIO, globalThis.devicePixelRatio || 1)
+  canvas.width = Math.round(width * ratio)
+  canvas.height = Math.round(height * ratio)
+  context.setTransform(ratio, 0, 0, ratio, 0, 0)
+
+  const style = getComputedStyle(canvas)
+  const colorOf = (name: string) => style.getPropertyValue(name)
+  const [leading] = rows
+  if (leading) paintValueLines(context, leading.property, { line: colorOf('--line-soft'), text: style.color })
+  for (const [at, row] of [...rows.entries()].reverse()) {
+    context.strokeStyle = at === 0 ? colorOf('--accent') : colorOf('--text-faint')
+    context.lineWidth = at === 0 ? 1.75 : 1.25
+    strokeLine(context, curveOf(sheet, row))
+    context.setLineDash([3, 3])
+    strokeLine(context, proceduralCurveOf(sheet, row))
+    context.setLineDash([])
+  }
+}
+
+function curveOf(sheet: KeySheet, row: KeyRow): Point[] {
+  const points = graphPointsOf(sheet, row)
+  const first = points[0]
+  const last = points.at(-1)
+  if (!first || !last) return []
+  const { width } = KeyframeViewStore.getState()
+  const exact = storedPathOf(sheet, row)
+  const curve: Point[] = [{ x: Math.min(0, first.x), y: first.y }]
+  for (const [at, from] of points.entries()) {
+    curve.push(from)
+    const to = points[at + 1]
+    if (!to || to.x < 0 || from.x > width) continue
+    const distance = Number(to.keyframe.value) - Number(from.keyframe.value)
+    const { fps } = openTimelineCanvas()
+    for (let x = Math.max(0, from.x) + SAMPLE_PX; x < Math.min(width, to.x); x += SAMPLE_PX) {
+      const progress = graphCurveProgress(
+        (x - from.x) / (to.x - from.x),
+        from,
+        to,
+        from.keyframe.easingConfig ?? { type: from.keyframe.easing },
+        fps,
+      )
+      const value = exact ? exact(xToFrame(x)) : Number(from.keyframe.value) + distance * progress
+      curve.push({ x, y: valueToY(value) })
+    }
+    // A value that is held jumps at the next key.
+    if (from.keyframe.easing === 'hold') curve.push({ x: to.x, y: from.y })
+  }
+  return [...curve, { x: Math.max(width, last.x), y: last.y }]
+}
+
+/** A layer travels along its path: its axes are no straight mixes of the keys. While dragging, the mix is near enough. */
+function storedPathOf(
+  { item, keyframes }: KeySheet,
+  { property }: KeyRow,
+): ((frame: number) => number) | null {
+  const lane = findKeyframeLane(keyframes, property)
+  const { frames, values } = KeyPreviewStore.getState()
+  if (lane?.kind !== 'vector' || frames || values) return null
+  const canvas = openTimelineCanvas()
+  const { axis } = axisProxyOf(property)!
+  const unit = axisUnit(item, property, canvas)
+  return (frame) =>
+    interpolateLane(lane.property as VectorProperty, lane.keyframes, frame, { x: 0, y: 0 }, canvas.fps)[
+      axis
+    ] * unit
+}
+
+function proceduralCurveOf({ item, keyframes }: KeySheet, { property }: KeyRow): Point[] {
+  const { startFrame, endFrame, width } = KeyframeViewStore.getState()
+  return sampleProceduralCurve({
+    item,
+    property,
+    keyframes,
+    canvas: openTimelineCanvas(),
+    fromFrame: Math.floor(startFrame),
+    toFrame: Math.ceil(endFrame),
+    step: ((endFrame - startFrame) / Math.max(1, width)) * SAMPLE_PX,
+  }).map(({ frame, value }) => ({ x: frameToX(frame), y: valueToY(value) }))
+}
+
+function paintValueLines(
+  context: CanvasRenderingContext2D,
+  property: string,
+  { line, text }: { line: string; text: string },
+): void {
+  const { min, max, height } = GraphValueStore.getState()
+  const { width } = KeyframeViewStore.getState()
+  const step = roundStep(((max - min) * CLOSEST_LINES_PX) / height)
+  context.strokeStyle = line
+  context.fillStyle = text
+  context.lineWidth = 1
+  context.font = `400 10px ${getComputedStyle(context.canvas).fontFamily}`
+  context.textBaseline = 'bottom'
+  context.beginPath()
+  for (let value = Math.ceil(min / step) * step; value <= max; value += step) {
+    const y = Math.round(valueToY(value)) + 0.5
+    context.moveTo(0, y)
+    context.lineTo(width, y)
+    context.fillText(valueText(property, value), LABEL_X, y - 1)
+  }
+  context.stroke()
+}
+
+function strokeLine(context: CanvasRenderingContext2D, points: readonly Point[]): void {
+  context.beginPath()
+  for (const { x, y } of points) context.lineTo(x, y)
+  context.stroke()
+}
+
+/** 1, 2 or 5 times a power of ten. */
+function roundStep(least: number): number {
+  const power = 10 ** Math.floor(Math.log10(least))
+  return power * ([1, 2, 5].find((factor) => factor * power >= least) ?? 10)
+}
+
+function distanceToNext(keys: readonly VectorKeyframe[], at: number): number | undefined {
+  const [from, to] = [keys[at]?.value, keys[at + 1]?.value]
+  return from && to && Math.hypot(to.x - from.x, to.y - from.y)
+}

@@ -1,0 +1,123 @@
+import type { FrameRange } from '@/editing/records'
+import type { RowKey } from './key-rows'
+
+/** What a key is of, by its id. */
+export interface KeyMeta {
+  property: string
+  keyframe: RowKey
+}
+
+interface KeyBounds {
+  totalFrames: number
+  /** Where transitions cover the clip. */
+  blockedRanges: readonly FrameRange[]
+}
+
+export interface KeyMovePlan {
+  movableIds: string[]
+  /** New frames by key id; null when nothing moves. */
+  previewFrames: ReadonlyMap<string, number> | null
+  appliedDelta: number
+}
+
+/** All keys move by the same number of frames: as far as the one that gets least far. */
+export function planSelectedKeyframeMove({
+  selectedIds,
+  deltaFrames,
+  metaById,
+  isLocked,
+  keysByProperty,
+  ...bounds
+}: KeyBounds & {
+  selectedIds: Iterable<string>
+  deltaFrames: number
+  metaById: ReadonlyMap<string, KeyMeta>
+  isLocked(property: string): boolean
+  keysByProperty: ReadonlyMap<string, readonly RowKey[]>
+}): KeyMovePlan {
+  const metas = [...selectedIds].flatMap((id) => metaById.get(id) ?? [])
+  const movable = metas.filter(({ property, keyframe }) => !isLocked(property) && !keyframe.roving)
+  const movableIds = movable.map(({ keyframe }) => keyframe.id)
+  const [first] = movable
+  if (!first || deltaFrames === 0) return { movableIds, previewFrames: null, appliedDelta: 0 }
+  const shift = clampSelectedKeyframeShift({
+    selectedIds: new Set(movableIds),
+    keysByProperty,
+    deltaFrames,
+    totalFrames: bounds.totalFrames,
+    anchorFrame: first.keyframe.frame,
+  })
+  const deltas = movable.map(({ keyframe: { frame } }) => placeKeyFrame(frame + shift, frame, bounds) - frame)
+  const appliedDelta = shift > 0 ? Math.min(...deltas) : Math.max(...deltas)
+  const previewFrames = new Map(
+    movable.map(({ keyframe }) => [keyframe.id, keyframe.frame + appliedDelta] as const),
+  )
+  return { movableIds, previewFrames: appliedDelta === 0 ? null : previewFrames, appliedDelta }
+}
+
+/** A key never passes nor meets one of its row that stays. */
+export function clampSelectedKeyframeShift({
+  selectedIds,
+  keysByProperty,
+  deltaFrames,
+  totalFrames,
+  anchorFrame,
+}: {
+  selectedIds: ReadonlySet<string>
+  keysByProperty: ReadonlyMap<string, readonly RowKey[]>
+  deltaFrames: number
+  totalFrames: number
+  /** Comes to stand on a whole frame. */
+  anchorFrame?: number
+}): number {
+  const lastFrame = Math.max(0, Math.round(totalFrames) - 1)
+  let lowest = Number.NEGATIVE_INFINITY
+  let highest = Number.POSITIVE_INFINITY
+  for (const keys of keysByProperty.values()) {
+    const placed = keys.filter((key) => !key.roving).sort((a, b) => a.frame - b.frame)
+    for (const [at, { id, frame }] of placed.entries()) {
+      if (!selectedIds.has(id)) continue
+      const stays = (key: RowKey) => !selectedIds.has(key.id)
+      const before = placed.slice(0, at).findLast(stays)
+      const after = placed.slice(at + 1).find(stays)
+      lowest = Math.max(lowest, -frame, before ? before.frame + 1 - frame : Number.NEGATIVE_INFINITY)
+      highest = Math.min(
+        highest,
+        lastFrame - frame,
+        after ? after.frame - 1 - frame : Number.POSITIVE_INFINITY,
+      )
+    }
+  }
+  if (lowest === Number.NEGATIVE_INFINITY) return 0
+  const requested =
+    anchorFrame === undefined ? Math.round(deltaFrames) : Math.round(anchorFrame + deltaFrames) - anchorFrame
+  return Math.max(lowest, Math.min(highest, requested))
+}
+
+/** A whole frame of the clip outside its transitions, for a key that comes from `fromFrame`. */
+export function placeKeyFrame(
+  frame: number,
+  fromFrame: number,
+  { totalFrames, blockedRanges }: KeyBounds,
+): number {
+  const free = clampToAvoidBlockedRanges(clampFrame(frame, totalFrames), fromFrame, blockedRanges)
+  return clampFrame(free, totalFrames)
+}
+
+/** Stops before the range; a key that stands inside leaves it by the nearer side. */
+export function clampToAvoidBlockedRanges(
+  frame: number,
+  fromFrame: number,
+  blockedRanges: readonly FrameRange[],
+): number {
+  const range = blockedRanges.find(({ start, end }) => frame >= start && frame < end)
+  if (!range) return frame
+  const { start, end } = range
+  if (fromFrame < start) return start - 1
+  if (fromFrame >= end) return end
+  return frame - start < end - frame ? start - 1 : end
+}
+
+export function clampFrame(frame: number, totalFrames: number): number {
+  return Math.max(0, Math.min(Math.round(totalFrames) - 1, Math.round(frame)))
+}

@@ -1,0 +1,122 @@
+import type { Lane } from '@/animation/records'
+import { retimeRovingKeys } from '@/animation/values/interpolation'
+import { HistoryStore } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { transitionBlockedRange } from '@/document/core/transition-rules'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import {
+  addKeyframes,
+  removeDiscreteKeyframes,
+  removeKeyframes,
+  setDiscreteKeyframes,
+} from '@/editing/keys/keyframe-commands'
+import { findKeyframeLane } from '@/editing/keys/lanes'
+import { writePropertyAtFrame } from '@/editing/keys/property-writer'
+import type { FrameRange, KeyframeRef, PropertyValue } from '@/editing/records'
+
+/** A property of a clip at one moment of the timeline. */
+export interface KeyPlace {
+  itemId: string
+  property: string
+  /** Counts from the clip's start. */
+  frame: number
+  isOutside: boolean
+  blockedRange?: FrameRange
+  lane: Lane | null
+  /** The key on that frame. */
+  keyframeId?: string
+}
+
+/** What a diamond says of all its places: no key may go there, all have one, or some have keys elsewhere. */
+export type KeyState = 'in-transition' | 'outside' | 'keyed' | 'animated' | 'plain'
+
+export function keyPlacesAt(
+  itemIds: readonly string[],
+  properties: readonly string[],
+  timelineFrame: number,
+): KeyPlace[] {
+  return properties.flatMap((property) =>
+    itemIds.map((itemId): KeyPlace => {
+      const item = ItemsStore.getState().itemById.get(itemId)
+      const frame = item ? timelineFrame - item.from : 0
+      const lane = findKeyframeLane(KeyframesStore.getState().getKeyframesForItem(itemId), property)
+      const { transitions } = TransitionsStore.getState()
+      return {
+        itemId,
+        property,
+        frame,
+        isOutside: !item || frame < 0 || frame >= item.durationInFrames,
+        blockedRange: item && transitionBlockedRange(frame, itemId, item, transitions),
+        lane,
+        keyframeId: lane ? keyframeIdAt(lane, frame) : undefined,
+      }
+    }),
+  )
+}
+
+export function keyStateOf(places: readonly KeyPlace[]): KeyState {
+  if (places.some((place) => place.blockedRange)) return 'in-transition'
+  if (places.length === 0 || places.some((place) => place.isOutside)) return 'outside'
+  if (places.every((place) => place.keyframeId !== undefined)) return 'keyed'
+  return places.some((place) => place.lane) ? 'animated' : 'plain'
+}
+
+/** One step. */
+export function removeKeysAt(places: readonly KeyPlace[]): void {
+  const refsOf = (isStepped: boolean) =>
+    places.flatMap(({ itemId, lane, keyframeId }): KeyframeRef[] =>
+      lane && keyframeId !== undefined && (lane.kind === 'discrete') === isStepped
+        ? [{ itemId, property: lane.property, keyframeId }]
+        : [],
+    )
+  HistoryStore.getState().group({ type: 'REMOVE_KEYFRAMES' }, () => {
+    removeKeyframes(refsOf(false))
+    removeDiscreteKeyframes(refsOf(true))
+  })
+}
+
+/** One step; places that have a key keep it. */
+export function addKeysAt(
+  places: readonly KeyPlace[],
+  readValue: (place: KeyPlace) => PropertyValue,
+  isStepped: boolean,
+): void {
+  const free = places.filter((place) => place.keyframeId === undefined)
+  const inOwnLane = free.filter(({ lane }) => lane?.kind !== 'vector')
+  HistoryStore.getState().group({ type: 'ADD_KEYFRAMES' }, () => {
+    if (isStepped) {
+      setDiscreteKeyframes(
+        inOwnLane.map((place) => ({
+          itemId: place.itemId,
+          property: place.property,
+          frame: place.frame,
+          value: readValue(place),
+        })),
+      )
+    } else {
+      addKeyframes(
+        inOwnLane.map((place) => ({
+          itemId: place.itemId,
+          property: place.property,
+          frame: place.frame,
+          value: readValue(place) as number | string,
+        })),
+      )
+    }
+    for (const place of free) {
+      const item = ItemsStore.getState().itemById.get(place.itemId)
+      if (!item || place.lane?.kind !== 'vector') continue
+      writePropertyAtFrame(item, place.property, readValue(place), item.from + place.frame)
+    }
+  })
+}
+
+function keyframeIdAt(lane: Lane, frame: number): string | undefined {
+  const keys: readonly { id: string; frame: number }[] =
+    lane.kind === 'vector'
+      ? retimeRovingKeys(lane.property, lane.keyframes, useTimelineStore.getState().fps)
+      : lane.keyframes
+  return keys.find((key) => key.frame === frame)?.id
+}

@@ -1,0 +1,65 @@
+import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
+import type { EasingConfig, TemporalHandle } from '@/document/records'
+import { KeyframeEditorStore } from './editor-store'
+import { setKeyframeTiming } from './key-edits'
+import { axisProxyOf } from './key-rows'
+import { type KeySheet, openKeySheet, refsOf } from './key-sheet'
+
+export type EaseSide = 'both' | 'in' | 'out'
+
+/** Comes to rest over a third of the way, as the eye expects it. */
+const EASY_EASE: TemporalHandle = { influence: 33.3, speed: 0 }
+const EASY_EASING: Record<EaseSide, EasingId> = { both: 'ease-in-out', in: 'ease-out', out: 'ease-in' }
+
+/** Colours have no speed: theirs is a plain easing. */
+export function easyEase(side: EaseSide): void {
+  editSelectedTiming((key) => {
+    if (typeof key.value === 'string') return { own: { easing: EASY_EASING[side], easingConfig: undefined } }
+    const { temporalEase } = key
+    return {
+      own: {
+        temporalEase: {
+          ...temporalEase,
+          ...(side !== 'out' && { in: EASY_EASE }),
+          ...(side !== 'in' && { out: EASY_EASE }),
+        },
+        ...(key.easing === 'hold' && { easing: 'linear' as const, easingConfig: undefined }),
+      },
+    }
+  })
+}
+
+/** Speeds at the keys would win over an easing: those of the way to the next key go. */
+export function setSelectedEasing(easing: EasingId, easingConfig?: EasingConfig): void {
+  editSelectedTiming(({ temporalEase }) => ({
+    own: { easing, easingConfig, temporalEase: temporalEase?.in && { in: temporalEase.in } },
+    nextLosesIncoming: true,
+  }))
+}
+
+export function setSelectedVelocity(velocity: { in?: TemporalHandle; out?: TemporalHandle }): void {
+  editSelectedTiming(({ temporalEase }) => ({ own: { temporalEase: { ...temporalEase, ...velocity } } }))
+}
+
+/** A key of the position between two others may take its time from the path. */
+export function canToggleRoving({ metaById, keysByProperty }: KeySheet, keyframeId: string): boolean {
+  const meta = metaById.get(keyframeId)
+  if (!meta || axisProxyOf(meta.property)?.property !== 'position') return false
+  const keys = keysByProperty.get(meta.property) ?? []
+  const at = keys.findIndex((key) => key.id === keyframeId)
+  return at > 0 && at < keys.length - 1
+}
+
+export function toggleRoving(sheet: KeySheet, keyframeId: string): void {
+  if (!canToggleRoving(sheet, keyframeId)) return
+  const roving = sheet.metaById.get(keyframeId)?.keyframe.roving ? undefined : true
+  setKeyframeTiming(sheet.item.id, refsOf(sheet, [keyframeId]), () => ({ own: { roving } }))
+}
+
+function editSelectedTiming(timingOf: Parameters<typeof setKeyframeTiming>[2]): void {
+  const { itemId, selectedIds, lockedProperties, selectRefs } = KeyframeEditorStore.getState()
+  const sheet = openKeySheet(itemId)
+  if (!sheet) return
+  const refs = refsOf(sheet, selectedIds).filter(({ property }) => !lockedProperties.has(property))
+  selectRefs(setKeyframeTiming(sheet.item.id, refs, timingOf))
+}

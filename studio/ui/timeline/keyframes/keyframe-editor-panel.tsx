@@ -1,0 +1,163 @@
+import { type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { Point } from '@/base/geometry'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { SelectionStore } from '@/document/core/selection-store'
+import { Button } from '@/ui/kit/button'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { Dopesheet, GroupHeading } from './dopesheet'
+import { buildDopesheetGroups, type DopesheetGroup } from './dopesheet-groups'
+import { KeyframeEditorModeStore } from './editor-mode'
+import { attachEditorPlayhead, EditorRuler } from './editor-ruler'
+import { KeyframeEditorStore } from './editor-store'
+import { EditorToolbar } from './editor-toolbar'
+import { attachWheel } from './editor-wheel'
+import { GraphEditor } from './graph-editor'
+import { choosePressedKeys } from './key-drag'
+import { KeyMenu } from './key-menu'
+import { type KeySheet, openKeySheet } from './key-sheet'
+import './keyframe-editor-panel.css'
+import { OverviewScrollbar } from './overview-scrollbar'
+import { PanelResizeHandle } from './panel-resize-handle'
+import { proceduralBandsByProperty } from './procedural-bands'
+import { PropertyCell } from './property-cell'
+import { useKeyframeHotkeys } from './use-keyframe-hotkeys'
+
+/** The animation of the selected clip, under the tracks. */
+export function KeyframeEditorPanel() {
+  const isOpen = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
+  return isOpen && <OpenEditor />
+}
+
+function OpenEditor() {
+  const translate = useTranslate()
+  const panel = useRef<HTMLElement>(null)
+  const sheet = useEditedSheet()
+  const hotkeys = useKeyframeHotkeys()
+  return (
+    <section
+      ref={panel}
+      className="quobrix-keyframe-editor"
+      aria-label={translate('timeline.keyframeEditor.label')}
+      tabIndex={-1}
+      {...hotkeys}
+    >
+      <PanelResizeHandle panel={panel} />
+      {sheet ? (
+        <SheetEditor key={sheet.item.id} sheet={sheet} />
+      ) : (
+        <p className="quobrix-keyframe-hint">{translate('timeline.keyframeEditor.noClip')}</p>
+      )}
+    </section>
+  )
+}
+
+function SheetEditor({ sheet }: { sheet: KeySheet }) {
+  const translate = useTranslate()
+  const body = useRef<HTMLDivElement>(null)
+  const playhead = useRef<HTMLDivElement>(null)
+  const [menu, setMenu] = useState<{ at: Point; keyframeId: string } | null>(null)
+  const isGraph = useStore(KeyframeEditorModeStore, (state) => state.mode === 'graph')
+  const keyframedOnly = useStore(KeyframeEditorStore, (state) => state.keyframedOnly)
+  const { item, rows } = sheet
+  const bands = useMemo(
+    () => proceduralBandsByProperty(item.motionModifiers ?? [], item.durationInFrames),
+    [item],
+  )
+  const groups = useMemo(
+    () =>
+      buildDopesheetGroups(
+        rows.filter(({ property, keys }) => !keyframedOnly || keys.length > 0 || bands.has(property)),
+      ),
+    [rows, keyframedOnly, bands],
+  )
+  useLayoutEffect(() => attachEditorPlayhead(playhead.current!, item), [item])
+  useEffect(() => attachWheel(body.current!, isGraph), [isGraph])
+
+  const openMenu = (event: MouseEvent) => {
+    const key = (event.target as Element).closest<HTMLElement>('[data-motion-keyframe-id]')
+    const keyframeId = key?.dataset.motionKeyframeId
+    if (!keyframeId || sheet.metaById.get(keyframeId)?.keyframe.discreteValue !== undefined) return
+    event.preventDefault()
+    choosePressedKeys(event, [keyframeId])
+    setMenu({ at: { x: event.clientX, y: event.clientY }, keyframeId })
+  }
+  return (
+    <div className="quobrix-keyframe-sheet" inert={isTrackLocked(item.trackId)}>
+      <EditorToolbar sheet={sheet} />
+      <div className="quobrix-keyframe-body" ref={body} onContextMenu={openMenu}>
+        <div className="quobrix-keyframe-corner" />
+        <EditorRuler item={item} />
+        {isGraph ? (
+          <>
+            <PropertyList sheet={sheet} groups={groups} />
+            <GraphEditor sheet={sheet} />
+          </>
+        ) : (
+          <Dopesheet item={item} groups={groups} bands={bands} />
+        )}
+        {groups.length === 0 && (
+          <div className="quobrix-keyframe-hint">
+            {translate('timeline.keyframeEditor.noKeys')}
+            <Button
+              variant="outline"
+              size="xs"
+              onClick={() => KeyframeEditorStore.setState({ keyframedOnly: false })}
+            >
+              {translate('timeline.keyframeEditor.showAll')}
+            </Button>
+          </div>
+        )}
+        <div className="quobrix-keyframe-playhead" aria-hidden="true">
+          <div ref={playhead} />
+        </div>
+        <div className="quobrix-keyframe-corner" />
+        <OverviewScrollbar />
+      </div>
+      <KeyMenu sheet={sheet} request={menu} onClose={() => setMenu(null)} />
+    </div>
+  )
+}
+
+/** The rows' names and values beside the graph. */
+function PropertyList({ sheet, groups }: { sheet: KeySheet; groups: readonly DopesheetGroup[] }) {
+  const expandedGroups = useStore(KeyframeEditorStore, (state) => state.expandedGroups)
+  return (
+    <div className="quobrix-keyframe-list">
+      {groups.map((group) => {
+        const isExpanded = expandedGroups[group.id] ?? true
+        return (
+          <div key={group.id}>
+            <GroupHeading group={group} isExpanded={isExpanded} />
+            {isExpanded &&
+              group.rows.map((row) => <PropertyCell key={row.property} item={sheet.item} row={row} />)}
+          </div>
+        )
+      })}
+    </div>
+  )
+}
+
+/** Of several selected clips the first with keys; the one that is shown stays as long as it is selected. */
+function useEditedSheet(): KeySheet | null {
+  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
+  const shownId = useStore(KeyframeEditorStore, (state) => state.itemId)
+  const keyframesByItemId = useStore(KeyframesStore, (state) => state.keyframesByItemId)
+  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  const itemId =
+    selectedIds.find((id) => id === shownId) ??
+    selectedIds.find((id) => keyframesByItemId.has(id)) ??
+    selectedIds[0] ??
+    ''
+  const sheet = itemById.has(itemId) ? openKeySheet(itemId) : null
+  useLayoutEffect(() => {
+    if (!sheet) return
+    const { item, rows } = sheet
+    const [, ...others] = buildDopesheetGroups(rows)
+    const closed = others.filter((group) => group.frameGroups.length === 0).map((group) => group.id)
+    KeyframeEditorStore.getState().openItem(item.id, item.durationInFrames, closed)
+  }, [sheet])
+  return sheet
+}

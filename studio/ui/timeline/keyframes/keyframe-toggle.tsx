@@ -1,0 +1,163 @@
+import { Diamond } from 'lucide'
+import { useSyncExternalStore } from 'react'
+import { createEvaluationSession } from '@/animation/values/evaluate-item'
+import { propertyValueAt } from '@/animation/values/property-values'
+import { translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import { openExpressionContext } from '@/editing/keys/evaluation-context'
+import type { PropertyValue } from '@/editing/records'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { addKeysAt, type KeyPlace, keyPlacesAt, keyStateOf, removeKeysAt } from './key-places'
+import './keyframe-toggle.css'
+import { restingFrame } from './resting-playhead'
+
+const KeyIcon = createIcon(Diamond, 'KeyIcon')
+
+interface KeyframeToggleProps {
+  itemIds: readonly string[]
+  property: string
+  /** Read when a key is added; without it the value at the playhead counts. */
+  getCurrentValue?(): PropertyValue
+  /** Where the clips differ. */
+  currentValuesByItemId?: Readonly<Record<string, PropertyValue>>
+  disabled?: boolean
+}
+
+/** The diamond of a property row: keys the clips at the playhead, or takes their keys there away. */
+export function KeyframeToggleButton(props: KeyframeToggleProps) {
+  const { itemIds, property, getCurrentValue, currentValuesByItemId, disabled } = props
+  const readValue = ({ itemId }: KeyPlace) =>
+    currentValuesByItemId?.[itemId] ?? getCurrentValue?.() ?? valueAtPlayhead(itemId, property)
+  return <KeyToggle itemIds={itemIds} properties={[property]} disabled={disabled} readValue={readValue} />
+}
+
+/** For a property that holds each value until the next key. */
+export function DiscreteKeyframeToggleButton(props: Omit<KeyframeToggleProps, 'currentValuesByItemId'>) {
+  const { itemIds, property, getCurrentValue, disabled } = props
+  const readValue = ({ itemId }: KeyPlace) => getCurrentValue?.() ?? valueAtPlayhead(itemId, property)
+  return (
+    <KeyToggle
+      itemIds={itemIds}
+      properties={[property]}
+      disabled={disabled}
+      isStepped
+      readValue={readValue}
+    />
+  )
+}
+
+interface GroupedKeyframeToggleProps {
+  itemIds: readonly string[]
+  /** Keyed together, each with its own value. */
+  entries: readonly { property: string; value: number }[]
+  labels: KeyLabels
+  disabled?: boolean
+}
+
+interface KeyLabels {
+  add: string
+  remove: string
+}
+
+export function GroupedKeyframeToggleButton(props: GroupedKeyframeToggleProps) {
+  const { itemIds, entries, labels, disabled } = props
+  const readValue = ({ property }: KeyPlace) => entries.find((entry) => entry.property === property)!.value
+  return (
+    <KeyToggle
+      itemIds={itemIds}
+      properties={entries.map(({ property }) => property)}
+      disabled={disabled}
+      labels={labels}
+      readValue={readValue}
+    />
+  )
+}
+
+interface KeyToggleProps {
+  itemIds: readonly string[]
+  properties: readonly string[]
+  disabled?: boolean
+  isStepped?: boolean
+  labels?: KeyLabels
+  readValue(place: KeyPlace): PropertyValue
+}
+
+function KeyToggle({ itemIds, properties, disabled, isStepped = false, labels, readValue }: KeyToggleProps) {
+  useTranslate()
+  const placesAtRest = () => keyPlacesAt(itemIds, properties, restingFrame())
+  const state = useSyncExternalStore(followKeyStates, () => keyStateOf(placesAtRest()))
+  const isBlocked = state === 'in-transition' || state === 'outside'
+  const toggle = () => {
+    const places = keyPlacesAt(itemIds, properties, PlaybackStore.getState().currentFrame)
+    const now = keyStateOf(places)
+    if (now === 'keyed') removeKeysAt(places)
+    else if (now === 'animated' || now === 'plain') addKeysAt(places, readValue, isStepped)
+  }
+  /** The text names the frame: it is written when the pointer comes, not while the playhead moves. */
+  const describe = ({ currentTarget }: { currentTarget: HTMLElement }) => {
+    currentTarget.parentElement!.dataset.tooltip = describePlaces(placesAtRest(), labels)
+  }
+  return (
+    <span
+      className="quobrix-key-toggle"
+      data-state={state}
+      data-tooltip={isBlocked ? describePlaces(placesAtRest()) : ''}
+    >
+      <button
+        type="button"
+        aria-label={nameState(state, labels)}
+        disabled={disabled || isBlocked}
+        onClick={toggle}
+        onPointerEnter={describe}
+        onFocus={describe}
+      >
+        <KeyIcon size={12} strokeWidth={2.25} />
+      </button>
+    </span>
+  )
+}
+
+function followKeyStates(listener: () => void): () => void {
+  const releases = [
+    ItemsStore.subscribe(listener),
+    KeyframesStore.subscribe(listener),
+    TransitionsStore.subscribe(listener),
+    PlaybackStore.subscribe(({ isPlaying }) => {
+      if (!isPlaying) listener()
+    }),
+  ]
+  return () => {
+    for (const release of releases) release()
+  }
+}
+
+function nameState(state: ReturnType<typeof keyStateOf>, labels?: KeyLabels): string {
+  const key = (name: string) => translate(`timeline.keyframeEditor.${name}`)
+  if (state === 'in-transition') return key('keyframesBlockedTransition')
+  if (state === 'outside') return key('playheadOutsideClipBounds')
+  return state === 'keyed' ? (labels?.remove ?? key('removeKeyframe')) : (labels?.add ?? key('addKeyframe'))
+}
+
+function describePlaces(places: readonly KeyPlace[], labels?: KeyLabels): string {
+  const state = keyStateOf(places)
+  const key = (name: string, values?: Record<string, number>) =>
+    translate(`timeline.keyframeEditor.${name}`, values)
+  const frame = places[0]?.frame ?? 0
+  if (state === 'in-transition') {
+    const { start, end } = places.find((place) => place.blockedRange)!.blockedRange!
+    return key('blockedRange', { start, end: end - 1 })
+  }
+  if (state === 'outside') return key('playheadIsOutsideClipBounds')
+  if (state === 'keyed') return labels?.remove ?? key('removeKeyframeAtFrame', { frame })
+  return labels?.add ?? key('addKeyframeAtFrame', { frame })
+}
+
+function valueAtPlayhead(itemId: string, property: string): PropertyValue {
+  const { currentFrame } = PlaybackStore.getState()
+  const context = { ...openExpressionContext(currentFrame), session: createEvaluationSession() }
+  return (propertyValueAt(itemId, property, context) ?? 0) as PropertyValue
+}

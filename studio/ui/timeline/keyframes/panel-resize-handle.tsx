@@ -1,0 +1,54 @@
+import type { KeyboardEvent, PointerEvent, RefObject } from 'react'
+import { startPointerDrag } from '@/ui/kit/pointer-drag'
+import { useTranslate } from '@/ui/kit/use-translate'
+
+const MIN_HEIGHT_PX = 140
+const KEY_STEP_PX = 24
+
+/** For as long as the page lives. */
+let chosenHeight: number | null = null
+
+/** Gives the editor some of the tracks' room, or takes it. */
+export function PanelResizeHandle({ panel }: { panel: RefObject<HTMLElement | null> }) {
+  const translate = useTranslate()
+  const resize = (height: number) => {
+    const room = panel.current?.parentElement?.clientHeight ?? 0
+    chosenHeight = Math.round(Math.max(MIN_HEIGHT_PX, Math.min(room - MIN_HEIGHT_PX, height)))
+    show(panel.current)
+  }
+  const startDrag = (press: PointerEvent<HTMLElement>) => {
+    if (press.button !== 0) return
+    const before = panel.current!.offsetHeight
+    startPointerDrag(press, {
+      move: ({ clientY }) => resize(before + press.clientY - clientY),
+      end() {},
+      cancel: () => resize(before),
+    })
+  }
+  const step = (event: KeyboardEvent) => {
+    const change = { ArrowUp: KEY_STEP_PX, ArrowDown: -KEY_STEP_PX }[event.key]
+    if (change === undefined) return
+    event.preventDefault()
+    event.stopPropagation()
+    resize(panel.current!.offsetHeight + change)
+  }
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a separator that moves takes the focus, which hr cannot.
+    <div
+      ref={() => show(panel.current)}
+      className="quobrix-keyframe-resize"
+      role="separator"
+      tabIndex={0}
+      aria-orientation="horizontal"
+      aria-valuenow={chosenHeight ?? undefined}
+      aria-label={translate('timeline.keyframeEditor.resize')}
+      data-resize-handle=""
+      onPointerDown={startDrag}
+      onKeyDown={step}
+    />
+  )
+}
+
+function show(panel: HTMLElement | null): void {
+  if (chosenHeight !== null) panel?.style.setProperty('--keyframe-editor-height', `${chosenHeight}px`)
+}
