@@ -6,6 +6,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import '@/ui/kit/theme.css'
+import { EditSessionStore } from '@/ui/timeline/clips/edit-session'
 import { TimelinePanel } from '@/ui/timeline/timeline-panel'
 
 /** Aim: of 100 frames 95 take less than 16 ms of script. With NODE_ENV=production it measures what people get. */
@@ -101,6 +102,8 @@ async function dragFrom(name: string, share: number): Promise<void> {
     )
   send('pointerdown', x)
   await measureFrames(name, (frame) => send('pointermove', x + 100 * Math.sin(frame / 10)))
+  const { edit, lifted } = EditSessionStore.getState()
+  if (!edit && !lifted) throw new Error('The drag has not begun')
   window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
 }
 

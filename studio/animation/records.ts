@@ -137,6 +137,8 @@ export interface EvaluationSession {
   /** Link results by `<item>:<property>@<frame>`. */
   cache: Map<string, number>
   vectorCache: Map<string, Point>
+  /** As the next by `<item>:<property>@<frame>=<value before>`. */
+  behaviourCache: Map<string, PropertyValue>
   expressionCache: Map<string, PropertyValue>
   expressionErrors: Map<string, string>
   /** What is being worked out: the second visit ends a loop. */

@@ -47,6 +47,7 @@ export const HOTKEY_COMMANDS = {
 
   SPLIT_AT_PLAYHEAD: { label: 'Split at the playhead', binding: 'mod+k' },
   SPLIT_AT_CURSOR: { label: 'Split under the pointer', binding: 's' },
+  ADD_CROSSFADE: { label: 'Crossfade at the cut', binding: 'shift+d' },
   JOIN_CLIPS: { label: 'Join clips', binding: 'shift+j' },
   LINK_AUDIO_VIDEO: { label: 'Link clips', binding: 'mod+l' },
   UNLINK_AUDIO_VIDEO: { label: 'Unlink clips', binding: 'mod+shift+l' },
@@ -176,8 +177,9 @@ function runBoundHotkey(event: KeyboardEvent, capture: boolean): void {
   bound.handler(event)
 }
 
+/** Lists with several choices are part of a panel and leave the keys that they don't need. */
 const TYPING_PLACES =
-  'input:not([type=checkbox], [type=radio], [type=button], [type=range]), textarea, select, [role=textbox], [role=combobox], [role=menu], [role=listbox], [aria-modal=true]'
+  'input:not([type=checkbox], [type=radio], [type=button], [type=range]), textarea, select, [role=textbox], [role=combobox], [role=menu], [role=listbox]:not([aria-multiselectable=true]), [aria-modal=true]'
 const PRESSABLE = 'button, a[href], summary, [role=button], [role=switch], [role=checkbox], [role=tab]'
 
 /** Space and Enter press what the keyboard has reached; after a click they are commands again. */

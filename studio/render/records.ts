@@ -22,9 +22,10 @@ import type { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import type { TransitionSides } from '@/gpu/records'
 import type { AnimatedImageFrames, VideoLayerContext } from '@/media/records'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
-import type { SceneDrawContext } from '@/scene3d/records'
+import type { CameraRecord, SceneDrawContext, SceneLayerDrawing } from '@/scene3d/records'
 import type { TextDrawContext } from '@/text/records'
 import type { StyledLayerCache } from './layers/styled-layer-cache'
+import type { ItemSurfaceCache } from './layers/surface-cache'
 
 /**
  * What one render shares between all that draw in it; dropped with the render. Each task works on a shallow
@@ -39,6 +40,7 @@ export interface RenderContext
     PreviewKeys,
     GpuKeys,
     CacheKeys,
+    SceneKeys,
     NestingKeys,
     DrawingState {}
 
@@ -54,12 +56,19 @@ interface FrameKeys {
   renderItem: RenderItem
   /** Draws both clips and joins them; a layer may be matted by clips that a transition joins. */
   renderTransition(entry: ActiveTransition, trackOrder: number, stack: LayerStack): Promise<LayerResult>
+  /** Composes a compound clip that fills the frame as light, which never leaves the GPU; null for any other. */
+  composeOnGpu(request: LayerRenderRequest, rctx: RenderContext): Promise<ComposedLight | null>
+  /** How the 3D scene of a stack gets its layers drawn. */
+  openLayerDrawing(stack: LayerStack): SceneLayerDrawing
 }
 
 interface PictureKeys {
   /** Loads the picture when it is first drawn; null when it can't be had. */
   ensureImageItemReady(item: TimelineItem): Promise<ItemPicture | null>
   ensureLottieItemReady(item: LottieItem): Promise<void>
+  /** Finds the files of a 3D layer, whose addresses are then in `sceneAssets` by media id. */
+  openSceneAssets(item: TimelineItem): Promise<void>
+  sceneAssets: ReadonlyMap<string, string>
   lottieProvider?: LottieProvider
 }
 
@@ -75,8 +84,7 @@ interface PreviewKeys {
 
 interface GpuKeys {
   /** Without a GPU all that it hands out is null. */
-  gpu: GpuPipelineManager
-  scene3dPass?(): Promise<Scene3DPass | null>
+  gpu: GpuPipelineManager<Scene3DPass>
   /** Made for the first effect; the `effects` of `gpu` with its own type. */
   effectsPipeline(): Promise<EffectsPipeline | null>
 }
@@ -84,6 +92,16 @@ interface GpuKeys {
 interface CacheKeys {
   /** Layers with their styles; absent where each is drawn once. */
   styledLayers?: StyledLayerCache
+  /** Pictures of flat layers in a 3D scene. */
+  planeSurfaces?: ItemSurfaceCache
+}
+
+/** How 3D scenes are drawn other than as they are stored. */
+interface SceneKeys {
+  /** By the 3D engine, also where planes on a canvas would do. */
+  forces3DPass?: boolean
+  /** Looks through this camera instead of the active one. */
+  viewCamera?: CameraRecord
 }
 
 interface NestingKeys {
@@ -100,11 +118,15 @@ interface DrawingState {
   /** The picture so far, for layers that read what lies below them. */
   graphicBackground?: OffscreenCanvas
   graphicBackgroundColor?: string
+  /** Px of the surface for a px of the canvas, where a layer is drawn larger than it stands. */
+  magnification?: number
   /** Where on the frame a layer lies that is drawn by itself. */
   graphicBackgroundPlacement?: ItemTransform
   /** The clips that a composition joins which plays as a transition. */
   transitionSources?: Record<'outgoing' | 'incoming', CanvasImageSource>
   isRenderingTransition?: boolean
+  /** Canvases of the pool that a run of 3D layers gives back once it is drawn. */
+  borrowedSurfaces?: OffscreenCanvas[]
   /** Items of which only the subject is drawn. */
   subjectMatteItemIds?: ReadonlySet<string>
   /** The sources that this drawing is a matte of, which must not be matted by it in turn. */
@@ -155,6 +177,7 @@ export interface CompositionRenderData {
   markers: readonly Marker[]
   adjustmentLayers: readonly AdjustmentLayer[]
   scene3d?: Scene3DSettings
+  activeCameraAt(frame: number): string | null
 }
 
 export interface RenderTrack {
@@ -288,8 +311,16 @@ export interface LayerResult {
   sides?: TransitionSides
   linearTexture?: GPUTexture
   linearGlow?: GPUTexture
+  light?: ComposedLight
   poolCanvases: OffscreenCanvas[]
   blendMode?: BlendMode
+}
+
+/** A composed stack, premultiplied. */
+export interface ComposedLight {
+  texture: GPUTexture
+  opacity: number
+  release(): void
 }
 
 /** Where a named part of a drawn graphic lies, in units of its scene. */

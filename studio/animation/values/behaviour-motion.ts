@@ -7,6 +7,7 @@ import { behaviourProgressKey, type FollowPath, followPathPoints, pointAlong } f
 import { evaluateLane, propertyKeysOf } from './interpolation'
 import { lastKeyAt } from './key-search'
 import { keysMoving, laneIndexOf } from './lane-index'
+import { isSettled } from './session-caches'
 import { springFollowStep } from './spring-follow'
 import { valueNoise } from './value-noise'
 
@@ -228,7 +229,7 @@ function followBySpring(
   const rest = frame - wholeFrame
   const shown = rest > 0 ? stepTo(state, frame, rest) : state
   // What was worked out while a loop was cut short holds for this visit alone.
-  if (session.loops.cut !== cuts) states.length = known
+  if (!isSettled(session, cuts)) states.length = known
   else if (!stored) springs.set(key, states)
   return shown?.value ?? value
 }

@@ -13,6 +13,7 @@ import {
   interpolateLane,
 } from './interpolation'
 import { isTransformProperty, type LaneIndex, laneIndexOf } from './lane-index'
+import { isSettled } from './session-caches'
 
 export const EXPRESSION_CYCLE = 'This expression depends on its own value'
 const WRONG_VALUE_TYPE = 'Expression result has the wrong value type'
@@ -101,16 +102,22 @@ export function applyBehaviours<Value extends PropertyValue>(
   const turnsOnPath = property === 'rotation' && index.behaviours.has('position')
   if (behaviours.length === 0 && !turnsOnPath) return value
   const { session } = context
+  const cache = session.behaviourCache as Map<string, Value>
+  const cacheKey = stepKey(itemId, property, value, context)
+  const known = cache.get(cacheKey)
+  if (known !== undefined) return known
   const key = `behaviour:${itemId}:${property}`
   if (endsLoop(session, key)) return value
-  session.active.add(key)
-  try {
-    const reader = behaviourContext(item, itemKeyframes, property, value, context)
-    const start = (turnsOnPath ? orientationOnPath(reader) : null) ?? value
-    return moveByBehaviours(behaviours, start, reader) as Value
-  } finally {
-    session.active.delete(key)
-  }
+  return keepUnlessLooped(session, cache, cacheKey, () => {
+    session.active.add(key)
+    try {
+      const reader = behaviourContext(item, itemKeyframes, property, value, context)
+      const start = (turnsOnPath ? orientationOnPath(reader) : null) ?? value
+      return moveByBehaviours(behaviours, start, reader) as Value
+    } finally {
+      session.active.delete(key)
+    }
+  })
 }
 
 export function applyExpression(
@@ -122,9 +129,8 @@ export function applyExpression(
   const keyframes = context.getKeyframes(itemId)
   const expression = keyframes && laneIndexOf(keyframes).expressions.get(property)
   if (!expression) return { value }
-  const { session, globalFrame } = context
-  const start = typeof value === 'number' ? value : `${value.x},${value.y}`
-  const cacheKey = `${itemId}:${property}@${globalFrame}=${start}`
+  const { session } = context
+  const cacheKey = stepKey(itemId, property, value, context)
   const known = session.expressionCache.get(cacheKey)
   if (known !== undefined) return { value: known }
   const failed = session.expressionErrors.get(cacheKey)
@@ -150,7 +156,7 @@ export function applyExpression(
     result = { value, error: WRONG_VALUE_TYPE }
   }
   const { error } = result
-  if (session.loops.cut === loops) {
+  if (isSettled(session, loops)) {
     if (error) session.expressionErrors.set(cacheKey, error)
     else session.expressionCache.set(cacheKey, result.value)
   }
@@ -180,6 +186,17 @@ export function valueBeforeExpression(
 ): PropertyValue | undefined {
   const start = valueBeforeBehaviours(item, property, context)
   return start === undefined ? undefined : applyBehaviours(item.id, property, start, context)
+}
+
+/** Names one step of a property's way to its value. */
+function stepKey(
+  itemId: string,
+  property: string,
+  value: PropertyValue,
+  { globalFrame }: SessionContext,
+): string {
+  const start = typeof value === 'number' ? value : `${value.x},${value.y}`
+  return `${itemId}:${property}@${globalFrame}=${start}`
 }
 
 function behaviourContext(
@@ -298,6 +315,6 @@ function keepUnlessLooped<Value>(
 ): Value {
   const loops = session.loops.cut
   const value = work()
-  if (session.loops.cut === loops) cache.set(key, value)
+  if (isSettled(session, loops)) cache.set(key, value)
   return value
 }

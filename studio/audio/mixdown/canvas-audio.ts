@@ -55,12 +55,13 @@ export const canvasAudio: CanvasAudio = {
       })
       return { samples, ...format, ...(master && { master }) }
     } finally {
-      await mix.dispose()
+      mix.dispose()
     }
   },
 
   async *processAudioWindows(composition, signal, strictMedia = false, onLeftOut) {
-    const mix = await Mix.open({ composition, signal, strictMedia, onLeftOut })
+    const hasMorePasses = composition.loudness !== undefined
+    const mix = await Mix.open({ composition, signal, strictMedia, onLeftOut, hasMorePasses })
     try {
       if (mix.segments.length === 0) throw new Error('Audio timeline has no segments to mix')
       const { masterBusDb, loudness } = composition
@@ -69,7 +70,7 @@ export const canvasAudio: CanvasAudio = {
         : finishedWindows(mix, masterBusDb, { clips: true })
       yield* withFadedEdges(windows)
     } finally {
-      await mix.dispose()
+      mix.dispose()
     }
   },
 
@@ -77,7 +78,7 @@ export const canvasAudio: CanvasAudio = {
 
   async hasCompositionAudio(composition, strictMedia = false, signal = new AbortController().signal) {
     const mix = await Mix.open({ composition, signal, strictMedia })
-    await mix.dispose()
+    mix.dispose()
     return mix.segments.length > 0
   },
 }

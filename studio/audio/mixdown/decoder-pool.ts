@@ -3,9 +3,19 @@ import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { assertNotCancelled, NoSoundTrackError } from './failures'
-import { type DecodedSounds, openSoundFile, openSoundFileInBrowser, type SoundFile } from './sound-files'
+import {
+  type DecodedSounds,
+  openSoundFile,
+  openSoundFileInBrowser,
+  type SoundBlock,
+  type SoundFile,
+} from './sound-files'
 
 const MAX_DECODED_BYTES = 256 * 1024 * 1024
+/** For a mix that is made in one pass: enough for clips that repeat the same stretch. */
+const MAX_ONE_PASS_BYTES = 8 * 1024 * 1024
+/** Each holds a part of its file in memory. */
+const MAX_OPEN_FILES = 16
 const DEFAULT_RATE = 48_000
 
 const logger = createLogger('mixdown')
@@ -22,15 +32,26 @@ interface OpenFile {
   way: number
 }
 
-/** Decodes the sounds of one mixdown. Each file is opened once, and what was decoded last stays for the next pass. */
+/** Decodes the sounds of one mixdown. What was decoded last stays for the next pass. */
 export class AudioDecoderPool {
-  private readonly files = new Map<string, Promise<OpenFile>>()
-  private readonly decoded: DecodedSounds = new LruCache({
-    maxBytes: MAX_DECODED_BYTES,
-    sizeOf: (block) => block.reduce((bytes, channel) => bytes + channel.byteLength, 0),
+  private readonly files = new LruCache<string, Promise<OpenFile>>({
+    maxEntries: MAX_OPEN_FILES,
+    onEvict: (opened) => {
+      opened.then(
+        ({ file }) => file.dispose(),
+        () => {},
+      )
+    },
   })
+  private readonly wholeSounds = keepSounds(MAX_DECODED_BYTES)
+  private readonly blocks: DecodedSounds
 
-  constructor(private readonly signal: AbortSignal) {}
+  constructor(
+    private readonly signal: AbortSignal,
+    { hasMorePasses }: { hasMorePasses: boolean },
+  ) {
+    this.blocks = hasMorePasses ? this.wholeSounds : keepSounds(MAX_ONE_PASS_BYTES)
+  }
 
   /** Rejects when the file cannot be opened. */
   async hasSoundTrack(address: SoundAddress): Promise<boolean> {
@@ -64,12 +85,10 @@ export class AudioDecoderPool {
     }
   }
 
-  async dispose(): Promise<void> {
-    for (const opened of await Promise.allSettled(this.files.values())) {
-      if (opened.status === 'fulfilled') opened.value.file.dispose()
-    }
+  dispose(): void {
     this.files.clear()
-    this.decoded.clear()
+    this.blocks.clear()
+    this.wholeSounds.clear()
   }
 
   private async readBlock(address: SoundAddress, index: number) {
@@ -80,7 +99,6 @@ export class AudioDecoderPool {
         return await file.readBlock(index)
       } catch (error) {
         assertNotCancelled(this.signal)
-        file.dispose()
         // The next way gives the same rate, so that all places in the file stay as they are.
         this.files.set(address.src, this.open(address, way + 1, file.sampleRate, error))
       }
@@ -88,9 +106,11 @@ export class AudioDecoderPool {
   }
 
   private openFile(address: SoundAddress): Promise<OpenFile> {
-    const opened = this.files.get(address.src) ?? this.open(address, 0, DEFAULT_RATE)
-    this.files.set(address.src, opened)
-    return opened
+    const known = this.files.get(address.src)
+    if (known) return known
+    const opening = this.open(address, 0, DEFAULT_RATE)
+    this.files.set(address.src, opening)
+    return opening
   }
 
   /** Tries each way from the given one on. A file may hold AC-3 without telling, or what only the browser decodes. */
@@ -101,9 +121,9 @@ export class AudioDecoderPool {
     failure?: unknown,
   ): Promise<OpenFile> {
     const ways = [
-      () => openSoundFile(src, this.decoded),
-      () => registerAc3DecoderOnce().then(() => openSoundFile(src, this.decoded)),
-      () => openSoundFileInBrowser(src, this.decoded, sampleRate, this.signal),
+      () => openSoundFile(src, this.blocks),
+      () => registerAc3DecoderOnce().then(() => openSoundFile(src, this.blocks)),
+      () => openSoundFileInBrowser(src, this.wholeSounds, sampleRate, this.signal),
     ]
     let firstFailure = failure
     for (let way = firstWay; way < ways.length; way++) {
@@ -118,4 +138,9 @@ export class AudioDecoderPool {
     }
     throw firstFailure
   }
+}
+
+function keepSounds(maxBytes: number): DecodedSounds {
+  const sizeOf = (block: SoundBlock) => block.reduce((bytes, channel) => bytes + channel.byteLength, 0)
+  return new LruCache({ maxBytes, sizeOf })
 }

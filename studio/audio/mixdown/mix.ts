@@ -17,6 +17,8 @@ export interface MixRequest {
   signal: AbortSignal
   /** What cannot be decoded ends the mix instead of being left out. */
   strictMedia: boolean
+  /** The windows are gone through more than once. */
+  hasMorePasses?: boolean
   onLeftOut?(item: LeftOutItem): void
 }
 
@@ -40,12 +42,12 @@ export class Mix {
   static async open(request: MixRequest): Promise<Mix> {
     const { segments, voices } = planSound(request.composition)
     await findAddresses(segments)
-    const pool = new AudioDecoderPool(request.signal)
+    const pool = new AudioDecoderPool(request.signal, { hasMorePasses: request.hasMorePasses === true })
     try {
       const sounding = request.strictMedia ? await withSoundTrack(segments, pool, request.signal) : segments
       return new Mix(request, pool, sounding, voices)
     } catch (error) {
-      await pool.dispose()
+      pool.dispose()
       throw error
     }
   }
@@ -55,8 +57,8 @@ export class Mix {
     return this.heard.size > 0
   }
 
-  dispose(): Promise<void> {
-    return this.pool.dispose()
+  dispose(): void {
+    this.pool.dispose()
   }
 
   /** The mix in windows of 30 s, before the master. Every pass gives the same samples. */

@@ -57,9 +57,10 @@ describe('planTrackDrop', () => {
     expect(plan([film], 'A2')).toEqual([['V2@10', 'A2@10']])
   })
 
-  it('starts where both tracks are free', () => {
+  it('starts where the picture track is free, with the sound on a track that is free then', () => {
     const busy = [makeClip('x', 'V1', 0, 25), makeClip('y', 'A1', 40, 60)]
-    expect(plan([film], 'V1', busy)).toEqual([['V1@60', 'A1@60']])
+    expect(plan([film], 'V1', busy)).toEqual([['V1@25', 'A2@25']])
+    expect(plan([film], 'A1', busy)).toEqual([['V1@25', 'A2@25']])
   })
 
   it('places nothing on a locked track', () => expect(plan([song], 'A3')).toEqual([]))

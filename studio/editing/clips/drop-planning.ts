@@ -15,6 +15,7 @@ import {
   addTrackBeside,
   type DraggedItem,
   type DragTrackPlan,
+  type PairedTracks,
   planDraggedTrackAssignments,
   resolveDropTracks,
   trackForDraggedKind,
@@ -65,10 +66,12 @@ export function planTrackDrop<Payload>({
 }: DropScene<Payload> & { dropTargetTrackId: string }): DropPlan<Payload> {
   const target = editableTracks(scene.tracks).find((track) => track.id === dropTargetTrackId)
   if (!target) return { plannedItems: [], tracks: scene.tracks }
-  return planDrop(scene, (entry, tracks) => {
+  return planDrop(scene, (entry, tracks, frame, placed) => {
     if (playsSound(entry)) {
       const zone = trackKindOf(target, scene.existingItems)
-      return resolveDropTracks({ tracks, hoveredTrackId: target.id, zone }) ?? { tracks }
+      const pair = resolveDropTracks({ tracks, hoveredTrackId: target.id, zone })
+      const beside = [...scene.existingItems, ...placed]
+      return pair ? withFreeSoundTrack(pair, frame, entry.durationInFrames, beside) : { tracks }
     }
     const kind = kindOfItemType(entry.mediaType)
     const choice = trackForDraggedKind(tracks, target, kind, kind === 'audio' ? 'below' : 'above')
@@ -290,14 +293,19 @@ function countPlacements(items: readonly TimelineItem[]): number {
 
 function planDrop<Payload>(
   { entries, dropFrame, tracks, existingTrackItemsById }: DropScene<Payload>,
-  tracksFor: (entry: DropEntry<Payload>, tracks: Track[]) => DropTracks,
+  tracksFor: (
+    entry: DropEntry<Payload>,
+    tracks: Track[],
+    frame: number,
+    placed: PlannedDrop['placements'],
+  ) => DropTracks,
 ): DropPlan<Payload> {
   const plannedItems: PlannedDrop<Payload>[] = []
   const occupied: PlannedDrop['placements'] = []
   let next = tracks
   let frame = Math.max(0, Math.round(dropFrame))
   for (const entry of entries) {
-    const choice = tracksFor(entry, next)
+    const choice = tracksFor(entry, next, frame, occupied)
     const hasSound = playsSound(entry)
     const isSound = entry.mediaType === 'audio'
     const durationInFrames = Math.max(1, entry.durationInFrames)
@@ -323,6 +331,22 @@ function planDrop<Payload>(
     frame = from + durationInFrames
   }
   return { plannedItems, tracks: plannedItems.length > 0 ? next : tracks }
+}
+
+/** The picture sets the time; where its sound track is taken then, another one steps in. */
+function withFreeSoundTrack(
+  pair: PairedTracks,
+  frame: number,
+  durationInFrames: number,
+  items: Parameters<typeof findFreeStart>[3],
+): PairedTracks {
+  const start = findFreeStart(frame, durationInFrames, pair.videoTrackId, items)
+  const isFree = (trackId: string) => findFreeStart(start, durationInFrames, trackId, items) === start
+  if (isFree(pair.audioTrackId)) return pair
+  const free = editableTracks(pair.tracks).find((track) => track.kind === 'audio' && isFree(track.id))
+  if (free) return { ...pair, audioTrackId: free.id }
+  const { tracks, trackId } = addOuterTrack(pair.tracks, 'audio')
+  return { ...pair, tracks, audioTrackId: trackId }
 }
 
 function freeStartOnAll(

@@ -2,10 +2,13 @@ import { BlobSource, CustomSource, type InputAudioTrack, type Source, UrlSource 
 import { ObjectUrlRegistry, type SourceFacts } from '@/storage/library/object-urls'
 import { currentWorkspaceScope, resolveStorageFile } from '@/storage/workspace/storage-scope'
 
+/** A render opens many files at once; left alone, each would keep 64 MiB. */
+const MAX_KEPT_BYTES = 8 * 1024 * 1024
+
 /** What the container reader opens for a media address on the page. */
 export function mediaSourceOfUrl(url: string): Source {
   const blob = ObjectUrlRegistry.blobOf(url)
-  return blob ? new BlobSource(blob) : new UrlSource(url)
+  return blob ? new BlobSource(blob) : sourceOfAddress(url)
 }
 
 /** The same in a worker: the blob, else the stored file with ranged reads, else the fallback. */
@@ -19,7 +22,11 @@ export function mediaSourceOfWorker(
   if (facts?.fileHandle || facts?.opfsPath) return storedFileSource(facts, blob)
   if (blob) return new BlobSource(blob)
   if (src.startsWith('blob:')) throw new Error('Blob URL source is not registered in this worker')
-  return new UrlSource(src)
+  return sourceOfAddress(src)
+}
+
+function sourceOfAddress(url: string): Source {
+  return new UrlSource(url, { maxCacheSize: MAX_KEPT_BYTES })
 }
 
 /**

@@ -39,10 +39,24 @@ export async function composeFrameLayers(frame: FrameToCompose, target: Canvas2D
   }
 }
 
+/** The same without a canvas; null where light isn't mixed on the GPU, or it failed. The caller releases it. */
+export async function composeAsLight({ stack, tasks }: FrameToCompose): Promise<LinearComposition | null> {
+  const { gpu } = stack.rctx
+  if (!gpu.ensureLinear() || !gpu.linear) return null
+  const composition = new LinearComposition(gpu.linear, stack.rctx, stack.frame)
+  try {
+    await compose({ stack, tasks }, composition, null)
+    return composition
+  } catch (error) {
+    if (!(error instanceof CompositionError)) throw error
+    return null
+  }
+}
+
 async function compose(
   { stack, tasks, background }: FrameToCompose,
   composition: LayerComposition,
-  target: Canvas2D,
+  target: Canvas2D | null,
 ): Promise<LayerComposition> {
   const { rctx } = stack
   const isOnGpu = !(composition instanceof CanvasComposition)
@@ -81,6 +95,7 @@ async function compose(
       composite: (_, result) => add(result),
       discard: (result) => result && releaseLayerResult(result, rctx),
     })
+    if (!target) return composition
     onGpu(() => {
       target.clearRect(0, 0, rctx.canvasSettings.width, rctx.canvasSettings.height)
       composition.drawOnto(target)

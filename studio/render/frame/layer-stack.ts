@@ -4,6 +4,7 @@ import type { Size } from '@/base/geometry'
 import { type DrawingGroups, drawingGroups } from '@/document/core/matte-sources'
 import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
+import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'
 import { drawsAsOne } from '../layers/group-box'
 import { authoredCanvas, scaleTransform } from '../layers/layer-values'
 import { shapeMaskRecord } from '../layers/shape-masks'
@@ -73,6 +74,7 @@ export function openCompositionStack(
     },
     getItems: () => data.expressionItems,
   }
+  if (rctx.scene3d) rctx.layerDrawing = rctx.openLayerDrawing(stack)
   return {
     plan,
     stack,
@@ -114,5 +116,25 @@ function contextOf(
     // What is being edited may be newer than the composition that its springs were stepped for.
     springs: isPreview ? undefined : springs.get(data),
   }
-  return { ...outer, fps: data.fps, canvasSettings, keyframesMap: data.keyframesMap, getCurrentKeyframes }
+  const { getExpressionItem: getItem, getExpressionItems: getItems } = canvasSettings
+  const scene3d = makeCompositionScene3D(
+    {
+      canvas: canvasSettings,
+      getItem: getItem!,
+      getItems: getItems!,
+      getKeyframes: getCurrentKeyframes,
+      activeCameraAt: data.activeCameraAt,
+    },
+    { tracks: data.sortedTracks, items: data.expressionItems, markers: data.markers, scene3d: data.scene3d },
+    new Map(),
+  )
+  return {
+    ...outer,
+    fps: data.fps,
+    canvasSettings,
+    keyframesMap: data.keyframesMap,
+    getCurrentKeyframes,
+    scene3d: scene3d && outer.forces3DPass ? { ...scene3d, route: 'pass' } : scene3d,
+    layerDrawing: undefined,
+  }
 }

@@ -21,6 +21,7 @@ async function drawnLayers(
   const tasks = await planLayerTasks(openCompositionStack(data, 0, FRAME, { ...rctx, subCompRenderData }))
   return tasks.map((task) => {
     if (task.type === 'transition') return 'transition'
+    if (task.type === 'scene3d') return `scene of ${task.run.members.map(({ id }) => id).join(' ')}`
     if (task.type === 'knockout') return `hole of ${task.item.id}`
     if (task.type === 'frosted') return `blur behind ${task.item.id}`
     return [task.item.id, ...(task.collapsedLayers ?? []), task.blendMode === 'normal' ? '' : task.blendMode]

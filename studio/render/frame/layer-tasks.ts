@@ -1,17 +1,22 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import { getGpuEffect } from '@/document/core/effect-registry'
 import type { DrawingGroups } from '@/document/core/matte-sources'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { isBackgroundBlurEnabled } from '@/document/values/paint'
+import { classifyLayerFor3DRun } from '@/scene3d/placement/scene-route'
+import { groupScene3dRuns, type SceneRun } from '@/scene3d/run/scene-runs'
 import { itemAtFrame } from '../layers/draw-request'
 import { drawsAsOne } from '../layers/group-box'
 import { renderStackLayer, resolveLayerRenderRequest } from '../layers/layer-task'
+import { renderScene3dRun } from '../layers/scene-run'
 import { masksAbove } from '../layers/shape-masks'
 import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerResult, LayerStack } from '../records'
 import { blurBackground } from '../styles/background-blur'
 import { collapsedBlendRuns } from './collapsed-runs'
 import { renderMediaItemOnGpu } from './gpu-picture'
+import { renderGpuTransition } from './gpu-transition'
 import type { CompositionStack } from './layer-stack'
 import { firstOccludingTrackOrder } from './occlusion'
 import { planRenderTasks } from './render-plan'
@@ -32,6 +37,8 @@ export type LayerTask = { trackOrder: number } & (
   /** Blurs what the layer then lies on. */
   | { type: 'frosted'; item: TimelineItem; blurPx: number }
   | { type: 'transition'; transition: ActiveTransition }
+  /** Neighbouring 3D layers, drawn as one scene. */
+  | { type: 'scene3d'; run: SceneRun }
 )
 
 /** What is drawn of a stack, the bottom one first. */
@@ -50,7 +57,7 @@ export async function planLayerTasks(
     occlusionCutoffOrder: await firstOccludingTrackOrder(trackRenderState, stack, shouldRenderItem),
     shouldRenderItem,
   })
-  return tasks.flatMap((task): LayerTask[] => {
+  const steps = tasks.flatMap((task): LayerTask[] => {
     if (task.type === 'transition') return [task]
     const item = stack.rctx.getCurrentItem(task.item)
     const layer = {
@@ -62,18 +69,40 @@ export async function planLayerTasks(
     const runs = collapsedLayers ? null : collapsedBlendRuns(item, stack.frame, stack.rctx)
     if (runs)
       return runs.map(({ layerIds, blendMode }) => ({ ...layer, blendMode, collapsedLayers: layerIds }))
-    const steps: LayerTask[] = []
+    const before: LayerTask[] = []
     if (groups !== null && holdsDeepKnockout(item, groups)) {
-      steps.push({ ...layer, type: 'knockout', deepMembersOnly: true })
+      before.push({ ...layer, type: 'knockout', deepMembersOnly: true })
     }
     // Frosted glass replaces what it covers, so it needs no hole.
     const blurPx = backgroundBlurSize(item, stack)
-    if (blurPx > 0) steps.push({ ...layer, type: 'frosted', blurPx })
+    if (blurPx > 0) before.push({ ...layer, type: 'frosted', blurPx })
     else if (item.layerStyles?.knockout) {
-      steps.push({ ...layer, type: 'knockout', deepMembersOnly: false })
+      before.push({ ...layer, type: 'knockout', deepMembersOnly: false })
     }
-    return [...steps, layer]
+    return [...before, layer]
   })
+  return stack.rctx.scene3d ? withSceneRuns(steps, stack) : steps
+}
+
+/** Layers join one scene as long as the same masks and adjustment layers lie above them. */
+function withSceneRuns(tasks: readonly LayerTask[], stack: LayerStack): LayerTask[] {
+  const { activeMasks, adjustmentLayers } = stack
+  const above = (trackOrder: number) => [
+    masksAbove(activeMasks, trackOrder).length,
+    adjustmentLayers.filter((adjustment) => adjustment.trackOrder < trackOrder).length,
+  ]
+  return groupScene3dRuns(
+    tasks,
+    (item) =>
+      classifyLayerFor3DRun(item, {
+        backdropStyle: backgroundBlurSize(item, stack) > 0,
+        timeEffects: item.effects?.some(({ enabled, effect }) => {
+          return enabled !== false && getGpuEffect(effect.gpuEffectType)?.category === 'time'
+        }),
+        collapsedWithFlatLayers: item.collapseTransformations,
+      }),
+    ({ trackOrder }) => above(trackOrder).join(),
+  )
 }
 
 /** The layer by itself, for the compositor; null when it shows nothing. */
@@ -82,7 +111,10 @@ export async function renderTask(
   stack: LayerStack,
   takesTextures: boolean,
 ): Promise<LayerResult | null> {
-  if (task.type === 'transition') return renderTransition(task.transition, task.trackOrder, stack)
+  if (task.type === 'transition') {
+    return renderTransition(task.transition, task.trackOrder, stack, takesTextures)
+  }
+  if (task.type === 'scene3d') return renderScene3dRun(task.run, stack, takesTextures)
   const { item, trackOrder } = task
   if (task.type === 'knockout') {
     const options = task.deepMembersOnly ? { deepKnockoutOnly: true } : { coverageOnly: true }
@@ -91,6 +123,13 @@ export async function renderTask(
   }
   if (task.type === 'frosted') return frostBackground(item, trackOrder, task.blurPx, stack)
   const { collapsedLayers, blendMode } = task
+  // The canvas rounds a few pixels otherwise, and the frames of an export keep their digests.
+  const staysOnGpu = takesTextures && stack.rctx.renderMode === 'preview'
+  if (staysOnGpu && item.type === 'composition' && !collapsedLayers && blendMode === 'normal') {
+    const request = resolveLayerRenderRequest(item, trackOrder, stack)
+    const light = await stack.rctx.composeOnGpu(request, stack.rctx)
+    if (light) return { light, poolCanvases: [] }
+  }
   const isMedia = takesTextures && (item.type === 'image' || item.type === 'video')
   const gpuTexture =
     isMedia && (await renderMediaItemOnGpu(resolveLayerRenderRequest(item, trackOrder, stack), stack.rctx))
@@ -136,10 +175,13 @@ async function renderTransition(
   entry: ActiveTransition,
   trackOrder: number,
   stack: LayerStack,
+  takesTextures: boolean,
 ): Promise<LayerResult> {
   const blends = transitionSideBlends(entry, stack)
   const sides = blends && (await transitionSideTextures(entry, trackOrder, stack, blends))
-  return sides ? { sides, poolCanvases: [] } : drawTransitionOnCanvas(entry, trackOrder, stack)
+  if (sides) return { sides, poolCanvases: [] }
+  const gpuTexture = takesTextures && !blends && (await renderGpuTransition(entry, trackOrder, stack))
+  return gpuTexture ? { gpuTexture, poolCanvases: [] } : drawTransitionOnCanvas(entry, trackOrder, stack)
 }
 
 /** It needs nothing but its own pixels and can be drawn straight onto a canvas of the stack. */

@@ -62,6 +62,12 @@ export class LinearComposition implements LayerComposition {
     return this.compositor.light(this.openTarget())
   }
 
+  /** The stack itself, which goes with the composition. */
+  composed(): GPUTexture {
+    const { working, current } = this.openTarget()
+    return working[current]
+  }
+
   release(): void {
     if (this.target) this.compositor.release(this.target)
     this.target = null
@@ -71,8 +77,10 @@ export class LinearComposition implements LayerComposition {
     const { compositor, frame } = this
     const { colorSpace } = this.rctx.canvasSettings
     const target = this.openTarget()
-    const { source, gpuTexture, linearTexture, sides, cut, glow, linearGlow, blendMode = 'normal' } = result
+    const { source, gpuTexture, linearTexture, light, sides, cut, glow, linearGlow } = result
+    const { blendMode = 'normal' } = result
     if (sides) compositor.addTransitionSides(target, sides, frame)
+    else if (light) compositor.addPremultipliedLinear(target, light.texture, light.opacity)
     else if (linearTexture) compositor.addPremultipliedLinear(target, linearTexture)
     else if (gpuTexture) compositor.addTexture(target, gpuTexture, { blendMode, frame })
     else if (source && cut) compositor.replaceWithSource(target, cut, source, colorSpace)

@@ -1,11 +1,13 @@
 import type { RenderSpan } from '@/animation/records'
+import { cameraSchedule } from '@/animation/values/camera-schedule'
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { itemSourceFrameAt } from '@/animation/values/source-time'
 import { compositionsPlayedBy } from '@/document/compositions/composition-rules'
 import { applyCompositionControlValues } from '@/document/compositions/control-values'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
-import type { Composition, CompositionItem, Transition } from '@/document/records'
+import type { Composition, CompositionItem, Scene3DSettings, Transition } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
+import { effectiveScene3d } from '@/scene3d/placement/scene-settings'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { buildRenderPlan, type RenderPlan, withoutGuideTracks } from './render-plan'
 
@@ -38,6 +40,10 @@ export function buildCompositionRenderData(timeline: DrawnTimeline): Composition
     markers,
     adjustmentLayers: visibleAdjustmentLayers,
     scene3d: timeline.scene3d,
+    activeCameraAt: cameraSchedule(
+      tracks,
+      tracks.flatMap(({ items }) => items),
+    ),
   }
 }
 
@@ -66,7 +72,8 @@ export class NestedCompositions {
       if (!composition || records.has(id)) continue
       records.set(id, composition)
       open.push(...compositionsShownBy(composition.items, composition.transitions))
-      if (before?.get(id) !== composition) this.data.set(id, nestedRenderData(composition, this.renderMode))
+      if (before?.get(id) !== composition)
+        this.data.set(id, nestedRenderData(composition, this.renderMode, this.root.scene3d))
     }
     for (const id of this.data.keys()) if (!records.has(id)) this.data.delete(id)
     this.records = records
@@ -133,7 +140,11 @@ export function renderPlanOf(data: CompositionRenderData): RenderPlan {
 }
 
 /** A stored composition has its items beside its tracks; an export leaves the guides out. */
-function nestedRenderData(composition: Composition, renderMode: 'preview' | 'export'): CompositionRenderData {
+function nestedRenderData(
+  composition: Composition,
+  renderMode: 'preview' | 'export',
+  project: Scene3DSettings | undefined,
+): CompositionRenderData {
   const { tracks, items, transitions = [] } = composition
   const all = { tracks, items, transitions }
   const drawn = renderMode === 'export' ? withoutGuideTracks(all) : all
@@ -141,6 +152,7 @@ function nestedRenderData(composition: Composition, renderMode: 'preview' | 'exp
     ...composition,
     tracks: rebuildTracksFromItems(drawn.items, drawn.tracks),
     transitions: [...drawn.transitions],
+    scene3d: effectiveScene3d(composition.scene3d, project),
   })
 }
 

@@ -3,6 +3,7 @@ import { CanvasPool } from '@/base/canvas-pool'
 import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
+import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
 import { MediaPipeline } from '@/gpu/compositing/media-pipelines'
 import { requestCachedDevice } from '@/gpu/device'
 import type { ExportComposition } from '@/media/records'
@@ -338,4 +339,29 @@ it('places a picture with effects on the GPU just as a canvas does', async () =>
   expect(onGpu).toHaveBeenCalled()
   for (const [at, color] of plain.entries()) expectColor(graded[at], color, 3)
   URL.revokeObjectURL(src)
+})
+
+it('keeps a nested composition that fills the frame on the GPU in a preview, faded like any clip', async () => {
+  const inner = makeNested('inner', [
+    makeSolid('base', '#ffffff'),
+    makeSolid('dot', '#ff0000', { trackId: 'V2', blendMode: 'multiply', transform: { width: 160, x: -80 } }),
+  ])
+  const clip = (fields = {}) => makeCompoundClip('clip', 'inner', { trackId: 'V2', ...fields })
+  const upload = vi.spyOn(LinearCompositor.prototype, 'addPremultipliedLinear')
+  const drawn = async (mode: 'preview' | 'export', fields: object) => {
+    const composition = makeComposition([makeSolid('below', '#0000ff'), clip(fields)], {
+      compositionById: new Map([['inner', inner]]),
+    })
+    const { pixelsAt } = await openRenderer(composition, { mode })
+    return pixelsAt(5, [40, 90], [280, 90])
+  }
+  for (const fields of [{}, { transform: { opacity: 0.5 } }]) {
+    upload.mockClear()
+    const exported = await drawn('export', fields)
+    expect(upload).not.toHaveBeenCalled()
+    const [left, right] = await drawn('preview', fields)
+    expect(upload).toHaveBeenCalled()
+    expectColor(left, exported[0]!)
+    expectColor(right, exported[1]!)
+  }
 })

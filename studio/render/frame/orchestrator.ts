@@ -10,6 +10,7 @@ import type {
   TimelineItem,
 } from '@/document/records'
 import type { ExportComposition, ExportRenderer, LeftOutItem } from '@/media/records'
+import type { CameraRecord } from '@/scene3d/records'
 import { withGroupLayers } from '../layers/group-layers'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { composeFrameLayers } from './compose-frame'
@@ -34,6 +35,10 @@ export interface RenderOptions {
   useProxyMedia?: boolean
   /** A picture that is missing fails the frame. */
   strictMedia?: boolean
+  /** Draws 3D layers by the 3D engine, also where planes on a canvas would do. */
+  force3dRoute?: boolean
+  /** Looks at them through this camera, asked for with each frame. */
+  getViewCamera?(): CameraRecord | undefined
   /** What is newer than the composition. */
   getLiveItemSnapshot?(itemId: string): TimelineItem | undefined
   getLiveKeyframes?(itemId: string): ItemKeyframes | undefined
@@ -79,7 +84,7 @@ export class RenderOrchestrator implements ExportRenderer {
     private composition: ExportComposition,
     private readonly canvas: OffscreenCanvas,
     private readonly context: OffscreenCanvasRenderingContext2D,
-    options: RenderOptions,
+    private readonly options: RenderOptions,
   ) {
     const { mode = 'export', useProxyMedia = false, strictMedia = false } = options
     this.renderMode = mode
@@ -101,6 +106,7 @@ export class RenderOrchestrator implements ExportRenderer {
     this.rctx = {
       ...base,
       getCurrentItem: (item) => options.getLiveItemSnapshot?.(item.id) ?? item,
+      forces3DPass: options.force3dRoute,
       ...(mode === 'preview' && previewKeys(base, options, this.scrubbingCache)),
     }
   }
@@ -192,6 +198,7 @@ export class RenderOrchestrator implements ExportRenderer {
     this.scrubbingCache.clear()
     this.rctx.textMeasureCache.clear()
     this.rctx.styledLayers?.clear()
+    this.rctx.planeSurfaces?.clear()
     this.rctx.gpu.dispose()
     this.rctx.canvasPool.dispose()
   }
@@ -201,7 +208,8 @@ export class RenderOrchestrator implements ExportRenderer {
     this.lastFrame = null
     const { width, height } = this.canvas
     // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.
-    const rctx = { ...this.rctx, previewRootTimelineFrame: frame }
+    const viewCamera = this.options.getViewCamera?.()
+    const rctx = { ...this.rctx, viewCamera, previewRootTimelineFrame: frame }
     const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
     const { stack } = composition
     const tasks = await planLayerTasks(composition)

@@ -5,9 +5,13 @@ import { EffectsPipeline } from '@/effects/pipeline'
 import { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import { openReverseFrames } from '@/media/frames/reverse-frames'
 import type { ExportComposition } from '@/media/records'
+import { loadScene3DPass } from '@/scene3d/pass/load-pass'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
+import { renderSubCompositionOnGpu } from '../layers/compound-clip'
 import { renderItem } from '../layers/draw-item'
+import { sceneLayerDrawing } from '../layers/scene-drawing'
 import { StyledLayerCache } from '../layers/styled-layer-cache'
+import { ItemSurfaceCache } from '../layers/surface-cache'
 import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { LayerRasterCache } from './frame-caches'
@@ -46,7 +50,7 @@ export function createRenderContext({
     shaderMode: renderMode,
     linearLight: isLinear,
     openEffects: () => EffectsPipeline.create(),
-    openScene3DPass: () => Promise.resolve(null),
+    openScene3DPass: loadScene3DPass,
   })
   gpu.setHdrPeak(hdrPeak)
   return {
@@ -57,6 +61,8 @@ export function createRenderContext({
     reportLeftOut,
     renderItem,
     renderTransition: drawTransitionOnCanvas,
+    composeOnGpu: renderSubCompositionOnGpu,
+    openLayerDrawing: sceneLayerDrawing,
     canvasSettings: {
       ...surface,
       fps,
@@ -91,12 +97,15 @@ export function createRenderContext({
 
     ensureImageItemReady: (item) => media.openPicture(item),
     ensureLottieItemReady: () => Promise.resolve(),
+    openSceneAssets: (item) => media.openSceneAssets([item]),
+    sceneAssets: media.sceneAssets,
 
     gpu,
     // The manager knows less of it than what it was opened with.
     effectsPipeline: () => gpu.ensureEffects() as Promise<EffectsPipeline | null>,
 
     styledLayers: new StyledLayerCache(),
+    planeSurfaces: new ItemSurfaceCache(),
     subCompRenderData: nested,
     instanceSubCompRenderDataCache: new Map(),
     compositionStack: new Set(),

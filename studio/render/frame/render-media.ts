@@ -2,6 +2,7 @@ import { mainThreadRequired } from '@/base/failures'
 import { documentPorts } from '@/document/load/ports'
 import type { TimelineItem } from '@/document/records'
 import { sourceUrlOfItem, splitVideosByPriority } from '@/media/frames/item-sources'
+import { modelMediaIdOf } from '@/scene3d/placement/layer-lookups'
 import type { ItemPicture } from '../records'
 import { PictureSources } from './picture-sources'
 import { VideoSources } from './video-sources'
@@ -9,6 +10,8 @@ import { VideoSources } from './video-sources'
 /** The decoded media of one render: opened ahead by `load`, or when a layer is first drawn. */
 export class RenderMedia {
   readonly videos: VideoSources
+  /** The addresses of models and their pictures, by media id. */
+  readonly sceneAssets = new Map<string, string>()
   private readonly pictures: PictureSources
   /** Workers have neither image nor video elements, nor the addresses of media. */
   private readonly isOnPage = typeof document !== 'undefined'
@@ -26,7 +29,27 @@ export class RenderMedia {
     const videos = items.filter((item) => item.type === 'video')
     const { eager } = splitVideosByPriority(videos, priorityIds)
     const pictures = items.filter((item) => item.type === 'image')
-    await Promise.all([...pictures.map((item) => this.openPicture(item)), this.openVideos(eager)])
+    await Promise.all([
+      ...pictures.map((item) => this.openPicture(item)),
+      this.openVideos(eager),
+      this.openSceneAssets(items),
+    ])
+  }
+
+  async openSceneAssets(items: readonly TimelineItem[]): Promise<void> {
+    const wanted = items.flatMap((item) => {
+      const texture = item.type === 'model' ? item.model?.surface?.textureMediaId : undefined
+      return [modelMediaIdOf(item), texture].flatMap((id) =>
+        id && !this.sceneAssets.has(id) ? [{ id, src: id === item.mediaId ? item.src : undefined }] : [],
+      )
+    })
+    await Promise.all(
+      wanted.map(async ({ id, src }) => {
+        if (!src && !this.isOnPage) throw mainThreadRequired('model')
+        const address = src ?? (await documentPorts.resolveMediaUrl(id))
+        if (address) this.sceneAssets.set(id, address)
+      }),
+    )
   }
 
   async openPicture(item: TimelineItem): Promise<ItemPicture | null> {

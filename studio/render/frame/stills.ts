@@ -5,6 +5,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import type { ProjectDocument } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
+import type { CameraRecord } from '@/scene3d/records'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
@@ -13,7 +14,8 @@ const COVER_QUALITY = 0.85
 
 const log = createLogger('Stills')
 
-export interface OffscreenRenderOptions extends Pick<RenderOptions, 'getLiveItemSnapshot' | 'strictMedia'> {
+export interface OffscreenRenderOptions
+  extends Pick<RenderOptions, 'getLiveItemSnapshot' | 'strictMedia' | 'force3dRoute' | 'getViewCamera'> {
   /** Of the composition's own size; a `renderSize` takes its place. */
   renderScale?: number
   renderSize?: Size
@@ -35,6 +37,8 @@ export interface DigestRequest extends OffscreenRenderOptions {
   pngFrames?: readonly number[]
   mode?: RenderOptions['mode']
   beforeFrame?(frame: number): void | Promise<void>
+  /** A camera to look at 3D layers through. */
+  view?: CameraRecord
   /** Takes the pictures instead of the answer. */
   onPng?(frame: number, png: Blob): void | Promise<void>
 }
@@ -63,6 +67,7 @@ export function renderFrameDigests({
   mode = 'export',
   beforeFrame,
   onPng,
+  view,
   ...options
 }: DigestRequest): Promise<{ sha256: string[]; png: Map<number, Blob> }> {
   return withOffscreenRenderer(
@@ -82,7 +87,7 @@ export function renderFrameDigests({
       }
       return { sha256, png }
     },
-    options,
+    { ...options, getViewCamera: () => view },
   )
 }
 

@@ -1,11 +1,13 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Rect } from '@/base/geometry'
 import { isCornerPinActive } from '@/document/values/corner-pin'
+import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
 import type { ItemDrawRequest, RenderItem } from '../records'
 import { buildItemDrawRequest } from './draw-request'
 import { clippingGroupsOf, clipToGroupBoxes } from './group-box'
 import { itemScreenBounds } from './item-bounds'
 import { drawWithMotionBlur } from './motion-blur'
+import { drawInScene } from './scene-drawing'
 import { drawStyledItem } from './styled-item'
 
 type LayerInkObserver = (layer: OffscreenCanvas, bounds: Rect | null) => void
@@ -65,6 +67,11 @@ async function showInk(request: ItemDrawRequest, observer: LayerInkObserver): Pr
 /** The first way that fits the layer. */
 async function drawItemRequest(target: Canvas2D, request: ItemDrawRequest): Promise<void> {
   const { item, transform, rctx } = request
+  const placement = resolveLayer3DPlacement(request)
+  if (placement && rctx.layerDrawing) {
+    await drawInScene(target, request, placement)
+    return
+  }
   const isMoving = item.motionBlur && !rctx.isRenderingTransition && !isCornerPinActive(item.cornerPin)
   if (isMoving && (await drawWithMotionBlur(target, request))) return
   await drawStyledItem(target, request, transform.opacity)

@@ -3,9 +3,12 @@ import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import { CanvasPool } from '@/base/canvas-pool'
 import type { TimelineItem } from '@/document/records'
 import { GpuPipelineManager } from '@/gpu/pipeline-manager'
+import type { Scene3DPass } from '@/scene3d/pass/load-pass'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
 import type { ItemPicture, RenderContext } from '../records'
+import { renderSubCompositionOnGpu } from './compound-clip'
 import { renderItem } from './draw-item'
+import { sceneLayerDrawing } from './scene-drawing'
 import { drawTransitionOnCanvas } from './transition-drawing'
 
 const FRAME = { width: 320, height: 180 }
@@ -30,7 +33,7 @@ export function testRenderContext(
     getExpressionKeyframes: () => undefined,
     evaluationSession: createEvaluationSession(),
   }
-  const gpu = new GpuPipelineManager({
+  const gpu = new GpuPipelineManager<Scene3DPass>({
     openEffects: () => Promise.resolve(null),
     openScene3DPass: () => Promise.resolve(null),
   })
@@ -46,6 +49,8 @@ export function testRenderContext(
     getCurrentItem: (item) => item,
     renderItem,
     renderTransition: drawTransitionOnCanvas,
+    composeOnGpu: renderSubCompositionOnGpu,
+    openLayerDrawing: sceneLayerDrawing,
     textMeasureCache: new TextMeasureCache(),
     videoExtractors: new Map(),
     videoElements: new Map(),
@@ -57,6 +62,8 @@ export function testRenderContext(
     opticalFlowPipeline: () => gpu.ensureOpticalFlow(),
     ensureImageItemReady: async ({ id }) => pictures[id] ?? null,
     ensureLottieItemReady: async () => {},
+    openSceneAssets: async () => {},
+    sceneAssets: new Map(),
     gpu,
     effectsPipeline: () => Promise.resolve(null),
     subCompRenderData: new Map(),

@@ -25,14 +25,17 @@ export async function renderLayerRaster(
   request: ItemDrawRequest,
   wantedScale: number,
   draw: DrawLayer,
+  /** Px of the surface around all that the layer covers. */
+  margin = 0,
 ): Promise<LayerRaster | null> {
   const { transform, rctx } = request
   const { width, height } = transform
   if (!(width > 0 && height > 0)) return null
   const upright = uprightLayer(request)
-  const pad = drawsAsOne(request.item)
+  const covered = drawsAsOne(request.item)
     ? canvasAround(upright.matrix, transform, rctx.canvasSettings)
     : layerOverhang(request)
+  const pad = covered.map((side) => side + margin) as unknown as Sides
   const padded = { width: width + pad[0] + pad[2], height: height + pad[1] + pad[3] }
   const scale = Math.min(wantedScale, MAX_SIDE_PX / padded.width, MAX_SIDE_PX / padded.height)
   const { canvas, ctx } = rctx.canvasPool.acquire({
@@ -43,7 +46,8 @@ export async function renderLayerRaster(
     ctx.setTransform(
       multiply({ a: scale, b: 0, c: 0, d: scale, e: pad[0] * scale, f: pad[1] * scale }, upright.matrix),
     )
-    await draw(ctx, upright.request, 1)
+    const magnification = scale * (rctx.magnification ?? 1)
+    await draw(ctx, { ...upright.request, rctx: { ...upright.request.rctx, magnification } }, 1)
     return { canvas, scale, pad }
   } catch (error) {
     rctx.canvasPool.release(canvas)

@@ -25,11 +25,13 @@ export function resolveLayerRenderRequest(
   const effects = effectsOf(item, rctx)
   const renderFrame = itemEvaluationFrame({ from: item.from, effects }, frame, canvas.fps)
   const keyframes = rctx.getCurrentKeyframes(item.id)
+  const own = effectsAt(item, effects, renderFrame, rctx)
+  const above = adjustmentEffectsAbove(trackOrder, stack)
   return {
     item,
     transform: resolveRenderTransform(item, keyframes, renderFrame, canvas, undefined, frame),
-    effects: [...effectsAt(item, effects, renderFrame, rctx), ...adjustmentEffectsAbove(trackOrder, stack)],
-    layerEffects: [],
+    effects: item.threeD ? above : [...own, ...above],
+    layerEffects: item.threeD ? own : [],
     masks: masksAbove(stack.activeMasks, trackOrder),
     renderFrame,
   }
@@ -123,7 +125,8 @@ export function renderWithInputs(
   )
 }
 
-function adjustmentEffectsAbove(
+/** What the adjustment layers above a track do to it. */
+export function adjustmentEffectsAbove(
   trackOrder: number,
   { adjustmentLayers, rctx, frame }: LayerStack,
 ): EffectEntry[] {

@@ -72,7 +72,9 @@ export function itemSurfaceKey(request: ItemDrawRequest): string | null {
   const { x, y, rotation, opacity, ...shape } = transform
   const { width, height, logicalWidth, logicalHeight, colorSpace, colorBlending } = canvas
   const surface = [width, height, logicalWidth, logicalHeight, colorSpace, colorBlending]
-  return JSON.stringify([numberOf(item), shape, surface, options.coverageOnly ?? false])
+  // The light on its styles doesn't turn with the layer.
+  const turn = item.layerStyles ? rotation : 0
+  return JSON.stringify([numberOf(item), shape, surface, turn, options.coverageOnly ?? false])
 }
 
 /** It looks the same at every frame as long as its record stays the same. */

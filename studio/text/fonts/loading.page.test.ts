@@ -1,5 +1,5 @@
 import interUrl from '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?url'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { installNoticePresenter, type Notice } from '@/base/notices'
 import type { Composition } from '@/document/records'
 import { layoutText, sharedTextMeasurer } from '../layout/text-layout'
@@ -28,6 +28,18 @@ it('goes on at once with the shipped font where the font service is out of reach
   expect(document.querySelector('[data-font="Roboto"]')).toBeNull()
   expect([areFontsReady(['Inter']), areFontsReady(['Roboto'])]).toEqual([true, false])
   expect(widthOf('same width', { fontFamily: 'Roboto' })).toBe(widthOf('same width'))
+})
+
+it('waits but once for a font service that does not answer', async () => {
+  const append = vi.spyOn(document.head, 'append').mockImplementation(() => {})
+  const timeOf = async (family: string) => {
+    const startedAt = performance.now()
+    await loadFonts([family])
+    return performance.now() - startedAt
+  }
+  expect(await timeOf('Lato')).toBeLessThan(2000)
+  expect(await timeOf('Oswald')).toBeLessThan(200)
+  append.mockRestore()
 })
 
 it('gives canvases the features and axes of a font', async () => {

@@ -13,7 +13,7 @@ import { fontFallbackFamilies } from './fallbacks'
 import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
 import { embeddedFontFaces } from './project-faces'
 import { DEFAULT_FONT_FAMILY, SHIPPED_FACES } from './shipped-faces'
-import { WEB_FONT_TIMEOUT_MS, webFontStylesheetUrl } from './web-fonts'
+import { askFontService, loadFontFiles, webFontStylesheetUrl } from './web-fonts'
 
 export { fontFallbackFamilies }
 
@@ -46,7 +46,7 @@ export async function loadFonts(
     loaded.flatMap((family) =>
       facesToCheck(family, weights)
         .filter((font) => !fonts.check(font, LOAD_PROBE + extraText))
-        .map((font) => fonts.load(font, LOAD_PROBE + extraText)),
+        .map((font) => loadFontFiles(fonts.load(font, LOAD_PROBE + extraText))),
     ),
   )
   await waitForFontsByWidth(loaded, weights, extraText)
@@ -173,7 +173,7 @@ async function loadCatalogueFamily(entry: FontCatalogEntry): Promise<void> {
   } else if (entry.source) addFontRules(entry)
   else await addStylesheet(entry)
   const [face] = facesToCheck(entry.value, [])
-  const faces = await document.fonts.load(face!, LOAD_PROBE)
+  const faces = await loadFontFiles(document.fonts.load(face!, LOAD_PROBE))
   if (faces.length === 0) throw new Error(`No face of ${entry.family} was found.`)
 }
 
@@ -193,30 +193,25 @@ function addFontRules({ value, family, source }: FontCatalogEntry): void {
 }
 
 /** A stylesheet that failed goes again, so that the next try asks for it anew. */
-function addStylesheet(entry: FontCatalogEntry): Promise<void> {
-  if (findMarker(entry.value)) return Promise.resolve()
+async function addStylesheet(entry: FontCatalogEntry): Promise<void> {
+  if (findMarker(entry.value)) return
   const link = document.createElement('link')
   link.rel = 'stylesheet'
   link.crossOrigin = 'anonymous'
   link.dataset.font = entry.value
   link.href = webFontStylesheetUrl(entry)
-  return new Promise<void>((resolve, reject) => {
-    const fail = () => {
-      link.remove()
-      reject(new Error(`Failed to load font: ${entry.value}`))
-    }
-    const timer = setTimeout(fail, WEB_FONT_TIMEOUT_MS)
-    link.onload = () => {
-      clearTimeout(timer)
-      resolve()
-    }
-    link.onerror = () => {
-      clearTimeout(timer)
-      fail()
-    }
-    if (navigator.onLine) document.head.append(link)
-    else link.onerror(new Event('error'))
-  })
+  const load = () =>
+    new Promise((resolve, reject) => {
+      link.onload = resolve
+      link.onerror = reject
+      document.head.append(link)
+    })
+  try {
+    await askFontService(load)
+  } catch (error) {
+    link.remove()
+    throw new Error(`Failed to load font: ${entry.value}`, { cause: error })
+  }
 }
 
 function findMarker(value: string): Element | null {
@@ -232,7 +227,7 @@ async function registerFaces(
     faces.map(async (source) => {
       const face = addFace(fontSet, family, source)
       try {
-        await face?.load()
+        if (face) await loadFontFiles(face.load())
       } catch (error) {
         facesInSet.delete(faceKey(family, source))
         throw error

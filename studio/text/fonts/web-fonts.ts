@@ -7,8 +7,35 @@ export const webFontService = {
   filesOrigin: import.meta.env?.VITE_FONT_FILES_ORIGIN ?? 'https://fonts.gstatic.com',
 }
 
-/** A text waits no longer than this for a service that doesn't answer. */
-export const WEB_FONT_TIMEOUT_MS = 3000
+/** How long a text waits for the service to answer, and then for the files of a font. */
+const ANSWER_TIMEOUT_MS = 1500
+const FILE_TIMEOUT_MS = 5000
+/** Nobody waits again this soon for a service that didn't answer. */
+const RETRY_AFTER_MS = 60_000
+
+let silentUntil = 0
+
+export async function askFontService<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  if (!navigator.onLine || performance.now() < silentUntil)
+    throw new Error('The font service is out of reach.')
+  return withinTime(ask(), ANSWER_TIMEOUT_MS)
+}
+
+/** For `FontFace.load` and its like, which wait for a silent server as long as the browser does. */
+export function loadFontFiles<Faces>(loading: Promise<Faces>): Promise<Faces> {
+  return withinTime(loading, FILE_TIMEOUT_MS)
+}
+
+async function withinTime<Result>(work: Promise<Result>, limitMs: number): Promise<Result> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => {
+      silentUntil = performance.now() + RETRY_AFTER_MS
+      reject(new Error('The font service does not answer.'))
+    }, limitMs)
+  })
+  return Promise.race([work, late]).finally(() => clearTimeout(timer))
+}
 
 /** The request for a family's stylesheet: its weight axis and the asked axes, else its weights. */
 export function webFontStylesheetUrl(
@@ -62,7 +89,7 @@ export function readFontStylesheet(css: string, filesOrigin: string): FaceSource
 }
 
 async function fetchStylesheet(url: string): Promise<FaceSource[]> {
-  const response = await fetch(url, { signal: AbortSignal.timeout(WEB_FONT_TIMEOUT_MS), credentials: 'omit' })
+  const response = await askFontService(() => fetch(url, { credentials: 'omit' }))
   if (!response.ok) throw new Error(`The font service answered ${response.status}.`)
   return readFontStylesheet(await response.text(), webFontService.filesOrigin)
 }

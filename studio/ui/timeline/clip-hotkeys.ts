@@ -16,11 +16,13 @@ import { removeTransitions } from '@/editing/clips/transition-commands'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
 import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
 import { ClipClipboardStore } from './clips/clip-clipboard'
+import { addCrossfade } from './clips/cut-crossfade'
 import { clearKeyframes } from './keyframes/clear-keyframes'
 
 /** What keys do to the selected clips, or to the transition or the marker that is selected in their place. */
 export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
   SPLIT_AT_PLAYHEAD: splitAtPlayhead,
+  ADD_CROSSFADE: () => addCrossfade(selectedIds()),
   JOIN_CLIPS: () => joinItems(selectedIds()),
   LINK_AUDIO_VIDEO: () => linkItems(selectedIds()),
   UNLINK_AUDIO_VIDEO: () => unlinkItems(selectedIds()),

@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { FrameRange } from '@/editing/records'
+import { KeyframeEditorPanel } from './keyframes/keyframe-editor-panel'
 import { TrackArea } from './track-area'
 import './timeline-panel.css'
 import { CompositionPath } from './toolbar/composition-path'
@@ -41,6 +42,7 @@ export function TimelinePanel({ isMinimized = false, ...toolbar }: TimelinePanel
         {...toolbar}
       />
       {!isMinimized && <TrackArea />}
+      {!isMinimized && <KeyframeEditorPanel />}
     </section>
   )
 }

@@ -60,6 +60,8 @@ export const timeline = {
     gradeLutSaved: 'The LUT was saved as {{fileName}}',
     gradeLutLeftOut: 'A LUT cannot hold these effects: {{effects}}',
     gradeLutFailed: 'The LUT could not be saved',
+    crossfadeWithPrevious: 'Crossfade with previous clip',
+    crossfadeWithNext: 'Crossfade with next clip',
     joinSelected: 'Join selected clips',
     joinWithPrevious: 'Join with previous clip',
     joinWithNext: 'Join with next clip',

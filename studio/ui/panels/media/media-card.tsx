@@ -48,7 +48,11 @@ export function MediaCard(props: MediaCardProps) {
       draggable
       onClick={onSelect}
       onDoubleClick={() => placeAtPlayhead([media])}
-      onKeyDown={(event) => event.key === ' ' && onSelect(event)}
+      onKeyDown={(event) => {
+        if (event.key !== ' ' || isSelected) return
+        event.preventDefault()
+        onSelect(event)
+      }}
       onContextMenu={onOpenMenu}
       onDragStart={(event) => {
         endDrag.current = startMediaDrag(event, media)

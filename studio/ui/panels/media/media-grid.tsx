@@ -61,6 +61,9 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
       event.preventDefault()
       next.focus()
       select(next.dataset.mediaId!, event)
+    } else if (event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)) {
+      event.preventDefault()
+      selectMedia(media.map(({ id }) => id))
     } else if (event.key === 'Enter' && selected.length > 0) {
       void placeAtPlayhead(selected)
     } else if ((event.key === 'Delete' || event.key === 'Backspace') && selected.length > 0) {

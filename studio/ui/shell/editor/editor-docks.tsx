@@ -1,5 +1,5 @@
 import { MessageCircle } from 'lucide'
-import { type ReactNode, Suspense } from 'react'
+import { memo, type ReactNode, Suspense } from 'react'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
@@ -90,7 +90,7 @@ export function useEditorDocks(locked: boolean): EditorDocks {
   }
 }
 
-function SidePanel() {
+const SidePanel = memo(function SidePanel() {
   const translate = useTranslate()
   const isInspecting = useStore(EditorLayoutStore, (state) => state.inspecting)
   const tabId = useStore(EditorLayoutStore, currentPanelTabViewKey)
@@ -103,7 +103,7 @@ function SidePanel() {
       {Panel && <Panel />}
     </section>
   )
-}
+})
 
 function AssistantStrip() {
   const translate = useTranslate()

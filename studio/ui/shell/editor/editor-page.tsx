@@ -1,25 +1,24 @@
 import { useNavigate } from '@tanstack/react-router'
-import { Activity, lazy, Suspense, useEffect, useState } from 'react'
+import { Activity, lazy, memo, Suspense, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
-import { AddMenu } from './add-menu'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
-import { useKeptProject, useLinkedSelectionSetting } from './kept-project'
+import { KeptProject, useLinkedSelectionSetting } from './kept-project'
 import { EditorLayoutStore } from './layout-store'
 import { useOpenedProject } from './open-project'
-import { TimelinePanel } from './places'
 import { ProjectMenu } from './project-menu'
 import { EditorReadiness } from './readiness'
 import { useRunningExport } from './running-export'
 import { saveOnCommand } from './save-project'
 import { SplitView } from './split-view'
 import { TitleBarActions } from './title-bar-actions'
+import { TitleBarSlot } from './title-bar-slot'
 import { useEditorHotkeys } from './use-editor-hotkeys'
 import { Viewer } from './viewer'
 
@@ -36,7 +35,6 @@ export default function EditorPage({ project, isHidden }: EditorProject & { isHi
   const isStaged = useStore(EditorStage, (state) => state.projectId === project.id)
   const [exportView, setExportView] = useState<'settings' | 'jobs' | null>(null)
   const openExport = () => setExportView('settings')
-  useKeptProject(isOpen, isHidden)
   useLinkedSelectionSetting()
   useReadiness(project.id, isOpen)
   useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
@@ -49,9 +47,20 @@ export default function EditorPage({ project, isHidden }: EditorProject & { isHi
     <>
       {/* Behind home it keeps its place, but neither draws nor takes keys. */}
       <Activity mode={isHidden && !isStaged ? 'hidden' : 'visible'}>
-        <EditorFrame isOnScreen={!isHidden} onExport={openExport} />
+        <EditorFrame />
       </Activity>
+      <KeptProject isOpen={isOpen} isHidden={isHidden} />
       {isOpen && !isHidden && <EditorHotkeys onExport={openExport} />}
+      {!isHidden && (
+        <>
+          <TitleBarSlot slot="menu-host">
+            <ProjectMenu onExport={openExport} />
+          </TitleBarSlot>
+          <TitleBarSlot slot="actions">
+            <TitleBarActions onExport={openExport} />
+          </TitleBarSlot>
+        </>
+      )}
       <Suspense>
         {exportView && (
           <ExportDialog
@@ -72,44 +81,25 @@ export default function EditorPage({ project, isHidden }: EditorProject & { isHi
   )
 }
 
-function EditorFrame({ isOnScreen, onExport }: { isOnScreen: boolean; onExport(): void }) {
+const EditorFrame = memo(function EditorFrame() {
   const isLoading = useStore(useTimelineStore, (state) => state.isTimelineLoading)
   const isTimelineWide = useStore(EditorLayoutStore, (state) => state.fullWidthTimeline)
   const { shell, topAssistant, leftSide } = useEditorDocks(isLoading)
   return (
-    <EditorWorkspace
-      {...shell}
-      header={isOnScreen && <ProjectMenu onExport={onExport} />}
-      actions={isOnScreen && <TitleBarActions onExport={onExport} />}
-    >
+    <EditorWorkspace {...shell}>
       {!isTimelineWide && leftSide}
-      <SplitView
-        top={
-          <div className="quobrix-editor-top">
-            {isTimelineWide && leftSide}
-            <ErrorBoundary level="feature">
-              <Viewer />
-            </ErrorBoundary>
-            {topAssistant && <AssistantColumn {...topAssistant} />}
-          </div>
-        }
-        timeline={(isMinimized, toggleMinimized) => (
-          <div className="quobrix-editor-timeline">
-            <ErrorBoundary level="feature">
-              <Suspense>
-                <TimelinePanel
-                  isMinimized={isMinimized}
-                  onToggleMinimized={toggleMinimized}
-                  addMenu={<AddMenu />}
-                />
-              </Suspense>
-            </ErrorBoundary>
-          </div>
-        )}
-      />
+      <SplitView>
+        <div className="quobrix-editor-top">
+          {isTimelineWide && leftSide}
+          <ErrorBoundary level="feature">
+            <Viewer />
+          </ErrorBoundary>
+          {topAssistant && <AssistantColumn {...topAssistant} />}
+        </div>
+      </SplitView>
     </EditorWorkspace>
   )
-}
+})
 
 function EditorHotkeys({ onExport }: { onExport(): void }) {
   useEditorHotkeys({ onSave: saveOnCommand, onExport })

@@ -4,22 +4,18 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import type { AssistantDock } from './editor-docks'
 import { editorLayoutCssVariables } from './layout-metrics'
 import { EditorLayoutStore } from './layout-store'
-import { TitleBarSlot } from './title-bar-slot'
 import './editor-workspace.css'
 
 interface EditorWorkspaceProps {
   rail: ReactNode
   assistant: AssistantDock | null
-  /** What the title bar shows of the project while the editor is on the screen. */
-  header: ReactNode
-  actions: ReactNode
   children: ReactNode
 }
 
 const MEASURES = editorLayoutCssVariables() as CSSProperties
 
 /** The frame of the editor: the rail, the working area and the assistant beside it. */
-export function EditorWorkspace({ rail, assistant, header, actions, children }: EditorWorkspaceProps) {
+export function EditorWorkspace({ rail, assistant, children }: EditorWorkspaceProps) {
   const translate = useTranslate()
   const workspace = useStore(EditorLayoutStore, (state) => state.workspace)
   return (
@@ -30,8 +26,6 @@ export function EditorWorkspace({ rail, assistant, header, actions, children }: 
       data-editor-workspace={workspace}
       style={MEASURES}
     >
-      <TitleBarSlot slot="menu-host">{header}</TitleBarSlot>
-      <TitleBarSlot slot="actions">{actions}</TitleBarSlot>
       {rail}
       <main className="quobrix-editor-workspace">
         <div className="quobrix-editor-center">{children}</div>

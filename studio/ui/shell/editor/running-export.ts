@@ -11,9 +11,13 @@ export function useExportProgress(): number | null {
   return useStore(RenderQueueStore, ({ jobs }) => jobs.find(isRunning)?.progress ?? null)
 }
 
+export function useIsExporting(): boolean {
+  return useStore(RenderQueueStore, ({ jobs }) => jobs.some(isRunning))
+}
+
 /** An export ends when its project is left, so that is asked first; its own end is told unless `isShown`. */
 export function useRunningExport(isShown: boolean, show: () => void): void {
-  const isBusy = useExportProgress() !== null
+  const isBusy = useIsExporting()
   useEffect(() => {
     if (!isBusy) return
     return registerLeaveBlocker({

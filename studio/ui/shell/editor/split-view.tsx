@@ -1,25 +1,21 @@
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useCallback, useRef, useState } from 'react'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { clampWidth } from './panel-widths'
+import { TimelineDock } from './timeline-dock'
 import { readStoredTimelineSize, storeTimelineSize, timelineSplitLimits } from './timeline-split'
 import './split-view.css'
-
-interface SplitViewProps {
-  /** The picture and what stands beside it. */
-  top: ReactNode
-  timeline(isMinimized: boolean, toggleMinimized: () => void): ReactNode
-}
 
 const KEY_STEP_PERCENT = 4
 const DRAG_THRESHOLD_PX = 2
 
-/** The picture above, the timeline below, and the line between them that the person moves. */
-export function SplitView({ top, timeline }: SplitViewProps) {
+/** The picture with its neighbours above, the timeline below, and the line between them that the person moves. */
+export function SplitView({ children }: { children: ReactNode }) {
   const translate = useTranslate()
   const view = useRef<HTMLDivElement>(null)
   const [size, setSize] = useState(readStoredTimelineSize)
   const [isMinimized, setIsMinimized] = useState(false)
+  const toggleMinimized = useCallback(() => setIsMinimized((is) => !is), [])
   const { minSize, maxSize, defaultSize } = timelineSplitLimits(innerHeight)
   const hold = (next: number) => clampWidth(next, { min: minSize, max: maxSize })
 
@@ -70,7 +66,7 @@ export function SplitView({ top, timeline }: SplitViewProps) {
       data-minimized={isMinimized || undefined}
       style={{ '--timeline-size': `${hold(size)}%` } as React.CSSProperties}
     >
-      {top}
+      {children}
       {/* biome-ignore lint/a11y/useSemanticElements: a separator that moves takes the focus, which hr cannot. */}
       <div
         className="quobrix-split-handle"
@@ -85,7 +81,7 @@ export function SplitView({ top, timeline }: SplitViewProps) {
         onDoubleClick={() => settle(defaultSize)}
         onKeyDown={step}
       />
-      {timeline(isMinimized, () => setIsMinimized(!isMinimized))}
+      <TimelineDock isMinimized={isMinimized} onToggleMinimized={toggleMinimized} />
     </div>
   )
 }

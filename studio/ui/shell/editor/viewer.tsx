@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useRef, useState } from 'react'
+import { memo, Suspense, useEffect, useRef, useState } from 'react'
 import type { Size } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
@@ -12,7 +12,7 @@ import { TransportBar } from './transport-bar'
 import './viewer.css'
 
 /** The picture with its handles, and what plays it. */
-export function Viewer() {
+export const Viewer = memo(function Viewer() {
   const stage = useRef<HTMLDivElement>(null)
   const projectSize = useCanvasSize()
   const zoom = useStore(PlaybackStore, (state) => state.zoom)
@@ -37,7 +37,7 @@ export function Viewer() {
       <TransportBar />
     </section>
   )
-}
+})
 
 /** Of the open timeline. */
 function useCanvasSize(): Size {

@@ -1,7 +1,7 @@
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 
 /** Nearer to 1 the speed is as good as normal. */
-export const SPEED_TOLERANCE = 0.005
+const SPEED_TOLERANCE = 0.005
 
 export function hasAnyKeyframes(keyframes: ItemKeyframes | undefined): boolean {
   if (!keyframes) return false

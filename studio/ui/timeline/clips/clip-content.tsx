@@ -75,7 +75,7 @@ function LabelRow({ item, isLinked, badge, details }: LabelRowProps) {
           {item.label}
         </span>
       )}
-      {hasLabel && <ClipIndicators item={item} />}
+      {(details & CLIP_DETAILS.badges) !== 0 && <ClipIndicators item={item} />}
     </div>
   )
 }

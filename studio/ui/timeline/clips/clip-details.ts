@@ -1,7 +1,7 @@
 import type { ItemType } from '@/document/records'
 
 /** What a clip has room for; several at once. */
-export const CLIP_DETAILS = { picture: 1, syncBadge: 2, linkIcon: 4, label: 8 } as const
+export const CLIP_DETAILS = { picture: 1, syncBadge: 2, linkIcon: 4, label: 8, badges: 16 } as const
 
 const NARROWEST_PICTURE_PX: Partial<Record<ItemType, number>> = {
   video: 24,
@@ -13,6 +13,8 @@ const NARROWEST_PICTURE_PX: Partial<Record<ItemType, number>> = {
 const GAP_PX = 4
 const LINK_ICON_PX = 12
 const NARROWEST_LABEL_PX = 20
+/** Beside a label that still says something. */
+const BADGES_FROM_PX = 72
 /** In sync: a linked clip shows its sign before its label. */
 const LINK_ICON_FROM_PX = 28
 const LABEL_FROM_PX = { linked: 44, alone: 24 }
@@ -29,9 +31,10 @@ export function clipDetails({
   /** Null while the clip is in step with its companions. */
   syncBadgeWidth: number | null
 }): number {
-  const { picture, syncBadge, linkIcon, label } = CLIP_DETAILS
+  const { picture, syncBadge, linkIcon, label, badges } = CLIP_DETAILS
   const shown = (detail: number, from: number) => (width >= from ? detail : 0)
-  const body = shown(picture, NARROWEST_PICTURE_PX[type] ?? Number.POSITIVE_INFINITY)
+  const body =
+    shown(picture, NARROWEST_PICTURE_PX[type] ?? Number.POSITIVE_INFINITY) | shown(badges, BADGES_FROM_PX)
   if (syncBadgeWidth === null) {
     const icon = isLinked ? shown(linkIcon, LINK_ICON_FROM_PX) : 0
     return body | icon | shown(label, isLinked ? LABEL_FROM_PX.linked : LABEL_FROM_PX.alone)

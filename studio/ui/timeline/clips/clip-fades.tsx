@@ -17,7 +17,7 @@ export interface ClipFade {
 }
 
 /** The fade at the start and the one at the end; null for what cannot fade. */
-export function clipFades(item: TimelineItem, fps: number): [ClipFade, ClipFade] | null {
+function clipFades(item: TimelineItem, fps: number): [ClipFade, ClipFade] | null {
   const framesOf = (seconds = 0) => Math.min(item.durationInFrames, Math.round(seconds * fps))
   if (item.type === 'audio') {
     return [

@@ -13,6 +13,7 @@ import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { isTransitionCapable } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import { requestReverseItems } from '@/editing/clips/clip-modes'
 import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
@@ -33,6 +34,7 @@ import { clipHotkeys } from '../clip-hotkeys'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
+import { addCrossfade } from './cut-crossfade'
 
 export interface ClipMenuRequest {
   itemId: string
@@ -143,6 +145,8 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
   const { grade, hasClipGrade, copyClipGrade, pasteClipGrade } = GradeClipboardStore.getState()
   const { leftNeighbor, rightNeighbor, hasJoinableLeft, hasJoinableRight } = clipNeighbours(item)
   const graded = selected.find(hasClipGrade)
+  const canFadeLeft = leftNeighbor !== null && [leftNeighbor, item].every(isTransitionCapable)
+  const canFadeRight = rightNeighbor !== null && [item, rightNeighbor].every(isTransitionCapable)
   const { compositionId } = item
   const canReverse =
     (item.type === 'video' || item.type === 'audio' || item.type === 'model') && !hasTimeRemapKeys(item.id)
@@ -173,6 +177,20 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         text: 'exportGradeLut',
         isShown: hasClipGrade(item),
         run: () => void exportClipGradeLut(item.id, translate),
+      },
+    ],
+    [
+      {
+        text: 'crossfadeWithPrevious',
+        hotkey: 'ADD_CROSSFADE',
+        isShown: canFadeLeft && (closerEdge === 'left' || !canFadeRight),
+        run: () => addCrossfade([item.id], 'left'),
+      },
+      {
+        text: 'crossfadeWithNext',
+        hotkey: 'ADD_CROSSFADE',
+        isShown: canFadeRight && (closerEdge === 'right' || !canFadeLeft),
+        run: () => addCrossfade([item.id], 'right'),
       },
     ],
     [

@@ -4,7 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 
-export interface ClipNeighbours {
+interface ClipNeighbours {
   leftNeighbor: TimelineItem | null
   rightNeighbor: TimelineItem | null
   /** The two pieces run on without a jump. */

@@ -31,7 +31,7 @@ export interface ClipRenderInputs {
 }
 
 /** A row of clips on its canvas; pixels count from the start of the timeline. */
-export interface PaintedRow extends ClipRowState {
+interface PaintedRow extends ClipRowState {
   window: CanvasWindow
   fps: number
   theme: TimelineCanvasTheme

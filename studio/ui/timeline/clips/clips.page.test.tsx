@@ -246,6 +246,13 @@ test('in a crowded row a painted clip can be dragged at once', async () => {
   const clips = Array.from({ length: 120 }, (_, at) => makeClip(`c${at}`, 'V1', at * 2, at * 2 + 2))
   await openTimeline({ items: [...clips, makeClip('free', 'V1', 300, 340)] })
   expect(document.querySelectorAll('[data-track-id="V1"] [data-timeline-item]')).toHaveLength(0)
+  const painted = () => {
+    const canvas = element('.quobrix-row-canvas > canvas') as HTMLCanvasElement
+    const ratio = canvas.width / canvas.offsetWidth
+    const pixels = canvas.getContext('2d')!
+    return [290, 320].map((frame) => pixels.getImageData(frame * PIXELS_PER_FRAME * ratio, 30, 1, 1).data[3])
+  }
+  await expect.poll(painted).toEqual([0, 255])
   await dragMouse(at('V1', 320), at('V1', 350))
   expect(item('free').from).toBe(330)
 })

@@ -27,7 +27,7 @@ export function previewedClip(item: TimelineItem): TimelineItem {
   return previewClip(item, editModePreviewsOf(item.id), own, useTimelineStore.getState().fps)
 }
 
-export function previewClip(
+function previewClip(
   item: TimelineItem,
   previews: EditModePreviews,
   edit: RunningEdit | null,

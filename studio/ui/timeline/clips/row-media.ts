@@ -23,7 +23,7 @@ const ASK_AFTER_MS = 120
 const log = createLogger('RowMedia')
 
 /** The frames that the filmstrip of a medium needs for all its clips in or near the view, in order. */
-export function filmstripTargetFrames(
+function filmstripTargetFrames(
   items: readonly TimelineItem[],
   mediaId: string,
   fps: number,

@@ -25,7 +25,7 @@ const STRETCHED_TYPES: ReadonlySet<ItemType> = new Set([
   'model',
 ])
 
-export function canRateStretch(item: TimelineItem): boolean {
+function canRateStretch(item: TimelineItem): boolean {
   return STRETCHED_TYPES.has(item.type)
 }
 

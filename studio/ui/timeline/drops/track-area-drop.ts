@@ -11,6 +11,7 @@ import {
 } from '@/editing/clips/drop-planning'
 import { createMoveQueue } from '@/editing/interaction/drag-session'
 import { currentMediaDragPayload, setMediaDragPayload } from '@/editing/interaction/media-drag'
+import { useTimelineSnapping as timelineSnapping } from '@/editing/interaction/snapping'
 import { buildTrackSections } from '@/editing/interaction/timeline-indexes'
 import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import type { DropEntry } from '@/editing/records'
@@ -47,10 +48,16 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     for (const layer of layers.values()) layer.clear()
     layers.clear()
   }
-  const previews = createMoveQueue((pending: PendingDragOver) => showGhosts(pending, layers))
+  const { calculateSnap } = timelineSnapping({ start: 0, end: 0 }, [])
+  const previews = createMoveQueue((pending: PendingDragOver) => {
+    const { snappedFrame, snapTarget = null } = calculateSnap(pending.dropFrame, 0)
+    SelectionStore.setState({ activeSnapTarget: snapTarget })
+    showGhosts({ ...pending, dropFrame: snappedFrame }, layers)
+  })
   const reset = () => {
     previews.cancel()
     clearGhosts()
+    SelectionStore.setState({ activeSnapTarget: null })
     document.body.classList.remove(BODY_CLASS)
   }
 
@@ -82,7 +89,10 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     reset()
     if (!dataTransfer || !isOurs) return
     event.preventDefault()
-    await dropOnTimeline(dataTransfer, dropFrameAt(event), dropTargetAt(event))
+    // From here on the keys mean the timeline, not the card that was dragged.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    const { snappedFrame } = calculateSnap(dropFrameAt(event), 0)
+    await dropOnTimeline(dataTransfer, snappedFrame, dropTargetAt(event))
   }
   const leave = ({ relatedTarget }: DragEvent) => {
     if (!(relatedTarget instanceof Node && area.contains(relatedTarget))) reset()

@@ -1,8 +1,9 @@
-import { type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type PointerEvent, useLayoutEffect, useRef } from 'react'
 import { useStore } from '@/base/use-store'
 import type { TimelineItem } from '@/document/records'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { MotionBand } from './bake-band'
 import type { DopesheetGroup } from './dopesheet-groups'
 import { attachDopesheetLayout, layoutDopesheetElements } from './dopesheet-layout'
 import './dopesheet.css'
@@ -37,13 +38,13 @@ export function Dopesheet({ item, groups, bands }: DopesheetProps) {
       {groups.map((group) => {
         const isExpanded = expandedGroups[group.id] ?? true
         return (
-          <div key={group.id} role="group" aria-label={group.label}>
+          <section key={group.id} aria-label={group.label}>
             <GroupRow group={group} isExpanded={isExpanded} />
             {isExpanded &&
               group.rows.map((row) => (
                 <PropertyLaneRow key={row.property} item={item} row={row} band={bands.get(row.property)} />
               ))}
-          </div>
+          </section>
         )
       })}
       <div className="quobrix-marquee" ref={marquee} />
@@ -96,22 +97,12 @@ export function GroupHeading({ group, isExpanded }: { group: DopesheetGroup; isE
 }
 
 function PropertyLaneRow({ item, row, band }: { item: TimelineItem; row: KeyRow; band?: ProceduralBand }) {
-  const translate = useTranslate()
   const { property, keys } = row
   return (
     <div className="quobrix-dopesheet-row">
       <PropertyCell item={item} row={row} />
       <div data-keyframe-lanes="">
-        {band && (
-          <div
-            className="quobrix-procedural-band"
-            data-testid={`procedural-band-${property}`}
-            data-dopesheet-from-frame={band.fromFrame}
-            data-dopesheet-to-frame={band.toFrame}
-            data-dopesheet-min-width={3}
-            title={translate(`timeline.keyframeEditor.band.${band.kind}`)}
-          />
-        )}
+        {band && <MotionBand item={item} band={band} />}
         {keys.slice(1).map((key, at) => (
           <Connector key={key.id} itemId={item.id} from={keys[at]!} to={key} />
         ))}
@@ -160,7 +151,7 @@ function KeyButton({ itemId, property, keyframe }: { itemId: string; property: s
       data-dopesheet-frame={frame}
       data-shape={roving ? 'roving' : easing === 'hold' ? 'held' : 'key'}
       data-selected={isSelected || undefined}
-      style={typeof value === 'string' ? { color: value } : undefined}
+      style={typeof value === 'string' ? ({ '--key-fill': value } as CSSProperties) : undefined}
       aria-label={title}
       aria-pressed={isSelected}
       data-tooltip={title}

@@ -1,4 +1,5 @@
 import type { EasingDefinition, EasingId } from '@quobrix/agent-core/catalogue/easings'
+import { bezierAt } from '@/animation/values/bezier'
 import { DEFAULT_SPRING, evaluateEasing } from '@/animation/values/easing'
 import { BACK_OVERSHOOT, ELASTIC } from '@/animation/values/easing-families'
 import type { EasingConfig } from '@/document/records'
@@ -45,7 +46,10 @@ export function easingPreviewPath(
   const { type, bezier } = config
   const points =
     type === 'cubic-bezier' && bezier
-      ? sample(BEZIER_SEGMENTS, (t) => [bezierAt(t, bezier.x1, bezier.x2), bezierAt(t, bezier.y1, bezier.y2)])
+      ? sample(BEZIER_SEGMENTS, (t) => [
+          bezierAt(t, 0, bezier.x1, bezier.x2, 1),
+          bezierAt(t, 0, bezier.y1, bezier.y2, 1),
+        ])
       : sample(CURVE_SEGMENTS, (t) => [t, evaluateEasing(t, config)])
   return points
     .map(([x, y], at) => `${at === 0 ? 'M' : 'L'}${toX(x).toFixed(2)} ${toY(y).toFixed(2)}`)
@@ -54,10 +58,4 @@ export function easingPreviewPath(
 
 function sample(segments: number, pointAt: (t: number) => [number, number]): [number, number][] {
   return Array.from({ length: segments + 1 }, (_, at) => pointAt(at / segments))
-}
-
-/** One coordinate of a Bézier curve from 0 to 1. */
-function bezierAt(t: number, first: number, second: number): number {
-  const rest = 1 - t
-  return 3 * rest * rest * t * first + 3 * rest * t * t * second + t ** 3
 }

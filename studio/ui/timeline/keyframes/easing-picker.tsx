@@ -1,5 +1,185 @@
+import { EASING_DEFINITIONS, type EasingId, easingDefinition } from '@quobrix/agent-core/catalogue/easings'
+import { type FormEvent, useState } from 'react'
+import {
+  type EasingPreset,
+  easingPresetLists,
+  isEasingPresetActive,
+  resolveEasingPresetConfig,
+} from '@/animation/values/easing'
+import { useStore } from '@/base/use-store'
+import type { EasingConfig } from '@/document/records'
+import { Button } from '@/ui/kit/button'
+import { ChevronDownIcon, CloseIcon } from '@/ui/kit/icons'
+import { CompactInput } from '@/ui/kit/input'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
+import { Segmented } from '@/ui/kit/segmented'
+import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { CurveBox } from './curve-box'
+import { completeEasingConfig, defaultEasingConfig, easingPreviewPath } from './easing-config'
+import './easing-picker.css'
+import { EasingSettings } from './easing-settings'
 import type { RowKey } from './key-rows'
+import { setSelectedEasing } from './key-timing'
+import {
+  canBeSaved,
+  deleteEasingPreset,
+  SavedEasingPresetsStore,
+  saveNamedEasingPreset,
+} from './saved-easing-presets'
 
-export function EasingPicker(_props: { keyframe: RowKey | null }) {
-  return null
+const THUMB_PX = 40
+const THUMB_ROOM_PX = 9
+const thumbX = (time: number) => THUMB_ROOM_PX + time * (THUMB_PX - 2 * THUMB_ROOM_PX)
+const thumbY = (value: number) => THUMB_PX - thumbX(value)
+
+/** Presets and settings of the way from the selected keys to the next ones. */
+export function EasingPicker({ keyframe }: { keyframe: RowKey | null }) {
+  const translate = useTranslate()
+  const label = translate('timeline.keyframeEditor.easingPresets')
+  return (
+    <Popover>
+      <PopoverTrigger asChild>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={label}
+          data-tooltip={label}
+          disabled={keyframe === null}
+        >
+          <ChevronDownIcon />
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent className="quobrix-easing-picker" side="top" align="start" aria-label={label}>
+        {keyframe && <EasingPresetPicker keyframe={keyframe} />}
+      </PopoverContent>
+    </Popover>
+  )
+}
+
+function EasingPresetPicker({ keyframe }: { keyframe: RowKey }) {
+  const translate = useTranslate()
+  const { easing, easingConfig } = keyframe
+  const stored = completeEasingConfig(easing, easingConfig)
+  const [live, setLive] = useState<EasingConfig | null>(null)
+  const [tab, setTab] = useState<EasingPreset['type']>(easing === 'spring' ? 'Spring' : 'Easing')
+  const saved = useStore(SavedEasingPresetsStore, (state) => state.presets)
+  const builtIn = tab === 'Spring' ? easingPresetLists.spring : easingPresetLists.easing
+  const config = live ?? stored
+  const commit = (next: EasingConfig) => {
+    setLive(null)
+    setSelectedEasing(next.type, next)
+  }
+  const choose = (preset: EasingPreset) => {
+    const next = resolveEasingPresetConfig(preset)
+    setSelectedEasing(next.easing, next.easingConfig)
+  }
+  const tile = (preset: EasingPreset, onDelete?: () => void) => (
+    <PresetTile
+      key={preset.name}
+      label={preset.name}
+      isActive={isEasingPresetActive(preset, easing, easingConfig)}
+      path={easingPreviewPath(resolveEasingPresetConfig(preset).easingConfig, thumbX, thumbY)}
+      onClick={() => choose(preset)}
+      onDelete={onDelete}
+    />
+  )
+  return (
+    <>
+      <Segmented
+        label={translate('timeline.keyframeEditor.easingPresets')}
+        value={tab}
+        options={(['Easing', 'Spring'] as const).map((value) => ({
+          value,
+          label: translate(`timeline.keyframeEditor.presetTab.${value}`),
+        }))}
+        onChange={(next) => setTab(next)}
+      />
+      <div className="quobrix-easing-tiles">
+        {builtIn.map((preset) => tile(preset))}
+        {saved
+          .filter((preset) => preset.type === tab)
+          .map((preset) => tile(preset, () => deleteEasingPreset(preset.name)))}
+      </div>
+      <Select
+        value={config.type}
+        onValueChange={(id) => commit(defaultEasingConfig(easingDefinition(id as EasingId)!))}
+      >
+        <CompactSelectTrigger aria-label={translate('timeline.keyframeEditor.curve')} />
+        <SelectContent>
+          {EASING_DEFINITIONS.map((definition) => (
+            <CompactSelectItem key={definition.id} value={definition.id}>
+              {definition.label}
+            </CompactSelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+      <CurveBox config={config} onLiveChange={setLive} onCommit={commit} />
+      <EasingSettings config={config} onLiveChange={setLive} onCommit={commit} />
+      {canBeSaved(config) && (
+        <SavePreset
+          onSave={(name) => {
+            const preset = saveNamedEasingPreset(name, config)
+            if (preset) setTab(preset.type)
+            return preset !== null
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+interface PresetTileProps {
+  label: string
+  isActive: boolean
+  path: string
+  onClick(): void
+  onDelete?: () => void
+}
+
+function PresetTile({ label, isActive, path, onClick, onDelete }: PresetTileProps) {
+  const translate = useTranslate()
+  return (
+    <span className="quobrix-easing-tile">
+      <button type="button" aria-pressed={isActive} data-tooltip={label} onClick={onClick}>
+        <svg width={THUMB_PX} height={THUMB_PX} aria-hidden="true">
+          <path d={path} />
+          <circle r={3.5} style={{ offsetPath: `path("${path}")` }} />
+        </svg>
+        <span>{label}</span>
+      </button>
+      {onDelete && (
+        <button
+          type="button"
+          className="quobrix-easing-delete"
+          aria-label={translate('timeline.keyframeEditor.deletePreset', { label })}
+          onClick={onDelete}
+        >
+          <CloseIcon size={10} />
+        </button>
+      )}
+    </span>
+  )
+}
+
+function SavePreset({ onSave }: { onSave(name: string): boolean }) {
+  const translate = useTranslate()
+  const [name, setName] = useState('')
+  const save = (event: FormEvent) => {
+    event.preventDefault()
+    if (onSave(name)) setName('')
+  }
+  return (
+    <form className="quobrix-easing-save" onSubmit={save}>
+      <CompactInput
+        value={name}
+        placeholder={translate('timeline.keyframeEditor.presetName')}
+        aria-label={translate('timeline.keyframeEditor.presetName')}
+        onChange={(event) => setName(event.currentTarget.value)}
+      />
+      <Button type="submit" variant="outline" size="xs">
+        {translate('timeline.keyframeEditor.savePreset')}
+      </Button>
+    </form>
+  )
 }

@@ -8,10 +8,14 @@ import { paintFrameRuler } from '../ruler/frame-ruler'
 import { startFrameEdgeScroll } from './edge-auto-scroll'
 import { frameToX, KeyframeViewStore, pixelsPerFrame, xToFrame } from './editor-view'
 import { clampFrame } from './key-moves'
+import type { KeySheet } from './key-sheet'
 import { useScrubQueue } from './scrubbing'
+import { onThemeChange } from './theme-changes'
+import { TimingStrip } from './timing-strip'
 
 /** The clip's own time; a press takes the playhead there. */
-export function EditorRuler({ item }: { item: TimelineItem }) {
+export function EditorRuler({ sheet }: { sheet: KeySheet }) {
+  const { item } = sheet
   const canvas = useRef<HTMLCanvasElement>(null)
   const scrub = useScrubQueue((frame) => seekToClipFrame(item, frame))
   useLayoutEffect(() => attachFrameRuler(canvas.current!), [])
@@ -47,7 +51,8 @@ export function EditorRuler({ item }: { item: TimelineItem }) {
   }
   return (
     <div className="quobrix-keyframe-ruler" onPointerDown={startScrub}>
-      <canvas ref={canvas} aria-hidden="true" />
+      <canvas ref={canvas} />
+      <TimingStrip sheet={sheet} />
     </div>
   )
 }
@@ -75,10 +80,10 @@ function attachFrameRuler(canvas: HTMLCanvasElement): () => void {
   sizes.observe(canvas.parentElement!)
   KeyframeViewStore.setState({ width: canvas.parentElement!.clientWidth })
   paint()
-  const release = KeyframeViewStore.subscribe(paint)
+  const releases = [KeyframeViewStore.subscribe(paint), onThemeChange(paint)]
   return () => {
     sizes.disconnect()
-    release()
+    for (const release of releases) release()
   }
 }
 

@@ -21,7 +21,7 @@ export const MIN_VISIBLE_FRAMES = 5
 const MIN_THUMB_PX = 32
 const THUMB_INSET_PX = 6
 /** Room beside the first and the last frame, so that keys there are whole. */
-const SIDE_ROOM_PX = 14
+const SIDE_ROOM_PX = 26
 
 /** What the rows and the graph follow without being drawn again. */
 export const KeyframeViewStore = createStore<FrameView & { contentFrameMax: number; width: number }>(() => ({
@@ -46,6 +46,15 @@ export function xToFrame(x: number): number {
 
 export function showFrames(view: FrameView): void {
   KeyframeViewStore.setState(clampView(view, KeyframeViewStore.getState().contentFrameMax))
+}
+
+/** The clip was trimmed: what was seen whole stays so. */
+export function followClipLength(durationInFrames: number): void {
+  const { startFrame, endFrame, contentFrameMax } = KeyframeViewStore.getState()
+  const next = Math.max(1, durationInFrames - 1)
+  if (next === contentFrameMax) return
+  if (endFrame - startFrame >= contentFrameMax) showWholeClip(durationInFrames)
+  else KeyframeViewStore.setState({ contentFrameMax: next, ...clampView({ startFrame, endFrame }, next) })
 }
 
 export function showWholeClip(durationInFrames: number): void {

@@ -14,6 +14,7 @@ import { startKeyMarquee } from './key-marquee'
 import { axisProxyOf, type KeyRow, partnerAxisOf } from './key-rows'
 import type { KeySheet } from './key-sheet'
 import { keyframePropertyLabel } from './property-labels'
+import { onThemeChange } from './theme-changes'
 import { keyValueText, valueText } from './value-text'
 
 /** The values of the active row as a curve over time, with those of its other axis. */
@@ -42,9 +43,12 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
       placeGraphElements(graph.current!, sheet, rows)
     }
     paint()
-    const releases = [KeyframeViewStore, GraphValueStore, KeyPreviewStore].map((store) =>
-      (store as typeof KeyPreviewStore).subscribe(paint),
-    )
+    const releases = [
+      KeyframeViewStore.subscribe(paint),
+      GraphValueStore.subscribe(paint),
+      KeyPreviewStore.subscribe(paint),
+      onThemeChange(paint),
+    ]
     return () => {
       for (const release of releases) release()
     }

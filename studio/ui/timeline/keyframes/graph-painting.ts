@@ -15,7 +15,7 @@ import { valueText } from './value-text'
 const MOST_PIXEL_RATIO = 2
 const CLOSEST_LINES_PX = 36
 const SAMPLE_PX = 2
-const LABEL_X = 8
+const LABEL_ROOM_PX = 6
 
 /** The keys of a row where they show now, with what is being dragged. */
 export function graphPointsOf({ keyframes }: KeySheet, { property, keys }: KeyRow): GraphPoint[] {
@@ -137,13 +137,14 @@ function paintValueLines(
   context.fillStyle = text
   context.lineWidth = 1
   context.font = `400 10px ${getComputedStyle(context.canvas).fontFamily}`
+  context.textAlign = 'right'
   context.textBaseline = 'bottom'
   context.beginPath()
   for (let value = Math.ceil(min / step) * step; value <= max; value += step) {
     const y = Math.round(valueToY(value)) + 0.5
     context.moveTo(0, y)
     context.lineTo(width, y)
-    context.fillText(valueText(property, value), LABEL_X, y - 1)
+    context.fillText(valueText(property, value), width - LABEL_ROOM_PX, y - 1)
   }
   context.stroke()
 }

@@ -2,6 +2,7 @@ import type { PointerEvent as ReactPointerEvent } from 'react'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { hideDragReadout, showDragReadout } from './drag-readout'
 import { startFrameEdgeScroll } from './edge-auto-scroll'
 import { KeyframeEditorStore, KeyPreviewStore, NO_PREVIEW } from './editor-store'
 import { pixelsPerFrame, xToFrame } from './editor-view'
@@ -45,13 +46,14 @@ export function slideSelectedKeys(press: ReactPointerEvent<HTMLElement>, heldId:
   const startFrame = xToFrame(press.clientX - left)
   let isMoving = false
 
-  const move = ({ clientX }: { clientX: number }) => {
+  const move = (pointer: { clientX: number; clientY: number }) => {
+    const { clientX } = pointer
     isMoving ||= Math.abs(clientX - press.clientX) >= DRAG_THRESHOLD_PX
     if (!isMoving) return
     const wanted = heldFrame + xToFrame(clientX - left) - startFrame
     const { snapEnabled } = useTimelineStore.getState()
     const frame = snapEnabled ? snapToTargets(wanted, targets, SNAP_PX / pixelsPerFrame()).snapped : wanted
-    const { previewFrames } = planSelectedKeyframeMove({
+    const { previewFrames, appliedDelta } = planSelectedKeyframeMove({
       ...bounds,
       selectedIds: movingIds,
       deltaFrames: frame - heldFrame,
@@ -60,6 +62,8 @@ export function slideSelectedKeys(press: ReactPointerEvent<HTMLElement>, heldId:
       keysByProperty: sheet.keysByProperty,
     })
     KeyPreviewStore.setState({ frames: previewFrames })
+    const sign = appliedDelta < 0 ? '−' : '+'
+    showDragReadout(`${Math.round(heldFrame + appliedDelta)} (${sign}${Math.abs(appliedDelta)})`, pointer)
   }
   const edges = startFrameEdgeScroll(area, move)
   startTimelineDrag(press.pointerId, {
@@ -73,6 +77,7 @@ export function slideSelectedKeys(press: ReactPointerEvent<HTMLElement>, heldId:
     },
     leave() {
       edges.stop()
+      hideDragReadout()
       KeyPreviewStore.setState(NO_PREVIEW)
     },
   })

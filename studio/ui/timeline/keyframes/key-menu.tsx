@@ -5,7 +5,6 @@ import { notices } from '@/base/notices'
 import { keyframeAssist } from '@/editing/keys/assistants'
 import {
   ContextMenu,
-  DropdownMenuCheckboxItem,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuSub,
@@ -17,10 +16,12 @@ import { MenuRow } from '../menu-row'
 import { AssistantDialog } from './assistant-dialog'
 import { assistantRefusalMessage, assistantSpans } from './assistant-spans'
 import { KeyframeEditorStore } from './editor-store'
+import { axisProxyOf } from './key-rows'
 import { type KeySheet, refsOf } from './key-sheet'
 import { canToggleRoving, easyEase, toggleRoving } from './key-timing'
 import { copySelectedKeyframes } from './keyframe-clipboard'
 import { removeSelectedKeys } from './selected-keys'
+import { canSeparatePosition, isPositionSeparated, toggleSeparatePosition } from './separate-dimensions'
 import { VelocityDialog } from './velocity-dialog'
 
 interface KeyMenuProps {
@@ -90,6 +91,7 @@ function EasyEaseMenu(props: EasyEaseMenuProps) {
   const { sheet, keyframeId, onOpenVelocityDialog, onKeyframeAssistant } = props
   const translate = useTranslate()
   const text = (name: string) => translate(`timeline.keyframeEditor.${name}`)
+  const isPosition = axisProxyOf(sheet.metaById.get(keyframeId)?.property ?? '')?.property === 'position'
   return (
     <>
       <MenuRow label={text('easyEase')} hotkey="EASY_EASE" onSelect={() => easyEase('both')} />
@@ -99,13 +101,20 @@ function EasyEaseMenu(props: EasyEaseMenuProps) {
       <DropdownMenuSeparator />
       <KeyframeAssistantMenu onKeyframeAssistant={onKeyframeAssistant} />
       <DropdownMenuSeparator />
-      <DropdownMenuCheckboxItem
-        checked={sheet.metaById.get(keyframeId)?.keyframe.roving ?? false}
+      <MenuRow
+        label={text('roveAcrossTime')}
+        isChecked={sheet.metaById.get(keyframeId)?.keyframe.roving ?? false}
         disabled={!canToggleRoving(sheet, keyframeId)}
-        onCheckedChange={() => toggleRoving(sheet, keyframeId)}
-      >
-        {text('roveAcrossTime')}
-      </DropdownMenuCheckboxItem>
+        onSelect={() => toggleRoving(sheet, keyframeId)}
+      />
+      {isPosition && (
+        <MenuRow
+          label={text('separateDimensions')}
+          isChecked={isPositionSeparated(sheet.keyframes)}
+          disabled={!canSeparatePosition(sheet)}
+          onSelect={() => toggleSeparatePosition(sheet)}
+        />
+      )}
     </>
   )
 }

@@ -55,6 +55,44 @@ export function planSelectedKeyframeMove({
   return { movableIds, previewFrames: appliedDelta === 0 ? null : previewFrames, appliedDelta }
 }
 
+/**
+ * Spreads the keys between a fixed and a dragged frame. Null where two keys would meet or one that stays would be
+ * passed.
+ */
+export function planKeyStretch({
+  selectedIds,
+  fixedFrame,
+  draggedFrame,
+  toFrame,
+  isLocked,
+  keysByProperty,
+  ...bounds
+}: KeyBounds & {
+  selectedIds: ReadonlySet<string>
+  fixedFrame: number
+  draggedFrame: number
+  toFrame: number
+  isLocked(property: string): boolean
+  keysByProperty: ReadonlyMap<string, readonly RowKey[]>
+}): ReadonlyMap<string, number> | null {
+  const factor = (clampFrame(toFrame, bounds.totalFrames) - fixedFrame) / (draggedFrame - fixedFrame)
+  const frames = new Map<string, number>()
+  for (const [property, keys] of keysByProperty) {
+    if (isLocked(property)) continue
+    let previous = Number.NEGATIVE_INFINITY
+    for (const { id, frame, roving } of keys) {
+      if (roving) continue
+      const next = selectedIds.has(id)
+        ? placeKeyFrame(fixedFrame + (frame - fixedFrame) * factor, frame, bounds)
+        : frame
+      if (next <= previous) return null
+      previous = next
+      if (selectedIds.has(id)) frames.set(id, next)
+    }
+  }
+  return frames
+}
+
 /** A key never passes nor meets one of its row that stays. */
 export function clampSelectedKeyframeShift({
   selectedIds,

@@ -13,6 +13,7 @@ import { KeyframeEditorModeStore } from './editor-mode'
 import { attachEditorPlayhead, EditorRuler } from './editor-ruler'
 import { KeyframeEditorStore } from './editor-store'
 import { EditorToolbar } from './editor-toolbar'
+import { followClipLength } from './editor-view'
 import { attachWheel } from './editor-wheel'
 import { GraphEditor } from './graph-editor'
 import { choosePressedKeys } from './key-drag'
@@ -84,12 +85,18 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
     choosePressedKeys(event, [keyframeId])
     setMenu({ at: { x: event.clientX, y: event.clientY }, keyframeId })
   }
+  const isLocked = isTrackLocked(item.trackId)
   return (
-    <div className="quobrix-keyframe-sheet" inert={isTrackLocked(item.trackId)}>
+    <div className="quobrix-keyframe-sheet" inert={isLocked}>
       <EditorToolbar sheet={sheet} />
-      <div className="quobrix-keyframe-body" ref={body} onContextMenu={openMenu}>
+      <section
+        className="quobrix-keyframe-body"
+        aria-label={translate('timeline.keyframeEditor.keys')}
+        ref={body}
+        onContextMenu={openMenu}
+      >
         <div className="quobrix-keyframe-corner" />
-        <EditorRuler item={item} />
+        <EditorRuler sheet={sheet} />
         {isGraph ? (
           <>
             <PropertyList sheet={sheet} groups={groups} />
@@ -97,6 +104,11 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
           </>
         ) : (
           <Dopesheet item={item} groups={groups} bands={bands} />
+        )}
+        {isLocked && (
+          <p className="quobrix-keyframe-hint">
+            {translate('editor.inspector.locked', { defaultValue: 'Unlock the track to change this clip.' })}
+          </p>
         )}
         {groups.length === 0 && (
           <div className="quobrix-keyframe-hint">
@@ -115,7 +127,7 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
         </div>
         <div className="quobrix-keyframe-corner" />
         <OverviewScrollbar />
-      </div>
+      </section>
       <KeyMenu sheet={sheet} request={menu} onClose={() => setMenu(null)} />
     </div>
   )
@@ -158,6 +170,7 @@ function useEditedSheet(): KeySheet | null {
     const [, ...others] = buildDopesheetGroups(rows)
     const closed = others.filter((group) => group.frameGroups.length === 0).map((group) => group.id)
     KeyframeEditorStore.getState().openItem(item.id, item.durationInFrames, closed)
+    followClipLength(item.durationInFrames)
   }, [sheet])
   return sheet
 }

@@ -1,5 +1,5 @@
 import { Diamond } from 'lucide'
-import { useSyncExternalStore } from 'react'
+import { useState, useSyncExternalStore } from 'react'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import { propertyValueAt } from '@/animation/values/property-values'
 import { translate } from '@/base/translate'
@@ -7,10 +7,14 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import { TIME_LANES } from '@/editing/clips/time-lanes'
 import { openExpressionContext } from '@/editing/keys/evaluation-context'
 import type { PropertyValue } from '@/editing/records'
 import { createIcon } from '@/ui/kit/icon'
+import { Popover, PopoverAnchor, PopoverContent } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { ExpressionEditButton } from './expression-button'
+import { ExpressionEditor } from './expression-editor'
 import { addKeysAt, type KeyPlace, keyPlacesAt, keyStateOf, removeKeysAt } from './key-places'
 import './keyframe-toggle.css'
 import { restingFrame } from './resting-playhead'
@@ -32,7 +36,33 @@ export function KeyframeToggleButton(props: KeyframeToggleProps) {
   const { itemIds, property, getCurrentValue, currentValuesByItemId, disabled } = props
   const readValue = ({ itemId }: KeyPlace) =>
     currentValuesByItemId?.[itemId] ?? getCurrentValue?.() ?? valueAtPlayhead(itemId, property)
-  return <KeyToggle itemIds={itemIds} properties={[property]} disabled={disabled} readValue={readValue} />
+  const [isEditing, setEditing] = useState(false)
+  const [itemId, ...others] = itemIds
+  const canBeScripted = itemId !== undefined && others.length === 0 && !TIME_LANES.has(property)
+  const toggle = (
+    <KeyToggle
+      itemIds={itemIds}
+      properties={[property]}
+      disabled={disabled}
+      readValue={readValue}
+      onEditExpression={canBeScripted ? () => setEditing(true) : undefined}
+    />
+  )
+  if (!canBeScripted) return toggle
+  return (
+    <span className="quobrix-scripted-toggle">
+      <ExpressionEditButton itemId={itemId} property={property} onOpen={() => setEditing(true)} />
+      {toggle}
+      {isEditing && (
+        <Popover open onOpenChange={setEditing}>
+          <PopoverAnchor className="quobrix-expression-anchor" />
+          <PopoverContent className="quobrix-expression-popover" side="left" align="start">
+            <ExpressionEditor itemId={itemId} property={property} onDone={() => setEditing(false)} />
+          </PopoverContent>
+        </Popover>
+      )}
+    </span>
+  )
 }
 
 /** For a property that holds each value until the next key. */
@@ -84,14 +114,18 @@ interface KeyToggleProps {
   isStepped?: boolean
   labels?: KeyLabels
   readValue(place: KeyPlace): PropertyValue
+  /** Alt and a click, where a script can drive the property. */
+  onEditExpression?: () => void
 }
 
-function KeyToggle({ itemIds, properties, disabled, isStepped = false, labels, readValue }: KeyToggleProps) {
+function KeyToggle(props: KeyToggleProps) {
+  const { itemIds, properties, disabled, isStepped = false, labels, readValue, onEditExpression } = props
   useTranslate()
   const placesAtRest = () => keyPlacesAt(itemIds, properties, restingFrame())
   const state = useSyncExternalStore(followKeyStates, () => keyStateOf(placesAtRest()))
   const isBlocked = state === 'in-transition' || state === 'outside'
-  const toggle = () => {
+  const toggle = ({ altKey }: { altKey: boolean }) => {
+    if (altKey && onEditExpression) return onEditExpression()
     const places = keyPlacesAt(itemIds, properties, PlaybackStore.getState().currentFrame)
     const now = keyStateOf(places)
     if (now === 'keyed') removeKeysAt(places)
@@ -99,7 +133,9 @@ function KeyToggle({ itemIds, properties, disabled, isStepped = false, labels, r
   }
   /** The text names the frame: it is written when the pointer comes, not while the playhead moves. */
   const describe = ({ currentTarget }: { currentTarget: HTMLElement }) => {
-    currentTarget.parentElement!.dataset.tooltip = describePlaces(placesAtRest(), labels)
+    const hint = onEditExpression && translate('timeline.keyframeEditor.expression.altClickHint')
+    const text = describePlaces(placesAtRest(), labels)
+    currentTarget.parentElement!.dataset.tooltip = hint ? `${text} · ${hint}` : text
   }
   return (
     <span

@@ -8,6 +8,7 @@ import type { KeyRow } from './key-rows'
 import { DiscreteKeyframeToggleButton, KeyframeToggleButton } from './keyframe-toggle'
 import { KeyframeValueField } from './keyframe-value-field'
 import { keyframePropertyLabel, keyframePropertyShortLabel } from './property-labels'
+import { PropertyLinkButton } from './property-link'
 
 const LockedIcon = createIcon(Lock, 'LockedIcon')
 const UnlockedIcon = createIcon(LockOpen, 'UnlockedIcon')
@@ -24,7 +25,11 @@ export function PropertyCell({ item, row }: { item: TimelineItem; row: KeyRow })
     ? translate('timeline.keyframeEditor.unlockProperty', { label })
     : translate('timeline.keyframeEditor.lockProperty', { label })
   return (
-    <div className="quobrix-keyframe-property" data-active={isActive || undefined}>
+    <div
+      className="quobrix-keyframe-property"
+      data-active={isActive || undefined}
+      {...(row.kind === 'number' && { 'data-link-item-id': item.id, 'data-link-property': property })}
+    >
       <button
         type="button"
         className="quobrix-keyframe-label"
@@ -34,16 +39,18 @@ export function PropertyCell({ item, row }: { item: TimelineItem; row: KeyRow })
       >
         {keyframePropertyShortLabel(property)}
       </button>
-      <button
-        type="button"
-        className="quobrix-keyframe-lock"
-        aria-label={lockLabel}
-        aria-pressed={isLocked}
-        data-tooltip={lockLabel}
-        onClick={() => KeyframeEditorStore.getState().setLocked([property], !isLocked)}
-      >
-        {isLocked ? <LockedIcon size={12} /> : <UnlockedIcon size={12} />}
-      </button>
+      <span className="quobrix-keyframe-tools">
+        {row.kind === 'number' && <PropertyLinkButton itemId={item.id} property={property} />}
+        <button
+          type="button"
+          aria-label={lockLabel}
+          aria-pressed={isLocked}
+          data-tooltip={lockLabel}
+          onClick={() => KeyframeEditorStore.getState().setLocked([property], !isLocked)}
+        >
+          {isLocked ? <LockedIcon size={12} /> : <UnlockedIcon size={12} />}
+        </button>
+      </span>
       <KeyframeValueField item={item} property={property} label={label} disabled={isLocked} />
       {row.kind === 'stepped' ? (
         <DiscreteKeyframeToggleButton itemIds={itemIds} property={property} disabled={isLocked} />

@@ -12,7 +12,7 @@ const WIDEST_SHARE = 3
 const LANES_A_FRAME = 2
 
 const waitingLanes = new Set<() => void>()
-let request = 0
+let isTurnAwaited = false
 
 /** The frames of a lane in or near the view: another range only when the view has come near its edge. */
 export function useShownFrames(): FrameRange {
@@ -45,7 +45,8 @@ export function useShownFrames(): FrameRange {
 
 function takeTurn(refresh: () => void): void {
   waitingLanes.add(refresh)
-  request ||= requestAnimationFrame(runTurns)
+  if (!isTurnAwaited) requestAnimationFrame(runTurns)
+  isTurnAwaited = true
 }
 
 function runTurns(): void {
@@ -53,7 +54,8 @@ function runTurns(): void {
     waitingLanes.delete(refresh)
     refresh()
   }
-  request = waitingLanes.size > 0 ? requestAnimationFrame(runTurns) : 0
+  isTurnAwaited = waitingLanes.size > 0
+  if (isTurnAwaited) requestAnimationFrame(runTurns)
 }
 
 function nextRange(shown: FrameRange): FrameRange {

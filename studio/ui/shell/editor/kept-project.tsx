@@ -6,11 +6,13 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { registerSessionSaver } from '@/storage/session-switch'
 import { useAutoSave } from './autosave'
+import { useIsExporting } from './running-export'
 import { saveChanges, saveOpenProject } from './save-project'
 
-/** Whatever happens to the open project, its changes reach the disk. */
-export function useKeptProject(isOpen: boolean, isHidden: boolean): void {
+/** Whatever happens to the open project, its changes reach the disk. Draws nothing. */
+export function KeptProject({ isOpen, isHidden }: { isOpen: boolean; isHidden: boolean }) {
   const isDirty = useStore(useTimelineStore, (state) => state.isDirty)
+  const isExporting = useIsExporting()
   useAutoSave({ isDirty, onSave: saveOpenProject, enabled: isOpen })
 
   useEffect(() => (isOpen ? registerSessionSaver({ flush: saveChanges }) : undefined), [isOpen])
@@ -24,11 +26,12 @@ export function useKeptProject(isOpen: boolean, isHidden: boolean): void {
 
   useEffect(() => {
     // The desktop window saves before it closes.
-    if (!isDirty || getDesktopBridge()) return
+    if (!(isDirty || isExporting) || getDesktopBridge()) return
     const ask = (event: BeforeUnloadEvent) => event.preventDefault()
     addEventListener('beforeunload', ask)
     return () => removeEventListener('beforeunload', ask)
-  }, [isDirty])
+  }, [isDirty, isExporting])
+  return null
 }
 
 /** Edits read the person's choice from the timeline. */

@@ -1,0 +1,119 @@
+import { afterEach, expect, it } from 'vitest'
+import type { TimelineItem } from '@/document/records'
+import type { ExportComposition } from '@/media/records'
+import { makeComposition, makeCompoundClip, makeNested, makeSolid } from './frame-fixture'
+import { projectedLayerBounds } from './layer-bounds'
+import type { RenderOptions } from './orchestrator'
+import { openTestRenderer, type TestRenderer } from './renderer-fixture'
+
+const open: TestRenderer[] = []
+
+afterEach(() => {
+  for (const { orchestrator } of open.splice(0)) orchestrator.dispose()
+})
+
+/** `R`, `G` and `B` where such a layer shows, `.` over white. */
+async function colorsAt(
+  items: readonly TimelineItem[],
+  places: readonly [x: number, y: number][],
+  fields: Partial<ExportComposition> = {},
+  options: RenderOptions = {},
+): Promise<string> {
+  const below = makeSolid('below', '#ffffff', { trackId: 'V0' })
+  const renderer = await openTestRenderer(makeComposition([below, ...items], fields), options)
+  open.push(renderer)
+  const pixels = await renderer.pixelsAt(0, ...places)
+  return pixels
+    .map(([red, green, blue]) => {
+      if (Math.min(red, green, blue) > 200) return '.'
+      return red > Math.max(green, blue) ? 'R' : green > blue ? 'G' : 'B'
+    })
+    .join('')
+}
+
+const card = (id: string, color: string, transform = {}, fields = {}) =>
+  makeSolid(id, color, {
+    ...{ trackId: id, threeD: true },
+    ...fields,
+    transform: { width: 160, height: 100, ...transform },
+  })
+const camera = makeSolid('camera', '', {
+  ...{ type: 'camera', trackId: 'V8', camera: { kind: 'one-node', zoom: 400 } },
+  transform: { x: 0, y: 0, z: -400 },
+})
+const middle: [number, number][] = [
+  [100, 90],
+  [220, 90],
+]
+
+it.each([false, true])(
+  'draws planes that cut through each other, by the 3D engine: %s',
+  async (force3dRoute) => {
+    const cards = [card('V1', '#ff0000', { rotationY: 40 }), card('V2', '#0000ff', { rotationY: -40 })]
+    expect(await colorsAt([...cards, camera], middle, {}, { force3dRoute })).toBe('RB')
+  },
+)
+
+it('lets a nearer layer cover a higher one, unless a flat layer lies between them', async () => {
+  const near = card('V1', '#ff0000', { z: -50 })
+  const far = card('V3', '#0000ff', { z: 50, width: 300 })
+  const places: [number, number][] = [
+    [160, 90],
+    [40, 90],
+  ]
+  expect(await colorsAt([near, far, camera], places)).toBe('RB')
+  const flat = makeSolid('flat', '#00ff00', { trackId: 'V2', transform: { width: 20, height: 20, y: -70 } })
+  expect(await colorsAt([near, flat, far, camera], places)).toBe('BB')
+})
+
+it('lights a body, and cuts the scene by the masks above it', async () => {
+  const box = makeSolid('box', '', {
+    ...{ type: 'model', trackId: 'V1', threeD: true, source: { kind: 'primitive', shape: 'box' } },
+    model: { surface: { color: '#00ff00' } },
+    transform: { width: 100, height: 100, depth: 100 },
+  })
+  const mask = makeSolid('mask', '#fff', { trackId: 'V2', isMask: true, transform: { width: 160, x: 80 } })
+  const places: [number, number][] = [
+    [140, 90],
+    [180, 90],
+  ]
+  expect(await colorsAt([box, camera], places)).toBe('GG')
+  // Without anything below, the masked part shows the white frame.
+  expect(await colorsAt([box, mask, camera], places, { backgroundColor: '#ffffff' })).toBe('.G')
+})
+
+it('draws a scene inside a nested composition, whose clip may stand in another one', async () => {
+  const inner = makeNested('inner', [
+    card('V1', '#ff0000', { rotationY: 40 }),
+    card('V2', '#0000ff', { rotationY: -40 }),
+  ])
+  const fields = { compositionById: new Map([['inner', inner]]) }
+  expect(await colorsAt([makeCompoundClip('clip', 'inner', { trackId: 'V1' })], middle, fields)).toBe('RB')
+  const turned = { width: 320, height: 180, rotationY: 180 }
+  const clip = makeCompoundClip('clip', 'inner', { trackId: 'V1', threeD: true, transform: turned })
+  expect(await colorsAt([clip, camera], middle, fields)).toBe('BR')
+})
+
+it('tells where the camera sees 3D layers and what hangs on them', () => {
+  const host = card('host', '#ffffff', { z: 400 })
+  const still = { x: 0, y: 0, width: 160, height: 100, rotation: 0, opacity: 1 }
+  const child = makeSolid('child', '#ffffff', {
+    transform: { width: 80, height: 50 },
+    transformParent: {
+      ...{ parentItemId: 'host', childWorldReference: still, parentReference: still },
+      childLocalReference: still,
+    },
+  })
+  const behind = card('behind', '#ffffff', { z: -500 })
+  const items = [host, child, behind, camera, makeSolid('flat', '#ffffff')]
+  const { tracks } = makeComposition(items)
+  const timeline = { items, tracks, keyframes: [], fps: 30, width: 320, height: 180, frame: 0 }
+  const bounds = projectedLayerBounds(timeline, items)
+  expect([...bounds.keys()]).toEqual(['host', 'child', 'behind'])
+  expect(bounds.get('host')).toMatchObject({
+    bounds: { x: expect.closeTo(120), y: expect.closeTo(65), width: expect.closeTo(80) },
+    depth: { near: expect.closeTo(800) },
+  })
+  expect(bounds.get('child')?.bounds?.width).toBeCloseTo(40)
+  expect(bounds.get('behind')).toMatchObject({ bounds: null, behindCamera: true })
+})

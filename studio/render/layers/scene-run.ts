@@ -1,0 +1,129 @@
+import { getGpuEffect } from '@/document/core/effect-registry'
+import type { EffectEntry, TimelineItem } from '@/document/records'
+import { outputScale } from '@/document/values/output-scale'
+import { orderLayersByDepth } from '@/scene3d/placement/layer-placement'
+import { materialAt } from '@/scene3d/run/materials'
+import type { MemberRequest } from '@/scene3d/run/model-member'
+import {
+  buildModelSceneMember,
+  buildSolidSceneMember,
+  captureLayerForScene,
+  makeSceneMotionAccess,
+  renderScene3dRunPass,
+  type SceneRunOptions,
+  type SceneRunPicture,
+} from '@/scene3d/run/render-run'
+import type { SceneRun } from '@/scene3d/run/scene-runs'
+import type { LayerResult, LayerStack, ShapeMaskRecord } from '../records'
+import { applyMasksAndEffects } from './layer-effects'
+import { adjustmentEffectsAbove, renderStackLayer } from './layer-task'
+import { applyLayerMasks, masksAbove } from './shape-masks'
+
+/** px by which planes of a scene may cut into each other. */
+const DEPTH_TOLERANCE = 0.01
+
+/** Draws neighbouring 3D layers as one scene, cut by the masks above them; null when nothing of them shows. */
+export async function renderScene3dRun(
+  run: SceneRun,
+  stack: LayerStack,
+  /** The picture may stay on the GPU. */
+  takesTextures: boolean,
+): Promise<LayerResult | null> {
+  const { rctx } = stack
+  const trackOrder = run.trackOrders.at(-1)!
+  const masks = masksAbove(stack.activeMasks, trackOrder)
+  const isLinear = rctx.canvasSettings.colorBlending === 'linear'
+  const borrowedSurfaces: OffscreenCanvas[] = []
+  const scratch = rctx.canvasPool.acquire()
+  try {
+    const options = await runOptions(
+      run,
+      { ...stack, rctx: { ...rctx, borrowedSurfaces } },
+      scratch.ctx,
+      takesTextures && isLinear && masks.length === 0,
+    )
+    const picture = options && (await renderScene3dRunPass(run, options))
+    return picture && maskRunPicture(picture, masks, stack)
+  } finally {
+    for (const canvas of [scratch.canvas, ...borrowedSurfaces]) rctx.canvasPool.release(canvas)
+  }
+}
+
+async function runOptions(
+  run: SceneRun,
+  stack: LayerStack,
+  scratch: OffscreenCanvasRenderingContext2D,
+  linearOutput: boolean,
+): Promise<SceneRunOptions | null> {
+  const { frame, rctx } = stack
+  const { canvasSettings: canvas, canvasPool, scene3d, layerDrawing: drawing } = rctx
+  if (!scene3d || !drawing) return null
+  const { width, height, colorSpace, colorBlending, hdrPeak } = canvas
+  const scene = scene3d.at(frame)
+  const state = { frame, rctx, drawing }
+  const sources = {
+    srcOf: (mediaId: string) => rctx.sceneAssets.get(mediaId),
+    strict: rctx.strictMedia,
+    outlineText: () => Promise.reject(new Error('Letters have no outlines yet')),
+  }
+  const memberRequest = (item: TimelineItem, trackOrder: number): MemberRequest => {
+    const { item: shown, transform, renderFrame, renderSpan } = drawing.requestAt(item, trackOrder, frame)
+    return { item: shown, transform, frame: renderFrame, renderSpan, rctx }
+  }
+  // What lies above the run acts on all of it at once.
+  const bare = { ...stack, activeMasks: [], adjustmentLayers: [] }
+  const isOutermost = rctx.compositionStack.size === 0
+  return {
+    ...{ scene, canvasPool, frame, colorSpace, colorBlending, hdrPeak, linearOutput },
+    settings: scene3d.settings,
+    pass: scene3d.route === 'pass' ? await rctx.gpu.ensureScene3D() : null,
+    size: { width, height },
+    fps: rctx.fps,
+    renderScale: outputScale(canvas).uniform,
+    renderMode: rctx.renderMode,
+    strict: rctx.strictMedia,
+    ...(isOutermost && { view: rctx.viewCamera }),
+    ...(isOutermost && {
+      motion: makeSceneMotionAccess(state, scratch, scene3d, canvas.motionBlur, sources),
+    }),
+    async renderLayer(member, trackOrder) {
+      const layer = await renderStackLayer(member, trackOrder, bare)
+      return layer?.source ? { source: layer.source, poolCanvases: layer.poolCanvases } : null
+    },
+    captureLayer: (member, trackOrder) => captureLayerForScene(member, trackOrder, state, scratch),
+    async captureModel(member, trackOrder) {
+      await rctx.openSceneAssets(member)
+      return buildModelSceneMember(memberRequest(member, trackOrder), sources)
+    },
+    captureSolid: (member, trackOrder) => buildSolidSceneMember(memberRequest(member, trackOrder), sources),
+    materialOf: (item) => materialAt(item, rctx.getCurrentKeyframes(item.id), frame, rctx.fps),
+    orderOf: ({ members }) =>
+      orderLayersByDepth(
+        members.map((member) => scene.corners(member)),
+        DEPTH_TOLERANCE,
+        scene.camera,
+      ),
+    placedEffects: adjustmentEffectsAbove(run.trackOrders.at(-1)!, stack).filter(actsOnOneFrame),
+    applyPlacedEffects: (picture, effects) => applyMasksAndEffects(picture, [], effects, frame, rctx),
+  }
+}
+
+function maskRunPicture(
+  { source, glow, linearTexture, poolCanvases }: SceneRunPicture,
+  masks: readonly ShapeMaskRecord[],
+  { rctx: { canvasPool: pool } }: LayerStack,
+): LayerResult {
+  if (masks.length === 0) return { source, glow, linearTexture, poolCanvases }
+  const held = [...poolCanvases]
+  const cut = (picture: OffscreenCanvas) => {
+    const { canvas, ctx } = pool.acquire({ width: picture.width, height: picture.height })
+    held.push(canvas)
+    applyLayerMasks(ctx, picture, masks, pool)
+    return canvas
+  }
+  return { source: cut(source), glow: glow && cut(glow), poolCanvases: held }
+}
+
+function actsOnOneFrame({ effect }: EffectEntry): boolean {
+  return getGpuEffect(effect.gpuEffectType)?.category !== 'time'
+}

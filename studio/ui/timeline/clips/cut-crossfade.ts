@@ -1,0 +1,54 @@
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { isTransitionCapable } from '@/document/core/transition-rules'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import { addTransition } from '@/editing/clips/transition-commands'
+import { placeTransitions, planTransitionAtEdge } from '@/editing/clips/transition-placement'
+import type { TransitionPlacement } from '@/editing/records'
+
+/** Across the cut; else wholly behind it, for a clip that begins at its first picture; else wholly before it. */
+const ALIGNMENTS = [0.5, 0, 1]
+
+/** At the given edge of the clip, else at the cut that has room, and as long as the footage allows. */
+export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'): void {
+  const { items, itemById } = ItemsStore.getState()
+  const pictures = itemIds.filter((id) => {
+    const item = itemById.get(id)
+    return item !== undefined && isTransitionCapable(item)
+  })
+  const scene = {
+    items,
+    transitions: TransitionsStore.getState().transitions,
+    timelineFps: useTimelineStore.getState().fps,
+  }
+  const placements = ALIGNMENTS.flatMap((alignment): TransitionPlacement[] => {
+    const placement = edge
+      ? planTransitionAtEdge({ ...scene, alignment, itemId: pictures[0] ?? '', edge })
+      : placeTransitions({ ...scene, alignment, selectedItemIds: pictures })
+    return placement ? [placement] : []
+  })
+  const [best] = placements.toSorted((a, b) => b.suggestedDurationInFrames - a.suggestedDurationInFrames)
+  if (!best) {
+    notices.info(
+      translate('timeline.crossfade.noCut', {
+        defaultValue: 'Select a clip that touches another one to crossfade between them.',
+      }),
+    )
+    return
+  }
+  if (best.existingTransitionId) return SelectionStore.getState().selectTransition(best.existingTransitionId)
+  if (!best.canApply) {
+    notices.warning(
+      translate('timeline.crossfade.noFootage', {
+        defaultValue: 'Both clips show all of their footage. Trim one of them at the cut to make room.',
+      }),
+    )
+    return
+  }
+  const { leftClipId, rightClipId, alignment, suggestedDurationInFrames: durationInFrames } = best
+  const id = addTransition({ leftClipId, rightClipId, alignment, durationInFrames })
+  if (id) SelectionStore.getState().selectTransition(id)
+}

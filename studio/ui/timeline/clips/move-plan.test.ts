@@ -1,0 +1,52 @@
+import { beforeEach, expect, test } from 'vitest'
+import { ItemsStore } from '@/document/core/items-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { type MoveTarget, planMove } from './move-plan'
+
+beforeEach(() => {
+  fillTimeline({
+    items: [
+      makeClip('above', 'V2', 0, 50),
+      makeClip('shot', 'V1', 100, 150, { linkedGroupId: 'pair' }),
+      makeClip('wall', 'V1', 200, 300),
+      makeClip('sound', 'A1', 100, 150, { linkedGroupId: 'pair' }),
+    ],
+    tracks: { V3: { order: -1 }, A2: {} },
+  })
+})
+
+function plan(ids: string[], wantedFrames: number, target: MoveTarget, isCopy = false) {
+  const { itemById, tracks } = ItemsStore.getState()
+  const moving = ids.map((id) => itemById.get(id)!)
+  const move = planMove({ pressed: moving[0]!, moving, wantedFrames, target, isCopy })
+  const nameOf = (id: string) => move.tracks.find((track) => track.id === id)?.name
+  return {
+    frames: move.frames,
+    tracks: moving.map(({ trackId }) => nameOf(move.trackOf.get(trackId) ?? trackId)),
+    made: move.tracks.length - tracks.length,
+  }
+}
+
+test.each([
+  ['up to what is in the way', 70, false, 50],
+  ['past it, where there is room again', 200, false, 200],
+  ['no further than the start', -300, false, -100],
+  ['as a copy beside itself', 10, true, 50],
+])('a clip goes %s', (_, wanted, isCopy, frames) => {
+  expect(plan(['shot'], wanted, { trackId: 'V1' }, isCopy).frames).toBe(frames)
+})
+
+test('clips of several tracks keep their distance, or all stay', () => {
+  expect(plan(['shot', 'above'], 0, { trackId: 'V2' }).tracks).toEqual(['V2', 'V3'])
+  expect(plan(['shot', 'above'], 0, { trackId: 'V3' }).tracks).toEqual(['V1', 'V2'])
+})
+
+test('a linked pair changes both its tracks; a picture finds no place among sounds', () => {
+  expect(plan(['shot', 'sound'], 0, { trackId: 'V2' }).tracks).toEqual(['V2', 'A2'])
+  expect(plan(['above'], 0, { trackId: 'A1' }).tracks).toEqual(['V2'])
+})
+
+test('above the first lane a picture gets a track of its own, a sound does not', () => {
+  expect(plan(['above'], 0, { newTrackOf: 'video' })).toMatchObject({ made: 1, frames: 0 })
+  expect(plan(['sound'], 0, { newTrackOf: 'video' }).made).toBe(0)
+})

@@ -1,0 +1,72 @@
+import { useState } from 'react'
+import { planMotionBake } from '@/animation/drivers/motion-bakes'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import type { TimelineItem } from '@/document/records'
+import { bakeMotionToKeyframes } from '@/editing/keys/bakes'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogTitle,
+} from '@/ui/kit/alert-dialog'
+import { DialogFooter } from '@/ui/kit/dialog'
+import { useTranslate } from '@/ui/kit/use-translate'
+import type { ProceduralBand } from './procedural-bands'
+
+/** Where something else than keys moves a row; a double click turns it into keys. */
+export function MotionBand({ item, band }: { item: TimelineItem; band: ProceduralBand }) {
+  const translate = useTranslate()
+  const [isAsking, setAsking] = useState(false)
+  const { property, kind, fromFrame, toFrame } = band
+  const title = translate(`timeline.keyframeEditor.band.${kind}`)
+  return (
+    <>
+      <button
+        type="button"
+        className="quobrix-procedural-band"
+        data-testid={`procedural-band-${property}`}
+        data-dopesheet-from-frame={fromFrame}
+        data-dopesheet-to-frame={toFrame}
+        data-dopesheet-min-width={3}
+        aria-label={title}
+        data-tooltip={title}
+        onDoubleClick={() => setAsking(true)}
+      />
+      <BakeConfirmDialog open={isAsking} onOpenChange={setAsking} onConfirm={() => bakeMotion(item)} />
+    </>
+  )
+}
+
+interface BakeConfirmDialogProps {
+  open: boolean
+  onOpenChange(open: boolean): void
+  onConfirm(): void
+}
+
+function BakeConfirmDialog({ open, onOpenChange, onConfirm }: BakeConfirmDialogProps) {
+  const translate = useTranslate()
+  const text = (name: string) => translate(`editor.motionGenerator.bakeConfirm${name}`)
+  return (
+    <AlertDialog open={open} onOpenChange={onOpenChange}>
+      <AlertDialogContent>
+        <AlertDialogTitle>{text('Title')}</AlertDialogTitle>
+        <AlertDialogDescription>{text('Description')}</AlertDialogDescription>
+        <DialogFooter>
+          <AlertDialogCancel>{translate('common.cancel', { defaultValue: 'Cancel' })}</AlertDialogCancel>
+          <AlertDialogAction onClick={onConfirm}>{text('Action')}</AlertDialogAction>
+        </DialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}
+
+function bakeMotion(item: TimelineItem): void {
+  const { width, height, fps } = openTimelineCanvas()
+  const { keyframesByItemId } = KeyframesStore.getState()
+  bakeMotionToKeyframes(
+    planMotionBake({ items: [item], keyframesByItemId, fps, frameWidth: width, frameHeight: height }),
+  )
+}

@@ -1,0 +1,47 @@
+import { checkExpression } from '@/animation/drivers/expression-checks'
+import { evaluatePropertyExpression } from '@/animation/drivers/expressions'
+import type { PropertyValue } from '@/animation/records'
+import { createEvaluationSession } from '@/animation/values/evaluate-item'
+import { valueBeforeExpression } from '@/animation/values/property-values'
+import { compositionIndex } from '@/document/compositions/compositions'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { openExpressionContext } from '@/editing/keys/evaluation-context'
+
+/** What a draft comes to at a frame of the timeline, or why it cannot stand there. */
+export function checkPropertyExpression({
+  itemId,
+  property,
+  source,
+  frame,
+}: {
+  itemId: string
+  property: string
+  source: string
+  frame: number
+}): { error: string; value: null } | { error: null; value: PropertyValue } {
+  const { items, itemById } = ItemsStore.getState()
+  const problem = checkExpression({
+    itemId,
+    property,
+    source,
+    keyframes: KeyframesStore.getState().keyframes,
+    exists: (id) => itemById.has(id),
+    layers: items,
+    compositions: compositionIndex(),
+  })
+  if (problem) return { error: problem.message, value: null }
+  const { value, error } = evaluatePropertyExpression(itemId, property, source, openExpressionContext(frame))
+  return error ? { error, value: null } : { error: null, value }
+}
+
+/** What the property is worth without the expression. */
+export function valueWithoutExpression(
+  itemId: string,
+  property: string,
+  frame: number,
+): PropertyValue | undefined {
+  const item = ItemsStore.getState().itemById.get(itemId)
+  const context = { ...openExpressionContext(frame), session: createEvaluationSession() }
+  return item && valueBeforeExpression(item, property, context)
+}

@@ -1,0 +1,126 @@
+import { type KeyboardEvent, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { removePropertyExpression, setPropertyExpression } from '@/editing/keys/property-drivers'
+import { Button } from '@/ui/kit/button'
+import {
+  CompactSelectItem,
+  CompactSelectTrigger,
+  Select,
+  SelectContent,
+  SelectGroup,
+  SelectLabel,
+} from '@/ui/kit/select'
+import { Switch } from '@/ui/kit/switch'
+import { Textarea } from '@/ui/kit/textarea'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { checkPropertyExpression, valueWithoutExpression } from './expression-check'
+import './expression-editor.css'
+import { EXPRESSION_PRESETS } from './expression-presets'
+import { keyframePropertyLabel } from './property-labels'
+import { useExpressionEngine } from './use-expression-engine'
+import { valueText } from './value-text'
+
+interface ExpressionEditorProps {
+  itemId: string
+  property: string
+  onDone(): void
+}
+
+/** The script of a property, with what it comes to at the playhead. */
+export function ExpressionEditor({ itemId, property, onDone }: ExpressionEditorProps) {
+  const translate = useTranslate()
+  const text = (name: string) => translate(`timeline.keyframeEditor.expression.${name}`)
+  const stored = storedExpressionOf(itemId, property)
+  const [source, setSource] = useState(stored?.source ?? '')
+  const [enabled, setEnabled] = useState(stored?.enabled ?? true)
+  const isReady = useExpressionEngine(true)
+  const frame = useStore(PlaybackStore, (state) => state.currentFrame)
+  const isEmpty = source.trim() === ''
+  const result = isReady && !isEmpty ? checkPropertyExpression({ itemId, property, source, frame }) : null
+  const before = resultText(property, valueWithoutExpression(itemId, property, frame) ?? 0)
+
+  const save = () => {
+    if (isEmpty) removePropertyExpression(itemId, property)
+    else if (result?.error) return
+    else setPropertyExpression(itemId, { type: 'expression', targetProperty: property, source, enabled })
+    onDone()
+  }
+  const saveByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+    event.preventDefault()
+    save()
+  }
+  return (
+    <div className="quobrix-expression-editor">
+      <header>
+        <strong data-tooltip="">{keyframePropertyLabel(property)}</strong>
+        <Switch checked={enabled} aria-label={text('enabled')} onCheckedChange={setEnabled} />
+      </header>
+      <Textarea
+        autoFocus
+        value={source}
+        spellCheck={false}
+        aria-label={text('source')}
+        aria-invalid={result?.error ? true : undefined}
+        placeholder="wiggle(2, 20)"
+        onChange={(event) => setSource(event.currentTarget.value)}
+        onKeyDown={saveByKey}
+      />
+      <output data-error={result?.error ? true : undefined}>
+        {result?.error ?? (result && `${before} → ${resultText(property, result.value)}`)}
+      </output>
+      <footer>
+        <ExpressionPresetsList onChoose={setSource} />
+        {stored && (
+          <Button
+            variant="ghost"
+            size="xs"
+            onClick={() => {
+              removePropertyExpression(itemId, property)
+              onDone()
+            }}
+          >
+            {text('remove')}
+          </Button>
+        )}
+        <Button size="xs" disabled={Boolean(result?.error) && !isEmpty} onClick={save}>
+          {text('apply')}
+        </Button>
+      </footer>
+    </div>
+  )
+}
+
+/** Hands over a source and shows its first entry again. */
+function ExpressionPresetsList({ onChoose }: { onChoose(source: string): void }) {
+  const translate = useTranslate()
+  const text = (name: string) => translate(`timeline.keyframeEditor.expression.${name}`)
+  return (
+    <Select value="" onValueChange={onChoose}>
+      <CompactSelectTrigger aria-label={text('presets')} placeholder={text('choosePreset')} />
+      <SelectContent>
+        {Object.entries(EXPRESSION_PRESETS).map(([group, presets]) => (
+          <SelectGroup key={group}>
+            <SelectLabel>{text(`groups.${group}`)}</SelectLabel>
+            {Object.entries(presets).map(([name, source]) => (
+              <CompactSelectItem key={name} value={source} title={source}>
+                {text(`preset.${name}`)}
+              </CompactSelectItem>
+            ))}
+          </SelectGroup>
+        ))}
+      </SelectContent>
+    </Select>
+  )
+}
+
+export function storedExpressionOf(itemId: string, property: string) {
+  const expressions = KeyframesStore.getState().getKeyframesForItem(itemId)?.expressions
+  return expressions?.find((expression) => expression.targetProperty === property)
+}
+
+function resultText(property: string, value: number | { x: number; y: number }): string {
+  return typeof value === 'number' ? valueText(property, value) : `${value.x}, ${value.y}`
+}

@@ -1,0 +1,81 @@
+import { type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { useStore } from '@/base/use-store'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { attachDopesheetLayout, layoutDopesheetElements } from './dopesheet-layout'
+import { KeyframeEditorStore, KeyPreviewStore, NO_PREVIEW } from './editor-store'
+import { xToFrame } from './editor-view'
+import { commitKeyFrames, slideSelectedKeys } from './key-drag'
+import { planKeyStretch } from './key-moves'
+import { blockedRangesOf, type KeySheet, withPartnerKeys } from './key-sheet'
+
+/** From the first to the last selected key: its body slides them all, its ends make them quicker or slower. */
+export function TimingStrip({ sheet }: { sheet: KeySheet }) {
+  const translate = useTranslate()
+  const lane = useRef<HTMLDivElement>(null)
+  const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
+  const keys = [...selectedIds]
+    .flatMap((id) => sheet.metaById.get(id)?.keyframe ?? [])
+    .sort((a, b) => a.frame - b.frame)
+  const first = keys[0]
+  const last = keys.at(-1)
+  useLayoutEffect(() => attachDopesheetLayout(lane.current!), [])
+  useLayoutEffect(() => layoutDopesheetElements(lane.current!))
+
+  const stretch = (press: PointerEvent<HTMLElement>, side: 'in' | 'out') => {
+    if (press.button !== 0 || !first || !last) return
+    press.stopPropagation()
+    const { left } = lane.current!.getBoundingClientRect()
+    const { lockedProperties, selectRefs } = KeyframeEditorStore.getState()
+    const movingIds = withPartnerKeys(sheet, selectedIds)
+    startTimelineDrag(press.pointerId, {
+      move({ clientX }) {
+        const frames = planKeyStretch({
+          selectedIds: movingIds,
+          fixedFrame: (side === 'in' ? last : first).frame,
+          draggedFrame: (side === 'in' ? first : last).frame,
+          toFrame: xToFrame(clientX - left),
+          isLocked: (property) => lockedProperties.has(property),
+          keysByProperty: sheet.keysByProperty,
+          totalFrames: sheet.item.durationInFrames,
+          blockedRanges: blockedRangesOf(sheet.item),
+        })
+        if (frames) KeyPreviewStore.setState({ frames })
+      },
+      end() {
+        const { frames } = KeyPreviewStore.getState()
+        if (frames) selectRefs(commitKeyFrames(sheet, frames, false))
+      },
+      leave: () => KeyPreviewStore.setState(NO_PREVIEW),
+    })
+  }
+  return (
+    <div className="quobrix-timing-lane" data-keyframe-lanes="" ref={lane}>
+      {first && last && last.frame > first.frame && (
+        <div
+          className="quobrix-timing-strip"
+          data-dopesheet-from-frame={first.frame}
+          data-dopesheet-to-frame={last.frame}
+          data-motion-connector-from-keyframe-id={first.id}
+          data-motion-connector-to-keyframe-id={last.id}
+          onPointerDown={(event) => {
+            event.stopPropagation()
+            slideSelectedKeys(event, first.id)
+          }}
+        >
+          {(['in', 'out'] as const).map((side) => (
+            <button
+              key={side}
+              type="button"
+              tabIndex={-1}
+              data-side={side}
+              aria-label={translate(`timeline.keyframeEditor.stretch.${side}`)}
+              data-tooltip={translate(`timeline.keyframeEditor.stretch.${side}`)}
+              onPointerDown={(event) => stretch(event, side)}
+            />
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
