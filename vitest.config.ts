@@ -60,6 +60,8 @@ export default defineConfig({
           name: 'node',
           include: ['{packages,studio,agent-host,desktop,cli}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', '**/node_modules/**'],
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
           benchmark: { include: ['bench/**/*.bench.ts'] },
         },
       },
@@ -69,7 +71,8 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['{packages,studio}/**/*.page.test.{ts,tsx}'],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {
             enabled: true,

@@ -2,12 +2,14 @@ import { createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterAll, bench } from 'vitest'
 import { cdp, page } from 'vitest/browser'
-import { SelectionStore } from '@/document/core/selection-store'
+import { SelectionStore, type TimelineTool } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import '@/ui/kit/theme.css'
 import { EditSessionStore } from '@/ui/timeline/clips/edit-session'
 import { TimelinePanel } from '@/ui/timeline/timeline-panel'
+import { frameToPixels, pixelsToFrame } from '@/ui/timeline/viewport/scale'
+import { contentX } from '@/ui/timeline/viewport/timeline-view'
 
 /** Aim: of 100 frames 95 take less than 16 ms of script. With NODE_ENV=production it measures what people get. */
 const CLIPS = 2000
@@ -26,7 +28,6 @@ fillTimeline({
     return makeClip(`clip ${at}`, trackId, from, from + CLIP_FRAMES - 5, { mediaId: undefined })
   }),
 })
-TimelineZoomStore.getState().setLevel(0.5)
 const host = document.body.appendChild(document.createElement('div'))
 Object.assign(host.style, { position: 'fixed', inset: '0' })
 createRoot(host).render(createElement(TimelinePanel))
@@ -36,35 +37,17 @@ await new Promise((resolve) => setTimeout(resolve, 1000))
 
 const once = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
 const pane = document.querySelector<HTMLElement>('#timeline-track-sections')!
+const scroller = document.querySelector<HTMLElement>('[data-timeline-scroll-container]')!
 
-bench('scroll', () => measureFrames('scroll', () => turnWheel({ deltaX: 60 })), once)
+/** Pixels a second: some ten clips of a lane in view, or all of them. */
+const CLOSE = 50
+const FAR = 6
 
-bench(
-  'zoom',
-  () => measureFrames('zoom', (frame) => turnWheel({ deltaY: frame % 60 < 30 ? 40 : -40, ctrlKey: true })),
-  once,
-)
-
-bench('drag a clip', () => dragFrom('drag a clip', 0.5), once)
-
-bench(
-  'drag a clip in a crowded row',
-  async () => {
-    TimelineZoomStore.getState().setLevel(0.06)
-    await new Promise((resolve) => setTimeout(resolve, 1000))
-    await dragFrom('drag a clip in a crowded row', 0.5)
-  },
-  once,
-)
-
-bench(
-  'trim with all later clips',
-  async () => {
-    SelectionStore.getState().setActiveTool('trim-edit')
-    await dragFrom('trim with all later clips', 0.95)
-  },
-  once,
-)
+measure('scroll', CLOSE, () => turnWheel({ deltaX: 60 }))
+measure('zoom', CLOSE, (frame) => turnWheel({ deltaY: frame % 60 < 30 ? 40 : -40, ctrlKey: true }))
+measureDrag('drag a clip', CLOSE, 'select', 0.5)
+measureDrag('drag a clip in crowded lanes', FAR, 'select', 0.5)
+measureDrag('trim with all later clips', FAR, 'trim-edit', 0.95)
 
 afterAll(() => {
   const lines = Object.entries(results).map(([name, times]) => `${name.padEnd(32)}${times}`)
@@ -77,34 +60,53 @@ function turnWheel(turn: WheelEventInit): void {
   pane.dispatchEvent(new WheelEvent('wheel', { ...place, ...turn }))
 }
 
-/** Presses a clip in the middle of the view, at a share of its width, and moves it to and fro. */
-async function dragFrom(name: string, share: number): Promise<void> {
-  const lane = document
-    .querySelector(`#timeline-track-sections [data-track-id="V1"]`)!
-    .getBoundingClientRect()
-  const y = lane.top + lane.height / 2
-  const { pixelsPerSecond } = TimelineZoomStore.getState()
-  const scroller = document.querySelector('[data-timeline-scroll-container]')!
-  const { left } = scroller.getBoundingClientRect()
-  const pitch = (CLIP_FRAMES / 30) * pixelsPerSecond
-  const first = Math.ceil((scroller.scrollLeft + 300) / pitch)
-  const x = left - scroller.scrollLeft + (first + (share * (CLIP_FRAMES - 5)) / CLIP_FRAMES) * pitch
-  const send = (type: string, clientX: number) =>
-    document.elementFromPoint(x, y)!.dispatchEvent(
-      new PointerEvent(type, {
-        pointerId: 1,
-        buttons: 1,
-        clientX,
-        clientY: y,
-        bubbles: true,
-        cancelable: true,
-      }),
-    )
-  send('pointerdown', x)
-  await measureFrames(name, (frame) => send('pointermove', x + 100 * Math.sin(frame / 10)))
-  const { edit, lifted } = EditSessionStore.getState()
-  if (!edit && !lifted) throw new Error('The drag has not begun')
-  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+function measure(name: string, pixelsPerSecond: number, act: (frame: number) => void): void {
+  bench(
+    name,
+    async () => {
+      await showClips(pixelsPerSecond)
+      await measureFrames(name, act)
+    },
+    once,
+  )
+}
+
+/** Presses a clip at a share of its width and moves it to and fro. */
+function measureDrag(name: string, pixelsPerSecond: number, tool: TimelineTool, share: number): void {
+  const drag = async () => {
+    await showClips(pixelsPerSecond)
+    SelectionStore.getState().setActiveTool(tool)
+    const lane = pane.querySelector('[data-track-id="V1"]')!.getBoundingClientRect()
+    const clientY = lane.top + lane.height / 2
+    const clip = Math.ceil(pixelsToFrame(scroller.scrollLeft + 300) / CLIP_FRAMES)
+    const frame = clip * CLIP_FRAMES + share * (CLIP_FRAMES - 5)
+    const x = frameToPixels(frame) - contentX(0)
+    const send = (type: string, clientX: number) =>
+      document
+        .elementFromPoint(x, clientY)!
+        .dispatchEvent(
+          new PointerEvent(type, {
+            pointerId: 1,
+            buttons: 1,
+            clientX,
+            clientY,
+            bubbles: true,
+            cancelable: true,
+          }),
+        )
+    send('pointerdown', x)
+    await measureFrames(name, (at) => send('pointermove', x + 100 * Math.sin(at / 10)))
+    const { edit, lifted } = EditSessionStore.getState()
+    if (!edit && !lifted) throw new Error(`Nothing was dragged: ${name}`)
+    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  }
+  bench(name, drag, once)
+}
+
+async function showClips(pixelsPerSecond: number): Promise<void> {
+  TimelineZoomStore.getState().setLevel(pixelsPerSecond / 100)
+  scroller.scrollLeft = 200
+  await new Promise((resolve) => setTimeout(resolve, 1000))
 }
 
 async function measureFrames(name: string, act: (frame: number) => void): Promise<void> {

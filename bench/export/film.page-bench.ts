@@ -131,7 +131,7 @@ bench(
 
 bench('the whole export', () => exportFilm(film), ONCE)
 
-/** A longer film must not need more memory, but for decoded sound, which is kept up to a fixed size. */
+/** A longer film must not need more memory, once the sound has its lead of up to 30 s. */
 const SMALL = { width: 64, height: 36 }
 for (const minutes of [1, 3]) {
   const long = await makeFilm(SMALL, minutes * 60)

@@ -1,5 +1,5 @@
-import { isEasingId } from '@quobrix/agent-core/catalogue/easings'
-import type { EasingConfig, TimelineItem, Transition } from '../records'
+import type { TimelineItem, Transition } from '../records'
+import { normalizeEasingConfig } from '../values/easing-config'
 import { itemEnd } from './item-rules'
 import { clampTrimToSource } from './source-window'
 
@@ -381,35 +381,6 @@ export function mergeTransitionUpdates(
   return updates
 }
 
-/** The curve with its numbers in range; undefined when it lacks what its type needs. */
-export function normalizeTransitionEasing(easing: unknown): EasingConfig | undefined {
-  if (typeof easing !== 'object' || easing === null) return undefined
-  const curve = { ...(easing as EasingConfig) }
-  if (!isEasingId(curve.type)) return undefined
-  if (curve.type === 'cubic-bezier') {
-    const { x1, y1, x2, y2 } = curve.bezier ?? {}
-    if (![x1, y1, x2, y2].every(Number.isFinite)) return undefined
-    if (clampUnit(x1!) !== x1 || clampUnit(x2!) !== x2) return undefined
-  }
-  if (curve.type === 'custom') {
-    const points = curve.points ?? []
-    if (points.length < 2 || !points.every(({ x, y }) => clampUnit(x) === x && Number.isFinite(y)))
-      return undefined
-  }
-  if (curve.steps) {
-    curve.steps = { ...curve.steps, count: clamp(Math.round(curve.steps.count), 1, 101) }
-  }
-  if (curve.params) {
-    const { overshoot, amplitude, period } = curve.params
-    curve.params = {
-      ...(overshoot !== undefined && { overshoot: clamp(overshoot, 0, 10) }),
-      ...(amplitude !== undefined && { amplitude: clamp(amplitude, 1, 10) }),
-      ...(period !== undefined && { period: clamp(period, 0.01, 10) }),
-    }
-  }
-  return curve
-}
-
 function cleanTransitionFields(fields: Readonly<Partial<Transition>>): Partial<Transition> {
   const clean: Partial<Transition> = {}
   if (fields.durationInFrames !== undefined) {
@@ -417,7 +388,7 @@ function cleanTransitionFields(fields: Readonly<Partial<Transition>>): Partial<T
   }
   if (fields.alignment !== undefined) clean.alignment = clampUnit(fields.alignment)
   if ('timing' in fields) clean.timing = TIMINGS.find((timing) => timing === fields.timing) ?? 'linear'
-  if ('easing' in fields) clean.easing = normalizeTransitionEasing(fields.easing)
+  if ('easing' in fields) clean.easing = normalizeEasingConfig(fields.easing)
   if ('presetId' in fields) clean.presetId = textOrNothing(fields.presetId)
   if ('presetName' in fields) clean.presetName = textOrNothing(fields.presetName)
   if (fields.properties !== undefined) {
@@ -479,9 +450,5 @@ function wholeFrames(frames: number): number {
 }
 
 function clampUnit(value: number): number {
-  return clamp(value, 0, 1)
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value))
+  return Math.min(1, Math.max(0, value))
 }

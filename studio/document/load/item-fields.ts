@@ -1,14 +1,18 @@
 import { AUDIO_EFFECT_TYPES, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { soundRoleSchema } from '@quobrix/agent-core/fields'
 import { graphicSceneReferenceSchema } from '@quobrix/agent-core/graphics/stored-scenes'
+import { patchRecord } from '../core/patch-record'
 import type {
   AudioDucking,
   AudioEffectStage,
   BlendMode,
   CaptionCue,
   CaptionTranscriptRecord,
+  EffectEntry,
   GraphicItem,
   SoundAlignment,
+  TextShadow,
+  TextStroke,
   TimelineItem,
 } from '../records'
 import { isValidEffectEntry } from '../values/effect-entries'
@@ -25,8 +29,20 @@ import {
   recordOf,
 } from '../values/field-readers'
 import { isPaintBlendMode } from '../values/paint'
+import { normalizePresetSource } from '../values/preset-source'
+import { readTransform, readTransformParent } from '../values/rig-parents'
 import { type Fields, isNumber, isRecord } from '../values/stored-fields'
 import { normalizeExtrusion } from './feature-fields'
+import {
+  readCameraSolve,
+  readDepthSettings,
+  readEyeContact,
+  readMotionTracks,
+  readPuppet,
+  readStabilisation,
+  readSubjectMatte,
+  readTrackFollow,
+} from './footage-fields'
 import {
   normalizeLayerStates,
   readConstraints,
@@ -36,9 +52,8 @@ import {
   readMasks,
   readMaterial,
   readRig,
-  readTransform,
-  readTransformParent,
 } from './layer-fields'
+import { readMotionLayer, readMotionModifier } from './motion-fields'
 import {
   GEOMETRY_NUMBERS,
   normalizeShapeDefinition,
@@ -136,7 +151,12 @@ const readTranscript: Reader<CaptionTranscriptRecord> = (value) => {
   return cues && ({ ...value, cues } as unknown as CaptionTranscriptRecord)
 }
 
-const readRecordsWithId = listWhere((value) => isRecord(value) && typeof value.id === 'string')
+const readItemLink = recordOf({ itemId: readText }, ['itemId'])
+
+const readEffects: Reader<EffectEntry[]> = (value) =>
+  listWhere<EffectEntry>(isValidEffectEntry)(value)?.map((entry) =>
+    entry.source === undefined ? entry : patchRecord(entry, { source: normalizePresetSource(entry.source) }),
+  )
 
 /** How a stored field is read, whatever the item's type; fields without a reader stay as they are. */
 const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unknown>>([
@@ -238,23 +258,7 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     'gradientEndColor',
     'textStylePresetId',
   ]),
-  ...fieldsRead(readRecord, [
-    'textShadow',
-    'stroke',
-    'trackFollow',
-    'puppet',
-    'depth',
-    'stabilization',
-    'eyeContact',
-    'subjectMatte',
-    'cameraSolve',
-    'values',
-    'parts',
-    'sceneInputs',
-    'recipe',
-    'captionPresentation',
-  ]),
-  ...fieldsRead(readRecordsWithId, ['motionLayers', 'motionModifiers', 'motionTracks']),
+  ...fieldsRead(readRecord, ['values', 'parts', 'recipe', 'captionPresentation']),
   ...fieldsRead(
     listWhere((value) => typeof value === 'string'),
     ['parkedExitIds', 'editedControls'],
@@ -262,7 +266,7 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
   ...Object.entries(GEOMETRY_NUMBERS),
   ...Object.entries({
     mediaId: fileNameId,
-    effects: listWhere(isValidEffectEntry),
+    effects: readEffects,
     transform: readTransform,
     transformParent: readTransformParent,
     rig: readRig,
@@ -296,7 +300,23 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     shapeMorph: (value: unknown) => normalizeShapeDefinition(value),
     trimPathMode: choiceOf('individually'),
     transitionSource: choiceOf('outgoing', 'incoming'),
-    htmlPaint: recordOf({ itemId: readText }),
+    htmlPaint: readItemLink,
+    sceneInputs: recordOf({ words: readItemLink, matte: readItemLink, track: readItemLink }),
+    textShadow: recordOf<TextShadow>(
+      { offsetX: readNumber, offsetY: readNumber, blur: readFrames, color: readText },
+      ['offsetX', 'offsetY', 'blur', 'color'],
+    ),
+    stroke: recordOf<TextStroke>({ width: readFrames, color: readText }, ['width', 'color']),
+    motionLayers: listOf(readMotionLayer),
+    motionModifiers: listOf(readMotionModifier),
+    motionTracks: readMotionTracks,
+    trackFollow: readTrackFollow,
+    puppet: readPuppet,
+    depth: readDepthSettings,
+    stabilization: readStabilisation,
+    eyeContact: readEyeContact,
+    subjectMatte: readSubjectMatte,
+    cameraSolve: readCameraSolve,
     groupStates: normalizeLayerStates,
     graphic: readScene,
     cues: readCues,

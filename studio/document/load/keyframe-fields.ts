@@ -6,36 +6,53 @@ import { EASING_ALIAS_TO_ID, isEasingId } from '@quobrix/agent-core/catalogue/ea
 import { isColorProperty, VECTOR_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/property-keys'
 import { byFrame } from '../core/keyframe-edits'
 import { patchRecord } from '../core/patch-record'
-import { normalizeTransitionEasing } from '../core/transition-rules'
 import type {
   DiscreteKeyframe,
   DiscreteLane,
   ItemKeyframes,
   Keyframe,
   KeyframeLane,
-  LayerBehaviour,
-  PropertyExpression,
-  PropertyLink,
+  SpatialTangents,
+  TemporalEase,
+  TemporalHandle,
   VectorKeyframe,
   VectorLane,
   VectorProperty,
+  VectorValue,
 } from '../records'
-import { fileNameId } from '../values/field-readers'
+import { normalizeEasingConfig } from '../values/easing-config'
+import {
+  choiceOf,
+  fileNameId,
+  listOf,
+  listWhere,
+  numberWithin,
+  readFlag,
+  readNumber,
+  readTrue,
+  recordOf,
+} from '../values/field-readers'
 import { normalizeKeySource } from '../values/preset-source'
 import { isNumber, isRecord } from '../values/stored-fields'
+import { readBehaviour, readExpression, readPropertyLink } from './driver-fields'
 
 type EasedKey = Keyframe | VectorKeyframe
 
-const BEHAVIOUR_TYPES = new Set<LayerBehaviour['type']>([
-  'oscillate',
-  'wiggle',
-  'inertia',
-  'bounce',
-  'spring-follow',
-  'look-at',
-  'follow-path',
-  'audio',
+const readHandle = recordOf<TemporalHandle>({ influence: numberWithin(0.1, 100), speed: readNumber }, [
+  'influence',
+  'speed',
 ])
+
+const readTemporalEase = recordOf<TemporalEase>({ in: readHandle, out: readHandle })
+
+const readTangent = recordOf<VectorValue>({ x: readNumber, y: readNumber, z: readNumber }, ['x', 'y'])
+
+const readTangents = recordOf<SpatialTangents>({
+  inTangent: readTangent,
+  outTangent: readTangent,
+  continuous: readFlag,
+  tangentMode: choiceOf('corner', 'smooth', 'continuous', 'broken'),
+})
 
 /** At most one container an item; lanes in order of their frames, keys with a value that they can hold. */
 export function normalizeKeyframeContainers(stored: unknown): ItemKeyframes[] {
@@ -50,18 +67,16 @@ export function normalizeKeyframeContainers(stored: unknown): ItemKeyframes[] {
 
 function normalizeContainer(stored: ItemKeyframes): ItemKeyframes | undefined {
   if (typeof stored.itemId !== 'string' || !stored.itemId) return undefined
-  const { vectorProperties, discreteProperties, separatedVectorProperties } = stored
   return patchRecord(stored, {
     properties: lanesOf<KeyframeLane>(stored.properties).map(normalizeScalarLane),
-    vectorProperties:
-      vectorProperties && filled(lanesOf<VectorLane>(vectorProperties).flatMap(normalizeVectorLane)),
-    discreteProperties:
-      discreteProperties && filled(lanesOf<DiscreteLane>(discreteProperties).flatMap(normalizeDiscreteLane)),
-    separatedVectorProperties:
-      separatedVectorProperties && filled(recordsWhere(separatedVectorProperties, isVectorProperty)),
-    propertyLinks: stored.propertyLinks && filled(recordsWhere(stored.propertyLinks, isPropertyLink)),
-    expressions: stored.expressions && filled(recordsWhere(stored.expressions, isExpression)),
-    behaviours: stored.behaviours && filled(recordsWhere(stored.behaviours, isBehaviour)),
+    vectorProperties: filled(lanesOf<VectorLane>(stored.vectorProperties).flatMap(normalizeVectorLane)),
+    discreteProperties: filled(
+      lanesOf<DiscreteLane>(stored.discreteProperties).flatMap(normalizeDiscreteLane),
+    ),
+    separatedVectorProperties: listWhere<VectorProperty>(isVectorProperty)(stored.separatedVectorProperties),
+    propertyLinks: listOf(readPropertyLink)(stored.propertyLinks),
+    expressions: listOf(readExpression)(stored.expressions),
+    behaviours: listOf(readBehaviour)(stored.behaviours),
   })
 }
 
@@ -83,8 +98,8 @@ function isEffectColor({ property, keyframes }: KeyframeLane): boolean {
 
 function normalizeVectorLane({ property, keyframes }: VectorLane): VectorLane[] {
   if (!isVectorProperty(property)) return []
-  const hasValue = ({ value }: VectorKeyframe) => isRecord(value) && isNumber(value.x) && isNumber(value.y)
-  return [{ property, keyframes: normalizeKeys(keyframes, hasValue) }]
+  const keys = normalizeKeys(keyframes, ({ value }) => isPoint(value))
+  return [{ property, keyframes: keys.map(normalizeTangents) }]
 }
 
 /** One key a frame: the first that is stored. */
@@ -102,6 +117,13 @@ function normalizeDiscreteLane({ property, keyframes }: DiscreteLane): DiscreteL
   return kept.length > 0 ? [{ property, keyframes: kept.sort(byFrame) }] : []
 }
 
+/** The keys that have a number; nothing without one. */
+export function normalizeNumberKeys<Key extends Keyframe>(stored: unknown): Key[] | undefined {
+  return Array.isArray(stored)
+    ? filled(normalizeKeys<Key>(stored, ({ value }) => isNumber(value)))
+    : undefined
+}
+
 function normalizeKeys<Key extends EasedKey>(stored: readonly Key[], hasValue: (key: Key) => boolean): Key[] {
   const keys: Key[] = []
   let isSorted = true
@@ -114,14 +136,24 @@ function normalizeKeys<Key extends EasedKey>(stored: readonly Key[], hasValue: (
 }
 
 function normalizeKey<Key extends EasedKey>(key: Key): Key {
-  const { easing, easingConfig, source } = key
-  const isPlain = easingConfig === undefined && source === undefined
+  const { easing, easingConfig, temporalEase, source } = key
+  const isPlain = easingConfig === undefined && temporalEase === undefined && source === undefined
   if (isPlain && typeof easing === 'string' && isEasingId(easing)) return key
   return patchRecord<EasedKey>(key, {
     easing: isEasingId(easing) ? easing : (EASING_ALIAS_TO_ID.get(easing) ?? 'linear'),
-    easingConfig: easingConfig && normalizeTransitionEasing(easingConfig),
+    easingConfig: normalizeEasingConfig(easingConfig),
+    temporalEase: readTemporalEase(temporalEase),
     source: normalizeKeySource(source),
   }) as Key
+}
+
+function normalizeTangents(key: VectorKeyframe): VectorKeyframe {
+  const { spatial, roving } = key
+  if (spatial === undefined && roving === undefined) return key
+  return patchRecord(key, {
+    spatial: isRecord(spatial) ? (readTangents(spatial) ?? {}) : undefined,
+    roving: readTrue(roving),
+  })
 }
 
 function isKey(key: unknown): key is { id: string; frame: number } {
@@ -132,36 +164,16 @@ function isVectorProperty(value: unknown): value is VectorProperty {
   return VECTOR_PROPERTY_KEYS.some((key) => key === value)
 }
 
-function isPropertyLink(value: unknown): value is PropertyLink {
+function isPoint(value: unknown): boolean {
   return (
-    isRecord(value) &&
-    [value.targetProperty, value.sourceItemId, value.sourceProperty].every((text) => typeof text === 'string')
-  )
-}
-
-function isExpression(value: unknown): value is PropertyExpression {
-  return isRecord(value) && typeof value.targetProperty === 'string' && typeof value.source === 'string'
-}
-
-function isBehaviour(value: unknown): value is LayerBehaviour {
-  return (
-    isRecord(value) &&
-    typeof value.id === 'string' &&
-    typeof value.targetProperty === 'string' &&
-    BEHAVIOUR_TYPES.has(value.type as LayerBehaviour['type'])
+    isRecord(value) && isNumber(value.x) && isNumber(value.y) && (value.z === undefined || isNumber(value.z))
   )
 }
 
 function lanesOf<Lane>(lanes: unknown): Lane[] {
-  return recordsWhere(
-    lanes,
-    (lane): lane is Lane =>
-      isRecord(lane) && typeof lane.property === 'string' && Array.isArray(lane.keyframes),
-  )
-}
-
-function recordsWhere<T>(list: unknown, isUsable: (entry: unknown) => entry is T): T[] {
-  return Array.isArray(list) ? list.filter(isUsable) : []
+  const isLane = (lane: unknown) =>
+    isRecord(lane) && typeof lane.property === 'string' && Array.isArray(lane.keyframes)
+  return listWhere<Lane>(isLane)(lanes) ?? []
 }
 
 function filled<T>(list: T[]): T[] | undefined {

@@ -8,7 +8,6 @@ import type {
   GroupStateChange,
   GroupStateLayer,
   GroupStates,
-  ItemTransform,
   LayerStrokeStyle,
   LayerStyles,
   Mask,
@@ -20,7 +19,6 @@ import type {
   SatinStyle,
   ShadowStyle,
   TrackMatte,
-  TransformParent,
 } from '../records'
 import {
   choiceOf,
@@ -175,27 +173,6 @@ export const readLayerStyles = recordOf<LayerStyles>({
 
 function shadow(kind: Parameters<typeof normalizeShadowStyle>[0]): Reader<ShadowStyle> {
   return (value) => (normalizeShadowStyle(kind, value) as ShadowStyle | null) ?? undefined
-}
-
-/** Numbers and switches; the same record when nothing else is in it. */
-export const readTransform: Reader<ItemTransform> = (value) => {
-  if (!isRecord(value)) return undefined
-  const isUsable = (field: unknown) => isNumber(field) || typeof field === 'boolean'
-  if (Object.values(value).every(isUsable)) return value as unknown as ItemTransform
-  const usable = Object.entries(value).filter(([, field]) => isUsable(field))
-  return Object.fromEntries(usable) as unknown as ItemTransform
-}
-
-/** The bond is lost without the parent's id or a pose. */
-export const readTransformParent: Reader<TransformParent> = (value) => {
-  if (!isRecord(value) || !readText(value.parentItemId)) return undefined
-  const { parentReference3D, ...bond } = value
-  if (![bond.childLocalReference, bond.childWorldReference, bond.parentReference].every(isRecord)) {
-    return undefined
-  }
-  const isMatrix =
-    Array.isArray(parentReference3D) && parentReference3D.length === 16 && parentReference3D.every(isNumber)
-  return { ...bond, ...(isMatrix && { parentReference3D }) } as unknown as TransformParent
 }
 
 export const readRig = recordOf<Rig>({

@@ -1,24 +1,39 @@
 import type { ItemTransform, RigParent, TransformParent } from '../records'
+import { type Reader, readText, recordOf } from './field-readers'
 import { isNumber, isRecord, numberOr } from './stored-fields'
+
+/** Numbers and switches; the same record when nothing else is in it. */
+export const readTransform: Reader<ItemTransform> = (value) => {
+  if (!isRecord(value)) return undefined
+  const isUsable = (field: unknown) => isNumber(field) || typeof field === 'boolean'
+  if (Object.values(value).every(isUsable)) return value as unknown as ItemTransform
+  const usable = Object.entries(value).filter(([, field]) => isUsable(field))
+  return Object.fromEntries(usable) as unknown as ItemTransform
+}
+
+/** A transform that places a box. */
+const readPose: Reader<ItemTransform> = (value) => {
+  const pose = readTransform(value)
+  const places = pose && [pose.x, pose.y, pose.width, pose.height, pose.rotation, pose.opacity]
+  return places?.every(isNumber) ? pose : undefined
+}
+
+/** The bond is lost without the parent's id or the child's two poses. */
+export const readTransformParent = recordOf<TransformParent>(
+  {
+    parentItemId: readText,
+    childLocalReference: readPose,
+    childWorldReference: readPose,
+    parentReference: readPose,
+    parentReference3D: (value) =>
+      Array.isArray(value) && value.length === 16 && value.every(isNumber) ? value : undefined,
+  },
+  ['parentItemId', 'childLocalReference', 'childWorldReference'],
+)
 
 /** A weighted parent as a load leaves it; null without a layer to follow and the poses of its binding. */
 export function normalizeRigParentEntry(value: unknown): RigParent | null {
-  if (!isRecord(value) || typeof value.id !== 'string' || !value.id || !isRecord(value.binding)) return null
-  const { parentItemId, childLocalReference, childWorldReference, parentReference } = value.binding
-  if (typeof parentItemId !== 'string' || !parentItemId) return null
-  if (!isPose(childLocalReference) || !isPose(childWorldReference)) return null
-  const binding = {
-    parentItemId,
-    childLocalReference,
-    childWorldReference,
-    ...(isPose(parentReference) && { parentReference }),
-  } as TransformParent
-  return { id: value.id, weight: numberOr(value.weight, 1, [0, 1]), binding }
-}
-
-function isPose(value: unknown): value is ItemTransform {
-  return (
-    isRecord(value) &&
-    [value.x, value.y, value.width, value.height, value.rotation, value.opacity].every(isNumber)
-  )
+  const id = isRecord(value) && readText(value.id)
+  const binding = isRecord(value) && readTransformParent(value.binding)
+  return id && binding ? { id, weight: numberOr(value.weight, 1, [0, 1]), binding } : null
 }

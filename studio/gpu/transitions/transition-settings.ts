@@ -1,7 +1,7 @@
 import { evaluateEasing } from '@/animation/values/easing'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
-import { normalizeTransitionEasing } from '@/document/core/transition-rules'
 import type { EasingConfig } from '@/document/records'
+import { normalizeEasingConfig } from '@/document/values/easing-config'
 
 const CURVE_SAMPLES = 200
 
@@ -53,5 +53,5 @@ export function checkTransitionEasing(easing: EasingConfig, presentation: string
 export function transitionCurveOf(
   request: { type: string } & Partial<Omit<EasingConfig, 'type'>>,
 ): EasingConfig | null {
-  return normalizeTransitionEasing(request) ?? null
+  return normalizeEasingConfig(request) ?? null
 }

@@ -72,6 +72,7 @@ async function renderStyled(
       region: { ...region, x: region.x + pad, y: region.y + pad },
       linear: canvas.colorBlending === 'linear',
       colorSpace: canvas.colorSpace,
+      openDevice: async () => (await rctx.effectsPipeline())?.getDevice() ?? null,
       openCompositor: () => rctx.gpu.ensureLayerStyles(),
     })
     return { canvas: styled.canvas, pad }

@@ -24,7 +24,8 @@ export interface StyleOptions {
   region: Rect
   linear: boolean
   colorSpace: PredefinedColorSpace
-  /** Null without a GPU. */
+  /** Null without a GPU, as the next. */
+  openDevice(): Promise<GPUDevice | null>
   openCompositor(): Promise<LayerStyleRenderer | null>
 }
 
@@ -47,7 +48,7 @@ export async function applyLayerStyles(
   }
   const output = pool.acquire(size)
   try {
-    const shapes = styleShapeMasks(layer.canvas, styles, options, keep)
+    const shapes = await styleShapeMasks(layer.canvas, styles, options, keep)
     const paints = innerPaints(layer.canvas, shapes, styles, options, keep)
     const isPlain = fillOpacity === 1 && paints.every(({ mode }) => mode === 'normal')
     const needsGpu = !isPlain || (options.linear && paints.length > 0)

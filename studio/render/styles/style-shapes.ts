@@ -1,10 +1,13 @@
 import { placePoint } from '@/animation/values/box-matrix'
 import type { PooledCanvas } from '@/base/canvas-pool'
-import type { LayerStyles } from '@/document/records'
-import { alphaPlaneCanvas, edgeDistances, readAlpha } from './alpha-field'
+import type { LayerStrokeStyle, LayerStyles } from '@/document/records'
+import { alphaPlaneCanvas, edgeDistances, fillWithin, readAlpha } from './alpha-field'
 import { bevelMaps } from './bevel'
 import type { StyleOptions } from './layer-styles'
 import { satinMask } from './satin'
+import { StrokePass } from './stroke-pass'
+
+const DEFAULT_STROKE_PX = 4
 
 export interface BevelCanvases {
   highlight: PooledCanvas
@@ -20,15 +23,52 @@ export interface StyleShapes {
   satin?: PooledCanvas
 }
 
-/** Reads the layer's pixels once, and only for the styles that need them. */
-export function styleShapeMasks(
+/** Strokes are made on the GPU; the others, and those without one, read the layer's pixels once. */
+export async function styleShapeMasks(
   layer: OffscreenCanvas,
-  { stroke, bevel, satin }: LayerStyles,
+  styles: LayerStyles,
   options: StyleOptions,
   keep: (canvas: PooledCanvas) => PooledCanvas,
+): Promise<StyleShapes> {
+  const strokes = styles.stroke ? await strokeOnGpu(layer, styles.stroke, options, keep) : null
+  const rest = strokes ? { ...styles, stroke: undefined } : styles
+  return { ...strokes, ...shapesFromPixels(layer, rest, options, keep) }
+}
+
+async function strokeOnGpu(
+  layer: OffscreenCanvas,
+  { size = DEFAULT_STROKE_PX, position = 'outside', color }: LayerStrokeStyle,
+  { pool, pixelScale, openDevice }: StyleOptions,
+  keep: (canvas: PooledCanvas) => PooledCanvas,
+): Promise<Pick<StyleShapes, 'outerStroke' | 'innerStroke'> | null> {
+  const device = await openDevice()
+  if (!device) return null
+  const pass = strokePasses.get(device) ?? new StrokePass(device)
+  strokePasses.set(device, pass)
+  const width = size * pixelScale * (position === 'center' ? 0.5 : 1)
+  const draw = (side: 'outside' | 'inside') => {
+    const covered = pass.render(layer, width, side)
+    if (!covered) return undefined
+    const stroke = keep(pool.acquire({ width: layer.width, height: layer.height }))
+    stroke.ctx.drawImage(covered, 0, 0)
+    fillWithin(stroke, color)
+    return stroke
+  }
+  return {
+    ...(position !== 'inside' && { outerStroke: draw('outside') }),
+    ...(position !== 'outside' && { innerStroke: draw('inside') }),
+  }
+}
+
+const strokePasses = new WeakMap<GPUDevice, StrokePass>()
+
+function shapesFromPixels(
+  layer: OffscreenCanvas,
+  { stroke, bevel, satin }: LayerStyles,
+  { pool, pixelScale, region, lightMatrix }: StyleOptions,
+  keep: (canvas: PooledCanvas) => PooledCanvas,
 ): StyleShapes {
-  const { pool, pixelScale, region, lightMatrix } = options
-  const { size: strokeSize = 4, position = 'outside' } = stroke ?? {}
+  const { size: strokeSize = DEFAULT_STROKE_PX, position = 'outside' } = stroke ?? {}
   const { distance: satinDistance = 11, size: satinSize = 14, angle: satinAngle = 19 } = satin ?? {}
   if (!stroke && !bevel && !satin) return {}
   const reach = Math.max(
@@ -53,13 +93,22 @@ export function styleShapeMasks(
   const shapes: StyleShapes = {}
   if (stroke) {
     const width = strokeSize * pixelScale * (position === 'center' ? 0.5 : 1)
-    const within = (reached: (distance: number) => number) =>
-      planeOf(
-        distances.map((distance) => Math.min(1, Math.max(0, reached(distance) + 0.5))),
+    const clamped = (distance: number) => Math.min(1, Math.max(0, distance + 0.5))
+    const strongest = alpha.values.reduce((most, value) => Math.max(most, value), 0)
+    if (position !== 'inside') {
+      const around = distances.map((distance, at) => {
+        const own = alpha.values[at]!
+        // The layer's alpha is taken out of it later, which would leave it standing behind a faint layer.
+        return own < 1 ? (clamped(width - distance) * (1 - own / strongest)) / (1 - own) : 0
+      })
+      shapes.outerStroke = planeOf(around, stroke.color)
+    }
+    if (position !== 'outside') {
+      shapes.innerStroke = planeOf(
+        distances.map((distance) => clamped(width + distance)),
         stroke.color,
       )
-    if (position !== 'inside') shapes.outerStroke = within((distance) => width - distance)
-    if (position !== 'outside') shapes.innerStroke = within((distance) => width + distance)
+    }
   }
   if (bevel) {
     const ray = rayOf(bevel.angle, 1)

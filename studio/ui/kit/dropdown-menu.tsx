@@ -1,6 +1,7 @@
 import * as Primitive from 'radix-ui/dropdown-menu'
 import type { ComponentProps, ReactNode } from 'react'
 import { useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
 import type { Point } from '@/base/geometry'
 import { classNames } from './class-names'
 import './dropdown-menu.css'
@@ -144,9 +145,13 @@ export function ContextMenu({ at, onClose, children }: ContextMenuProps) {
   }, [isOpen])
   return (
     <Primitive.Root open={isOpen} onOpenChange={(open) => !open && onClose()} modal={false}>
-      <Primitive.Trigger asChild>
-        <span data-slot="menu-anchor" style={{ left: at?.x, top: at?.y }} aria-hidden="true" />
-      </Primitive.Trigger>
+      {/* Outside of what holds the list: a place in the window means another one in a scrolled or zoomed box. */}
+      {createPortal(
+        <Primitive.Trigger asChild>
+          <span data-slot="menu-anchor" style={{ left: at?.x, top: at?.y }} aria-hidden="true" />
+        </Primitive.Trigger>,
+        document.body,
+      )}
       <DropdownMenuContent
         key={at && `${at.x} ${at.y}`}
         align="start"

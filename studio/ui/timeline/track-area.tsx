@@ -151,7 +151,6 @@ function TrackLanes({ rows }: { rows: ReturnType<typeof shownTrackRows> }) {
       track={track}
       isLocked={lockedIds.has(track.id)}
       isFirstAudio={isFirstAudioRow(rows, at)}
-      laneCount={rows.length}
     />
   ))
 }

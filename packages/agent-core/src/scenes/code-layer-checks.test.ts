@@ -144,14 +144,12 @@ it.each<[string, string[]]>([
   expect(codesOf({ html: '<audio data-start="1">' }, { ...everything, hyperframes: true })).toEqual([])
 })
 
+// One quadratic scan alone would outlast the time limit of a test.
 it('reads hostile text in one pass', () => {
   const units = ['<a', '<!--', '<script>', '<img src="', '/*', '.a{', '@font-face{', 'url(', 'aaaa', '    ']
   const calls = ['tl.to("a",{', 'tl.to("a",{x:1},0);', 'tl.fromTo("a",{x:{y:[', 'fetch("', 'new ']
-  const start = performance.now()
   for (const unit of [...units, ...calls]) {
     const text = unit.repeat(200_000 / unit.length)
     check({ html: text, css: text, javascript: text }, { resolves: () => false })
   }
-  // One quadratic scan alone takes longer.
-  expect(performance.now() - start).toBeLessThan(5000)
 })

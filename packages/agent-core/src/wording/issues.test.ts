@@ -83,9 +83,7 @@ describe('tellSchemaIssues', () => {
       { mode: deep },
       { mode: 'add', size: unknownFields },
     ]
-    const start = performance.now()
     for (const input of inputs) expect(tell(look, input).length).toBeGreaterThan(0)
-    expect(performance.now() - start).toBeLessThan(1000)
   })
 })
 

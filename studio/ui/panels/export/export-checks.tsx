@@ -51,7 +51,7 @@ export function ExportChecks({ prepared }: { prepared: PreparedExport }) {
             key={id}
             severity={severity}
             title={text(titleKey, titleParams)}
-            text={[text(detailKey, detailParams), fixKey && text(fixKey, fixParams)]
+            text={[text(detailKey, detailParams), fixKey && text(fixKey, { ...detailParams, ...fixParams })]
               .filter(Boolean)
               .join(' ')}
           />

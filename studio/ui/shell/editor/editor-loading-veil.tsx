@@ -18,10 +18,10 @@ export function EditorLoadingVeil({ visible, failure, canvas, onRetry, onClose }
   const { assistant, panel, rail, timeline } = useInitialEditorSizes()
   if (!visible) return null
   const place: CSSProperties = { inset: `0 ${assistant}px ${timeline}% ${rail + panel}px` }
-  const shape: CSSProperties = {
-    aspectRatio: canvas.width / canvas.height,
+  const shape = {
+    '--aspect': canvas.width / canvas.height,
     background: canvas.backgroundColor ?? '#000',
-  }
+  } as CSSProperties
   return (
     <div className="quobrix-editor-veil" data-testid="editor-loading-veil">
       <div className="quobrix-veil-picture" style={place}>

@@ -68,7 +68,7 @@ function leaveProject(): void {
     void saveLeftProject(currentProject.id, currentProject.name, holdOpenProject(currentProject))
     useTimelineStore.getState().markClean()
   }
-  releaseProjectMedia()
+  void releaseProjectMedia()
   MediaLibraryStore.getState().setCurrentProject(null)
   CurrentProjectStore.setState({ currentProject: null })
 }

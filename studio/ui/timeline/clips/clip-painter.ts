@@ -18,6 +18,8 @@ import type { TimelineCanvasTheme } from './canvas-theme'
 import { hasAnyKeyframes, speedText } from './clip-badges'
 import { CLIP_DETAILS, clipDetails } from './clip-details'
 import { EditSessionStore } from './edit-session'
+import { fadeOutline } from './fade-shapes'
+import { linkedSyncOffset } from './linked-sync'
 import type { RowMedia } from './row-media'
 
 /** The stores as they are at one painting. */
@@ -45,18 +47,24 @@ const CLIP_INSET = 3
 const CLIP_RADIUS = 4
 export const LABEL_ROW = 16
 const LABEL_INSET = 6
+const LABEL_MIDDLE = CLIP_INSET + LABEL_ROW / 2 + 0.5
+const ELLIPSIS_PX = 9
 const RING_WIDTH = 1.5
 const LIFTED_OPACITY = 0.3
 /** A narrower clip is a plain bar without a label. */
 const BAR_BELOW = 12
 const LOWEST_TILE = 10
 
+const LINK_ICON = { size: 11, gap: 4, path: 'M9 17H7A5 5 0 0 1 7 7h2M15 7h2a5 5 0 1 1 0 10h-2M8 12h8' }
+const OUT_OF_SYNC = '#ff8f86'
 const KEYFRAME_MARK = { size: 7, room: 12, least: 8 }
 const BADGE_GAP = 6
 const CHIP_GAP = 2
 const NARROWEST_CHIP = 2
 
 const tiles: FilmstripTile[] = []
+/** px of the labels painted so far. */
+const textWidths = new LruCache<string, number>({ maxEntries: 5000 })
 
 export function readRenderInputs(): ClipRenderInputs {
   const { showFilmstrips, enableFilmstripExtraction } = StudioSettingsStore.getState()
@@ -95,6 +103,8 @@ export function paintClips(
     if (bars) bars.push({ x, width })
     else barsByFill.set(fill, [{ x, width }])
   }
+  context.font = `500 11px ${row.theme.fontFamily}`
+  context.textBaseline = 'middle'
   context.globalAlpha = opacityOf(row)
   for (const [fill, bars] of barsByFill) {
     context.fillStyle = fill
@@ -111,28 +121,34 @@ function paintClip(context: CanvasRenderingContext2D, row: PaintedRow, item: Tim
   const width = (item.durationInFrames / fps) * window.pixelsPerSecond
   const height = window.height - 2 * CLIP_INSET
   const drawnWidth = width - gapAfter(width)
-  context.save()
-  context.translate(x, CLIP_INSET)
-  if (inputs.lifted.has(item.id)) context.globalAlpha *= LIFTED_OPACITY
+  context.globalAlpha = opacityOf(row) * (inputs.lifted.has(item.id) ? LIFTED_OPACITY : 1)
   context.fillStyle = fillOf(row, item)
   context.beginPath()
-  context.roundRect(0, 0, drawnWidth, height, Math.min(CLIP_RADIUS, drawnWidth / 4))
+  context.roundRect(x, CLIP_INSET, drawnWidth, height, Math.min(CLIP_RADIUS, drawnWidth / 4))
   context.fill()
   if (inputs.marquee.has(item.id)) {
     context.fillStyle = 'rgb(255 255 255 / 20%)'
     context.fill()
   }
-  const details = clipDetails({ width, type: item.type, isLinked: false, syncBadgeWidth: null })
-  if (details !== 0) {
+  const syncOffset = linkedSyncOffset(item, fps)
+  const isLinked = syncOffset !== null
+  const details = clipDetails({ width, type: item.type, isLinked, syncBadgeWidth: null })
+  if (details & CLIP_DETAILS.picture) {
     context.save()
     context.clip()
-    if (details & CLIP_DETAILS.picture) paintPicture(context, row, item, x, drawnWidth, height)
-    context.fillStyle = isBroken(row, item) ? theme.failedText : theme.texts[item.type]
-    if (details & CLIP_DETAILS.label) paintLabelRow(context, row, item, drawnWidth)
+    context.translate(x, CLIP_INSET + LABEL_ROW)
+    paintPicture(context, row, item, x, drawnWidth, height - LABEL_ROW)
     context.restore()
   }
-  if (inputs.selected.has(item.id)) paintRing(context, theme, width, height)
-  context.restore()
+  context.fillStyle = isBroken(row, item) ? theme.failedText : theme.texts[item.type]
+  let left = x + LABEL_INSET
+  if (details & CLIP_DETAILS.linkIcon) {
+    paintLinkIcon(context, left, syncOffset !== 0)
+    left += LINK_ICON.size + LINK_ICON.gap
+  }
+  if (details & CLIP_DETAILS.label) paintLabel(context, row, item, left, x + drawnWidth - LABEL_INSET)
+  paintFades(context, item, fps, x, drawnWidth, height)
+  if (inputs.selected.has(item.id)) paintRing(context, theme, x, width, height)
 }
 
 /** A line of the panel parts clips that meet. */
@@ -155,6 +171,7 @@ function opacityOf({ trackHidden, trackLocked }: ClipRowState): number {
 function paintRing(
   context: CanvasRenderingContext2D,
   { ring, edge }: TimelineCanvasTheme,
+  x: number,
   width: number,
   height: number,
 ): void {
@@ -165,26 +182,60 @@ function paintRing(
   ] as const) {
     context.strokeStyle = color
     context.beginPath()
-    context.roundRect(inset, inset, Math.max(1, width - 2 * inset), height - 2 * inset, CLIP_RADIUS)
+    const inner = Math.max(1, width - 2 * inset)
+    context.roundRect(x + inset, CLIP_INSET + inset, inner, height - 2 * inset, CLIP_RADIUS)
     context.stroke()
   }
 }
 
-function paintLabelRow(
+function paintLabel(
   context: CanvasRenderingContext2D,
-  { theme, inputs }: PaintedRow,
+  { inputs }: PaintedRow,
   item: TimelineItem,
-  width: number,
+  left: number,
+  right: number,
 ): void {
-  context.font = `500 11px ${theme.fontFamily}`
-  context.textBaseline = 'middle'
   const isKeyed = hasAnyKeyframes(inputs.keyframesByItemId.get(item.id))
-  const end = paintBadges(context, item, isKeyed, LABEL_INSET, width - LABEL_INSET)
+  const end = paintBadges(context, item, isKeyed, left, right)
+  context.fillText(shortenText(context, item.label, end - left), left, LABEL_MIDDLE)
+}
+
+/** As long as there is room; cutting a text costs less than clipping the canvas. */
+function shortenText(context: CanvasRenderingContext2D, text: string, room: number): string {
+  const width = textWidths.get(text) ?? context.measureText(text).width
+  textWidths.set(text, width)
+  if (width <= room) return text
+  const kept = Math.floor((text.length * (room - ELLIPSIS_PX)) / width)
+  return kept > 0 ? `${text.slice(0, kept)}…` : ''
+}
+
+function paintLinkIcon(context: CanvasRenderingContext2D, x: number, isOutOfSync: boolean): void {
   context.save()
-  context.beginPath()
-  context.rect(LABEL_INSET, 0, end - LABEL_INSET, LABEL_ROW)
-  context.clip()
-  context.fillText(item.label, LABEL_INSET, LABEL_ROW / 2 + 0.5)
+  context.translate(x, LABEL_MIDDLE - LINK_ICON.size / 2)
+  context.scale(LINK_ICON.size / 24, LINK_ICON.size / 24)
+  context.globalAlpha *= isOutOfSync ? 1 : 0.75
+  context.strokeStyle = isOutOfSync ? OUT_OF_SYNC : context.fillStyle
+  context.lineWidth = 1.75
+  context.stroke(new Path2D(LINK_ICON.path))
+  context.restore()
+}
+
+function paintFades(
+  context: CanvasRenderingContext2D,
+  item: TimelineItem,
+  fps: number,
+  x: number,
+  width: number,
+  height: number,
+): void {
+  const outline = fadeOutline(item, fps)
+  if (!outline) return
+  const top = item.type === 'audio' ? LABEL_ROW : 0
+  context.save()
+  context.translate(x, CLIP_INSET + top)
+  context.scale(width / item.durationInFrames, (height - top) / 100)
+  context.fillStyle = 'rgb(0 0 0 / 45%)'
+  context.fill(new Path2D(outline))
   context.restore()
 }
 
@@ -196,17 +247,16 @@ export function paintBadges(
   left: number,
   right: number,
 ): number {
-  const middle = LABEL_ROW / 2
+  const { globalAlpha } = context
   let end = right
-  context.save()
-  context.globalAlpha *= 0.7
+  context.globalAlpha = globalAlpha * 0.7
   if (isKeyed && end - left > KEYFRAME_MARK.least) {
     const half = KEYFRAME_MARK.size / 2
     context.beginPath()
-    context.moveTo(end - half, middle - half)
-    context.lineTo(end, middle)
-    context.lineTo(end - half, middle + half)
-    context.lineTo(end - 2 * half, middle)
+    context.moveTo(end - half, LABEL_MIDDLE - half)
+    context.lineTo(end, LABEL_MIDDLE)
+    context.lineTo(end - half, LABEL_MIDDLE + half)
+    context.lineTo(end - 2 * half, LABEL_MIDDLE)
     context.fill()
     end -= KEYFRAME_MARK.room
   }
@@ -214,10 +264,10 @@ export function paintBadges(
     if (!text) continue
     const start = end - context.measureText(text).width
     if (start <= left) break
-    context.fillText(text, start, middle + 0.5)
+    context.fillText(text, start, LABEL_MIDDLE)
     end = start - BADGE_GAP
   }
-  context.restore()
+  context.globalAlpha = globalAlpha
   return end
 }
 
@@ -227,10 +277,9 @@ function paintPicture(
   item: TimelineItem,
   x: number,
   width: number,
-  clipHeight: number,
+  height: number,
 ): void {
   const { window, fps, theme, inputs, media, pictureOf } = row
-  const height = clipHeight - LABEL_ROW
   if (height < LOWEST_TILE) return
   const inClip: CanvasWindow = {
     ...window,
@@ -239,8 +288,6 @@ function paintPicture(
     visibleEndPx: Math.min(Math.ceil(width), Math.ceil(window.visibleEndPx - x)),
     height,
   }
-  context.save()
-  context.translate(0, LABEL_ROW)
   if (item.type === 'video' && item.mediaId && inputs.showFilmstrips) {
     const frames = media.framesOf(item.mediaId)
     layoutFilmstripTiles(
@@ -254,10 +301,24 @@ function paintPicture(
     context.globalAlpha *= 0.7
     if (waveform)
       paintWaveform(context, waveform, playedSourceOf(item, fps), { ...inClip, height: height - 3 })
+  } else if (item.type === 'image' && item.mediaId) {
+    const picture = media.thumbnailOf(item.mediaId)
+    if (picture) paintPictureTiles(context, picture, inClip)
   } else if (item.type === 'subtitle') {
     paintCaptionChips(context, theme, item, fps, width, height)
   }
-  context.restore()
+}
+
+/** The picture again and again, where the clip is in view. */
+function paintPictureTiles(
+  context: CanvasRenderingContext2D,
+  picture: HTMLImageElement,
+  { visibleStartPx, visibleEndPx, height }: CanvasWindow,
+): void {
+  const tile = Math.max(1, (height * picture.naturalWidth) / picture.naturalHeight)
+  for (let x = Math.floor(visibleStartPx / tile) * tile; x < visibleEndPx; x += tile) {
+    context.drawImage(picture, x, 0, tile, height)
+  }
 }
 
 function paintCaptionChips(

@@ -39,7 +39,10 @@ export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'
     )
     return
   }
-  if (best.existingTransitionId) return SelectionStore.getState().selectTransition(best.existingTransitionId)
+  if (best.existingTransitionId) {
+    SelectionStore.getState().selectTransition(best.existingTransitionId)
+    return
+  }
   if (!best.canApply) {
     notices.warning(
       translate('timeline.crossfade.noFootage', {

@@ -23,6 +23,8 @@ export function usePreviewedClip(item: TimelineItem, fps: number): TimelineItem 
 /** The same for who draws many clips at once. */
 export function previewedClip(item: TimelineItem): TimelineItem {
   const { edit } = EditSessionStore.getState()
+  const { slide, rolling, ripple, trackPush, linkedEdits } = EditModePreviewStore.getState()
+  if (!(edit || slide || rolling || ripple || trackPush || linkedEdits)) return item
   const own = edit?.targetIds.has(item.id) ? edit : null
   return previewClip(item, editModePreviewsOf(item.id), own, useTimelineStore.getState().fps)
 }

@@ -7,6 +7,7 @@ import type { CachedWaveform, FilmstripFrame } from '@/media/records'
 import { waveformService } from '@/media/waveform/waveform-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
+import { getThumbnailBlobUrl } from '@/storage/library/thumbnail-urls'
 import { playedSourceOf, tileWidthFor } from '../media-visuals/clip-painting'
 
 interface RowViewport {
@@ -58,6 +59,7 @@ function filmstripTargetFrames(
 export interface RowMedia {
   framesOf(mediaId: string): readonly FilmstripFrame[]
   waveformOf(mediaId: string): CachedWaveform | undefined
+  thumbnailOf(mediaId: string): HTMLImageElement | undefined
   /** Has the pictures and sounds of these clips loaded, once the view rests. */
   request(items: readonly TimelineItem[], fps: number, view: RowViewport, pictureHeight: number): void
   dispose(): void
@@ -67,21 +69,37 @@ export interface RowMedia {
 export function createRowMedia(onChange: () => void): RowMedia {
   const releases = new Map<string, () => void>()
   const waveforms = new Map<string, CachedWaveform>()
+  const thumbnails = new Map<string, HTMLImageElement>()
   let asking: ReturnType<typeof setTimeout> | undefined
   let isDisposed = false
 
+  const keep = (mediaId: string, waveform: CachedWaveform) => {
+    waveforms.set(mediaId, waveform)
+    onChange()
+  }
   const follow = (mediaId: string, type: TimelineItem['type']) => {
     if (releases.has(mediaId)) return
-    const keep = (waveform: CachedWaveform) => {
-      waveforms.set(mediaId, waveform)
+    if (type === 'video') releases.set(mediaId, filmstripService.subscribe(mediaId, onChange))
+    else if (type === 'audio') {
+      releases.set(
+        mediaId,
+        waveformService.subscribe(mediaId, (waveform) => keep(mediaId, waveform)),
+      )
+      void load(mediaId, async (url) => keep(mediaId, await waveformService.getWaveform(mediaId, url)))
+    } else if (type === 'image') {
+      releases.set(mediaId, () => thumbnails.delete(mediaId))
+      void loadThumbnail(mediaId)
+    }
+  }
+  const loadThumbnail = async (mediaId: string) => {
+    const url = await getThumbnailBlobUrl(mediaId).catch(() => null)
+    if (!url || isDisposed) return
+    const picture = new Image()
+    picture.src = url
+    picture.onload = () => {
+      thumbnails.set(mediaId, picture)
       onChange()
     }
-    const subscribe =
-      type === 'audio'
-        ? () => waveformService.subscribe(mediaId, keep)
-        : () => filmstripService.subscribe(mediaId, onChange)
-    releases.set(mediaId, subscribe())
-    if (type === 'audio') load(mediaId, async (url) => keep(await waveformService.getWaveform(mediaId, url)))
   }
   const load = async (mediaId: string, read: (url: string) => Promise<unknown>) => {
     try {
@@ -94,6 +112,7 @@ export function createRowMedia(onChange: () => void): RowMedia {
   return {
     framesOf: (mediaId) => filmstripService.getFromCacheSync(mediaId)?.frames ?? [],
     waveformOf: (mediaId) => waveforms.get(mediaId),
+    thumbnailOf: (mediaId) => thumbnails.get(mediaId),
     request(items, fps, view, pictureHeight) {
       clearTimeout(asking)
       asking = setTimeout(() => {

@@ -148,7 +148,15 @@ describe('keys in their rows', () => {
     expect(framesOf('opacity', 'shot')).toEqual([30, 70, 280, 299])
   })
 
-  test('of a position keep both axes together', async () => {
+  test('are stretched by the ends of their strip', async () => {
+    await userEvent.click(keyButton('opacity', 'full'))
+    await userEvent.click(keyButton('opacity', 'end'), { modifiers: ['Shift'] })
+    await userEvent.click(keyButton('rotation', 'tilted'), { modifiers: ['Shift'] })
+    await dragKey(page.getByRole('button', { name: 'Stretch to the last key' }).element(), 20)
+    expect([framesOf('opacity'), framesOf('rotation'), steps()]).toEqual([[0, 20, 80], [20, 65], 1])
+  })
+
+  test('of a position keep both axes together, until these are separated', async () => {
     await dragKey(keyButton('y', 'y1').element(), 5)
     const { vectorProperties, properties } = keyframesOf('title')
     expect(vectorProperties![0]!.keyframes).toMatchObject([
@@ -158,7 +166,34 @@ describe('keys in their rows', () => {
     expect(properties.map(({ property }) => property)).toEqual(['opacity', 'rotation'])
     const selected = page.getByTestId(/row-keyframe-y-.*:y/).elements()[1]!
     expect(selected.getAttribute('aria-pressed')).toBe('true')
+    await userEvent.click(selected, { button: 'right' })
+    await userEvent.click(page.getByRole('menuitemcheckbox', { name: 'Separate X and Y' }))
+    await dragKey(page.getByTestId(/row-keyframe-y-/).elements()[1]!, 5)
+    expect([framesOf('x'), framesOf('y')]).toEqual([
+      [10, 45],
+      [10, 50],
+    ])
   })
+})
+
+test('a row follows the one that its spiral is dragged to, but none in a circle', async () => {
+  const row = (property: string) => document.querySelector<HTMLElement>(`[data-link-property="${property}"]`)!
+  const link = async (from: string, to: string) => {
+    const spiral = row(from).querySelector('.quobrix-keyframe-tools > button')!
+    await dragMouse(centreOf(spiral), centreOf(row(to)))
+  }
+  await link('rotation', 'opacity')
+  await link('opacity', 'rotation')
+  expect(keyframesOf('title').propertyLinks).toEqual([
+    {
+      type: 'link',
+      targetProperty: 'rotation',
+      sourceItemId: 'title',
+      sourceProperty: 'opacity',
+      enabled: true,
+      timeOffsetFrames: 0,
+    },
+  ])
 })
 
 describe('the way to the next key', () => {

@@ -34,7 +34,8 @@ const moving: ItemKeyframes = {
 }
 
 beforeAll(startTranslation)
-beforeEach(() => {
+beforeEach(async () => {
+  await page.viewport(600, 400)
   const transform = { x: 5, y: 6, width: 100, height: 100, rotation: 0, opacity: 1 }
   fillTimeline({
     items: [
@@ -46,7 +47,9 @@ beforeEach(() => {
     keyframes: [moving],
   })
   PlaybackStore.getState().setCurrentFrame(20)
-  root = createRoot(document.body.appendChild(document.createElement('div')))
+  const host = document.body.appendChild(document.createElement('div'))
+  Object.assign(host.style, { position: 'fixed', inset: '100px 400px' })
+  root = createRoot(host)
 })
 afterEach(() => {
   PlaybackStore.getState().pause()
@@ -103,4 +106,21 @@ test('a pair that is keyed as one vector gets one key with both values', async (
   expect([keyframes().properties, steps()]).toEqual([[], 1])
   await userEvent.click(toggle('Unkey position'))
   expect([frames().length, steps()]).toEqual([2, 2])
+})
+
+test('Alt and a click open the expression of the property, which is stored once it works', async () => {
+  root.render(<KeyframeToggleButton itemIds={['a']} property="rotation" />)
+  await userEvent.click(toggle('Add keyframe'), { modifiers: ['Alt'] })
+  const source = page.getByRole('textbox', { name: 'Expression' })
+  await userEvent.fill(source, 'value + nothing')
+  await expect.element(page.getByText('Expressions do not know the name “nothing”.')).toBeVisible()
+  await expect.element(toggle('Apply')).toBeDisabled()
+  await userEvent.fill(source, 'value + 15')
+  await expect.element(page.getByText('0° → 15°')).toBeVisible()
+  await userEvent.click(toggle('Apply'))
+  expect(KeyframesStore.getState().getKeyframesForItem('a')).toMatchObject({
+    properties: [],
+    expressions: [{ targetProperty: 'rotation', source: 'value + 15', enabled: true }],
+  })
+  await expect.element(toggle('Edit expression')).toBeVisible()
 })

@@ -2,9 +2,8 @@ import { memo, type PointerEvent, useCallback, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
-import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { TimelineItem, Track } from '@/document/records'
+import type { Track } from '@/document/records'
 import { queryIntervalIndex } from '@/editing/interaction/timeline-indexes'
 import { TimelineClipView } from '../clips/clip-view'
 import { ClipRowCanvas } from '../clips/row-canvas'
@@ -13,31 +12,25 @@ import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { pixelsToFrame } from '../viewport/scale'
 import { useShownFrames } from '../viewport/shown-frames'
 import { contentLayer, contentX } from '../viewport/timeline-view'
-import { useGradualClips } from './gradual-clips'
+import { useDrawnClips } from './drawn-clips'
 import { isTrackDisabled } from './track-commands'
 
-/** With more in view a canvas draws the clips; those that a person works with stay components. */
-const MOST_COMPONENTS = 80
 const COMPACT_WIDTH_PX = 28
-const NONE: ReadonlySet<string> = new Set()
 
 interface TrackLaneProps {
   track: Track
   isLocked: boolean
   isFirstAudio: boolean
-  laneCount: number
 }
 
-export const TrackLane = memo(function TrackLane(props: TrackLaneProps) {
-  const { track, isLocked, isFirstAudio, laneCount } = props
+export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio }: TrackLaneProps) {
   const { id, height } = track
   const shown = useShownFrames()
   const items = useStore(ItemsStore, (state) => state.itemsByTrackId.get(id))
   const inView = useMemo(() => queryIntervalIndex(items, shown), [items, shown])
-  const isCrowded = inView.length > MOST_COMPONENTS
   const [hoveredId, setHoveredId] = useState<string | null>(null)
-  const { components, painted } = useDrawnClips(inView, isCrowded, hoveredId)
-  const drawn = useGradualClips(components, shown, laneCount)
+  const { components, painted } = useDrawnClips(inView, hoveredId)
+  const hasPainted = painted.length > 0
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const pixelsPerFrame = useContentPixelsPerSecond() / fps
   const rowState = { trackLocked: isLocked, trackHidden: isTrackDisabled(track) }
@@ -70,12 +63,12 @@ export const TrackLane = memo(function TrackLane(props: TrackLaneProps) {
       data-locked={isLocked || undefined}
       data-first-audio={isFirstAudio || undefined}
       style={{ height }}
-      onPointerMove={isCrowded ? hoverPainted : undefined}
-      onPointerDownCapture={isCrowded ? pressPainted : undefined}
+      onPointerMove={hasPainted ? hoverPainted : undefined}
+      onPointerDownCapture={hasPainted ? pressPainted : undefined}
     >
       <div className="quobrix-track-content" data-timeline-track-content-layer="" ref={contentLayer}>
-        {isCrowded && <ClipRowCanvas items={painted} {...rowState} />}
-        {drawn.map((item) => (
+        {hasPainted && <ClipRowCanvas items={painted} {...rowState} />}
+        {components.map((item) => (
           <TimelineClipView
             key={item.id}
             item={item}
@@ -90,25 +83,6 @@ export const TrackLane = memo(function TrackLane(props: TrackLaneProps) {
     </div>
   )
 })
-
-/** In a crowded lane only the hovered and the selected clips are components. */
-function useDrawnClips(
-  inView: readonly TimelineItem[],
-  isCrowded: boolean,
-  hoveredId: string | null,
-): { components: readonly TimelineItem[]; painted: readonly TimelineItem[] } {
-  const selected = useStore(SelectionStore, (state) => (isCrowded ? state.selectedItemIdSet : NONE))
-  return useMemo(() => {
-    if (!isCrowded) return { components: inView, painted: [] }
-    const selectedInView = inView.filter((item) => selected.has(item.id))
-    const workedOn = new Set(selectedInView.length > MOST_COMPONENTS ? [] : selectedInView)
-    const isComponent = (item: TimelineItem) => item.id === hoveredId || workedOn.has(item)
-    return {
-      components: inView.filter(isComponent),
-      painted: inView.filter((item) => !isComponent(item)),
-    }
-  }, [inView, isCrowded, selected, hoveredId])
-}
 
 /** Not on a clip or another thing that lies over the lane. */
 function isOnLane({ target, currentTarget }: PointerEvent): boolean {

@@ -8,7 +8,7 @@ import { surfaceContentWidth, timelineWidthStyle } from '@/editing/interaction/s
 import { TimelineViewportStore, timelineEndRoom, timelineScrollWidth } from '@/editing/interaction/viewport'
 import { frameToPixels, PIXELS_PER_SECOND_AT_LEVEL_1, pixelsToFrame } from './scale'
 
-const ZOOM_SETTLES_AFTER_MS = 160
+const ZOOM_SETTLES_AFTER_MS = 240
 const SAVE_SCROLL_AFTER_MS = 300
 /** Where a frame that was out of view comes to stand. */
 const REVEAL_SHARE = 0.25
