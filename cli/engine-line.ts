@@ -2,7 +2,6 @@ import { fork } from 'node:child_process'
 import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { runEngineCli } from '@/headless/engine'
 import { ENGINE_PROGRAM } from '@/headless/paths'
 import { type EngineOptions, optionArgv } from './engine-options'
 import { settings } from './settings'
@@ -23,7 +22,7 @@ const MAX_ARGUMENT = 100_000
 export async function runEngineLine(words: readonly string[], engine: EngineOptions): Promise<EngineOutput> {
   const line = [...words, ...optionArgv({ ...settings.engineDefaults, ...engine }, ['project'])]
   const { text, errors } = settings.inProcess
-    ? { text: (await runEngineCli(line)).text, errors: '' }
+    ? { text: await runEngineHere(line), errors: '' }
     : await withoutLongArguments(line, runEngineProgram)
   try {
     return JSON.parse(text) as EngineOutput
@@ -31,6 +30,11 @@ export async function runEngineLine(words: readonly string[], engine: EngineOpti
     const message = (errors || text || 'The engine did not answer.').slice(0, MAX_TOLD)
     return { ok: false, error: { message } }
   }
+}
+
+async function runEngineHere(line: readonly string[]): Promise<string> {
+  const { runEngineCli } = await import('@/headless/engine')
+  return (await runEngineCli(line)).text
 }
 
 function runEngineProgram(line: readonly string[]): Promise<{ text: string; errors: string }> {

@@ -1,24 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import type { CommandLineHost } from '@quobrix/agent-core/commands/host'
 import { EDITOR_API_VERSION, type ToolReceipt } from '@quobrix/agent-core/records'
-import type { ToolName } from '@quobrix/agent-core/tools/names'
-import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
-import { type EngineOutput, runEngineLine } from './engine-line'
 import type { EngineOptions } from './engine-options'
 import { readGuide } from './guides'
-import { type EngineWork, HEADLESS, NO_PROJECT, type ToolArgs } from './headless-tools'
-import { readPlanFile } from './plan-file'
 import { settings } from './settings'
-import { type Outcome, webImport } from './web-import'
-
-const MAIN_ONLY =
-  'The headless command line works on Main. Open the project in Quobrix to work in a sequence tab.'
-const NEEDS_APP =
-  'Fetching links and capturing pages need the Quobrix Mac app: open the project in it, or use the quobrix it installs (quobrix --install), whose headless mode has them.'
-const NEEDS_PROJECT =
-  'Name the project: pass --project <file> (or set QUOBRIX_PROJECT), or open it in Quobrix and run the command without --project.'
-/** The plan read is the one command without a row. */
-const NEEDS_EDITOR = `This needs the open editor: open the project in Quobrix and run it without --project. Headless runs ${HEADLESS.size + 1} commands (project read, plan read, look, verify, render, music, audio place, captions and caption follow, shaders, graphic inputs and paint, tracking and attach, stabilize, track camera, reframe and footage fixes, and imports of named files and fonts).`
 
 /** Answers the agent's tools on a project file, through the engine. */
 export function headlessHost(engine: EngineOptions): CommandLineHost {
@@ -26,6 +11,7 @@ export function headlessHost(engine: EngineOptions): CommandLineHost {
   return {
     async call(tool, args, sequence) {
       calls++
+      const { answerCall } = await import('./headless-calls')
       const outcome = await answerCall(tool, args, sequence, engine)
       const receipt: ToolReceipt = {
         ...{ version: EDITOR_API_VERSION, runId: 'headless', callId: `headless-${calls}`, tool },
@@ -38,61 +24,4 @@ export function headlessHost(engine: EngineOptions): CommandLineHost {
     docs: (topic) => readGuide(settings.skillPack, topic),
     ...(settings.toolbelt && { toolbelt: settings.toolbelt.command }),
   }
-}
-
-async function answerCall(
-  tool: ToolName,
-  args: ToolArgs,
-  sequence: string | undefined,
-  engine: EngineOptions,
-): Promise<Outcome> {
-  if (sequence !== undefined && sequence.toLowerCase() !== 'main') return denied(MAIN_ONLY)
-  const { link, page } = (tool === 'import_assets' ? args : {}) as Partial<ImportAssetsArgs>
-  const { toolbelt } = settings
-  if ((link || page) && !toolbelt) return denied(NEEDS_APP)
-  const row = HEADLESS.get(tool)
-  const projectFile = typeof engine.project === 'string' ? engine.project : undefined
-  if (projectFile === undefined && row && !NO_PROJECT.has(tool)) return denied(NEEDS_PROJECT)
-
-  const file = projectFile!
-  if (link || page) return webImport({ link, page }, { projectFile: file, engine, toolbelt: toolbelt! })
-  if (tool === 'read_project' && args.plan) return readPlanFile(file, args.plan)
-  const work = row?.(args, file)
-  return work ? runWork(work, engine) : denied(NEEDS_EDITOR)
-}
-
-async function runWork(work: EngineWork, engine: EngineOptions): Promise<Outcome> {
-  if ('words' in work) {
-    const output = await runEngineLine(work.words, engine)
-    if (!output.ok) return failureOf(output)
-    const result = resultOf(output)
-    const { summary = 'Done.' } = result as { summary?: string }
-    if (!work.warnings?.length) return { status: 'success', summary, data: result }
-    const warnings = [...((result.warnings as object[] | undefined) ?? []), ...work.warnings]
-    return { status: 'success', summary, data: { ...result, warnings } }
-  }
-  const imported: object[] = []
-  for (const words of work.imports) {
-    const output = await runEngineLine(words, engine)
-    if (!output.ok) return failureOf(output, imported)
-    imported.push(resultOf(output))
-  }
-  const count = `${imported.length} file${imported.length === 1 ? '' : 's'}`
-  return { status: 'success', summary: `Imported ${count}.`, data: { imported } }
-}
-
-/** Names what had succeeded before. */
-function failureOf({ error }: EngineOutput, done: readonly object[] = []): Outcome {
-  const summary = error?.message ?? 'The engine refused it.'
-  const details = error?.details as object | undefined
-  if (done.length === 0) return { status: 'error', summary, data: details }
-  return { status: 'error', summary, data: { done, ...details } }
-}
-
-function resultOf({ ok: _, command: __, error: ___, ...result }: EngineOutput): Record<string, unknown> {
-  return result
-}
-
-function denied(summary: string): Outcome {
-  return { status: 'denied', summary }
 }

@@ -1,5 +1,4 @@
 import { runCommandLine } from '@quobrix/agent-core/commands/run'
-import { runEngineCli } from '@/headless/engine'
 import { ENGINE_WORD, type EngineOptions } from './engine-options'
 import { headlessHost } from './headless-host'
 import { type CommandLineResult, settings, useWarmEngine } from './settings'
@@ -9,6 +8,7 @@ export async function runHere(command: readonly string[], engine: EngineOptions)
   if (settings.browser && !settings.inProcess) useWarmEngine(settings.browser.acquire)
   try {
     if (command[0] !== ENGINE_WORD) return await runCommandLine(command, headlessHost(engine))
+    const { runEngineCli } = await import('@/headless/engine')
     const { exitCode, text } = await runEngineCli(command.slice(1))
     return { exit: exitCode, text }
   } catch (error) {

@@ -82,18 +82,16 @@ function measureDrag(name: string, pixelsPerSecond: number, tool: TimelineTool, 
     const frame = clip * CLIP_FRAMES + share * (CLIP_FRAMES - 5)
     const x = frameToPixels(frame) - contentX(0)
     const send = (type: string, clientX: number) =>
-      document
-        .elementFromPoint(x, clientY)!
-        .dispatchEvent(
-          new PointerEvent(type, {
-            pointerId: 1,
-            buttons: 1,
-            clientX,
-            clientY,
-            bubbles: true,
-            cancelable: true,
-          }),
-        )
+      document.elementFromPoint(x, clientY)!.dispatchEvent(
+        new PointerEvent(type, {
+          pointerId: 1,
+          buttons: 1,
+          clientX,
+          clientY,
+          bubbles: true,
+          cancelable: true,
+        }),
+      )
     send('pointerdown', x)
     await measureFrames(name, (at) => send('pointermove', x + 100 * Math.sin(at / 10)))
     const { edit, lifted } = EditSessionStore.getState()

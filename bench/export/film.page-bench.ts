@@ -94,7 +94,14 @@ bench(
     const canvas = new OffscreenCanvas(SIZE.width, SIZE.height)
     const renderer = await createCompositionRenderer(film, canvas, canvas.getContext('2d', { alpha: false })!)
     await renderer.preload()
-    for (let frame = 0; frame < film.durationInFrames; frame++) await renderer.renderFrame(frame)
+    const pixels = new Uint8Array(4 * SIZE.width * SIZE.height)
+    for (let frame = 0; frame < film.durationInFrames; frame++) {
+      await renderer.renderFrame(frame)
+      // A canvas may draw later, but not after it was read.
+      const drawn = new VideoFrame(canvas, { timestamp: 0 })
+      await drawn.copyTo(pixels)
+      drawn.close()
+    }
     renderer.dispose()
   },
   ONCE,

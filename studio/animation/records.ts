@@ -1,4 +1,5 @@
-import type { Point } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
+import type { Matrix4, Vector3 } from '@/base/matrix4'
 import type {
   Canvas,
   DiscreteKeyframe,
@@ -57,7 +58,19 @@ export interface ExpressionContext {
   session?: EvaluationSession
   /** Keeps spring behaviours between frames: a fresh map whenever keys or items change. */
   springs?: Map<string, unknown>
+  scene3dFor?: Scene3DFor
 }
+
+/** A composition's 3D scene at a frame, as far as expressions look into it. The canvas begins at its corner. */
+export interface SceneView {
+  camera: { eye: Vector3; rotation: Matrix4; zoom: number; centre: Point }
+  /** From the px of the layer's box to the world. */
+  placementOf(item: TimelineItem): Matrix4
+  boxSize(itemId: string): Size
+}
+
+/** The 3D scene of a timeline in authored px; nothing without 3D layers. Its layers share the pass that asks. */
+export type Scene3DFor = (session: EvaluationSession) => { at(frame: number): SceneView } | undefined
 
 /**
  * All that one run of an expression reads. `values/evaluation-session.ts` fills it and is handed the evaluator, so that
@@ -90,6 +103,7 @@ export interface ExpressionRunContext {
   /** In the composition, parents included. */
   worldTransform?(itemId: string, frame: number): ResolvedTransform | null
   activeCameraAt?(frame: number): string | null
+  sceneAt?(frame: number): SceneView | undefined
   /** dB; the whole mix without an item. */
   audioLevel?(itemId: string | null, frame: number): number
 }
@@ -105,8 +119,7 @@ export interface EvaluationContext {
   entries(): readonly ItemKeyframes[]
   markers?: readonly Marker[]
   activeCameraAt(timelineFrame: number): string | null
-  /** The timeline's 3D scene, as `scene3d` makes it. */
-  scene3dFor?(): unknown
+  scene3dFor?: Scene3DFor
 }
 
 export interface CompositionLookup {
@@ -151,6 +164,8 @@ export interface EvaluationSession {
   runExpression(request: ExpressionRequest): ExpressionResult
   /** World transforms by timeline frame. */
   transforms: Map<number, SharedTransforms>
+  /** Made when an expression first looks into it. */
+  scene?: { view: ReturnType<Scene3DFor> }
   /** The passes of other compositions that expressions look into, by id. */
   compositions: Map<string, EvaluationSession>
 }
@@ -214,6 +229,7 @@ export interface CanvasSettings extends FittedCanvas {
   expressionMarkers?: readonly Marker[]
   expressionCompositions?: CompositionLookup
   evaluationSession?: EvaluationSession
+  expressionScene3d?: Scene3DFor
   springs?: Map<string, unknown>
 }
 

@@ -1,4 +1,4 @@
-import type { EvaluationContext } from '@/animation/records'
+import type { EvaluationContext, Scene3DFor } from '@/animation/records'
 import type { Matrix4 } from '@/base/matrix4'
 import type { Canvas, Composition, Marker, Scene3DSettings, TimelineItem, Track } from '@/document/records'
 
@@ -16,7 +16,7 @@ interface EditingPorts {
       scene3d?: Scene3DSettings
     },
     compositions: ReadonlyMap<string, Composition>,
-  ): unknown
+  ): ReturnType<Scene3DFor>
 }
 
 /** What edits need of 3D scenes; filled at the page's start. */

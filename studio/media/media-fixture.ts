@@ -50,8 +50,7 @@ export async function makeTestVideo(options: {
   output.addVideoTrack(picture, { frameRate: fps })
   const soundSource = sound ? await addSoundTrack(output, format === 'mp4' ? 'aac' : 'opus') : null
   await output.start()
-  await soundSource?.add(beeps(frames / fps))
-  soundSource?.close()
+  if (soundSource) await addBeeps(soundSource, frames / fps)
   for (let frame = 0; frame < frames; frame++) {
     drawFrameNumber(context, frame)
     await picture.add(frame / fps, 1 / fps)
@@ -68,7 +67,7 @@ export async function makeTestSound(options: { seconds: number; format: 'wav' | 
   const output = new Output({ format: container, target })
   const source = await addSoundTrack(output, format === 'mp3' ? 'mp3' : 'pcm-s16')
   await output.start()
-  await source.add(beeps(seconds))
+  await addBeeps(source, seconds)
   await output.finalize()
   return toFile(target, format)
 }
@@ -150,18 +149,21 @@ async function addSoundTrack(
   return source
 }
 
-function beeps(seconds: number): AudioSample {
+async function addBeeps(source: AudioSampleSource, seconds: number): Promise<void> {
   const samples = Float32Array.from({ length: Math.round(seconds * SOUND_RATE) }, (_, index) => {
     const time = index / SOUND_RATE
     return time % 1 < BEEP_SECONDS ? 0.5 * Math.cos(2 * Math.PI * BEEP_HZ * time) : 0
   })
-  return new AudioSample({
+  const sample = new AudioSample({
     data: samples,
     format: 'f32-planar',
     numberOfChannels: 1,
     sampleRate: SOUND_RATE,
     timestamp: 0,
   })
+  await source.add(sample)
+  sample.close()
+  source.close()
 }
 
 function toFile(target: BufferTarget, format: keyof typeof MIME_TYPES): File {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { idSchema, keyedRecord, revisionSchema, timelineNameSchema } from './fields'
-import { capabilityNames, toolEffects } from './tools/names'
+import { capabilityNames, effectOf } from './tools/names'
 
 export type { SoundRole, VideoKind } from './fields'
 export type { SafeArea } from './safe-areas'
@@ -120,7 +120,7 @@ export const receiptSchema = z
     images: z.tuple([evidenceImageSchema]).optional(),
   })
   .refine(
-    ({ images, tool, status }) => !images || (toolEffects[tool] === 'visual' && status === 'success'),
+    ({ images, tool, status }) => !images || (effectOf(tool) === 'visual' && status === 'success'),
     'Images require a successful visual capability',
   )
 

@@ -1,3 +1,4 @@
+import { isIn3D } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import type { ExpressionRunContext } from '../records'
 import { SILENCE_DB } from '../values/audio-envelopes'
@@ -5,7 +6,7 @@ import { isPropertyValue } from '../values/axes'
 import { fittedTransform } from '../values/fitted-transform'
 import { layerIndexOf } from './expression-references'
 import type { HostFunction } from './expression-sandbox'
-import { convertPoint, DEFAULT_CANVAS, isIn3D, orientationTowards } from './expression-space'
+import { convertPoint, DEFAULT_CANVAS, orientationTowards } from './expression-space'
 
 /** An expression that is running. */
 export interface HostJob {

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import type { Matrix4 } from '@/base/matrix4'
+import type { SceneView } from '../records'
 import { CANVAS, makeLayer } from '../values/layer-fixture'
-import { convertPoint, orientationTowards, type SceneView } from './expression-space'
+import { convertPoint, orientationTowards } from './expression-space'
 
 const IDENTITY: Matrix4 = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1]
 /** The box of 100 px around the centre of the canvas, its right edge turned away from the viewer. */

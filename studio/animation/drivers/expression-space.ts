@@ -1,19 +1,9 @@
-import type { Point, Size } from '@/base/geometry'
-import { IDENTITY4, invert4, type Matrix4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { IDENTITY4, invert4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { isIn3D } from '@/document/core/item-rules'
 import type { Canvas, TimelineItem } from '@/document/records'
-import type { ExpressionRunContext } from '../records'
+import type { ExpressionRunContext, SceneView } from '../records'
 import { boxMatrixOf, degrees, IDENTITY, invert, placePoint } from '../values/box-matrix'
 import { fittedTransform } from '../values/fitted-transform'
-
-/** A composition's 3D scene at a frame, as far as expressions look into it. The canvas begins at its corner. */
-export interface SceneView {
-  camera: { eye: Vector3; rotation: Matrix4; zoom: number; centre: Point }
-  /** From the px of the layer's box to the world. */
-  placementOf(item: TimelineItem): Matrix4
-  boxSize(itemId: string): Size
-}
-
-export type SpaceContext = ExpressionRunContext & { sceneAt?(frame: number): SceneView | undefined }
 
 export const DEFAULT_CANVAS: Canvas = { width: 1920, height: 1080, fps: 30 }
 
@@ -25,7 +15,7 @@ const CONVERSIONS = ['toComp', 'fromComp', 'toWorld', 'fromWorld', 'toCompVec'] 
  * centre of the canvas, as positions do.
  */
 export function convertPoint(
-  context: SpaceContext,
+  context: ExpressionRunContext,
   layer: TimelineItem,
   conversion: number,
   point: Vector3,
@@ -39,10 +29,6 @@ export function convertPoint(
   return spaces.toComp(point).map((value, axis) => value - origin[axis]!)
 }
 
-export function isIn3D({ threeD, type }: TimelineItem): boolean {
-  return threeD === true || type === 'camera' || type === 'light' || type === 'model'
-}
-
 /** The angles that turn a layer's z axis that way: x tips its top away, y turns its right edge away. */
 export function orientationTowards([x, y, z]: Vector3): [number, number, number] {
   const length = Math.hypot(x, y, z)
@@ -52,7 +38,7 @@ export function orientationTowards([x, y, z]: Vector3): [number, number, number]
 type Convert = (point: Vector3) => number[]
 type Spaces = Record<'toComp' | 'fromComp' | 'toWorld' | 'fromWorld', Convert>
 
-function flatSpaces(context: SpaceContext, layer: TimelineItem, frame: number): Spaces {
+function flatSpaces(context: ExpressionRunContext, layer: TimelineItem, frame: number): Spaces {
   const box = fittedTransform(layer, context.canvas ?? DEFAULT_CANVAS)
   const world = context.worldTransform?.(layer.id, frame)
   const matrix = world ? boxMatrixOf(world) : IDENTITY
@@ -71,7 +57,7 @@ function flatSpaces(context: SpaceContext, layer: TimelineItem, frame: number): 
 function spacesIn3D(
   scene: SceneView,
   layer: TimelineItem,
-  { canvas = DEFAULT_CANVAS }: SpaceContext,
+  { canvas = DEFAULT_CANVAS }: ExpressionRunContext,
 ): Spaces {
   const { eye, rotation, zoom, centre } = scene.camera
   const box = fittedTransform(layer, canvas)

@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, it, test } from 'vitest'
+import { IDENTITY4, type Matrix4 } from '@/base/matrix4'
 import type { ItemKeyframes, Marker, PropertyExpression, TimelineItem } from '@/document/records'
-import type { ExpressionContext, ExpressionRunContext, PropertyValue } from '../records'
+import type { ExpressionContext, ExpressionRunContext, PropertyValue, SceneView } from '../records'
 import { buildLayerEvaluationContext, createEvaluationSession } from '../values/evaluate-item'
 import { CANVAS, makeContext, makeKeyframes, makeLayer } from '../values/layer-fixture'
 import { propertyValueAt } from '../values/property-values'
@@ -167,6 +168,44 @@ describe('the language', () => {
     expect(evaluateExpression(source, { ...read, effectParam: undefined }).error).toBe(
       'Effects cannot be read here',
     )
+  })
+
+  it('sees 3D layers where the scene of their composition has them', () => {
+    const camera = {
+      eye: [0, 0, -1000],
+      rotation: IDENTITY4,
+      zoom: 1000,
+      centre: { x: 500, y: 500 },
+    } as const
+    const view: SceneView = {
+      camera: { ...camera, eye: [...camera.eye] },
+      placementOf: () => [...IDENTITY4.slice(0, 12), 700, 500, 0, 1] as unknown as Matrix4,
+      boxSize: () => ({ width: 100, height: 100 }),
+    }
+    const context = { ...sceneAt(60), scene3dFor: () => ({ at: () => view }) }
+    const source = 'thisComp.layer("Camera").toWorld([0, 0, 0])[0]'
+    expect(evaluatePropertyExpression('b2', 'rotation', source, context)).toEqual({ value: 200 })
+  })
+
+  it('comes to an end where many layers hang on each other', () => {
+    const ids = Array.from({ length: 12 }, (_, at) => `l${at}`)
+    const others = (id: string) => ids.filter((other) => other !== id)
+    const tangle = ids.map((id) =>
+      scripted(
+        id,
+        'rotation',
+        others(id)
+          .map((other) => `prop("${other}", "rotation")`)
+          .join(' + '),
+      ),
+    )
+    const context = makeContext(
+      ids.map((id) => makeLayer(id, { rotation: 1 })),
+      tangle,
+      0,
+    )
+    const session = createEvaluationSession()
+    expect(propertyValueAt('l0', 'rotation', { ...context, session })).toBeTypeOf('number')
   })
 
   it('loops before the first key as after the last', () => {

@@ -16,6 +16,7 @@ import {
 } from '@quobrix/agent-core/catalogue/property-keys'
 import type { LayerKind } from '@quobrix/agent-core/records'
 import { getGpuEffect } from '@/document/core/effect-registry'
+import { is3DByType } from '@/document/core/item-rules'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { isAnimatableEffectParam } from '@/document/values/effect-params'
 import { listPropertyKeysOf } from '@/document/values/list-keys'
@@ -36,9 +37,6 @@ export interface AnimatableKey {
 
 type Limits = [low: number, high: number]
 
-/** Layers that stand in 3D without a switch. */
-const ALWAYS_3D: ReadonlySet<string> = new Set(['camera', 'light', 'model'])
-
 /** The keys of a kind of layer, marked where they need something of the layer. */
 export function animatableKeysForType(type: LayerKind): readonly AnimatableKey[] {
   const known = keysByType.get(type)
@@ -46,7 +44,7 @@ export function animatableKeysForType(type: LayerKind): readonly AnimatableKey[]
   const keys = PROPERTY_DEFINITIONS.filter(({ appliesTo }) => appliesTo.includes(type)).map(
     (definition): AnimatableKey => {
       const feature = featureOf(definition)
-      const needs3D = THREE_D_GROUPS.has(definition.group) && !ALWAYS_3D.has(type)
+      const needs3D = THREE_D_GROUPS.has(definition.group) && !is3DByType({ type })
       return {
         key: definition.key,
         ...(needs3D && { needs3D }),

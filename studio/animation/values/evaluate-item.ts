@@ -1,5 +1,6 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { patchItem } from '@/document/core/item-patch'
+import { isIn3D } from '@/document/core/item-rules'
 import type {
   Canvas,
   Composition,
@@ -13,10 +14,12 @@ import type {
 import { evaluateExpression } from '../drivers/expressions'
 import { PLACEMENT_KEYS, type PropertyAccess, propertyAccess } from '../properties/property-access'
 import type {
+  CanvasSettings,
   CompositionLookup,
   EvaluationContext,
   EvaluationSession,
   ExpressionContext,
+  Scene3DFor,
   SessionContext,
 } from '../records'
 import { cameraSchedule } from './camera-schedule'
@@ -115,8 +118,7 @@ export function evaluateLayer3D(
   frame: number,
   context?: ExpressionContext,
 ): Readonly<Layer3DValues> {
-  const isIn3D = layer.threeD || layer.type === 'camera' || layer.type === 'light' || layer.type === 'model'
-  if (!isIn3D) return FLAT
+  if (!isIn3D(layer)) return FLAT
   const { transform } = layer
   const values = { ...FLAT }
   const fields = Object.keys(FLAT) as (keyof Layer3DValues)[]
@@ -145,7 +147,11 @@ export interface TimelineState {
   scene3d?: Scene3DSettings
 }
 
-type MakeScene3D = (context: EvaluationContext, timeline: TimelineState) => unknown
+/** `canvas` names the pass that the scene is made for. */
+type MakeScene3D = (
+  context: EvaluationContext & { canvas: Pick<CanvasSettings, 'evaluationSession'> },
+  timeline: TimelineState,
+) => ReturnType<Scene3DFor>
 
 /** The open timeline and every composition; keep it until one of its inputs is another object. */
 export function buildEvaluationContext(
@@ -254,7 +260,10 @@ function timelineContext(
       return schedule(frame)
     },
   }
-  if (scene3dFor) context.scene3dFor = () => scene3dFor(context, state)
+  if (scene3dFor) {
+    context.scene3dFor = (evaluationSession) =>
+      scene3dFor({ ...context, canvas: { ...context.canvas, evaluationSession } }, state)
+  }
   return context
 }
 

@@ -83,6 +83,7 @@ function compositionRun(
       return layer ? worldTransformAt(layer, context, frame, session) : null
     },
     activeCameraAt,
+    sceneAt: (frame) => sceneOf(context)?.at(frame),
     audioLevel: (id, frame) =>
       envelopeLevelAt(session.audioBehaviourEnvelopes?.get(loudnessEnvelopeKey(id)), frame),
   }
@@ -94,7 +95,7 @@ function insideComposition(composition: EvaluationContext, context: SessionConte
   const known = session.compositions.get(composition.id)
   const own = known ?? { ...freshCaches(session), audioBehaviourEnvelopes: undefined }
   session.compositions.set(composition.id, own)
-  const { canvas, getItem, getItems, getKeyframes, markers } = composition
+  const { canvas, getItem, getItems, getKeyframes, markers, scene3dFor } = composition
   return {
     globalFrame: (context.globalFrame / context.canvas.fps) * canvas.fps,
     canvas,
@@ -103,8 +104,14 @@ function insideComposition(composition: EvaluationContext, context: SessionConte
     getKeyframes,
     markers,
     compositions: context.compositions,
+    scene3dFor,
     session: own,
   }
+}
+
+function sceneOf({ session, scene3dFor }: SessionContext) {
+  session.scene ??= { view: scene3dFor?.(session) }
+  return session.scene.view
 }
 
 function firstCamera(context: ExpressionContext): (frame: number) => string | null {

@@ -25,5 +25,6 @@ export function expressionContextForFrame(
     compositions: canvas.expressionCompositions,
     session: canvas.evaluationSession,
     springs: canvas.springs,
+    scene3dFor: canvas.expressionScene3d,
   }
 }

@@ -19,7 +19,7 @@ describe('cutting at a trim', () => {
         [9, 90],
         [30, 0],
       ],
-      fillColor: [
+      'effect:tint:fx1:color': [
         [0, '#000000'],
         [18, '#ffffff'],
       ],

@@ -8,6 +8,7 @@ type Caches =
   | 'expressionErrors'
   | 'springs'
   | 'transforms'
+  | 'scene'
 
 /** Cut loops in one pass, from which on values count as they come: each way through a tangle would be gone otherwise. */
 const MAX_CUT_LOOPS = 500
@@ -23,6 +24,7 @@ export function freshCaches(session: Omit<EvaluationSession, Caches>): Evaluatio
     expressionErrors: new Map(),
     springs: new Map(),
     transforms: new Map(),
+    scene: undefined,
   }
 }
 

@@ -1,3 +1,4 @@
+import { firstPlace } from '@/base/binary-search'
 import type { EffectEntry, GraphicSceneInputs, ItemChanges, ItemTransform, TimelineItem } from '../records'
 import { getGpuEffect } from './effect-registry'
 import { type ItemPatch, patchItem } from './item-patch'
@@ -25,6 +26,16 @@ export function itemEnd(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): 
   return item.from + item.durationInFrames
 }
 
+/** The first of a track's items, in order, that lies in the span. */
+export function firstOverlap(
+  items: readonly TimelineItem[],
+  from: number,
+  end: number,
+): TimelineItem | undefined {
+  const item = items[firstPlace(items.length, (at) => itemEnd(items[at]!) > from)]
+  return item && item.from < end ? item : undefined
+}
+
 /** What differs by identity. */
 export function itemChanges(before: readonly TimelineItem[], after: readonly TimelineItem[]): ItemChanges {
   const changes: ItemChanges = { changed: [], added: [], removed: [] }
@@ -43,6 +54,15 @@ export function itemChanges(before: readonly TimelineItem[], after: readonly Tim
 export function changedItemIds(before: readonly TimelineItem[], after: readonly TimelineItem[]): string[] {
   const { changed, added, removed } = itemChanges(before, after)
   return [...changed, ...added, ...removed]
+}
+
+/** Cameras, lights and models stand in the scene without the 3D switch. */
+export function is3DByType({ type }: Pick<TimelineItem, 'type'>): boolean {
+  return type === 'camera' || type === 'light' || type === 'model'
+}
+
+export function isIn3D(item: Pick<TimelineItem, 'type' | 'threeD'>): boolean {
+  return item.threeD === true || is3DByType(item)
 }
 
 export function isGroupController(item: TimelineItem): boolean {

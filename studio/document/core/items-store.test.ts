@@ -97,6 +97,13 @@ it('stops a trim at the neighbour unless told otherwise and takes the source fra
   expect(byId('b')).toMatchObject({ from: 70, sourceStart: 93, sourceEnd: 121 })
 })
 
+it('leaves the size of a fitted layer to the canvas', () => {
+  store()._updateItemTransform('a', {})
+  expect(byId('a')).not.toHaveProperty('transform')
+  store()._updateItemTransform('a', { x: 5 })
+  expect(byId('a')?.transform).toEqual({ x: 5 })
+})
+
 it('takes removed items out of the selection', () => {
   SelectionStore.getState().selectItems(['b', 'a'])
   store()._removeItems(['a'])

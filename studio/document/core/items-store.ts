@@ -171,10 +171,11 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
   }
 })
 
-const PLAIN_TRANSFORM: ItemTransform = { x: 0, y: 0, width: 0, height: 0, rotation: 0, opacity: 1 }
+/** What a transform leaves out follows the canvas, as for an item without one. */
+const FITTED = {} as ItemTransform
 
 function patchTransform(item: TimelineItem, patch: Partial<ItemTransform>): TimelineItem {
-  const before = item.transform ?? PLAIN_TRANSFORM
+  const before = item.transform ?? FITTED
   const transform = patchRecord(before, patch)
   return transform === before ? item : { ...item, transform }
 }

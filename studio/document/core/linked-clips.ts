@@ -1,8 +1,9 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { firstPlace } from '@/base/binary-search'
 import { newId } from '@/base/ids'
 import type { ItemKeyframes, TimelineItem, Track } from '../records'
-import { itemEnd } from './item-rules'
+import { firstOverlap, itemEnd } from './item-rules'
 import { clipSourceTiming, sourceFramesToTimelineFrames } from './source-window'
 import { createTrack, resolveTracks } from './tracks'
 import { clipsMeetAtCut } from './transition-rules'
@@ -123,13 +124,12 @@ export function linkedAudioForVideo({
 }: {
   video: TimelineItem
   tracks: readonly Track[]
+  /** By `from` on each track. */
   itemsByTrackId: ReadonlyMap<string, readonly TimelineItem[]>
 }): { updatedVideo: TimelineItem; audioItem: TimelineItem; newTrack: Track | null } {
   const updatedVideo = video.linkedGroupId ? video : { ...video, linkedGroupId: newId() }
   const hasRoom = (track: Track) =>
-    (itemsByTrackId.get(track.id) ?? []).every(
-      (item) => item.from >= itemEnd(video) || itemEnd(item) <= video.from,
-    )
+    !firstOverlap(itemsByTrackId.get(track.id) ?? [], video.from, itemEnd(video))
   const free = resolveTracks(tracks)
     .filter((track) => track.kind === 'audio' && !track.isGroup && !track.locked)
     .sort((a, b) => a.order - b.order)
@@ -153,13 +153,17 @@ export function addLinkedAudioLanes({
   videoHasAudioByMediaId: ReadonlyMap<string, boolean>
 }): { tracks: Track[]; items: TimelineItem[]; keyframes: ItemKeyframes[]; changed: boolean } {
   const orderOf = new Map(tracks.map((track) => [track.id, track.order]))
+  const sounds = groupBy(
+    items.filter((item) => item.type === 'audio'),
+    linkKeyOf,
+  )
   const silent = items
     .filter(
       (item) =>
         item.type === 'video' &&
         item.embeddedAudioMuted === undefined &&
         videoHasAudioByMediaId.get(item.mediaId ?? '') === true &&
-        !linkedAudioItemOf(items, item),
+        !linkedAudioItemOf(sounds.get(linkKeyOf(item)) ?? [], item),
     )
     .sort(
       (a, b) =>
@@ -170,13 +174,11 @@ export function addLinkedAudioLanes({
   if (silent.length === 0) return { tracks, items, keyframes, changed: false }
 
   const allTracks = [...tracks]
-  const itemsByTrackId = new Map<string, TimelineItem[]>()
-  const place = (item: TimelineItem) => {
-    const held = itemsByTrackId.get(item.trackId)
-    if (held) held.push(item)
-    else itemsByTrackId.set(item.trackId, [item])
-  }
-  items.forEach(place)
+  const itemsByTrackId = groupBy(
+    items.toSorted((a, b) => a.from - b.from),
+    (item) => item.trackId,
+  )
+  const containers = new Map(keyframes.map((container) => [container.itemId, container]))
   const updated = new Map<string, TimelineItem>()
   const added: TimelineItem[] = []
   const addedKeyframes: ItemKeyframes[] = []
@@ -188,9 +190,12 @@ export function addLinkedAudioLanes({
     })
     if (newTrack) allTracks.push(newTrack)
     updated.set(video.id, updatedVideo)
-    place(audioItem)
+    const beside = itemsByTrackId.get(audioItem.trackId) ?? []
+    const place = firstPlace(beside.length, (at) => beside[at]!.from > audioItem.from)
+    beside.splice(place, 0, audioItem)
+    itemsByTrackId.set(audioItem.trackId, beside)
     added.push(audioItem)
-    const container = keyframes.find((entry) => entry.itemId === video.id)
+    const container = containers.get(video.id)
     const soundLanes = container && soundKeyframes(container, audioItem.id)
     if (soundLanes) addedKeyframes.push(soundLanes)
   }
@@ -229,6 +234,17 @@ function linkKeyOf(item: TimelineItem): string {
   if (item.linkedGroupId) return item.linkedGroupId
   if (!item.originId || (item.type !== 'video' && item.type !== 'audio')) return item.id
   return [item.originId, item.mediaId, item.from, item.durationInFrames].join('|')
+}
+
+function groupBy(items: readonly TimelineItem[], keyOf: (item: TimelineItem) => string) {
+  const groups = new Map<string, TimelineItem[]>()
+  for (const item of items) {
+    const key = keyOf(item)
+    const group = groups.get(key)
+    if (group) group.push(item)
+    else groups.set(key, [item])
+  }
+  return groups
 }
 
 function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {

@@ -1,5 +1,6 @@
 import { AUDIO_EFFECT_TYPES, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { soundRoleSchema } from '@quobrix/agent-core/fields'
+import type { GraphicControl } from '@quobrix/agent-core/graphics/controls'
 import { graphicSceneReferenceSchema } from '@quobrix/agent-core/graphics/stored-scenes'
 import { patchRecord } from '../core/patch-record'
 import type {
@@ -127,7 +128,10 @@ export const readScene: Reader<GraphicItem['scene']> = (value) => {
     projectId.safeParse(value.projectId).success &&
     revision.safeParse(value.revision).success &&
     [value.width, value.height, value.fps, value.durationFrames].every(readPositive)
-  return isUsable ? (value as unknown as GraphicItem['scene']) : undefined
+  if (!isUsable) return undefined
+  const isControl = (control: unknown) => isRecord(control) && typeof control.id === 'string'
+  const controls = listWhere<GraphicControl>(isControl)(value.controls) ?? []
+  return patchRecord(value as unknown as GraphicItem['scene'], { controls })
 }
 
 const isCue = (value: unknown) =>

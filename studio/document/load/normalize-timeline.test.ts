@@ -169,6 +169,49 @@ describe('keyframes', () => {
     expect(container?.properties).toEqual([{ property: 'x', keyframes: [key(0), key(20)] }])
   })
 
+  it('keeps colours of effects, and how they mix', () => {
+    const keyframes = [key(0, { value: '#000000' }), key(10, { value: '#ffffff' }), key(20)]
+    const lane = { property: 'effect:tint:fx1:color', colorInterpolation: 'srgb', keyframes }
+    expect(load({ properties: [lane] })?.properties).toEqual([{ ...lane, keyframes: keyframes.slice(0, 2) }])
+  })
+
+  it.each([
+    ['no lists', { vectorProperties: null, discreteProperties: 0, expressions: null, behaviours: 'x' }],
+    ['a behaviour without its settings', { behaviours: [{ id: 'b', targetProperty: 'x', type: 'bounce' }] }],
+    ['a link to nowhere', { propertyLinks: [{ targetProperty: 'x', sourceItemId: 'a' }] }],
+  ])('keeps nothing of %s', (_, fields) => {
+    expect(load({ properties: [], ...fields })).toEqual({ itemId: 'a', properties: [] })
+  })
+
+  it('holds a bounce to a number of turns that ends', () => {
+    const bounce = { id: 'b', type: 'bounce', targetProperty: 'y', enabled: true, elasticity: 1, gravity: 10 }
+    const container = load({ properties: [], behaviours: [{ ...bounce, maxBounces: 1e12 }] })
+    expect(container?.behaviours).toEqual([{ ...bounce, maxBounces: 100 }])
+  })
+
+  it('reads how a key eases, where its path runs and which preset wrote it', () => {
+    const source = {
+      applicationId: 'a',
+      presetId: 'p',
+      options: { unitFrames: [1, 'x'], caret: {}, atFrame: null },
+    }
+    const position = key(0, {
+      value: { x: 1, y: 2 },
+      spatial: {},
+      temporalEase: { in: { influence: 400, speed: 1 }, out: 'fast' },
+      source,
+    })
+    const container = load({
+      properties: [],
+      vectorProperties: [{ property: 'position', keyframes: [position] }],
+    })
+    expect(container?.vectorProperties?.[0]?.keyframes[0]).toEqual({
+      ...position,
+      temporalEase: { in: { influence: 100, speed: 1 } },
+      source: { ...source, options: { unitFrames: [1] } },
+    })
+  })
+
   it('keeps one discrete key a frame, of properties and values that there are', () => {
     const lane = (property: string, values: unknown[]) => ({
       property,
@@ -229,7 +272,9 @@ describe('a hostile item', () => {
       "text": "Kept", "__proto__": {"polluted": true}, "mediaId": "..", "speed": 0, "masks": 4,
       "effects": [{"id": "e"}, null], "transform": {"x": 5, "width": "wide"}, "fontSize": "huge",
       "src": "https://elsewhere.example", "occlusion": {"mode": "behind", "sourceId": "a", "expand": -900},
-      "compositionControlOverrides": {"title": "Mine", "__proto__": "x", "bad": 3}
+      "compositionControlOverrides": {"title": "Mine", "__proto__": "x", "bad": 3},
+      "motionLayers": [{"id": "m", "name": "M", "tracks": "none"}], "puppet": {"pins": "many"},
+      "transformParent": {"parentItemId": "p", "childLocalReference": {"x": 1}, "childWorldReference": {}}
     }`)
     const item = normalizeItem(stored)
     expect(item).toEqual({

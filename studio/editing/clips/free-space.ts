@@ -1,4 +1,4 @@
-import { itemEnd } from '@/document/core/item-rules'
+import { firstOverlap, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -62,21 +62,4 @@ export function clipsBehind(clips: readonly TimelineItem[]): TimelineItem[] {
   )
   const ids = useTimelineStore.getState().linkedSelectionEnabled ? expandToLinkGroups(items, later) : later
   return [...new Set(ids)].filter((id) => !own.has(id)).flatMap((id) => itemById.get(id) ?? [])
-}
-
-/** The first of a track's items, in order, that lies in the span. */
-export function firstOverlap(
-  items: readonly TimelineItem[],
-  from: number,
-  end: number,
-): TimelineItem | undefined {
-  let low = 0
-  let high = items.length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (itemEnd(items[middle]!) > from) high = middle
-    else low = middle + 1
-  }
-  const item = items[low]
-  return item && item.from < end ? item : undefined
 }

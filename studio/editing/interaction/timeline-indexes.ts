@@ -1,3 +1,4 @@
+import { firstPlace } from '@/base/binary-search'
 import { createStore } from '@/base/store'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -307,18 +308,6 @@ function enrichItem(item: TimelineItem, track: Track, highestOrder: number): Enr
 
 function byOrder(a: Pick<Track, 'order'>, b: Pick<Track, 'order'>): number {
   return a.order - b.order
-}
-
-/** The first place for which the test holds, when it holds for all later ones too. */
-function firstPlace(length: number, holds: (at: number) => boolean): number {
-  let low = 0
-  let high = length
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if (holds(middle)) high = middle
-    else low = middle + 1
-  }
-  return low
 }
 
 function distanceFrom(range: FrameRange, item: TimelineItem): number {

@@ -1,4 +1,4 @@
-import type { CompositionLookup, ExpressionContext } from '@/animation/records'
+import type { CompositionLookup, ExpressionContext, Scene3DFor } from '@/animation/records'
 import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
@@ -15,6 +15,7 @@ interface OpenEvaluation {
   inputs: readonly unknown[]
   canvas: Canvas
   compositions: CompositionLookup
+  scene3dFor: Scene3DFor
 }
 
 let current: OpenEvaluation | undefined
@@ -31,11 +32,12 @@ export function openTimelineCanvas(): Canvas {
 /** What the layers of the open timeline read at a frame; without a session each value is worked out anew. */
 export function openExpressionContext(globalFrame: number): ExpressionContext {
   const { items, itemById } = ItemsStore.getState()
-  const { canvas, compositions } = openEvaluation()
+  const { canvas, compositions, scene3dFor } = openEvaluation()
   return {
     globalFrame,
     canvas,
     compositions,
+    scene3dFor,
     getItem: (id) => itemById.get(id),
     getItems: () => items,
     getKeyframes: KeyframesStore.getState().getKeyframesForItem,
@@ -75,17 +77,22 @@ function buildOpenEvaluation(): Omit<OpenEvaluation, 'inputs'> {
     byId ??= new Map(allCompositions().map((composition) => [composition.id, composition]))
     return byId
   }
+  const compositions = buildEvaluationContext(
+    { ...timeline, compositionId: id },
+    compositionById,
+    (context, { tracks = [], items = [], markers = [], scene3d }) =>
+      editingPorts.makeCompositionScene3D(
+        context,
+        { tracks, items, markers, ...(scene3d && { scene3d }) },
+        compositionById(),
+      ),
+  )
   return {
     canvas: { width, height, fps, ...(textParentScale && { textParentScale }) },
-    compositions: buildEvaluationContext(
-      { ...timeline, compositionId: id },
-      compositionById,
-      (context, { tracks = [], items = [], markers = [], scene3d }) =>
-        editingPorts.makeCompositionScene3D(
-          context,
-          { tracks, items, markers, ...(scene3d && { scene3d }) },
-          compositionById(),
-        ),
-    ),
+    compositions,
+    scene3dFor(session) {
+      const open = id === null ? compositions.root : compositions.find(id)
+      return 'error' in open ? undefined : open.scene3dFor?.(session)
+    },
   }
 }

@@ -5,6 +5,7 @@ import { createTransformResolver } from '@/animation/values/item-transform'
 import { bindTransformParent, localAndWorldTransform, worldTransformOf } from '@/animation/values/parents'
 import type { Point } from '@/base/geometry'
 import { runHistoryCommand } from '@/document/core/history'
+import { isIn3D } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { Canvas, ItemTransform, TransformParent } from '@/document/records'
@@ -68,7 +69,7 @@ export function planParentBinding(
   const resolver = createTransformResolver({ ...request, compositions: currentEvaluationContext() })
   const { local, world } = localAndWorldTransform(child, resolver, moving)
   const parentWorld = request.parentWorld ?? (parent && worldTransformOf(parent, resolver))
-  const keeps3D = behavior === 'preserve-world' && child.threeD && parentItemId
+  const keeps3D = behavior === 'preserve-world' && isIn3D(child) && parentItemId
   const binding = bindTransformParent({
     childLocal: local,
     childWorld: parentWorld ? placeUnder(behavior, local, world, parentWorld) : world,

@@ -1,9 +1,9 @@
 import { runHistoryCommand } from '@/document/core/history'
+import { firstOverlap } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { createTrack, trackKindOf } from '@/document/core/tracks'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
-import { firstOverlap } from '@/editing/clips/free-space'
 import { acceptsItemType, editableTracks } from '@/editing/clips/placement'
 import type { EditOf } from './edit-of'
 

@@ -117,17 +117,27 @@ function contextOf(
     springs: isPreview ? undefined : springs.get(data),
   }
   const { getExpressionItem: getItem, getExpressionItems: getItems } = canvasSettings
-  const scene3d = makeCompositionScene3D(
-    {
-      canvas: canvasSettings,
-      getItem: getItem!,
-      getItems: getItems!,
-      getKeyframes: getCurrentKeyframes,
-      activeCameraAt: data.activeCameraAt,
-    },
-    { tracks: data.sortedTracks, items: data.expressionItems, markers: data.markers, scene3d: data.scene3d },
-    new Map(),
-  )
+  const sceneOn = (canvas: CanvasSettings) =>
+    makeCompositionScene3D(
+      {
+        canvas,
+        getItem: getItem!,
+        getItems: getItems!,
+        getKeyframes: getCurrentKeyframes,
+        activeCameraAt: data.activeCameraAt,
+      },
+      {
+        tracks: data.sortedTracks,
+        items: data.expressionItems,
+        markers: data.markers,
+        scene3d: data.scene3d,
+      },
+      new Map(),
+    )
+  const { width, height } = data
+  canvasSettings.expressionScene3d = (evaluationSession) =>
+    sceneOn({ ...canvasSettings, width, height, evaluationSession })
+  const scene3d = sceneOn(canvasSettings)
   return {
     ...outer,
     fps: data.fps,

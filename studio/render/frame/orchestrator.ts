@@ -48,6 +48,8 @@ export interface RenderOptions {
   getPreviewEffectsOverride?(itemId: string): EffectEntry[] | undefined
   getPreviewCornerPinOverride?(itemId: string): CornerPin | null | undefined
   getPreviewPathVerticesOverride?(itemId: string): PathVertex[] | undefined
+  /** The frame was drawn without a video that is still being decoded. */
+  markActivePreviewFramePending?(): void
 }
 
 /** Draws again when the GPU or a decoder failed on the way, but not without end. */

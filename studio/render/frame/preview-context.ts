@@ -42,6 +42,7 @@ export function previewKeys(
     getCachedPredecodedBitmap,
     getCachedActivePreviewFallbackBitmap,
     waitForInflightPredecodedBitmap,
+    markActivePreviewFramePending: options.markActivePreviewFramePending,
     getCurrentKeyframes: (itemId) => options.getLiveKeyframes?.(itemId),
     getPreviewTransformOverride,
     getPreview3DOverride,

@@ -30,6 +30,8 @@ import { TimelineRenderer } from './timeline-renderer'
 const PRELOAD_INTERVAL_MS = 1000
 /** More frames at once are a jump. */
 const LARGEST_STEP = 4
+/** After that, frames are shown without a video that does not come. */
+const LONGEST_HOLD_MS = 3000
 
 /** What the picture is made of. */
 const FOLLOWED: readonly { subscribe(listener: () => void): () => void }[] = [
@@ -64,6 +66,7 @@ export class PreviewSession {
   private isOutdated = false
   /** The frame on screen waits for a video. */
   private isWaiting = false
+  private pendingSince: number | null = null
   private cancelLookahead = () => {}
   private preloadAt = 0
 
@@ -204,12 +207,24 @@ export class PreviewSession {
     }
     const { compositionId } = drawnTimeline()
     const picture = await this.renderer.draw(frame)
+    if (!this.renderer.isPending) this.pendingSince = null
+    else if (this.holdsFor(frame)) return null
     if (previewReadiness.lookaheadFrame === frame && previewReadiness.lookaheadReadyMs === null) {
       notePreviewReadiness({ lookaheadReadyMs: performance.now() })
       const { timeline, mode } = this.shown!
       if (mode === 'paused') this.playback.keepReady(timeline, frame, this.screen.canvas)
     }
     return drawnTimeline().compositionId === compositionId ? picture : null
+  }
+
+  /** The picture on screen stays until the frame is whole. */
+  private holdsFor(frame: number): boolean {
+    if (frame !== this.shown?.frame) return true
+    this.pendingSince ??= performance.now()
+    if (performance.now() - this.pendingSince > LONGEST_HOLD_MS) return false
+    this.isWaiting = true
+    this.schedule()
+    return true
   }
 
   private present(frame: number, picture: OffscreenCanvas): void {

@@ -20,6 +20,8 @@ const log = createLogger('PreviewRenderer')
 
 /** Draws frames of the open timeline as it is now, in the size that is wanted now. One call at a time. */
 export class TimelineRenderer {
+  /** The last frame lacks a video whose picture is still to come. */
+  isPending = false
   private opened: OpenedRenderer | null = null
   private isDisposed = false
   private texts: readonly TimelineItem[] = []
@@ -36,6 +38,7 @@ export class TimelineRenderer {
     const previous = this.opened
     const { orchestrator } = await this.openFor(timeline)
     if (this.isDisposed) return null
+    this.isPending = false
     try {
       await orchestrator.renderFrame(frame)
     } finally {
@@ -81,7 +84,14 @@ export class TimelineRenderer {
       { ...timeline, compositionById: compositions },
       canvas,
       context,
-      { ...liveLayers, mode: 'preview', useProxyMedia: this.options.useProxyMedia },
+      {
+        ...liveLayers,
+        mode: 'preview',
+        useProxyMedia: this.options.useProxyMedia,
+        markActivePreviewFramePending: () => {
+          this.isPending = true
+        },
+      },
     )
     notePreviewReadiness({ rendererReadyMs: performance.now(), rendererPreloadStartedMs: performance.now() })
     this.opened = { orchestrator, timeline, compositions }

@@ -7,10 +7,7 @@ import type { ModelPose } from '../pass/records'
 
 export type AimMode = 'off' | 'path' | 'point-of-interest'
 
-/** Cameras, lights and models stand in the scene without the 3D switch. */
-export function is3DByType({ type }: Pick<TimelineItem, 'type'>): boolean {
-  return type === 'camera' || type === 'light' || type === 'model'
-}
+export { is3DByType } from '@/document/core/item-rules'
 
 /** What a camera aims at. */
 export function cameraKindOf({ camera }: Pick<CameraItem, 'camera'>): AimMode {

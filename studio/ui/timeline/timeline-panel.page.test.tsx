@@ -199,6 +199,17 @@ describe('markers', () => {
   })
 })
 
+test('a crowded lane is painted, and its clips can be picked all the same', async () => {
+  const clips = Array.from({ length: 300 }, (_, at) => makeClip(`clip ${at}`, 'V1', at * 10, at * 10 + 9))
+  fillTimeline({ items: clips })
+  TimelineZoomStore.getState().setLevel(0.1)
+  const drawn = () => lane('V1').querySelectorAll('[data-item-id]').length
+  await expect.poll(drawn).toBe(0)
+  expect(lane('V1').querySelector('canvas')).not.toBeNull()
+  await userEvent.click(lane('V1'), { position: { x: (1205 * 10) / 30, y: 30 } })
+  expect(SelectionStore.getState().selectedItemIds).toEqual(['clip 120'])
+})
+
 test('clips are copied, pasted at the playhead and duplicated by key', async () => {
   SelectionStore.getState().selectItems(['title'])
   PlaybackStore.getState().setCurrentFrame(500)

@@ -1,14 +1,9 @@
 import { describe, expect, it } from 'vitest'
+import { toolSchemas } from '../tools/catalogue'
 import { capabilityNames, type ToolName } from '../tools/names'
 import { tagsOf } from '../wording/schema-tree'
-import {
-  commandCall,
-  fieldsOfSchema,
-  findCommand,
-  getCommands,
-  inCommandWords,
-  operationSchemaOf,
-} from './catalogue'
+import { commandCall, findCommand, getCommands, inCommandWords } from './catalogue'
+import { fieldsOfSchema, loadCommand, operationSchemaOf } from './command-record'
 import { parseToolArgs } from './tool-arguments'
 
 const OWN_WORDS = ['help', 'search', 'execute', 'docs', 'wait', 'mcp', 'check', 'toolbelt']
@@ -28,9 +23,18 @@ describe('the commands', () => {
     const agentTools = ['request_agent_access', 'stage_graphic_source', 'run_script', 'regenerate_recipe']
     expect(capabilityNames.filter((tool) => !reached.has(tool))).toEqual(agentTools)
     for (const tool of reached) {
-      const schema = operationSchemaOf(tool)
+      const schema = operationSchemaOf(toolSchemas[tool])
       const sent = commands.filter((command) => command.tool === tool).map(({ operation }) => operation)
       expect(sent, tool).toEqual(expect.arrayContaining(schema ? tagsOf(schema, 'type') : []))
+    }
+  })
+
+  it('are the same when their tool is loaded alone', async () => {
+    for (const { name, title, schema, effect } of commands) {
+      const loaded = (await loadCommand([...name.split(' '), '--flag']))!
+      expect(loaded.rest).toEqual(['--flag'])
+      expect(loaded.command).toMatchObject({ name, title, effect })
+      expect(Object.keys(fieldsOfSchema(loaded.command.schema))).toEqual(Object.keys(fieldsOfSchema(schema)))
     }
   })
 
@@ -48,7 +52,7 @@ describe('the commands', () => {
   it('name their undo steps within the bound of a summary', () => {
     for (const command of commands.filter(({ operation }) => operation)) {
       const { tool, args } = commandCall(command, { expectedRevision: 0 })
-      const checked = parseToolArgs(tool, args)
+      const checked = parseToolArgs(toolSchemas[tool], args)
       const wrong = checked.success ? [] : checked.issues.filter(({ path }) => path[0] === 'summary')
       expect(wrong, command.name).toEqual([])
     }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { nearest } from '../wording/issues'
-import type { CommandRecord } from './catalogue'
+import type { CommandRecord } from './command-record'
 import { type CommandLineHost, isCommandInput, parseJsonArgument, UsageError } from './host'
 
 export type JsonSchemaNode = z.core.JSONSchema.JSONSchema

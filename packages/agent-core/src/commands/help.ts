@@ -2,8 +2,10 @@ import type { z } from 'zod'
 import { getCapabilityInfo } from '../tools/catalogue'
 import { describeSchema } from '../wording/describe-schema'
 import { defOf, literalValues, unwrap } from '../wording/schema-tree'
-import { type CommandRecord, fieldsOfSchema, findCommand, getCommands, inCommandWords } from './catalogue'
+import { findCommand, getCommands } from './catalogue'
 import { COMMAND_GROUPS } from './command-names'
+import { type CommandRecord, fieldsOfSchema } from './command-record'
+import { inCommandWords } from './command-rows'
 import {
   type CommandField,
   fieldsOf,

@@ -1,8 +1,8 @@
 import type { ToolReceipt } from '../records'
-import { toolSchemas } from '../tools/catalogue'
 import { tellSchemaIssues } from '../wording/issues'
 import { type Path, valueAt } from '../wording/schema-tree'
-import { type CommandRecord, commandCall, fieldsOfSchema, inCommandWords } from './catalogue'
+import { type CommandRecord, commandCall, fieldsOfSchema } from './command-record'
+import { inCommandWords } from './command-rows'
 import { flagOf } from './flags'
 import {
   type CallOutcome,
@@ -82,11 +82,13 @@ async function reportOf(command: string, receipt: ToolReceipt, ok: boolean, host
 }
 
 /** One line for each thing that is wrong with a call, in the flags of its command. */
-function problemsOf({ tool, operation, argument }: CommandRecord, args: Record<string, unknown>): string[] {
-  const schema = toolSchemas[tool]
+function problemsOf(
+  { toolSchema: schema, operation, argument }: CommandRecord,
+  args: Record<string, unknown>,
+): string[] {
   const fillsRevision = Object.hasOwn(fieldsOfSchema(schema), 'expectedRevision')
   const input = fillsRevision && args.expectedRevision === undefined ? { ...args, expectedRevision: 0 } : args
-  const parsed = parseToolArgs(tool, input)
+  const parsed = parseToolArgs(schema, input)
   if (parsed.success) return []
   const omit = (path: Path) => {
     if (operation && path[0] === 'operations' && path[1] === 0) return 2

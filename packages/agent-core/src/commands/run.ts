@@ -1,7 +1,5 @@
-import { findCommand } from './catalogue'
-import { checkScene } from './check-scene'
+import { loadCommand } from './command-record'
 import { parseFlags, takeSequence } from './flags'
-import { groupHelp, helpFor, rootHelp, searchCommands, searchText } from './help'
 import { type CommandLineHost, type CommandLineResult, EXIT, UsageError } from './host'
 import { resultOf, runCommand } from './run-command'
 import { execute } from './steps'
@@ -12,6 +10,9 @@ export { waitingResult } from './run-command'
 
 const HELP_FLAGS = ['--help', '-h']
 const MAX_SUGGESTIONS = 3
+
+/** Reads every tool. */
+const loadHelp = () => import('./help')
 
 /** Answers the words after `quobrix`. Only an error of the host is thrown. */
 export async function runCommandLine(
@@ -29,17 +30,22 @@ export async function runCommandLine(
 async function answer(words: readonly string[], host: CommandLineHost): Promise<CommandLineResult> {
   const [first, ...rest] = words
   if (!first || first === 'help' || HELP_FLAGS.includes(first)) {
+    const { helpFor, rootHelp } = await loadHelp()
     return rest.length > 0 ? helpFor(rest) : { exit: EXIT.ok, text: rootHelp() }
   }
   switch (first) {
-    case 'search':
+    case 'search': {
+      const { searchText } = await loadHelp()
       return { exit: EXIT.ok, text: searchText(rest.join(' ')) }
+    }
     case 'execute': {
       const taken = takeSequence(rest)
       return execute(taken.rest[0], host, taken.sequence)
     }
-    case 'check':
+    case 'check': {
+      const { checkScene } = await import('./check-scene')
       return checkScene(rest, host)
+    }
     case 'docs':
       return showGuide(rest[0], host)
     case 'toolbelt':
@@ -55,6 +61,7 @@ async function answer(words: readonly string[], host: CommandLineHost): Promise<
       return resultOf('wait', await host.wait(rest[0]), host)
     default:
       if (rest.some((word) => HELP_FLAGS.includes(word))) {
+        const { helpFor } = await loadHelp()
         return helpFor(words.filter((word) => !HELP_FLAGS.includes(word)))
       }
       return runWords(words, host)
@@ -69,10 +76,11 @@ async function showGuide(topic: string | undefined, host: CommandLineHost): Prom
 
 async function runWords(words: readonly string[], host: CommandLineHost): Promise<CommandLineResult> {
   const { rest, sequence } = takeSequence(words)
-  const found = findCommand(rest)
+  const found = await loadCommand(rest)
   if (found) {
     return runCommand(found.command, await parseFlags(found.command, found.rest, host), host, sequence)
   }
+  const { groupHelp, searchCommands } = await loadHelp()
   const group = groupHelp(words[0]!)
   if (group) return { exit: EXIT.usage, text: group }
   const asked = rest.filter((word) => !word.startsWith('--')).join(' ')

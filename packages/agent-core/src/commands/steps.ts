@@ -1,6 +1,5 @@
-import { getCapabilityInfo } from '../tools/catalogue'
 import { jsonText } from '../wording/describe-schema'
-import { findCommand } from './catalogue'
+import { loadCommand } from './command-record'
 import { parseJsonOrFile } from './flags'
 import {
   type CommandLineHost,
@@ -34,11 +33,11 @@ export async function execute(
   const shown: StepReport[] = []
   let exit: number = EXIT.ok
   for (const [index, step] of steps.entries()) {
-    const { command, args, sequence: own } = readStep(step)
+    const { command, args, sequence: own } = await readStep(step)
     const result = await runCommand(command, fillReferences(args, reports), host, own ?? sequence)
     const report = reportOf(result, isJsonObject(step) ? step.command : undefined)
     reports.push(report)
-    const isRead = ['read', 'visual'].includes(getCapabilityInfo(command.tool)!.effect)
+    const isRead = command.effect === 'read' || command.effect === 'visual'
     const isLast = index === steps.length - 1
     shown.push(report.ok === true && !isLast && !isRead ? withoutDetails(report) : report)
     exit = result.exit
@@ -47,10 +46,10 @@ export async function execute(
   return { exit, text: printJson(Array.isArray(payload) ? shown : shown[0]) }
 }
 
-function readStep(step: unknown) {
+async function readStep(step: unknown) {
   const { command: name, args = {}, sequence } = (step ?? {}) as Record<string, unknown>
   const written = typeof name === 'string' ? name : (jsonText(name) ?? '')
-  const found = typeof name === 'string' ? findCommand(name.trim().split(/\s+/)) : null
+  const found = typeof name === 'string' ? await loadCommand(name.trim().split(/\s+/)) : null
   if (!found || found.rest.length > 0) {
     throw new UsageError(`No command "${written}". quobrix search <words> finds one.`)
   }

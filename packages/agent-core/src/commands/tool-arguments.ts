@@ -1,8 +1,6 @@
 import type { z } from 'zod'
 import { MAX_BATCH_OPERATIONS } from '../operations/shared-fields'
-import { toolSchemas } from '../tools/catalogue'
-import type { ToolName } from '../tools/names'
-import { operationSchemaOf } from './catalogue'
+import { operationSchemaOf } from './command-record'
 import { isJsonObject } from './host'
 
 export type ToolArguments =
@@ -11,10 +9,10 @@ export type ToolArguments =
 /** Nobody reads more of them. */
 const ENOUGH_ISSUES = 20
 
-/** Checks a call's arguments and fills in their defaults; refuses hostile ones quickly and never throws. */
-export function parseToolArgs(tool: ToolName, args: unknown): ToolArguments {
+/** Checks the arguments of a tool and fills in their defaults; refuses hostile ones quickly and never throws. */
+export function parseToolArgs(toolSchema: z.ZodType, args: unknown): ToolArguments {
   try {
-    const parsed = toolSchemas[tool].safeParse(withoutRest(tool, args))
+    const parsed = toolSchema.safeParse(withoutRest(toolSchema, args))
     if (parsed.success) return { success: true, data: parsed.data as Record<string, unknown> }
     return { success: false, issues: parsed.error.issues }
   } catch (error) {
@@ -34,8 +32,8 @@ export function parseToolArgs(tool: ToolName, args: unknown): ToolArguments {
 }
 
 /** Leaves out the operations that follow once enough is wrong; thousands of mistakes take seconds to list. */
-function withoutRest(tool: ToolName, args: unknown): unknown {
-  const schema = operationSchemaOf(tool)
+function withoutRest(toolSchema: z.ZodType, args: unknown): unknown {
+  const schema = operationSchemaOf(toolSchema)
   if (!schema || !isJsonObject(args)) return args
   const { operations } = args
   if (!Array.isArray(operations) || operations.length > MAX_BATCH_OPERATIONS) return args

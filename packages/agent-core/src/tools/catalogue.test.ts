@@ -9,7 +9,7 @@ import {
   getCapabilityInfo,
   getCapabilityManifest,
 } from './catalogue'
-import type { ToolName } from './names'
+import { effectOf, type ToolName } from './names'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -21,6 +21,7 @@ it('lists every tool with its argument schema', () => {
   expect(catalog).toHaveLength(128)
   for (const entry of catalog) {
     expect(Object.keys(entry)).toEqual(['name', 'title', 'effect', 'description', 'inputSchema'])
+    expect(entry.effect, entry.name).toBe(effectOf(entry.name))
     expect(entry.inputSchema, entry.name).toMatchObject({ type: 'object', additionalProperties: false })
   }
   expect(getCapabilityCatalog()).toBe(catalog)

@@ -52,6 +52,7 @@ export const timeline = {
     blockedRange: 'A transition covers frames {{start}} to {{end}} of the clip: no keyframes there',
     label: 'Keyframe editor',
     keys: 'Keyframes',
+    clip: 'Clip',
     noClip: 'Select a clip to see its keyframes.',
     noKeys: 'This clip has no keyframes yet.',
     showAll: 'Show all properties',

@@ -36,7 +36,17 @@ const ALIASES: readonly (readonly [alias: ItemType, kind: ItemType])[] = [
   ['controller', 'adjustment'],
 ]
 
-export function readCanvasTheme(element: HTMLElement): TimelineCanvasTheme {
+let known: { look: string; theme: TimelineCanvasTheme } | null = null
+
+/** Read once for each theme of the page: reading styles in the middle of a gesture is dear. */
+export function canvasTheme(element: HTMLElement): TimelineCanvasTheme {
+  const { className, dataset } = document.documentElement
+  const look = `${className} ${dataset.theme}`
+  if (known?.look !== look) known = { look, theme: readCanvasTheme(element) }
+  return known.theme
+}
+
+function readCanvasTheme(element: HTMLElement): TimelineCanvasTheme {
   const style = getComputedStyle(element)
   const read = (name: string, standard: string) => style.getPropertyValue(name).trim() || standard
   const baseFill = read('--color-timeline-baseclip', '#42454e')

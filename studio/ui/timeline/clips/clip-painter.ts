@@ -1,3 +1,4 @@
+import { LruCache } from '@/base/lru-cache'
 import { StudioSettingsStore } from '@/base/settings'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -202,8 +203,11 @@ function paintLabel(
 
 /** As long as there is room; cutting a text costs less than clipping the canvas. */
 function shortenText(context: CanvasRenderingContext2D, text: string, room: number): string {
-  const width = textWidths.get(text) ?? context.measureText(text).width
-  textWidths.set(text, width)
+  let width = textWidths.get(text)
+  if (width === undefined) {
+    width = context.measureText(text).width
+    textWidths.set(text, width)
+  }
   if (width <= room) return text
   const kept = Math.floor((text.length * (room - ELLIPSIS_PX)) / width)
   return kept > 0 ? `${text.slice(0, kept)}…` : ''

@@ -16,6 +16,7 @@ interface ClipToolsProps {
 /** What can be held on the clip under the pointer, besides its edges. */
 export function ClipTools({ item, fps, isCompactWidth, isVolumeDragged }: ClipToolsProps) {
   const activeTool = useStore(SelectionStore, (state) => state.activeTool)
+  if (activeTool === 'razor') return <span className="quobrix-razor-line" />
   if (activeTool === 'trim-edit' && clipNeighbours(item).hasGapBefore) {
     return (
       <span

@@ -1,8 +1,8 @@
-import { itemEnd } from '@/document/core/item-rules'
+import { firstOverlap, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
 import { planDropTracks } from '@/editing/clips/drop-planning'
-import { firstOverlap, freeShift } from '@/editing/clips/free-space'
+import { freeShift } from '@/editing/clips/free-space'
 import { editableTracks, kindOfItemType } from '@/editing/clips/placement'
 
 /** Where the pointer holds the clips: over a lane, or beside the lanes, where a new track is made. */

@@ -4,12 +4,13 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
+import { onThemeChange } from '../keyframes/theme-changes'
 import { MarqueeStore } from '../marquee/marquee-store'
 import { framePicture } from '../media-visuals/frame-pictures'
 import { registerWindowedCanvas, repaintCanvas } from '../media-visuals/windowed-canvas'
 import type { ClipRowCanvasProps } from '../records'
 import { timelineView } from '../viewport/timeline-view'
-import { readCanvasTheme } from './canvas-theme'
+import { canvasTheme } from './canvas-theme'
 import { LABEL_ROW, paintClips, readRenderInputs } from './clip-painter'
 import { EditSessionStore } from './edit-session'
 import { previewedClip } from './previewed-clip'
@@ -33,16 +34,11 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
     const repaint = () => repaintCanvas(element)
     const media = createRowMedia(repaint)
     const pictureOf = (frame: Parameters<typeof framePicture>[0]) => framePicture(frame, repaint)
-    let theme = readCanvasTheme(element)
     let wasEdited = false
-    const themes = new MutationObserver(() => {
-      theme = readCanvasTheme(element)
-      repaint()
-    })
-    themes.observe(document.documentElement, { attributeFilter: ['class', 'data-theme'] })
     const releases = [
       registerWindowedCanvas(element, OVERSCAN_PX, (context, window) => {
         const { items, ...rest } = painted.current
+        const theme = canvasTheme(element)
         const row = { ...rest, window, theme, inputs: readRenderInputs(), media, pictureOf }
         paintClips(context, row, items.map(previewedClip))
         const view = { ...timelineView(), pixelsPerSecond: window.pixelsPerSecond }
@@ -61,9 +57,9 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
       }),
       KeyframesStore.subscribe(repaint),
       MarqueeStore.subscribe(repaint),
+      onThemeChange(repaint),
     ]
     return () => {
-      themes.disconnect()
       media.dispose()
       for (const release of releases) release()
     }

@@ -9,7 +9,7 @@ export interface DopesheetGroup {
   frameGroups: FrameGroup[]
 }
 
-export interface FrameGroup {
+interface FrameGroup {
   frame: number
   keyframes: { property: string; keyframe: RowKey }[]
 }

@@ -57,7 +57,7 @@ export function EditorRuler({ sheet }: { sheet: KeySheet }) {
   )
 }
 
-export function seekToClipFrame(item: TimelineItem, frame: number): void {
+function seekToClipFrame(item: TimelineItem, frame: number): void {
   PlaybackStore.getState().setCurrentFrame(item.from + clampFrame(frame, item.durationInFrames))
 }
 

@@ -6,6 +6,8 @@ import { showWholeClip } from './editor-view'
 interface KeyframeEditorState {
   /** The clip whose keys are shown. */
   itemId: string | null
+  /** Of several selected clips. */
+  chosenItemId: string | null
   /** By their ids, which are those of one clip. */
   selectedIds: ReadonlySet<string>
   /** The row that was pressed last; the graph shows it. */
@@ -24,6 +26,7 @@ interface KeyframeEditorState {
 
 export const KeyframeEditorStore = createStore<KeyframeEditorState>((set, get) => ({
   itemId: null,
+  chosenItemId: null,
   selectedIds: new Set(),
   activeProperty: null,
   expandedGroups: {},
@@ -33,6 +36,7 @@ export const KeyframeEditorStore = createStore<KeyframeEditorState>((set, get) =
     if (itemId === get().itemId) return
     set({
       itemId,
+      chosenItemId: itemId,
       selectedIds: new Set(),
       activeProperty: null,
       expandedGroups: Object.fromEntries(closedGroupIds.map((id) => [id, false])),

@@ -1,8 +1,12 @@
 import { easingDefinition } from '@quobrix/agent-core/catalogue/easings'
 import { ClipboardPaste, Copy, ListFilter, Maximize2, Scissors, Trash2 } from 'lucide'
 import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import type { TimelineItem } from '@/document/records'
 import { createIcon } from '@/ui/kit/icon'
 import { NumberField } from '@/ui/kit/number-field'
+import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
 import { Separator } from '@/ui/kit/separator'
 import { Slider } from '@/ui/kit/slider'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -41,7 +45,7 @@ export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
       role="toolbar"
       aria-label={translate('timeline.keyframeEditor.label')}
     >
-      <strong data-tooltip="">{sheet.item.label}</strong>
+      <ClipName item={sheet.item} />
       <ToolbarButton
         icon={FilterIcon}
         label={translate('timeline.keyframeEditor.keyframedOnly')}
@@ -68,6 +72,29 @@ export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
       <HorizontalZoom durationInFrames={sheet.item.durationInFrames} />
       {isGraph && <VerticalZoom />}
     </div>
+  )
+}
+
+/** With several clips selected, the one to edit is chosen here. */
+function ClipName({ item }: { item: TimelineItem }) {
+  const translate = useTranslate()
+  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
+  if (selectedIds.length < 2) return <strong data-tooltip="">{item.label}</strong>
+  const { itemById } = ItemsStore.getState()
+  return (
+    <Select value={item.id} onValueChange={(chosenItemId) => KeyframeEditorStore.setState({ chosenItemId })}>
+      <CompactSelectTrigger
+        className="quobrix-keyframe-clip"
+        aria-label={translate('timeline.keyframeEditor.clip')}
+      />
+      <SelectContent>
+        {selectedIds.map((id) => (
+          <CompactSelectItem key={id} value={id}>
+            {itemById.get(id)?.label}
+          </CompactSelectItem>
+        ))}
+      </SelectContent>
+    </Select>
   )
 }
 

@@ -80,7 +80,7 @@ export function zoomFrames(factor: number, heldFrame: number): void {
 }
 
 /** As long as it was, and inside the clip. */
-export function clampView({ startFrame, endFrame }: FrameView, contentFrameMax: number): FrameView {
+function clampView({ startFrame, endFrame }: FrameView, contentFrameMax: number): FrameView {
   const range = Math.min(contentFrameMax, Math.max(Number.MIN_VALUE, endFrame - startFrame))
   const start = Math.max(0, Math.min(contentFrameMax - range, startFrame))
   return { startFrame: start, endFrame: start + range }

@@ -116,7 +116,7 @@ function ExpressionPresetsList({ onChoose }: { onChoose(source: string): void })
   )
 }
 
-export function storedExpressionOf(itemId: string, property: string) {
+function storedExpressionOf(itemId: string, property: string) {
   const expressions = KeyframesStore.getState().getKeyframesForItem(itemId)?.expressions
   return expressions?.find((expression) => expression.targetProperty === property)
 }

@@ -37,6 +37,15 @@ export function GraphEditor({ sheet }: { sheet: KeySheet }) {
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row is another range; edits leave it alone
   useLayoutEffect(() => fitValues(rows), [sheet.item.id, shown])
+  // Nobody has moved the view: a key that was set beyond it brings it along.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rows are those of the sheet
+  useLayoutEffect(() => {
+    const { min, max, fitted } = GraphValueStore.getState()
+    const isOutside = rows.some(({ keys }) =>
+      keys.some(({ value }) => Number(value) < min || Number(value) > max),
+    )
+    if (isOutside && min === fitted.min && max === fitted.max) fitValues(rows)
+  }, [sheet])
   useLayoutEffect(() => {
     const paint = () => {
       paintGraph(canvas.current!, sheet, rows)

@@ -9,7 +9,7 @@ export interface ValueRange {
   max: number
 }
 
-export interface GraphDimensions {
+interface GraphDimensions {
   graphWidth: number
   graphHeight: number
   /** What is seen, in frames and in values. */
@@ -86,7 +86,7 @@ export function temporalHandleAt(
 }
 
 /** Units a second between two keys, never 0. */
-export function averageSpeed(point: GraphPoint, other: GraphPoint, fps: number): number {
+function averageSpeed(point: GraphPoint, other: GraphPoint, fps: number): number {
   const frames = Math.abs(other.keyframe.frame - point.keyframe.frame) || 1
   const distance = Math.abs(Number(other.keyframe.value) - Number(point.keyframe.value))
   return Math.max(Number.EPSILON, distance / (frames / Math.max(1, fps)))

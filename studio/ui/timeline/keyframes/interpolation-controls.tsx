@@ -3,7 +3,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 
-export interface InterpolationOption {
+interface InterpolationOption {
   value: EasingId
   label: string
 }

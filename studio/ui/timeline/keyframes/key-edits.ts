@@ -31,7 +31,7 @@ export interface KeyPlacement {
 }
 
 /** What a key may take besides its place and value. */
-export type KeyTiming = Partial<Pick<VectorKeyframe, 'easing' | 'easingConfig' | 'temporalEase' | 'roving'>>
+type KeyTiming = Partial<Pick<VectorKeyframe, 'easing' | 'easingConfig' | 'temporalEase' | 'roving'>>
 
 type AnyKey = Keyframe | VectorKeyframe | DiscreteKeyframe
 
@@ -63,8 +63,10 @@ export function duplicateKeyframes(itemId: string, copies: readonly KeyPlacement
     for (const { ref, storedId, frame, value } of entries) {
       const copy = `${storedId}@${frame}`
       const origin = keysOf(lane).find(({ id }) => id === storedId)
-      const key = copied.get(copy) ?? (origin && { ...origin, id: newId(), frame })
-      if (!key) continue
+      if (!origin) continue
+      // A preset that wrote the key knows nothing of the copy.
+      const { source: _source, ...own } = origin
+      const key = copied.get(copy) ?? ({ ...own, id: newId(), frame } as AnyKey)
       copied.set(copy, value === undefined ? key : withRowValue(item, key, ref.property, value))
       rows.push({ property: ref.property, copy })
     }

@@ -13,7 +13,7 @@ interface KeyBounds {
   blockedRanges: readonly FrameRange[]
 }
 
-export interface KeyMovePlan {
+interface KeyMovePlan {
   movableIds: string[]
   /** New frames by key id; null when nothing moves. */
   previewFrames: ReadonlyMap<string, number> | null
@@ -94,7 +94,7 @@ export function planKeyStretch({
 }
 
 /** A key never passes nor meets one of its row that stays. */
-export function clampSelectedKeyframeShift({
+function clampSelectedKeyframeShift({
   selectedIds,
   keysByProperty,
   deltaFrames,

@@ -30,7 +30,7 @@ export interface KeyPlace {
 }
 
 /** What a diamond says of all its places: no key may go there, all have one, or some have keys elsewhere. */
-export type KeyState = 'in-transition' | 'outside' | 'keyed' | 'animated' | 'plain'
+type KeyState = 'in-transition' | 'outside' | 'keyed' | 'animated' | 'plain'
 
 export function keyPlacesAt(
   itemIds: readonly string[],

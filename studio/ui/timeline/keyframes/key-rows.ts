@@ -18,7 +18,6 @@ import type {
   VectorProperty,
 } from '@/document/records'
 import { findKeyframeLane } from '@/editing/keys/lanes'
-import type { KeyframeRef } from '@/editing/records'
 
 /** A key as its row shows it. */
 export interface RowKey {
@@ -42,7 +41,7 @@ export interface KeyRow {
 }
 
 /** The row of an axis stands for one number of a vector. */
-export interface AxisProxy {
+interface AxisProxy {
   property: VectorProperty
   axis: 'x' | 'y'
 }
@@ -59,7 +58,7 @@ export function keyRowsOf(
   return [...new Set(listed)].map((property) => keyRowOf(item, keyframes, property, canvas))
 }
 
-export function keyRowOf(
+function keyRowOf(
   item: TimelineItem,
   keyframes: ItemKeyframes | undefined,
   property: string,
@@ -86,15 +85,6 @@ export function keyRowOf(
     }),
   )
   return { property, kind: 'number', keys }
-}
-
-export function findKeyframeByRef(
-  item: TimelineItem,
-  keyframes: ItemKeyframes | undefined,
-  ref: KeyframeRef,
-  canvas: Canvas,
-): RowKey | undefined {
-  return keyRowOf(item, keyframes, ref.property, canvas).keys.find((key) => key.id === ref.keyframeId)
 }
 
 export function axisProxyOf(property: string): AxisProxy | undefined {

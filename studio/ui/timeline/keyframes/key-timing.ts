@@ -5,7 +5,7 @@ import { setKeyframeTiming } from './key-edits'
 import { axisProxyOf } from './key-rows'
 import { type KeySheet, openKeySheet, refsOf } from './key-sheet'
 
-export type EaseSide = 'both' | 'in' | 'out'
+type EaseSide = 'both' | 'in' | 'out'
 
 /** Comes to rest over a third of the way, as the eye expects it. */
 const EASY_EASE: TemporalHandle = { influence: 33.3, speed: 0 }

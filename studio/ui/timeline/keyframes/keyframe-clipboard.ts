@@ -72,7 +72,7 @@ export function pasteKeyframes(): void {
   }
 }
 
-export function planKeyframePaste({
+function planKeyframePaste({
   keyframes,
   item,
   anchorFrame,

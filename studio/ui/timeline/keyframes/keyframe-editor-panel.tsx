@@ -1,8 +1,6 @@
 import { type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
-import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { Button } from '@/ui/kit/button'
@@ -13,17 +11,17 @@ import { KeyframeEditorModeStore } from './editor-mode'
 import { attachEditorPlayhead, EditorRuler } from './editor-ruler'
 import { KeyframeEditorStore } from './editor-store'
 import { EditorToolbar } from './editor-toolbar'
-import { followClipLength } from './editor-view'
 import { attachWheel } from './editor-wheel'
 import { GraphEditor } from './graph-editor'
 import { choosePressedKeys } from './key-drag'
 import { KeyMenu } from './key-menu'
-import { type KeySheet, openKeySheet } from './key-sheet'
+import type { KeySheet } from './key-sheet'
 import './keyframe-editor-panel.css'
 import { OverviewScrollbar } from './overview-scrollbar'
 import { PanelResizeHandle } from './panel-resize-handle'
 import { proceduralBandsByProperty } from './procedural-bands'
 import { PropertyCell } from './property-cell'
+import { useEditedSheet } from './use-edited-sheet'
 import { useKeyframeHotkeys } from './use-keyframe-hotkeys'
 
 /** The animation of the selected clip, under the tracks. */
@@ -36,14 +34,13 @@ function OpenEditor() {
   const translate = useTranslate()
   const panel = useRef<HTMLElement>(null)
   const sheet = useEditedSheet()
-  const hotkeys = useKeyframeHotkeys()
+  useKeyframeHotkeys(panel)
   return (
     <section
       ref={panel}
       className="quobrix-keyframe-editor"
       aria-label={translate('timeline.keyframeEditor.label')}
       tabIndex={-1}
-      {...hotkeys}
     >
       <PanelResizeHandle panel={panel} />
       {sheet ? (
@@ -111,7 +108,7 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
           </p>
         )}
         {groups.length === 0 && (
-          <div className="quobrix-keyframe-hint">
+          <div className="quobrix-keyframe-hint" data-empty="">
             {translate('timeline.keyframeEditor.noKeys')}
             <Button
               variant="outline"
@@ -150,27 +147,4 @@ function PropertyList({ sheet, groups }: { sheet: KeySheet; groups: readonly Dop
       })}
     </div>
   )
-}
-
-/** Of several selected clips the first with keys; the one that is shown stays as long as it is selected. */
-function useEditedSheet(): KeySheet | null {
-  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
-  const shownId = useStore(KeyframeEditorStore, (state) => state.itemId)
-  const keyframesByItemId = useStore(KeyframesStore, (state) => state.keyframesByItemId)
-  const itemById = useStore(ItemsStore, (state) => state.itemById)
-  const itemId =
-    selectedIds.find((id) => id === shownId) ??
-    selectedIds.find((id) => keyframesByItemId.has(id)) ??
-    selectedIds[0] ??
-    ''
-  const sheet = itemById.has(itemId) ? openKeySheet(itemId) : null
-  useLayoutEffect(() => {
-    if (!sheet) return
-    const { item, rows } = sheet
-    const [, ...others] = buildDopesheetGroups(rows)
-    const closed = others.filter((group) => group.frameGroups.length === 0).map((group) => group.id)
-    KeyframeEditorStore.getState().openItem(item.id, item.durationInFrames, closed)
-    followClipLength(item.durationInFrames)
-  }, [sheet])
-  return sheet
 }

@@ -65,7 +65,7 @@ beforeEach(async () => {
     ],
   })
   useTimelineStore.setState({ snapEnabled: false })
-  KeyframeEditorStore.setState({ itemId: null })
+  KeyframeEditorStore.setState({ itemId: null, chosenItemId: null })
   KeyframeEditorModeStore.getState().setMode('dopesheet')
   KeyframeClipboardStore.setState({ keyframes: [], cut: null })
   SelectionStore.getState().selectItems(['title'])
@@ -132,6 +132,10 @@ describe('keys in their rows', () => {
     await userEvent.keyboard('{Delete}')
     expect([framesOf('opacity'), framesOf('rotation')]).toEqual([[0, 60], []])
     expect([ItemsStore.getState().itemById.has('title'), steps()]).toEqual([true, 1])
+    const clip = centreOf(document.querySelector('[data-item-id="shot"]')!)
+    await dragMouse(clip, clip)
+    await userEvent.keyboard('{Delete}')
+    expect(ItemsStore.getState().items.map(({ id }) => id)).toEqual(['title'])
   })
 
   test('are copied to another clip at the playhead; cut ones move there', async () => {

@@ -1,3 +1,4 @@
+import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import { Diamond } from 'lucide'
 import { useState, useSyncExternalStore } from 'react'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
@@ -38,7 +39,8 @@ export function KeyframeToggleButton(props: KeyframeToggleProps) {
     currentValuesByItemId?.[itemId] ?? getCurrentValue?.() ?? valueAtPlayhead(itemId, property)
   const [isEditing, setEditing] = useState(false)
   const [itemId, ...others] = itemIds
-  const canBeScripted = itemId !== undefined && others.length === 0 && !TIME_LANES.has(property)
+  const takesScripts = !TIME_LANES.has(property) && !isColorProperty(property)
+  const canBeScripted = itemId !== undefined && others.length === 0 && takesScripts
   const toggle = (
     <KeyToggle
       itemIds={itemIds}

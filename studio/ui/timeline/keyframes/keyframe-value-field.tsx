@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useMemo } from 'react'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
 import { ColorField } from '@/ui/kit/color-field'
@@ -19,9 +19,8 @@ interface KeyframeValueFieldProps {
 
 /** The value at the playhead; a new one goes to the selected keys of the row, if there are any. */
 export function KeyframeValueField({ item, property, label, disabled }: KeyframeValueFieldProps) {
-  const itemIds = useRef([item.id])
-  if (itemIds.current[0] !== item.id) itemIds.current = [item.id]
-  const [value] = useLiveValues(itemIds.current, property)
+  const itemIds = useMemo(() => [item.id], [item.id])
+  const [value] = useLiveValues(itemIds, property)
   const format = fieldFormatOf(property)
   const preview = (next: number | string) => previewProperties([item.id], () => ({ [property]: next }))
   const commit = (next: number | string) => commitKeyframeValueInput(item, property, next)
@@ -51,7 +50,7 @@ export function KeyframeValueField({ item, property, label, disabled }: Keyframe
 }
 
 /** Without selected keys the value goes to the playhead, which becomes a key where the row has some. */
-export function commitKeyframeValueInput(item: TimelineItem, property: string, value: number | string): void {
+function commitKeyframeValueInput(item: TimelineItem, property: string, value: number | string): void {
   const { selectedIds, selectKeys, selectRefs } = KeyframeEditorStore.getState()
   const sheet = openKeySheet(item.id)
   const chosen = sheet ? refsOf(sheet, selectedIds).filter((ref) => ref.property === property) : []

@@ -16,7 +16,7 @@ export function groupKeyframeProperties(properties: readonly string[]): Property
   )
 }
 
-export function groupPropertiesByCategory(properties: readonly string[]): PropertyGroup[] {
+function groupPropertiesByCategory(properties: readonly string[]): PropertyGroup[] {
   const groups = new Map<string, string[]>(
     [...PROPERTY_GROUPS, ...OTHER_GROUPS].map(({ id }) => [id, []] as const),
   )

@@ -5,10 +5,9 @@ import { placeKeyFrame, planSelectedKeyframeMove } from './key-moves'
 import { blockedRangesOf, type KeySheet, openKeySheet, refsOf, withPartnerKeys } from './key-sheet'
 
 /** The frame that all selected keys stand on, if they do. */
-export interface SelectionFrameSummary {
+interface SelectionFrameSummary {
   localFrame: number | null
   globalFrame: number | null
-  hasMixedFrames: boolean
 }
 
 export function summarizeSelectedFrames(
@@ -21,7 +20,6 @@ export function summarizeSelectedFrames(
   return {
     localFrame,
     globalFrame: localFrame === null ? null : localFrame + item.from,
-    hasMixedFrames: frames.size > 1,
   }
 }
 

@@ -16,7 +16,7 @@ export function isPositionSeparated(keyframes: ItemKeyframes | undefined): boole
 }
 
 /** A lane for each axis; null where a curved path or a speed in the plane would be lost. */
-export function splitPositionLanes(keyframes: ItemKeyframes): [x: KeyframeLane, y: KeyframeLane] | null {
+function splitPositionLanes(keyframes: ItemKeyframes): [x: KeyframeLane, y: KeyframeLane] | null {
   const keys = keyframes.vectorProperties?.find((lane) => lane.property === 'position')?.keyframes ?? []
   if (keys.length === 0 || keys.some((key) => key.temporalEase || key.spatial || key.roving)) return null
   const laneOf = (axis: 'x' | 'y'): KeyframeLane => ({

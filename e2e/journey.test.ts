@@ -1,0 +1,206 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import ffmpeg from '@ffmpeg-installer/ffmpeg'
+import ffprobe from '@ffprobe-installer/ffprobe'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startStudio } from './studio'
+
+const run = promisify(execFile)
+const PATIENCE = { timeout: 30_000 }
+const PIXELS_PER_SECOND = 100
+
+let studio: Awaited<ReturnType<typeof startStudio>>
+let folder: string
+
+beforeAll(async () => {
+  studio = await startStudio()
+  folder = await mkdtemp(join(tmpdir(), 'journey-'))
+  await Promise.all([
+    makeFilm('harbour.mp4', 'testsrc2=s=320x180:r=30:d=4'),
+    makeFilm('market.mp4', 'smptehdbars=s=320x180:r=30:d=3'),
+    encode('song.mp3', ['-f', 'lavfi', '-i', 'sine=f=330:d=6']),
+  ])
+}, 60_000)
+
+afterAll(async () => {
+  await studio.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+test('a film is cut from footage, comes back after a reload, and is exported', {
+  timeout: 400_000,
+}, async () => {
+  const { page, messages } = await studio.open()
+  page.setDefaultTimeout(PATIENCE.timeout)
+  await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
+  await page.getByRole('dialog').getByLabel('Name').fill('Harbour')
+  await page.keyboard.press('Enter')
+
+  const library = page.getByRole('listbox', { name: 'Assets' })
+  await dropFiles(page, library, ['harbour.mp4', 'market.mp4', 'song.mp3'])
+  const time = await readScale(page)
+  await drag(page, library.getByRole('option', { name: 'harbour.mp4' }), {
+    x: time(0) + 5,
+    y: time.laneY + 40,
+  })
+  await shows(page, ['harbour.mp4 0–4', 'harbour.mp4 0–4'])
+
+  // The keys mean the timeline at once, though the card was the last thing pressed.
+  await page.keyboard.press('Shift+ArrowRight')
+  await expect.poll(() => page.getByLabel('Position', { exact: true }).textContent()).toBe('00:00:01:00')
+  await page.keyboard.press('Control+k')
+  await shows(page, ['harbour.mp4 0–1', 'harbour.mp4 1–4', 'harbour.mp4 0–1', 'harbour.mp4 1–4'])
+
+  const harbour = page.locator('[data-timeline-item]', { hasText: 'harbour.mp4' }).nth(1)
+  await drag(page, { x: time(4) - 8, y: time.laneY }, { x: time(3), y: time.laneY })
+  await drag(page, library.getByRole('option', { name: 'market.mp4' }), { x: time(5), y: time.laneY })
+  await drag(page, { x: time(6), y: time.laneY }, { x: time(4) + 4, y: time.laneY })
+  const picture = ['harbour.mp4 0–1', 'harbour.mp4 1–3', 'market.mp4 3–6']
+  await shows(page, [...picture, ...picture])
+
+  await harbour.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Crossfade with next clip' }).click()
+  await page.locator('[data-transition-id]').waitFor()
+  await drag(page, library.getByRole('option', { name: 'song.mp3' }), { x: time(0) + 5, y: time.laneY + 150 })
+  await shows(page, [...picture, ...picture, 'song.mp3 0–6'])
+
+  await page.keyboard.press('Home')
+  await page.getByRole('button', { name: 'Inspector' }).click()
+  const frame = (await page.locator('.quobrix-viewer-picture').boundingBox())!
+  const middle = { x: frame.x + frame.width / 2, y: frame.y + frame.height / 2 }
+  await page.mouse.click(middle.x, middle.y)
+  await drag(page, middle, { x: middle.x + 60, y: middle.y + 40 })
+  const x = page.getByRole('spinbutton', { name: 'Position X' })
+  await expect.poll(async () => Number(await x.inputValue()), PATIENCE).toBeGreaterThan(100)
+  const corner = { x: frame.x + 60, y: frame.y + 40 }
+  const moved = await x.inputValue()
+  await drag(page, corner, { x: corner.x + 96, y: corner.y + 54 })
+  await expect.poll(() => x.inputValue(), PATIENCE).not.toBe(moved)
+  const scaled = await x.inputValue()
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => x.inputValue(), PATIENCE).toBe(moved)
+  await page.keyboard.press('Control+Shift+z')
+  await expect.poll(() => x.inputValue(), PATIENCE).toBe(scaled)
+
+  await page.getByRole('button', { name: 'Add a layer' }).click()
+  await page.getByRole('menuitem', { name: 'Text' }).click()
+  await page.getByRole('textbox', { name: 'Text' }).fill('Harbour at dawn')
+  await page.mouse.click(time(2), time.rulerY)
+  const position = page.getByLabel('Position', { exact: true })
+  await expect.poll(() => position.textContent(), PATIENCE).toBe('00:00:02:00')
+  await page.keyboard.press('Space')
+  await expect.poll(() => position.textContent(), PATIENCE).not.toBe('00:00:02:00')
+  await page.keyboard.press('k')
+
+  const before = await clipsOnTimeline(page)
+  await page.getByText('Saved', { exact: true }).waitFor()
+  await page.reload()
+  await page.locator('[data-timeline-item]').first().waitFor()
+  await expect.poll(() => clipsOnTimeline(page), PATIENCE).toEqual(before)
+  expect(await page.locator('[data-transition-id]').count()).toBe(1)
+
+  const film = await exportFilm(page)
+  expect(film.streams.map(({ codec_type }) => codec_type).sort()).toEqual(['audio', 'video'])
+  expect(Number(film.format.duration)).toBeCloseTo(6, 0)
+  expect(messages.filter((message) => /error|failed/i.test(message))).toEqual([])
+})
+
+/** As from the person's desktop. */
+async function dropFiles(page: Page, target: Locator, names: string[]): Promise<void> {
+  await target.waitFor({ state: 'attached' })
+  const { x, y, width } = (await page.getByRole('region', { name: 'Assets' }).first().boundingBox())!
+  const devtools = await page.context().newCDPSession(page)
+  const data = { items: [], files: names.map((name) => join(folder, name)), dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devtools.send('Input.dispatchDragEvent', { type, x: x + width / 2, y: y + 200, data })
+  }
+  await target
+    .getByRole('option')
+    .nth(names.length - 1)
+    .waitFor()
+}
+
+type Place = { x: number; y: number }
+
+async function drag(page: Page, from: Locator | Place, to: Place): Promise<void> {
+  const start = 'x' in from ? from : await middleOf(from)
+  await page.mouse.move(start.x, start.y)
+  await page.mouse.down()
+  await page.mouse.move((start.x + to.x) / 2, (start.y + to.y) / 2, { steps: 4 })
+  await page.mouse.move(to.x, to.y, { steps: 4 })
+  await page.mouse.up()
+}
+
+async function middleOf(target: Locator): Promise<Place> {
+  const { x, y, width, height } = (await target.boundingBox())!
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
+/** Where times lie on the screen, at the scale that a new project begins with. */
+async function readScale(page: Page) {
+  const ruler = (await page.locator('[data-timeline-ruler]').boundingBox())!
+  const rulerY = ruler.y + ruler.height / 2
+  return Object.assign((seconds: number) => ruler.x + seconds * PIXELS_PER_SECOND, {
+    rulerY,
+    /** Of the first lane. */
+    laneY: ruler.y + ruler.height + 32,
+  })
+}
+
+/** As a person reads them: name, start and end in seconds. */
+function clipsOnTimeline(page: Page): Promise<string[]> {
+  return page.evaluate((scale) => {
+    const origin = document.querySelector('[data-timeline-ruler]')!.getBoundingClientRect().x
+    return Array.from(document.querySelectorAll('[data-timeline-item]'), (clip) => {
+      const { left, right } = clip.getBoundingClientRect()
+      const [start, end] = [left, right].map((x) => Math.round(((x - origin) / scale) * 20) / 20)
+      return `${clip.textContent} ${start}–${end}`
+    })
+  }, PIXELS_PER_SECOND)
+}
+
+async function shows(page: Page, clips: string[]): Promise<void> {
+  await expect.poll(() => clipsOnTimeline(page), PATIENCE).toEqual(clips)
+}
+
+interface Probe {
+  streams: { codec_type: string }[]
+  format: { duration: string }
+}
+
+async function exportFilm(page: Page): Promise<Probe> {
+  await page.keyboard.press('Control+e')
+  const dialog = page.getByRole('dialog', { name: 'Export' })
+  await dialog.getByLabel('Size').click()
+  await page.getByRole('option', { name: '854 × 480' }).click()
+  await dialog.getByLabel('Frame rate').click()
+  await page.getByRole('option', { name: '24 fps' }).click()
+  await dialog.getByRole('button', { name: 'Export', exact: true }).click()
+  const save = dialog.getByRole('button', { name: 'Save a copy…' })
+  await save.waitFor({ timeout: 240_000 })
+  const download = page.waitForEvent('download')
+  await save.click()
+  const film = join(folder, 'film.mp4')
+  await (await download).saveAs(film)
+  // Decodes every frame, and complains about the first that is broken.
+  const { stderr } = await run(ffmpeg.path, ['-v', 'error', '-i', film, '-f', 'null', '-'])
+  expect(stderr).toBe('')
+  const { stdout } = await run(ffprobe.path, [
+    ...['-v', 'error', '-of', 'json'],
+    ...['-show_entries', 'stream=codec_type:format=duration', film],
+  ])
+  return JSON.parse(stdout)
+}
+
+function makeFilm(name: string, picture: string): Promise<unknown> {
+  const sound = ['-f', 'lavfi', '-i', 'sine=f=440:d=2.5', '-c:a', 'aac']
+  return encode(name, ['-f', 'lavfi', '-i', picture, ...sound, '-c:v', 'libx264', '-pix_fmt', 'yuv420p'])
+}
+
+function encode(name: string, options: string[]): Promise<unknown> {
+  return run(ffmpeg.path, ['-v', 'error', '-y', ...options, join(folder, name)])
+}
