@@ -58,6 +58,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
   const harbour = page.locator('[data-timeline-item]', { hasText: 'harbour.mp4' }).nth(1)
   await drag(page, { x: time(4) - 8, y: time.laneY }, { x: time(3), y: time.laneY })
   await drag(page, library.getByRole('option', { name: 'market.mp4' }), { x: time(5), y: time.laneY })
+  await page.locator('[data-timeline-item]', { hasText: 'market.mp4' }).first().waitFor()
   await drag(page, { x: time(6), y: time.laneY }, { x: time(4) + 4, y: time.laneY })
   const picture = ['harbour.mp4 0–1', 'harbour.mp4 1–3', 'market.mp4 3–6']
   await shows(page, [...picture, ...picture])

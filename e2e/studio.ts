@@ -32,7 +32,9 @@ export async function startStudio() {
       const context = await browser.newContext({ baseURL, viewport, locale: 'en-US', ...options })
       const page = await context.newPage()
       const messages: string[] = []
-      page.on('console', (message) => messages.push(message.text()))
+      page.on('console', (message) => {
+        if (message.type() !== 'debug') messages.push(message.text())
+      })
       page.on('pageerror', (error) => messages.push(String(error)))
       await page.goto(path)
       return { page, messages }

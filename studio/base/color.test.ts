@@ -1,5 +1,14 @@
 import { describe, expect, test } from 'vitest'
-import { deltaE2000, formatHexColor, hexToRgbUnit, type Lab, labOf, parseHexColor } from './color'
+import {
+  deltaE2000,
+  formatHexColor,
+  hexColorIn,
+  hexToRgbUnit,
+  type Lab,
+  labOf,
+  parseHexColor,
+  srgbToDisplayP3,
+} from './color'
 
 test('hex colours survive a round trip; anything else is refused', () => {
   for (const text of ['#0a141e', '#ffffff', '#80402010']) {
@@ -9,6 +18,13 @@ test('hex colours survive a round trip; anything else is refused', () => {
   for (const text of ['', '#fff', '0a141e', '#0a141g', '#0a141e0']) expect(parseHexColor(text)).toBeNull()
   expect(hexToRgbUnit('#f00', [0, 0, 0])).toEqual([1, 0, 0])
   expect(hexToRgbUnit('red', [0, 0, 1])).toEqual([0, 0, 1])
+})
+
+test('a colour keeps its look in Display P3, where sRGB red is no pure red', () => {
+  expect(hexColorIn('#ff0000', 'srgb', [0, 0, 0])).toEqual([1, 0, 0])
+  const red = hexColorIn('#ff0000', 'display-p3', [0, 0, 0])
+  expect(red.map((value) => Math.round(value * 255))).toEqual([234, 51, 35])
+  expect(srgbToDisplayP3([1, 1, 1]).map((value) => value.toFixed(4))).toEqual(['1.0000', '1.0000', '1.0000'])
 })
 
 test('white is L 100 and neutral', () => {

@@ -42,6 +42,26 @@ export function linearToSrgb(value: number): number {
   return value <= 0.0031308 ? value * 12.92 : 1.055 * value ** (1 / 2.4) - 0.055
 }
 
+/** The numbers of the same light with Display P3 primaries. */
+export function lightToDisplayP3([red, green, blue]: Readonly<RgbUnit>): RgbUnit {
+  return [
+    0.8224621 * red + 0.177538 * green,
+    0.0331941 * red + 0.9668058 * green,
+    0.0170827 * red + 0.0723974 * green + 0.9105199 * blue,
+  ]
+}
+
+/** Both spaces use the sRGB curve. */
+export function srgbToDisplayP3(color: Readonly<RgbUnit>): RgbUnit {
+  return lightToDisplayP3(color.map(srgbToLinear) as RgbUnit).map(linearToSrgb) as RgbUnit
+}
+
+/** A stored `#rrggbb` as a canvas of that colour space holds it. */
+export function hexColorIn(text: string, colorSpace: PredefinedColorSpace, fallback: RgbUnit): RgbUnit {
+  const [red, green, blue] = parseHexColor(text) ?? fallback
+  return colorSpace === 'display-p3' ? srgbToDisplayP3([red, green, blue]) : [red, green, blue]
+}
+
 /** CIELAB under D65 of an sRGB colour, each channel 0 to 1. */
 export function labOf(color: Readonly<RgbUnit>): Lab {
   const [red, green, blue] = color.map(srgbToLinear) as RgbUnit

@@ -1,6 +1,5 @@
-import { formatHexColor } from '@/base/color'
+import { formatHexColor, srgbToDisplayP3 } from '@/base/color'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { srgbToDisplayP3 } from '@/gpu/color-space'
 import { hexColorToRgba } from './packing'
 
 /**

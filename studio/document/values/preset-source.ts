@@ -41,10 +41,10 @@ export function normalizePresetSource(value: unknown): PresetSource | undefined 
   }
 }
 
-/** What wrote a key: marks of another kind stay as they are. */
+/** What wrote a key; marks of another kind stay as they are. */
 export function normalizeKeySource(value: unknown): KeySource | undefined {
-  const isApplication = !isRecord(value) || 'applicationId' in value
-  return isApplication ? normalizePresetSource(value) : (value as unknown as KeySource)
+  const isOther = isRecord(value) && typeof value.kind === 'string'
+  return isOther ? (value as unknown as KeySource) : normalizePresetSource(value)
 }
 
 function textUpTo(length: number): Reader<string> {

@@ -3,6 +3,7 @@ import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/docum
 import {
   CURVE_CHANNELS,
   curveShadowHighlightPoints,
+  drawnColorCurve,
   evaluateColorCurve,
 } from '@/document/values/color-curves'
 import { numberParam } from '../param-specs'
@@ -74,23 +75,8 @@ function bakeCurves(values: EffectValues): Uint8Array<ArrayBuffer> {
 
 /** The drawn points, or the two that the simple controls move. */
 function curvePoints(values: EffectValues, channel: CurveChannel): Point[] {
-  const drawn = readPoints(values[`${channel}Points`])
-  if (drawn.length > 0) return drawn
+  const drawn = drawnColorCurve(values, channel)
+  if (drawn) return drawn
   const { shadow, highlight } = curveShadowHighlightPoints(values, channel)
   return [{ x: 0, y: 0 }, shadow, highlight, { x: 1, y: 1 }]
-}
-
-function readPoints(text: unknown): Point[] {
-  if (typeof text !== 'string' || text === '') return []
-  try {
-    const points: unknown = JSON.parse(text)
-    return Array.isArray(points) ? points.filter(isCurvePoint) : []
-  } catch {
-    return []
-  }
-}
-
-function isCurvePoint(point: unknown): point is Point {
-  const { x, y } = (point ?? {}) as Partial<Point>
-  return Number.isFinite(x) && Number.isFinite(y)
 }

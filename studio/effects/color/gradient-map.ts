@@ -1,6 +1,5 @@
-import { hexToRgbUnit, type RgbUnit } from '@/base/color'
+import { hexToRgbUnit, type RgbUnit, srgbToDisplayP3 } from '@/base/color'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { srgbToDisplayP3 } from '@/gpu/color-space'
 import { finiteOr } from '../packing'
 import { numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'

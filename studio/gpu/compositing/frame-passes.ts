@@ -1,5 +1,5 @@
+import { hexColorIn } from '@/base/color'
 import type { DepthSettings } from '@/document/records'
-import { hexColorIn } from '../color-space'
 import { createFrameTexture } from '../frame-textures'
 import { bindPass, createUniformBuffer, fullScreenDraw, type PassBinding } from '../full-screen'
 import { maxLightOf } from '../light-transfer'

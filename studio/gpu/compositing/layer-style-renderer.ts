@@ -1,5 +1,5 @@
+import { hexColorIn } from '@/base/color'
 import type { BlendMode } from '@/document/records'
-import { hexColorIn } from '../color-space'
 import { bindPass, createUniformBuffer, fullScreenDraw } from '../full-screen'
 import { maxLightOf } from '../light-transfer'
 import { copySourceToTexture } from '../source-upload'

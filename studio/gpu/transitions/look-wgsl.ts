@@ -1,15 +1,14 @@
 import { FULL_SCREEN_WGSL } from '../full-screen'
 import { LIGHT_TRANSFER_WGSL } from '../light-transfer'
+import { SHADER_FUNCTIONS_WGSL } from '../shader-functions'
 
 /**
- * Stands before the shader of every look. Both sides and the result are premultiplied. Random values come
- * from integer hashes, which the canvas drawings repeat bit for bit.
+ * Stands before the shader of every look. Both sides and the result are premultiplied. The canvas drawings repeat the
+ * shared hashes bit for bit.
  */
-export const LOOK_PRELUDE_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}${LIGHT_TRANSFER_WGSL}
+export const LOOK_PRELUDE_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}${LIGHT_TRANSFER_WGSL}${SHADER_FUNCTIONS_WGSL}
 override TRANSITION_MAX_LIGHT: f32 = 1.0;
 override IN_LINEAR_LIGHT: bool = false;
-const PI = 3.14159265359;
-const TAU = 6.28318530718;
 
 @group(0) @binding(0) var texSampler: sampler;
 @group(0) @binding(1) var leftTex: texture_2d<f32>;
@@ -63,34 +62,6 @@ fn seenColor(color: vec3f) -> vec3f {
 fn lookColor(color: vec3f) -> vec3f {
   if (!IN_LINEAR_LIGHT) { return color; }
   return hdrDecode(color, TRANSITION_MAX_LIGHT);
-}
-
-/** A smoothstep that also takes equal and falling edges, which the built-in one leaves undefined. */
-fn softStep(start: f32, end: f32, value: f32) -> f32 {
-  if (start == end) { return select(0.0, 1.0, value >= end); }
-  let t = clamp((value - start) / (end - start), 0.0, 1.0);
-  return t * t * (3.0 - 2.0 * t);
-}
-
-fn pcgHash(value: u32) -> u32 {
-  let state = value * 747796405u + 2891336453u;
-  let word = ((state >> ((state >> 28u) + 4u)) ^ state) * 277803737u;
-  return (word >> 22u) ^ word;
-}
-
-/** From 0 to below 1. */
-fn hash(point: vec2f) -> f32 {
-  let bits = bitcast<vec2u>(select(point, vec2f(0), point == vec2f(0)));
-  return f32(pcgHash(bits.x ^ pcgHash(bits.y)) >> 8u) / 16777216.0;
-}
-
-fn noise2d(point: vec2f) -> f32 {
-  let cell = floor(point);
-  let place = point - cell;
-  let blend = place * place * (3.0 - 2.0 * place);
-  let top = mix(hash(cell), hash(cell + vec2f(1, 0)), blend.x);
-  let bottom = mix(hash(cell + vec2f(0, 1)), hash(cell + vec2f(1, 1)), blend.x);
-  return mix(top, bottom, blend.y);
 }
 
 /** Four octaves, stretched to use the whole range from 0 to 1. */

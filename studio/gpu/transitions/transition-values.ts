@@ -1,6 +1,6 @@
 import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
-import { hexToRgbUnit, linearToSrgb, type RgbUnit, srgbToLinear } from '@/base/color'
+import { hexToRgbUnit, lightToDisplayP3, linearToSrgb, type RgbUnit, srgbToLinear } from '@/base/color'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import type { Transition } from '@/document/records'
 import type { CompiledShader } from '../records'
@@ -150,15 +150,8 @@ export function valuesInColorSpace(
   linear: boolean,
 ): TransitionValues {
   if (values.color === undefined || (colorSpace === 'srgb' && !linear)) return values
-  const [red, green, blue] = transitionColor(values.color).map(srgbToLinear) as RgbUnit
-  const light: RgbUnit =
-    colorSpace === 'display-p3'
-      ? [
-          0.8224621 * red + 0.177538 * green,
-          0.0331941 * red + 0.9668058 * green,
-          0.0170827 * red + 0.0723974 * green + 0.9105199 * blue,
-        ]
-      : [red, green, blue]
+  const color = transitionColor(values.color).map(srgbToLinear) as RgbUnit
+  const light = colorSpace === 'display-p3' ? lightToDisplayP3(color) : color
   return { ...values, color: linear ? light : light.map(linearToSrgb) }
 }
 

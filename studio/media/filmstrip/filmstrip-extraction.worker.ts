@@ -1,5 +1,5 @@
 import { WorkerFrameSource } from '../frames/worker-frame-source'
-import { answerRequests } from '../waveform/answer-requests'
+import { answerRequests } from '../workers/answer-requests'
 import { FRAME_SIZE, type FramesAnswer, type FramesRequest, PICTURE_FORMAT } from './frame-messages'
 
 const LOOK = { colorSpace: 'srgb', keepLight: false, box: FRAME_SIZE } as const

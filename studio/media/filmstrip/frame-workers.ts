@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
-import { RequestWorker } from '../waveform/request-worker'
+import { RequestWorker } from '../workers/request-worker'
 import type { ExtractedFrame, FramesAnswer, FramesRequest } from './frame-messages'
 
 const MAX_WORKERS = 2

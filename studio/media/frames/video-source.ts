@@ -7,10 +7,10 @@ import {
   type VideoSinkDecoderOptions,
 } from 'mediabunny'
 import type { Size } from '@/base/geometry'
+import '@/base/reader-worker'
 import { hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
-import '../workers/reader-worker'
 import { type OpenSamples, openKeyPacketStream } from './key-packet-stream'
 
 /** An open video file; times are seconds. */

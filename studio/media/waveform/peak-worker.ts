@@ -1,7 +1,7 @@
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { RequestWorker } from '../workers/request-worker'
 import type { PeakAnswer, PeakRequest } from './peak-messages'
 import type { SoundPeaks } from './peaks'
-import { RequestWorker } from './request-worker'
 
 export const peakWorker = new RequestWorker<PeakRequest, PeakAnswer>(
   () => new Worker(new URL('./waveform.worker.ts', import.meta.url), { type: 'module', name: 'waveform' }),

@@ -1,4 +1,4 @@
-import { answerRequests } from './answer-requests'
+import { answerRequests } from '../workers/answer-requests'
 import { decodePeaks } from './decode-peaks'
 import type { PeakAnswer, PeakRequest } from './peak-messages'
 

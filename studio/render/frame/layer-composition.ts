@@ -1,5 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import { srgbToDisplayP3 } from '@/gpu/color-space'
+import { srgbToDisplayP3 } from '@/base/color'
 import type { LayerResult, RenderContext } from '../records'
 
 /** As a project stores colours: sRGB, each part from 0 to 1. */

@@ -10,8 +10,8 @@ import {
   type WebGPURenderer,
 } from 'three/webgpu'
 import { radians } from '@/animation/values/box-matrix'
+import { hexColorIn } from '@/base/color'
 import type { Vector3 } from '@/base/matrix4'
-import { hexColorIn } from '@/gpu/color-space'
 import { add3 } from '../math/vectors'
 import { toEngine } from './engine-space'
 import { FadingPointNode, FadingSpotNode, falloffs } from './light-nodes'

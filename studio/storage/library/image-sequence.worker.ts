@@ -7,8 +7,8 @@ import {
   VideoSampleSource,
   WebMOutputFormat,
 } from 'mediabunny'
+import '@/base/reader-worker'
 import { workerScope } from '@/base/worker-scope'
-import workerUrl from '../../../node_modules/mediabunny/dist/bundles/mediabunny.worker.js?url'
 
 export interface ImageSequenceRequest {
   frames: readonly File[]
@@ -18,9 +18,6 @@ export interface ImageSequenceRequest {
 export type ImageSequenceAnswer =
   | { ok: true; video: Blob; mimeType: 'video/webm' | 'video/mp4'; width: number; height: number }
   | { ok: false; message: string }
-
-// The encoder splits colour and alpha in a worker of its own, which the page's policy forbids to start from a blob.
-Object.assign(globalThis, { [Symbol.for('mediabunny:workerUrl')]: workerUrl })
 
 workerScope.addEventListener('message', async (event: MessageEvent<ImageSequenceRequest>) => {
   const answer = await encodeStills(event.data).catch(

@@ -152,4 +152,12 @@ export const projects = {
   },
 }
 
-export default { app, projects }
+export const project = {
+  savedByNewerVersion:
+    'Dieses Projekt wurde mit einer neueren Version von Studio gespeichert. Aktualisiere Studio, um es zu öffnen.',
+  repaired: 'Dieses Projekt wurde beim Öffnen repariert',
+  planUnreadable: 'Der Plan dieses Projekts konnte nicht gelesen werden',
+  planKept: 'Er bleibt unverändert im Projekt.',
+}
+
+export default { app, projects, project }

@@ -8,6 +8,11 @@ export const editor = {
     leaveFocus: 'Show side panels',
     hideLeftSide: 'Hide the left side',
     showLeftSide: 'Show the left side',
+    resizeAssistant: 'Resize assistant',
+    resizePanel: 'Resize panel',
+    label: 'Editor',
+    menu: 'Project menu',
+    resizeTimeline: 'Resize timeline',
   },
   editor: { projectSaveFailed: 'The project could not be saved' },
   autoSave: { failed: 'Your changes could not be saved automatically. Studio keeps trying.' },
@@ -16,10 +21,7 @@ export const editor = {
     agentEditingHint: 'Your timeline opens again as soon as it is done.',
     maskEditing: 'Finish the mask to edit the timeline again',
   },
-  shortcutsDialog: {
-    title: 'Keyboard shortcuts',
-    description: 'Change them in Settings › Keyboard.',
-  },
+  shortcutsDialog: { title: 'Keyboard shortcuts', description: 'Change them in Settings › Keyboard.' },
   mediaSidebar: {
     showKeyframeEditor: 'Show the keyframe editor',
     hideKeyframeEditor: 'Hide the keyframe editor',
@@ -80,10 +82,7 @@ export const editor = {
     parentPickWhipUnsupportedChild: '{{name}} cannot be parented.',
     parentPickWhipUnsupportedTarget: '{{name}} cannot be used as a transform parent.',
   },
-  compositionControls: {
-    overridden: '{{name}} is overridden',
-    resetOverride: 'Reset {{name}} override',
-  },
+  compositionControls: { overridden: '{{name}} is overridden', resetOverride: 'Reset {{name}} override' },
   transform3dSection: { title: '3D transform' },
   layoutSection: {
     constraints: {
@@ -214,6 +213,28 @@ export const editor = {
     },
   },
   audioProcessing: { duckOthers: 'Lower other sound under this voice', duckDepth: 'Lower by' },
+  panels: {
+    assets: 'Assets',
+    media: 'Assets',
+    text: 'Text',
+    shapes: 'Shapes',
+    captions: 'Captions',
+    effects: 'Effects',
+    audio: 'Sound',
+    create: 'Create',
+    canvas: 'Canvas',
+  },
+  addLayer: {
+    title: 'Add a layer',
+    Text: 'Text',
+    Rectangle: 'Rectangle',
+    Circle: 'Circle',
+    Triangle: 'Triangle',
+    Star: 'Star',
+    Solid: 'Solid',
+    'Adjustment layer': 'Adjustment layer',
+  },
+  saveState: { failed: 'Not saved. Try again', unsaved: 'Unsaved changes', saved: 'Saved' },
 }
 
 export default { editor }

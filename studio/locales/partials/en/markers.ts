@@ -40,11 +40,13 @@ export const timeline = {
 }
 
 export const projects = {
-  settings: { hotkeys: { items: { addClipMarker: 'Add marker on the clip at the playhead' } } },
+  settings: {
+    hotkeys: {
+      items: { addClipMarker: 'Add marker on the clip at the playhead', removeMarker: 'Remove the marker' },
+    },
+  },
 }
 
-export const editor = {
-  audioAnalysis: { markBars: 'Mark the bars', markBeats: 'Mark the beats' },
-}
+export const editor = { audioAnalysis: { markBars: 'Mark the bars', markBeats: 'Mark the beats' } }
 
 export default { timeline, projects, editor }

@@ -1,10 +1,20 @@
 export const preview = {
   zoom: { auto: 'Fit', tooltip: 'Zoom: {{label}}', ariaLabel: 'Zoom of the preview: {{label}}' },
-  motionSketch: {
-    start: 'Sketch motion',
-    hint: 'Drag the layer while it plays to record its path.',
-  },
+  motionSketch: { start: 'Sketch motion', hint: 'Drag the layer while it plays to record its path.' },
   graphicParts: { typeWords: 'Words' },
+  blocked: {
+    trackLocked: 'The track of this layer is locked',
+    driven: 'An expression or a link moves this layer',
+  },
+  sourceEdit: { inserted: 'Insert edit applied', overwritten: 'Overwrite edit applied' },
 }
 
-export default { preview }
+export const player = {
+  pause: 'Pause',
+  play: 'Play',
+  position: 'Position',
+  controls: 'Playback',
+  duration: 'Duration',
+}
+
+export default { preview, player }

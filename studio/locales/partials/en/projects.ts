@@ -106,10 +106,7 @@ export const projects = {
       title: 'No matching projects',
       text: 'Try another name, or clear the search to see every project.',
     },
-    none: {
-      title: 'No projects yet',
-      text: 'Start a blank project, or open one you exported from Quobrix.',
-    },
+    none: { title: 'No projects yet', text: 'Start a blank project, or open one you exported from Quobrix.' },
     noneOfFormat: {
       title: 'No {{format}} projects yet',
       text: 'Projects made in a {{format}} frame will show up here.',
@@ -151,4 +148,11 @@ export const projects = {
   },
 }
 
-export default { app, projects }
+export const project = {
+  repaired: 'This project was repaired while it opened',
+  planUnreadable: 'The plan of this project could not be read',
+  planKept: 'It stays in the project as it is.',
+  savedByNewerVersion: 'This project was saved by a newer version of Studio. Update Studio to open it.',
+}
+
+export default { app, projects, project }

@@ -1,30 +1,4 @@
 export const editor = {
-  textSection: {
-    text: 'Text',
-    enterText: 'Enter text',
-    title: 'Title',
-    titleText: 'Enter a title',
-    subtitle: 'Subtitle',
-    subtitleText: 'Enter a subtitle',
-    eyebrow: 'Eyebrow',
-    eyebrowText: 'Enter a line above the title',
-    align: 'Align',
-    alignLeft: 'Align left',
-    alignCenter: 'Align center',
-    alignRight: 'Align right',
-    alignJustify: 'Justify',
-    alignTop: 'Align top',
-    alignMiddle: 'Align middle',
-    alignBottom: 'Align bottom',
-    caps: 'Case',
-    capsOptions: { normal: 'As typed', 'all-caps': 'All capitals', 'small-caps': 'Small capitals' },
-    strikethrough: 'Strikethrough',
-    strikethroughSpan: 'Strike through {{label}}',
-    underlineSpan: 'Underline {{label}}',
-    styling: 'Styling “{{text}}”',
-    styleWholeText: 'Style the whole text',
-    clearStyle: 'Clear style',
-  },
   textCounter: {
     title: 'Counter',
     count: 'Count',
@@ -180,13 +154,7 @@ export const editor = {
     knocksOut: 'Hidden under the layer',
     knocksOutHint: 'The shadow does not show through a layer that lets light through.',
     pattern: 'Pattern',
-    patterns: {
-      dots: 'Dots',
-      lines: 'Lines',
-      grid: 'Grid',
-      checks: 'Checkerboard',
-      noise: 'Noise',
-    },
+    patterns: { dots: 'Dots', lines: 'Lines', grid: 'Grid', checks: 'Checkerboard', noise: 'Noise' },
     position: 'Position',
     positions: { inside: 'Inside', center: 'Center', outside: 'Outside' },
     size: 'Size',
@@ -256,15 +224,10 @@ export const editor = {
     cannotKey: 'The pin cannot be keyed at this frame',
     removePin: 'Remove {{name}}',
   },
-  transitionPanel: {
-    resetParam: 'Reset {{label}}',
-    paramColorAria: 'Color of {{label}}',
-  },
+  transitionPanel: { resetParam: 'Reset {{label}}', paramColorAria: 'Color of {{label}}' },
 }
 
-export const preview = {
-  scopes: { title: 'Scopes', close: 'Close scopes' },
-}
+export const preview = { scopes: { title: 'Scopes', close: 'Close scopes' } }
 
 export const projects = {
   settings: {
@@ -287,11 +250,7 @@ export const sceneBrowser = {
     reanalyzing: 'Analyzing <strong>{{label}}</strong> again…',
   },
   counts: { clip_one: '{{count}} clip', clip_other: '{{count}} clips' },
-  scope: {
-    scopedTo: 'Searching in {{name}}',
-    scopedToAll: 'Searching in all media',
-    allMedia: 'All media',
-  },
+  scope: { scopedTo: 'Searching in {{name}}', scopedToAll: 'Searching in all media', allMedia: 'All media' },
   view: { list: 'List', grid: 'Grid' },
   empty: {
     noMatchesTitle: 'No scene matches',

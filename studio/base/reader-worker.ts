@@ -1,4 +1,4 @@
-import workerUrl from '../../../node_modules/mediabunny/dist/bundles/mediabunny.worker.js?url'
+import workerUrl from '../../node_modules/mediabunny/dist/bundles/mediabunny.worker.js?url'
 
 /**
  * The container reader joins colour and alpha of transparent films in workers of its own. By itself it would start them

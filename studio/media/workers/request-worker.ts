@@ -1,5 +1,5 @@
 import { newId } from '@/base/ids'
-import { createSessionScopedWorker } from '../workers/session-worker'
+import { createSessionScopedWorker } from './session-worker'
 
 export type RequestMessage<Request> = { requestId: string } & (
   | { type: 'request'; request: Request }

@@ -1,0 +1,61 @@
+import { ALL_FORMATS, BlobSource, Input, VideoSampleSink } from 'mediabunny'
+import { beforeAll, expect, it, vi } from 'vitest'
+import { mediaLibraryService } from '@/storage/library/media-library-service'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { libraryPorts } from '@/storage/ports'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { createProject } from '@/storage/workspace/project-list'
+import { currentWorkspaceScope, openScopedFolder } from '@/storage/workspace/storage-scope'
+import { makeTestVideo } from '../media-fixture'
+import { cancelMediaJobs } from '../workers/media-jobs'
+import { processMedia } from '../workers/media-processor'
+import { interpolateMedia } from './interpolate-media'
+import { INTERPOLATION_FOLDER } from './interpolation-messages'
+
+const library = () => MediaLibraryStore.getState()
+
+beforeAll(async () => {
+  Object.assign(libraryPorts, { processMedia, cancelMediaJobs })
+  await openTestWorkspace()
+  await createProject({ name: 'film', description: '', width: 64, height: 36, fps: 10 }, 'film')
+  library().setCurrentProject('film')
+})
+
+async function importFilm(frames: number) {
+  const film = await makeTestVideo({ width: 64, height: 36, fps: 10, frames, format: 'mp4', sound: true })
+  const [media] = await library().importMediaFromFile(film)
+  return media!
+}
+
+async function scratchFiles(): Promise<string[]> {
+  const folder = await openScopedFolder(currentWorkspaceScope(), INTERPOLATION_FOLDER)
+  return Array.fromAsync(folder.keys())
+}
+
+it('puts a copy with twice the frames and the same sound beside a film', async () => {
+  const media = await importFilm(6)
+  await interpolateMedia(media.id, 2)
+  const [copy] = library().mediaItems
+  expect(copy).toMatchObject({ fileName: 'test (20 fps).mp4', fps: 20, audioCodec: 'aac', width: 64 })
+  expect(library().interpolationStatus).toEqual({ [media.id]: 'ready' })
+  expect(await scratchFiles()).toEqual([])
+
+  const file = (await mediaLibraryService.getMediaFile(copy!.id))!
+  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
+  const times: number[] = []
+  for await (const sample of new VideoSampleSink((await input.getPrimaryVideoTrack())!).samples()) {
+    times.push(sample.timestamp)
+    sample.close()
+  }
+  input.dispose()
+  expect(times.map((time) => Math.round(time * 20))).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
+})
+
+it('stops when another project opens, and leaves nothing behind', async () => {
+  const media = await importFilm(40)
+  const working = interpolateMedia(media.id, 4)
+  await vi.waitFor(() => expect(library().interpolationProgress[media.id]).toBeGreaterThan(0), 20_000)
+  library().setCurrentProject('other')
+  await working
+  expect([library().mediaItems, library().interpolationStatus, await scratchFiles()]).toEqual([[], {}, []])
+})

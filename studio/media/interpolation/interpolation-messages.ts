@@ -1,0 +1,24 @@
+interface JobIdentity {
+  jobId: string
+  scopeId: string
+}
+
+export type InterpolateRequest = JobIdentity & {
+  type: 'interpolate'
+  source: Blob
+  sourceFps: number
+  /** Frames of the copy for each one of the source. */
+  factor: number
+}
+
+export type InterpolationRequest = InterpolateRequest | (JobIdentity & { type: 'cancel' })
+
+export type InterpolationReply =
+  | { type: 'progress'; progress: number; etaSeconds: number | null }
+  | { type: 'complete' }
+  | { type: 'error'; error: string }
+
+export type InterpolationAnswer = JobIdentity & InterpolationReply
+
+/** In private storage, one file a job. */
+export const INTERPOLATION_FOLDER = 'interpolation'
