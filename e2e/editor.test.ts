@@ -28,7 +28,7 @@ test('a new project opens, is edited with keys, saves itself and comes back as i
   await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
   await showsTime(page, 'Position', '00:00:01:01')
   await showsTime(page, 'Duration', '00:00:05:00')
-  expect(messages.filter(isOfStudio)).toEqual([])
+  expect(messages).toEqual([])
 })
 
 test('what was changed in the last moment is there when the project opens again', async () => {
@@ -41,7 +41,7 @@ test('what was changed in the last moment is there when the project opens again'
   await page.getByRole('tab', { name: 'First' }).click()
   await page.getByRole('tab', { name: 'First', selected: true }).waitFor()
   await showsTime(page, 'Duration', '00:00:05:00')
-  expect(messages.filter(isOfStudio)).toEqual([])
+  expect(messages).toEqual([])
 })
 
 test('a film is exported while the editor stays in use', async () => {
@@ -67,11 +67,6 @@ test('a film is exported while the editor stays in use', async () => {
   await dialog.getByRole('button', { name: 'Save a copy…' }).click()
   expect((await download).suggestedFilename()).toBe('Film.mp4')
 })
-
-/** The browser tells of itself that its WebGPU is new, and how pixels are read faster. */
-function isOfStudio(message: string): boolean {
-  return !/^(WebGPU is experimental|Canvas2D: Multiple readback)/.test(message)
-}
 
 async function startProject(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()

@@ -6,9 +6,13 @@ import { chromeLaunchArgs } from '../studio/headless/lib/chrome-flags'
 
 const CONFIG = fileURLToPath(new URL('../vite.config.ts', import.meta.url))
 
+/** That its WebGPU is new, how pixels are read faster, and that a test looked at what is covered. */
+const REMARKS_OF_THE_BROWSER =
+  /^(WebGPU is experimental|Canvas2D: Multiple readback|Rendering was performed in a subtree)/
+
 export interface StudioWindow {
   page: Page
-  /** Everything that the page wrote to its console, and errors that nobody caught. */
+  /** What the page wrote to its console, and errors that nobody caught. */
   messages: string[]
 }
 
@@ -33,7 +37,7 @@ export async function startStudio() {
       const page = await context.newPage()
       const messages: string[] = []
       page.on('console', (message) => {
-        if (message.type() !== 'debug') messages.push(message.text())
+        if (!REMARKS_OF_THE_BROWSER.test(message.text())) messages.push(message.text())
       })
       page.on('pageerror', (error) => messages.push(String(error)))
       await page.goto(path)

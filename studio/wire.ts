@@ -14,6 +14,7 @@ import { registerBuiltInEffects } from '@/effects/catalogue'
 import { exportPorts } from '@/media/export/ports'
 import { framePorts } from '@/media/frames/ports'
 import { proxyService, resolveProxyUrl } from '@/media/proxy/proxy-manager'
+import { cancelMediaJobs } from '@/media/workers/media-jobs'
 import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
 import { createCompositionRenderer } from '@/render/frame/orchestrator'
 import { drawCover } from '@/render/frame/stills'
@@ -55,6 +56,7 @@ export function wireStudio(): void {
     processMedia,
     generateThumbnail,
     proxyService,
+    cancelMediaJobs,
     loadDecodedPreviewAudio,
     startBackgroundAudioConform,
     deleteDerivedMedia,

@@ -3,12 +3,7 @@ import { assertStorageSegment } from '@/storage/workspace/storage-scope'
 import { bindWorkerStorage, boundWorkerScope } from '@/storage/workspace/worker-storage'
 import { JobCancelRegistry, ScratchOutputFile } from '../workers/media-jobs'
 import { interpolateFilm } from './interpolate-film'
-import {
-  INTERPOLATION_FOLDER,
-  type InterpolateRequest,
-  type InterpolationReply,
-  type InterpolationRequest,
-} from './interpolation-messages'
+import type { InterpolateRequest, InterpolationReply, InterpolationRequest } from './interpolation-messages'
 
 const jobs = new JobCancelRegistry()
 
@@ -35,7 +30,7 @@ async function interpolate(
   answer: (reply: InterpolationReply) => void,
 ): Promise<void> {
   const signal = jobs.begin(jobId)
-  const file = new ScratchOutputFile(INTERPOLATION_FOLDER, boundWorkerScope(scopeId, signal))
+  const file = new ScratchOutputFile(boundWorkerScope(scopeId, signal))
   try {
     await interpolateFilm({
       ...job,

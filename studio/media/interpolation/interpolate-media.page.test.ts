@@ -3,6 +3,7 @@ import { beforeAll, expect, it, vi } from 'vitest'
 import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
+import { SCRATCH_FOLDER } from '@/storage/workspace/paths'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
 import { currentWorkspaceScope, openScopedFolder } from '@/storage/workspace/storage-scope'
@@ -10,7 +11,6 @@ import { makeTestVideo } from '../media-fixture'
 import { cancelMediaJobs } from '../workers/media-jobs'
 import { processMedia } from '../workers/media-processor'
 import { interpolateMedia } from './interpolate-media'
-import { INTERPOLATION_FOLDER } from './interpolation-messages'
 
 const library = () => MediaLibraryStore.getState()
 
@@ -28,12 +28,14 @@ async function importFilm(frames: number) {
 }
 
 async function scratchFiles(): Promise<string[]> {
-  const folder = await openScopedFolder(currentWorkspaceScope(), INTERPOLATION_FOLDER)
-  return Array.fromAsync(folder.keys())
+  const folder = await openScopedFolder(currentWorkspaceScope(), SCRATCH_FOLDER)
+  const names: string[] = []
+  for await (const name of folder.keys()) names.push(name)
+  return names
 }
 
 it('puts a copy with twice the frames and the same sound beside a film', async () => {
-  const media = await importFilm(6)
+  const media = await importFilm(20)
   await interpolateMedia(media.id, 2)
   const [copy] = library().mediaItems
   expect(copy).toMatchObject({ fileName: 'test (20 fps).mp4', fps: 20, audioCodec: 'aac', width: 64 })
@@ -48,7 +50,7 @@ it('puts a copy with twice the frames and the same sound beside a film', async (
     sample.close()
   }
   input.dispose()
-  expect(times.map((time) => Math.round(time * 20))).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
+  expect(times.map((time) => Math.round(time * 20))).toEqual(Array.from({ length: 39 }, (_, frame) => frame))
 })
 
 it('stops when another project opens, and leaves nothing behind', async () => {

@@ -9,19 +9,18 @@ import { currentWorkspaceScope, readScopedFile, removeScopedFile } from '@/stora
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import { registerMediaJobQueue, ScratchOutputFile } from '../workers/media-jobs'
 import { createSessionScopedWorker } from '../workers/session-worker'
-import {
-  INTERPOLATION_FOLDER,
-  type InterpolateRequest,
-  type InterpolationAnswer,
-  type InterpolationRequest,
-} from './interpolation-messages'
+import type { InterpolateRequest, InterpolationAnswer, InterpolationRequest } from './interpolation-messages'
 
 const log = createLogger('InterpolateMedia')
 const endings = new Map<string, AbortController>()
 /** One film at a time: a second one would only share the graphics card. */
 let lastJob: Promise<unknown> = Promise.resolve()
 
-registerMediaJobQueue({ cancelAll: () => endings.forEach((ending) => ending.abort()) })
+registerMediaJobQueue({
+  cancelAll() {
+    for (const ending of endings.values()) ending.abort()
+  },
+})
 
 /** A copy with `factor` times the frames, beside the original. What goes wrong is told in a notice. */
 export async function interpolateMedia(mediaId: string, factor: number): Promise<void> {
@@ -70,7 +69,7 @@ async function makeCopy(
   if (!media || !source) throw new Error('The file of this video cannot be read.')
   const scope = currentWorkspaceScope()
   const jobId = newId()
-  const path = ScratchOutputFile.pathOf(INTERPOLATION_FOLDER, jobId)
+  const path = ScratchOutputFile.pathOf(jobId)
   const request = { jobId, scopeId: scope.id, source, sourceFps: media.fps, factor }
   await renderInWorker({ type: 'interpolate', ...request }, signal, (progress, etaSeconds) =>
     show('generating', progress, etaSeconds),

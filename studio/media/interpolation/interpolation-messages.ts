@@ -19,6 +19,3 @@ export type InterpolationReply =
   | { type: 'error'; error: string }
 
 export type InterpolationAnswer = JobIdentity & InterpolationReply
-
-/** In private storage, one file a job. */
-export const INTERPOLATION_FOLDER = 'interpolation'

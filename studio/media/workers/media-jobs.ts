@@ -13,6 +13,7 @@ import {
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { StorageScope } from '@/storage/records'
+import { SCRATCH_FOLDER } from '@/storage/workspace/paths'
 import {
   assertStorageSegment,
   removeScopedFile,
@@ -71,18 +72,15 @@ export class JobCancelRegistry {
 export class ScratchOutputFile {
   private owned: { path: string; file: FileSystemWritableFileStream } | null = null
 
-  constructor(
-    private readonly folder: string,
-    private readonly scope: StorageScope,
-  ) {}
+  constructor(private readonly scope: StorageScope) {}
 
-  static pathOf(folder: string, jobId: string): string {
-    return `${folder}/${assertStorageSegment(jobId)}.mp4`
+  static pathOf(jobId: string): string {
+    return `${SCRATCH_FOLDER}/${assertStorageSegment(jobId)}.mp4`
   }
 
   async createWritable(jobId: string): Promise<WritableStream> {
     if (this.owned) throw new Error('Scratch output is already owned by a render job')
-    const path = ScratchOutputFile.pathOf(this.folder, jobId)
+    const path = ScratchOutputFile.pathOf(jobId)
     const handle = await resolveStorageFile(this.scope, path, { create: true })
     const file = await handle.createWritable()
     this.owned = { path, file }
@@ -91,7 +89,7 @@ export class ScratchOutputFile {
 
   /** Also once the job's own scope has closed. */
   async remove(jobId: string, scope: StorageScope = this.scope): Promise<void> {
-    if (this.owned?.path !== ScratchOutputFile.pathOf(this.folder, jobId)) return
+    if (this.owned?.path !== ScratchOutputFile.pathOf(jobId)) return
     const { path, file } = this.owned
     this.owned = null
     await file.abort().catch(() => {})

@@ -1,10 +1,10 @@
 import { proxyKeyOf } from '../library/proxy-key'
 import type { Workspace } from '../records'
 import { readAllMediaMetadata } from './media-records'
-import { isTemporaryFileName, MEDIA_FOLDER, PRIVATE_CACHES } from './paths'
+import { isTemporaryFileName, MEDIA_FOLDER, PRIVATE_CACHES, SCRATCH_FOLDER } from './paths'
 import { autoPurgeExpiredTrash } from './project-trash'
 import { currentWorkspaceScope } from './storage-scope'
-import { listWorkspaceEntries, nullWhenMissing, removeEntry } from './workspace-files'
+import { findFolder, listWorkspaceEntries, nullWhenMissing, removeEntry } from './workspace-files'
 
 /** Another tab may still be writing the younger ones. */
 const ABANDONED_AFTER_MS = 24 * 60 * 60 * 1000
@@ -16,6 +16,8 @@ export async function cleanUpWorkspace({ root, signal }: Workspace): Promise<voi
   const privateRoot = await currentWorkspaceScope().getRoot()
   await removeAbandonedWrites(root, signal)
   await removeAbandonedWrites(privateRoot, signal)
+  const scratch = await findFolder(privateRoot, [SCRATCH_FOLDER])
+  if (scratch) await removeAbandonedWrites(scratch, signal, () => true)
   await autoPurgeExpiredTrash()
   await removeOrphanedCaches(root, privateRoot)
 }
@@ -24,13 +26,14 @@ export async function cleanUpWorkspace({ root, signal }: Workspace): Promise<voi
 export async function removeAbandonedWrites(
   folder: FileSystemDirectoryHandle,
   signal: AbortSignal,
+  isTemporary = isTemporaryFileName,
 ): Promise<number> {
   let removed = 0
   for await (const [name, handle] of folder.entries()) {
     signal.throwIfAborted()
     if (handle.kind === 'directory') {
-      removed += await removeAbandonedWrites(handle as FileSystemDirectoryHandle, signal)
-    } else if (isTemporaryFileName(name) && (await isAbandoned(handle as FileSystemFileHandle))) {
+      removed += await removeAbandonedWrites(handle as FileSystemDirectoryHandle, signal, isTemporary)
+    } else if (isTemporary(name) && (await isAbandoned(handle as FileSystemFileHandle))) {
       await nullWhenMissing(folder.removeEntry(name))
       removed++
     }

@@ -26,6 +26,9 @@ export const PRIVATE_CACHES = {
   proxies: 'proxies',
 }
 
+/** Where jobs write new videos in private storage, until the library takes them over. */
+export const SCRATCH_FOLDER = 'scratch'
+
 /** The names of a path from outside; throws for one that could leave its folder. */
 export function checkStoragePath(path: string): string[] {
   const names = typeof path === 'string' ? path.split('/') : []
