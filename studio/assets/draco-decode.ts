@@ -19,7 +19,7 @@ export interface DracoSpec {
 }
 
 export interface DecodedMesh {
-  /** Elements on multiples of 4 bytes, in the order of the spec. */
+  /** Elements on multiples of 4 bytes, in the order asked for. */
   attributes: Uint8Array[]
   indices: Uint8Array
 }
