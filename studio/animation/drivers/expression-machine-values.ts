@@ -23,9 +23,6 @@ const POINTER_BYTES = 4
 /** Objects, evaluation, text forms, patterns, JSON, proxies, maps, typed arrays; no clock and no promises. */
 const INTRINSICS = (1 + 4 + 8 + 16 + 32 + 64 + 128 + 256 + 512) as IntrinsicsFlags
 
-/** Carries values into the engine and back; whoever gets a pointer frees it. */
-export type ScriptValues = ReturnType<typeof openScriptValues>
-
 /**
  * On the library's bare functions: with its wrappers a call from a script to the host takes thirty times as long, and
  * calls nest half as deep.

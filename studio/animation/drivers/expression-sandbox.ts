@@ -37,7 +37,7 @@ export interface ExpressionSandbox {
 }
 
 /** About 0.2 seconds. */
-export const CALL_ALLOWANCE = 20_000_000
+const CALL_ALLOWANCE = 20_000_000
 const SCRIPT_ALLOWANCE = 100_000_000
 const CLOSED = { ok: false as const, message: 'This sandbox is closed' }
 

@@ -114,7 +114,7 @@ export function followKeys(item: TimelineItem, scene: FollowScene): FollowLanes 
 }
 
 /** The edges of the layer's box, those of the lines for captions. */
-export function followBox(
+function followBox(
   item: TimelineItem,
   { width, height, anchorX = width / 2, anchorY = height / 2 }: ItemTransform,
   scale: number,

@@ -317,7 +317,7 @@ export function moveClipMarkers(): void {
 }
 
 /** The open timeline as a follow reads it. */
-export function followScene(): FollowScene {
+function followScene(): FollowScene {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { width, height, fps, textParentScale } = getTimelineForComposition(activeCompositionId)
   const canvas: Canvas = { width, height, fps, ...(textParentScale && { textParentScale }) }

@@ -115,7 +115,7 @@ export function isAnimatorLength(field: string): boolean {
   return LENGTHS.some((key) => key === field.replace(/[XY]$/, '') || key === field)
 }
 
-export function buildStaggerSelector(
+function buildStaggerSelector(
   preset: AnimatorPreset,
   definition: AnimatorDefinition,
   options: PresetApplyOptions,

@@ -66,7 +66,7 @@ export type LayerApplication =
 const OPPOSITE: Readonly<Record<string, string>> = { in: 'out', out: 'in' }
 
 /** Why the layer cannot have the preset; nothing where it can. */
-export function checkMotionPresetTarget(
+function checkMotionPresetTarget(
   item: TimelineItem,
   preset: MotionLook | SavedPreset,
 ): PresetSkipReason | undefined {
@@ -143,7 +143,7 @@ export function applyMotionPresetToItem(
 }
 
 /** Whether a preset of the older form was made on such a layer. */
-export function checkPresetCompatibility(
+function checkPresetCompatibility(
   { sourceItemType, properties, vectorProperties = [] }: MotionPreset,
   item: TimelineItem,
 ): { compatible: true } | { compatible: false; reason: 'type-mismatch' | 'missing-property' } {

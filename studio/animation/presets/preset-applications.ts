@@ -42,7 +42,7 @@ export function presetApplicationsOf(
 }
 
 /** The text's parts first, then keys, behaviours and effects. */
-export function presetSourcesOfItem(
+function presetSourcesOfItem(
   item: TimelineItem,
   keyframes: ItemKeyframes | undefined,
 ): PresetSourceEntry[] {

@@ -183,7 +183,7 @@ export function captureTextPresetContent(
 }
 
 /** The frame from which the times of a look count. */
-export function anchorFrameOf(slot: PresetSlot, durationInFrames: number, firstFrame = 0): number {
+function anchorFrameOf(slot: PresetSlot, durationInFrames: number, firstFrame = 0): number {
   if (slot === 'in') return 0
   return slot === 'out' ? Math.max(0, durationInFrames - 1) : firstFrame
 }

@@ -57,7 +57,7 @@ interface HeldKey<Value> {
 }
 
 /** Frames for which each value stands still in the window, in order of their first key. */
-export function heldTimes<Value>(
+function heldTimes<Value>(
   keys: readonly HeldKey<Value>[],
   window: PresetWindow,
   isSame: (a: Value, b: Value) => boolean = Object.is,

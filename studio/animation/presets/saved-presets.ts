@@ -63,7 +63,7 @@ export function makeSavedPreset(
 }
 
 /** The single settings that the preset moves. */
-export function savedPresetSettings({ entry }: Pick<SavedPreset, 'entry'>): string[] {
+function savedPresetSettings({ entry }: Pick<SavedPreset, 'entry'>): string[] {
   const componentsOf = (property: string): readonly string[] =>
     isVectorProperty(property) ? VECTOR_COMPONENTS[property] : [property]
   const lanes = (list: readonly { property: string }[]) =>

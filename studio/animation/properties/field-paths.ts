@@ -79,7 +79,7 @@ export function fieldPathOf(key: string): FieldPath | undefined {
 }
 
 /** The layer style that a key such as `dropShadowAngle` belongs to. */
-export function layerStyleOf(key: string): string | undefined {
+function layerStyleOf(key: string): string | undefined {
   const name = STYLE_NAMES.find((prefix) => key.startsWith(prefix))
   return name === 'layerStroke' ? 'stroke' : name
 }

@@ -21,7 +21,7 @@ export interface MeshEdge {
 /** Holds a pin's vertex against all edges. */
 export const PIN_WEIGHT = 1000
 /** Keeps parts that only a corner joins from swinging free. */
-export const SETTLE_WEIGHT = 0.001
+const SETTLE_WEIGHT = 0.001
 
 /** As rigid as possible in two steps: where vertices go when parts may turn and grow, then without the growth. */
 export interface RigidSystems {

@@ -54,7 +54,7 @@ export function orientationOnPath(context: BehaviourContext): number | null {
   return place && place.angle + followed.angleOffset
 }
 
-export function lookAtAngle<Value>(
+function lookAtAngle<Value>(
   value: Value,
   { sourceItemId, angleOffset }: Kind<'look-at'>,
   { item, resolveProperty }: Pick<BehaviourContext, 'item' | 'resolveProperty'>,

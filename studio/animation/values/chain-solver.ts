@@ -41,7 +41,7 @@ export function reachForTarget(points: readonly Point[], target: Point, bend: Be
 }
 
 /** The chain turned at its root so that it points at the target, bulging to the side of the bend. */
-export function bendChainToward(points: readonly Point[], target: Point, bend: Bend): Point[] {
+function bendChainToward(points: readonly Point[], target: Point, bend: Bend): Point[] {
   const root = points[0]!
   const tip = points.at(-1)!
   const span = distance(root, tip)

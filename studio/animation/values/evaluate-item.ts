@@ -219,7 +219,7 @@ export function buildLayerEvaluationContext({
 }
 
 /** By its exact name, else by its id. */
-export function findCompositionByName(
+function findCompositionByName(
   compositions: readonly Composition[],
   name: string,
 ): { composition: Composition } | { error: string } {

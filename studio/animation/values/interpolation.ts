@@ -112,7 +112,7 @@ export function interpolateLane(
 }
 
 /** A run of roving keys moves along its whole path as one eased move. */
-export function interpolateRovingRun(
+function interpolateRovingRun(
   keys: readonly VectorKeyframe[],
   firstIndex: number,
   lastIndex: number,

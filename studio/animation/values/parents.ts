@@ -171,7 +171,7 @@ export function solveChainPositions(points: readonly Point[], target: Point, ben
 }
 
 /** Degrees that each bone turns by; empty when nothing turns. */
-export function solveRigIk(
+function solveRigIk(
   { root, bones, tip, ik }: IkChain,
   resolver: TransformResolver,
   session: TransformSession,

@@ -15,7 +15,7 @@ import {
 import { isTransformProperty, type LaneIndex, laneIndexOf } from './lane-index'
 import { isSettled } from './session-caches'
 
-export const EXPRESSION_CYCLE = 'This expression depends on its own value'
+const EXPRESSION_CYCLE = 'This expression depends on its own value'
 const WRONG_VALUE_TYPE = 'Expression result has the wrong value type'
 
 /** The context at another frame of its timeline; what is being dragged counts for its own frame alone. */
@@ -60,7 +60,7 @@ export function driveValue<Value extends PropertyValue>(
 }
 
 /** The value of the linked property, as it was `timeOffsetFrames` ago. */
-export function resolveLinkedProperty<Value extends PropertyValue>(
+function resolveLinkedProperty<Value extends PropertyValue>(
   itemId: string,
   property: string,
   value: Value,
@@ -88,7 +88,7 @@ export function resolveLinkedProperty<Value extends PropertyValue>(
   })
 }
 
-export function applyBehaviours<Value extends PropertyValue>(
+function applyBehaviours<Value extends PropertyValue>(
   itemId: string,
   property: string,
   value: Value,
@@ -120,7 +120,7 @@ export function applyBehaviours<Value extends PropertyValue>(
   })
 }
 
-export function applyExpression(
+function applyExpression(
   itemId: string,
   property: string,
   value: PropertyValue,
@@ -164,7 +164,7 @@ export function applyExpression(
 }
 
 /** The value of keys and link alone: where behaviours start, at any frame. */
-export function valueBeforeBehaviours(
+function valueBeforeBehaviours(
   item: TimelineItem,
   property: string,
   context: SessionContext,

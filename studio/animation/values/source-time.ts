@@ -207,7 +207,7 @@ export function speedRampIntegral(keys: readonly Keyframe[], frame: number): num
 }
 
 /** Source seconds of time-remap keys at a frame of the clip, continued past them. */
-export function remappedTime(
+function remappedTime(
   keys: readonly Keyframe[],
   frame: number,
   extrapolation: Extrapolation = 'hold',
@@ -228,7 +228,7 @@ export function remappedTime(
 }
 
 /** Source seconds a frame at an end of time-remap keys. */
-export function rampEndSlope(keys: readonly Keyframe[], end: 'start' | 'end'): number {
+function rampEndSlope(keys: readonly Keyframe[], end: 'start' | 'end'): number {
   const [outer, inner] = end === 'start' ? [keys[0], keys[1]] : [keys.at(-1), keys.at(-2)]
   if (!outer || !inner) return 0
   const leading = end === 'start' ? outer : inner

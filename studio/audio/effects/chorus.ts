@@ -25,13 +25,7 @@ export class ChorusProcessor implements AudioEffectProcessor {
     this.delaySamples = millisecondsToSamples(params.delayMs!, this.sampleRate)
   }
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     const shortest = 1 + this.delaySamples
     for (let i = 0; i < count; i++) {
       const phase = this.position * this.phasePerSample

@@ -37,13 +37,7 @@ export class CompressorProcessor implements AudioEffectProcessor {
     this.attack = smoothingCoefficient(params.attackMs!, this.sampleRate)
   }
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     for (let i = 0; i < count; i++) {
       const left = inLeft[i]! * this.inputGain
       const right = inRight[i]! * this.inputGain

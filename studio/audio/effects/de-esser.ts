@@ -36,13 +36,7 @@ export class DeEsserProcessor implements AudioEffectProcessor {
     this.maxReductionDb = params.maxReductionDb!
   }
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     for (let i = 0; i < count; i++) {
       const left = inLeft[i]!
       const right = inRight[i]!

@@ -29,13 +29,7 @@ export class GateProcessor implements AudioEffectProcessor {
     this.gainDb = Math.max(this.gainDb, this.rangeDb)
   }
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     for (let i = 0; i < count; i++) {
       const left = inLeft[i]!
       const right = inRight[i]!

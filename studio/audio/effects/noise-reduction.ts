@@ -20,13 +20,7 @@ export class NoiseReductionProcessor implements AudioEffectProcessor {
     this.margin = decibelsToGain(params.sensitivityDb!) ** 2
   }
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     this.frames.run(inLeft, inRight, outLeft, outRight, count)
   }
 }

@@ -45,13 +45,7 @@ export class ReverbProcessor implements AudioEffectProcessor {
     this.crossed = (WET_SCALE * (1 - params.width!)) / 2
   }
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     for (let i = 0; i < count; i++) {
       this.preDelay.push((inLeft[i]! + inRight[i]!) * INPUT_GAIN)
       const input = this.preDelay.read(this.preDelaySamples + 1)

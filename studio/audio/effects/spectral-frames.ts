@@ -1,4 +1,5 @@
 import { fftInPlace } from '@/base/fft'
+import type { AudioEffectProcessor } from './processor'
 
 const FRAME = 1024
 const HOP = 256
@@ -32,13 +33,7 @@ export class SpectralFrames {
 
   constructor(private readonly shape: ShapeSpectrum) {}
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     for (let i = 0; i < count; i++) {
       const at = this.next
       outLeft[i] = this.outputLeft[at]!

@@ -22,13 +22,7 @@ export class StereoDelayProcessor implements AudioEffectProcessor {
     this.feedback = params.feedback!
   }
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     for (let i = 0; i < count; i++) {
       const left = this.left.read(this.delaySamples)
       const right = this.right.read(this.delaySamples)

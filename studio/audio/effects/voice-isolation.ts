@@ -31,13 +31,7 @@ export class VoiceIsolationProcessor implements AudioEffectProcessor {
     this.strength = params.strength!
   }
 
-  run(
-    inLeft: Float32Array,
-    inRight: Float32Array,
-    outLeft: Float32Array,
-    outRight: Float32Array,
-    count: number,
-  ): void {
+  readonly run: AudioEffectProcessor['run'] = (inLeft, inRight, outLeft, outRight, count) => {
     this.frames.run(inLeft, inRight, outLeft, outRight, count)
   }
 }

@@ -179,7 +179,7 @@ export function collectOwnedAudioSources(
 }
 
 /** The first picture, inside compound clips too. */
-export function findVisualSource(
+function findVisualSource(
   items: readonly TimelineItem[],
   fps: number,
   mediaFps: ReadonlyMap<string, number>,

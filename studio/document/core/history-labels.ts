@@ -8,16 +8,19 @@ export function historyLabel(type: string, payload: Readonly<Record<string, unkn
   return translate(`history.${type}`, { defaultValue: words.charAt(0).toUpperCase() + words.slice(1) })
 }
 
+/** For one item and for several. */
 const TRANSFORM_LABELS = new Map([
-  ['move', 'Move {{items}}'],
-  ['resize', 'Resize {{items}}'],
-  ['rotate', 'Rotate {{items}}'],
-  ['opacity', 'Adjust opacity ({{items}})'],
-  ['corner_radius', 'Adjust corner radius ({{items}})'],
+  ['move', ['Move item', 'Move {{count}} items']],
+  ['resize', ['Resize item', 'Resize {{count}} items']],
+  ['rotate', ['Rotate item', 'Rotate {{count}} items']],
+  ['opacity', ['Adjust opacity (item)', 'Adjust opacity ({{count}} items)']],
+  ['corner_radius', ['Adjust corner radius (item)', 'Adjust corner radius ({{count}} items)']],
+  ['transform', ['Transform item', 'Transform {{count}} items']],
 ])
 
-function transformUndoLabel({ operation, count }: Readonly<Record<string, unknown>>): string {
-  const items = typeof count === 'number' && count !== 1 ? `${count} items` : 'item'
-  const label = TRANSFORM_LABELS.get(String(operation)) ?? 'Transform {{items}}'
-  return translate(`history.transform.${operation ?? 'transform'}`, { defaultValue: label, items })
+function transformUndoLabel(payload: Readonly<Record<string, unknown>>): string {
+  const operation = TRANSFORM_LABELS.has(String(payload.operation)) ? payload.operation : 'transform'
+  const [defaultValue_one, defaultValue_other] = TRANSFORM_LABELS.get(String(operation))!
+  const count = typeof payload.count === 'number' ? payload.count : 1
+  return translate(`history.transform.${operation}`, { defaultValue_one, defaultValue_other, count })
 }

@@ -216,7 +216,7 @@ export function changedFieldGroups(before: TimelineItem, after: TimelineItem): s
 }
 
 /** The value of a field of the item or of its transform; null where it has none. */
-export function readFieldGroup(item: TimelineItem, group: string): unknown {
+function readFieldGroup(item: TimelineItem, group: string): unknown {
   const holder = isTransformGroup(item, group) ? item.transform : item
   return (holder as Record<string, unknown> | undefined)?.[group] ?? null
 }
@@ -275,7 +275,7 @@ export function mergeGroupAnimation(
 }
 
 /** The agent's version after more work of the agent: the person's keys as the agent had them, or gone. */
-export function replaceAgentAnimation(entry: ManualEntry, current: GroupAnimation): ManualEntry {
+function replaceAgentAnimation(entry: ManualEntry, current: GroupAnimation): ManualEntry {
   if (!entry.keyframeIds) return entry
   const personKeys = new Set(entry.keyframeIds)
   const stored = entry.agentAnimation ?? current

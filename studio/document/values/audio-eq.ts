@@ -16,7 +16,7 @@ const AUDIBLE_DB = 0.01
 /** Designs at half the sample rate would fold over. */
 const HIGHEST_FREQUENCY_SHARE = 0.499
 
-export const AUDIO_EQ_LIMITS = {
+const AUDIO_EQ_LIMITS = {
   gainDb: [-20, 20],
   q: [0.3, 10.3],
   band1FrequencyHz: [20, 399],
@@ -24,7 +24,7 @@ export const AUDIO_EQ_LIMITS = {
   band6FrequencyHz: [1400, 22_000],
 } as const satisfies Record<string, readonly [number, number]>
 
-export const AUDIO_EQ_SLOPES = [6, 12, 18, 24] as const
+const AUDIO_EQ_SLOPES = [6, 12, 18, 24] as const
 
 const FILTER_TYPES: readonly AudioEqFilterType[] = ['peaking', 'notch', 'low-shelf', 'high-shelf']
 

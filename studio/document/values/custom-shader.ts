@@ -198,7 +198,7 @@ export function checkShaderNames(
 }
 
 /** What is wrong with a pass's name, beside the rule for all names. */
-export function passNameIssue(name: string): string | null {
+function passNameIssue(name: string): string | null {
   if (PASS_HELPER_NAMES.has(name)) return `${name} is generated around the passes; pick another name.`
   if (!/_(?:load|size)$/.test(name)) return null
   return `Pass names may not end in _load or _size: pass_${name}_load() and pass_${name}_size() read them.`

@@ -36,7 +36,7 @@ const SWITCHED_STYLE: Record<keyof TextStyleFields, true> = {
   textCombineUpright: true,
 }
 
-export const TEXT_STYLE_KEYS = Object.keys(SWITCHED_STYLE) as (keyof TextStyleFields)[]
+const TEXT_STYLE_KEYS = Object.keys(SWITCHED_STYLE) as (keyof TextStyleFields)[]
 
 /** All that a text change may hold; words and spans go together. */
 export const TEXT_STATE_KEYS: readonly (keyof TextState)[] = [

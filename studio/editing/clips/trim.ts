@@ -28,6 +28,26 @@ import { idsOf } from './item-ids'
 import { dropOutdatedReverseCopy } from './reverse-copies'
 import { playedSource, shiftRemapValues, speedKeysOf, trimEdge } from './time-lanes'
 
+/** The part of the wanted frames that an edit may take. A drag shows with it what the command will do on release. */
+export type EditClamp = (frames: number) => number
+
+/** Null where the clip is gone or a locked track refuses the edit, as with the clamps of the other edits. */
+export function trimClamp(
+  itemId: string,
+  edge: Edge,
+  options: { forceLinked?: boolean; itemIds?: string[] } = {},
+): { targets: TimelineItem[]; clamp: EditClamp } | null {
+  const { items, itemsByTrackId } = ItemsStore.getState()
+  const targets = collectLinkedTargets(items, itemId, options)
+  if (targets.length === 0 || refusesEdit(idsOf(targets))) return null
+  const clamp: EditClamp = (frames) =>
+    targets.reduce((amount, target) => {
+      const inSource = clampToSource(target, edge, amount)
+      return clampTrimToNeighbours(target, edge, inSource, itemsByTrackId.get(target.trackId) ?? [])
+    }, frames)
+  return { targets, clamp }
+}
+
 /**
  * Moves one edge, with the linked companions, as far as source and neighbours allow. A positive amount shortens at
  * the start and lengthens at the end.
@@ -38,48 +58,53 @@ export function trimItem(
   frames: number,
   options: { forceLinked?: boolean; itemIds?: string[] } = {},
 ): void {
-  const { items, itemsByTrackId } = ItemsStore.getState()
-  const targets = collectLinkedTargets(items, itemId, options)
-  if (targets.length === 0 || refusesEdit(idsOf(targets))) return
-  const allowed = targets.reduce((amount, target) => {
-    const inSource = clampToSource(target, edge, amount)
-    return clampTrimToNeighbours(target, edge, inSource, itemsByTrackId.get(target.trackId) ?? [])
-  }, Math.round(frames))
-  if (allowed === 0) return
+  const plan = trimClamp(itemId, edge, options)
+  const allowed = plan?.clamp(Math.round(frames))
+  if (!plan || !allowed) return
   runHistoryCommand(
     'TRIM_ITEM',
     () => {
-      for (const target of targets) trimEdge(target.id, edge, allowed)
-      fitAttachedText(idsOf(targets))
+      for (const target of plan.targets) trimEdge(target.id, edge, allowed)
+      fitAttachedText(idsOf(plan.targets))
     },
     { id: itemId, edge, frames: allowed },
   )
 }
 
-/** Moves the cut between two clips, and that of their linked companions; positive is later. */
-export function rollingEdit(leftId: string, rightId: string, frames: number): void {
+/** The cut itself comes first, then that of the linked companions. */
+export function rollClamp(
+  leftId: string,
+  rightId: string,
+): { cuts: (readonly [TimelineItem, TimelineItem])[]; clamp: EditClamp } | null {
   const { items, itemById, itemsByTrackId } = ItemsStore.getState()
   const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
   const left = itemById.get(leftId)
   const right = itemById.get(rightId)
-  if (!left || !right || refusesEdit([leftId, rightId])) return
+  if (!left || !right || refusesEdit([leftId, rightId])) return null
   const counterparts = linkedSelectionEnabled ? findRollCounterparts(items, left, right) : null
   const cuts: (readonly [TimelineItem, TimelineItem])[] = [[left, right]]
   if (counterparts) cuts.push([counterparts.leftCounterpart, counterparts.rightCounterpart])
+  const clamp: EditClamp = (frames) =>
+    cuts.reduce((amount, [before, after]) => {
+      const inSource = clampToSource(after, 'start', clampToSource(before, 'end', amount))
+      const [growing, edge] = inSource > 0 ? ([before, 'end'] as const) : ([after, 'start'] as const)
+      const beside = itemsByTrackId.get(growing.trackId) ?? []
+      const free = clampTrimToNeighbours(growing, edge, inSource, beside, idsOf([before, after]))
+      return clampRollForTransitions(before, after, free, items, transitions, fps)
+    }, frames)
+  return { cuts, clamp }
+}
 
-  const allowed = cuts.reduce((amount, [before, after]) => {
-    const inSource = clampToSource(after, 'start', clampToSource(before, 'end', amount))
-    const [growing, edge] = inSource > 0 ? ([before, 'end'] as const) : ([after, 'start'] as const)
-    const beside = itemsByTrackId.get(growing.trackId) ?? []
-    const free = clampTrimToNeighbours(growing, edge, inSource, beside, idsOf([before, after]))
-    return clampRollForTransitions(before, after, free, items, transitions, fps)
-  }, Math.round(frames))
-  if (allowed === 0) return
+/** Moves the cut between two clips, and that of their linked companions; positive is later. */
+export function rollingEdit(leftId: string, rightId: string, frames: number): void {
+  const plan = rollClamp(leftId, rightId)
+  const allowed = plan?.clamp(Math.round(frames))
+  if (!plan || !allowed) return
   runHistoryCommand(
     'ROLLING_EDIT',
     () => {
-      for (const [before, after] of cuts) {
+      for (const [before, after] of plan.cuts) {
         trimEdge(before.id, 'end', allowed)
         trimEdge(after.id, 'start', allowed)
       }
@@ -88,24 +113,34 @@ export function rollingEdit(leftId: string, rightId: string, frames: number): vo
   )
 }
 
-/** Shows other source under a clip that stays, and under its linked companions; positive is later. */
-export function slipEdit(itemId: string, sourceFrames: number): void {
-  const { items, itemById, _updateItem } = ItemsStore.getState()
+/** Frames of the source. */
+export function slipClamp(itemId: string): { targets: TimelineItem[]; clamp: EditClamp } | null {
+  const { items, itemById } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
   const item = itemById.get(itemId)
-  if (!item || !canSlip(item) || refusesEdit([itemId])) return
+  if (!item || !canSlip(item) || refusesEdit([itemId])) return null
   const targets = collectLinkedTargets(items, itemId).filter(canSlip)
-  const allowed = targets.reduce((amount, target) => {
-    const { start, end } = playedSource(target, fps)
-    const inSource = clampSlipDelta(start, end, target.sourceDuration ?? Number.POSITIVE_INFINITY, amount)
-    return clampSlipForTransitions(target, inSource, items, transitions, fps)
-  }, Math.round(sourceFrames))
-  if (allowed === 0) return
+  const clamp: EditClamp = (frames) =>
+    targets.reduce((amount, target) => {
+      const { start, end } = playedSource(target, fps)
+      const inSource = clampSlipDelta(start, end, target.sourceDuration ?? Number.POSITIVE_INFINITY, amount)
+      return clampSlipForTransitions(target, inSource, items, transitions, fps)
+    }, frames)
+  return { targets, clamp }
+}
+
+/** Shows other source under a clip that stays, and under its linked companions; positive is later. */
+export function slipEdit(itemId: string, sourceFrames: number): void {
+  const { _updateItem } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const plan = slipClamp(itemId)
+  const allowed = plan?.clamp(Math.round(sourceFrames))
+  if (!plan || !allowed) return
   runHistoryCommand(
     'SLIP_EDIT',
     () => {
-      for (const target of targets) {
+      for (const target of plan.targets) {
         _updateItem(target.id, {
           sourceStart: (target.sourceStart ?? 0) + allowed,
           sourceEnd: target.sourceEnd! + allowed,
@@ -118,66 +153,82 @@ export function slipEdit(itemId: string, sourceFrames: number): void {
   )
 }
 
-/** Moves a clip, with its linked companions, between its neighbours, which take up the difference. */
-export function slideItem(itemId: string, frames: number): void {
-  const { items, itemsByTrackId, _moveItems } = ItemsStore.getState()
+/** The clip itself comes first, then its linked companions. */
+export function slideClamp(itemId: string): { slides: Required<SlideEdit>[]; clamp: EditClamp } | null {
+  const { items, itemsByTrackId } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
-  const edits = collectLinkedTargets(items, itemId).map(slideOf)
-  if (edits.length === 0 || refusesEdit([itemId])) return
-  const free = edits.reduce((amount, { item, leftNeighbor, rightNeighbor }) => {
-    const inSource = rightNeighbor ? clampToSource(rightNeighbor, 'start', amount) : amount
-    const beside = itemsByTrackId.get(item.trackId) ?? []
-    return slideMoveLimit(inSource, item, leftNeighbor, rightNeighbor, beside, fps)
-  }, Math.round(frames))
   const { keyframesByItemId } = KeyframesStore.getState()
-  const allowed = largestPassing(
-    slideKeyframeLimit(free, edits, transitions, keyframesByItemId),
-    slideKeepsTransitions(slideContextOf(edits), fps),
-  )
-  if (allowed === 0) return
+  const slides = collectLinkedTargets(items, itemId).map(slideOf)
+  if (slides.length === 0 || refusesEdit([itemId])) return null
+  const keepsTransitions = slideKeepsTransitions(slideContextOf(slides), fps)
+  const clamp: EditClamp = (frames) => {
+    const free = slides.reduce((amount, { item, leftNeighbor, rightNeighbor }) => {
+      const inSource = rightNeighbor ? clampToSource(rightNeighbor, 'start', amount) : amount
+      const beside = itemsByTrackId.get(item.trackId) ?? []
+      return slideMoveLimit(inSource, item, leftNeighbor, rightNeighbor, beside, fps)
+    }, frames)
+    return largestPassing(slideKeyframeLimit(free, slides, transitions, keyframesByItemId), keepsTransitions)
+  }
+  return { slides, clamp }
+}
+
+/** Moves a clip, with its linked companions, between its neighbours, which take up the difference. */
+export function slideItem(itemId: string, frames: number): void {
+  const plan = slideClamp(itemId)
+  const allowed = plan?.clamp(Math.round(frames))
+  if (!plan || !allowed) return
   runHistoryCommand(
     'SLIDE_ITEM',
     () => {
-      for (const { item, leftNeighbor, rightNeighbor } of edits) {
+      for (const { item, leftNeighbor, rightNeighbor } of plan.slides) {
         if (leftNeighbor) trimEdge(leftNeighbor.id, 'end', allowed)
         if (rightNeighbor) trimEdge(rightNeighbor.id, 'start', allowed)
-        _moveItems([{ id: item.id, from: item.from + allowed }])
+        ItemsStore.getState()._moveItems([{ id: item.id, from: item.from + allowed }])
       }
     },
     { id: itemId, frames: allowed },
   )
 }
 
-/** Trims a clip and its linked companions, and moves the later clips of their tracks along. */
-export function rippleTrimItem(itemId: string, edge: Edge, frames: number): void {
+export function rippleClamp(
+  itemId: string,
+  edge: Edge,
+): { targets: TimelineItem[]; later: TimelineItem[]; clamp: EditClamp } | null {
   const { items } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
   const { keyframesByItemId } = KeyframesStore.getState()
   const targets = collectLinkedTargets(items, itemId)
   const later = clipsBehind(targets)
-  if (targets.length === 0 || refusesEdit(idsOf([...targets, ...later]))) return
-  let allowed = targets.reduce((amount, target) => {
-    const inSource = clampToSource(withRoomBefore(target, amount), edge, amount)
-    return rippleTrimLimit(target, edge, inSource, items, transitions, keyframesByItemId, fps)
-  }, Math.round(frames))
+  if (targets.length === 0 || refusesEdit(idsOf([...targets, ...later]))) return null
   const direction = edge === 'end' ? 1 : -1
-  if (later.length > 0) {
-    allowed = direction * (freeShift(later, direction * allowed, { yielding: targets }) ?? 0) || 0
+  const clamp: EditClamp = (frames) => {
+    const allowed = targets.reduce((amount, target) => {
+      const inSource = clampToSource(withRoomBefore(target, amount), edge, amount)
+      return rippleTrimLimit(target, edge, inSource, items, transitions, keyframesByItemId, fps)
+    }, frames)
+    if (later.length === 0) return allowed
+    return direction * (freeShift(later, direction * allowed, { yielding: targets }) ?? 0) || 0
   }
-  if (allowed === 0) return
+  return { targets, later, clamp }
+}
+
+/** Trims a clip and its linked companions, and moves the later clips of their tracks along. */
+export function rippleTrimItem(itemId: string, edge: Edge, frames: number): void {
+  const plan = rippleClamp(itemId, edge)
+  const allowed = plan?.clamp(Math.round(frames))
+  if (!plan || !allowed) return
+  const shift = edge === 'end' ? allowed : -allowed
   runHistoryCommand(
     'RIPPLE_TRIM_ITEM',
     () => {
-      for (const target of targets) {
+      for (const target of plan.targets) {
         if (edge === 'start') trimStartInPlace(target, allowed)
         else trimEdge(target.id, 'end', allowed)
       }
-      ItemsStore.getState()._moveItems(
-        later.map((item) => ({ id: item.id, from: item.from + direction * allowed })),
-      )
-      fitAttachedText(idsOf(targets))
+      ItemsStore.getState()._moveItems(plan.later.map(({ id, from }) => ({ id, from: from + shift })))
+      fitAttachedText(idsOf(plan.targets))
     },
     { id: itemId, edge, frames: allowed },
   )

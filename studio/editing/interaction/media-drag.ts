@@ -16,7 +16,7 @@ export interface DraggedTransition {
   presetId?: string
 }
 
-export const TRANSITION_DRAG_TYPE = 'application/x-quobrix-transition'
+const TRANSITION_DRAG_TYPE = 'application/x-quobrix-transition'
 
 const COLORED_KINDS: ReadonlySet<string> = new Set([
   'composition',

@@ -107,7 +107,7 @@ export function syncEnrichedItemIndex(): () => void {
 }
 
 /** Made once for a list: lists are replaced, never changed. */
-export function buildIntervalIndex(items: readonly TimelineItem[] = NO_ITEMS): IntervalIndex {
+function buildIntervalIndex(items: readonly TimelineItem[] = NO_ITEMS): IntervalIndex {
   const known = intervalIndexes.get(items)
   if (known) return known
   const byStart = items

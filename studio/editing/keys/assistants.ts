@@ -53,7 +53,7 @@ export function keyframeAssist(
   return { ok: true, lanes }
 }
 
-export function planKeyframeAssist(
+function planKeyframeAssist(
   item: TimelineItem,
   keyframes: ItemKeyframes,
   spans: readonly AssistSpan[],

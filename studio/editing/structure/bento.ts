@@ -44,7 +44,7 @@ export function arrangeBento(tiles: readonly BentoTile[], canvas: Size, options:
   return arrangeBentoGrid(tiles, options, area)
 }
 
-export function arrangeBentoGrid(
+function arrangeBentoGrid(
   tiles: readonly BentoTile[],
   options: BentoOptions,
   { canvas, gap, padding, available }: BentoArea,
@@ -66,7 +66,7 @@ export function arrangeBentoGrid(
 }
 
 /** The first fills the canvas; the others lie over its right side, the last one lowest. */
-export function arrangeBentoHeroStack(
+function arrangeBentoHeroStack(
   [hero, ...others]: readonly BentoTile[],
   { canvas, gap, padding, available }: BentoArea,
 ): Tiles {
@@ -91,7 +91,7 @@ export function arrangeBentoHeroStack(
 }
 
 /** The first takes two thirds of the width, the others share a column beside it. */
-export function arrangeBentoFeatureColumn(
+function arrangeBentoFeatureColumn(
   [feature, ...others]: readonly BentoTile[],
   { canvas, gap, padding, available }: BentoArea,
 ): Tiles {

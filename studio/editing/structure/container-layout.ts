@@ -57,7 +57,7 @@ export function placeInContainer(container: LayoutContainer, inner: Size, sizes:
 }
 
 /** In the middle of their cells: all as wide as the widest, each row as tall as its tallest. */
-export function placeGridCells(container: LayoutContainer, inner: Size, sizes: readonly Size[]): Point[] {
+function placeGridCells(container: LayoutContainer, inner: Size, sizes: readonly Size[]): Point[] {
   const { gap = 0, align = 'start', justify = 'start' } = container
   const columns = columnsOf(container, sizes.length)
   const cellWidth = largest(sizes.map((size) => size.width))

@@ -52,7 +52,7 @@ export function groupItemsInBox({
   )
 }
 
-export function planGroupInBox({
+function planGroupInBox({
   children,
   childWorlds,
   tracks,

@@ -45,5 +45,8 @@ function run(name: MediaProgram, args: readonly string[], maxBuffer: number) {
   const options = { maxBuffer, env: programEnvironment(), encoding: 'buffer' } as const
   const running = promisify(execFile)(mediaProgram(name), args, options)
   running.child.stdin?.end() // ffmpeg would wait for keys
-  return running
+  return running.catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error
+    throw new Error(`${name} was not found. Install ffmpeg, or set ${SETTINGS[name]} to the program.`)
+  })
 }

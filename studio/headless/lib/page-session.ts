@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import type { Browser, BrowserContext, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
@@ -16,6 +17,9 @@ export interface PageSessionOptions {
 
 const PAGE_LOAD_MS = 60_000
 const PAGE_READY_MS = 30_000
+
+/** A card that renders, that of another driver, and that of a Linux inside Windows. */
+const LINUX_GRAPHICS_CARDS = ['/dev/dri/renderD128', '/dev/nvidiactl', '/dev/dxg']
 
 const NO_AUTOMATION_LIBRARY =
   'The headless engine needs the browser automation library (installed in the source checkout) and Chrome.'
@@ -109,13 +113,20 @@ function tell(source: string, text: string): void {
 export function chromeLaunchArgs(): string[] {
   const replacement = process.env.QUOBRIX_STUDIO_CHROME_ARGS_REPLACE
   if (replacement) return words(replacement)
-  const softwareGpu = process.env.QUOBRIX_STUDIO_SOFTWARE_GPU === '1'
+  const softwareGpu = drawsInSoftware()
   return [
     ...chromeArgsFor({ softwareGpu }),
     // Where software draws anyway, a 2D canvas is several times faster without the detour.
     ...(softwareGpu ? ['--disable-accelerated-2d-canvas'] : []),
     ...words(process.env.QUOBRIX_STUDIO_CHROME_ARGS),
   ]
+}
+
+/** Without a graphics card the flags for one lose the GPU device, and with it every layer it composes. */
+function drawsInSoftware(): boolean {
+  const chosen = process.env.QUOBRIX_STUDIO_SOFTWARE_GPU
+  if (chosen) return chosen === '1'
+  return process.platform === 'linux' && !LINUX_GRAPHICS_CARDS.some((device) => existsSync(device))
 }
 
 function words(text = ''): string[] {

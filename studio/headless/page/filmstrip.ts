@@ -1,7 +1,7 @@
 import { drawGrid, fitGrid, frameLabel, spreadFrames } from '@/executor/perception/contact-sheet'
 import { withOffscreenRenderer } from '@/render/frame/stills'
 import type { HarnessApi } from '../records'
-import { preparePicture } from './picture'
+import { filmFrame, preparePicture } from './picture'
 import { dataAddressOf } from './pixels'
 
 /** Frames side by side, each drawn as small as it shows. */
@@ -20,9 +20,7 @@ export const filmstrip: HarnessApi['filmstrip'] = async (input) => {
       const cells: { canvas: OffscreenCanvas; label: string }[] = []
       for (const [index, frame] of frames.entries()) {
         await orchestrator.renderFrame(frame)
-        const cell = new OffscreenCanvas(canvas.width, canvas.height)
-        cell.getContext('2d')!.drawImage(canvas, 0, 0)
-        cells.push({ canvas: cell, label: frameLabel(index, frame, fps) })
+        cells.push({ canvas: filmFrame(canvas, composition), label: frameLabel(index, frame, fps) })
       }
       return drawGrid(cells, grid)
     },

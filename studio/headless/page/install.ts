@@ -5,9 +5,13 @@ import { createLogger } from '@/base/logger'
 import { documentPorts } from '@/document/load/ports'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { WorkspaceScopeClosedError } from '@/storage/session'
 import { wireStudio } from '@/wire'
 import type { HarnessApi } from '../records'
 import { harnessMethods } from './methods'
+
+const MEDIUM_NOT_FOUND =
+  'A medium of the project was not found. Name the folder it was imported into with --workspace.'
 
 const log = createLogger('Harness')
 
@@ -44,6 +48,9 @@ function wrapMethod(method: Method): Method {
 }
 
 function throwPlainly(error: unknown): never {
+  if (error instanceof WorkspaceScopeClosedError) {
+    throw new Error(MEDIUM_NOT_FOUND, { cause: error })
+  }
   if (!(error instanceof z.core.$ZodError)) throw error
   const sentences = tellSchemaIssues(error.issues).map(({ message }) => message)
   throw new Error(sentences.join(' '), { cause: error })

@@ -35,3 +35,13 @@ export function chosenFrame(
   const wanted = frame ?? Math.round((atSeconds ?? 0) * fps)
   return Math.max(0, Math.min(wanted, durationInFrames - 1))
 }
+
+/** A drawn frame as the film shows it: black where nothing is drawn, unless the canvas is to stay transparent. */
+export function filmFrame(
+  frame: OffscreenCanvas,
+  { backgroundColor, colorSpace }: Pick<ExportComposition, 'backgroundColor' | 'colorSpace'>,
+): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(frame.width, frame.height)
+  canvas.getContext('2d', { colorSpace, alpha: backgroundColor === 'transparent' })!.drawImage(frame, 0, 0)
+  return canvas
+}

@@ -15,7 +15,7 @@ import type {
 } from '../records'
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
-import { chosenFrame, preparePicture } from './picture'
+import { chosenFrame, filmFrame, preparePicture } from './picture'
 import { dataAddressOf, readPixels } from './pixels'
 import { repairWarnings } from './render-project'
 import { fetchSubjectMattes } from './subject-mattes'
@@ -72,7 +72,7 @@ async function drawStill(request: {
   return withOffscreenRenderer(composition, 'export', async (orchestrator, canvas, context) => {
     await orchestrator.renderFrame(frame)
     const scaled = downscaleForThumbnail(canvas, size.width, size.height, composition.colorSpace)
-    const picture = await scaled.convertToBlob({ type: format, quality })
+    const picture = await filmFrame(scaled, composition).convertToBlob({ type: format, quality })
     return { picture, pixels: readPixels(context, probes) }
   })
 }

@@ -56,7 +56,7 @@ export function SelectItem({ className, children, ...rest }: ComponentProps<type
   return (
     <Primitive.Item data-slot="select-item" className={classNames('quobrix-menu-row', className)} {...rest}>
       <Primitive.ItemText>{children}</Primitive.ItemText>
-      <span className="quobrix-menu-mark">
+      <span className="quobrix-menu-mark" data-place="end">
         <Primitive.ItemIndicator>
           <CheckIcon size={14} strokeWidth={2.25} />
         </Primitive.ItemIndicator>

@@ -29,7 +29,9 @@ export function MenuRow({ icon: Icon, sign, label, hotkey, isChecked, onSelect, 
       {sign && <span className="quobrix-menu-mark">{sign}</span>}
       {label}
       {keys && <DropdownMenuShortcut>{keys}</DropdownMenuShortcut>}
-      <span className="quobrix-menu-mark">{isChecked && <CheckIcon size={14} strokeWidth={2.25} />}</span>
+      <span className="quobrix-menu-mark" data-place="end">
+        {isChecked && <CheckIcon size={14} strokeWidth={2.25} />}
+      </span>
     </DropdownMenuItem>
   )
 }

@@ -170,7 +170,7 @@ describe('tracks', () => {
     await userEvent.click(page.getByRole('menuitem').nth(1))
     expect(track('V2').locked).toBe(true)
     expect(lane('V2').dataset.locked).toBe('true')
-    await userEvent.click(header('V2').querySelector('.quobrix-track-controls > button')!)
+    await userEvent.click(header('V2').querySelector('.quobrix-track-controls > [aria-pressed="true"]')!)
     expect(track('V2').locked).toBe(false)
   })
 

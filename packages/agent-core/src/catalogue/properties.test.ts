@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { propertyValuesSchema } from '../operations/property-schemas'
 import { COLOR_PROPERTY_KEYS } from './color-properties'
 import { DISCRETE_PROPERTY_KEYS, discretePropertyDefinition, isDiscreteValue } from './discrete-properties'
 import { PROPERTY_DEFINITIONS, PROPERTY_GROUPS, PROPERTY_KEYS, propertyDefinition } from './properties'
-import { propertyValuesSchema } from './property-schemas'
 
 it('names every property once, with its default inside both ranges', () => {
   const keys = [...PROPERTY_KEYS, ...DISCRETE_PROPERTY_KEYS, ...COLOR_PROPERTY_KEYS]

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { animatedProperty, drivenProperty } from '../operations/property-schemas'
 import { effectPropertyKey, isColorProperty, parsePropertyKey } from './property-keys'
-import { animatedProperty, drivenProperty } from './property-schemas'
 
 it.each([
   ['opacity', { kind: 'number' }],

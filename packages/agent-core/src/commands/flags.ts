@@ -102,7 +102,7 @@ export async function parseFlags(
 }
 
 /** One flag's text as the kind of value that its field takes. */
-export async function flagValue(node: JsonSchemaNode, text: string, host: FileReader): Promise<unknown> {
+async function flagValue(node: JsonSchemaNode, text: string, host: FileReader): Promise<unknown> {
   const types = typesOf(node)
   if (text === 'null' && types.has('null')) return null
   if (text.startsWith('@')) {

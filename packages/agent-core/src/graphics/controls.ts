@@ -3,7 +3,7 @@ import { colorSchema, keyedRecord } from '../fields'
 import { fitsAsJson } from './json-budget'
 
 const MAX_CONTROLS = 24
-export const NUMBER_CONTROL_LIMIT = 1e12
+const NUMBER_CONTROL_LIMIT = 1e12
 
 const MAX_TEXT_VALUE = 2000
 const MAX_VALUES_CHARACTERS = 64 * 1024

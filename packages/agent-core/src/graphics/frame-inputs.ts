@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-export const MAX_INPUT_TIMES = 20_000
+const MAX_INPUT_TIMES = 20_000
 
 const frameSide = z.int().min(1).max(4096)
 

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { colorSchema, keyedRecord } from '../fields'
 import { controlIdSchema } from './controls'
 
-export const MAX_GRAPHIC_PARTS = 64
+const MAX_GRAPHIC_PARTS = 64
 
 /** An element of a scene's page, by its `data-part` attribute or its id. */
 export const graphicPartIdSchema = z.string().regex(/^[A-Za-z_][\w:.-]{0,79}$/)

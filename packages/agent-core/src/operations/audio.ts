@@ -33,7 +33,7 @@ const equaliser = madeOnUse(() => {
   })
 })
 
-export const audioStyle = z.strictObject({
+const audioStyle = z.strictObject({
   volumeDb: optionalVolume,
   fadeInSeconds: fadeSeconds,
   fadeOutSeconds: fadeSeconds,
@@ -50,7 +50,7 @@ export const audioStyle = z.strictObject({
 export type AudioStyle = z.infer<typeof audioStyle>
 
 /** Settings of an audio effect by the parameter keys of its type. */
-export const audioEffectParams = keyedRecord(
+const audioEffectParams = keyedRecord(
   z.string().regex(/^[a-zA-Z]{1,40}$/),
   z.number().min(-1_000_000).max(1_000_000),
 )

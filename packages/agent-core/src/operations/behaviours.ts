@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { drivenProperty } from '../catalogue/property-schemas'
 import { idSchema } from '../fields'
+import { drivenProperty } from './property-schemas'
 import { madeOnUse, optionalId, seed } from './shared-fields'
 
 /** Motion laid on one property without keyframes, in that property's units. */

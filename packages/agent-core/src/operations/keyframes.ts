@@ -1,8 +1,8 @@
 import { z } from 'zod'
 import { KEYFRAME_COLOR } from '../catalogue/color-properties'
 import { EASING_IDS, easingDefinition } from '../catalogue/easings'
-import { animatedProperty, drivenProperty } from '../catalogue/property-schemas'
 import { easingNameSchemaOf, idSchema, idsSchema, keyframeFrame, TWEEN_FAMILIES } from '../fields'
+import { animatedProperty, drivenProperty } from './property-schemas'
 import { flag, MAX_EXPRESSION_LENGTH, madeOnUse, seed, share, trimmedText } from './shared-fields'
 
 const easingId = z.enum(EASING_IDS)

@@ -25,7 +25,7 @@ export const ENVIRONMENT_PRESETS = ['studio', 'daylight', 'sunset'] as const
 /** Focal lengths in millimetres on a film 36 mm wide. */
 export const CAMERA_PRESETS_MM = [15, 20, 24, 28, 35, 50, 80, 135, 200] as const
 
-export const IRIS_SHAPE_NAMES = [
+const IRIS_SHAPE_NAMES = [
   'fast-rectangle',
   'triangle',
   'square',

@@ -7,7 +7,7 @@ export { isPlanApproved, planAssetIds, planContent, remapPlanAssets, renameAsset
 export const MAX_PLAN_VERSIONS = 50
 export const MAX_PLAN_SCENES = 60
 
-export const PLAN_PLATFORMS = [
+const PLAN_PLATFORMS = [
   'youtube',
   'shorts',
   'tiktok',
@@ -19,10 +19,10 @@ export const PLAN_PLATFORMS = [
   'presentation',
   'other',
 ] as const
-export const PLAN_FRAMES = ['16:9', '9:16', '1:1', '4:5'] as const
-export const PLAN_PACINGS = ['calm', 'steady', 'brisk'] as const
-export const PLAN_VISUAL_KINDS = ['footage', 'stock', 'generated', 'avatar', 'code-layer'] as const
-export const PLAN_SCENE_STATUSES = ['queued', 'making', 'ready', 'failed'] as const
+const PLAN_FRAMES = ['16:9', '9:16', '1:1', '4:5'] as const
+const PLAN_PACINGS = ['calm', 'steady', 'brisk'] as const
+const PLAN_VISUAL_KINDS = ['footage', 'stock', 'generated', 'avatar', 'code-layer'] as const
+const PLAN_SCENE_STATUSES = ['queued', 'making', 'ready', 'failed'] as const
 export const PLAN_PARTS = [
   'title',
   'brief',

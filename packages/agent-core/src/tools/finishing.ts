@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { propertyValuesSchema } from '../catalogue/property-schemas'
 import { frameSchema, idSchema, idsSchema, revisionSchema } from '../fields'
 import { finishingBatchSchema } from '../operations/finishing'
+import { propertyValuesSchema } from '../operations/property-schemas'
 import { SCENE_3D_DESCRIPTION, scene3DBatchSchema } from '../operations/scene-3d'
 import { SHADER_DESCRIPTION, shaderBatchSchema } from '../operations/shaders'
 import {

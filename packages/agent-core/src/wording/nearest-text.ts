@@ -17,7 +17,7 @@ export function nearestText(word: string, candidates: Iterable<string>, swapCost
 }
 
 /** Insertions, deletions and replacements that turn one text into the other, whatever the letters' case. */
-export function editDistance(from: string, to: string, swapCost: 1 | 2): number {
+function editDistance(from: string, to: string, swapCost: 1 | 2): number {
   const a = from.toLowerCase()
   const b = to.toLowerCase()
   let beforeLast: number[] = []

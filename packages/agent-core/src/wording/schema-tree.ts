@@ -14,7 +14,7 @@ export function defOf(schema: SchemaNode | undefined): SchemaDef | undefined {
 }
 
 /** The schema inside a wrapper, a lazy schema or the side of a pipe that describes what it takes. */
-export function innerOf(schema: SchemaNode): SchemaNode | undefined {
+function innerOf(schema: SchemaNode): SchemaNode | undefined {
   const def = defOf(schema)
   switch (def?.type) {
     case 'optional':

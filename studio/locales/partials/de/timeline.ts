@@ -13,6 +13,7 @@ export const timeline = {
     zoomToFit: 'Einpassen',
     linkedSelection: 'Verknüpfte Auswahl',
     zoom: 'Zoom der Timeline',
+    more: 'Weitere Timeline-Aktionen',
   },
   trackHeader: {
     guide: 'Hilfsebene (nur in der Vorschau)',

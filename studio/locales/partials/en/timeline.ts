@@ -13,6 +13,7 @@ export const timeline = {
     zoomToFit: 'Zoom to fit',
     linkedSelection: 'Linked selection',
     zoom: 'Timeline zoom',
+    more: 'More timeline actions',
   },
   trackHeader: {
     guide: 'Guide layer (preview only)',

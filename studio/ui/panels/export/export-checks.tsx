@@ -14,13 +14,6 @@ const ICONS: Record<ExportCheck['severity'], IconComponent> = {
   error: createIcon(CircleAlert, 'CheckFailedIcon'),
 }
 
-/** Where the language has no text for a check. */
-const STANDARD_TEXTS: Partial<Record<string, string>> = {
-  'export.preflight.checks.media-missing.title': 'Some media is missing',
-  'export.preflight.checks.media-missing.detail': 'The film leaves out what cannot be read: {{count}} files.',
-  'export.preflight.checks.media-missing.fix': 'Relink the files in Assets first.',
-}
-
 /** What the export will be, and what stands in its way. What is well needs no line of its own. */
 export function ExportChecks({ prepared }: { prepared: PreparedExport }) {
   const translate = useTranslate()
@@ -38,8 +31,6 @@ export function ExportChecks({ prepared }: { prepared: PreparedExport }) {
       </p>
     )
   }
-  const text = (key: string, params?: Record<string, string>) =>
-    translate(key, { defaultValue: STANDARD_TEXTS[key], ...params })
   const { job, preflight } = prepared
   return (
     <div className="quobrix-export-checks">
@@ -50,8 +41,11 @@ export function ExportChecks({ prepared }: { prepared: PreparedExport }) {
           <CheckLine
             key={id}
             severity={severity}
-            title={text(titleKey, titleParams)}
-            text={[text(detailKey, detailParams), fixKey && text(fixKey, { ...detailParams, ...fixParams })]
+            title={translate(titleKey, titleParams)}
+            text={[
+              translate(detailKey, detailParams),
+              fixKey && translate(fixKey, { ...detailParams, ...fixParams }),
+            ]
               .filter(Boolean)
               .join(' ')}
           />

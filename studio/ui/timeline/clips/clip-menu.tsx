@@ -5,10 +5,8 @@ import type { HotkeyCommand } from '@/base/hotkeys'
 import { translate } from '@/base/translate'
 import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
-import { HistoryStore } from '@/document/core/history'
 import { isGroupController } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -19,7 +17,6 @@ import { requestReverseItems } from '@/editing/clips/clip-modes'
 import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
 import { joinItems } from '@/editing/clips/split'
 import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
-import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
 import {
@@ -31,6 +28,7 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { clipHotkeys } from '../clip-hotkeys'
+import { clearKeyframes, keyedPropertiesOf } from '../keyframes/clear-keyframes'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
@@ -111,10 +109,6 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
 
 function KeyframeRows({ itemId, properties }: { itemId: string; properties: readonly string[] }) {
   const translateText = useTranslate()
-  const clear = (cleared: readonly string[]) =>
-    HistoryStore.getState().group({ type: 'CLEAR_KEYFRAMES' }, () => {
-      for (const property of cleared) removeKeyframesForProperty(itemId, property)
-    })
   return (
     <>
       <DropdownMenuSub>
@@ -125,11 +119,15 @@ function KeyframeRows({ itemId, properties }: { itemId: string; properties: read
           <MenuRow
             label={translateText('timeline.contextMenu.clearAll')}
             hotkey="CLEAR_KEYFRAMES"
-            onSelect={() => clear(properties)}
+            onSelect={() => clearKeyframes([itemId])}
           />
           <DropdownMenuSeparator />
           {properties.map((property) => (
-            <MenuRow key={property} label={laneLabelOf(property)} onSelect={() => clear([property])} />
+            <MenuRow
+              key={property}
+              label={laneLabelOf(property)}
+              onSelect={() => clearKeyframes([itemId], property)}
+            />
           ))}
         </DropdownMenuSubContent>
       </DropdownMenuSub>
@@ -261,15 +259,6 @@ function canJoin(selected: readonly TimelineItem[]): boolean {
     pieces.length > 1 &&
     pieces.every((piece, at) => at === 0 || areContiguousPieces(pieces[at - 1]!, piece, fps))
   )
-}
-
-function keyedPropertiesOf(itemId: string): string[] {
-  const keyframes = KeyframesStore.getState().keyframesByItemId.get(itemId)
-  if (!keyframes) return []
-  const { properties, vectorProperties = [], discreteProperties = [] } = keyframes
-  return [...properties, ...vectorProperties, ...discreteProperties]
-    .filter((lane) => lane.keyframes.length > 0)
-    .map((lane) => lane.property)
 }
 
 function stop(event: SyntheticEvent): void {

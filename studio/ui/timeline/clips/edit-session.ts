@@ -5,7 +5,7 @@ import {
   TrimPairPreviewStore,
 } from '@/editing/interaction/edit-previews'
 import type { Edge } from '@/editing/records'
-import type { EditLimits } from './edit-clamps'
+import type { EditLimits } from './edit-limits'
 import type { ToolOperationMode } from './edit-visuals'
 
 /** The edit of one clip that follows the pointer. Where clips are drawn meanwhile is in `EditModePreviewStore`. */

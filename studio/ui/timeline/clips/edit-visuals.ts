@@ -4,7 +4,7 @@ import type { TimelineItem } from '@/document/records'
 import { fitRateStretch, rateStretchDurationRange } from '@/editing/clips/clip-modes'
 import { clampSlipDelta } from '@/editing/clips/edit-limits'
 import type { Edge } from '@/editing/records'
-import type { EditLimits } from './edit-clamps'
+import type { EditLimits } from './edit-limits'
 
 export type ToolOperationMode = 'trim' | 'ripple' | 'rolling' | 'stretch' | 'slide' | 'slip'
 

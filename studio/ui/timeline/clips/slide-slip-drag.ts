@@ -2,16 +2,17 @@ import type { PointerEvent } from 'react'
 import { timelineFramesToSourceFrames } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
-import { slideItem, slipEdit } from '@/editing/clips/trim'
+import type { SlideEdit } from '@/editing/clips/edit-limits'
+import { slideClamp, slideItem, slipClamp, slipEdit } from '@/editing/clips/trim'
 import { EditModePreviewStore, SlipPreviewStore } from '@/editing/interaction/edit-previews'
 import { editCursor } from './clip-cursor'
-import { editLimits, type Slide, slideClamp, slipClamp } from './edit-clamps'
 import { startEditDrag } from './edit-drag'
+import { editLimits } from './edit-limits'
 import { EditSessionStore } from './edit-session'
 
 /** The clip moves between its neighbours, which take up the difference. */
 export function startSlideDrag(press: PointerEvent, item: TimelineItem): void {
-  const plan = slideClamp(item)
+  const plan = slideClamp(item.id)
   if (!plan) return
   const { slides, clamp } = plan
   const [own, ...companions] = slides
@@ -52,7 +53,7 @@ export function startSlideDrag(press: PointerEvent, item: TimelineItem): void {
 
 /** The content goes with the pointer under a clip that stays, so a pull to the right shows earlier source. */
 export function startSlipDrag(press: PointerEvent, item: TimelineItem): void {
-  const plan = slipClamp(item)
+  const plan = slipClamp(item.id)
   if (!plan) return
   const { targets, clamp } = plan
   const { fps } = useTimelineStore.getState()
@@ -85,7 +86,7 @@ export function startSlipDrag(press: PointerEvent, item: TimelineItem): void {
   })
 }
 
-function slidPlaces(slides: readonly Slide[], frames: number) {
+function slidPlaces(slides: readonly SlideEdit[], frames: number) {
   const places = new Map<string, { from?: number; durationInFrames?: number }>()
   for (const { item, leftNeighbor: left, rightNeighbor: right } of slides) {
     places.set(item.id, { from: item.from + frames })

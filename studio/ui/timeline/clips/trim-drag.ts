@@ -4,13 +4,21 @@ import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { formatFrameDelta, formatFrameDuration } from '@/document/values/timecode'
-import { rippleTrimItem, rollingEdit, trimItem } from '@/editing/clips/trim'
+import {
+  type EditClamp,
+  rippleClamp,
+  rippleTrimItem,
+  rollClamp,
+  rollingEdit,
+  trimClamp,
+  trimItem,
+} from '@/editing/clips/trim'
 import { EditModePreviewStore, TrimPairPreviewStore } from '@/editing/interaction/edit-previews'
 import type { Edge } from '@/editing/records'
 import { editCursor } from './clip-cursor'
 import { clipNeighbours } from './clip-neighbours'
-import { type EditClamp, editLimits, rippleClamp, rollClamp, trimClamp } from './edit-clamps'
 import { createSnap, startEditDrag } from './edit-drag'
+import { editLimits } from './edit-limits'
 import { EditSessionStore } from './edit-session'
 import type { ToolOperationMode } from './edit-visuals'
 import { showFloatingLabel } from './floating-label'
@@ -30,7 +38,7 @@ interface EdgeDrag {
 type Places = Map<string, { from?: number; durationInFrames?: number }>
 
 export function startTrimDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
-  const plan = trimClamp(item, edge)
+  const plan = trimClamp(item.id, edge)
   if (!plan) return
   startEdgeDrag(press, item, edge, {
     mode: 'trim',
@@ -46,7 +54,7 @@ export function startTrimDrag(press: PointerEvent<HTMLElement>, item: TimelineIt
 
 /** The later clips follow the end of the clip; its start stays, whichever edge is held. */
 export function startRippleDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
-  const plan = rippleClamp(item, edge)
+  const plan = rippleClamp(item.id, edge)
   if (!plan) return
   const { targets, later, clamp } = plan
   const downstreamIds = new Set(later.map((clip) => clip.id))
@@ -77,7 +85,7 @@ export function startRippleDrag(press: PointerEvent<HTMLElement>, item: Timeline
 export function startRollDrag(press: PointerEvent<HTMLElement>, item: TimelineItem, edge: Edge): void {
   const { leftNeighbor, rightNeighbor } = clipNeighbours(item)
   const [left, right] = edge === 'start' ? [leftNeighbor, item] : [item, rightNeighbor]
-  const plan = left && right && rollClamp(left, right)
+  const plan = left && right && rollClamp(left.id, right.id)
   if (!plan) return
   const { cuts, clamp } = plan
   const neighbour = edge === 'start' ? left : right

@@ -12,11 +12,11 @@ export function keyedPropertiesOf(itemId: string): string[] {
     .map((lane) => lane.property)
 }
 
-/** One step for all of them. */
-export function clearKeyframes(itemIds: readonly string[]): void {
+/** One step for all of them, or for those of one property. */
+export function clearKeyframes(itemIds: readonly string[], only?: string): void {
   HistoryStore.getState().group({ type: 'CLEAR_KEYFRAMES' }, () => {
     for (const id of itemIds) {
-      for (const property of keyedPropertiesOf(id)) removeKeyframesForProperty(id, property)
+      for (const property of only ? [only] : keyedPropertiesOf(id)) removeKeyframesForProperty(id, property)
     }
   })
 }

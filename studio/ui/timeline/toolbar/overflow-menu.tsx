@@ -59,7 +59,7 @@ export interface OverflowMenuProps {
 
 export function OverflowMenu(props: OverflowMenuProps) {
   const translate = useTranslate()
-  const label = translate('common.more', { defaultValue: 'More timeline actions' })
+  const label = translate('timeline.header.more')
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>

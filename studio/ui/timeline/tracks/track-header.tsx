@@ -69,7 +69,6 @@ export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
           {name}
         </button>
       )}
-      <TrackBadges track={track} />
       <TrackSwitches
         isLocked={locked}
         isSyncLocked={syncLock || isGroup}
@@ -81,6 +80,7 @@ export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
         onToggleDisabled={() => toggleTrackDisabled(track)}
         onToggleSolo={() => updateTrack(id, { solo: !solo })}
       />
+      <TrackBadges track={track} />
       <TrackResizeHandle
         onPress={(event) => startTrackResize(event, track)}
         onDoubleClick={(event) => {

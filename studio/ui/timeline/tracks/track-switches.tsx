@@ -1,8 +1,9 @@
-import { Eye, EyeOff, Headphones, Lock, Unlink2, Volume2, VolumeX } from 'lucide'
+import { Eye, EyeOff, Headphones, Lock, LockOpen, Unlink2, Volume2, VolumeX } from 'lucide'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 
 const LockedIcon = createIcon(Lock, 'LockedIcon')
+const UnlockedIcon = createIcon(LockOpen, 'UnlockedIcon')
 const NotInSyncIcon = createIcon(Unlink2, 'NotInSyncIcon')
 const ShownIcon = createIcon(Eye, 'ShownIcon')
 const HiddenIcon = createIcon(EyeOff, 'HiddenIcon')
@@ -22,7 +23,7 @@ export interface TrackSwitchesProps {
   onToggleSolo(): void
 }
 
-/** Lock and sync lock show only where they are not as usual; the track's menu changes them back and forth. */
+/** Sync lock shows only where it is off; the track's menu changes it back and forth. */
 export function TrackSwitches(props: TrackSwitchesProps) {
   const translate = useTranslate()
   const { isLocked, isSyncLocked, isDisabled, isSolo, isAudioOnly } = props
@@ -30,9 +31,18 @@ export function TrackSwitches(props: TrackSwitchesProps) {
   const text = (name: string) => translate(`timeline.trackHeader.${name}`)
   return (
     <div className="quobrix-track-controls">
-      {isLocked && (
-        <TrackSwitch icon={LockedIcon} label={text('unlockTrack')} isOn onPress={props.onToggleLock} />
-      )}
+      <TrackSwitch
+        icon={isDisabled ? off : on}
+        label={text(isDisabled ? 'enableTrack' : 'disableTrack')}
+        isOn={isDisabled}
+        onPress={props.onToggleDisabled}
+      />
+      <TrackSwitch
+        icon={isLocked ? LockedIcon : UnlockedIcon}
+        label={text(isLocked ? 'unlockTrack' : 'lockTrack')}
+        isOn={isLocked}
+        onPress={props.onToggleLock}
+      />
       {!isSyncLocked && (
         <TrackSwitch
           icon={NotInSyncIcon}
@@ -41,12 +51,6 @@ export function TrackSwitches(props: TrackSwitchesProps) {
           onPress={props.onToggleSyncLock}
         />
       )}
-      <TrackSwitch
-        icon={isDisabled ? off : on}
-        label={text(isDisabled ? 'enableTrack' : 'disableTrack')}
-        isOn={isDisabled}
-        onPress={props.onToggleDisabled}
-      />
       <TrackSwitch
         icon={SoloIcon}
         label={text(isSolo ? 'unsoloTrack' : 'soloTrack')}

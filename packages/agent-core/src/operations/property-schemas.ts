@@ -1,15 +1,15 @@
 import { z } from 'zod'
-import { nearestText } from '../wording/nearest-text'
-import { COLOR_PROPERTY_KEYS } from './color-properties'
-import { DISCRETE_PROPERTY_KEYS } from './discrete-properties'
-import { PROPERTY_DEFINITIONS, PROPERTY_KEYS, STYLE_PROPERTY_KEYS } from './properties'
-import type { PropertyKey } from './property-keys'
+import { COLOR_PROPERTY_KEYS } from '../catalogue/color-properties'
+import { DISCRETE_PROPERTY_KEYS } from '../catalogue/discrete-properties'
+import { PROPERTY_DEFINITIONS, PROPERTY_KEYS, STYLE_PROPERTY_KEYS } from '../catalogue/properties'
 import {
   MAX_PROPERTY_KEY_LENGTH,
+  type PropertyKey,
   parsePropertyKey,
   propertyKeyPattern,
   VECTOR_PROPERTY_KEYS,
-} from './property-keys'
+} from '../catalogue/property-keys'
+import { nearestText } from '../wording/nearest-text'
 
 /** New values of numeric properties, each within its limits. */
 export const propertyValuesSchema = z

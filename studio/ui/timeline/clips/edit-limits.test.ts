@@ -1,16 +1,20 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
-import { rippleTrimItem, rollingEdit, slideItem, slipEdit, trimItem } from '@/editing/clips/trim'
 import {
   type EditClamp,
-  editLimits,
   rippleClamp,
+  rippleTrimItem,
   rollClamp,
+  rollingEdit,
   slideClamp,
+  slideItem,
   slipClamp,
+  slipEdit,
   trimClamp,
-} from './edit-clamps'
+  trimItem,
+} from '@/editing/clips/trim'
+import { editLimits } from './edit-limits'
 
 const item = (id: string) => ItemsStore.getState().itemById.get(id)!
 
@@ -42,37 +46,33 @@ beforeEach(() => {
 describe('an edit is allowed as much as its command takes', () => {
   const edits: Record<string, [() => { clamp: EditClamp } | null, (frames: number) => void, () => number]> = {
     'trim of the start': [
-      () => trimClamp(item('shot'), 'start'),
+      () => trimClamp('shot', 'start'),
       (frames) => trimItem('shot', 'start', frames),
       () => item('shot').from - 100,
     ],
     'trim of the end': [
-      () => trimClamp(item('last'), 'end'),
+      () => trimClamp('last', 'end'),
       (frames) => trimItem('last', 'end', frames),
       () => item('last').durationInFrames - 100,
     ],
     'ripple of the end': [
-      () => rippleClamp(item('shot'), 'end'),
+      () => rippleClamp('shot', 'end'),
       (frames) => rippleTrimItem('shot', 'end', frames),
       () => item('shot').durationInFrames - 100,
     ],
     'ripple of the start': [
-      () => rippleClamp(item('last'), 'start'),
+      () => rippleClamp('last', 'start'),
       (frames) => rippleTrimItem('last', 'start', frames),
       () => 100 - item('last').durationInFrames,
     ],
     roll: [
-      () => rollClamp(item('shot'), item('last')),
+      () => rollClamp('shot', 'last'),
       (frames) => rollingEdit('shot', 'last', frames),
       () => item('last').from - 200,
     ],
-    slide: [
-      () => slideClamp(item('shot')),
-      (frames) => slideItem('shot', frames),
-      () => item('shot').from - 100,
-    ],
+    slide: [() => slideClamp('shot'), (frames) => slideItem('shot', frames), () => item('shot').from - 100],
     slip: [
-      () => slipClamp(item('shot')),
+      () => slipClamp('shot'),
       (frames) => slipEdit('shot', frames),
       () => item('shot').sourceStart! - 30,
     ],
@@ -90,12 +90,12 @@ describe('an edit is allowed as much as its command takes', () => {
 })
 
 test('the limits of an edit are what it gives for any amount', () => {
-  expect(editLimits(trimClamp(item('last'), 'end')!.clamp)).toEqual({ min: -99, max: 40 })
+  expect(editLimits(trimClamp('last', 'end')!.clamp)).toEqual({ min: -99, max: 40 })
 })
 
 test('a companion on a locked track refuses the edit', () => {
   const { tracks, setTracks } = ItemsStore.getState()
   setTracks(tracks.map((track) => ({ ...track, locked: track.id === 'A1' })))
-  expect(trimClamp(item('shot'), 'end')).toBeNull()
-  expect(trimClamp(item('last'), 'end')).not.toBeNull()
+  expect(trimClamp('shot', 'end')).toBeNull()
+  expect(trimClamp('last', 'end')).not.toBeNull()
 })
