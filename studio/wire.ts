@@ -12,6 +12,7 @@ import { editingPorts } from '@/editing/ports'
 import { resyncGroupStates } from '@/editing/structure/groups'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { exportPorts } from '@/media/export/ports'
+import { warmImportedAnimations } from '@/media/frames/animated-images'
 import { framePorts } from '@/media/frames/ports'
 import { proxyService, resolveProxyUrl } from '@/media/proxy/proxy-manager'
 import { cancelMediaJobs } from '@/media/workers/media-jobs'
@@ -66,6 +67,7 @@ export function wireStudio(): void {
       (await import('@/scene3d/pass/model-thumbnail')).renderModelThumbnail(...request),
   })
   fill(framePorts, { resolveProxyUrl })
+  warmImportedAnimations()
   fill(audioPorts, { resolveMediaUrls })
   fill(exportPorts, {
     createCompositionRenderer,

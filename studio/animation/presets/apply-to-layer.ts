@@ -1,4 +1,4 @@
-import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { effectPropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import { patchItem } from '@/document/core/item-patch'
@@ -369,8 +369,8 @@ function absoluteLanes(
     const { effectType, effectId, param } = parsed
     const target =
       copies.get(effectId) ?? item.effects?.find(({ effect }) => effect.gpuEffectType === effectType)?.id
-    const property = `effect:${effectType}:${target}:${param}`
-    return target ? [{ kind: 'scalar', ...lane, property }] : []
+    if (!target) return []
+    return [{ kind: 'scalar', ...lane, property: effectPropertyKey(effectType, target, param) }]
   })
   return [...scalar, ...vectorProperties.map((lane) => ({ kind: 'vector' as const, ...lane }))]
 }

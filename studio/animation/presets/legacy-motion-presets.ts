@@ -1,6 +1,7 @@
+import { isItemType } from '@/document/core/item-rules'
 import { normalizeKeyframeContainers } from '@/document/load/keyframe-fields'
 import { readMotionLayer, readMotionModifier } from '@/document/load/motion-fields'
-import type { ItemType, MotionLayer, MotionModifier } from '@/document/records'
+import type { MotionLayer, MotionModifier } from '@/document/records'
 import { isValidEffectEntry } from '@/document/values/effect-entries'
 import { listOf } from '@/document/values/field-readers'
 import { isRecord, numberOr } from '@/document/values/stored-fields'
@@ -8,23 +9,6 @@ import { normalizeTextMotionSlot, TEXT_MOTION_PRESETS } from '@/document/values/
 import { MOTION_LAYER_BLENDS } from '../properties/vector-components'
 import { isMotionModifierType } from '../values/motion-layers'
 import type { MotionPreset } from './records'
-
-const ITEM_TYPES: Record<ItemType, true> = {
-  video: true,
-  audio: true,
-  image: true,
-  text: true,
-  subtitle: true,
-  shape: true,
-  graphic: true,
-  lottie: true,
-  composition: true,
-  adjustment: true,
-  controller: true,
-  model: true,
-  camera: true,
-  light: true,
-}
 
 /** The presets of the older library file; an entry that cannot be read is left out alone. */
 export function normalizeMotionPresetLibrary(stored: unknown): MotionPreset[] {
@@ -35,9 +19,7 @@ export function normalizeMotionPresetLibrary(stored: unknown): MotionPreset[] {
 export function normalizeMotionPreset(stored: unknown): MotionPreset | undefined {
   if (!isRecord(stored) || !Array.isArray(stored.properties)) return undefined
   const { id, name, sourceItemType } = stored
-  if (typeof id !== 'string' || typeof name !== 'string' || typeof sourceItemType !== 'string')
-    return undefined
-  if (!Object.hasOwn(ITEM_TYPES, sourceItemType)) return undefined
+  if (typeof id !== 'string' || typeof name !== 'string' || !isItemType(sourceItemType)) return undefined
 
   const vectors = Array.isArray(stored.vectorProperties) ? stored.vectorProperties : undefined
   const [lanes] = normalizeKeyframeContainers([
@@ -54,7 +36,7 @@ export function normalizeMotionPreset(stored: unknown): MotionPreset | undefined
   return {
     id,
     name,
-    sourceItemType: sourceItemType as ItemType,
+    sourceItemType,
     properties,
     ...(vectorProperties && { vectorProperties }),
     effects: Array.isArray(stored.effects) ? stored.effects.filter(isValidEffectEntry) : [],

@@ -42,10 +42,7 @@ export function presetApplicationsOf(
 }
 
 /** The text's parts first, then keys, behaviours and effects. */
-function presetSourcesOfItem(
-  item: TimelineItem,
-  keyframes: ItemKeyframes | undefined,
-): PresetSourceEntry[] {
+function presetSourcesOfItem(item: TimelineItem, keyframes: ItemKeyframes | undefined): PresetSourceEntry[] {
   const entries: PresetSourceEntry[] = []
   const add = (source: PresetSource | undefined, count: PresetSourceEntry['count']) => {
     if (source) entries.push({ source, count })

@@ -76,15 +76,10 @@ function resolveLinkedProperty<Value extends PropertyValue>(
   const known = cache.get(frameKey)
   if (known !== undefined) return known
   if (endsLoop(session, key)) return value
-  return keepUnlessLooped(session, cache, frameKey, () => {
-    session.active.add(key)
-    try {
-      const moved = atFrame(context, globalFrame - link.timeOffsetFrames)
-      const source = propertyValueAt(link.sourceItemId, link.sourceProperty, moved)
-      return isPropertyValue(source) && isSameShape(source, value) ? (source as Value) : value
-    } finally {
-      session.active.delete(key)
-    }
+  return keepUnlessLooped(session, key, cache, frameKey, () => {
+    const moved = atFrame(context, globalFrame - link.timeOffsetFrames)
+    const source = propertyValueAt(link.sourceItemId, link.sourceProperty, moved)
+    return isPropertyValue(source) && isSameShape(source, value) ? (source as Value) : value
   })
 }
 
@@ -108,15 +103,10 @@ function applyBehaviours<Value extends PropertyValue>(
   if (known !== undefined) return known
   const key = `behaviour:${itemId}:${property}`
   if (endsLoop(session, key)) return value
-  return keepUnlessLooped(session, cache, cacheKey, () => {
-    session.active.add(key)
-    try {
-      const reader = behaviourContext(item, itemKeyframes, property, value, context)
-      const start = (turnsOnPath ? orientationOnPath(reader) : null) ?? value
-      return moveByBehaviours(behaviours, start, reader) as Value
-    } finally {
-      session.active.delete(key)
-    }
+  return keepUnlessLooped(session, key, cache, cacheKey, () => {
+    const reader = behaviourContext(item, itemKeyframes, property, value, context)
+    const start = (turnsOnPath ? orientationOnPath(reader) : null) ?? value
+    return moveByBehaviours(behaviours, start, reader) as Value
   })
 }
 
@@ -307,14 +297,21 @@ function endsLoop(session: EvaluationSession, key: string): boolean {
   return true
 }
 
+/** Works with the key marked as under way. */
 function keepUnlessLooped<Value>(
   session: EvaluationSession,
-  cache: Map<string, Value>,
   key: string,
+  cache: Map<string, Value>,
+  cacheKey: string,
   work: () => Value,
 ): Value {
   const loops = session.loops.cut
-  const value = work()
-  if (isSettled(session, loops)) cache.set(key, value)
-  return value
+  session.active.add(key)
+  try {
+    const value = work()
+    if (isSettled(session, loops)) cache.set(cacheKey, value)
+    return value
+  } finally {
+    session.active.delete(key)
+  }
 }

@@ -1,5 +1,12 @@
 import { firstPlace } from '@/base/binary-search'
-import type { EffectEntry, GraphicSceneInputs, ItemChanges, ItemTransform, TimelineItem } from '../records'
+import type {
+  EffectEntry,
+  GraphicSceneInputs,
+  ItemChanges,
+  ItemTransform,
+  ItemType,
+  TimelineItem,
+} from '../records'
 import { getGpuEffect } from './effect-registry'
 import { type ItemPatch, patchItem } from './item-patch'
 import { patchRecord } from './patch-record'
@@ -20,6 +27,27 @@ interface ItemSpan {
 const MIN_STROKE_WIDTH = 1
 
 const SOURCE_FIELDS = ['sourceStart', 'sourceEnd', 'sourceDuration'] as const
+
+const ITEM_TYPES: Record<ItemType, true> = {
+  video: true,
+  audio: true,
+  image: true,
+  text: true,
+  subtitle: true,
+  shape: true,
+  graphic: true,
+  lottie: true,
+  composition: true,
+  adjustment: true,
+  controller: true,
+  model: true,
+  camera: true,
+  light: true,
+}
+
+export function isItemType(value: unknown): value is ItemType {
+  return typeof value === 'string' && Object.hasOwn(ITEM_TYPES, value)
+}
 
 /** The first frame after it. */
 export function itemEnd(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): number {

@@ -29,7 +29,7 @@ import {
   recordByKey,
   recordOf,
 } from '../values/field-readers'
-import { isPaintBlendMode } from '../values/paint'
+import { GRADIENT_GEOMETRY_FIELDS, isPaintBlendMode } from '../values/paint'
 import { normalizePresetSource } from '../values/preset-source'
 import { readTransform, readTransformParent } from '../values/rig-parents'
 import { type Fields, isNumber, isRecord } from '../values/stored-fields'
@@ -223,12 +223,7 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     'strokeDash3',
     'strokeGap3',
     'strokeDashOffset',
-    'gradientAngle',
-    'gradientCenterX',
-    'gradientCenterY',
-    'gradientFocalX',
-    'gradientFocalY',
-    'gradientRadius',
+    ...GRADIENT_GEOMETRY_FIELDS,
     'morphProgress',
     'trimPathStart',
     'trimPathEnd',

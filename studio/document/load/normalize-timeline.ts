@@ -1,6 +1,6 @@
 import { newId } from '@/base/ids'
 import { type ItemPatch, patchItem } from '../core/item-patch'
-import { normalizeTimelineItem } from '../core/item-rules'
+import { isItemType, normalizeTimelineItem } from '../core/item-rules'
 import { normalizeOwnership } from '../core/ownership'
 import { createTrack, DEFAULT_TRACK_HEIGHT, normalizeTrackGroups } from '../core/tracks'
 import { normalizeTransition } from '../core/transition-rules'
@@ -8,7 +8,6 @@ import type {
   AudioEqSettings,
   Composition,
   CompositionCanvas,
-  ItemType,
   StoredTimeline,
   TimelineItem,
   TimelineRepair,
@@ -41,23 +40,6 @@ import { removeCompositionCycles, repairTrackOverlaps } from './timeline-repairs
 const MAX_TRACK_NAME_LENGTH = 100
 const SMALLEST_ZOOM = 0.01
 
-const ITEM_TYPES: Record<ItemType, true> = {
-  video: true,
-  audio: true,
-  image: true,
-  text: true,
-  subtitle: true,
-  shape: true,
-  graphic: true,
-  lottie: true,
-  composition: true,
-  adjustment: true,
-  controller: true,
-  model: true,
-  camera: true,
-  light: true,
-}
-
 /** Valid records out of whatever was stored; never throws. A plan stays as it came. */
 export function normalizeTimeline(stored: unknown, repairs: TimelineRepair[] = []): StoredTimeline {
   const timeline = isRecord(stored) ? stored : {}
@@ -86,7 +68,7 @@ export function normalizeTimeline(stored: unknown, repairs: TimelineRepair[] = [
 /** One item as a load leaves it; null when it cannot be read. */
 export function normalizeItem(stored: unknown): TimelineItem | null {
   if (!isRecord(stored) || !isNumber(stored.from) || !isNumber(stored.durationInFrames)) return null
-  if (typeof stored.type !== 'string' || !Object.hasOwn(ITEM_TYPES, stored.type)) return null
+  if (!isItemType(stored.type)) return null
   const fields = readItemFields(stored)
   const item = patchItem(withoutAddresses(fields as unknown as TimelineItem), {
     id: textOr(fields.id, '') || newId(),

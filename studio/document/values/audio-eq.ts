@@ -232,6 +232,25 @@ export function audioEqResponseDb(settings: AudioEqSettings, hz: number, sampleR
   }, 0)
 }
 
+/** Works in place; `state` holds two numbers from one piece of a sound to the next. */
+export function runFilterSection(
+  { b0, b1, b2, a1, a2 }: FilterSection,
+  state: Float64Array,
+  samples: Float32Array,
+): void {
+  let z1 = state[0]!
+  let z2 = state[1]!
+  for (let i = 0; i < samples.length; i++) {
+    const x = samples[i]!
+    const y = b0 * x + z1
+    z1 = b1 * x - a1 * y + z2
+    z2 = b2 * x - a2 * y
+    samples[i] = y
+  }
+  state[0] = z1
+  state[1] = z2
+}
+
 /** One channel after the stage, output gain included. */
 export function applyAudioEqStage(
   samples: Float32Array,
@@ -240,16 +259,8 @@ export function applyAudioEqStage(
 ): Float32Array {
   const gain = isAudibleGain(settings.outputGainDb) ? 10 ** (settings.outputGainDb / 20) : 1
   const result = samples.map((sample) => sample * gain)
-  for (const { b0, b1, b2, a1, a2 } of audioEqSections(settings, sampleRate)) {
-    let z1 = 0
-    let z2 = 0
-    for (let i = 0; i < result.length; i++) {
-      const x = result[i]!
-      const y = b0 * x + z1
-      z1 = b1 * x - a1 * y + z2
-      z2 = b2 * x - a2 * y
-      result[i] = y
-    }
+  for (const section of audioEqSections(settings, sampleRate)) {
+    runFilterSection(section, new Float64Array(2), result)
   }
   return result
 }

@@ -44,7 +44,7 @@ const MAX_GRADIENT_STOPS = 32
 const GRADIENT_TYPES: readonly GradientType[] = ['linear', 'radial', 'conic', 'diamond']
 const SMALLEST_RADIUS = 0.0001
 
-const GEOMETRY_FIELDS = [
+export const GRADIENT_GEOMETRY_FIELDS = [
   'gradientAngle',
   'gradientCenterX',
   'gradientCenterY',
@@ -203,7 +203,7 @@ export function isBackgroundBlurEnabled(item: TimelineItem, keyframes?: ItemKeyf
 
 /** The shape with the preset's paint in place of its fill. */
 export function applyFillPreset(item: ShapeItem, preset: FillPreset): ShapeItem {
-  const geometry = Object.fromEntries(GEOMETRY_FIELDS.map((field) => [field, preset[field]]))
+  const geometry = Object.fromEntries(GRADIENT_GEOMETRY_FIELDS.map((field) => [field, preset[field]]))
   return patchRecord<ShapeItem>(item, {
     ...geometry,
     fillEnabled: true,

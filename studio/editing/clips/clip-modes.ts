@@ -38,6 +38,10 @@ const STRETCHABLE: ReadonlySet<ItemType> = new Set([
   'model',
 ])
 
+export function canRateStretch({ type }: Pick<TimelineItem, 'type'>): boolean {
+  return STRETCHABLE.has(type)
+}
+
 /**
  * Gives a clip and its linked companions another length and speed; keys spread along. Later clips make room. Nothing
  * changes when the clips before it or linked ones elsewhere are in the way.
@@ -268,8 +272,8 @@ function planStretch(itemId: string, from: number, durationInFrames: number, spe
   const { items, itemById, itemsByTrackId } = ItemsStore.getState()
   const { fps } = useTimelineStore.getState()
   const item = itemById.get(itemId)
-  if (!item || !STRETCHABLE.has(item.type)) return null
-  const targets = collectLinkedTargets(items, itemId).filter((target) => STRETCHABLE.has(target.type))
+  if (!item || !canRateStretch(item)) return null
+  const targets = collectLinkedTargets(items, itemId).filter(canRateStretch)
   const start = Math.max(0, Math.round(from))
   const ratio = Math.max(1, Math.round(durationInFrames)) / item.durationInFrames
   const pace = clampStretch(speed) / (item.speed ?? 1)

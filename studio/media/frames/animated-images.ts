@@ -74,8 +74,8 @@ export const gifFrameCache = {
 }
 
 /** A new GIF is ready before it is first shown. */
-export function warmImportedAnimations(): () => void {
-  return onMediaImported((media, file) => {
+export function warmImportedAnimations(): void {
+  onMediaImported((media, file) => {
     if (media.mimeType !== 'image/gif') return
     const warm = async () => {
       const url = URL.createObjectURL(file)

@@ -153,12 +153,6 @@ export async function saveThumbnail(thumbnail: {
   await writeJsonAtomic(root, mediaPath(thumbnail.mediaId, 'thumbnail.meta.json'), facts)
 }
 
-export async function deleteThumbnail(mediaId: string): Promise<void> {
-  const root = currentWorkspaceRoot()
-  await removeEntry(root, mediaPath(mediaId, 'thumbnail.jpg'))
-  await removeEntry(root, mediaPath(mediaId, 'thumbnail.meta.json'))
-}
-
 /** For the ids that have one. */
 export async function getThumbnailsByMediaIds(mediaIds: readonly string[]): Promise<Map<string, Blob>> {
   const thumbnails = new Map<string, Blob>()

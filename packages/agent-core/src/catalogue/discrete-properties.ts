@@ -13,6 +13,19 @@ export interface DiscretePropertyDefinition {
   description: string
 }
 
+export const IRIS_SHAPES = [
+  'fast-rectangle',
+  'triangle',
+  'square',
+  'pentagon',
+  'hexagon',
+  'heptagon',
+  'octagon',
+  'nonagon',
+  'decagon',
+  'round',
+] as const
+
 export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[] = [
   {
     key: 'fillEnabled',
@@ -170,18 +183,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Iris Shape',
     group: 'camera',
     valueType: 'enum',
-    values: [
-      'fast-rectangle',
-      'triangle',
-      'square',
-      'pentagon',
-      'hexagon',
-      'heptagon',
-      'octagon',
-      'nonagon',
-      'decagon',
-      'round',
-    ],
+    values: IRIS_SHAPES,
     appliesTo: ['camera'],
     description:
       'The shape out-of-focus highlights take: a rectangle, a polygon of 3 to 10 blades, or round.',

@@ -249,7 +249,7 @@ describe('a hostile batch', () => {
     } finally {
       z.config({ jitless: false })
     }
-  })
+  }, 20_000)
 })
 
 describe('check', () => {

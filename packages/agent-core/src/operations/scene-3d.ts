@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { IRIS_SHAPES } from '../catalogue/discrete-properties'
 import { propertyDefinition } from '../catalogue/properties'
 import { frameSchema, idSchema, keyedRecord } from '../fields'
 import {
@@ -24,19 +25,6 @@ export const ENVIRONMENT_PRESETS = ['studio', 'daylight', 'sunset'] as const
 
 /** Focal lengths in millimetres on a film 36 mm wide. */
 export const CAMERA_PRESETS_MM = [15, 20, 24, 28, 35, 50, 80, 135, 200] as const
-
-const IRIS_SHAPE_NAMES = [
-  'fast-rectangle',
-  'triangle',
-  'square',
-  'pentagon',
-  'hexagon',
-  'heptagon',
-  'octagon',
-  'nonagon',
-  'decagon',
-  'round',
-] as const
 
 /** The text that the agent reads about the tool. */
 export const SCENE_3D_DESCRIPTION = [
@@ -104,7 +92,7 @@ const cameraFields = {
   blurLevel: limited('blurLevel'),
   iris: madeOnUse(() =>
     z.strictObject({
-      shape: z.enum(IRIS_SHAPE_NAMES).optional(),
+      shape: z.enum(IRIS_SHAPES).optional(),
       rotation: limited('irisRotation'),
       roundness: limited('irisRoundness'),
       aspectRatio: limited('irisAspectRatio'),

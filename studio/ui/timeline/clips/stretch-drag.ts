@@ -4,8 +4,13 @@ import { ItemsStore } from '@/document/core/items-store'
 import { refusesEdit } from '@/document/core/open-timeline'
 import { clampTrimToNeighbours } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { ItemType, TimelineItem } from '@/document/records'
-import { fitRateStretch, rateStretchDurationRange, rateStretchItem } from '@/editing/clips/clip-modes'
+import type { TimelineItem } from '@/document/records'
+import {
+  canRateStretch,
+  fitRateStretch,
+  rateStretchDurationRange,
+  rateStretchItem,
+} from '@/editing/clips/clip-modes'
 import { collectLinkedTargets } from '@/editing/clips/edit-limits'
 import { clipsBehind } from '@/editing/clips/free-space'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
@@ -14,20 +19,6 @@ import { editCursor } from './clip-cursor'
 import { createSnap, startEditDrag } from './edit-drag'
 import { EditSessionStore } from './edit-session'
 import { stretchSourceWindow } from './edit-visuals'
-
-const STRETCHED_TYPES: ReadonlySet<ItemType> = new Set([
-  'video',
-  'audio',
-  'image',
-  'lottie',
-  'graphic',
-  'composition',
-  'model',
-])
-
-function canRateStretch(item: TimelineItem): boolean {
-  return STRETCHED_TYPES.has(item.type)
-}
 
 /** Another length with the same content: the speed follows. Later clips make room. */
 export function startStretchDrag(press: PointerEvent, item: TimelineItem, edge: Edge): void {
