@@ -4,6 +4,7 @@ import { runInNewContext } from 'node:vm'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 import { inlineScriptHashes, studioContentSecurityPolicy } from './desktop/window/security-policy.ts'
+import { pureWorkers } from './scripts/pure-workers.ts'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 
@@ -62,5 +63,5 @@ export default defineConfig({
     target: 'es2023',
     rolldownOptions: { input: [folder('./studio/index.html'), folder('./studio/headless.html')] },
   },
-  worker: { format: 'es', plugins: () => [encoderWorkerFiles()] },
+  worker: { format: 'es', plugins: () => [encoderWorkerFiles(), pureWorkers()] },
 })

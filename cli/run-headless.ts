@@ -6,6 +6,9 @@ import { sendCommand } from './socket'
 
 const OFF = ['off', '0', 'false', 'no']
 
+/** A window or service of one's own, and file checks, whose programs this environment names. */
+const OPTIONS_RUN_HERE = /^--(head|service|video)(=|$)/
+
 /** Runs a command line on a project file: in the render service, whose browser is warm, else in this process. */
 export async function runHeadless(
   command: readonly string[],
@@ -27,7 +30,7 @@ function runsHere(command: readonly string[], engine: EngineOptions): boolean {
     OFF.includes(service.toLowerCase()) ||
     Boolean(QUOBRIX_SERVICE || engine.service) ||
     engine.head === true ||
-    words.some((word) => word === '--head' || word === '--service')
+    words.some((word) => OPTIONS_RUN_HERE.test(word))
   )
 }
 

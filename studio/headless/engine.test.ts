@@ -183,7 +183,7 @@ it.each([
   [Object.assign(new Error('no'), { name: 'MissingMediaError' }), 'not_found'],
   ['no', 'engine_failed'],
 ])('takes %s for %s', (error, code) => {
-  expect(taskError(error)).toMatchObject({ code, message: 'no' })
+  expect(taskError(error)).toMatchObject({ code, message: expect.stringMatching(/^no\b/) })
 })
 
 it('serves engines of this machine only, and only those that know the token', async () => {

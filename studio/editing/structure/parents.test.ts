@@ -1,10 +1,12 @@
-import { beforeEach, describe, expect, it } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { resolveItemTransform } from '@/animation/values/item-transform'
 import { makeKeyframes, makeLayer } from '@/animation/values/layer-fixture'
+import { IDENTITY4 } from '@/base/matrix4'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { editingPorts } from '../ports'
 import { openLookUps, setTransformParentForItems } from './parents'
 import { addRigParent, rigIkRefusal, setRigIk } from './rigs'
 
@@ -70,6 +72,15 @@ describe('a transform parent', () => {
     expect(placeOf('child')).toEqual([180, 50, 40, 30, 0])
     bind(['other'], { behavior: 'restore-local' })
     expect(placeOf('other')).toEqual([180, -150, 100, 100, 90])
+  })
+
+  it('takes a camera along in space, as it does any layer in 3D', () => {
+    const read = vi.spyOn(editingPorts, 'parentReference3DAt').mockReturnValue(IDENTITY4)
+    ItemsStore.getState()._updateItem('other', { type: 'camera' })
+    bind(['child', 'other'])
+    expect(item('other').transformParent?.parentReference3D).toEqual(IDENTITY4)
+    expect(item('child').transformParent).not.toHaveProperty('parentReference3D')
+    read.mockRestore()
   })
 
   it('is refused where it would close a loop, for sound and for layers that are gone', () => {

@@ -239,17 +239,21 @@ describe('a hostile batch', () => {
     ['200,000 operations', false, () => Array(200_000).fill({})],
     ['wrong settings in every operation', false, () => Array(24).fill(settings(2000, {}))],
     ['more mistakes than can be listed', true, () => [{ type: 'style_shape', style: part(-1) }]],
-  ])('is refused: %s (compiled schemas off: %s)', async (_, jitless, operations) => {
-    z.config({ jitless })
-    try {
-      const host = hostWith()
-      const { exit } = await run(['finish', '--operations', JSON.stringify(operations())], host)
-      expect(exit).toBe(2)
-      expect(host.call).not.toHaveBeenCalled()
-    } finally {
-      z.config({ jitless: false })
-    }
-  }, 20_000)
+  ])(
+    'is refused: %s (compiled schemas off: %s)',
+    async (_, jitless, operations) => {
+      z.config({ jitless })
+      try {
+        const host = hostWith()
+        const { exit } = await run(['finish', '--operations', JSON.stringify(operations())], host)
+        expect(exit).toBe(2)
+        expect(host.call).not.toHaveBeenCalled()
+      } finally {
+        z.config({ jitless: false })
+      }
+    },
+    20_000,
+  )
 })
 
 describe('check', () => {

@@ -1,6 +1,5 @@
-// @ts-check
 import { relative } from 'node:path'
-import { ROOT } from './setup.mjs'
+import type { Plugin, Rollup } from 'vite'
 
 const FORBIDDEN = [
   { name: 'React', pattern: /\/node_modules\/(react|react-dom|scheduler)\// },
@@ -10,9 +9,8 @@ const FORBIDDEN = [
 /**
  * Ends the build when the bundle of a worker holds a store or React: a worker has its own copy of each, which
  * nobody fills.
- * @returns {import('vite').Plugin}
  */
-export function pureWorkers() {
+export function pureWorkers(): Plugin {
   return {
     name: 'pure-workers',
     apply: 'build',
@@ -28,24 +26,19 @@ export function pureWorkers() {
   }
 }
 
-/**
- * From the module to the worker's own file.
- * @param {import('vite').Rollup.PluginContext} context
- * @param {string} id
- */
-function importChain(context, id) {
+/** From the module to the worker's own file. */
+function importChain(context: Rollup.PluginContext, id: string): string[] {
   const chains = [[id]]
   const seen = new Set([id])
   for (const chain of chains) {
-    const last = /** @type {string} */ (chain.at(-1))
-    const info = context.getModuleInfo(last)
+    const info = context.getModuleInfo(chain.at(-1)!)
     const importers = [...(info?.importers ?? []), ...(info?.dynamicImporters ?? [])]
-    if (importers.length === 0) return chain.map((file) => relative(ROOT, file))
+    if (importers.length === 0) return chain.map((file) => relative(process.cwd(), file))
     for (const importer of importers) {
       if (seen.has(importer)) continue
       seen.add(importer)
       chains.push([...chain, importer])
     }
   }
-  return [relative(ROOT, id)]
+  return [id]
 }
