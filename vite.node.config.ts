@@ -1,3 +1,4 @@
+import { chmodSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { resolve } from './vite.config.ts'
@@ -8,6 +9,7 @@ const file = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 export default defineConfig({
   resolve,
   publicDir: false,
+  plugins: [{ name: 'executable-command', writeBundle: () => chmodSync(file('./dist/quobrix.js'), 0o755) }],
   ssr: { noExternal: true, external: ['playwright-core', '@sparticuz/chromium'] },
   build: {
     ssr: true,

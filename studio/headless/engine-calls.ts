@@ -178,8 +178,9 @@ export function taskError(error: unknown): CliError {
   if (error instanceof CliError) return error
   const message = engineMessage(error)
   const { name, statusCode = 0 } = (error ?? {}) as { name?: string; statusCode?: number }
-  if (name === 'MissingMediaError')
+  if (name === 'MissingMediaError') {
     return new CliError('not_found', `${message}. Name the folder they were imported into with --workspace.`)
+  }
   if (isMissingPath(error)) {
     const { path } = error as NodeJS.ErrnoException
     return new CliError('not_found', path === undefined ? message : `Not found: ${path}`)

@@ -45,6 +45,18 @@ it('describes a timeline, and draws layers alone or frames side by side', async 
   expect(strip).toMatchObject({ frames: [0, 40, 79, 119], columns: 2, rows: 2 })
 })
 
+it('shows black where nothing is drawn, as the film does', async () => {
+  const project = makeProject()
+  project.metadata.backgroundColor = undefined
+  const { png } = (await window.quobrix.frameImage({ project, frame: 0 })) as { png: string }
+  const picture = new Image()
+  picture.src = png
+  await picture.decode()
+  const context = new OffscreenCanvas(CANVAS.width, CANVAS.height).getContext('2d')!
+  context.drawImage(picture, 0, 0)
+  expect([...context.getImageData(2, 2, 1, 1).data]).toEqual([0, 0, 0, 255])
+})
+
 it('judges what can be seen, in one frame and in the whole video', async () => {
   const project = makeProject()
   const { text } = (await window.quobrix.layoutReport({ project, frame: 10 })) as { text: string }
