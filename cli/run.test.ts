@@ -52,6 +52,10 @@ it('says what to do without an app and a project', async () => {
   })
   const closed = { exit: 3, text: 'Quobrix is not open, or no project is open in it.' }
   expect(await run(['clip', 'list'], gone)).toEqual(closed)
+  for (const env of [nobody, gone]) {
+    const mistyped = { exit: 2, text: expect.stringContaining('Did you mean quobrix look?') }
+    expect(await run(['lok'], env)).toEqual(mistyped)
+  }
   expect(await run(['toolbelt', 'check'], nobody)).toMatchObject({ exit: 1 })
   expect(runs).not.toHaveBeenCalled()
 })

@@ -45,11 +45,17 @@ export async function run(
   if (app) {
     const request = { v: 1, token: app.token, cwd: process.cwd(), argv: command } as const
     const answer = await sendCommand(app.socket, request, 'Quobrix is not open, or no project is open in it.')
-    return { exit: answer.exit, text: answer.text }
+    const unknown = answer.unreachable && (await unknownCommand(command))
+    return unknown || { exit: answer.exit, text: answer.text }
   }
-  if (command[0] !== 'toolbelt') return { exit: 3, text: UNATTACHED }
+  if (command[0] !== 'toolbelt') return (await unknownCommand(command)) ?? { exit: 3, text: UNATTACHED }
   const { runHere } = await import('./run-here')
   return runHere(command, engine)
+}
+
+async function unknownCommand([word]: readonly string[]): Promise<CommandLineResult | undefined> {
+  const { tellUnknownCommand } = await import('./unknown-command')
+  return word === undefined ? undefined : tellUnknownCommand(word)
 }
 
 /** The command line inside the desktop app, which hands in its windows, tools and places. */

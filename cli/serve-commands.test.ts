@@ -51,6 +51,34 @@ it('runs commands one after another, in their order, and tells what they threw',
   expect(log).toEqual(['a begins in /', 'a ends', 'b begins in /', 'b ends'])
 })
 
+it.each([
+  ['engine', 'render', 'film.json', '--out', 'film.mp4'],
+  ['render', '--project', 'film.json', '--format', 'mp4', '--file-name=film.mp4'],
+])(
+  'refuses a film that is still being rendered at once, and renders it again later: %s',
+  async (...words) => {
+    let finish = () => {}
+    const rendered = new Promise<void>((resolve) => {
+      finish = resolve
+    })
+    const handle = vi.fn(async () => {
+      await rendered
+      return { exit: 0, text: 'done' }
+    })
+    const { send } = await serve(handle)
+    const first = send(...words)
+    await vi.waitUntil(() => handle.mock.calls.length === 1)
+    const second = await send(...words)
+    expect(second).toEqual({
+      exit: 4,
+      text: expect.stringMatching(/Another command is rendering .*film\.mp4/),
+    })
+    finish()
+    expect([await first, await send(...words)]).toMatchObject([{ exit: 0 }, { exit: 0 }])
+    expect(handle).toHaveBeenCalledTimes(2)
+  },
+)
+
 it('answers only those who know its token, in a folder that only the user can open', async () => {
   const handle = vi.fn(async () => ({ exit: 0, text: 'done' }))
   const { socket, token, folder } = await serve(handle)

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
+import { filmOf, refuseFilm } from './awaited-films'
 import { type CommandServiceRecord, privateDir, serviceFiles } from './service-files'
 import type { CommandLineResult } from './settings'
 import { answerCommand, requestLine, sameToken } from './socket'
@@ -39,6 +40,7 @@ export async function serveCommands({
   privateDir(folder)
   const files = serviceFiles(folder, version)
   const token = randomBytes(24).toString('base64url')
+  const awaitedFilms = new Map<AbortSignal, string>()
   let lastWork: Promise<unknown> = Promise.resolve()
   let pending = 0
   let idleTimer: NodeJS.Timeout | undefined
@@ -60,14 +62,23 @@ export async function serveCommands({
     const request = await readRequest(connection)
     if (request === undefined) return
     if ('exit' in request) return answerCommand(connection, request)
+    const film = filmOf(request)
+    if (film !== undefined && [...awaitedFilms.values()].includes(film)) {
+      return answerCommand(connection, refuseFilm(request, film))
+    }
     const client = new AbortController()
-    const leave = () => client.abort()
+    if (film !== undefined) awaitedFilms.set(client.signal, film)
+    const leave = () => {
+      awaitedFilms.delete(client.signal)
+      client.abort()
+    }
     // Without reading on, nobody would learn that the client has gone.
     connection.resume().on('close', leave)
     await enqueue(async () => {
       if (client.signal.aborted) return // it went while it waited
       const result = await run({ ...request, signal: client.signal })
       connection.off('close', leave)
+      awaitedFilms.delete(client.signal)
       answerCommand(connection, result)
     })
   }

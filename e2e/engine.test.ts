@@ -20,7 +20,6 @@ const env = {
   QUOBRIX_FFMPEG: FFMPEG,
   QUOBRIX_FFPROBE: FFPROBE,
   QUOBRIX_RUNTIME_DIR: runtimeFolder,
-  QUOBRIX_STUDIO_SOFTWARE_GPU: '1',
 }
 
 interface Answer {

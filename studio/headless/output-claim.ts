@@ -10,10 +10,7 @@ export async function withOutputClaimed<T>(out: string, render: () => Promise<T>
   const claim = join(dirname(file), `.${basename(file)}.rendering`)
   mkdirSync(dirname(file), { recursive: true })
   while (!takeClaim(claim)) {
-    if (isHeld(claim)) {
-      const message = `Another command is rendering ${file}. Wait for it, or choose another --out.`
-      throw new CliError('invalid_input', message)
-    }
+    if (isHeld(claim)) throw filmTaken(file)
     rmSync(claim, { force: true })
   }
   markUnfinished(claim)
@@ -23,6 +20,11 @@ export async function withOutputClaimed<T>(out: string, render: () => Promise<T>
     rmSync(claim, { force: true })
     settleUnfinished(claim)
   }
+}
+
+export function filmTaken(file: string): CliError {
+  const message = `Another command is rendering ${file}. Wait for it, or choose another --out.`
+  return new CliError('invalid_input', message)
 }
 
 function takeClaim(claim: string): boolean {

@@ -2,6 +2,7 @@ import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { defOf, unwrap } from '@quobrix/agent-core/wording/schema-tree'
 import { z } from 'zod'
 import type { EngineVerb, VerbArgs } from '../records'
+import { RENDER_OPTIONS } from './contract'
 
 type ToolSchemas = Readonly<Record<ToolName, z.ZodType>>
 
@@ -483,7 +484,7 @@ function renderVerb(fieldOf: FieldOf): EngineVerb {
     fields: {
       out: filePath,
       container: optional(fieldOf('export_project', 'format')),
-      quality: optional(fieldOf('export_project', 'quality')),
+      quality: z.enum(RENDER_OPTIONS.qualities).optional(),
       lufs: optional(fieldOf('export_project', 'loudness')),
       kind: optional(fieldOf('export_project', 'kind')),
       range: fieldOf('export_project', 'range'),
