@@ -44,6 +44,20 @@ test('what was changed in the last moment is there when the project opens again'
   expect(messages).toEqual([])
 })
 
+test('a project is edited in one tab at a time', async () => {
+  const { page } = await studio.open()
+  await startProject(page, 'Twice')
+  await addText(page)
+  await page.getByText('Saved', { exact: true }).waitFor()
+  const other = await page.context().newPage()
+  await other.goto(page.url())
+  await other.getByText('This project is open in another tab.').waitFor()
+
+  await page.close()
+  await other.getByRole('button', { name: 'Retry' }).click()
+  await showsTime(other, 'Duration', '00:00:05:00')
+})
+
 test('a film is exported while the editor stays in use', async () => {
   const { page } = await studio.open()
   await startProject(page, 'Film')

@@ -118,7 +118,7 @@ it('joins picked files that belong together', async () => {
   await openProject()
   const description = { asset: { version: '2.0' }, buffers: [{ uri: 'cube.bin', byteLength: 4 }] }
   const folder = await pickFolder([
-    ...(await Promise.all(['s_1.png', 's_2.png', 's_3.png'].map((name) => drawStill(name)))),
+    ...(await Promise.all(['s_1.png', 's_2.png', 's_3.png'].map((name) => drawStill(name, 48)))),
     new File([JSON.stringify(description)], 'cube.gltf'),
     new File([new Uint8Array(4)], 'cube.bin'),
     new File(['a'], 'a.mp4'),

@@ -1,5 +1,7 @@
 export const editor = {
   shell: {
+    openElsewhere:
+      'Dieses Projekt ist in einem anderen Tab geöffnet. Schließe es dort und versuche es noch einmal.',
     rail: 'Bedienfelder',
     inspector: 'Inspektor',
     groupsLabel: 'Gruppen',

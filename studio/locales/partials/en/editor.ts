@@ -1,5 +1,6 @@
 export const editor = {
   shell: {
+    openElsewhere: 'This project is open in another tab. Close it there, then try again.',
     rail: 'Panels',
     inspector: 'Inspector',
     groupsLabel: 'Groups',

@@ -13,6 +13,7 @@ import type { Project } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getProject, updateProject } from '@/storage/workspace/projects'
 import { finishLeftProject, saveLeftProject } from './autosave'
+import { holdProject, releaseProject } from './project-hold'
 import { releaseProjectMedia } from './release-project-media'
 
 export interface ProjectOpening {
@@ -56,21 +57,30 @@ async function openProject(project: Project): Promise<void> {
   CurrentProjectStore.setState({ currentProject: project })
   const library = MediaLibraryStore.getState()
   library.setCurrentProject(project.id)
+  await holdProject(project.id)
+  releaseUnlessOpen(project.id)
   await finishLeftProject(project.id)
   await Promise.all([loadTimeline(project.id), library.loadMediaItems()])
 }
 
 function leaveProject(): void {
   const { currentProject } = CurrentProjectStore.getState()
+  let saving = Promise.resolve()
   PlaybackStore.getState().pause()
   // After a failed opening the stores still hold the project before, which was saved as it was left.
   if (currentProject && getLoadedProjectId() === currentProject.id && useTimelineStore.getState().isDirty) {
-    void saveLeftProject(currentProject.id, currentProject.name, holdOpenProject(currentProject))
+    saving = saveLeftProject(currentProject.id, currentProject.name, holdOpenProject(currentProject))
     useTimelineStore.getState().markClean()
   }
   void releaseProjectMedia()
   MediaLibraryStore.getState().setCurrentProject(null)
   CurrentProjectStore.setState({ currentProject: null })
+  if (currentProject) void saving.finally(() => releaseUnlessOpen(currentProject.id))
+}
+
+/** It may have been opened again while its last save ran. */
+function releaseUnlessOpen(projectId: string): void {
+  if (CurrentProjectStore.getState().currentProject?.id !== projectId) releaseProject(projectId)
 }
 
 /** Saves the project as it is now, as often as it takes and whatever the editor shows by then. */
