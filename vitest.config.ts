@@ -4,7 +4,10 @@ import { findChrome } from './studio/headless/lib/chrome-binary.ts'
 import { chromeLaunchArgs } from './studio/headless/lib/chrome-flags.ts'
 import { resolve } from './vite.config.ts'
 
-const chrome = await findChrome()
+const chrome = await findChrome().catch((error: Error) => {
+  console.error(error.message)
+  process.exit(1)
+})
 
 /** Bundled before the first test: finding one on the way reloads the page in the middle of a run. */
 const PAGE_LIBRARIES = [
