@@ -1,43 +1,10 @@
 import { z } from 'zod'
+import { PAINT_BLEND_MODES, type PaintBlendMode } from '../catalogue/paint-blend-modes'
 import { frameSchema, idSchema, idsSchema } from '../fields'
 import { gradientGeometry, gradientStops } from './shapes'
 import { flag, lengthInFrames, madeOnUse, opaqueColor, optionalShare, trimmedText } from './shared-fields'
 
-export const PAINT_BLEND_MODES = [
-  'normal',
-  'dissolve',
-  'dancing-dissolve',
-  'darken',
-  'multiply',
-  'color-burn',
-  'classic-color-burn',
-  'linear-burn',
-  'darker-color',
-  'lighten',
-  'screen',
-  'color-dodge',
-  'classic-color-dodge',
-  'linear-dodge',
-  'lighter-color',
-  'overlay',
-  'soft-light',
-  'hard-light',
-  'vivid-light',
-  'linear-light',
-  'pin-light',
-  'hard-mix',
-  'difference',
-  'classic-difference',
-  'exclusion',
-  'subtract',
-  'divide',
-  'hue',
-  'saturation',
-  'color',
-  'luminosity',
-] as const
-
-export type PaintBlendMode = (typeof PAINT_BLEND_MODES)[number]
+export { PAINT_BLEND_MODES, type PaintBlendMode }
 
 /** A style left out stays, one given as null goes; `enabled: false` keeps it undrawn. Pixels and degrees. */
 export const layerStyles = madeOnUse(() => {
