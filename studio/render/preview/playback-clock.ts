@@ -220,9 +220,10 @@ export class PlaybackClock {
 
   private end(frame: number): void {
     this._currentFrame = frame
-    this._isPlaying = false
     this.stopLoop()
+    // Still playing here: who follows the last frame must not take the clock for stopped and start it again.
     this.emit('framechange')
+    this._isPlaying = false
     this.emit('ended')
     this.onEnded?.()
   }
