@@ -21,22 +21,6 @@ export interface PropertyAccess {
   write(item: TimelineItem, value: DiscreteValue): TimelineItem
 }
 
-/** What `resolveItemTransform` works out. */
-export const PLACEMENT_KEYS: ReadonlySet<string> = new Set([
-  'x',
-  'y',
-  'width',
-  'height',
-  'anchorX',
-  'anchorY',
-  'rotation',
-  'layerScale',
-  'skew',
-  'skewAxis',
-  'opacity',
-  'cornerRadius',
-])
-
 const USUAL_CANVAS: Size = { width: 1920, height: 1080 }
 
 const accesses = new LruCache<string, { access: PropertyAccess | null }>({ maxEntries: 4000 })
@@ -49,6 +33,11 @@ export function propertyAccess(key: string): PropertyAccess | null {
   const access = parsed && makeAccess(key, parsed)
   accesses.set(key, { access })
   return access
+}
+
+/** What `resolveItemTransform` works out. */
+export function isPlacementKey(key: string): boolean {
+  return propertyDefinition(key)?.group === 'transform'
 }
 
 function makeAccess(key: string, parsed: PropertyKey): PropertyAccess | null {
@@ -99,7 +88,7 @@ function makeAccess(key: string, parsed: PropertyKey): PropertyAccess | null {
 
 function numberAccess(key: string): PropertyAccess {
   const defaultValue = propertyDefinition(key)?.defaultValue
-  if (PLACEMENT_KEYS.has(key)) {
+  if (isPlacementKey(key)) {
     const field = key as 'x'
     return {
       read: (item, canvas = USUAL_CANVAS) => fittedTransform(item, canvas)[field],

@@ -12,7 +12,7 @@ const ON_LINE = 1e-6
 const FIRST_BEND = 0.05
 
 /** The joints of a chain that reaches for the target: straight at it where it is too far. */
-export function reachForTarget(points: readonly Point[], target: Point, bend: Bend): Point[] {
+export function solveChainPositions(points: readonly Point[], target: Point, bend: Bend): Point[] {
   const root = points[0]
   if (!root) return []
   const lengths = points.slice(1).map((point, at) => distance(points[at]!, point))

@@ -12,7 +12,7 @@ import type {
   Track,
 } from '@/document/records'
 import { evaluateExpression } from '../drivers/expressions'
-import { PLACEMENT_KEYS, type PropertyAccess, propertyAccess } from '../properties/property-access'
+import { isPlacementKey, type PropertyAccess, propertyAccess } from '../properties/property-access'
 import type {
   CanvasSettings,
   CompositionLookup,
@@ -310,7 +310,7 @@ function movingFieldsOf(keyframes: ItemKeyframes): readonly MovingField[] {
   const fields = [...properties].flatMap((property): MovingField[] => {
     const parsed = parsePropertyKey(property)
     const access = propertyAccess(property)
-    if (!parsed || !access || OTHER_KINDS.has(parsed.kind) || PLACEMENT_KEYS.has(property)) return []
+    if (!parsed || !access || OTHER_KINDS.has(parsed.kind) || isPlacementKey(property)) return []
     const isColor =
       parsed.kind === 'color' ||
       parsed.kind === 'listColor' ||

@@ -80,6 +80,15 @@ describe('positions', () => {
     expect(retimeRovingKeys('position', keys, 30).map(({ frame }) => Math.round(frame))).toEqual([0, 30, 40])
   })
 
+  it('hold until the next key, whatever speed that one is reached with', () => {
+    const arriving = { temporalEase: { in: { influence: 50, speed: 9 } } }
+    const keys = [place(0, 0, 0, { easing: 'hold' }), place(10, 30, 0, arriving)]
+    for (const property of ['position', 'scale'] as const) {
+      const at = (frame: number) => interpolateLane(property, keys, frame, { x: 0, y: 0 }).x
+      expect([at(5), at(9.9), at(10)]).toEqual([0, 0, 30])
+    }
+  })
+
   it('samples each shared key of the speed graph once', () => {
     const speeds = sampleLaneSpeed('position', [place(0, 0, 0), place(10, 10, 0), place(20, 40, 0)], 10)
     expect(speeds).toHaveLength(49)

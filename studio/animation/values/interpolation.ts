@@ -55,8 +55,7 @@ export function evaluateLane(
 export function interpolateKeyPair(a: Keyframe, b: Keyframe, frame: number, fps = DEFAULT_FPS): number {
   const from = Number(a.value)
   const distance = Number(b.value) - from
-  if (b.frame <= a.frame || a.easing === 'hold' || distance === 0) return from
-  return from + distance * segmentProgress(a, b, frame, distance, fps)
+  return distance === 0 ? from : from + distance * segmentProgress(a, b, frame, distance, fps)
 }
 
 /** With handles, speed and influence at both keys make the curve; without, the plain easing does. */
@@ -259,7 +258,7 @@ type TimedKey = Pick<Keyframe, 'frame' | 'easing' | 'easingConfig' | 'temporalEa
 
 function segmentProgress(a: TimedKey, b: TimedKey, frame: number, distance: number, fps: number): number {
   const frameDuration = b.frame - a.frame
-  if (frameDuration <= 0) return 0
+  if (frameDuration <= 0 || a.easing === 'hold') return 0
   const progress = (frame - a.frame) / frameDuration
   if (!a.temporalEase?.out && !b.temporalEase?.in) {
     return evaluateEasing(progress, a.easingConfig ?? a.easing)

@@ -20,9 +20,11 @@ import {
   radians,
   SMALLEST_SIZE,
 } from './box-matrix'
-import { reachForTarget } from './chain-solver'
+import { solveChainPositions } from './chain-solver'
 import { evaluateLane, propertyKeysOf } from './interpolation'
 import { basisKeepingBlend, blendBases, normalizeWeights, type WeightedBasis } from './rig-blend'
+
+export { solveChainPositions }
 
 interface Pose {
   local: ResolvedTransform
@@ -163,11 +165,6 @@ export function rigWeightAt(timelineFrame: number, getKeyframes: GetKeyframes, f
 
 export function rigParentLane(rigParentId: string): string {
   return `rigParent:${rigParentId}:weight`
-}
-
-/** The bent chain; straight when the target is out of reach. */
-export function solveChainPositions(points: readonly Point[], target: Point, bend: RigIk['bend']): Point[] {
-  return reachForTarget(points, target, bend)
 }
 
 /** Degrees that each bone turns by; empty when nothing turns. */

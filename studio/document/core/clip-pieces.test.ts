@@ -22,6 +22,18 @@ describe('cutting a clip', () => {
     ['backwards', { isReversed: true }, [160, 200], [100, 160]],
     ['without a source end', { sourceEnd: undefined }, [100, 140], [140, undefined]],
     [
+      'of a graphic that tells neither',
+      {
+        type: 'graphic',
+        scene: { fps: 15 },
+        sourceFps: undefined,
+        sourceStart: undefined,
+        sourceEnd: undefined,
+      },
+      [0, 20],
+      [20, undefined],
+    ],
+    [
       'with a time remap, whose keys read the whole window',
       { timeRemapExtrapolation: 'hold' },
       [100, 200],

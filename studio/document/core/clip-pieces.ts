@@ -91,8 +91,9 @@ function cutSource(
   fps: number,
   sourceFrame?: number,
 ): { left: ItemPatch; right: ItemPatch } {
-  if (item.sourceStart === undefined || item.timeRemapExtrapolation) return { left: {}, right: {} }
-  const { sourceStart, sourceEnd } = item
+  const playsNothing = item.sourceStart === undefined && item.type !== 'graphic'
+  if (playsNothing || item.timeRemapExtrapolation) return { left: {}, right: {} }
+  const { sourceStart = 0, sourceEnd } = item
   const { sourceFps = item.sourceFps ?? fps, speed } = clipSourceTiming(item)
   const toSource = (count: number) => {
     const span = timelineFramesToSourceFrames(count, item.speed ?? speed, sourceFps, fps)
@@ -108,7 +109,7 @@ function cutSource(
   }
   const cut = sourceFrame ?? sourceStart + toSource(frames)
   return {
-    left: { sourceEnd: cut },
+    left: { sourceStart, sourceEnd: cut },
     right: { sourceStart: cut, ...(sourceEnd !== undefined && { sourceEnd: Math.max(cut, sourceEnd) }) },
   }
 }

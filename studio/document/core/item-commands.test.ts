@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import type { Composition } from '../records'
+import { CompositionsStore } from './compositions-store'
 import { HistoryStore, stepEditorHistory } from './history'
 import {
   addEffect,
@@ -10,8 +12,10 @@ import {
   setAudioEffects,
   updateItem,
 } from './item-commands'
+import type { ItemPatch } from './item-patch'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
+import { CompositionNavigationStore } from './navigation-store'
 import { fillTimeline, makeClip, makeCrossfade } from './timeline-fixture'
 import { TransitionsStore } from './transitions-store'
 
@@ -34,6 +38,16 @@ it('leaves locked and missing tracks alone and edits the rest', () => {
   removeItems(['held', 'open'])
   expect([...ItemsStore.getState().itemById.keys()].sort()).toEqual(['held', 'new-V1'])
   expect(steps()).toEqual(['ADD_ITEMS', 'REMOVE_ITEMS'])
+})
+
+it('adds no clip that would play inside itself', () => {
+  const scene = { id: 'scene', name: 'Scene', fps: 30, items: [], tracks: [] } as unknown as Composition
+  CompositionsStore.getState().setCompositions([scene])
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 50)] })
+  CompositionNavigationStore.setState({ activeCompositionId: 'scene' })
+  const clip = { type: 'composition', compositionId: 'scene' } as ItemPatch
+  addItems([makeClip('loop', 'V1', 60, 70, clip), makeClip('b', 'V1', 70, 80)])
+  expect([item('loop'), item('b')?.id]).toEqual([undefined, 'b'])
 })
 
 it('removes keys and transitions with their clip in one step', () => {

@@ -1,5 +1,6 @@
 import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { newId } from '@/base/ids'
+import { compositionContainsEdited } from '../compositions/compositions'
 import type { AudioEffectStage, EffectEntry, ItemKeyframes, TimelineItem, Track, TrackKind } from '../records'
 import { runHistoryCommand } from './history'
 import type { ItemPatch } from './item-patch'
@@ -10,7 +11,7 @@ import { patchRecord } from './patch-record'
 import { createTrack } from './tracks'
 import { TransitionsStore } from './transitions-store'
 
-/** Items on a missing or locked track are left out, here and in `addItems`. */
+/** Here and in `addItems`, items on a missing or locked track and clips that would play inside themselves stay out. */
 export function addItem(item: TimelineItem): void {
   addItems([item])
 }
@@ -18,7 +19,10 @@ export function addItem(item: TimelineItem): void {
 export function addItems(items: readonly TimelineItem[]): void {
   const { tracks, _addItems } = ItemsStore.getState()
   const placed = items.filter(
-    ({ trackId }) => tracks.some((track) => track.id === trackId) && !isTrackLocked(trackId),
+    ({ trackId, compositionId }) =>
+      tracks.some((track) => track.id === trackId) &&
+      !isTrackLocked(trackId) &&
+      !(compositionId && compositionContainsEdited(compositionId)),
   )
   if (placed.length === 0) return
   runHistoryCommand('ADD_ITEMS', () => _addItems(placed), { ids: placed.map((item) => item.id) })

@@ -28,6 +28,7 @@ describe('normalizeTimelineItem', () => {
       { sourceStart: undefined, sourceEnd: 9.7 },
       { sourceStart: 0, sourceEnd: 10 },
     ],
+    [{ sourceStart: undefined, sourceEnd: undefined, trimStart: 20 }, { sourceStart: 20 }],
     [{ strokeEnabled: true, strokeWidth: 0 }, { strokeWidth: 1 }],
     [{ strokeWidth: 0 }, { strokeWidth: 0 }],
     [

@@ -28,6 +28,9 @@ const MIN_STROKE_WIDTH = 1
 
 const SOURCE_FIELDS = ['sourceStart', 'sourceEnd', 'sourceDuration'] as const
 
+/** What they play begins somewhere, also where a stored item does not tell. */
+const CLIP_TYPES: ReadonlySet<ItemType> = new Set(['video', 'audio', 'image', 'composition', 'lottie'])
+
 const ITEM_TYPES: Record<ItemType, true> = {
   video: true,
   audio: true,
@@ -133,7 +136,9 @@ export function normalizeTimelineItem(item: TimelineItem): TimelineItem {
       const frames = item[field]
       if (frames !== undefined) patch[field] = Math.max(0, wholeFrame(frames))
     }
-    if (item.sourceEnd !== undefined && item.sourceStart === undefined) patch.sourceStart = 0
+    if (item.sourceStart === undefined && (item.sourceEnd !== undefined || CLIP_TYPES.has(item.type))) {
+      patch.sourceStart = Math.max(0, wholeFrame(item.trimStart ?? 0))
+    }
   }
   return patchItem(item, patch)
 }

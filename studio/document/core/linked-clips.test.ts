@@ -25,6 +25,7 @@ it('finds the clips of one group, those placed together in old projects too', ()
     makeClip('oldVideo', 'V1', 20, 30, { originId: 'drop' }),
     makeClip('oldSound', 'A1', 20, 30, { originId: 'drop' }),
     makeClip('oldCopy', 'V1', 30, 40, { originId: 'drop' }),
+    makeClip('pieceLaidOver', 'V2', 20, 30, { originId: 'drop', sourceStart: 30 }),
   ]
   expect(ids(linkedGroupMembers(items, 'sound'))).toEqual(['video', 'sound'])
   expect(ids(linkedGroupMembers(items, 'alone'))).toEqual(['alone'])

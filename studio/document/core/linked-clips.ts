@@ -228,12 +228,12 @@ const SOUND_FIELD =
 
 /**
  * Equal for the clips of one group. An unlinked clip has its own id as group; in old projects without groups a
- * video belongs to the sound that was placed with it.
+ * video belongs to the sound that was placed with it, but not to another piece of itself that lies over it.
  */
 function linkKeyOf(item: TimelineItem): string {
   if (item.linkedGroupId) return item.linkedGroupId
   if (!item.originId || (item.type !== 'video' && item.type !== 'audio')) return item.id
-  return [item.originId, item.mediaId, item.from, item.durationInFrames].join('|')
+  return [item.originId, item.mediaId, item.from, item.durationInFrames, item.sourceStart ?? 0].join('|')
 }
 
 function groupBy(items: readonly TimelineItem[], keyOf: (item: TimelineItem) => string) {

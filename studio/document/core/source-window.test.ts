@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { Keyframe, TimelineItem } from '../records'
+import type { TimelineItem } from '../records'
 import {
   clampTrimToNeighbours,
   clampTrimToSource,
@@ -19,8 +19,6 @@ const clip = (fields: Partial<TimelineItem> = {}) =>
     sourceDuration: 300,
     ...fields,
   } as Partial<TimelineItem>)
-const speedKeys = (...keys: [frame: number, value: number][]) =>
-  keys.map(([frame, value]) => ({ id: `${frame}`, frame, value, easing: 'linear' }) as Keyframe)
 
 describe('how far an edge may move in its source', () => {
   it.each([
@@ -29,6 +27,14 @@ describe('how far an edge may move in its source', () => {
     ['start at double speed', clip({ speed: 2 }), 'start', -50, -10, 10],
     ['start of a source at half the rate', clip({ sourceFps: 15 }), 'start', -50, -40, 40],
     ['start of a reversed clip', clip({ isReversed: true }), 'start', -500, -100, 180],
+    [
+      'start of a reversed clip without a stored end',
+      clip({ isReversed: true, sourceEnd: undefined }),
+      'start',
+      -500,
+      -100,
+      180,
+    ],
     ['start before the timeline begins', clip({ from: 5 }), 'start', -15, -5, 20],
     ['start beyond the clip itself', clip(), 'start', 500, 99, 20],
     ['end past the source', clip(), 'end', 500, 180, 180],
@@ -41,12 +47,17 @@ describe('how far an edge may move in its source', () => {
     expect(clampTrimToSource(item, edge, amount, FPS)).toEqual({ clampedAmount, maxExtend })
   })
 
-  it('follows speed keys at the start, those from before the clip too, and sets no end', () => {
-    const slow = speedKeys([0, 0.5], [50, 2])
-    expect(clampTrimToSource(clip(), 'start', -500, FPS, slow).maxExtend).toBe(40)
-    expect(clampTrimToSource(clip(), 'end', 500, FPS, slow).maxExtend).toBeNull()
-    const slowingDown = speedKeys([-10, 3], [0, 1])
-    expect(clampTrimToSource(clip(), 'start', -500, FPS, slowingDown).maxExtend).toBe(10)
+  it('follows the travel of speed keys at the start, and sets no end', () => {
+    const halfSpeed = (frame: number) => frame / 2
+    expect(clampTrimToSource(clip(), 'start', -500, FPS, halfSpeed)).toEqual({
+      clampedAmount: -40,
+      maxExtend: 40,
+    })
+    expect(clampTrimToSource(clip(), 'end', 500, FPS, halfSpeed).maxExtend).toBeNull()
+    const slowsDownBeforeTheClip = (frame: number) => frame - Math.min(10, -frame) ** 2 / 10
+    expect(clampTrimToSource(clip(), 'start', -500, FPS, slowsDownBeforeTheClip).maxExtend).toBe(10)
+    const atItsSourceStart = clip({ sourceStart: 0 })
+    expect(clampTrimToSource(atItsSourceStart, 'start', -5, FPS, halfSpeed).clampedAmount).toBe(0)
   })
 })
 
@@ -68,6 +79,13 @@ it('stops an edge at the next item on its track alone', () => {
 it.each([
   ['start', clip(), 'start', 10, { sourceStart: 30 }],
   ['start, reversed', clip({ isReversed: true }), 'start', 10, { sourceEnd: 110 }],
+  [
+    'start, reversed, without a stored end',
+    clip({ isReversed: true, sourceEnd: undefined }),
+    'start',
+    10,
+    { sourceEnd: 110 },
+  ],
   ['end', clip(), 'end', 10, { sourceEnd: 130 }],
   ['end past the source', clip(), 'end', 400, { sourceEnd: 300 }],
   ['end without a stored one', clip({ sourceEnd: undefined, speed: 2 }), 'end', 10, { sourceEnd: 240 }],

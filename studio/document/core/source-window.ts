@@ -1,4 +1,5 @@
-import type { Keyframe, TimelineItem } from '../records'
+import { firstPlace } from '@/base/binary-search'
+import type { TimelineItem } from '../records'
 import { type ItemPatch, patchItem } from './item-patch'
 
 /** Frames of the source at `sourceFps`. */
@@ -10,10 +11,15 @@ export interface ClipSourceTiming {
   speed: number
 }
 
+/** Source, in frames at speed 1, that a clip's speed keys have used up by a frame of the clip. */
+export type SpeedTravel = (frame: number) => number
+
 type Edge = 'start' | 'end'
 
 /** Absorbs what a division leaves of a whole number. */
 const ROUNDING_SLACK = 1e-6
+/** Speed keys that hardly move would find no end. */
+const MAX_RAMP_FRAMES = 2 ** 30
 
 /** The types that end with their source; stills never end, and Lottie and models loop. */
 export function isLimitedBySource(item: Pick<TimelineItem, 'type'>): boolean {
@@ -70,16 +76,17 @@ export function timelineFrameOfSource(clip: TimelineItem, seconds: number, fps: 
 
 /**
  * How far an edge may move within its source; a positive amount moves it later. `maxExtend` is what the
- * source has left there, null without a limit. The clip keeps a frame and starts at 0 or later.
+ * source has left there, null without a limit. The clip keeps a frame and starts at 0 or later. Clips with speed
+ * keys need their travel (`speedRampIntegral`).
  */
 export function clampTrimToSource(
   item: TimelineItem,
   edge: Edge,
   amount: number,
   fps = 30,
-  speedKeys: readonly Keyframe[] = [],
+  travel?: SpeedTravel,
 ): { clampedAmount: number; maxExtend: number | null } {
-  const maxExtend = sourceRoom(item, edge, fps, speedKeys)
+  const maxExtend = sourceRoom(item, edge, fps, travel)
   const room = maxExtend ?? Number.POSITIVE_INFINITY
   const allowed = edge === 'start' ? Math.max(amount, -room) : Math.min(amount, room)
   return { clampedAmount: withinTimeline(item, edge, allowed), maxExtend }
@@ -126,7 +133,7 @@ export function trimSourcePatch(
   const smallest = item.type === 'graphic' ? inSource(1) : 1
   const length = sourceDuration ?? Number.POSITIVE_INFINITY
   const moved = inSource(amount)
-  const reversedEnd = timing.sourceEnd ?? sourceDuration ?? sourceStart + 1
+  const reversedEnd = timing.sourceEnd ?? sourceStart + inSource(item.durationInFrames)
 
   if (edge === 'start') {
     if (!item.isReversed) return { sourceStart: Math.max(0, sourceStart + moved) }
@@ -200,7 +207,7 @@ function sourceRoom(
   item: TimelineItem,
   edge: Edge,
   fps: number,
-  speedKeys: readonly Keyframe[],
+  travel: SpeedTravel | undefined,
 ): number | null {
   if (!isLimitedBySource(item) || item.timeRemapExtrapolation) return null
   const { sourceStart, sourceEnd, sourceDuration, sourceFps = fps, speed } = clipSourceTiming(item)
@@ -208,47 +215,22 @@ function sourceRoom(
 
   if (edge === 'start') {
     if (item.isReversed && sourceDuration === undefined) return null
-    const before = item.isReversed ? sourceDuration! - (sourceEnd ?? sourceDuration!) : sourceStart
-    return wholeRoom(
-      speedKeys.length > 0 ? rampRoom(speedKeys, (before * fps) / sourceFps) : toTimeline(before),
-    )
+    const span = timelineFramesToSourceFrames(item.durationInFrames, speed, sourceFps, fps)
+    const before = item.isReversed ? sourceDuration! - (sourceEnd ?? sourceStart + span) : sourceStart
+    return travel ? rampRoom(travel, (before * fps) / sourceFps) : wholeRoom(toTimeline(before))
   }
-  if (speedKeys.length > 0) return null
+  if (travel) return null
   if (item.isReversed) return wholeRoom(toTimeline(sourceStart))
   if (sourceDuration === undefined) return null
   return wholeRoom(toTimeline(sourceDuration - sourceStart) - item.durationInFrames)
 }
 
-/**
- * Frames before the clip's first one in which the speed keys use up that much source, in frames at speed 1.
- * Between two keys the speed counts as a straight line.
- */
-function rampRoom(speedKeys: readonly Keyframe[], source: number): number {
-  const keys = speedKeys.toSorted((a, b) => a.frame - b.frame)
-  const first = keys[0]!
-  let frames = 0
-  let rest = source
-  while (-frames > first.frame) {
-    const used = speedBetweenKeys(keys, -frames - 0.5)
-    if (used > rest + ROUNDING_SLACK) return frames
-    rest -= used
-    frames++
-  }
-  return frames + rest / speedOf(first)
-}
-
-function speedBetweenKeys(keys: readonly Keyframe[], frame: number): number {
-  const at = keys.findLastIndex((key) => key.frame <= frame)
-  const previous = keys[Math.max(0, at)]!
-  const next = keys[at + 1]
-  if (at < 0 || !next || previous.easing === 'hold') return speedOf(previous)
-  const progress = (frame - previous.frame) / (next.frame - previous.frame)
-  return speedOf(previous) + (speedOf(next) - speedOf(previous)) * progress
-}
-
-function speedOf(key: Keyframe): number {
-  const speed = Number(key.value)
-  return speed > 0 ? speed : 1
+/** Whole frames before the clip's first one that this much source lasts. */
+function rampRoom(travel: SpeedTravel, source: number): number {
+  const isBeyond = (frames: number) => travel(0) - travel(-frames) > source + ROUNDING_SLACK
+  let reach = 1
+  while (!isBeyond(reach) && reach < MAX_RAMP_FRAMES) reach *= 2
+  return Math.max(0, firstPlace(reach, isBeyond) - 1)
 }
 
 /** Only where they begin tells something: a loop has no end to hold to. */

@@ -112,7 +112,7 @@ function normalizeByType(item: TimelineItem): TimelineItem | null {
     case 'model':
       return normalizeModelItem(item)
     case 'camera':
-      return { ...item, camera: normalizeCamera(item.camera ?? {}) ?? { kind: 'two-node' } }
+      return { ...item, camera: normalizeCamera(isRecord(item.camera) ? item.camera : {})! }
     case 'light':
       return { ...item, light: normalizeLight(item.light) ?? { lightType: 'spot' } }
     case 'controller': {
@@ -238,6 +238,9 @@ function readTransition(stored: Transition): Transition[] {
     durationInFrames: numberOr(stored.durationInFrames, 1),
     alignment: numberOr(stored.alignment, 0.5),
     timing: stored.timing,
+    direction: readText(stored.direction),
+    shaderId: readText(stored.shaderId),
+    compositionId: readText(stored.compositionId),
   }
   if (!isRecord(properties)) delete fields.properties
   if (!isRecord(shaderValues)) delete fields.shaderValues

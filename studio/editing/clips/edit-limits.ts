@@ -12,7 +12,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { canAddTransition, frameInTransition } from '@/document/core/transition-rules'
 import type { ItemKeyframes, TimelineItem, Transition } from '@/document/records'
 import type { Edge } from '../records'
-import { TIME_LANES } from './time-lanes'
+import { speedTravelOf, TIME_LANES } from './time-lanes'
 
 type Neighbour = TimelineItem | null
 
@@ -185,7 +185,8 @@ export function slideMoveLimit(
   let limit = Math.max(frames, -item.from)
   const holdTo = (neighbour: Neighbour, edge: Edge) => {
     if (!neighbour) return
-    const { clampedAmount } = clampTrimToSource(neighbour, edge, limit, fps)
+    const travel = speedTravelOf(neighbour)
+    const { clampedAmount } = clampTrimToSource(neighbour, edge, limit, fps, travel)
     limit = nearerToZero(limit, clampTrimToNeighbours(neighbour, edge, clampedAmount, items, sliding))
   }
   holdTo(left, 'end')

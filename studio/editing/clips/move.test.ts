@@ -7,7 +7,7 @@ import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { createTrack } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import { canLinkItems, linkItems, unlinkItems } from './links'
+import { canLinkItems, linkItems, pairVideoWithAudio, unlinkItems } from './links'
 import { duplicateItems, moveItem, moveItems, moveItemsWithTracks, rippleMovesForSpanChange } from './move'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
@@ -163,4 +163,31 @@ describe('links', () => {
       'later',
     ])
   })
+})
+
+it('pairs pictures with their sound, linked or not', () => {
+  const items = [
+    makeClip('loose sound', 'A1', 0, 10),
+    makeClip('other', 'A1', 10, 25),
+    makeClip('linked sound', 'A2', 0, 10, { linkedGroupId: 'pair' }),
+    makeClip('loose', 'V2', 0, 10),
+    makeClip('linked', 'V1', 0, 10, { linkedGroupId: 'pair' }),
+    makeClip('silent', 'V1', 10, 20),
+    makeClip('elsewhere', 'V3', 0, 10),
+  ]
+  const pairs = pairVideoWithAudio({
+    items,
+    trackOrderMap: new Map([
+      ['V1', 1],
+      ['V2', 0],
+    ]),
+    videoTrackLaneIndex: new Map([
+      ['V1', 0],
+      ['V2', 1],
+    ]),
+  })
+  expect(pairs.map(({ video, audio, videoLaneIndex }) => [video.id, audio.id, videoLaneIndex])).toEqual([
+    ['loose', 'loose sound', 1],
+    ['linked', 'linked sound', 0],
+  ])
 })

@@ -15,6 +15,7 @@ import {
   rippleDeleteItems,
   rippleDeleteRanges,
   rippleInsert,
+  rippleShiftsForLinkedGroups,
 } from './ripple'
 
 const range = (start: number, end: number): FrameRange => ({ start, end })
@@ -152,6 +153,63 @@ it('deletes clips with their sound and closes the time they took', () => {
   expect(ItemsStore.getState().items).toBe(before)
 })
 
+it('closes the same time on all tracks of a deletion, as far as what stays there lets it', () => {
+  fillTimeline({
+    items: [
+      makeClip('shot', 'V1', 0, 20),
+      makeClip('next shot', 'V1', 20, 40),
+      makeClip('title', 'V2', 5, 10),
+      makeClip('next title', 'V2', 25, 35),
+      makeClip('sign', 'V3', 0, 5),
+      makeClip('kept sign', 'V3', 10, 18),
+      makeClip('next sign', 'V3', 30, 35),
+    ],
+  })
+  rippleDeleteItems(['shot', 'title', 'sign'])
+  expect(['V1', 'V2', 'V3'].map(spansOnTrack)).toEqual([
+    [[0, 20]],
+    [[5, 15]],
+    [
+      [0, 8],
+      [10, 15],
+    ],
+  ])
+})
+
+it.each([
+  [
+    true,
+    [
+      { id: 'v', from: 12 },
+      { id: 'a', from: 12 },
+      { id: 'caption', from: 14 },
+    ],
+  ],
+  [
+    false,
+    [
+      { id: 'v', from: 12 },
+      { id: 'a', from: 17 },
+      { id: 'caption', from: 14 },
+    ],
+  ],
+])(
+  'shifts linked clips alike when groups stay together (%s), and captions with their clip',
+  (keeps, moves) => {
+    const items = [
+      makeClip('v', 'V1', 20, 40, { linkedGroupId: 'pair' }),
+      makeClip('a', 'A1', 20, 40, { linkedGroupId: 'pair' }),
+      makeClip('caption', 'V2', 22, 30, { type: 'text', captionSource: { type: 'transcript', clipId: 'v' } }),
+      makeClip('other', 'V1', 40, 50),
+    ]
+    const shifts = new Map([
+      ['v', 8],
+      ['a', 3],
+    ])
+    expect(rippleShiftsForLinkedGroups(items, shifts, keeps)).toEqual(moves)
+  },
+)
+
 describe('gaps', () => {
   const fillGap = () =>
     fillTimeline({
@@ -193,6 +251,27 @@ describe('gaps', () => {
       [15, 20],
     ])
     expect(closeAllGaps('V1')).toBe(false)
+  })
+
+  it('takes captions along, whatever stands in their own way', () => {
+    const caption = { type: 'text', captionSource: { type: 'transcript', clipId: 'v' } } as const
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 20, 40),
+        makeClip('title', 'V2', 0, 4, { type: 'text' }),
+        makeClip('first', 'V2', 20, 25, caption),
+        makeClip('second', 'V2', 30, 40, caption),
+      ],
+    })
+    closeAllGaps('V1')
+    expect([spansOnTrack('V1'), spansOnTrack('V2')]).toEqual([
+      [[0, 20]],
+      [
+        [0, 4],
+        [4, 9],
+        [10, 20],
+      ],
+    ])
   })
 
   it('takes linked sound along as far as it has room', () => {

@@ -1,8 +1,8 @@
 import { runHistoryCommand } from '@/document/core/history'
-import { itemEnd } from '@/document/core/item-rules'
+import { itemEnd, transcriptClipIdOf } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { expandToLinkGroups, linkedGroupMembers } from '@/document/core/linked-clips'
+import { expandToLinkGroups, spreadLinkedMoves } from '@/document/core/linked-clips'
 import { isTrackLocked, refusesEdit } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks } from '@/document/core/tracks'
@@ -10,7 +10,6 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import type { EditResult, FrameRange, ItemMove, RangeEdit, SplitRecord } from '../records'
 import { cutTracksAtFrame, followsItsClip } from './cuts'
-import { freeShift } from './free-space'
 import { idsOf } from './item-ids'
 import { isSyncLocked } from './placement'
 
@@ -118,6 +117,29 @@ export function rippleInsert({
   }
 }
 
+/**
+ * The moves of clips that shift to the left, by frames: a linked group takes the largest shift of its clips, and the
+ * captions of a clip go along.
+ */
+export function rippleShiftsForLinkedGroups(
+  items: readonly TimelineItem[],
+  shiftById: ReadonlyMap<string, number>,
+  keepsGroups: boolean,
+): ItemMove[] {
+  const shifts = new Map(shiftById)
+  if (keepsGroups) {
+    const spread = new Map(spreadLinkedMoves(items, shiftById).map(({ id, from }) => [id, from]))
+    for (const { id, from } of items) {
+      const shifted = spread.get(id)
+      if (shifted !== undefined) shifts.set(id, shifted - from)
+    }
+  }
+  return items.flatMap((item): ItemMove[] => {
+    const shift = Math.max(shifts.get(item.id) ?? 0, shifts.get(transcriptClipIdOf(item) ?? '') ?? 0)
+    return shift > 0 ? [{ id: item.id, from: item.from - shift }] : []
+  })
+}
+
 /** Removes clips with their linked companions and closes the time they took, on the tracks that move along too. */
 export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
   const { items, itemById } = ItemsStore.getState()
@@ -135,10 +157,11 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
         rangesOf.set(item.trackId, [...ranges, { start: item.from, end: itemEnd(item) }])
       }
       removeWithKeyframes(idsOf(removed))
-      const editedTrackIds = [...rangesOf.keys()]
-      const rippled = rippleDeleteRanges({ editedTrackIds, intervals: [...rangesOf.values()].flat() })
+      const intervals = [...rangesOf.values()].flat()
+      const rippled = rippleDeleteRanges({ editedTrackIds: [...rangesOf.keys()], intervals })
+      const inStep = new Set(rippleTrackIds([]))
       const moved = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
-        closeRanges([trackId], mergeFrameIntervals(ranges)),
+        closeRanges([trackId], mergeFrameIntervals(inStep.has(trackId) ? intervals : ranges)),
       )
       return {
         affectedIds: [...new Set([...moved, ...rippled.affectedIds])],
@@ -165,35 +188,49 @@ export function closeGap(trackId: string, frame: number): boolean {
   return true
 }
 
-/** Closes every gap of the track; linked clips go along as far as they have room. False when nothing moves. */
+/** Closes every gap of the track; linked clips and captions go along. False when nothing moves. */
 export function closeAllGaps(trackId: string): boolean {
-  const ids = idsOf(itemsOn(trackId))
-  if (isTrackLocked(trackId) || refusesEdit(ids)) return false
-  const { items } = ItemsStore.getState()
-  const { linkedSelectionEnabled } = useTimelineStore.getState()
-  const taken = new Set(linkedSelectionEnabled ? expandToLinkGroups(items, ids) : ids)
-  const clips = items.filter((item) => taken.has(item.id))
-  return runHistoryCommand(
-    'CLOSE_ALL_GAPS',
-    () => {
-      let end = 0
-      for (const id of ids) {
-        const group = linkedSelectionEnabled ? idsOf(linkedGroupMembers(clips, id)) : [id]
-        moveUpTo(id, group, end)
-        end = itemEnd(ItemsStore.getState().itemById.get(id)!)
-      }
-      return ItemsStore.getState().items !== items
-    },
-    { trackId },
+  const clips = itemsOn(trackId)
+  if (isTrackLocked(trackId) || refusesEdit(idsOf(clips))) return false
+  let end = 0
+  const shiftById = new Map(
+    clips.map((clip) => {
+      const shift = Math.max(0, clip.from - end)
+      end = itemEnd(clip) - shift
+      return [clip.id, shift]
+    }),
   )
+  const moves = planShifts(shiftById)
+  if (moves.length === 0) return false
+  runHistoryCommand('CLOSE_ALL_GAPS', () => ItemsStore.getState()._moveItems(moves), { trackId })
+  return true
 }
 
-function moveUpTo(itemId: string, groupIds: readonly string[], frame: number): void {
-  const { itemById, _moveItems } = ItemsStore.getState()
-  const distance = itemById.get(itemId)!.from - frame
-  const group = groupIds.flatMap((id) => itemById.get(id) ?? [])
-  const shift = distance > 0 ? freeShift(group, -distance) : 0
-  if (shift) _moveItems(group.map((item) => ({ id: item.id, from: item.from + shift })))
+/** Shifts to the left, shorter where clips would land on others; linked clips stay in step. */
+function planShifts(shiftById: ReadonlyMap<string, number>): ItemMove[] {
+  const { items, itemById } = ItemsStore.getState()
+  const { linkedSelectionEnabled } = useTimelineStore.getState()
+  const spread = (shifts: ReadonlyMap<string, number>) =>
+    rippleShiftsForLinkedGroups(items, shifts, linkedSelectionEnabled).flatMap(({ id, from }) => {
+      const item = itemById.get(id)!
+      return isTrackLocked(item.trackId) ? [] : [{ item, shift: item.from - from }]
+    })
+  const moving = spread(shiftById)
+  const trackIds = [...new Set(moving.map(({ item }) => item.trackId))]
+  const shifts = new Map(moving.map(({ item, shift }) => [item.id, shift]))
+  for (;;) {
+    const fitting = trackIds.flatMap((trackId) => fitShifts(trackId, ({ id }) => shifts.get(id) ?? 0))
+    const excess = new Map(
+      fitting.flatMap(({ item: { id }, shift }) => {
+        const frames = (shifts.get(id) ?? 0) - shift
+        return frames > 0 ? [[id, frames]] : []
+      }),
+    )
+    if (excess.size === 0) return movesOf(fitting)
+    for (const { item, shift } of spread(excess)) {
+      shifts.set(item.id, Math.max(0, (shifts.get(item.id) ?? 0) - shift))
+    }
+  }
 }
 
 function findGap(items: readonly TimelineItem[], frame: number): FrameRange | null {
@@ -242,16 +279,34 @@ function clearRanges(trackIds: readonly string[], ranges: readonly FrameRange[])
   return { affectedIds: piecesOf(splits).filter((id) => itemById.has(id)), removedIds, splits }
 }
 
-/** Moves what lies behind emptied ranges up to it. */
+/** Moves what lies behind the ranges up to it; clips that still stand in them stay whole and hold back the next. */
 function closeRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): string[] {
-  const moves = trackIds.flatMap((trackId) =>
-    itemsOn(trackId).flatMap((item): ItemMove[] => {
-      const removed = framesRemovedBefore(ranges, item.from)
-      return removed > 0 ? [{ id: item.id, from: item.from - removed }] : []
-    }),
+  const moves = movesOf(
+    trackIds.flatMap((trackId) => fitShifts(trackId, (item) => framesRemovedBefore(ranges, item.from))),
   )
   ItemsStore.getState()._moveItems(moves)
   return idsOf(moves)
+}
+
+interface Shift {
+  item: TimelineItem
+  /** Frames to the left. */
+  shift: number
+}
+
+/** The part of the wanted shifts for which the clips of a track have room behind one another. */
+function fitShifts(trackId: string, wantedShift: (item: TimelineItem) => number): Shift[] {
+  let shift = 0
+  let end = 0
+  return itemsOn(trackId).map((item) => {
+    shift = Math.min(wantedShift(item), shift + Math.max(0, item.from - end))
+    end = Math.max(end, itemEnd(item))
+    return { item, shift }
+  })
+}
+
+function movesOf(shifts: readonly Shift[]): ItemMove[] {
+  return shifts.flatMap(({ item, shift }) => (shift > 0 ? [{ id: item.id, from: item.from - shift }] : []))
 }
 
 function removeWithKeyframes(itemIds: readonly string[]): void {

@@ -1,7 +1,8 @@
 import { propertyKeysOf } from '@/animation/values/interpolation'
-import { localFrameToSourceFrame, sourceTimeRequest } from '@/animation/values/source-time'
+import { localFrameToSourceFrame, sourceTimeRequest, speedRampIntegral } from '@/animation/values/source-time'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import type { SpeedTravel } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
 import type { Edge } from '../records'
@@ -9,9 +10,10 @@ import type { Edge } from '../records'
 /** They tell which source moment a frame shows, so they stay with the picture when a clip starts later. */
 export const TIME_LANES: ReadonlySet<string> = new Set(['timeRemap', 'speedRamp'])
 
-/** Empty where a time remap stands above them. */
-export function speedKeysOf(item: TimelineItem): readonly Keyframe[] {
-  return item.timeRemapExtrapolation ? [] : propertyKeysOf(keyframesOf(item.id), 'speedRamp')
+/** What the clip's speed keys use of its source; nothing for clips of constant speed. */
+export function speedTravelOf(item: TimelineItem): SpeedTravel | undefined {
+  const keys = speedKeysOf(item)
+  return keys.length > 0 ? (frame) => speedRampIntegral(keys, frame) : undefined
 }
 
 export function hasTimeRemapKeys(itemId: string): boolean {
@@ -58,6 +60,11 @@ export function trimEdge(itemId: string, edge: Edge, frames: number): number {
   const moved = currentItem(before).from - before.from
   shiftTimeLanes(itemId, moved)
   return moved
+}
+
+/** Empty where a time remap stands above them. */
+function speedKeysOf(item: TimelineItem): readonly Keyframe[] {
+  return item.timeRemapExtrapolation ? [] : propertyKeysOf(keyframesOf(item.id), 'speedRamp')
 }
 
 function currentItem(item: TimelineItem): TimelineItem {

@@ -3,6 +3,8 @@ import { HistoryStore, prepareHistory, stepEditorHistory } from '@/document/core
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import { indexTransitionsByClip } from '../interaction/timeline-indexes'
+import { transitionChains } from './transition-chains'
 import {
   addTransition,
   applyTransitionLook,
@@ -166,4 +168,19 @@ describe('a dragged value', () => {
     expect([length(), HistoryStore.getState().undoStack.length]).toEqual([20, 1])
     expect(endTransitionDrag(drag, { durationInFrames: 30 })).toBe(false)
   })
+})
+
+it.each([
+  [
+    ['c', 'a', 'b', 'e'],
+    [['a', 'b', 'c'], ['e']],
+  ],
+  [
+    ['a', 'c'],
+    [['a'], ['c']],
+  ],
+  [['d', 'c'], [['c', 'd']]],
+])('finds the rows that transitions make of %j', (ids, chains) => {
+  const joined = [makeCrossfade('a', 'b'), makeCrossfade('b', 'c'), makeCrossfade('c', 'd')]
+  expect(transitionChains(ids, indexTransitionsByClip(joined).transitionsByClipId)).toEqual(chains)
 })

@@ -26,7 +26,7 @@ import {
 import { clipsBehind, freeShift } from './free-space'
 import { idsOf } from './item-ids'
 import { dropOutdatedReverseCopy } from './reverse-copies'
-import { playedSource, shiftRemapValues, speedKeysOf, trimEdge } from './time-lanes'
+import { playedSource, shiftRemapValues, speedTravelOf, trimEdge } from './time-lanes'
 
 /** The part of the wanted frames that an edit may take. A drag shows with it what the command will do on release. */
 export type EditClamp = (frames: number) => number
@@ -164,9 +164,8 @@ export function slideClamp(itemId: string): { slides: Required<SlideEdit>[]; cla
   const keepsTransitions = slideKeepsTransitions(slideContextOf(slides), fps)
   const clamp: EditClamp = (frames) => {
     const free = slides.reduce((amount, { item, leftNeighbor, rightNeighbor }) => {
-      const inSource = rightNeighbor ? clampToSource(rightNeighbor, 'start', amount) : amount
       const beside = itemsByTrackId.get(item.trackId) ?? []
-      return slideMoveLimit(inSource, item, leftNeighbor, rightNeighbor, beside, fps)
+      return slideMoveLimit(amount, item, leftNeighbor, rightNeighbor, beside, fps)
     }, frames)
     return largestPassing(slideKeyframeLimit(free, slides, transitions, keyframesByItemId), keepsTransitions)
   }
@@ -265,7 +264,7 @@ function slideContextOf(edits: readonly Required<SlideEdit>[]): SlideContext {
 }
 
 function clampToSource(item: TimelineItem, edge: Edge, frames: number): number {
-  return clampTrimToSource(item, edge, frames, useTimelineStore.getState().fps, speedKeysOf(item))
+  return clampTrimToSource(item, edge, frames, useTimelineStore.getState().fps, speedTravelOf(item))
     .clampedAmount
 }
 

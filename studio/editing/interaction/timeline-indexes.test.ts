@@ -57,8 +57,7 @@ describe('the shown window', () => {
   it('grows by the nearest clips, then takes the target', () => {
     const target = { start: 0, end: 100 }
     const first = expandItemWindow(row, { start: 40, end: 50 }, target, 2)
-    expect(first.added).toBe(2)
-    expect(idsIn(queryIntervalIndex(row, first.range))).toBe('345')
+    expect(first).toEqual({ range: { start: 30, end: 60 }, added: 2 })
     expect(expandItemWindow(row, { start: 20, end: 100 }, target, 2)).toEqual({ range: target, added: 2 })
   })
 

@@ -154,7 +154,13 @@ export function expandItemWindow(
           .map((item) => ({ item, distance: distanceFrom(current, item) }))
           .sort((a, b) => a.distance - b.distance)
           .slice(0, count)
-          .reduce((reached, { item }) => reachTo(reached, item), current)
+          .reduce(
+            ({ start, end }, { item }) => ({
+              start: Math.min(start, item.from),
+              end: Math.max(end, itemEnd(item)),
+            }),
+            current,
+          )
   return { range, added: Math.max(0, queryIntervalIndex(items, range).length - shown.length) }
 }
 
@@ -312,11 +318,4 @@ function byOrder(a: Pick<Track, 'order'>, b: Pick<Track, 'order'>): number {
 
 function distanceFrom(range: FrameRange, item: TimelineItem): number {
   return item.from >= range.end ? item.from - range.end : range.start - itemEnd(item)
-}
-
-/** Just far enough to show the item, so that its whole length brings no others. */
-function reachTo(range: FrameRange, item: TimelineItem): FrameRange {
-  return item.from >= range.end
-    ? { start: range.start, end: item.from + 1 }
-    : { start: Math.min(range.start, itemEnd(item) - 1), end: range.end }
 }
