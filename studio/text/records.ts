@@ -89,6 +89,8 @@ export interface ResolvedSpan {
   lineBoxFont?: { cssFont: string; fontSize: number }
   /** Letters that stand upright in a column. */
   upright?: boolean
+  /** The span, as an index, that turned letters beside these upright ones take. */
+  turnedSpan?: number
 }
 
 /** Offsets in it count UTF-16 units. */

@@ -8,22 +8,26 @@ import {
 } from './catalogue'
 import { nearestWeight } from './face-sources'
 import { fontFallbackFamilies } from './fallbacks'
+import { FONT_FAMILIES } from './font-families'
 import { readFontStylesheet, webFontStylesheetUrl } from './web-fonts'
 
-it('holds 158 families that agree with themselves', () => {
-  expect(new Set(fontCatalogue.map((entry) => entry.value)).size).toBe(158)
-  for (const { value, label, family, weights, styles, source } of fontCatalogue) {
+it('knows 158 families that agree with themselves, and offers those whose files can be had', () => {
+  const entries = FONT_FAMILIES.map(([family]) => fontEntryOf(family))
+  expect(new Set(entries.map((entry) => entry.value)).size).toBe(158)
+  for (const { value, label, family, weights, styles, source } of entries) {
     expect([label, family]).toEqual([value, value])
     expect(weights).toEqual([...new Set(weights)].sort((a, b) => a - b))
-    for (const { weight, style = 'normal', path } of source?.faces ?? []) {
+    for (const { weight, style = 'normal' } of source?.faces ?? []) {
       expect(weights).toContain(weight)
       expect(styles ?? ['normal']).toContain(style)
-      expect(path).toMatch(/^\/fonts\/[a-z-]+\/[\w-]+\.woff2?$/)
     }
     const weightAxis = fontOptionsOf(value).axes.find(({ tag }) => tag === 'wght')
     if (weightAxis) expect(weightAxis.min).toBeLessThanOrEqual(weights[0]!)
   }
-  expect(fontCatalogue.filter((entry) => entry.source)).toHaveLength(6)
+  expect(entries.filter((entry) => entry.source)).toHaveLength(6)
+  expect(entries.filter((entry) => !fontCatalogue.includes(entry)).map(({ value }) => value)).toEqual([
+    'Feroniapi',
+  ])
 })
 
 it('takes the nearest weight that a family has', () => {

@@ -1,6 +1,7 @@
 import { FONT_FAMILIES } from './font-families'
 import { FONT_FILE_FACTS } from './font-file-facts'
 import { embeddedFontFaces } from './project-faces'
+import { SELF_HOSTED_FAMILIES, type SelfHostedSource } from './self-hosted-families'
 
 export interface FontCatalogEntry {
   value: string
@@ -12,20 +13,6 @@ export interface FontCatalogEntry {
   styles?: ('normal' | 'italic')[]
   /** Absent where the web font service has the files. */
   source?: SelfHostedSource
-}
-
-export interface SelfHostedSource {
-  type: 'self-hosted'
-  faces: SelfHostedFace[]
-  license: { spdxId: string; licensePath: string }
-}
-
-export interface SelfHostedFace {
-  path: string
-  weight: number
-  style?: 'italic'
-  /** `woff2` when absent. */
-  format?: 'woff'
 }
 
 export interface FontAxis {
@@ -52,22 +39,7 @@ interface FontSettings {
 }
 
 /** What practically every family answers to, for those whose files were not read. */
-const COMMON_FEATURES = ['kern', 'liga']
-
-const SELF_HOSTED: Record<string, SelfHostedFace[]> = {
-  'Hubot Sans': [
-    { path: '/fonts/hubot-sans/HubotSans-Regular.woff2', weight: 400 },
-    { path: '/fonts/hubot-sans/HubotSans-Black.woff2', weight: 900 },
-  ],
-  'Hubot Sans Condensed': [{ path: '/fonts/hubot-sans/HubotSansCondensed-Black.woff2', weight: 900 }],
-  Junicode: [
-    { path: '/fonts/junicode/JunicodeVF-Roman.woff2', weight: 400 },
-    { path: '/fonts/junicode/JunicodeVF-Italic.woff2', weight: 400, style: 'italic' },
-  ],
-  'Ostrich Sans': [{ path: '/fonts/ostrich-sans/ostrich-sans-black.woff', weight: 900, format: 'woff' }],
-  Blackout: [{ path: '/fonts/blackout/blackout-midnight.woff', weight: 900, format: 'woff' }],
-  Feroniapi: [{ path: '/fonts/feroniapi/Feroniapi-MediumItalic.woff2', weight: 500, style: 'italic' }],
-}
+const COMMON_FEATURES = 'kern liga'
 
 const STYLES: Record<string, FontCatalogEntry['styles']> = {
   Junicode: ['normal', 'italic'],
@@ -75,20 +47,19 @@ const STYLES: Record<string, FontCatalogEntry['styles']> = {
   Feroniapi: ['italic'],
 }
 
-/** Every family that a project can use without importing a file, in the order of the font picker. */
-export const fontCatalogue: readonly FontCatalogEntry[] = FONT_FAMILIES.map(([family, weights]) => {
-  const faces = SELF_HOSTED[family]
-  return {
-    value: family,
-    label: family,
-    family,
-    weights,
-    ...(STYLES[family] && { styles: STYLES[family] }),
-    ...(faces && { source: selfHostedSource(faces) }),
-  }
-})
+const entries = new Map(
+  FONT_FAMILIES.map(([family, weights]): [string, FontCatalogEntry] => {
+    const styles = STYLES[family]
+    const source = SELF_HOSTED_FAMILIES[family]
+    const entry = { value: family, label: family, family, weights }
+    return [family, { ...entry, ...(styles && { styles }), ...(source && { source }) }]
+  }),
+)
 
-const entries = new Map(fontCatalogue.map((entry) => [entry.value, entry]))
+/** Every family that a project can use without importing a file, in the order of the font picker. */
+export const fontCatalogue: readonly FontCatalogEntry[] = [...entries.values()].filter(
+  ({ source }) => source?.faces.length !== 0,
+)
 
 /** The catalogue's entry, or one made for a family that it lacks; no name means the default family. */
 export function fontEntryOf(family: string): FontCatalogEntry {
@@ -97,7 +68,7 @@ export function fontEntryOf(family: string): FontCatalogEntry {
 }
 
 export function isCatalogueFamily(family: string): boolean {
-  return entries.has(family)
+  return fontCatalogue.some((entry) => entry.value === family)
 }
 
 /** The switchable features and the axes of a catalogue or imported family. */
@@ -112,7 +83,7 @@ export function fontOptionsOf(family: string): FontOptions {
   if (!entries.has(family)) return { features: [], axes: [] }
   const { features = COMMON_FEATURES, axes = {} } = FONT_FILE_FACTS[family] ?? {}
   return {
-    features: [...features],
+    features: features.split(' ').filter(Boolean),
     axes: Object.entries(axes).map(([tag, [min, max]]) => ({ tag, min, max })),
   }
 }
@@ -174,15 +145,6 @@ export function reconcileFontFeatures(family: string, style: FontSettings): Font
   return {
     ...(kept.length > 0 && { fontFeatures: Object.fromEntries(kept) }),
     ...(moved.length > 0 && { fontAxes: Object.fromEntries(moved) }),
-  }
-}
-
-function selfHostedSource(faces: SelfHostedFace[]): SelfHostedSource {
-  const folder = faces[0]!.path.split('/').slice(0, -1).join('/')
-  return {
-    type: 'self-hosted',
-    faces,
-    license: { spdxId: 'OFL-1.1', licensePath: `${folder}/OFL.txt` },
   }
 }
 

@@ -47,17 +47,18 @@ export async function registerCompositionFonts(composition: TextComposition): Pr
     const families = familiesOf(
       items.map(({ item }) => item),
       texts,
-      words,
     )
-    if (families.has(ASCII_FONT_FAMILY)) await ensureAsciiMonospaceFontLoaded()
-    families.delete(ASCII_FONT_FAMILY)
+    if (families.includes(ASCII_FONT_FAMILY)) await ensureAsciiMonospaceFontLoaded()
     // The default family also stands in for what can't be had, so it always comes along.
-    families.add(DEFAULT_FONT_FAMILY)
-    await registerRenderFonts([...families], { usedCodePoints: codePointsOf(words) })
+    const chosen = [...families.filter((family) => family !== ASCII_FONT_FAMILY), DEFAULT_FONT_FAMILY]
+    await registerRenderFonts(chosen, {
+      fallbackFamilies: families.flatMap((family) => fontFallbackFamilies(family, words)),
+      usedCodePoints: codePointsOf(words),
+    })
     for (const text of texts) prepareVariants(text)
-    await Promise.all([faceVariantsLoaded(), prepareVerticalMetrics([...families])])
+    await Promise.all([faceVariantsLoaded(), prepareVerticalMetrics(chosen)])
     const elapsedMs = Math.round(performance.now() - startedAt)
-    logger.info('Registered render fonts', { families: [...families], elapsedMs })
+    logger.info('Registered render fonts', { families: chosen, elapsedMs })
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error)
     logger.warn('Font registration failed; rendering with fallback faces', { error: message })
@@ -85,11 +86,7 @@ function allItemsOf(composition: TextComposition): UsedItem<TimelineItem>[] {
   return collect(composition)
 }
 
-function familiesOf(
-  items: readonly TimelineItem[],
-  texts: readonly UsedItem<TextItem>[],
-  words: string,
-): Set<string> {
+function familiesOf(items: readonly TimelineItem[], texts: readonly UsedItem<TextItem>[]): string[] {
   const named = items.flatMap((item) =>
     item.type === 'text' || item.type === 'subtitle'
       ? [
@@ -107,8 +104,7 @@ function familiesOf(
       .filter((lane) => lane.property === 'fontFamily')
       .flatMap((lane) => lane.keyframes.map((key) => String(key.value))),
   )
-  const families = [...named, ...keyed].filter((family) => family !== undefined)
-  return new Set(families.flatMap((family) => [family, ...fontFallbackFamilies(family, words)]))
+  return [...new Set([...named, ...keyed].filter((family) => family !== undefined))]
 }
 
 /** Every letter that may show, in capitals too. */

@@ -5,7 +5,7 @@ import { webFontFaces } from './web-fonts'
 
 /** A file with one face, and what the face covers. */
 export interface FaceSource {
-  /** Tells files apart. */
+  /** Tells the faces of a family apart. */
   key: string
   src: string
   /** Of imported faces, whose addresses no font set may load. */
@@ -13,6 +13,8 @@ export interface FaceSource {
   /** One weight, or the smallest and the largest. */
   weight: string
   style: 'normal' | 'italic'
+  /** The width that the face is drawn at, where its file has several. */
+  stretch?: string
   unicodeRange?: string
 }
 
@@ -25,13 +27,19 @@ export async function catalogueFaces(
   if (shipped) return shipped
   if (!entry.source) return webFontFaces(entry, axisTags)
   return entry.source.faces.map(
-    ({ path, weight, style }): FaceSource => ({
-      key: path,
+    ({ path, weight, style, stretch }): FaceSource => ({
+      key: `${path} ${weight}`,
       src: path,
       weight: String(weight),
       style: style ?? 'normal',
+      ...(stretch !== undefined && { stretch: `${stretch}%` }),
     }),
   )
+}
+
+/** What a font set is told of the face. */
+export function faceDescriptors({ weight, style, stretch, unicodeRange }: FaceSource): FontFaceDescriptors {
+  return { weight, style, ...(stretch && { stretch }), ...(unicodeRange && { unicodeRange }) }
 }
 
 /** The files that hold the faces nearest to the asked one. */

@@ -2,7 +2,7 @@ import { createLogger } from '@/base/logger'
 import { shortTextHash } from '@/base/text-hash'
 import type { FontRequest } from '../records'
 import { fontOptionsOf } from './catalogue'
-import { coversText, type FaceSource, fontSourcesFor } from './face-sources'
+import { coversText, type FaceSource, faceDescriptors, fontSourcesFor } from './face-sources'
 import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
 
 interface FaceVariant {
@@ -62,10 +62,10 @@ export async function registerFaceVariant(
   const variant = touchVariant(family)
   const missing = faces.filter(({ key }) => !variant.keys.has(key))
   await Promise.all(
-    missing.map(async ({ key, src, bytes, weight, style, unicodeRange }) => {
-      variant.keys.add(key)
-      const range = unicodeRange ? { unicodeRange } : {}
-      const face = new FontFace(family, bytes ?? `url("${src}")`, { weight, style, ...range, ...descriptors })
+    missing.map(async (source) => {
+      variant.keys.add(source.key)
+      const data = source.bytes ?? `url(${JSON.stringify(source.src)})`
+      const face = new FontFace(family, data, { ...faceDescriptors(source), ...descriptors })
       fontSet.add(await face.load())
       variant.faces.push(face)
     }),

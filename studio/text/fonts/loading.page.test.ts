@@ -21,8 +21,13 @@ it('goes on at once with the shipped font where the font service is out of reach
   const told: Notice[] = []
   installNoticePresenter((notice) => told.push(notice))
   await Promise.all([loadFonts(['Inter', 'Roboto']), loadFonts(['Roboto'])])
-  await loadFonts(['Roboto'])
-  expect(told.map((notice) => notice.title)).toEqual(['Roboto could not be loaded. Inter is shown instead.'])
+  await loadFonts(['Roboto', 'Feroniapi'])
+  // The system may have the letters that only a fallback would bring.
+  await waitForTextFaces({ text: 'مرحبا' })
+  expect(told.map((notice) => notice.title)).toEqual([
+    'Roboto could not be loaded. Inter is shown instead.',
+    'Feroniapi could not be loaded. Inter is shown instead.',
+  ])
   expect(document.querySelector('[data-font="Roboto"]')).toBeNull()
   expect([areFontsReady(['Inter']), areFontsReady(['Roboto'])]).toEqual([true, false])
   expect(widthOf('same width', { fontFamily: 'Roboto' })).toBe(widthOf('same width'))

@@ -7,7 +7,7 @@ import { resolveTextSpans } from '../layout/text-style'
 import { ASCII_FONT_FAMILY } from './ascii-face'
 import { type FontCatalogEntry, fontEntryOf } from './catalogue'
 import { cssFamily } from './css-font'
-import { catalogueFaces, coversText, coversWeight, type FaceSource } from './face-sources'
+import { catalogueFaces, coversText, coversWeight, type FaceSource, faceDescriptors } from './face-sources'
 import { faceVariantsLoaded } from './face-variants'
 import { fontFallbackFamilies } from './fallbacks'
 import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
@@ -29,27 +29,37 @@ const loadedFamilies = new Set<string>()
 const facesInSet = new Set<string>()
 const toldFamilies = new Set<string>()
 
-/** Loads and waits; never throws: a missing face is drawn by its fallback. */
+/** Loads and waits; never throws: a missing face is drawn by its fallback, and the person is told. */
 export async function loadFonts(
   families: readonly string[],
   weights: readonly number[] = [400],
   extraText = '',
 ): Promise<void> {
+  // The default family draws what the others lack.
+  const wanted = families.length > 0 ? [...families, DEFAULT_FONT_FAMILY] : []
+  tellMissingFonts(await loadFaces(wanted, weights, extraText))
+}
+
+/** The answer are the families that can't be had. */
+async function loadFaces(
+  families: readonly string[],
+  weights: readonly number[],
+  text: string,
+): Promise<string[]> {
   const fonts = globalThis.document?.fonts
   const wanted = familiesToLoad(families)
-  if (!fonts || wanted.length === 0) return
+  if (!fonts || wanted.length === 0) return []
   const arrived = await Promise.all(wanted.map(loadFamily))
-  const missing = wanted.filter((_, at) => !arrived[at])
   const loaded = wanted.filter((_, at) => arrived[at])
-  if (missing.length > 0) tellMissingFonts(missing)
   await Promise.allSettled(
     loaded.flatMap((family) =>
       facesToCheck(family, weights)
-        .filter((font) => !fonts.check(font, LOAD_PROBE + extraText))
-        .map((font) => loadFontFiles(fonts.load(font, LOAD_PROBE + extraText))),
+        .filter((font) => !fonts.check(font, LOAD_PROBE + text))
+        .map((font) => loadFontFiles(fonts.load(font, LOAD_PROBE + text))),
     ),
   )
-  await waitForFontsByWidth(loaded, weights, extraText)
+  await waitForFontsByWidth(loaded, weights, text)
+  return wanted.filter((_, at) => !arrived[at])
 }
 
 /** Whether all of these can be drawn now. */
@@ -97,11 +107,14 @@ export async function waitForFontsByWidth(
 export async function waitForTextFaces(style: Partial<TextItem>): Promise<void> {
   const item = { text: '', ...style } as TextItem
   const spans = resolveTextSpans(item)
-  const text = spans.map((span) => span.text).join('')
-  const families = spans.flatMap((span) => [span.fontFamily, ...span.fallbackFamilies])
-  const weights = [...new Set(spans.map((span) => span.fontWeight))]
-  if (globalThis.document) await loadFonts(families, weights, text)
-  else await registerRenderFonts(families, { weights, usedCodePoints: codePointsOf(text) })
+  await registerRenderFonts(
+    spans.map((span) => span.fontFamily),
+    {
+      fallbackFamilies: spans.flatMap((span) => span.fallbackFamilies),
+      weights: [...new Set(spans.map((span) => span.fontWeight))],
+      usedCodePoints: codePointsOf(spans.map((span) => span.text).join('')),
+    },
+  )
   requestFaceVariants(item)
   await faceVariantsLoaded()
 }
@@ -113,25 +126,36 @@ export function requestFaceVariants(item: TextItem): void {
   else resolveTextSpans(item)
 }
 
-/** What a render needs of these families, in workers too; a family that fails is logged. */
+/**
+ * What a render needs of these families, in workers too; a family that fails is logged. Where a fallback can't
+ * be had, the system's own fonts may still have its letters, so nobody is told.
+ */
 export async function registerRenderFonts(
   families: readonly string[],
-  options: { weights?: readonly number[]; usedCodePoints: ReadonlySet<number> },
+  options: {
+    fallbackFamilies: readonly string[]
+    weights?: readonly number[]
+    usedCodePoints: ReadonlySet<number>
+  },
 ): Promise<void> {
-  const { weights = RENDER_WEIGHTS, usedCodePoints } = options
+  const { fallbackFamilies, weights = RENDER_WEIGHTS, usedCodePoints } = options
   if (globalThis.document) {
-    return loadFonts(families, weights, String.fromCodePoint(...[...usedCodePoints].slice(0, 4096)))
+    const text = String.fromCodePoint(...[...usedCodePoints].slice(0, 4096))
+    await Promise.all([loadFonts(families, weights, text), loadFaces(fallbackFamilies, weights, text)])
+    return
   }
   const fontSet = currentFontSet()
   if (!fontSet || typeof FontFace === 'undefined') return
   await Promise.all(
-    familiesToLoad(families).map(async (family) => {
+    familiesToLoad([...families, ...fallbackFamilies]).map(async (family) => {
       try {
-        const faces = await catalogueFaces(fontEntryOf(family))
+        const entry = fontEntryOf(family)
+        const isOwn = entry.source !== undefined || SHIPPED_FACES[family] !== undefined
+        const faces = await catalogueFaces(entry)
         const needed = faces.filter(
           (face) =>
             coversText(face, usedCodePoints) &&
-            (SHIPPED_FACES[family] || weights.some((weight) => coversWeight(face, weight))),
+            (isOwn || weights.some((weight) => coversWeight(face, weight))),
         )
         await registerFaces(fontSet, family, needed.length > 0 ? needed : faces.slice(0, 1))
       } catch (error) {
@@ -171,7 +195,7 @@ async function loadCatalogueFamily(entry: FontCatalogEntry): Promise<void> {
   if (shipped) {
     for (const face of shipped) addFace(document.fonts, entry.family, face)
   } else if (entry.source) addFontRules(entry)
-  else await addStylesheet(entry)
+  else await addStylesheets(entry)
   const [face] = facesToCheck(entry.value, [])
   const faces = await loadFontFiles(document.fonts.load(face!, LOAD_PROBE))
   if (faces.length === 0) throw new Error(`No face of ${entry.family} was found.`)
@@ -184,32 +208,35 @@ function addFontRules({ value, family, source }: FontCatalogEntry): void {
   marker.dataset.font = value
   marker.textContent = source!.faces
     .map(
-      ({ path, weight, style = 'normal', format = 'woff2' }) =>
+      ({ path, weight, style = 'normal', format = 'woff2', stretch = 100 }) =>
         `@font-face { font-family: ${cssFamily(family)}; font-style: ${style}; font-weight: ${weight}; ` +
-        `src: url(${JSON.stringify(path)}) format("${format}"); }`,
+        `font-stretch: ${stretch}%; src: url(${JSON.stringify(path)}) format("${format}"); }`,
     )
     .join('\n')
   document.head.append(marker)
 }
 
-/** A stylesheet that failed goes again, so that the next try asks for it anew. */
-async function addStylesheet(entry: FontCatalogEntry): Promise<void> {
+/** One for each style. When one fails all go again, so that the next try asks for them anew. */
+async function addStylesheets(entry: FontCatalogEntry): Promise<void> {
   if (findMarker(entry.value)) return
-  const link = document.createElement('link')
-  link.rel = 'stylesheet'
-  link.crossOrigin = 'anonymous'
-  link.dataset.font = entry.value
-  link.href = webFontStylesheetUrl(entry)
-  const load = () =>
+  const links = (entry.styles ?? ['normal']).map((style) => {
+    const link = document.createElement('link')
+    link.rel = 'stylesheet'
+    link.crossOrigin = 'anonymous'
+    link.dataset.font = entry.value
+    link.href = webFontStylesheetUrl(entry, style)
+    return link
+  })
+  const load = (link: HTMLLinkElement) =>
     new Promise((resolve, reject) => {
       link.onload = resolve
       link.onerror = reject
       document.head.append(link)
     })
   try {
-    await askFontService(load)
+    await askFontService(() => Promise.all(links.map(load)))
   } catch (error) {
-    link.remove()
+    for (const link of links) link.remove()
     throw new Error(`Failed to load font: ${entry.value}`, { cause: error })
   }
 }
@@ -241,12 +268,7 @@ function addFace(fontSet: FontFaceSet, family: string, source: FaceSource): Font
   const key = faceKey(family, source)
   if (facesInSet.has(key)) return null
   facesInSet.add(key)
-  const { src, weight, style, unicodeRange } = source
-  const face = new FontFace(family, `url(${JSON.stringify(src)})`, {
-    weight,
-    style,
-    ...(unicodeRange && { unicodeRange }),
-  })
+  const face = new FontFace(family, `url(${JSON.stringify(source.src)})`, faceDescriptors(source))
   fontSet.add(face)
   return face
 }

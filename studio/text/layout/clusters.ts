@@ -1,5 +1,5 @@
 import type { LetterCluster, PlacedCluster, TextLine, TextMeasurer, TextRun } from '../records'
-import { isJoiningScript, splitLetters, ZERO_WIDTH_JOINER } from './letters'
+import { cutAsJoined, isJoiningScript, splitLetters } from './letters'
 import { columnAdvance } from './vertical'
 
 /** Lam and alef make one glyph. */
@@ -20,9 +20,7 @@ function runClusters(run: TextRun, measurer: TextMeasurer): PlacedCluster[] {
   const joined = run.vertical?.upright !== true && isJoiningScript(run.text)
   const clusters: readonly LetterCluster[] =
     run.vertical?.clusters ?? (joined ? splitJoinedLetters(run.text) : splitLetters(run.text))
-  const positionOf = run.vertical?.upright
-    ? columnPositions(run, clusters)
-    : textPositions(run, joined, measurer)
+  const positionOf = run.vertical?.upright ? columnPositions(run, clusters) : textPositions(run, measurer)
   const placed = clusters.map((cluster, at): PlacedCluster => {
     const end = positionOf(clusters[at + 1]?.index ?? run.text.length)
     const hasOwnWidth = !joined && !run.vertical?.upright
@@ -47,12 +45,11 @@ function runClusters(run: TextRun, measurer: TextMeasurer): PlacedCluster[] {
   return run.rtl ? placed.reverse() : placed
 }
 
-function textPositions(run: TextRun, joined: boolean, measurer: TextMeasurer): (offset: number) => number {
+function textPositions(run: TextRun, measurer: TextMeasurer): (offset: number) => number {
   return (offset) => {
     if (offset <= 0) return 0
     if (offset >= run.text.length) return run.width
-    const prefix = run.text.slice(0, offset) + (joined ? ZERO_WIDTH_JOINER : '')
-    return measurer.measure(prefix, run.cssFont, run.letterSpacing)
+    return measurer.measure(cutAsJoined(run.text.slice(0, offset)), run.cssFont, run.letterSpacing)
   }
 }
 

@@ -12,7 +12,7 @@ workerScope.addEventListener('message', async ({ data }) => {
     width: number
   }
   await registerFontsFromUrls(fonts)
-  await registerRenderFonts(['Inter'], { usedCodePoints: new Set([65]) })
+  await registerRenderFonts(['Inter'], { fallbackFamilies: [], usedCodePoints: new Set([65]) })
   const layouts = items.map((item) => layoutText(item, width, 400, sharedTextMeasurer()!))
   workerScope.postMessage(layouts.map(({ lines }) => lines.map((line) => [line.text, line.width])))
 })

@@ -1,7 +1,9 @@
 import type { ResolvedSpan } from '../records'
 
 /** Makes a letter at the edge of a text take the form that it has next to others. */
-export const ZERO_WIDTH_JOINER = '\u200D'
+const ZERO_WIDTH_JOINER = '\u200D'
+/** Without it a joiner at the end of a text from right to left counts as one from left to right, and joins nothing. */
+const RIGHT_TO_LEFT_MARK = '\u200F'
 
 const letters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
 
@@ -23,6 +25,11 @@ const JOINING = /[\p{Script=Arabic}\p{Script=Syriac}\p{Script=Mongolian}\p{Scrip
 
 export function isJoiningScript(text: string): boolean {
   return JOINING.test(text)
+}
+
+/** The text up to a cut, its last letter in the form that it has before the next one. */
+export function cutAsJoined(prefix: string): string {
+  return isJoiningScript(prefix) ? prefix + ZERO_WIDTH_JOINER + RIGHT_TO_LEFT_MARK : prefix
 }
 
 export function hasCaps(span: { caps?: ResolvedSpan['caps'] }): boolean {

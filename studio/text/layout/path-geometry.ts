@@ -197,7 +197,7 @@ function arc(width: number, bend: number): PathGeometry {
   })
   const count = Math.ceil(sweep / (Math.PI / 4))
   const step = sweep / count
-  const handle = ((4 / 3) * Math.tan(step / 4) * radius) / radius
+  const handle = (4 / 3) * Math.tan(step / 4)
   return Array.from({ length: count }, (_, at) => {
     const start = -sweep / 2 + at * step
     const end = start + step

@@ -1,5 +1,5 @@
 import type { ResolvedSpan, TextMeasurer, TextParagraph } from '../records'
-import { isJoiningScript, ZERO_WIDTH_JOINER } from './letters'
+import { cutAsJoined } from './letters'
 import { columnAdvance, splitClustersForColumns } from './vertical'
 
 /** A stretch in one font, measured whole so that a change of colour doesn't break its kerning. */
@@ -50,8 +50,8 @@ export function measurePrefix(
 ): number {
   if (offset <= 0) return 0
   const prefix = text.slice(0, offset)
-  const isCut = offset < text.length && !span.upright && isJoiningScript(prefix)
-  return measurePiece(isCut ? prefix + ZERO_WIDTH_JOINER : prefix, span, measurer)
+  const isCut = offset < text.length && !span.upright
+  return measurePiece(isCut ? cutAsJoined(prefix) : prefix, span, measurer)
 }
 
 export function measureRange(

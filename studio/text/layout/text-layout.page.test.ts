@@ -3,6 +3,7 @@ import type { TextItem } from '@/document/records'
 import { loadFonts } from '../fonts/loading'
 import { loadTestFont, TEST_FONTS, testFontRecord } from '../test-fonts/load-test-font'
 import { textItem } from '../test-fonts/text-fixture'
+import { lineClusters } from './clusters'
 import { layoutText, sharedTextMeasurer } from './text-layout'
 
 const FAMILY = '👨‍👩‍👧‍👦'
@@ -14,6 +15,7 @@ beforeAll(async () => {
   await Promise.all([
     loadFonts(['Inter'], [400, 700]),
     loadTestFont('arabic'),
+    loadTestFont('emoji'),
     loadTestFont('hebrew'),
     loadTestFont('thai'),
     loadTestFont('japanese'),
@@ -55,6 +57,21 @@ it.each([
   expect(ends[2]).toBeCloseTo(line!.width, 3)
 })
 
+it('gives every joined letter the room of the form that it has between its neighbours', () => {
+  const [line] = layOut({ text: 'بببب', fontFamily: 'Test arabic' }).lines
+  const letters = lineClusters(line!, sharedTextMeasurer()!)
+  const widths = letters.map(({ width }) => width)
+  expect(widths.reduce((sum, width) => sum + width, 0)).toBeCloseTo(line!.width, 3)
+  // From the left: the wide last letter, two in the middle, the first.
+  expect(widths[0]).toBeGreaterThan(2 * Math.max(...widths.slice(1)))
+  const [cut] = layOut({
+    textSpans: [{ text: 'بب' }, { text: 'بب', color: '#ff0000' }],
+    spanLayout: 'inline',
+    fontFamily: 'Test arabic',
+  }).lines
+  expect(cut!.runs[0]!.width).toBeCloseTo(widths[0]! + widths[1]!, 3)
+})
+
 it('breaks lines between words, and inside a word only when it is wider than the box', () => {
   expect(linesOf({ text: 'One two-thirds of it' }, 220)).toEqual(['One two-', 'thirds of it'])
   const { lines } = layOut({ text: 'An incomprehensibilities test' }, 200)
@@ -65,6 +82,9 @@ it('breaks lines between words, and inside a word only when it is wider than the
 })
 
 it('never cuts a letter that is made of several signs', () => {
+  const [pair] = layOut({ text: '👩‍👧', fontFamily: 'Test emoji' }).lines
+  expect(pair!.width).toBeCloseTo(layOut({ text: '👩', fontFamily: 'Test emoji' }).lines[0]!.width, 3)
+  expect(lineClusters(pair!, sharedTextMeasurer()!)).toHaveLength(1)
   expect(linesOf({ text: FAMILY.repeat(3) }, 10)).toEqual([FAMILY, FAMILY, FAMILY])
   expect(linesOf({ text: `${FAMILY} e\u0301e\u0301`, maxLines: 1 }, 60).join('')).toMatch(/^(👨‍👩‍👧‍👦|…)/u)
 })
@@ -156,6 +176,13 @@ it('stands Japanese upright in columns from the right and turns Latin', () => {
   ])
   expect(lines[1]!.runs[0]!.vertical!.clusters).toHaveLength(3)
   expect(lines[1]!.width).toBe(120)
+
+  // The dots of an ellipsis stand below each other.
+  const [cut] = layOut({ ...fields, text: '縦書き縦書き', maxLines: 1 }, 200, 130).lines
+  expect(cut!.runs.map(({ text, vertical }) => [text, vertical?.upright])).toEqual([
+    ['縦書', true],
+    ['…', false],
+  ])
 })
 
 it('breaks the same lines in a worker as in the page', async () => {

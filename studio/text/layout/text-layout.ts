@@ -188,7 +188,11 @@ export function ellipsizeLine(
   measurer: TextMeasurer,
 ): TextLine {
   const room = Math.max(1, availableWidth - line.indent)
-  const styleAt = (offset: number) => paragraph.styles[Math.max(range.start, offset - 1)] ?? paragraph.span
+  const styleAt = (offset: number) => {
+    const own = paragraph.styles[Math.max(range.start, offset - 1)] ?? paragraph.span
+    // In a column the dots stand below each other.
+    return isSetUpright(style) ? own : (spans[own]!.turnedSpan ?? own)
+  }
   const cutAt = (end: number): TextParagraph => {
     const trimmed = trimmedEnd(paragraph.text, range.start, end)
     return {

@@ -94,7 +94,7 @@ export function applyUprightSpans(
     const known = uprightSpans.get(key)
     if (known !== undefined) return known
     uprightSpans.set(key, allSpans.length)
-    allSpans.push(uprightSpan(spans[index]!, family, wholeText))
+    allSpans.push({ ...uprightSpan(spans[index]!, family, wholeText), turnedSpan: index })
     return allSpans.length - 1
   }
   const placed = paragraphs.map((paragraph): TextParagraph => {

@@ -1,11 +1,12 @@
 import type { ImportedFontRecord } from '@/document/records'
 import { registerFontFace } from '../fonts/project-faces'
 import arabic from './arabic.woff2?url'
+import emoji from './emoji.woff2?url'
 import hebrew from './hebrew.woff2?url'
 import japanese from './japanese.woff2?url'
 import thai from './thai.woff2?url'
 
-export const TEST_FONTS = { arabic, hebrew, japanese, thai }
+export const TEST_FONTS = { arabic, emoji, hebrew, japanese, thai }
 
 export function testFontRecord(name: keyof typeof TEST_FONTS): ImportedFontRecord {
   return {
