@@ -11,6 +11,7 @@ const chrome = await findChrome().catch((error: Error) => {
 
 /** Bundled before the first test: finding one on the way reloads the page in the middle of a run. */
 const PAGE_LIBRARIES = [
+  '@lottiefiles/dotlottie-web',
   'react',
   'react-dom/client',
   'react/jsx-dev-runtime',

@@ -65,6 +65,8 @@ export function wireStudio(): void {
     // With the 3D engine, which few projects need.
     renderModelThumbnail: async (...request) =>
       (await import('@/scene3d/pass/model-thumbnail')).renderModelThumbnail(...request),
+    renderLottieThumbnail: async (...request) =>
+      (await import('@/media/workers/lottie-thumbnail')).renderLottieThumbnail(...request),
   })
   fill(framePorts, { resolveProxyUrl })
   warmImportedAnimations()

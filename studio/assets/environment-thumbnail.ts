@@ -1,5 +1,4 @@
-import { linearToSrgb } from '@/base/color'
-import { halfFloatTable } from './half-float'
+import { srgbByteTable } from './half-float'
 import type { EnvironmentImage } from './records'
 
 const WIDTH = 640
@@ -7,7 +6,7 @@ const HEIGHT = 320
 
 /** 640 × 320 px of RGBA bytes; light above white is cut off. */
 export function encodeThumbnail({ width, height, data }: EnvironmentImage): Uint8Array {
-  const levels = halfFloatTable()
+  const byteOf = srgbByteTable()
   const pixels = new Uint8Array(WIDTH * HEIGHT * 4).fill(255)
   for (let row = 0; row < HEIGHT; row++) {
     const sourceRow = Math.min(height - 1, Math.floor(((row + 0.5) * height) / HEIGHT))
@@ -16,8 +15,7 @@ export function encodeThumbnail({ width, height, data }: EnvironmentImage): Uint
       const source = (sourceRow * width + sourceColumn) * 4
       const target = (row * WIDTH + column) * 4
       for (let channel = 0; channel < 3; channel++) {
-        const light = Math.min(1, Math.max(0, levels[data[source + channel]!]!))
-        pixels[target + channel] = Math.round(linearToSrgb(light) * 255)
+        pixels[target + channel] = byteOf[data[source + channel]!]!
       }
     }
   }

@@ -1,3 +1,5 @@
+import { linearToSrgb } from '@/base/color'
+
 export const HALF_ONE = 0x3c00
 /** The largest half float, which all brighter light becomes. */
 export const HALF_MAX = 65504
@@ -5,11 +7,20 @@ const HALF_MAX_BITS = 0x7bff
 const SMALLEST_NORMAL = 2 ** -14
 
 let table: Float32Array | undefined
+let srgbBytes: Uint8Array | undefined
 
 /** The value of every bit pattern. */
 export function halfFloatTable(): Float32Array {
   table ??= Float32Array.from({ length: 0x10000 }, (_, bits) => decodeHalf(bits))
   return table
+}
+
+/** The sRGB byte of every bit pattern; light above white is cut off. */
+export function srgbByteTable(): Uint8Array {
+  srgbBytes ??= Uint8Array.from(halfFloatTable(), (light) =>
+    Math.round(linearToSrgb(Math.min(1, Math.max(0, light))) * 255),
+  )
+  return srgbBytes
 }
 
 export function halfToFloat(bits: number): number {

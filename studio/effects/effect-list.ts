@@ -25,7 +25,7 @@ export function buildGpuEffectList(
       enabled: true,
       params: effectParamsAtScale(definition, params, scale),
       timeSeconds,
-      ...(definition.layerInput ? { layer: layers[0] ?? layerOf?.('') } : layers.length > 0 && { layers }),
+      ...(definition.layerInput ? { layer: layers[0] } : layers.length > 0 && { layers }),
     }
   })
 }

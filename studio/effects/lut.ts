@@ -94,8 +94,11 @@ export function bakeLutLattice(
 
   const graded = pipeline.applyEffectsToCanvas(canvas, effects)
   if (!graded) return null
+  context.globalCompositeOperation = 'copy'
   context.drawImage(graded, 0, 0)
   const { data } = context.getImageData(0, 0, canvas.width, canvas.height)
+  // A lost device leaves the picture blank.
+  if (data[3] === 0) return null
   const colors = new Float32Array(size ** 3 * 3)
   for (let index = 0; index < colors.length; index++) {
     colors[index] = data[Math.floor(index / 3) * 4 + (index % 3)]! / 255

@@ -90,6 +90,18 @@ it('blurs an edge of a picture without a dark fringe', () => {
   }
 })
 
+it('blurs as far however finely it samples', () => {
+  const source = testCanvas((context) => context.fillRect(0, 0, TEST_SIZE.width / 2, TEST_SIZE.height))
+  for (const radius of [3, 10, 20]) {
+    const alphas = [2, 5, 16, 64].map((samples) => {
+      const effect = effectEntry('gpu-gaussian-blur', { radius, samples })
+      return pixelAt(pipeline.applyEffectsToCanvas(source, [effect])!, 32 + Math.floor(radius / 3), 18)[3]
+    })
+    expect(Math.min(...alphas)).toBeGreaterThan(20)
+    expect(Math.max(...alphas) - Math.min(...alphas)).toBeLessThan(12)
+  }
+})
+
 const BLURS_OVER_EDGE: [string, EffectValues][] = [
   ['gpu-gaussian-blur', { radius: 4 }],
   ['gpu-gaussian-blur', { radius: 12 }],

@@ -1,7 +1,7 @@
 import type { Rect, Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
-import { requestCachedDevice } from '@/gpu/device'
+import { confirmGpuWork, requestCachedDevice } from '@/gpu/device'
 import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
 import { BindGroups } from './chain/bind-groups'
 import { type ChainFormat, type ChainTexture, ChainTextures } from './chain/chain-textures'
@@ -89,8 +89,9 @@ export class EffectsPipeline {
     return this.outputs.isBatching
   }
 
+  /** Throws `device_lost` when the device went away, as results are then blank. */
   waitForSubmittedWork(): Promise<void> {
-    return this.device.queue.onSubmittedWorkDone()
+    return confirmGpuWork(this.device)
   }
 
   configureCanvas(

@@ -1,3 +1,5 @@
+import { deviceLostError } from './shaders/custom-shader-error'
+
 /** Beside filterable 32-bit floats for light: compressed textures of 3D models. */
 const WANTED_FEATURES = [
   'float32-filterable',
@@ -24,6 +26,21 @@ export function requestCachedDevice(): Promise<GPUDevice | null> {
       request = null
     })
   return request
+}
+
+/** The loss of a device whose work so far has been answered for; null while it lives. */
+export async function lossAfterWork(device: GPUDevice): Promise<GPUDeviceLostInfo | null> {
+  await device.queue.onSubmittedWorkDone().catch(() => {})
+  return Promise.race([device.lost, null])
+}
+
+/**
+ * Await it after pictures were read back and before they are used: it throws `device_lost` when the device went away,
+ * for what was read is then blank, without any other sign.
+ */
+export async function confirmGpuWork(device: GPUDevice): Promise<void> {
+  const loss = await lossAfterWork(device)
+  if (loss) throw deviceLostError(loss.reason, shadersDrawingAtLoss.get(device) ?? [])
 }
 
 async function requestDevice(): Promise<GPUDevice | null> {

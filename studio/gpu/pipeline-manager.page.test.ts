@@ -85,6 +85,18 @@ describe('GpuPipelineManager', () => {
     manager.dispose()
   })
 
+  it('tells once of a device that went away before the frames were read', async () => {
+    const { manager } = openManager(async () => standInEngine())
+    await manager.ensureEffects()
+    await manager.confirmFrames()
+    loseDevice({ reason: 'unknown', message: '' } as GPUDeviceLostInfo)
+    await expect(manager.confirmFrames()).rejects.toMatchObject({ code: 'device_lost' })
+    expect(manager.effects).toBeNull()
+    await manager.ensureEffects()
+    await manager.confirmFrames()
+    manager.dispose()
+  })
+
   it('destroys an effect chain that arrives after it was disposed', async () => {
     const engine = standInEngine()
     const { manager } = openManager(async () => engine)

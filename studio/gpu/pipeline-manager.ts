@@ -13,8 +13,9 @@ import {
 } from './compositing/media-pipelines'
 import { MotionBlurRenderer } from './compositing/motion-blur'
 import { OpticalFlowEngine } from './compositing/optical-flow'
-import { shadersDrawingAtLoss } from './device'
+import { lossAfterWork, shadersDrawingAtLoss } from './device'
 import type { EffectsEngine } from './records'
+import { deviceLostError } from './shaders/custom-shader-error'
 import { GpuTexturePool } from './texture-pool'
 import { TransitionPipeline } from './transitions/transition-pipeline'
 
@@ -88,6 +89,8 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
   lostDevice: { reason: GPUDeviceLostReason; hashes: readonly string[] } | null = null
 
   private openingEffects: Promise<EffectsEngine | null> | null = null
+  /** Settles once a lost device has been written down. */
+  private deviceWatch: Promise<void> | null = null
   private scene3D: Promise<{ pass: Scene3DPass; lease: { release(): void } } | null> | null = null
   private compositeOutput: OutputSurface | null = null
   private lightOutput: OutputSurface | null = null
@@ -235,11 +238,26 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
     }
   }
 
-  /** True once after a lost device: fetch every pipeline again before the next frame. */
+  /**
+   * True once after a lost device: before the next frame fetch every pipeline again, and forget every canvas that was
+   * kept, as they have gone blank.
+   */
   takeReset(): boolean {
     const { reset } = this
     this.reset = false
     return reset
+  }
+
+  /**
+   * Await it after frames were read and before they are used: it throws `device_lost` when the GPU went away since the last
+   * call. Those frames may be blank, and so is every 2D canvas that was drawn before and kept.
+   */
+  async confirmFrames(): Promise<void> {
+    const device = this.effects?.getDevice()
+    if (device && (await lossAfterWork(device))) await this.deviceWatch
+    if (this.takeReset() && this.lostDevice) {
+      throw deviceLostError(this.lostDevice.reason, this.lostDevice.hashes)
+    }
   }
 
   dropPipelines(): void {
@@ -273,7 +291,7 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
     effects.setShaderMode(this.options.shaderMode ?? 'preview')
     effects.setLinearLight(this.options.linearLight ?? false)
     effects.setHdrPeak(this.hdrPeak)
-    void this.watchDevice(effects)
+    this.deviceWatch = this.watchDevice(effects)
     return effects
   }
 

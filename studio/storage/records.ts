@@ -108,11 +108,13 @@ export interface MediaCaption {
   thumbRelPath?: string
 }
 
-/** What an import answers; its own three fields are never stored. */
+/** What an import answers; its own fields are never stored. */
 export type ImportedMedia = MediaMetadata & {
   isDuplicate?: boolean
   hasUnsupportedCodec?: boolean
   layeredCompositionId?: string
+  /** The pictures of a layered image's layers, which came into the project with it. */
+  layerMedia?: MediaMetadata[]
 }
 
 export interface BrokenMediaRecord {

@@ -6,8 +6,8 @@ import { BLUR_MODES, blurEffect, blurModeFor, blurPassCount, separateModeFor } f
 const MIN_RADIUS_PX = 0.5
 /** Taps on each side of the pixel up to which one pass over the whole square is the faster way. */
 const MAX_GRID_REACH = 5
-/** Of the Gaussian, as a fraction of its radius. */
-const WIDEST_SIGMA = 0.375
+/** Of the Gaussian, in radii: it ends within the radius, so that a point of light turns into a round spot. */
+const GAUSSIAN_SIGMA = 0.375
 
 /**
  * Averages over a square, or a row or column of it. It reads `tapReach()`, the taps on each side,
@@ -54,8 +54,7 @@ export const gaussianBlur = blurEffect({
     radius: pixelParam('Radius', 10, 0, 50),
     samples: qualityParam('Samples', 5, 1, 64),
   },
-  readsLengthScale: true,
-  uniforms: ['radius', 'width', 'height', 'samples', 'mode', 'spread'],
+  uniforms: ['radius', 'width', 'height', 'samples', 'mode'],
   uniformSize: 32,
   passes(values) {
     const { radius, samples } = gaussianOf(values)
@@ -63,30 +62,28 @@ export const gaussianBlur = blurEffect({
   },
   pack(values, width, height, pass) {
     const { radius, samples } = gaussianOf(values)
-    const spread = radius / (finiteOr(values.lengthScale, 1) || 1)
-    return [radius, width, height, samples, modeOf(radius, isWideGaussian(radius, samples), pass), spread]
+    return [radius, width, height, samples, modeOf(radius, isWideGaussian(radius, samples), pass)]
   },
   gather: /* wgsl */ `${SQUARE_WGSL}
-fn rings() -> f32 {
-  return floor(clamp(blur.samples, 1.0, 64.0));
-}
-
-/** Where the rings lie more than a pixel apart, taps between them keep edges from showing as steps. */
-fn tapsPerRing() -> f32 {
-  return select(1.0, max(ceil(blur.radius / rings()), 1.0), blur.mode > ${BLUR_MODES.blurToStraight}.0);
-}
-
+/** Over the whole square the taps lie in rings; rows and columns take every pixel. */
 fn tapReach() -> f32 {
-  return rings() * tapsPerRing();
+  return select(floor(clamp(blur.samples, 1.0, 64.0)), ceil(blur.radius), isSeparate());
+}
+
+fn tapPixels() -> f32 {
+  return select(blur.radius / tapReach(), 1.0, isSeparate());
+}
+
+fn isSeparate() -> bool {
+  return blur.mode > ${BLUR_MODES.blurToStraight}.0;
 }
 
 fn tapSize() -> vec2f {
-  return blur.radius / tapReach() / vec2f(blur.width, blur.height);
+  return tapPixels() / vec2f(blur.width, blur.height);
 }
 
-/** The falloff ends within the radius, so that a point of light turns into a round spot. */
 fn tapWeight(index: f32) -> f32 {
-  return gaussian(index / tapsPerRing(), min(blur.spread / 3.0, rings() * ${WIDEST_SIGMA}));
+  return gaussian(index * tapPixels(), blur.radius * ${GAUSSIAN_SIGMA});
 }
 `,
 })

@@ -23,6 +23,8 @@ export interface LinearTarget {
   readonly width: number
   readonly height: number
   readonly working: readonly [GPUTexture, GPUTexture]
+  /** Takes the pictures that come from outside. */
+  upload: GPUTexture | null
   /** The working texture that holds the stack. */
   current: 0 | 1
   /** 1 for SDR. */
@@ -58,7 +60,6 @@ export class LinearCompositor {
   private readonly sidesUniforms: GPUBuffer
   private readonly layerBlock = new DataView(new ArrayBuffer(32))
   private readonly idle: LinearTarget[] = []
-  private upload: GPUTexture | null = null
   private lightTexture: GPUTexture | null = null
 
   constructor(private readonly device: GPUDevice) {
@@ -186,7 +187,6 @@ export class LinearCompositor {
   destroy(): void {
     for (const target of this.idle) destroyTarget(target)
     this.idle.length = 0
-    this.upload?.destroy()
     this.lightTexture?.destroy()
     this.layerUniforms.destroy()
     this.outputUniforms.destroy()
@@ -267,13 +267,13 @@ export class LinearCompositor {
   }
 
   private uploadSource(
-    size: LinearTarget,
+    target: LinearTarget,
     source: CanvasImageSource,
     colorSpace: PredefinedColorSpace,
   ): GPUTexture {
-    this.upload = fittingTexture(this.device, this.upload, 'linear-upload', size, WORKING_FORMAT)
-    copySourceToTexture(this.device, source, this.upload, { colorSpace })
-    return this.upload
+    target.upload ??= createFrameTexture(this.device, 'linear-upload', target, WORKING_FORMAT)
+    copySourceToTexture(this.device, source, target.upload, { colorSpace })
+    return target.upload
   }
 
   private createTarget(width: number, height: number): LinearTarget {
@@ -281,7 +281,7 @@ export class LinearCompositor {
       createFrameTexture(this.device, 'linear-working-a', { width, height }, WORKING_FORMAT),
       createFrameTexture(this.device, 'linear-working-b', { width, height }, WORKING_FORMAT),
     ] as const
-    return { width, height, working, current: 0, peak: 1, maxLight: 1 }
+    return { width, height, working, upload: null, current: 0, peak: 1, maxLight: 1 }
   }
 }
 
@@ -290,5 +290,5 @@ function stackView(target: LinearTarget): GPUTextureView {
 }
 
 function destroyTarget(target: LinearTarget): void {
-  for (const texture of target.working) texture.destroy()
+  for (const texture of [...target.working, target.upload]) texture?.destroy()
 }

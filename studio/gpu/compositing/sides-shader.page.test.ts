@@ -6,7 +6,6 @@ import { GpuTexturePool } from '../texture-pool'
 import { CanvasBlendRenderer } from './canvas-blend'
 import { CompositorPipeline, compositorLayerDefaults } from './layer-compositor'
 import { LinearCompositor } from './linear-compositor'
-import { LinearStack } from './linear-stack'
 
 const { width, height } = TEST_SIZE
 const STACK = testCanvas('#0000ff')
@@ -56,10 +55,11 @@ const roads: [string, Compose][] = [
     `linear light up to ${peak}`,
     (sides, mask) => {
       const { canvas, context } = gpuCanvas(device, 'rgba16float')
-      const stack = new LinearStack(new LinearCompositor(device), TEST_SIZE, { frame: 0, peak })
-      stack.addResult({ source: STACK, blendMode: 'normal', frame: 0 })
-      stack.addSides(sides, mask)
-      stack.present(context)
+      const compositor = new LinearCompositor(device)
+      const target = compositor.begin(width, height, peak)
+      compositor.addSource(target, STACK)
+      compositor.addTransitionSides(target, sides, 0, mask)
+      compositor.present(target, context)
       return canvas
     },
   ]),

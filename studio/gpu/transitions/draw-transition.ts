@@ -30,6 +30,7 @@ export function drawCanvasTransition(
   const { width, height, colorSpace } = canvas
   const renderer = transitionRegistry.getRenderer(transition.presentation)
   const gpuId = gpuTransitionIdOf(renderer, transition)
+  const values = transitionValuesAt(state, frame, canvas)
   const picture =
     gpuId !== undefined &&
     pipeline?.render(
@@ -40,13 +41,13 @@ export function drawCanvasTransition(
       width,
       height,
       transition.direction,
-      transitionValuesAt(state, frame, canvas),
+      values,
       colorSpace,
       canvas.colorBlending === 'linear',
     )
   if (picture) context.drawImage(picture, 0, 0)
   else if (renderer?.renderCanvas) {
-    renderer.renderCanvas(context, left, right, progress, transition.direction, canvas, transition.properties)
+    renderer.renderCanvas(context, left, right, progress, transition.direction, canvas, values)
   } else context.drawImage(progress < 0.5 ? left : right, 0, 0, width, height)
 }
 

@@ -36,19 +36,28 @@ export function directionIndexOf(direction: string | undefined): number {
 }
 
 /**
- * A look of the catalogue. The numbers that `uniforms` gives are the fields of `look` in its shader, in the
- * same order; its entry is the id followed by "Fragment".
+ * A look of the catalogue. The numbers that it packs are the fields of `look` in its shader, in the same order: progress,
+ * width and height, a direction where it has them, and its settings. Its entry is the id followed by "Fragment".
  */
 export function defineLook(look: {
   id: string
   name: string
   category: string
   hasDirection?: true
-  uniforms(frame: LookFrame): Readonly<Record<string, number>>
+  settings?(values: TransitionValues): Readonly<Record<string, number>>
+  /** For a look that packs other numbers. */
+  uniforms?(frame: LookFrame): Readonly<Record<string, number>>
   shader: string
 }): TransitionShaderRecord {
-  const { id, name, category, hasDirection = false } = look
-  const fields = Object.keys(look.uniforms({ progress: 0, width: 1, height: 1, direction: 0, values: {} }))
+  const { id, name, category, hasDirection = false, settings } = look
+  const uniformsAt =
+    look.uniforms ??
+    (({ progress, width, height, direction, values }) => ({
+      ...{ progress, width, height },
+      ...(hasDirection && { direction }),
+      ...settings?.(values),
+    }))
+  const fields = Object.keys(uniformsAt({ progress: 0, width: 1, height: 1, direction: 0, values: {} }))
   const floats = Math.ceil(fields.length / 4) * 4
   return {
     id,
@@ -64,7 +73,7 @@ struct Look { ${fields.map((field) => `${field}: f32`).join(', ')} }
 ${look.shader}`,
     packUniforms(progress, width, height, direction, values) {
       const packed = new Float32Array(floats)
-      packed.set(Object.values(look.uniforms({ progress, width, height, direction, values })))
+      packed.set(Object.values(uniformsAt({ progress, width, height, direction, values })))
       return packed
     },
   }

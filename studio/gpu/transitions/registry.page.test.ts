@@ -70,6 +70,18 @@ it('opens wipes and shapes where they should be open', () => {
   }
 })
 
+it('covers the frame in blocks to its edge, and shows the next clip alone within the iris', () => {
+  const drawnAt = (id: string, x: number) =>
+    pixelAt(
+      testCanvas((context) => transitionRegistry.getRenderer(id)!.renderCanvas!(context, red, blue, 0.5)),
+      x,
+      height / 2,
+    )
+  expect(drawnAt('pixelate', width - 1)[3]).toBe(255)
+  const [redPart, , bluePart] = drawnAt('iris', width / 2)
+  expect([redPart, bluePart]).toEqual([0, pixelAt(blue)[2]])
+})
+
 it('keeps the place of an entry that is registered again, and says so', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   const registry = new TransitionRegistry()

@@ -17,6 +17,16 @@ interface TransitionFrame extends Size {
   colorSpace: PredefinedColorSpace
 }
 
+/** How every drawing ends its arguments. */
+type TransitionMoment = [
+  progress: number,
+  width: number,
+  height: number,
+  direction: string | undefined,
+  values: TransitionValues,
+  colorSpace?: PredefinedColorSpace,
+]
+
 const logger = createLogger('TransitionPipeline')
 
 /**
@@ -76,15 +86,12 @@ export class TransitionPipeline {
     id: string,
     left: CanvasImageSource,
     right: CanvasImageSource,
-    progress: number,
-    width: number,
-    height: number,
-    direction: string | undefined,
-    values: TransitionValues,
-    colorSpace: PredefinedColorSpace = 'srgb',
-    linear = false,
+    ...[progress, width, height, direction, values, colorSpace, linear = false]: [
+      ...TransitionMoment,
+      linear?: boolean,
+    ]
   ): OffscreenCanvas | null {
-    const frame = { id, progress, width, height, direction, values, colorSpace }
+    const frame = frameOf(id, [progress, width, height, direction, values, colorSpace])
     if (!this.canDraw(frame)) return null
     if (linear && !shaderTransitions.has(id)) return this.renderLinear(frame, left, right)
     const sides = this.uploadSides(frame, left, right)
@@ -99,16 +106,11 @@ export class TransitionPipeline {
     left: GPUTexture,
     right: GPUTexture,
     output: GPUTexture,
-    progress: number,
-    width: number,
-    height: number,
-    direction: string | undefined,
-    values: TransitionValues,
-    colorSpace: PredefinedColorSpace = 'srgb',
+    ...moment: TransitionMoment
   ): boolean {
-    const frame = { id, progress, width, height, direction, values, colorSpace }
+    const frame = frameOf(id, moment)
     const fits = [left, right, output].every(
-      (texture) => texture.width === width && texture.height === height,
+      ({ width, height }) => width === frame.width && height === frame.height,
     )
     if (!fits || !this.canDraw(frame)) return false
     const premultiplied = this.frameTexture('premultiplied', frame, 'rgba8unorm')
@@ -122,28 +124,12 @@ export class TransitionPipeline {
     left: CanvasImageSource,
     right: CanvasImageSource,
     output: GPUTexture,
-    progress: number,
-    width: number,
-    height: number,
-    direction: string | undefined,
-    values: TransitionValues,
-    colorSpace: PredefinedColorSpace = 'srgb',
+    ...moment: TransitionMoment
   ): boolean {
-    const frame = { id, progress, width, height, direction, values, colorSpace }
+    const frame = frameOf(id, moment)
     if (!this.canDraw(frame)) return false
     const [from, to] = this.uploadSides(frame, left, right)
-    return this.renderTexturesToTexture(
-      id,
-      from,
-      to,
-      output,
-      progress,
-      width,
-      height,
-      direction,
-      values,
-      colorSpace,
-    )
+    return this.renderTexturesToTexture(id, from, to, output, ...moment)
   }
 
   /** One side alone, the other transparent; without a texture a white one, which gives the side's weight. */
@@ -152,29 +138,14 @@ export class TransitionPipeline {
     side: 'left' | 'right',
     texture: GPUTexture | null,
     output: GPUTexture,
-    progress: number,
-    width: number,
-    height: number,
-    direction: string | undefined,
-    values: TransitionValues,
-    colorSpace: PredefinedColorSpace = 'srgb',
+    ...moment: TransitionMoment
   ): boolean {
-    if (width < 2 || height < 2) return false
-    const present = texture ?? this.probe('white', { width, height })
-    const absent = this.probe('clear', { width, height })
+    const frame = frameOf(id, moment)
+    if (!this.canDraw(frame)) return false
+    const present = texture ?? this.probe('white', frame)
+    const absent = this.probe('clear', frame)
     const [left, right] = side === 'left' ? [present, absent] : [absent, present]
-    return this.renderTexturesToTexture(
-      id,
-      left,
-      right,
-      output,
-      progress,
-      width,
-      height,
-      direction,
-      values,
-      colorSpace,
-    )
+    return this.renderTexturesToTexture(id, left, right, output, ...moment)
   }
 
   destroy(): void {
@@ -347,4 +318,11 @@ export class TransitionPipeline {
     encode(encoder)
     this.device.queue.submit([encoder.finish()])
   }
+}
+
+function frameOf(
+  id: string,
+  [progress, width, height, direction, values, colorSpace = 'srgb']: TransitionMoment,
+): TransitionFrame {
+  return { id, progress, width, height, direction, values, colorSpace }
 }

@@ -70,6 +70,11 @@ it('gives lengths in pixels of the drawn canvas and colours as numbers', () => {
     transitionValuesAt({ transition: { presentation, properties } as Transition }, 0, halfSize)
   expect(valuesOf('glitch', { intensity: 2 })).toEqual({ intensity: 2, blockSize: 15 })
   expect(valuesOf('dipToColorDissolve', { color: '#ff0000' })).toEqual({ color: [1, 0, 0] })
+  // 4 px and 400 px are the limits of the authored size.
+  expect(pack('glitch', valuesOf('glitch', { blockSize: 1 }))[4]).toBe(2)
+  const doubled = { ...halfSize, width: 3840 } as CanvasSettings
+  const largest = { presentation: 'iris', properties: { edgeSoftness: 900 } } as unknown as Transition
+  expect(pack('iris', transitionValuesAt({ transition: largest }, 0, doubled))[3]).toBe(800)
 
   const shader = {
     params: { width: { unit: 'px', default: 40 }, speed: { default: 2 } },

@@ -2,7 +2,7 @@ import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
 import { hexToRgbUnit, lightToDisplayP3, linearToSrgb, type RgbUnit, srgbToLinear } from '@/base/color'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
-import type { Transition } from '@/document/records'
+import type { Transition, TransitionParameter } from '@/document/records'
 import type { CompiledShader } from '../records'
 import type { TransitionValues } from './look-record'
 import { softStep } from './noise'
@@ -21,7 +21,7 @@ export function transitionProgressAt(
   return transitionDefinition(transition.presentation)?.overshoot ? progress : clamp(progress, 0, 1)
 }
 
-/** The settings as the GPU takes them: lengths in pixels of this canvas, colours as three numbers. */
+/** The settings as they are drawn: lengths in pixels of this canvas, colours as three numbers. */
 export function transitionValuesAt(
   state: { transition: Transition; transitionStart?: number },
   frame: number,
@@ -37,11 +37,10 @@ export function transitionValuesAt(
       : values
   }
   const values: Record<string, unknown> = { ...transition.properties }
-  for (const { key, type, unit, defaultValue } of transitionDefinition(transition.presentation)?.parameters ??
-    []) {
-    const value = values[key] ?? defaultValue
-    if (type === 'color') values[key] = transitionColor(value)
-    else if (unit === 'px') values[key] = Number(value) * scale
+  for (const parameter of transitionDefinition(transition.presentation)?.parameters ?? []) {
+    const { key, type, unit, defaultValue } = parameter
+    if (type === 'color') values[key] = transitionColor(values[key] ?? defaultValue)
+    else if (unit === 'px') values[key] = numberWithin(parameter, values[key]) * scale
   }
   return values
 }
@@ -155,19 +154,31 @@ export function valuesInColorSpace(
   return { ...values, color: linear ? light : light.map(linearToSrgb) }
 }
 
-/** Reads numbers with the defaults and limits of the presentation's parameters; whole ones where it steps by 1. */
+/**
+ * Reads numbers with the defaults and limits of the presentation's parameters. Those of lengths hold for the authored size,
+ * so a length that was given for this canvas only stays above 0 where it has to.
+ */
 function numbersOf<Key extends string>(presentation: string, ...keys: Key[]) {
   const parameters = transitionDefinition(presentation)?.parameters ?? []
-  const rules = keys.map((key) => parameters.find((parameter) => parameter.key === key)!)
+  const rules = keys
+    .map((key) => parameters.find((parameter) => parameter.key === key)!)
+    .map((rule) =>
+      rule.unit === 'px' ? { ...rule, min: Math.min(1, rule.min ?? 0), max: Number.MAX_SAFE_INTEGER } : rule,
+    )
   return (values: TransitionValues = {}): Record<Key, number> =>
-    Object.fromEntries(
-      rules.map(({ key, defaultValue, min = 0, max = 1, step, unit }) => {
-        const value = values[key]
-        const number = typeof value === 'number' && Number.isFinite(value) ? value : Number(defaultValue)
-        const whole = step === 1 && unit === undefined ? Math.round(number) : number
-        return [key, clamp(whole, min, max)]
-      }),
-    ) as Record<Key, number>
+    Object.fromEntries(rules.map((rule) => [rule.key, numberWithin(rule, values[rule.key])])) as Record<
+      Key,
+      number
+    >
+}
+
+/** Whole where the parameter steps by 1. */
+function numberWithin(
+  { defaultValue, min = 0, max = 1, step, unit }: TransitionParameter,
+  value: unknown,
+): number {
+  const number = typeof value === 'number' && Number.isFinite(value) ? value : Number(defaultValue)
+  return clamp(step === 1 && unit === undefined ? Math.round(number) : number, min, max)
 }
 
 function clamp(value: number, low: number, high: number): number {

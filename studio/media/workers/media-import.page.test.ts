@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { writeWavHeader } from '@/base/wav'
 import type { TimelineItem } from '@/document/records'
 import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -90,6 +91,29 @@ it('recognises a file by its content and heals a medium whose file was removed b
   expect(await mediaLibraryService.getMediaFile(first.id)).toBeNull()
   expect(await mediaLibraryService.importMediaFile(file, 'film')).toMatchObject({ isDuplicate: true })
   expect((await mediaLibraryService.getMediaFile(first.id))?.size).toBe(file.size)
+})
+
+it('stores a large file piece by piece', async () => {
+  const MIB = 1024 * 1024
+  const reads: number[] = []
+  const readBytes = Blob.prototype.arrayBuffer
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockImplementation(function (this: Blob) {
+    reads.push(this.size)
+    return readBytes.call(this)
+  })
+  const written = vi.spyOn(FileSystemWritableFileStream.prototype, 'write')
+  const silence = new Blob([new Uint8Array(MIB)])
+  const head = new Uint8Array(writeWavHeader(2, 0, 48_000))
+  const sizes = new DataView(head.buffer)
+  sizes.setUint32(4, 100 * MIB + 36, true)
+  sizes.setUint32(40, 100 * MIB, true)
+  const film = new File([head, ...Array<Blob>(100).fill(silence)], 'long.wav')
+  const media = await mediaLibraryService.importMediaFile(film, 'film')
+  expect(media).toMatchObject({ fileSize: film.size, contentHash: expect.stringMatching(/^[0-9a-f]{64}$/) })
+  expect((await mediaLibraryService.getMediaFile(media.id))?.size).toBe(film.size)
+  const pieces = written.mock.calls.map(([data]) => (data as Blob).size)
+  expect(Math.max(...reads, ...pieces)).toBeLessThanOrEqual(8 * MIB)
+  vi.restoreAllMocks()
 })
 
 it('keeps the files of a medium as long as a project uses it', async () => {

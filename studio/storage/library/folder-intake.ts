@@ -8,6 +8,7 @@ import { projectPath } from '../workspace/paths'
 import { readJson, writeJsonAtomic } from '../workspace/workspace-files'
 import { type FolderScan, type FoundFile, MAX_FOLDER_FILES, scanImportFolder } from './folder-scan'
 import { groupWantedSequences } from './image-sequences'
+import { importedRecords } from './import-batch'
 import { type ImportBatch, importMediaFile } from './import-media'
 import { keepIntakeSource, readIntakeSource, releaseIntakeSources } from './intake-sources'
 import { MediaLibraryStore } from './media-library-store'
@@ -259,11 +260,11 @@ async function importEntry(
   const sequenceFrames = others.length > 0 ? [first, ...others] : undefined
   const imported = await importMediaFile(first, projectId, { guard, batch, sequenceFrames })
   guard.assertCurrent()
-  const { isDuplicate = false, hasUnsupportedCodec, layeredCompositionId: _layers, ...media } = imported
-  MediaLibraryStore.getState().prependMediaItem(media)
+  const { id, isDuplicate = false, hasUnsupportedCodec } = imported
+  for (const record of importedRecords(imported)) MediaLibraryStore.getState().prependMediaItem(record)
   return {
     status: 'ready',
-    assetId: media.id,
+    assetId: id,
     duplicate: isDuplicate,
     ...(hasUnsupportedCodec && { message: 'Imported. This codec may need conversion for playback.' }),
   }

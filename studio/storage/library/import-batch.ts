@@ -1,4 +1,4 @@
-import type { ImportedMedia } from '../records'
+import type { ImportedMedia, MediaMetadata } from '../records'
 
 export interface BatchImportReport {
   results: ImportedMedia[]
@@ -13,6 +13,17 @@ export interface BatchImportReport {
 export interface PendingImport {
   fileName: string
   handle?: FileSystemFileHandle
+}
+
+/** What an import adds to the library, its own record last. */
+export function importedRecords({
+  isDuplicate: _known,
+  hasUnsupportedCodec: _codec,
+  layeredCompositionId: _composition,
+  layerMedia = [],
+  ...media
+}: ImportedMedia): MediaMetadata[] {
+  return [...layerMedia.flatMap(importedRecords), media]
 }
 
 /** `isListed` tells whether the library held a medium before the batch. */

@@ -1,8 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
-import { getDesktopBridge } from '@/base/desktop-bridge'
-import { CurrentProjectStore } from '@/document/core/project-store'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
+import { convertHdrPlate, drawDocument, flattenPhotoshopFile } from './convert-file'
 import {
   kindOfMimeType,
   type MediaKind,
@@ -13,9 +12,6 @@ import {
 import { readMediaFile } from './read-media-file'
 
 const MAX_NAME_LENGTH = 255
-const MAX_DOCUMENT_BYTES = 128 * 1024 * 1024
-const MAX_DOCUMENT_SIDE = 8_192
-const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
 /** An animation announces itself before the first picture data, near the start. */
 const PNG_SEARCH_BYTES = 1_048_576
@@ -56,8 +52,10 @@ export function validateImportFile(file: File): { valid: true } | { valid: false
 
 /** The file itself or, for kinds that the studio does not play, its conversion. */
 export async function prepareImportFile(file: File): Promise<File> {
-  const { mimeType } = fileTypeOf(file)
+  const { mimeType, kind } = fileTypeOf(file)
   if (mimeType === 'application/pdf' || mimeType === 'application/illustrator') return drawDocument(file)
+  if (mimeType === 'image/vnd.adobe.photoshop') return flattenPhotoshopFile(file)
+  if (kind === 'environment') return convertHdrPlate(file)
   if (mimeType === 'image/png' && (await isAnimatedPng(file))) {
     const name = `${splitFileName(file.name).stem}.apng`
     return new File([file], name, { type: 'image/apng', lastModified: file.lastModified })
@@ -105,24 +103,6 @@ async function hashInWorker(file: Blob, signal?: AbortSignal): Promise<string> {
     signal?.removeEventListener('abort', cancel)
     worker.terminate()
   }
-}
-
-/** The first page of a PDF or Illustrator file, at twice the size of the canvas. */
-async function drawDocument(file: File): Promise<File> {
-  const draw = getDesktopBridge()?.rasterizeDocument
-  if (!draw) throw new Error(`${file.name}: PDF and Illustrator files import in the desktop app.`)
-  if (file.size > MAX_DOCUMENT_BYTES) {
-    throw new Error(`${file.name}: Documents may be at most ${MAX_DOCUMENT_BYTES / 1024 / 1024} MiB.`)
-  }
-  const canvas = CurrentProjectStore.getState().currentProject?.metadata ?? DEFAULT_CANVAS
-  const side = (length: number) => Math.min(MAX_DOCUMENT_SIDE, Math.round(length * 2))
-  const picture = await draw({
-    bytes: new Uint8Array(await file.arrayBuffer()),
-    width: side(canvas.width),
-    height: side(canvas.height),
-  })
-  const { lastModified } = file
-  return new File([picture as BlobPart], `${file.name}.png`, { type: 'image/png', lastModified })
 }
 
 async function isAnimatedPng(file: File): Promise<boolean> {

@@ -10,9 +10,11 @@ import {
   writeMediaSource,
 } from '../workspace/media-records'
 import { withWorkspaceLock } from '../workspace/workspace-files'
+import { layeredPictureOf } from './convert-file'
 import { encodeImageSequence, imageSequenceFps } from './image-sequences'
 import { MediaImportError } from './import-errors'
 import { computeContentHash, fileTypeOf, prepareImportFile, validateImportFile } from './import-file'
+import { importLayeredImage } from './import-layers'
 import { canLinkHandle, readPickedFile } from './media-files'
 import { schedulePostImportWork } from './post-import'
 import { readMediaFile } from './read-media-file'
@@ -40,12 +42,20 @@ export async function importMediaFile(
   projectId: string,
   options: ImportOptions = {},
 ): Promise<ImportedMedia> {
-  const { guard, attribution, companions, sequenceFrames, sequenceFps, batch = {} } = options
+  const { guard, sequenceFrames, sequenceFps } = options
   assertImport(file, projectId)
   guard?.assertCurrent()
   const prepared = sequenceFrames
     ? await encodeImageSequence(sequenceFrames, imageSequenceFps(sequenceFps))
     : await prepareImportFile(file)
+  return copyPreparedFile(prepared, projectId, options)
+}
+
+async function copyPreparedFile(
+  prepared: File,
+  projectId: string,
+  { guard, attribution, companions, batch = {} }: ImportOptions,
+): Promise<ImportedMedia> {
   guard?.assertCurrent()
   const { mimeType } = fileTypeOf(prepared)
   const reading = await readMediaFile(prepared, mimeType, { companions, withKeyframes: true })
@@ -53,7 +63,7 @@ export async function importMediaFile(
   const contentHash = await computeContentHash(reading.file, guard?.signal)
 
   // Two imports of one file at the same time must not both store it.
-  return withWorkspaceLock(`import:${contentHash}`, async () => {
+  const imported = await withWorkspaceLock(`import:${contentHash}`, async (): Promise<ImportedMedia> => {
     guard?.assertCurrent()
     const known = await listWorkspaceMedia(batch)
     const same = known.find((media) => media.contentHash === contentHash)
@@ -69,6 +79,11 @@ export async function importMediaFile(
     schedulePostImportWork(reading.file, stored)
     return { ...stored, hasUnsupportedCodec: reading.hasUnsupportedCodec }
   })
+
+  const picture = layeredPictureOf(prepared)
+  if (!picture) return imported
+  const importLayer = (layer: File) => importMediaFile(layer, projectId, { guard, batch })
+  return { ...imported, ...(await importLayeredImage(prepared, picture, projectId, importLayer, guard)) }
 }
 
 /** A picked or dropped file; it stays where it lies unless a copy is asked for or needed. */
@@ -83,7 +98,7 @@ export async function importHandle(
   const prepared = await prepareImportFile(file)
   const isConverted = prepared !== file
   if (isConverted || options.storageMode === 'copy' || !canStayLinked(handle, file)) {
-    return importMediaFile(prepared, projectId, options)
+    return copyPreparedFile(prepared, projectId, options)
   }
   const { guard, batch = {} } = options
   const duplicate = await reuseLinkedDuplicate(handle, file, projectId, batch, guard)
@@ -164,7 +179,7 @@ function assertImport(file: File, projectId: string): void {
 }
 
 /** A 3D scene's files are packed into one. */
-function canStayLinked(handle: FileSystemFileHandle, file: File): boolean {
+export function canStayLinked(handle: FileSystemFileHandle, file: File): boolean {
   const { kind } = fileTypeOf(file)
   return kind !== 'model' && kind !== 'environment' && canLinkHandle(handle)
 }

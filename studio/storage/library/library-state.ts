@@ -54,7 +54,7 @@ interface LibraryActions {
   replaceMediaItems(items: MediaMetadata[]): void
   clearSelection(): void
 
-  /** The first is the file's; empty when nothing was saved. May throw. */
+  /** The first is the file's, the others those of its layers. May throw. */
   importMediaFromFile(file: File, options?: { attribution?: Attribution }): Promise<ImportedMedia[]>
   importHandles(handles: readonly FileSystemFileHandle[]): Promise<ImportedMedia[]>
   /** For files dropped on the timeline: media that the library has already are placed too. */

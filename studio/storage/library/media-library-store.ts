@@ -11,7 +11,12 @@ import type { AlphaInterpretation, ImportedMedia, MediaMetadata } from '../recor
 import { updateMedia } from '../workspace/media-records'
 import { getTranscriptMediaIds } from '../workspace/transcripts'
 import { discardDeletedAssetOrganization } from './asset-organization'
-import { collectBatchImportResults, countFiles, formatBatchImportMessage } from './import-batch'
+import {
+  collectBatchImportResults,
+  countFiles,
+  formatBatchImportMessage,
+  importedRecords,
+} from './import-batch'
 import { EMPTY_LIBRARY, type MediaLibrary, type TranscriptStatus } from './library-state'
 import { forgetClipAddresses, getOrphanedRelinkTargetIds, relinkClips } from './media-clips'
 import { checkMediaHealth } from './media-health'
@@ -33,16 +38,13 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
   /** Puts an imported medium into the list, unless another project has opened meanwhile. */
   const takeIn = (projectId: string, media: ImportedMedia) => {
     if (!isOpen(projectId)) return
-    const {
-      isDuplicate: _known,
-      hasUnsupportedCodec: _codec,
-      layeredCompositionId: _layers,
-      ...record
-    } = media
-    if (get().mediaById[media.id]) replaceMediaItem(record)
-    else get().prependMediaItem(record)
-    get().markMediaHealthy(media.id)
-    restoreProxies([record])
+    const records = importedRecords(media)
+    for (const record of records) {
+      if (get().mediaById[record.id]) replaceMediaItem(record)
+      else get().prependMediaItem(record)
+      get().markMediaHealthy(record.id)
+    }
+    restoreProxies(records)
   }
 
   const importBatch = async (
@@ -191,7 +193,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       const { importMediaFile } = await loadService()
       const media = await importMediaFile(file, projectId, options)
       takeIn(projectId, media)
-      return [media]
+      return [media, ...(media.layerMedia ?? [])]
     },
     importHandles: (handles) => importBatch(handles, false),
     importHandlesForPlacement: (handles) => importBatch(handles, true),

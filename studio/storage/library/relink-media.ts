@@ -6,8 +6,9 @@ import { getMedia, updateMedia, workspaceMediaFile, writeMediaSource } from '../
 import { mediaPath } from '../workspace/paths'
 import { removeEntry } from '../workspace/workspace-files'
 import { MediaImportError } from './import-errors'
-import { computeContentHash, fileTypeOf } from './import-file'
-import { canLinkHandle, readPickedFile } from './media-files'
+import { computeContentHash, fileTypeOf, prepareImportFile } from './import-file'
+import { canStayLinked } from './import-media'
+import { readPickedFile } from './media-files'
 import { kindOfMimeType } from './media-types'
 import { readMediaFile } from './read-media-file'
 import { sourceNameOf, storeThumbnail } from './store-media'
@@ -34,14 +35,15 @@ export async function relinkMediaHandle(
   guard?.assertCurrent()
   const media = await getMedia(mediaId)
   if (!media) throw new Error(`Media not found: ${mediaId}`)
-  const file = await readPickedFile(handle)
-  const facts = expectedContentHash
-    ? await verifySameFile(file, media, expectedContentHash, guard)
-    : await readNewFacts(file, media)
+  const picked = await readPickedFile(handle)
+  const { file, facts } = expectedContentHash
+    ? { file: picked, facts: await verifySameFile(picked, media, expectedContentHash, guard) }
+    : await readNewFile(picked, media)
   guard?.assertCurrent()
   const isCopied = !expectedContentHash && media.storageType === 'workspace'
+  const staysLinked = file === picked && canStayLinked(handle, picked)
   const source =
-    !canLinkHandle(handle) || (isCopied && (await workspaceMediaFile(mediaId)))
+    !staysLinked || (isCopied && (await workspaceMediaFile(mediaId)))
       ? await replaceSource(media, file, guard)
       : ({ storageType: 'handle', fileName: file.name, fileHandle: handle } as const)
   const { size: fileSize, lastModified: fileLastModified } = file
@@ -68,19 +70,23 @@ async function verifySameFile(
 }
 
 /** Other footage may have another length, size or rate, and what was made of the old one no longer fits. */
-async function readNewFacts(file: File, media: MediaMetadata): Promise<Partial<MediaMetadata>> {
-  const { mimeType, kind } = fileTypeOf(file)
+async function readNewFile(
+  picked: File,
+  media: MediaMetadata,
+): Promise<{ file: File; facts: Partial<MediaMetadata> }> {
+  const prepared = await prepareImportFile(picked)
+  const { mimeType, kind } = fileTypeOf(prepared)
   if (kind !== kindOfMimeType(media.mimeType)) {
     throw new MediaImportError(
       'unknown',
-      `${file.name}: This is another kind of media than "${media.fileName}".`,
+      `${picked.name}: This is another kind of media than "${media.fileName}".`,
     )
   }
-  const { media: read, thumbnail } = await readMediaFile(file, mimeType, { withKeyframes: true })
+  const { file, media: read, thumbnail } = await readMediaFile(prepared, mimeType, { withKeyframes: true })
   const thumbnailId = thumbnail && (await storeThumbnail(media.id, thumbnail, 0))
   await libraryPorts.deleteDerivedMedia(media, { clearMetadata: true })
   const { id: _id, tags: _tags, createdAt: _createdAt, ...facts } = read
-  return { ...NO_OLD_FACTS, ...facts, ...(thumbnailId && { thumbnailId }) }
+  return { file, facts: { ...NO_OLD_FACTS, ...facts, ...(thumbnailId && { thumbnailId }) } }
 }
 
 /** The copy in the workspace takes the new file's content. */

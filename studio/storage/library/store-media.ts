@@ -4,7 +4,12 @@ import { createLogger } from '@/base/logger'
 import type { MediaMetadata } from '../records'
 import { currentWorkspaceRoot, isScopeError } from '../session'
 import { addMediaLinks } from '../workspace/media-links'
-import { createMediaRecord, saveThumbnail, writeMediaSource } from '../workspace/media-records'
+import {
+  beginMediaFolder,
+  createMediaRecord,
+  saveThumbnail,
+  writeMediaSource,
+} from '../workspace/media-records'
 import { cleanFileName, isMediaSourceName, mediaPath } from '../workspace/paths'
 import { removeEntry } from '../workspace/workspace-files'
 import type { MediaThumbnail } from './media-description'
@@ -25,7 +30,7 @@ export async function persistGeneratedMediaAsset(request: {
   event.merge({ projectId, mediaId: media.id })
   const root = currentWorkspaceRoot()
   try {
-    guard?.assertCurrent()
+    await beginMediaFolder(media.id, guard)
     await writeMediaSource(media.id, media.fileName, file, guard)
     const stored = await storeMediaRecord(media, thumbnail, projectId, guard)
     event.success()

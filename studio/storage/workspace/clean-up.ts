@@ -1,6 +1,6 @@
 import { proxyKeyOf } from '../library/proxy-key'
 import type { Workspace } from '../records'
-import { readAllMediaMetadata } from './media-records'
+import { readAllMediaMetadata, removeUnfinishedMedia } from './media-records'
 import { isTemporaryFileName, MEDIA_FOLDER, PRIVATE_CACHES, SCRATCH_FOLDER } from './paths'
 import { autoPurgeExpiredTrash } from './project-trash'
 import { currentWorkspaceScope } from './storage-scope'
@@ -18,6 +18,7 @@ export async function cleanUpWorkspace({ root, signal }: Workspace): Promise<voi
   await removeAbandonedWrites(privateRoot, signal)
   const scratch = await findFolder(privateRoot, [SCRATCH_FOLDER])
   if (scratch) await removeAbandonedWrites(scratch, signal, () => true)
+  await removeUnfinishedMedia(root, isAbandoned)
   await autoPurgeExpiredTrash()
   await removeOrphanedCaches(root, privateRoot)
 }
@@ -33,7 +34,9 @@ export async function removeAbandonedWrites(
     signal.throwIfAborted()
     if (handle.kind === 'directory') {
       removed += await removeAbandonedWrites(handle as FileSystemDirectoryHandle, signal, isTemporary)
-    } else if (isTemporary(name) && (await isAbandoned(handle as FileSystemFileHandle))) {
+    } else if (isTemporary(name)) {
+      const file = await nullWhenMissing((handle as FileSystemFileHandle).getFile())
+      if (!file || !isAbandoned(file)) continue
       await nullWhenMissing(folder.removeEntry(name))
       removed++
     }
@@ -64,7 +67,6 @@ export async function removeOrphanedCaches(
   for (const from of [root, privateRoot]) await removeOthers(from, proxies, (name) => keys.has(name))
 }
 
-async function isAbandoned(handle: FileSystemFileHandle): Promise<boolean> {
-  const file = await nullWhenMissing(handle.getFile())
-  return file !== null && Date.now() - file.lastModified > ABANDONED_AFTER_MS
+function isAbandoned({ lastModified }: File): boolean {
+  return Date.now() - lastModified > ABANDONED_AFTER_MS
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { TimelineItem } from '@/document/records'
+import { persistGeneratedMediaAsset } from '../library/store-media'
 import type { MediaMetadata, VisualCaptions, WaveformRecord, Workspace } from '../records'
 import { readAiOutput } from './ai-outputs'
 import { addAiContentRef, deleteAiContent, removeAiContentRef } from './content-cache'
@@ -12,6 +13,7 @@ import {
   getMedia,
   getMediaForProject,
   getThumbnailsByMediaIds,
+  removeUnfinishedMedia,
   saveThumbnail,
   updateMedia,
   workspaceMediaFile,
@@ -97,6 +99,35 @@ it('mends the media list of a project and loses no medium whose record is damage
     mediaIds: ['linked', null, 3],
   })
   expect((await readMediaLinks('film')).map(({ id }) => id)).toEqual(['linked'])
+})
+
+it('has a whole medium or nothing after the page ended at any step of an import', async () => {
+  const file = new File(['film'], 'm.mp4')
+  for (let step = 0; ; step++) {
+    workspace = await openTestWorkspace()
+    const death = breakWriteAtStep(step, 'die')
+    const thumbnail = { blob: new Blob(['picture']), width: 8, height: 4 }
+    const request = { file, projectId: 'film', mediaMetadata: makeMedia('m'), thumbnail }
+    await death.outcomeOf(persistGeneratedMediaAsset(request))
+    death.restore()
+
+    workspace = await openTestWorkspace(workspace.root)
+    await removeUnfinishedMedia(workspace.root, () => false)
+    const left = await listWorkspaceEntries(workspace.root, ['media', 'm'])
+    await removeUnfinishedMedia(workspace.root, () => true)
+    const media = await getMedia('m')
+    const source = await workspaceMediaFile('m')
+    if (media) expect(await source?.getFile().then((stored) => stored.text())).toBe('film')
+    else expect([step, source]).toEqual([step, null])
+    if (!death.wasReached()) {
+      expect([media?.id, step > 12, left.some(({ name }) => name === '.unfinished')]).toEqual([
+        'm',
+        true,
+        false,
+      ])
+      return
+    }
+  }
 })
 
 it('reads the type of a thumbnail from its bytes', async () => {

@@ -24,6 +24,8 @@ import {
 } from './workspace-files'
 
 const READS_AT_ONCE = 8
+/** Tells of a folder without a record that its medium is still being stored, or already being removed. */
+const UNFINISHED_MARK = '.unfinished'
 
 const log = createLogger('MediaRecords')
 
@@ -35,6 +37,13 @@ export async function getMedia(mediaId: string): Promise<MediaMetadata | null> {
   return picked ? { ...record, fileHandle: picked.handle as FileSystemFileHandle } : record
 }
 
+/** Before the source of a new medium is written: should the page end meanwhile, a later start removes it. */
+export async function beginMediaFolder(mediaId: string, guard?: EditGuard): Promise<void> {
+  const root = currentWorkspaceRoot()
+  const scope = workspaceFileScope(root, guard)
+  await writeWorkspaceFile(root, mediaPath(mediaId, UNFINISHED_MARK), new Blob([]), scope)
+}
+
 /** Write the source first: the record is what makes a folder a medium. */
 export async function createMediaRecord(media: MediaMetadata, guard?: EditGuard): Promise<MediaMetadata> {
   const root = currentWorkspaceRoot()
@@ -43,6 +52,7 @@ export async function createMediaRecord(media: MediaMetadata, guard?: EditGuard)
     `media:${media.id}`,
     async () => {
       await writeJsonAtomic(root, recordPath(media.id), await storeMediaHandle(media, guard), scope)
+      await removeEntry(root, mediaPath(media.id, UNFINISHED_MARK))
     },
     scope,
   )
@@ -74,10 +84,26 @@ export async function deleteMediaRecord(mediaId: string): Promise<void> {
   const root = currentWorkspaceRoot()
   await deleteCaptions(mediaId)
   await withWorkspaceLock(`media:${mediaId}`, async () => {
+    if (await findFolder(root, mediaPath(mediaId))) await beginMediaFolder(mediaId)
     await removeEntry(root, recordPath(mediaId))
     await removeEntry(root, mediaPath(mediaId), { recursive: true })
   })
   await deleteHandleRecord('media', mediaId)
+}
+
+/** What imports and deletions that were cut off left behind. `isAbandoned` tells it from what another tab does now. */
+export async function removeUnfinishedMedia(
+  root: FileSystemDirectoryHandle,
+  isAbandoned: (mark: File) => boolean,
+): Promise<void> {
+  for (const { name: mediaId, kind } of await listWorkspaceEntries(root, MEDIA_FOLDER)) {
+    if (kind !== 'directory') continue
+    const mark = await readWorkspaceFile(root, mediaPath(mediaId, UNFINISHED_MARK))
+    if (!mark || !isAbandoned(mark)) continue
+    const isWhole = (await readWorkspaceFile(root, recordPath(mediaId))) !== null
+    const leftover = isWhole ? mediaPath(mediaId, UNFINISHED_MARK) : mediaPath(mediaId)
+    await removeEntry(root, leftover, { recursive: true })
+  }
 }
 
 /** Every medium of the workspace; a damaged record is skipped with a warning that begins with `label`. */

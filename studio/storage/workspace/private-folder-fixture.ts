@@ -36,6 +36,8 @@ export function breakWriteAtStep(number: number, way: 'fail' | 'die'): BrokenWri
         await original.call(this, part.slice(0, Math.floor(part.size / 2)))
       }
       if (way === 'fail') throw new DOMException(`broken at ${method}`, 'QuotaExceededError')
+      // The browser gives up the open files of a page that ends.
+      if (this instanceof FileSystemWritableFileStream) await this.abort()
       die()
       return new Promise(() => {})
     }

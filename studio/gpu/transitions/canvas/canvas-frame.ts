@@ -106,7 +106,7 @@ export function drawApart(frame: CanvasFrame, draw: (frame: CanvasFrame) => void
   frame.context.drawImage(context.canvas, 0, 0)
 }
 
-/** One canvas for all, kept until another size or colour format is asked for. */
+/** One canvas for all, kept until another size or colour format is asked for, or the GPU that holds it goes. */
 export function clearContextApart({
   context,
   width,
@@ -117,7 +117,7 @@ export function clearContextApart({
     context as CanvasRenderingContext2D
   ).getContextAttributes() as CanvasSettings2D
   const key = `${width}x${height} ${colorSpace} ${colorType}`
-  if (apart?.key !== key) {
+  if (apart?.key !== key || apart.context?.isContextLost()) {
     const settings: CanvasSettings2D = { colorSpace, ...(colorType && { colorType }) }
     apart = { context: new OffscreenCanvas(width, height).getContext('2d', settings), key }
   }

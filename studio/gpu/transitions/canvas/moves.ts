@@ -73,14 +73,14 @@ export const irisCanvas = canvasRenderer((frame) => {
   const radius = progress * largest
   const { edgeSoftness } = transitionParamResolvers.iris(properties)
   const feather = Math.min(edgeSoftness, radius, largest - radius)
-  fillScaled(frame, frame.outgoing, 1 - 0.04 * progress, 1 - 0.1 * progress)
-  if (progress === 0) return
+  fillScaled(frame, frame.incoming, 1.04 - 0.04 * progress, 0.85 + 0.15 * progress)
   drawApart(frame, (apart) => {
+    fillScaled(apart, apart.outgoing, 1 - 0.04 * progress, 1 - 0.1 * progress)
+    if (radius === 0) return
     const outer = radius + feather
     const centre = [width / 2, height / 2] as const
     const circle = apart.context.createRadialGradient(...centre, 0, ...centre, outer)
-    fillScaled(apart, apart.incoming, 1.04 - 0.04 * progress, 0.85 + 0.15 * progress)
-    keepBySoftEdge(apart, circle, { start: (radius - feather) / outer, from: 1, to: 0 })
+    keepBySoftEdge(apart, circle, { start: (radius - feather) / outer, from: 0, to: 1 })
   })
 })
 

@@ -43,12 +43,12 @@ export const pixelateCanvas = canvasRenderer((frame) =>
     const columns = Math.ceil(width / block)
     const rows = Math.ceil(height / block)
     context.imageSmoothingEnabled = false
-    context.drawImage(apart.outgoing, 0, 0, width / block, height / block)
+    context.drawImage(apart.outgoing, 0, 0, columns, rows)
     context.globalAlpha = crossfade
-    context.drawImage(apart.incoming, 0, 0, width / block, height / block)
+    context.drawImage(apart.incoming, 0, 0, columns, rows)
     context.globalAlpha = 1
     context.globalCompositeOperation = 'copy'
-    context.drawImage(context.canvas, 0, 0, columns, rows, 0, 0, columns * block, rows * block)
+    context.drawImage(context.canvas, 0, 0, columns, rows, 0, 0, width, height)
   }),
 )
 

@@ -66,13 +66,7 @@ export const blinds = defineLook({
   name: 'Blinds',
   category: 'custom',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction, values }) => ({
-    progress,
-    width,
-    height,
-    direction,
-    ...transitionParamResolvers.blinds(values),
-  }),
+  settings: transitionParamResolvers.blinds,
   shader: /* wgsl */ `${CLIP_CARD_WGSL}
 @fragment fn blindsFragment(in: VertexOutput) -> @location(0) vec4f {
   let size = frameSize();

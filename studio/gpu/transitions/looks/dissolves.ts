@@ -5,7 +5,6 @@ export const dissolve = defineLook({
   id: 'dissolve',
   name: 'Dissolve',
   category: 'dissolve',
-  uniforms: ({ progress, width, height }) => ({ progress, width, height }),
   shader: /* wgsl */ `
 @fragment fn dissolveFragment(in: VertexOutput) -> @location(0) vec4f {
   return mix(outgoingAt(in.uv), incomingAt(in.uv), clamp(look.progress, 0.0, 1.0));
@@ -17,7 +16,6 @@ export const additiveDissolve = defineLook({
   id: 'additiveDissolve',
   name: 'Additive Dissolve',
   category: 'dissolve',
-  uniforms: ({ progress, width, height }) => ({ progress, width, height }),
   shader: /* wgsl */ `
 @fragment fn additiveDissolveFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
@@ -32,12 +30,7 @@ export const blurDissolve = defineLook({
   id: 'blurDissolve',
   name: 'Blur Dissolve',
   category: 'dissolve',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.blurDissolve(values),
-  }),
+  settings: transitionParamResolvers.blurDissolve,
   shader: /* wgsl */ `
 /** A round lens blur: points on a sunflower spiral, turned a little from pixel to pixel against banding. */
 @fragment fn blurDissolveFragment(in: VertexOutput) -> @location(0) vec4f {
@@ -80,7 +73,6 @@ export const nonAdditiveDissolve = defineLook({
   id: 'nonAdditiveDissolve',
   name: 'Non-Additive Dissolve',
   category: 'dissolve',
-  uniforms: ({ progress, width, height }) => ({ progress, width, height }),
   shader: /* wgsl */ `
 @fragment fn nonAdditiveDissolveFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
@@ -93,12 +85,7 @@ export const smoothCut = defineLook({
   id: 'smoothCut',
   name: 'Smooth Cut',
   category: 'dissolve',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.smoothCut(values),
-  }),
+  settings: transitionParamResolvers.smoothCut,
   shader: /* wgsl */ `
 fn sampleSoft(outgoing: bool, uv: vec2f, radius: vec2f) -> vec4f {
   var sum = vec4f(0);

@@ -5,12 +5,7 @@ export const glitch = defineLook({
   id: 'glitch',
   name: 'Glitch',
   category: 'custom',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.glitch(values),
-  }),
+  settings: transitionParamResolvers.glitch,
   shader: /* wgsl */ `
 /** Rows hold their pattern for a step of the progress, some longer than others. */
 fn rowHash(row: f32, scale: f32, steps: f32) -> f32 {
@@ -48,13 +43,7 @@ export const chromatic = defineLook({
   name: 'Chromatic',
   category: 'custom',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction, values }) => ({
-    progress,
-    width,
-    height,
-    direction,
-    ...transitionParamResolvers.chromatic(values),
-  }),
+  settings: transitionParamResolvers.chromatic,
   shader: /* wgsl */ `
 @fragment fn chromaticFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = look.progress;
@@ -77,13 +66,7 @@ export const liquidDistort = defineLook({
   name: 'Liquid Distort',
   category: 'custom',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction, values }) => ({
-    progress,
-    width,
-    height,
-    direction,
-    ...transitionParamResolvers.liquidDistort(values),
-  }),
+  settings: transitionParamResolvers.liquidDistort,
   shader: /* wgsl */ `
 @fragment fn liquidDistortFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = look.progress;

@@ -5,12 +5,7 @@ export const sparkles = defineLook({
   id: 'sparkles',
   name: 'Sparkles',
   category: 'custom',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.sparkles(values),
-  }),
+  settings: transitionParamResolvers.sparkles,
   shader: /* wgsl */ `
 struct Sparkle { main: f32, reveal: f32, glow: f32, seed: f32 }
 struct Stars { cells: f32, base: f32, variance: f32, motion: f32, threshold: f32, phase: f32 }
@@ -137,13 +132,7 @@ export const lightLeakBurn = defineLook({
   name: 'Light Leak Burn',
   category: 'custom',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction, values }) => ({
-    progress,
-    width,
-    height,
-    direction,
-    ...transitionParamResolvers.lightLeakBurn(values),
-  }),
+  settings: transitionParamResolvers.lightLeakBurn,
   shader: /* wgsl */ `
 @fragment fn lightLeakBurnFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
@@ -173,12 +162,7 @@ export const filmGateSlip = defineLook({
   id: 'filmGateSlip',
   name: 'Film Gate Slip',
   category: 'custom',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.filmGateSlip(values),
-  }),
+  settings: transitionParamResolvers.filmGateSlip,
   shader: /* wgsl */ `
 /** The film jumps 18 times over the transition. */
 @fragment fn filmGateSlipFragment(in: VertexOutput) -> @location(0) vec4f {

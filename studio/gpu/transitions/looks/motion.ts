@@ -6,12 +6,7 @@ export const radialBlur = defineLook({
   id: 'radialBlur',
   name: 'Radial Blur',
   category: 'custom',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.radialBlur(values),
-  }),
+  settings: transitionParamResolvers.radialBlur,
   shader: /* wgsl */ `
 fn turned(v: vec2f, angle: f32) -> vec2f {
   return vec2f(v.x * cos(angle) - v.y * sin(angle), v.x * sin(angle) + v.y * cos(angle));
@@ -43,12 +38,7 @@ export const lensWarpZoom = defineLook({
   id: 'lensWarpZoom',
   name: 'Lens Warp Zoom',
   category: 'custom',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.lensWarpZoom(values),
-  }),
+  settings: transitionParamResolvers.lensWarpZoom,
   shader: /* wgsl */ `
 fn barrel(uv: vec2f, centre: vec2f, amount: f32) -> vec2f {
   let stretch = vec2f(max(look.width / max(look.height, 1.0), 0.001), 1.0);

@@ -5,7 +5,6 @@ export const fade = defineLook({
   id: 'fade',
   name: 'Fade',
   category: 'basic',
-  uniforms: ({ progress, width, height }) => ({ progress, width, height }),
   shader: /* wgsl */ `
 @fragment fn fadeFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
@@ -24,7 +23,6 @@ export const wipe = defineLook({
   name: 'Wipe',
   category: 'wipe',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction }) => ({ progress, width, height, direction }),
   shader: /* wgsl */ `
 @fragment fn wipeFragment(in: VertexOutput) -> @location(0) vec4f {
   if (look.progress >= sweepPosition(in.uv, look.direction)) { return incomingAt(in.uv); }
@@ -38,7 +36,6 @@ export const slide = defineLook({
   name: 'Slide',
   category: 'slide',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction }) => ({ progress, width, height, direction }),
   shader: /* wgsl */ `
 /** A curve that overshoots carries the clips past their places. */
 @fragment fn slideFragment(in: VertexOutput) -> @location(0) vec4f {
@@ -60,7 +57,6 @@ export const flip = defineLook({
   name: 'Flip',
   category: 'custom',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction }) => ({ progress, width, height, direction }),
   shader: /* wgsl */ `
 @fragment fn flipFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
@@ -86,12 +82,7 @@ export const clockWipe = defineLook({
   id: 'clockWipe',
   name: 'Clock Wipe',
   category: 'mask',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.clockWipe(values),
-  }),
+  settings: transitionParamResolvers.clockWipe,
   shader: /* wgsl */ `${REVEAL_WGSL}
 @fragment fn clockWipeFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);
@@ -112,12 +103,7 @@ export const iris = defineLook({
   id: 'iris',
   name: 'Iris',
   category: 'iris',
-  uniforms: ({ progress, width, height, values }) => ({
-    progress,
-    width,
-    height,
-    ...transitionParamResolvers.iris(values),
-  }),
+  settings: transitionParamResolvers.iris,
   shader: /* wgsl */ `${REVEAL_WGSL}
 @fragment fn irisFragment(in: VertexOutput) -> @location(0) vec4f {
   let p = clamp(look.progress, 0.0, 1.0);

@@ -7,13 +7,7 @@ export const staggeredBlocks = defineLook({
   name: 'Staggered Blocks',
   category: 'wipe',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction, values }) => ({
-    progress,
-    width,
-    height,
-    direction,
-    ...transitionParamResolvers.staggeredBlocks(values),
-  }),
+  settings: transitionParamResolvers.staggeredBlocks,
   shader: /* wgsl */ `${TRANSITION_WGSL}
 @fragment fn staggeredBlocksFragment(in: VertexOutput) -> @location(0) vec4f {
   let px = in.position.xy;
@@ -107,7 +101,6 @@ export const pageBurn = defineLook({
   name: 'Page Burn',
   category: 'custom',
   hasDirection: true,
-  uniforms: ({ progress, width, height, direction }) => ({ progress, width, height, direction }),
   shader: /* wgsl */ `${TRANSITION_WGSL}
 @fragment fn pageBurnFragment(in: VertexOutput) -> @location(0) vec4f {
   const BAND = 0.06;

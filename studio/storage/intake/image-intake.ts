@@ -1,0 +1,36 @@
+import { callReaderWorker } from '@/assets/bounded-reading'
+import type { ReadRefusal } from '@/assets/records'
+import type { LayeredPicture } from './psd-document'
+
+export interface ImageIntakeRequest {
+  format: 'psd' | 'hdr'
+  bytes: ArrayBuffer
+}
+
+export type PlateReading =
+  { ok: true; kind: 'plate'; png: Uint8Array<ArrayBuffer> } | { ok: true; kind: 'environment' } | ReadRefusal
+
+const MAX_PSD_BYTES = 512 * 1024 * 1024
+const LONGEST_READ_MS = 120_000
+
+export async function readPsdInWorker(file: Blob): Promise<({ ok: true } & LayeredPicture) | ReadRefusal> {
+  if (file.size > MAX_PSD_BYTES) {
+    return { ok: false, code: 'too_large', message: 'Photoshop documents may be at most 512 MiB.' }
+  }
+  return readInWorker({ format: 'psd', bytes: await file.arrayBuffer() })
+}
+
+export async function readPlateInWorker(file: Blob): Promise<PlateReading> {
+  return readInWorker({ format: 'hdr', bytes: await file.arrayBuffer() })
+}
+
+async function readInWorker<Reading>(request: ImageIntakeRequest): Promise<Reading | ReadRefusal> {
+  const worker = new Worker(new URL('./image-intake.worker.ts', import.meta.url), { type: 'module' })
+  try {
+    const answer = await callReaderWorker(worker, request, [request.bytes], LONGEST_READ_MS)
+    if (answer.ok) return answer.value as Reading
+    return { ok: false, code: answer.reason === 'timeout' ? 'timeout' : 'malformed', message: answer.message }
+  } finally {
+    worker.terminate()
+  }
+}

@@ -1,0 +1,88 @@
+import { unzlibSync } from 'fflate'
+import { expect, it } from 'vitest'
+import { readPsdDocument } from './psd-document'
+import { makePsd } from './psd-fixture'
+
+/** The first pixel; the encoder stores each as the difference to the one before. */
+function firstPixel(png: Uint8Array): number[] {
+  const view = new DataView(png.buffer, png.byteOffset)
+  // The signature and the header chunk take 33 bytes.
+  const pixels = unzlibSync(png.subarray(41, 41 + view.getUint32(33)))
+  return [...pixels.subarray(1, 5)]
+}
+
+async function readPsd(fixture: Parameters<typeof makePsd>[0]) {
+  const read = await readPsdDocument(makePsd(fixture).buffer)
+  if (!read.ok) throw new Error(read.message)
+  return read
+}
+
+it('reads layers from the top down, as they show inside their groups', async () => {
+  const { layers, notes, width, height } = await readPsd({
+    layers: [
+      { name: 'Grund', rgba: [1, 2, 3, 255] },
+      { section: 3, name: '</Layer group>', box: [0, 0, 0, 0] },
+      { name: 'Über', box: [-1, 1, 2, 1], rgba: [200, 0, 0, 128], blendKey: 'mul ', opacity: 51 },
+      { section: 1, name: 'Gruppe', box: [0, 0, 0, 0], isHidden: true, opacity: 127.5 },
+      { isHidden: true, blendKey: 'xyz ', isClipped: true, hasMask: true },
+      { blendKey: 'xyz ' },
+    ],
+  })
+  expect([width, height]).toEqual([4, 2])
+  expect(layers.map(({ png, opacity, ...layer }) => layer)).toEqual([
+    { name: 'Layer 1', left: 0, top: 0, width: 4, height: 2, blendMode: 'normal', visible: true },
+    { name: 'Layer 2', left: 0, top: 0, width: 4, height: 2, blendMode: 'normal', visible: false },
+    { name: 'Über', left: -1, top: 1, width: 2, height: 1, blendMode: 'multiply', visible: false },
+    { name: 'Grund', left: 0, top: 0, width: 4, height: 2, blendMode: 'normal', visible: true },
+  ])
+  expect(layers[2]!.opacity).toBeCloseTo(0.1, 2)
+  expect(layers.map(({ png }) => firstPixel(png)).slice(2)).toEqual([
+    [200, 0, 0, 128],
+    [1, 2, 3, 255],
+  ])
+  expect(notes.toSorted()).toEqual([
+    'clipping masks are not applied',
+    'layer masks are not applied',
+    'the blend mode xyz reads as normal',
+  ])
+})
+
+it.each<[string, Parameters<typeof makePsd>[0], number[]]>([
+  ['run lengths', { width: 300 }, [10, 20, 30, 255]],
+  ['plain bytes', { compression: 0 }, [10, 20, 30, 255]],
+  ['grey', { mode: 1, planes: [77, 5] }, [77, 77, 77, 255]],
+  ['inks', { mode: 4, planes: [255, 128, 0, 128] }, [128, 64, 0, 255]],
+  [
+    'transparency, over white',
+    { layers: [{}], hasTransparency: true, planes: [255, 127, 200, 128] },
+    [255, 0, 145, 128],
+  ],
+  ['a saved selection', { layers: [{}], planes: [1, 2, 3, 0] }, [1, 2, 3, 255]],
+])('reads a flattened picture in %s', async (_kind, fixture, pixel) => {
+  expect(firstPixel((await readPsd(fixture)).composite)).toEqual(pixel)
+})
+
+it('leaves ZIP-compressed layers out and says so once', async () => {
+  const { layers, notes } = await readPsd({ layers: [{ compression: 2 }, {}, { compression: 3 }] })
+  expect([layers.length, notes]).toEqual([1, ['ZIP-compressed layers were left out']])
+})
+
+const huge = 2 ** 30
+it.each<[string, Uint8Array<ArrayBuffer>, string]>([
+  ['malformed', new Uint8Array(40), 'This is not a Photoshop document.'],
+  ['malformed', makePsd({ layers: [{}] }).slice(0, 90), 'The PSD file ends early.'],
+  ['malformed', makePsd().slice(0, -1), 'The PSD file ends early.'],
+  ['unsupported', makePsd({ compression: 3 }), 'The PSD’s flattened image is ZIP-compressed.'],
+  ['unsupported', makePsd({ depth: 16 }), 'Only RGB, greyscale and CMYK documents'],
+  ['too_many', makePsd({ layers: Array(1025).fill({ box: [0, 0, 0, 0] }) }), 'at most 1024 layers.'],
+  ['too_large', withInt32(makePsd({ layers: [{}] }), 52, huge), 'hold more pixels than the reader takes.'],
+  ['too_large', withInt32(makePsd(), 18, huge), 'larger than the reader takes.'],
+])('refuses a file that is %s', async (code, bytes, message) => {
+  const read = await readPsdDocument(bytes.buffer)
+  expect(read).toMatchObject({ ok: false, code, message: expect.stringContaining(message) })
+})
+
+function withInt32(bytes: Uint8Array<ArrayBuffer>, at: number, value: number): Uint8Array<ArrayBuffer> {
+  new DataView(bytes.buffer).setInt32(at, value)
+  return bytes
+}

@@ -1,0 +1,135 @@
+interface PsdFixtureLayer {
+  name?: string
+  /** Left, top, width and height. */
+  box?: [number, number, number, number]
+  rgba?: [number, number, number, number]
+  blendKey?: string
+  opacity?: number
+  isHidden?: boolean
+  isClipped?: boolean
+  section?: number
+  compression?: number
+  hasMask?: boolean
+}
+
+interface PsdFixture {
+  width?: number
+  height?: number
+  /** From the bottom up, as in the file. */
+  layers?: PsdFixtureLayer[]
+  /** The planes of the flattened picture, a value each. */
+  planes?: number[]
+  hasTransparency?: boolean
+  compression?: number
+  mode?: number
+  depth?: number
+}
+
+/** A Photoshop document of single-coloured layers in run lengths. */
+export function makePsd({
+  width = 4,
+  height = 2,
+  layers = [],
+  planes = [10, 20, 30],
+  hasTransparency = false,
+  compression = 1,
+  mode = 3,
+  depth = 8,
+}: PsdFixture = {}): Uint8Array<ArrayBuffer> {
+  const channels = layers.map((layer) => layerChannels(layer))
+  const records = layers.map((layer, index) => layerRecord(layer, channels[index]!))
+  const count = hasTransparency ? -layers.length : layers.length
+  const layerInfo =
+    layers.length > 0 ? [int(count, 2), ...records, ...channels.flat().map(([, data]) => data)] : []
+  const section = layers.length > 0 ? [block(layerInfo)] : []
+  const rows = planes.flatMap((value) => Array.from({ length: height }, () => run(value, width)))
+  const picture =
+    compression === 1
+      ? [...rows.map((row) => int(row.length, 2)), ...rows]
+      : planes.map((value) => new Uint8Array(width * height).fill(value))
+  return join([
+    ...[text('8BPS'), int(1, 2), new Uint8Array(6), int(planes.length, 2)],
+    ...[int(height, 4), int(width, 4), int(depth, 2), int(mode, 2)],
+    ...[block([]), block([]), block(section)],
+    ...[int(compression, 2), ...picture],
+  ])
+}
+
+function layerChannels({
+  box: [, , width, height] = [0, 0, 4, 2],
+  rgba: [red, green, blue, alpha] = [0, 0, 0, 255],
+  compression = 1,
+  hasMask = false,
+}: PsdFixtureLayer): [id: number, data: Uint8Array<ArrayBuffer>][] {
+  const values: [number, number][] = [
+    [-1, alpha],
+    [0, red],
+    [1, green],
+    [2, blue],
+  ]
+  if (hasMask) values.push([-2, 0])
+  return values.map(([id, value]) => {
+    const rows = Array.from({ length: height }, () => run(value, width))
+    return [id, join([int(compression, 2), ...rows.map((row) => int(row.length, 2)), ...rows])]
+  })
+}
+
+function layerRecord(
+  {
+    name = '',
+    box: [left, top, width, height] = [0, 0, 4, 2],
+    blendKey = 'norm',
+    opacity = 255,
+    isHidden = false,
+    isClipped = false,
+    section = 0,
+  }: PsdFixtureLayer,
+  channels: [id: number, data: Uint8Array][],
+): Uint8Array<ArrayBuffer> {
+  const units = [...name].flatMap((character) => [int(character.charCodeAt(0), 2)])
+  const unicodeName = [text('8BIMluni'), block([int(units.length, 4), ...units])]
+  const sectionKind = section > 0 ? [text('8BIMlsct'), block([int(section, 4)])] : []
+  return join([
+    ...[top, left, top + height, left + width].map((side) => int(side, 4)),
+    int(channels.length, 2),
+    ...channels.flatMap(([id, data]) => [int(id, 2), int(data.length, 4)]),
+    text(`8BIM${blendKey}`),
+    new Uint8Array([opacity, isClipped ? 1 : 0, isHidden ? 2 : 0, 0]),
+    block([block([]), block([]), new Uint8Array(4), ...unicodeName, ...sectionKind]),
+  ])
+}
+
+function run(value: number, length: number): Uint8Array<ArrayBuffer> {
+  const runs: number[] = []
+  for (let left = length; left > 0; left -= 128) {
+    const taken = Math.min(128, left)
+    runs.push(...(taken === 1 ? [0, value] : [257 - taken, value]))
+  }
+  return new Uint8Array(runs)
+}
+
+function block(parts: Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const data = join(parts)
+  return join([int(data.length, 4), data])
+}
+
+function int(value: number, bytes: 2 | 4): Uint8Array<ArrayBuffer> {
+  const view = new DataView(new ArrayBuffer(bytes))
+  if (bytes === 2) view.setInt16(0, value)
+  else view.setInt32(0, value)
+  return new Uint8Array(view.buffer)
+}
+
+function text(value: string): Uint8Array<ArrayBuffer> {
+  return new TextEncoder().encode(value)
+}
+
+function join(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const joined = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const part of parts) {
+    joined.set(part, at)
+    at += part.length
+  }
+  return joined
+}

@@ -1,0 +1,54 @@
+import { ENVIRONMENT_LIMITS } from '@/assets/environment-limits'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { readPlateInWorker, readPsdInWorker } from '../intake/image-intake'
+import type { LayeredPicture } from '../intake/psd-document'
+import { MediaImportError } from './import-errors'
+
+const MAX_DOCUMENT_BYTES = 128 * 1024 * 1024
+const MAX_DOCUMENT_SIDE = 8_192
+const DEFAULT_CANVAS = { width: 1920, height: 1080 }
+
+const layersByFile = new WeakMap<File, LayeredPicture>()
+
+/** The document behind a flattened picture, for as long as its file is in use. */
+export function layeredPictureOf(file: File): LayeredPicture | undefined {
+  return layersByFile.get(file)
+}
+
+/** The first page of a PDF or Illustrator file, at twice the size of the canvas. */
+export async function drawDocument(file: File): Promise<File> {
+  const draw = getDesktopBridge()?.rasterizeDocument
+  if (!draw) throw new Error(`${file.name}: PDF and Illustrator files import in the desktop app.`)
+  if (file.size > MAX_DOCUMENT_BYTES) {
+    throw new Error(`${file.name}: Documents may be at most ${MAX_DOCUMENT_BYTES / 1024 / 1024} MiB.`)
+  }
+  const canvas = CurrentProjectStore.getState().currentProject?.metadata ?? DEFAULT_CANVAS
+  const side = (length: number) => Math.min(MAX_DOCUMENT_SIDE, Math.round(length * 2))
+  const picture = await draw({
+    bytes: new Uint8Array(await file.arrayBuffer()),
+    width: side(canvas.width),
+    height: side(canvas.height),
+  })
+  return pngFile(picture as Uint8Array<ArrayBuffer>, file)
+}
+
+/** The flattened picture of a Photoshop document; its layers stay at hand. */
+export async function flattenPhotoshopFile(file: File): Promise<File> {
+  const read = await readPsdInWorker(file)
+  if (!read.ok) throw new MediaImportError('unknown', `${file.name}: ${read.message}`)
+  const flattened = pngFile(read.composite, file)
+  if (read.layers.length > 0) layersByFile.set(flattened, read)
+  return flattened
+}
+
+/** A picture in high dynamic range as an ordinary one; a panorama, or what cannot be read, stays as it is. */
+export async function convertHdrPlate(file: File): Promise<File> {
+  if (file.size > ENVIRONMENT_LIMITS.fileBytes) return file
+  const read = await readPlateInWorker(file)
+  return read.ok && read.kind === 'plate' ? pngFile(read.png, file) : file
+}
+
+function pngFile(bytes: Uint8Array<ArrayBuffer>, { name, lastModified }: File): File {
+  return new File([bytes], `${name}.png`, { type: 'image/png', lastModified })
+}

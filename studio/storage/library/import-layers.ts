@@ -1,0 +1,72 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { createLogger } from '@/base/logger'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { runHistoryCommand } from '@/document/core/history'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { createLayeredImageComposition, type StoredLayer } from '../intake/layered-image'
+import type { LayeredPicture } from '../intake/psd-document'
+import type { ImportedMedia, MediaMetadata } from '../records'
+import { isScopeError } from '../session'
+
+const LONGEST_LAYER_FILE_NAME = 250
+const PNG_EXTENSION = '.png'
+
+const log = createLogger('LayeredImage')
+
+/** Stores every layer as a picture and makes a composition of them. The flattened picture stays if that fails. */
+export async function importLayeredImage(
+  flattened: File,
+  picture: LayeredPicture,
+  projectId: string,
+  importLayer: (file: File) => Promise<MediaMetadata>,
+  guard?: EditGuard,
+): Promise<Pick<ImportedMedia, 'layeredCompositionId' | 'layerMedia'>> {
+  const name = flattened.name.replace(/\.png$/i, '')
+  const layerMedia: MediaMetadata[] = []
+  try {
+    const layers: StoredLayer[] = []
+    for (const { png, ...layer } of picture.layers) {
+      const file = new File([png], layerFileName(name, layer.name), {
+        type: 'image/png',
+        lastModified: flattened.lastModified,
+      })
+      const media = await importLayer(file)
+      layerMedia.push(media)
+      layers.push({ ...layer, mediaId: media.id })
+    }
+    guard?.assertCurrent()
+    return { layerMedia, layeredCompositionId: addComposition(name, picture, layers, projectId) }
+  } catch (error) {
+    guard?.assertCurrent()
+    if (isScopeError(error)) throw error
+    log.warn('The layers of a layered image could not be imported', error)
+    return { layerMedia }
+  }
+}
+
+function addComposition(
+  name: string,
+  { width, height, notes }: LayeredPicture,
+  layers: readonly StoredLayer[],
+  projectId: string,
+): string | undefined {
+  const { currentProject } = CurrentProjectStore.getState()
+  if (currentProject?.id !== projectId) {
+    log.warn('No timeline to add a layered image composition to')
+    return undefined
+  }
+  if (notes.length > 0) log.info('Layered image imported with parts left out', notes)
+  const { fps } = currentProject.metadata
+  const composition = createLayeredImageComposition({ name, width, height, fps, layers })
+  runHistoryCommand(
+    'CREATE_COMPOSITE_COMPOSITION',
+    () => CompositionsStore.getState().addComposition(composition),
+    { compositionId: composition.id },
+  )
+  return composition.id
+}
+
+function layerFileName(name: string, layerName: string): string {
+  const stem = `${name} – ${layerName}`.slice(0, LONGEST_LAYER_FILE_NAME - PNG_EXTENSION.length)
+  return `${stem}${PNG_EXTENSION}`
+}
