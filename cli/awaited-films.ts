@@ -9,7 +9,7 @@ interface CommandLine {
   argv: readonly string[]
 }
 
-/** The file that a command line renders to; nothing when it renders none. */
+/** The file that the words name for a render; one named otherwise is kept apart once its turn has come. */
 export function filmOf({ cwd, argv }: CommandLine): string | undefined {
   if (argv[0] === ENGINE_WORD) {
     const out = argv[1] === 'render' ? optionValue(argv, 'out') : undefined

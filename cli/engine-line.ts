@@ -14,6 +14,13 @@ export interface EngineOutput {
   [field: string]: unknown
 }
 
+interface EngineAnswer {
+  text: string
+  exitCode: number
+  /** What the program wrote to its error stream. */
+  errors: string
+}
+
 const MAX_OUTPUT = 256 * 1024 ** 2
 const MAX_TOLD = 2000
 /** Linux refuses a program's argument from 128 KiB on. */
@@ -21,9 +28,7 @@ const MAX_ARGUMENT = 100_000
 
 export async function runEngineLine(words: readonly string[], engine: EngineOptions): Promise<EngineOutput> {
   const line = [...words, ...optionArgv({ ...settings.engineDefaults, ...engine }, ['project'])]
-  const { text, errors } = settings.inProcess
-    ? { text: await runEngineHere(line), errors: '' }
-    : await withoutLongArguments(line, runEngineProgram)
+  const { text, errors } = await runWithShortArguments(line)
   try {
     return JSON.parse(text) as EngineOutput
   } catch {
@@ -32,12 +37,21 @@ export async function runEngineLine(words: readonly string[], engine: EngineOpti
   }
 }
 
-async function runEngineHere(line: readonly string[]): Promise<string> {
+let lastEdit: Promise<unknown> = Promise.resolve()
+
+/** In this process where it has a warm browser, else as a program that cleans up when this process is killed. */
+export async function runEngine(line: readonly string[]): Promise<EngineAnswer> {
+  if (!settings.inProcess) return runEngineProgram(line)
   const { runEngineCli } = await import('@/headless/engine')
-  return (await runEngineCli(line)).text
+  const run = async () => ({ ...(await runEngineCli(line)), errors: '' })
+  if (!line.includes('--in-place')) return run()
+  // Each edit of a file builds on what the one before has written.
+  const edit = lastEdit.then(run)
+  lastEdit = edit.catch(() => {})
+  return edit
 }
 
-function runEngineProgram(line: readonly string[]): Promise<{ text: string; errors: string }> {
+function runEngineProgram(line: readonly string[]): Promise<EngineAnswer> {
   return new Promise((answered, failed) => {
     // Its channel tells the program when this process dies.
     const child = fork(ENGINE_PROGRAM, line, { silent: true, execArgv: [] })
@@ -47,17 +61,14 @@ function runEngineProgram(line: readonly string[]): Promise<{ text: string; erro
       if (output[part].length > MAX_OUTPUT) child.kill()
     }
     child.stdout!.setEncoding('utf8').on('data', gather('text'))
-    child.stderr!.setEncoding('utf8').on('data', gather('errors'))
-    child.on('error', failed).on('close', () => answered(output))
+    child.stderr!.setEncoding('utf8').on('data', gather('errors')).pipe(process.stderr)
+    child.on('error', failed).on('close', (exitCode) => answered({ ...output, exitCode: exitCode ?? 1 }))
   })
 }
 
 /** Long JSON goes through files: the engine takes either. */
-async function withoutLongArguments<T>(
-  line: readonly string[],
-  run: (line: readonly string[]) => Promise<T>,
-): Promise<T> {
-  if (line.every((word) => word.length <= MAX_ARGUMENT)) return run(line)
+async function runWithShortArguments(line: readonly string[]): Promise<EngineAnswer> {
+  if (line.every((word) => word.length <= MAX_ARGUMENT)) return runEngine(line)
   const folder = await mkdtemp(join(tmpdir(), 'quobrix-arguments-'))
   try {
     const files = line.map(async (word, index) => {
@@ -66,7 +77,7 @@ async function withoutLongArguments<T>(
       await writeFile(file, word)
       return file
     })
-    return await run(await Promise.all(files))
+    return await runEngine(await Promise.all(files))
   } finally {
     await rm(folder, { recursive: true, force: true })
   }

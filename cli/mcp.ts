@@ -22,11 +22,13 @@ export async function serveMcp(
   useWarmEngine(browser.acquire)
   openPagesAhead()
   const server = createCommandMcpServer(headlessHost({ ...engine, project }))
-  process.stdin.once('end', async () => {
+  const end = async () => {
     await server.close().catch(() => {})
     await browser.close()
     settings.exit(0)
-  })
+  }
+  process.stdin.once('end', end)
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end)
   await server.connect(new StdioServerTransport())
 }
 

@@ -1,5 +1,6 @@
 import { startEngineService } from '@/headless/engine-service'
 import { closeBusyPages } from '@/headless/lib/page-session'
+import { noteWait } from '@/headless/output-claim'
 import { openPagesAhead } from '@/headless/warm-page'
 import {
   catalogOnly,
@@ -27,7 +28,8 @@ export async function serveHeadless(browser = settings.browser ?? warmChrome()):
     folder,
     version: serviceVersion(),
     idleMs: idleMs(process.env),
-    async handle({ cwd, argv, signal }) {
+    async handle({ cwd, argv, askedAt, signal }) {
+      noteWait(askedAt)
       // Again and again: the page of the command may only be opening.
       let stopping: NodeJS.Timeout | undefined
       signal.addEventListener('abort', () => {

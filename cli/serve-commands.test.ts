@@ -147,11 +147,18 @@ it('tells a request that never left from one that got no answer', async () => {
   expect(await sendCommand(socket, request)).toEqual(unanswered)
 })
 
-it('trusts no folder that somebody else could have put there', () => {
-  const folder = makeFolder()
-  const link = join(folder, 'link')
-  symlinkSync(makeFolder(), link)
-  expect(() => privateDir(link)).toThrow('belongs to another user')
+it('trusts no folder that somebody else could have put there', async () => {
+  const { folder } = await serve(async () => ({ exit: 0, text: '' }))
+  const link = join(makeFolder(), 'link')
+  symlinkSync(folder, link)
+  const refusal = 'belongs to another user'
+  expect(() => privateDir(link)).toThrow(refusal)
+  await expect(readService(link, version)).rejects.toThrow(refusal)
+
+  const user = vi.spyOn(process, 'getuid').mockReturnValue(statSync(folder).uid + 1)
+  onTestFinished(() => user.mockRestore())
+  expect(() => privateDir(folder)).toThrow(refusal)
+  await expect(readService(folder, version)).rejects.toThrow(refusal)
 })
 
 it('is started once for clients that come together', async () => {

@@ -1,14 +1,17 @@
 import { randomBytes } from 'node:crypto'
 import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
+import { sameToken } from '@/headless/lib/same-token'
 import { filmOf, refuseFilm } from './awaited-films'
 import { type CommandServiceRecord, privateDir, serviceFiles } from './service-files'
 import type { CommandLineResult } from './settings'
-import { answerCommand, requestLine, sameToken } from './socket'
+import { answerCommand, requestLine } from './socket'
 
 export interface ServedCommand {
   cwd: string
   argv: string[]
+  /** When the client asked; it may have waited for others since. */
+  askedAt: number
   /** Aborts when the client goes before it has its answer. */
   signal: AbortSignal
 }
@@ -109,7 +112,8 @@ export async function serveCommands({
     }
     const { cwd, argv } = request ?? {}
     if (!sameToken(request?.token, token) || !Array.isArray(argv)) return UNRECOGNISED
-    return { cwd: typeof cwd === 'string' ? cwd : process.cwd(), argv: argv.map(String) }
+    const folder = typeof cwd === 'string' ? cwd : process.cwd()
+    return { cwd: folder, argv: argv.map(String), askedAt: Date.now() }
   }
 
   async function run(command: ServedCommand): Promise<CommandLineResult> {

@@ -1,4 +1,13 @@
-import { chmodSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
 import { createConnection } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
@@ -62,10 +71,11 @@ export async function readService(
   folder: string,
   version: string,
 ): Promise<CommandServiceRecord | undefined> {
+  if (!existsSync(folder)) return undefined
+  assertOwnFolder(folder)
   const files = serviceFiles(folder, version)
   const record = readRecord(files.record)
   if (!record) return undefined
-  assertOwnFolder(folder)
   if (!isRunning(record.pid)) {
     for (const file of [files.record, files.socket]) rmSync(file, { force: true })
     return undefined

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { closeSync, openSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { closeSync, openSync, rmSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
+import { takeLockFile } from '@/headless/lib/file-lock'
 import { type CommandServiceRecord, privateDir, readService, serviceFiles } from './service-files'
 import { settings } from './settings'
 
@@ -57,15 +58,7 @@ function hasEnded({ exitCode, signalCode, pid }: ChildProcess): boolean {
 
 /** A lock that a dead client left is removed, for the next try. */
 export function takeLock(lock: string): boolean {
-  try {
-    writeFileSync(lock, '', { flag: 'wx', mode: 0o600 })
-    return true
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
-    const since = statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
-    if (Date.now() - since > STALE_LOCK_MS) rmSync(lock, { force: true })
-    return false
-  }
+  return takeLockFile(lock, { staleMs: STALE_LOCK_MS })
 }
 
 /** A process of its own that outlives this one. */

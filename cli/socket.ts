@@ -1,4 +1,3 @@
-import { timingSafeEqual } from 'node:crypto'
 import { createConnection, type Socket } from 'node:net'
 import type { CommandRequestLine } from '@quobrix/desktop-bridge/command-line'
 import type { CommandLineResult } from './settings'
@@ -79,11 +78,4 @@ export function requestLine(connection: Socket): Promise<string | undefined> {
     }
     connection.setEncoding('utf8').on('data', take).on('error', fail).on('close', leave)
   })
-}
-
-/** Takes the same time for every wrong token of the right length. */
-export function sameToken(given: unknown, expected: string): boolean {
-  if (typeof given !== 'string') return false
-  const [bytes, expectedBytes] = [Buffer.from(given), Buffer.from(expected)]
-  return bytes.length === expectedBytes.length && timingSafeEqual(bytes, expectedBytes)
 }

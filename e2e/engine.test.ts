@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -185,20 +185,33 @@ describe('what goes wrong is told in a sentence and changes nothing', () => {
   })
 })
 
-test('a command that is killed leaves no browser and no half file, and keeps others off its film', async () => {
-  const words = ['render', 'project.json', '--out', 'killed.mp4', '--workspace', 'library']
-  const before = contentsOf(folder)
-  const rendering = start(['engine', ...words], { QUOBRIX_RENDER_SERVICE: 'off' })
-  await vi.waitUntil(() => childrenOf(rendering.pid!).length > 0, { timeout: 30_000 })
+test.each(['SIGINT', 'SIGTERM', 'SIGKILL'] as const)(
+  'a render keeps others off its film, and %s leaves no process and no file of it',
+  async (signal) => {
+    const places = { TMPDIR: join(folder, 'temporary'), QUOBRIX_RENDER_SERVICE: 'off' }
+    mkdirSync(places.TMPDIR, { recursive: true })
+    const before = contentsOf(folder)
+    const words = ['render', 'project.json', '--out', 'killed.mp4', '--workspace', 'library']
+    const rendering = start(['engine', ...words], places)
+    const processes = await vi.waitUntil(() => engineAndBrowser(rendering.pid!), { timeout: 30_000 })
+    const second = await engine(...words)
+    expect(second).toMatchObject({ exit: 4, output: { ok: false, error: { code: 'invalid_input' } } })
+    expect(second.output.error?.message).toContain('Another command is rendering')
 
-  const second = await engine(...words)
-  expect(second).toMatchObject({ exit: 4, output: { ok: false, error: { code: 'invalid_input' } } })
-  expect(second.output.error?.message).toContain('Another command is rendering')
+    rendering.kill(signal)
+    await waitForEnd([rendering.pid!, ...processes])
+    expect(contentsOf(folder)).toEqual(before)
+  },
+)
 
-  const processes = [rendering.pid!, ...childrenOf(rendering.pid!)]
-  rendering.kill()
-  await waitForEnd(processes)
-  expect(contentsOf(folder)).toEqual(before)
+test('of two renders to one film that an agent asks for at once, one is refused', async () => {
+  const range = { fromFrame: 0, toFrame: 3 }
+  const args = { format: 'mp4', fileName: 'both.mp4', range, quality: 'low' }
+  const call = ['execute', JSON.stringify({ command: 'render', args }), '--project', 'project.json']
+  const answers = await Promise.all([1, 2].map(() => run([...call, '--workspace', 'library'])))
+  expect(answers.map(({ exit }) => exit).sort()).toEqual([0, 1])
+  const refused = answers.find(({ exit }) => exit === 1)
+  expect(refused?.printed).toContain('Another command rendered')
 })
 
 function makeFile(name: string, args: readonly string[]): void {
@@ -242,6 +255,13 @@ function childrenOf(pid: number): number[] {
     const [child, parent, program] = line.trim().split(/\s+/)
     return Number(parent) === pid && program !== 'ps' ? Number(child) : []
   })
+}
+
+/** The engine that a command started and the browser that this one did, once both run. */
+function engineAndBrowser(command: number): number[] | undefined {
+  const [program] = childrenOf(command)
+  const browsers = program === undefined ? [] : childrenOf(program)
+  return browsers.length > 0 ? [program!, ...browsers] : undefined
 }
 
 async function waitForEnd(processes: readonly number[]): Promise<void> {

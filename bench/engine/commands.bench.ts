@@ -2,12 +2,15 @@ import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, bench } from 'vitest'
 import { runEngineCli } from '@/headless/engine'
 import { closeBrowser } from '@/headless/lib/browser-close'
 import { chromeLaunchArgs, launchChrome, useSharedBrowser } from '@/headless/lib/page-session'
 import { QUOBRIX_PROGRAM } from '@/headless/paths'
 
+/** The render service opens the page of the next command ahead. */
+const PAGE_OPENS_MS = 5000
 const FEW = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 }
 
 process.env.QUOBRIX_STUDIO_SOFTWARE_GPU = '1'
@@ -46,13 +49,19 @@ bench(
   FEW,
 )
 
+/** The pauses don't count. */
+let pausedMs = 0
+
 bench(
-  'a command from the terminal that finds all of it warm',
-  () => {
+  'a command from the terminal that finds browser and page warm',
+  async () => {
     const env = { ...process.env, QUOBRIX_RUNTIME_DIR: runtimeFolder }
     execFileSync(process.execPath, [QUOBRIX_PROGRAM, 'engine', 'project', 'create'], { env })
+    const answeredAt = performance.now()
+    await delay(PAGE_OPENS_MS)
+    pausedMs += performance.now() - answeredAt
   },
-  FEW,
+  { ...FEW, now: () => performance.now() - pausedMs },
 )
 
 async function engine(...words: string[]): Promise<void> {

@@ -1,9 +1,19 @@
-import { BufferTarget, Mp4OutputFormat, Output, Quality, VideoSample, VideoSampleSource } from 'mediabunny'
+import {
+  AudioSample,
+  AudioSampleSource,
+  BufferTarget,
+  Mp4OutputFormat,
+  Output,
+  Quality,
+  VideoSample,
+  VideoSampleSource,
+} from 'mediabunny'
 import { bench } from 'vitest'
 import { cdp } from 'vitest/browser'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
+import { encodeCompositionAudio } from '@/media/export/audio-track'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
 import { discardExportOutput } from '@/media/export/output'
 import { renderComposition } from '@/media/export/render-export'
@@ -12,6 +22,7 @@ import type { ExportComposition, RenderSettings } from '@/media/records'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { createCompositionRenderer } from '@/render/frame/orchestrator'
 import { wireStudio } from '@/wire'
+import { traceStages } from './stage-trace'
 
 const FPS = 30
 const SIZE = { width: 320, height: 180 }
@@ -129,14 +140,28 @@ bench(
 )
 
 bench(
-  'mix the sound alone',
+  'mix and encode the sound alone',
   async () => {
-    await canvasAudio.processAudio(film, signal)
+    const output = new Output({ format: new Mp4OutputFormat(), target: new BufferTarget() })
+    const audioSource = new AudioSampleSource({ codec: 'aac', quality: new Quality({ bitrate: 192_000 }) })
+    output.addAudioTrack(audioSource)
+    await output.start()
+    const mix = { composition: film, canvasAudio, signal, useWindowedAudio: true }
+    await encodeCompositionAudio({ ...mix, audioSource, sampleType: AudioSample })
+    await output.finalize()
   },
   ONCE,
 )
 
-bench('the whole export', () => exportFilm(film), ONCE)
+bench(
+  'the whole export',
+  async () => {
+    const trace = traceStages()
+    await exportFilm(film)
+    console.log('Seconds at work', trace.stop())
+  },
+  ONCE,
+)
 
 /** A longer film must not need more memory, once the sound has its lead of up to 30 s. */
 const SMALL = { width: 64, height: 36 }

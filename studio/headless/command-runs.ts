@@ -43,10 +43,13 @@ type VerbRun = (call: VerbCall) => EngineRun | Promise<EngineRun>
 export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>([
   [
     'source',
-    ({ args: { atFrame, offset, limit }, positional }) => ({
-      method: 'projectSnapshot',
-      input: { project: readProject(positional.project!), frame: atFrame, offset, limit },
-    }),
+    ({ args: { atFrame, offset, limit }, routed, positional }) => {
+      if (routed.tool !== 'read_project_snapshot') {
+        throw new CliError('usage', 'engine source reads the timeline alone, no transcript and no history.')
+      }
+      const input = { project: readProject(positional.project!), frame: atFrame, offset, limit }
+      return { method: 'projectSnapshot', input }
+    },
   ],
   ['look', ({ routed, options, positional }) => lookRequest(routed, options, positional.project!)],
   ['verify', verify],

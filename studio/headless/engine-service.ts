@@ -1,10 +1,10 @@
-import { createHash, timingSafeEqual } from 'node:crypto'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { engineCall, workspaceOf } from './engine-calls'
 import { ContractValidationError, callRequestSchema, validate } from './lib/contract'
 import { CliError, type Options } from './lib/engine-cli'
 import { assertOwnHost, HttpError, setHttpTimeouts } from './lib/http-security'
+import { sameToken } from './lib/same-token'
 import { writeMadeFiles } from './lib/workspace'
 import type { MadeFile } from './records'
 
@@ -64,14 +64,9 @@ function assertOwnCaller({ method, url, headers }: IncomingMessage, token: strin
   if (headers['content-type']?.split(';')[0]?.trim() !== 'application/json') {
     throw new HttpError(415, 'UNSUPPORTED_TYPE', 'The engine takes application/json')
   }
-  if (token && !sameText(headers.authorization ?? '', `Bearer ${token}`)) {
+  if (token && !sameToken(headers.authorization, `Bearer ${token}`)) {
     throw new HttpError(401, 'UNAUTHORIZED', 'Set QUOBRIX_SERVICE_TOKEN to the token of this service')
   }
-}
-
-function sameText(given: string, expected: string): boolean {
-  const digest = (text: string) => createHash('sha256').update(text).digest()
-  return timingSafeEqual(digest(given), digest(expected))
 }
 
 async function readBody(request: IncomingMessage): Promise<unknown> {

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -8,18 +8,18 @@ import { taskError } from './engine-calls'
 import { startEngineService } from './engine-service'
 import { HttpError } from './lib/http-security'
 import { makeFolder } from './lib/workspace-fixture'
-import { withOutputClaimed } from './output-claim'
 
 const project = { id: 'film', name: 'Film', metadata: { width: 1920, height: 1080, fps: 30 } }
 
 afterEach(() => vi.unstubAllEnvs())
 
 /** An engine service that gives these answers and keeps what it was asked. */
-async function makeService(answers: Record<string, unknown>, status = 200) {
+async function makeService(answers: Record<string, unknown>, status = 200, work = () => {}) {
   const calls: { method: string; input: Record<string, unknown>; url?: string; authorization?: string }[] = []
   const server = createServer(async (request, response) => {
     const call = JSON.parse(await text(request))
     calls.push({ ...call, url: request.url, authorization: request.headers.authorization })
+    work()
     response.writeHead(status).end(JSON.stringify(answers[call.method] ?? answers))
   })
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
@@ -99,6 +99,20 @@ describe('with an engine service', () => {
     expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual(edited)
   })
 
+  it('never undoes what somebody else has changed during an edit', async () => {
+    const file = join(makeFolder({ 'film.json': project }), 'film.json')
+    const result = { ok: true, project: { ...project, name: 'Edited' }, applied: 1, results: [] }
+    const changeIt = () => writeFileSync(file, '{"name":"Changed"}')
+    const { url } = await makeService({ ok: true, result }, 200, changeIt)
+    const edit = ['edit', '[{"op":"addText"}]', '--project', file, '--service', url]
+    expect(await run(...edit, '--in-place')).toMatchObject({
+      exitCode: 4,
+      output: { error: { message: expect.stringContaining('was changed by somebody else') } },
+    })
+    expect(readFileSync(file, 'utf8')).toBe('{"name":"Changed"}')
+    expect(await run(...edit, '--out', join(file, '../copy.json'))).toMatchObject({ exitCode: 0 })
+  })
+
   it('never takes JSON for the name of the file to overwrite', async () => {
     const given = ['edit', '[{"op":"addText"}]', '--project', JSON.stringify(project), '--in-place']
     expect(await run(...given)).toMatchObject({ exitCode: 2, output: { error: { code: 'usage' } } })
@@ -154,6 +168,7 @@ describe('with an engine service', () => {
     ],
     [['verify', '{}', '--video', 'none.mp4'], 3, 'Video not found: none.mp4'],
     [['source', '[]'], 4, 'it has to be a JSON object'],
+    [['source', '{}', '--asset-id', 'a'], 2, 'engine source reads the timeline alone'],
   ])('answers %j with exit %d', async (words, exitCode, message) => {
     const answer = await run(...words, '--service', 'http://127.0.0.1:9')
     expect(answer.output.error.message).toContain(message)
@@ -201,15 +216,4 @@ it('serves engines of this machine only, and only those that know the token', as
   expect(await ask({ ...json, authorization: 'Bearer guess' })).toBe(401)
   expect(await ask({ ...json, origin: 'https://example.com' })).toBe(403)
   expect(await ask({ 'content-type': 'text/plain' })).toBe(415)
-})
-
-it('lets a film be claimed again after its claimer died', async () => {
-  const folder = makeFolder()
-  const claim = join(folder, '.film.mp4.rendering')
-  writeFileSync(claim, '999999999')
-  const out = join(folder, 'film.mp4')
-  expect(await withOutputClaimed(out, async () => existsSync(claim))).toBe(true)
-  expect(existsSync(claim)).toBe(false)
-  writeFileSync(claim, String(process.ppid))
-  await expect(withOutputClaimed(out, async () => true)).rejects.toThrow('Another command is rendering')
 })

@@ -6,6 +6,8 @@ import { isMissingPath } from './lib/http-security'
 import { atomicWriteFile, jsonBytes } from './lib/lifecycle-store'
 import { copyProjectFontFiles } from './lib/workspace'
 
+type WriteOptions = Parameters<typeof atomicWriteFile>[2]
+
 const PICTURE_TYPES: ReadonlyMap<string, string> = new Map([
   ['.png', 'image/png'],
   ['.jpg', 'image/jpeg'],
@@ -27,7 +29,18 @@ export function readBytes(file: string, label: string): Buffer {
 
 /** The argument is a file, or the JSON itself. */
 export function readJson(argument: string, label: string): unknown {
-  const text = inlineJson(argument, existsSync) ?? readText(argument, label)
+  return parseJson(inlineJson(argument, existsSync) ?? readText(argument, label), label)
+}
+
+export function readProject(argument: string, label = 'Project'): Project {
+  return projectOf(readJson(argument, label), label)
+}
+
+export function parseProject(text: string, label = 'Project'): Project {
+  return projectOf(parseJson(text, label), label)
+}
+
+function parseJson(text: string, label: string): unknown {
   try {
     return JSON.parse(text)
   } catch (error) {
@@ -35,22 +48,26 @@ export function readJson(argument: string, label: string): unknown {
   }
 }
 
-export function readProject(argument: string, label = 'Project'): Project {
-  const project = readJson(argument, label)
+function projectOf(project: unknown, label: string): Project {
   if (typeof project === 'object' && project !== null && !Array.isArray(project)) return project as Project
   throw new CliError('invalid_input', `${label} is not a project: it has to be a JSON object.`)
 }
 
 /** Answers the absolute path. */
-export async function writeJson(file: string, value: unknown): Promise<string> {
+export async function writeJson(file: string, value: unknown, options?: WriteOptions): Promise<string> {
   const path = resolve(file)
-  await atomicWriteFile(path, jsonBytes(value))
+  await atomicWriteFile(path, jsonBytes(value), options)
   return path
 }
 
 /** The embedded fonts come along from the folder of the project that it was made of. */
-export async function writeProject(file: string, project: Project, source?: string): Promise<string> {
-  const path = await writeJson(file, project)
+export async function writeProject(
+  file: string,
+  project: Project,
+  source?: string,
+  options?: WriteOptions,
+): Promise<string> {
+  const path = await writeJson(file, project, options)
   if (source !== undefined) copyProjectFontFiles(project, dirname(resolve(source)), dirname(path))
   return path
 }

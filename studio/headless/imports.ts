@@ -2,7 +2,7 @@ import { basename, dirname } from 'node:path'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { ImportedFontRecord } from '@/document/records'
 import { callPage, checkedAnswer, taskError, withLocalPage, workspaceOf } from './engine-calls'
-import { readBytes, writeProject } from './files'
+import { readBytes } from './files'
 import { CliError, jsonOption, type ParsedCommand } from './lib/engine-cli'
 import { FONT_FILE } from './lib/engine-verbs'
 import {
@@ -63,7 +63,7 @@ async function importMedia(file: string, { options }: ParsedCommand): Promise<ob
 }
 
 async function importFont(file: string, { options }: ParsedCommand): Promise<object> {
-  const { project, file: projectFile, out } = projectToEdit(options)
+  const { project, out, write } = projectToEdit(options)
   const bytes = readBytes(file, 'Font file')
   if (bytes.length > MAX_FONT_BYTES) {
     throw new CliError('invalid_input', 'This font is too large to embed (the limit is 32 MB).')
@@ -78,7 +78,7 @@ async function importFont(file: string, { options }: ParsedCommand): Promise<obj
     await atomicWriteFile(projectFontFile(dirname(out), font)!, bytes)
     const { family, style, weight, format, sha256, license } = font
     return {
-      out: await writeProject(out, { ...project, fonts: [...fonts, font] }, projectFile),
+      out: await write({ ...project, fonts: [...fonts, font] }),
       font: { family, style, weight, format, sha256, license },
     }
   } catch (error) {

@@ -1,16 +1,29 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { basename, dirname, join, resolve } from 'node:path'
+import { mkdirSync, readFileSync, rmdirSync, rmSync, statSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
 import { CliError } from './lib/engine-cli'
+import { takeLockFile } from './lib/file-lock'
+import { isContained } from './lib/http-security'
 import { isRunning } from './lib/running'
-import { markUnfinished, settleUnfinished } from './lib/unfinished-files'
+import { isUnfinished, markUnfinished, settleUnfinished } from './lib/unfinished-files'
 
-/** Keeps two commands from rendering the same film at once. */
-export async function withOutputClaimed<T>(out: string, render: () => Promise<T>): Promise<T> {
-  const file = resolve(out)
-  const claim = join(dirname(file), `.${basename(file)}.rendering`)
-  mkdirSync(dirname(file), { recursive: true })
-  while (!takeClaim(claim)) {
-    if (isHeld(claim)) throw filmTaken(file)
+/** How long the running command stood behind others, whose films nobody had seen when it was given. */
+let wait = { from: 0, until: 0 }
+
+export function noteWait(from: number): void {
+  wait = { from, until: Date.now() }
+}
+
+/** Keeps two commands from rendering the same film, at once or unseen one after the other. */
+export async function withOutputClaimed<T>(film: string, render: () => Promise<T>): Promise<T> {
+  if (wasWrittenInWait(film)) {
+    const message = `Another command rendered ${film} while this one waited. Run it again to replace that film.`
+    throw new CliError('invalid_input', message)
+  }
+  const folder = dirname(film)
+  const claim = join(folder, `.${basename(film)}.rendering`)
+  const madeFolder = mkdirSync(folder, { recursive: true })
+  while (!takeLockFile(claim, { content: String(process.pid) })) {
+    if (isHeld(claim)) throw filmTaken(film)
     rmSync(claim, { force: true })
   }
   markUnfinished(claim)
@@ -19,30 +32,35 @@ export async function withOutputClaimed<T>(out: string, render: () => Promise<T>
   } finally {
     rmSync(claim, { force: true })
     settleUnfinished(claim)
+    if (madeFolder !== undefined) removeEmptyFolders(folder, madeFolder)
   }
 }
 
 export function filmTaken(file: string): CliError {
-  const message = `Another command is rendering ${file}. Wait for it, or choose another --out.`
+  const message = `Another command is rendering ${file}. Wait for it, or choose another name.`
   return new CliError('invalid_input', message)
 }
 
-function takeClaim(claim: string): boolean {
-  try {
-    writeFileSync(claim, String(process.pid), { flag: 'wx' })
-    return true
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return false
-    throw error
-  }
+function wasWrittenInWait(film: string): boolean {
+  const writtenAt = statSync(film, { throwIfNoEntry: false })?.mtimeMs ?? 0
+  return writtenAt > wait.from && writtenAt <= wait.until
 }
 
-/** A claim under our own number was left by a dead process that had it before us. */
+/** A claim under our own number may have been left by a dead process that had it before us. */
 function isHeld(claim: string): boolean {
   try {
     const holder = Number(readFileSync(claim, 'utf8'))
-    return holder > 0 && holder !== process.pid && isRunning(holder)
+    return holder === process.pid ? isUnfinished(claim) : holder > 0 && isRunning(holder)
   } catch {
     return false
+  }
+}
+
+/** From the folder up to the topmost one that was made for it. */
+function removeEmptyFolders(folder: string, topmost: string): void {
+  try {
+    for (let empty = folder; isContained(topmost, empty); empty = dirname(empty)) rmdirSync(empty)
+  } catch {
+    // It holds the film.
   }
 }

@@ -1,22 +1,43 @@
 import { existsSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { type VideoKind, videoKindSchema } from '@quobrix/agent-core/fields'
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl, workspaceOf } from './engine-calls'
-import { readProject, writeProject } from './files'
+import { parseProject, readProject, readText, writeProject } from './files'
 import { CliError, inlineJson, type Options, projectOutput, soundTrack } from './lib/engine-cli'
 import { writeMadeFiles } from './lib/workspace'
 import type { MadeFile } from './records'
 
-/** The project of `--project` and where its edited form goes; `file` is absent for a project that was given as JSON. */
-export function projectToEdit(options: Options): { project: Project; file?: string; out: string } {
+export interface ProjectToEdit {
+  project: Project
+  /** Where its edited form goes. */
+  out: string
+  /** Answers the absolute path; fails when somebody else has changed the project meanwhile. */
+  write(edited: Project): Promise<string>
+}
+
+/** The project of `--project`, a file or the JSON itself. */
+export function projectToEdit(options: Options): ProjectToEdit {
   const argument = required(options, 'project')
   if (options.out !== undefined) required(options, 'out')
-  if (inlineJson(argument, existsSync) === undefined) {
-    const out = projectOutput(options, argument)
-    return { project: readProject(argument), file: argument, out }
+  const json = inlineJson(argument, existsSync)
+  if (json !== undefined) {
+    const { 'in-place': _, ...withoutPlace } = options
+    const out = projectOutput(withoutPlace, argument)
+    return { project: parseProject(json), out, write: (edited) => writeProject(out, edited) }
   }
-  const { 'in-place': _, ...withoutPlace } = options
-  return { project: readProject(argument), out: projectOutput(withoutPlace, argument) }
+  const out = projectOutput(options, argument)
+  const text = readText(argument, 'Project')
+  const beforeCommit = async () => {
+    if (resolve(out) !== resolve(argument) || readText(argument, 'Project') === text) return
+    const message = `${argument} was changed by somebody else during this edit. Nothing was written: run it again.`
+    throw new CliError('invalid_input', message)
+  }
+  return {
+    project: parseProject(text),
+    out,
+    write: (edited) => writeProject(out, edited, argument, { beforeCommit }),
+  }
 }
 
 /** The edited project is written only once the page has answered. */
@@ -25,11 +46,11 @@ export function projectEdit(
   input: Readonly<Record<string, unknown>>,
   summarize: (answer: Answer) => object = () => ({}),
 ): EngineRequest {
-  const { project, file, out } = projectToEdit(options)
+  const { project, write } = projectToEdit(options)
   return {
     input: { project, ...input },
     finish: async (answer) => ({
-      out: await writeProject(out, answer.project as Project, file),
+      out: await write(answer.project as Project),
       ...summarize(answer),
     }),
   }

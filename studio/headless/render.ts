@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { taskError, withLocalPage, workspaceOf } from './engine-calls'
 import { readProject } from './files'
 import type { ParsedCommand } from './lib/engine-cli'
-import { prepareJob, renderJob } from './lib/render-core'
+import { plannedOutput, prepareJob, renderJob } from './lib/render-core'
 import { markUnfinished, settleUnfinished } from './lib/unfinished-files'
 import { readProjectFontFiles } from './lib/workspace'
 import { withOutputClaimed } from './output-claim'
@@ -29,8 +29,9 @@ export async function renderProjectFile(
     out: required(options, 'out'),
   }
   try {
+    const film = plannedOutput(request)
     return await withWorkspace(workspaceOf(options), (workspace) =>
-      withOutputClaimed(request.out, () =>
+      withOutputClaimed(film, () =>
         withLocalPage(
           options,
           workspace,

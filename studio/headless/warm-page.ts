@@ -1,7 +1,7 @@
 import { statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { filesServedFrom, type StartedHarness, startHarness } from './lib/engine-input'
-import type { FileResolver } from './lib/loopback-server'
+import { filesOf, type StartedHarness, startHarness } from './lib/engine-input'
+import { type NamedFiles, nameFiles } from './lib/named-files'
 import { type HarnessPage, openHarnessPage, runInPage } from './lib/page-session'
 import type { MediaUrlOf } from './lib/workspace'
 import { BUILT_PAGES } from './paths'
@@ -23,8 +23,8 @@ export function openPagesAhead(): void {
   opensAhead = true
 }
 
-/** The libraries of the calls that run. */
-const libraries = new Set<FileResolver>()
+/** The files of the calls that run. */
+const served = new Set<NamedFiles>()
 
 /** Runs a call in a fresh page of a browser that this process keeps, as it keeps the servers. */
 export async function withWarmPage<T>(
@@ -33,14 +33,14 @@ export async function withWarmPage<T>(
   operation: (page: Page, mediaUrlOf: MediaUrlOf) => Promise<T>,
 ): Promise<T> {
   const harness = await harnessFor(resolve(distDir), build)
-  const library: FileResolver = workspace === undefined ? () => undefined : filesServedFrom(workspace)
+  const files = nameFiles(workspace === undefined ? () => undefined : filesOf(workspace))
   const page = (await takeNext(harness, browser)) ?? (await openPage(harness, browser))
   if (opensAhead) harness.next ??= { browser, opened: openPage(harness, browser).catch(() => undefined) }
-  libraries.add(library)
+  served.add(files)
   try {
-    return await runInPage(page, (ready) => operation(ready, harness.mediaUrlOf))
+    return await runInPage(page, (ready) => operation(ready, (id) => harness.mediaUrlOf(files.nameOf(id))))
   } finally {
-    libraries.delete(library)
+    served.delete(files)
   }
 }
 
@@ -49,18 +49,21 @@ async function harnessFor(distDir: string, build: boolean): Promise<KeptHarness>
   const current = await kept?.catch(() => undefined)
   if (current?.build === wanted) return current
   if (current) await dropHarness(current)
-  const resolveMedia: FileResolver = (id) => {
-    for (const library of libraries) {
-      const file = library(id)
-      if (file !== undefined) return file
-    }
-    return undefined
-  }
-  kept = startHarness({ distDir, build, resolveMedia }).then((harness) => ({
-    ...harness,
-    build: buildOf(distDir),
-  }))
+  kept = startHarness({ distDir, build, files: { nameOf: (name) => name, find: findServed } }).then(
+    (harness) => ({
+      ...harness,
+      build: buildOf(distDir),
+    }),
+  )
   return kept
+}
+
+function findServed(name: string): string | undefined {
+  for (const { find } of served) {
+    const file = find(name)
+    if (file !== undefined) return file
+  }
+  return undefined
 }
 
 function buildOf(distDir: string): string {

@@ -206,7 +206,7 @@ export function helpText(): string {
     ...rows.map(({ usage, summary }) => `  ${usage.padEnd(width)}${summary}`),
     '',
     'Every command prints one JSON object. Engine options: --service <url> uses a running',
-    'headless service (quobrix --serve); otherwise Chrome runs the harness in dist/',
+    'headless service (QUOBRIX_SERVICE_PORT=<port> quobrix --serve); otherwise Chrome runs the harness in dist/',
     '(--dist <dir>, --build, --harness-url <url>, --workspace <dir> for media, --head).',
     `Exit codes: ${exitCodes.join(', ')}.`,
   ].join('\n')

@@ -6,8 +6,9 @@ import { BUILT_PAGES, ROOT } from '../paths'
 import type { BrowserContext, MediaEntry, SceneFiles } from '../records'
 import type { FileResolver } from './loopback-server'
 import { createMediaServer } from './media-server'
+import { type NamedFiles, nameFiles } from './named-files'
 import { collectMediaIds, type FrameRange } from './project-media'
-import { createHarnessServer, ensureHarnessReachable, routedHarness } from './server'
+import { createHarnessServer, ensureHarnessReachable, type HarnessHandle, routedHarness } from './server'
 import { readVisionLandmarkFiles, resolveMatteFile } from './vision-results'
 import {
   collectGraphicScenes,
@@ -39,14 +40,14 @@ const READS_TRANSCRIPTS = new Set(['verifyProject', 'addCaptions', 'cleanSpeech'
 /** Serves the harness page and the media of a workspace until `closeServers`. */
 export async function startHarness({
   workspace,
-  resolveMedia = workspace === undefined ? undefined : filesServedFrom(workspace),
+  files = workspace === undefined ? undefined : nameFiles(filesOf(workspace)),
   devUrl,
   build = false,
   distDir = BUILT_PAGES,
 }: {
   workspace?: string
-  /** Serves other files than those of the workspace. */
-  resolveMedia?: FileResolver
+  /** Served in the place of those of the workspace. */
+  files?: NamedFiles
   /** A harness page that the development server delivers. */
   devUrl?: string
   /** Builds the pages when they are missing. */
@@ -55,21 +56,21 @@ export async function startHarness({
 }): Promise<StartedHarness> {
   if (devUrl !== undefined) {
     await ensureHarnessReachable(devUrl)
-    if (!resolveMedia) return { harnessUrl: devUrl, mediaUrlOf: () => undefined, async closeServers() {} }
-    const { url, close } = await createMediaServer(resolveMedia, { allowedOrigin: new URL(devUrl).origin })
-    return { harnessUrl: devUrl, mediaUrlOf: url, closeServers: close }
+    if (!files) return { harnessUrl: devUrl, mediaUrlOf: () => undefined, async closeServers() {} }
+    const { url, close } = await createMediaServer(files.find, { allowedOrigin: new URL(devUrl).origin })
+    return { harnessUrl: devUrl, mediaUrlOf: (id) => url(files.nameOf(id)), closeServers: close }
   }
-  const files = { distDir: resolve(distDir), resolveMedia }
-  ensureBuilt(files.distDir, build)
-  const server = process.env.QUOBRIX_HARNESS === 'routed' ? undefined : await serveWhereAllowed(files)
-  if (server) {
-    return { harnessUrl: server.harnessUrl, mediaUrlOf: server.mediaUrl, closeServers: server.close }
-  }
-  const { harnessUrl, mediaUrl, close, route } = routedHarness(files)
-  return { harnessUrl, mediaUrlOf: mediaUrl, closeServers: close, route }
+  const served = { distDir: resolve(distDir), resolveMedia: files?.find }
+  ensureBuilt(served.distDir, build)
+  const server = process.env.QUOBRIX_HARNESS === 'routed' ? undefined : await serveWhereAllowed(served)
+  const { harnessUrl, mediaUrl, close, route } = server ?? routedHarness(served)
+  const mediaUrlOf = (id: string) => mediaUrl(files?.nameOf(id) ?? id)
+  return { harnessUrl, mediaUrlOf, closeServers: close, ...(route && { route }) }
 }
 
-async function serveWhereAllowed(files: Parameters<typeof createHarnessServer>[0]) {
+async function serveWhereAllowed(
+  files: Parameters<typeof createHarnessServer>[0],
+): Promise<HarnessHandle | undefined> {
   try {
     return await createHarnessServer(files)
   } catch (error) {
@@ -96,7 +97,7 @@ function ensureBuilt(distDir: string, build: boolean): void {
 }
 
 /** An id names a file of a stored scene or matte, else a medium. */
-export function filesServedFrom(workspace: string): FileResolver {
+export function filesOf(workspace: string): FileResolver {
   return (id) =>
     resolveSceneFile(workspace, id) ?? resolveMatteFile(workspace, id) ?? resolveMediaFile(workspace, id)
 }

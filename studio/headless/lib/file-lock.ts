@@ -9,7 +9,7 @@ const STALE_MS = 10_000
 /** One process at a time reads and changes the file. */
 export async function withFileLock<T>(file: string, task: () => Promise<T>): Promise<T> {
   const lock = `${file}.lock`
-  while (!takeLock(lock)) await delay(RETRY_MS)
+  while (!takeLockFile(lock, { staleMs: STALE_MS })) await delay(RETRY_MS)
   markUnfinished(lock)
   try {
     return await task()
@@ -19,14 +19,18 @@ export async function withFileLock<T>(file: string, task: () => Promise<T>): Pro
   }
 }
 
-function takeLock(lock: string): boolean {
+/** False while somebody else has it. A stale one is removed, for the next try. */
+export function takeLockFile(
+  lock: string,
+  { staleMs = Number.POSITIVE_INFINITY, content = '' }: { staleMs?: number; content?: string },
+): boolean {
   try {
-    writeFileSync(lock, String(process.pid), { flag: 'wx' })
+    writeFileSync(lock, content, { flag: 'wx', mode: 0o600 })
     return true
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
     const heldSince = statSync(lock, { throwIfNoEntry: false })?.mtimeMs ?? Date.now()
-    if (Date.now() - heldSince > STALE_MS) rmSync(lock, { force: true })
+    if (Date.now() - heldSince > staleMs) rmSync(lock, { force: true })
     return false
   }
 }

@@ -3,6 +3,7 @@ import type { Browser, BrowserContext, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
 import { chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
+import { finishBeforeEnd } from './unfinished-files'
 
 export interface PageSessionOptions {
   harnessUrl: string
@@ -150,13 +151,15 @@ export async function launchChrome({
     const { path, env } = await findChrome()
     const launch = { executablePath: path, env: { ...process.env, ...env }, headless, args }
     // Only a browser that runs as a server tells its process, which is killed when it hangs.
-    const server = mayListen ? await chromium.launchServer({ ...launch, host: '127.0.0.1' }) : undefined
+    const server = mayListen
+      ? await finishBeforeEnd(() => chromium.launchServer({ ...launch, host: '127.0.0.1' }))
+      : undefined
     const browser = server
       ? await chromium.connect(server.wsEndpoint()).catch(async (error: unknown) => {
           await server.kill()
           throw error
         })
-      : await chromium.launch(launch)
+      : await finishBeforeEnd(() => chromium.launch(launch))
     return {
       newContext: (options) => browser.newContext(options),
       isConnected: () => browser.isConnected(),

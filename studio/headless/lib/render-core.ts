@@ -95,8 +95,7 @@ export async function prepareJob(
 ): Promise<PreparedRenderJob> {
   const fields = validate(renderRequestSchema, renderInput(request))
   const { project, projectJsonPath } = loadJobProject(workspace, fields)
-  const loudness = loudnessTarget(project, fields)
-  const settings = { ...buildSettings(project, fields), ...(loudness && { loudness }) }
+  const settings = { ...buildSettings(project, fields), ...loudnessSettings(project, fields) }
   const range = computeRange(fields, settings.fps)
   const frames = range.hasRange ? { inFrame: range.inPoint, outFrame: range.outPoint } : undefined
   const name = (project.name || 'quobrix-studio-export').replace(/[^A-Za-z0-9_.-]+/g, '_')
@@ -113,6 +112,13 @@ export async function prepareJob(
     fontFiles: readProjectFontFiles(project, { projectJsonPath, workspace }),
     mediaUrlOf,
   }
+}
+
+/** Where the file will lie, unless the encoder needs another container; fails for what can't be rendered. */
+export function plannedOutput(request: { projectObject: Project; out: string }): string {
+  const fields = validate(renderRequestSchema, renderInput(request))
+  const { container } = buildSettings(request.projectObject, fields)
+  return outputPathForContainer(resolve(request.out), container)
 }
 
 /** The document itself when it is given, else the project that is named. */
@@ -161,13 +167,15 @@ function isSide(length: number): boolean {
 }
 
 /** The target that the request names, else the project's own, else that of the kind of video; "off" has none. */
-function loudnessTarget(
+export function loudnessSettings(
   { metadata }: Project,
   { lufs, kind }: RenderRequestFields,
-): LoudnessTarget | undefined {
+): { loudness?: LoudnessTarget } {
   const chosen = lufs ?? metadata?.loudness ?? (kind && deliveryLoudness(undefined, kind))
-  if (typeof chosen === 'number') return { integratedLufs: chosen, truePeakDbtp: TRUE_PEAK_DBTP }
-  return chosen === 'social' || chosen === 'web' ? LOUDNESS_TARGETS[chosen] : undefined
+  if (typeof chosen === 'number') {
+    return { loudness: { integratedLufs: chosen, truePeakDbtp: TRUE_PEAK_DBTP } }
+  }
+  return chosen === 'social' || chosen === 'web' ? { loudness: LOUDNESS_TARGETS[chosen] } : {}
 }
 
 export function deliveryLoudness(chosen: string | number | undefined, kind?: VideoKind): string | number {

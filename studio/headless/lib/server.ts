@@ -20,6 +20,8 @@ export interface HarnessHandle {
   harnessUrl: string
   mediaUrl(mediaId: string): string
   close(): Promise<void>
+  /** Only of one without a server: takes the requests of the browser's context. */
+  route?(context: BrowserContext): Promise<void>
 }
 
 interface HarnessFiles {

@@ -19,6 +19,25 @@ export function settleUnfinished(path: string): void {
   for (const signal of SIGNALS) process.off(signal, removeAndEnd)
 }
 
+export function isUnfinished(path: string): boolean {
+  return unfinished.has(path)
+}
+
+/** A task that can't be undone half-way is finished before the process ends. */
+export async function finishBeforeEnd<T>(task: () => Promise<T>): Promise<T> {
+  let told: NodeJS.Signals | undefined
+  const hold = (signal: NodeJS.Signals) => {
+    told = signal
+  }
+  const release = () => {
+    for (const signal of SIGNALS) process.off(signal, hold)
+  }
+  for (const signal of SIGNALS) process.on(signal, hold)
+  const result = await task().finally(release)
+  if (told) process.kill(process.pid, told)
+  return result
+}
+
 function removeUnfinished(): void {
   for (const path of [...unfinished]) {
     rmSync(path, { recursive: true, force: true })

@@ -1,4 +1,5 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import type { FileFinding } from '../records'
 import { mediaInput, readMeasurementLog, runMediaProgram } from './outside-programs'
 import { deliveryLoudness } from './render-core'
@@ -81,10 +82,6 @@ const EDGE_SECONDS = 0.01
 const EDGE_SILENT_DBFS = -40
 const SAMPLE_RATE = 48_000
 
-const PRESET_LUFS: ReadonlyMap<string | number, number> = new Map([
-  ['social', -14],
-  ['web', -16],
-])
 const LUFS_TOLERANCE = 1
 const TRUE_PEAK_LIMIT = -1
 /** LU, for videos shorter than the seconds below it. */
@@ -366,8 +363,10 @@ export function loudnessTarget(
   projectLoudness: string | number | undefined,
 ): { name: string | number; lufs?: number } {
   const name = deliveryLoudness(projectLoudness, kind)
-  const lufs = typeof name === 'number' ? name : PRESET_LUFS.get(name)
-  return { name, ...(lufs !== undefined && { lufs }) }
+  if (typeof name === 'number') return { name, lufs: name }
+  return name === 'social' || name === 'web'
+    ? { name, lufs: LOUDNESS_TARGETS[name].integratedLufs }
+    : { name }
 }
 
 export function loudnessFindings(

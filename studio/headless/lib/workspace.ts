@@ -6,13 +6,7 @@ import type { ImportedFontRecord, Project } from '@/document/records'
 import type { MediaMetadata, TranscriptEnvelope } from '@/storage/records'
 import { aiOutputPath, MEDIA_FOLDER, mediaPath, PRESETS_PATH, projectPath } from '@/storage/workspace/paths'
 import type { FontFile, MadeFile, SceneFiles } from '../records'
-import {
-  assertSinglePathComponent,
-  HttpError,
-  isMissingPath,
-  isSinglePathComponent,
-  resolveContained,
-} from './http-security'
+import { assertSinglePathComponent, HttpError, isMissingPath, resolveContained } from './http-security'
 import {
   jsonBytes,
   mediaSourceNames,
@@ -43,6 +37,7 @@ const MAX_FONT_FILE_BYTES = 32 * 1024 ** 2
 const MAX_LISTED_MEDIA = 2000
 
 const SHA256 = /^[0-9a-f]{64}$/
+const FONT_PROJECT_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,127}$/
 const SCENE_PROJECT_ID = /^[a-zA-Z0-9_-]{1,160}$/
 const SCENE_FILE = /^scene~([a-zA-Z0-9_-]{1,160})~([0-9a-f]{64}\.(?:bin|html|css|js))$/
 
@@ -158,7 +153,7 @@ export function readProjectFontFiles(
 ): FontFile[] {
   const folders: string[] = []
   if (projectJsonPath && projectJsonPath !== INLINE_PROJECT) folders.push(dirname(projectJsonPath))
-  if (workspace && isSinglePathComponent(project.id)) {
+  if (workspace && typeof project.id === 'string' && FONT_PROJECT_ID.test(project.id)) {
     folders.push(workspaceFile(workspace, projectPath(project.id)))
   }
   return fontsOf(project).flatMap((font) => {

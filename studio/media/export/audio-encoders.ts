@@ -1,6 +1,7 @@
 import { canEncodeAudio, Quality } from 'mediabunny'
 import { createLogger } from '@/base/logger'
 import type { AudioCodec } from '../records'
+import { registerAacEncoder } from './aac-encoder'
 
 const log = createLogger('ExportEncoding')
 
@@ -15,7 +16,6 @@ export async function canEncodeExportAudio(
   try {
     if (await ask()) return true
     if (codec !== 'aac') return false
-    const { registerAacEncoder } = await import('@mediabunny/aac-encoder')
     registerAacEncoder()
     return await ask()
   } catch (error) {

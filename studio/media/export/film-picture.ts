@@ -1,7 +1,8 @@
-import { canEncodeVideo, type Output, Quality, VideoSampleSource } from 'mediabunny'
+import { canEncodeVideo, type Output, Quality, type VideoEncodingConfig, VideoSampleSource } from 'mediabunny'
 import { createLogger } from '@/base/logger'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import type { ExportComposition, ExportRenderer, RenderSettings } from '../records'
+import { encodesCanvasInBt709 } from './canvas-encoding'
 import { CODEC_LABELS, TEN_BIT_CODEC } from './codecs'
 import { FrameSampleCapture } from './frame-capture'
 import { retagH264Transfer } from './h264-transfer'
@@ -32,17 +33,21 @@ export async function addFilmPicture(
   const { settings, composition, totalFrames, signal, getPendingError, onFrame } = request
   const { fps, resolution, strictMedia } = settings
   const isTransparent = keepsTransparency(settings, composition)
-  const source = await openEncoder(settings, isTransparent)
+  const encoding = await chooseEncoding(settings, isTransparent)
+  const source = new VideoSampleSource(encoding)
   film.addVideoTrack(source, { frameRate: fps })
   patchMuxerPackets(film, { videoCodec: settings.codec })
 
   const canvas = new OffscreenCanvas(resolution.width, resolution.height)
   const workingColorSpace = composition.colorSpace ?? 'srgb'
   const context = canvas.getContext('2d', { colorSpace: workingColorSpace, alpha: isTransparent })!
-  const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
   const { colorSpace, forceCpuColorConversion } = settings
+  const hasFilmColors = colorSpace === 'srgb' && workingColorSpace === 'srgb'
+  const encodesCanvas = hasFilmColors && (isTransparent || (await encodesCanvasInBt709(canvas, encoding)))
+  const renderer = await exportPorts.createCompositionRenderer(composition, canvas, context, { strictMedia })
   const { captureSample, timings } = FrameSampleCapture({
     ...{ canvas, context, fps, colorSpace, workingColorSpace, renderer, forceCpuColorConversion },
+    ...{ encodesCanvas, isTransparent },
   })
 
   return {
@@ -68,7 +73,10 @@ export async function addFilmPicture(
   }
 }
 
-async function openEncoder(settings: RenderSettings, isTransparent: boolean): Promise<VideoSampleSource> {
+async function chooseEncoding(
+  settings: RenderSettings,
+  isTransparent: boolean,
+): Promise<VideoEncodingConfig> {
   const { codec, resolution, fps, videoBitrate, deterministic } = settings
   const quality = new Quality({ bitrate: videoBitrate })
   const profile = isTenBit(settings.colorSpace) ? { fullCodecString: TEN_BIT_CODEC } : {}
@@ -78,7 +86,7 @@ async function openEncoder(settings: RenderSettings, isTransparent: boolean): Pr
       `This browser cannot write ${CODEC_LABELS[codec]} video of ${size}. Choose another format or size.`,
     )
   }
-  return new VideoSampleSource({
+  return {
     codec,
     ...profile,
     quality,
@@ -86,7 +94,7 @@ async function openEncoder(settings: RenderSettings, isTransparent: boolean): Pr
     alpha: isTransparent ? 'keep' : 'discard',
     ...(deterministic && { hardwareAcceleration: 'prefer-software' }),
     ...(codec === 'avc' && { onEncodedPacket: (_, meta) => retagH264Transfer(meta) }),
-  })
+  }
 }
 
 /** Everywhere else black lies behind the picture. */

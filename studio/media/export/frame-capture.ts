@@ -2,6 +2,7 @@ import { VideoSample } from 'mediabunny'
 import { srgbToLinear } from '@/base/color'
 import { requestCachedDevice } from '@/gpu/device'
 import type { ExportColorSpace, ExportRenderer } from '../records'
+import { createBt709Packer } from './bt709-frame'
 import { isTenBit } from './render-settings'
 import { packYuv420P10, packYuv420P10OnCpu, type TenBitFrame } from './ten-bit-frame'
 
@@ -13,6 +14,10 @@ interface CaptureRequest {
   /** Of the canvas. */
   workingColorSpace: PredefinedColorSpace
   renderer: Pick<ExportRenderer, 'getLinearLight'>
+  /** The encoder makes the film's colours of the canvas itself. */
+  encodesCanvas: boolean
+  /** Planes have no transparency, so that the encoder gets pixels. */
+  isTransparent: boolean
   forceCpuColorConversion?: boolean
 }
 
@@ -26,10 +31,12 @@ interface CaptureTimings {
 /** Pictures of one export's canvas, in the colours that the film is written in. */
 export function FrameSampleCapture(request: CaptureRequest) {
   const { canvas, context, fps, colorSpace, workingColorSpace, renderer, forceCpuColorConversion } = request
+  const { encodesCanvas, isTransparent } = request
   const { width, height } = canvas
   const codedSize = { codedWidth: width, codedHeight: height }
-  // A canvas that already has the film's colours needn't be read back.
-  const isDirect = colorSpace === 'srgb' && workingColorSpace === 'srgb'
+  const hasFilmColors = colorSpace === 'srgb' && workingColorSpace === 'srgb'
+  const packBt709 = createBt709Packer(canvas)
+  let copied = new Uint8Array(0)
   const timings: CaptureTimings = { colorConversionMs: 0, frameReadbackMs: 0, videoSampleMs: 0 }
 
   function makeSample(make: () => VideoSample): VideoSample {
@@ -59,37 +66,73 @@ export function FrameSampleCapture(request: CaptureRequest) {
       return packed.frame
     }
     const pixels = readPixels(workingColorSpace)
+    return convert(() => packYuv420P10OnCpu({ ...frame, pixels }))
+  }
+
+  /** Far faster than reading pixels in another colour space. */
+  async function copyPixels(): Promise<{ pixels: Uint8Array<ArrayBuffer>; order: 'rgb' | 'bgr' }> {
     const startedAt = performance.now()
-    const converted = packYuv420P10OnCpu({ ...frame, pixels })
+    const frame = new VideoFrame(canvas, { timestamp: 0 })
+    try {
+      const size = frame.allocationSize()
+      if (copied.length !== size) copied = new Uint8Array(size)
+      await frame.copyTo(copied)
+      return { pixels: copied, order: frame.format?.startsWith('BGR') ? 'bgr' : 'rgb' }
+    } finally {
+      frame.close()
+      timings.frameReadbackMs += performance.now() - startedAt
+    }
+  }
+
+  async function packEightBits() {
+    if (hasFilmColors) {
+      const { pixels, order } = await copyPixels()
+      return convert(() => packBt709(pixels, order))
+    }
+    const pixels = readPixels(colorSpace === 'display-p3' ? 'display-p3' : 'srgb')
+    return convert(() => {
+      if (colorSpace === 'rec709') toRec709(pixels)
+      return packBt709(pixels, 'rgb')
+    })
+  }
+
+  function convert<Result>(run: () => Result): Result {
+    const startedAt = performance.now()
+    const result = run()
     timings.colorConversionMs += performance.now() - startedAt
-    return converted
+    return result
   }
 
   return {
     timings,
     async captureSample(frame: number): Promise<VideoSample> {
       const timing = { timestamp: frame / fps, duration: 1 / fps }
-      if (isDirect) return makeSample(() => new VideoSample(canvas, timing))
-      if (isTenBit(colorSpace)) {
-        const { data, layout } = await packTenBits()
-        const init = { ...timing, ...codedSize, layout, colorSpace: DESCRIPTORS[colorSpace] }
-        return makeSample(() => new VideoSample(data, { ...init, format: 'I420P10' }))
+      if (encodesCanvas) return makeSample(() => new VideoSample(canvas, timing))
+      if (isTransparent) {
+        const pixels = readPixels('srgb')
+        return makeSample(() => new VideoSample(pixels, { ...timing, ...codedSize, format: 'RGBA' }))
       }
-      const pixels = readPixels(colorSpace === 'display-p3' ? 'display-p3' : 'srgb')
-      if (colorSpace === 'rec709') toRec709(pixels)
-      const init = { ...timing, ...codedSize, colorSpace: DESCRIPTORS[colorSpace] }
-      return makeSample(() => new VideoSample(pixels, { ...init, format: 'RGBA' }))
+      const hasTenBits = isTenBit(colorSpace)
+      const { data, layout } = await (hasTenBits ? packTenBits() : packEightBits())
+      return makeSample(() => {
+        const picture = new VideoFrame(data, {
+          ...{ ...codedSize, layout, colorSpace: DESCRIPTORS[colorSpace] },
+          format: (hasTenBits ? 'I420P10' : 'I420') as VideoPixelFormat,
+          timestamp: Math.round(timing.timestamp * 1e6),
+        })
+        return new VideoSample(picture, timing)
+      })
     },
   }
 }
 
 const TEN_BITS = { primaries: 'bt2020', matrix: 'bt2020-ncl', fullRange: false } as const
-const RGB = { matrix: 'rgb', fullRange: true } as const
+const EIGHT_BITS = { matrix: 'bt709', fullRange: false } as const
 /** The browser's types lack some of the names. */
 const DESCRIPTORS = {
-  srgb: { ...RGB, primaries: 'bt709', transfer: 'iec61966-2-1' },
-  rec709: { ...RGB, primaries: 'bt709', transfer: 'bt709' },
-  'display-p3': { ...RGB, primaries: 'smpte432', transfer: 'iec61966-2-1' },
+  srgb: { ...EIGHT_BITS, primaries: 'bt709', transfer: 'bt709' },
+  rec709: { ...EIGHT_BITS, primaries: 'bt709', transfer: 'bt709' },
+  'display-p3': { ...EIGHT_BITS, primaries: 'smpte432', transfer: 'iec61966-2-1' },
   rec2020: { ...TEN_BITS, transfer: 'bt709' },
   'hdr-pq': { ...TEN_BITS, transfer: 'pq' },
   'hdr-hlg': { ...TEN_BITS, transfer: 'hlg' },
