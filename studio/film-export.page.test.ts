@@ -18,6 +18,7 @@ import { convertTimelineToComposition } from '@/media/export/export-composition'
 import { discardExportOutput } from '@/media/export/output'
 import { exportPorts } from '@/media/export/ports'
 import { renderExport } from '@/media/export/render-export'
+import { retimeFilm } from '@/media/frames/retimed-film-fixture'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import type { ExportComposition, RenderResult, RenderSettings } from '@/media/records'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
@@ -142,16 +143,31 @@ function makeSettings(container: 'mp4' | 'webm', fps: number): RenderSettings {
 }
 
 async function readFilm(file: Blob) {
+  return { ...(await readPictures(file)), ...(await readSound(file)) }
+}
+
+/** The numbers are read after the pictures were turned. */
+async function readPictures(file: Blob, degrees = 0) {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS })
   const video = (await input.getPrimaryVideoTrack())!
   const frames: { time: number; number: number | null }[] = []
   for await (const sample of new VideoSampleSink(video).samples()) {
-    frames.push({ time: sample.timestamp, number: readFrameNumber(sample.toCanvasImageSource()) })
+    const picture = turn(sample.toCanvasImageSource(), degrees)
+    frames.push({ time: sample.timestamp, number: readFrameNumber(picture) })
     sample.close()
   }
   const size = { width: await video.getDisplayWidth(), height: await video.getDisplayHeight() }
   input.dispose()
-  return { frames, size, ...(await readSound(file)) }
+  return { frames, size }
+}
+
+function turn(picture: CanvasImageSource, degrees: number): CanvasImageSource {
+  if (degrees === 0) return picture
+  const context = new OffscreenCanvas(64, 64).getContext('2d')!
+  context.translate(32, 32)
+  context.rotate((degrees * Math.PI) / 180)
+  context.drawImage(picture, -32, -32, 64, 64)
+  return context.canvas
 }
 
 async function readSound(file: Blob) {
@@ -269,6 +285,39 @@ it('writes the same file in the worker and on the page, and copies an untouched 
     return sizes
   }
   expect(await packetsOf(copied.result.blob)).toEqual(await packetsOf(file))
+})
+
+it('shows each frame once from films of other rates, starts, directions and sizes', async () => {
+  const count = 12
+  const frames = Array.from({ length: count }, (_, frame) => frame)
+  const film = await makeTestVideo({ ...SIZE, fps: 30, frames: count, format: 'mp4' })
+  // Phones hold a picture longer in the dark, and some cameras begin late.
+  const varying = frames.map((frame) => (frame + (frame % 3 === 1 ? 0.4 : 0)) / 30)
+  const late = frames.map((frame) => (frame + 3) / 30)
+  const onScreen = (times: readonly number[]) =>
+    frames.map((frame) =>
+      Math.max(
+        0,
+        times.findLastIndex((time) => time <= frame / 30 + 0.001),
+      ),
+    )
+  const sources = [
+    [await retimeFilm(film, { times: varying }), onScreen(varying)],
+    [await retimeFilm(film, { times: late }), onScreen(late)],
+    [await makeTestVideo({ width: 161, height: 91, fps: 30, frames: count, format: 'webm' }), frames],
+  ] as const
+  for (const [source, expected] of sources) {
+    const { result } = await exportFilm(makeClipAlone(URL.createObjectURL(source), count))
+    expect((await readPictures(result.blob)).frames.map(({ number }) => number)).toEqual(expected)
+  }
+
+  const upright = makeClipAlone(URL.createObjectURL(await retimeFilm(film, { rotation: 90 })), count)
+  const size = { width: SIZE.height, height: SIZE.width }
+  const clip = upright.tracks[0]!.items[0]!
+  Object.assign(clip, { transform: { ...clip.transform, ...size } })
+  const { result } = await exportFilm({ ...upright, ...size }, { resolution: size })
+  const turned = await readPictures(result.blob, -90)
+  expect(turned).toMatchObject({ size, frames: frames.map((number) => ({ number })) })
 })
 
 describe('an export that cannot go on', () => {

@@ -16,8 +16,8 @@ async function drawnLayers(
 ): Promise<string[]> {
   const still = { source: {} as ImageBitmap, ...FRAME, isOpaque }
   const { rctx } = testRenderContext(items, { pictures: { photo: { still } } })
-  const subCompRenderData = new Map([['inner', buildCompositionRenderData(makeComposition(inner))]])
-  const data = buildCompositionRenderData(makeComposition(items))
+  const subCompRenderData = new Map([['inner', buildCompositionRenderData(makeComposition(inner), 'export')]])
+  const data = buildCompositionRenderData(makeComposition(items), 'export')
   const tasks = await planLayerTasks(openCompositionStack(data, 0, FRAME, { ...rctx, subCompRenderData }))
   return tasks.map((task) => {
     if (task.type === 'transition') return 'transition'

@@ -134,7 +134,10 @@ export async function renderTask(
   const gpuTexture =
     isMedia && (await renderMediaItemOnGpu(resolveLayerRenderRequest(item, trackOrder, stack), stack.rctx))
   if (gpuTexture) return { gpuTexture, blendMode, poolCanvases: [] }
-  const result = await renderStackLayer(item, trackOrder, stack, { collapsedLayers })
+  const result = await renderStackLayer(item, trackOrder, stack, {
+    collapsedLayers,
+    takesTexture: takesTextures,
+  })
   return result && { ...result, blendMode }
 }
 

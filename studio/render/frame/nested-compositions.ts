@@ -10,17 +10,24 @@ import type { ExportComposition } from '@/media/records'
 import { effectiveScene3d } from '@/scene3d/placement/scene-settings'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { buildRenderPlan, type RenderPlan, withoutGuideTracks } from './render-plan'
+import { tracksOnCopies } from './reversed-copies'
 
 type DrawnTimeline = Pick<ExportComposition, 'fps' | 'width' | 'height' | 'durationInFrames' | 'tracks'> &
   Partial<Pick<ExportComposition, 'transitions' | 'keyframes' | 'markers' | 'scene3d'>> &
   Pick<Composition, 'compositionControls'>
 
 /** A timeline whose tracks hold their items, in the form that its layers are drawn from. */
-export function buildCompositionRenderData(timeline: DrawnTimeline): CompositionRenderData {
-  const { tracks, transitions = [], keyframes = [], markers = [] } = timeline
+export function buildCompositionRenderData(
+  timeline: DrawnTimeline,
+  renderMode: 'preview' | 'export',
+): CompositionRenderData {
+  const { fps, transitions = [], keyframes = [], markers = [] } = timeline
+  // A preview decodes ahead for its clips, so it puts them on their copies itself.
+  const tracks =
+    renderMode === 'export' ? tracksOnCopies(timeline.tracks, fps, keyframes, transitions) : timeline.tracks
   const { trackRenderState, visibleAdjustmentLayers } = buildRenderPlan({ tracks })
   return {
-    fps: timeline.fps,
+    fps,
     durationInFrames: timeline.durationInFrames,
     width: timeline.width,
     height: timeline.height,
@@ -148,12 +155,13 @@ function nestedRenderData(
   const { tracks, items, transitions = [] } = composition
   const all = { tracks, items, transitions }
   const drawn = renderMode === 'export' ? withoutGuideTracks(all) : all
-  return buildCompositionRenderData({
+  const timeline = {
     ...composition,
     tracks: rebuildTracksFromItems(drawn.items, drawn.tracks),
     transitions: [...drawn.transitions],
     scene3d: effectiveScene3d(composition.scene3d, project),
-  })
+  }
+  return buildCompositionRenderData(timeline, renderMode)
 }
 
 /** By their items and by transitions that a composition plays. */

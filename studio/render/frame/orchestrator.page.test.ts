@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { CanvasPool } from '@/base/canvas-pool'
 import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
@@ -227,10 +227,8 @@ it('gives the same frame the same digest, with or without a GPU, and every canva
 })
 
 it('needs few pipelines for a first frame, and makes nothing new on the GPU once it runs', async () => {
-  const pipelines = [
-    vi.spyOn(GPUDevice.prototype, 'createRenderPipeline'),
-    vi.spyOn(GPUDevice.prototype, 'createRenderPipelineAsync'),
-  ]
+  // Others are made in the background and hold up no frame.
+  const pipelines = [vi.spyOn(GPUDevice.prototype, 'createRenderPipeline')]
   const resources = [
     vi.spyOn(GPUDevice.prototype, 'createTexture'),
     vi.spyOn(GPUDevice.prototype, 'createBuffer'),
@@ -282,29 +280,66 @@ it('needs few pipelines for a first frame, and makes nothing new on the GPU once
   expect(count(resources) + count(pipelines) - before).toBe(0)
 })
 
-it('draws a frame again when the GPU went away while it was drawn', async () => {
-  const device = (await requestCachedDevice())!
-  let lose = (_: GPUDeviceLostInfo) => {}
-  const lost = new Promise<GPUDeviceLostInfo>((resolve) => {
-    lose = resolve
+it('names what it cannot draw, inside compound clips too, or fails where a gap would mislead', async () => {
+  const echo = { id: 'e', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-echo', params: {} } }
+  const held = { id: 'p', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-posterize-time', params: {} } }
+  const inner = makeNested('inner', [makeSolid('animation', '', { type: 'lottie' })])
+  const composition = makeComposition(
+    [
+      makeSolid('echoed', '#0000ff', { effects: [echo] }),
+      makeSolid('held', '#ff0000', { trackId: 'V2', effects: [held, { ...echo, enabled: false }] }),
+      makeSolid('captions', '', { trackId: 'V3', type: 'subtitle' }),
+      makeCompoundClip('clip', 'inner', { trackId: 'V4' }),
+    ],
+    { compositionById: new Map([['inner', inner]]) },
+  )
+  const { orchestrator } = await openRenderer(composition)
+  await orchestrator.renderFrame(0)
+  const leftOut = orchestrator.getLeftOut().map(({ itemId }) => itemId)
+  expect(leftOut.sort()).toEqual(['animation', 'captions', 'echoed'])
+
+  const strict = await openRenderer(composition, { strictMedia: true })
+  await expect(strict.orchestrator.renderFrame(0)).rejects.toThrow('cannot be drawn')
+})
+
+describe('when the GPU goes away', () => {
+  /** The losses that the frames meet, one for each device; the real one takes over after them. */
+  async function openLosing(losses: number): Promise<TestRenderer> {
+    const device = (await requestCachedDevice())!
+    const openEngine = EffectsPipeline.create
+    let opened = 0
+    let lose = (_: GPUDeviceLostInfo) => {}
+    vi.spyOn(EffectsPipeline, 'create').mockImplementation(() => {
+      Reflect.deleteProperty(device, 'lost')
+      if (opened++ < losses) {
+        const lost = new Promise<GPUDeviceLostInfo>((resolve) => {
+          lose = resolve
+        })
+        Object.defineProperty(device, 'lost', { configurable: true, value: lost })
+      }
+      return openEngine.call(EffectsPipeline)
+    })
+    onTestFinished(() => void Reflect.deleteProperty(device, 'lost'))
+    const layers = [makeSolid('blue', '#0000ff'), makeSolid('red', '#ff0000', { trackId: 'V2' })]
+    return openRenderer(makeComposition(layers), {
+      getLiveItemSnapshot() {
+        lose({ reason: 'unknown', message: '' } as GPUDeviceLostInfo)
+        return undefined
+      },
+    })
+  }
+
+  it('draws the frame again', async () => {
+    const { pixelsAt } = await openLosing(1)
+    expect((await pixelsAt(0, [160, 90]))[0]).toEqual([255, 0, 0, 255])
+    expect(EffectsPipeline.create).toHaveBeenCalledTimes(2)
   })
-  Object.defineProperty(device, 'lost', { configurable: true, value: lost })
-  const create = vi.spyOn(EffectsPipeline, 'create')
-  let drawn = 0
-  const layers = [makeSolid('blue', '#0000ff'), makeSolid('red', '#ff0000', { trackId: 'V2' })]
-  const renderer = await openRenderer(makeComposition(layers), {
-    getLiveItemSnapshot() {
-      drawn++
-      if (create.mock.calls.length === 1) lose({ reason: 'unknown', message: '' } as GPUDeviceLostInfo)
-      return undefined
-    },
+
+  it('fails an export instead of giving it a blank frame, and goes on when asked again', async () => {
+    const { pixelsAt } = await openLosing(3)
+    await expect(pixelsAt(0)).rejects.toMatchObject({ code: 'device_lost' })
+    expect((await pixelsAt(0, [160, 90]))[0]).toEqual([255, 0, 0, 255])
   })
-  await renderer.pixelsAt(0)
-  const inFirstFrame = drawn
-  expect((await renderer.pixelsAt(1, [160, 90]))[0]).toEqual([255, 0, 0, 255])
-  Reflect.deleteProperty(device, 'lost')
-  expect(create.mock.calls.length).toBeGreaterThan(1)
-  expect(drawn).toBeGreaterThan(inFirstFrame)
 })
 
 it('places a picture with effects on the GPU just as a canvas does', async () => {
@@ -339,6 +374,30 @@ it('places a picture with effects on the GPU just as a canvas does', async () =>
   expect(onGpu).toHaveBeenCalled()
   for (const [at, color] of plain.entries()) expectColor(graded[at], color, 3)
   URL.revokeObjectURL(src)
+})
+
+it('draws the effects of a soft, faded layer alike on the GPU and over a canvas', async () => {
+  const blur = {
+    id: 'e',
+    effect: { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur', params: { radius: 8 } },
+  }
+  const composition = makeComposition([
+    makeSolid('below', '#4060a0'),
+    makeSolid('disc', '#ffcc20', {
+      trackId: 'V2',
+      shapeType: 'circle',
+      transform: { width: 120, height: 120, opacity: 0.6 },
+      effects: [blur],
+    }),
+  ])
+  const toTexture = vi.spyOn(EffectsPipeline.prototype, 'applyEffectsToTexture')
+  const places = [60, 100, 104, 108, 112, 130, 160].map((x): [number, number] => [x, 90])
+  const onGpu = await (await openRenderer(composition)).pixelsAt(0, ...places)
+  expect(toTexture).toHaveReturnedWith(true)
+  toTexture.mockReturnValue(false)
+  const overCanvas = await (await openRenderer(composition)).pixelsAt(0, ...places)
+  for (const [at, color] of overCanvas.entries()) expectColor(onGpu[at], color)
+  expect(onGpu[3]).not.toEqual(onGpu[0])
 })
 
 it('keeps a nested composition that fills the frame on the GPU in a preview, faded like any clip', async () => {

@@ -9,16 +9,18 @@ import type {
   PathVertex,
   TimelineItem,
 } from '@/document/records'
+import { deviceLostError } from '@/gpu/shaders/custom-shader-error'
 import type { ExportComposition, ExportRenderer, LeftOutItem } from '@/media/records'
 import type { CameraRecord } from '@/scene3d/records'
 import { withGroupLayers } from '../layers/group-layers'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { composeFrameLayers } from './compose-frame'
-import { ScrubbingCache } from './frame-caches'
+import { LayerRasterCache, ScrubbingCache } from './frame-caches'
 import type { LayerComposition } from './layer-composition'
 import { openCompositionStack } from './layer-stack'
 import { planLayerTasks } from './layer-tasks'
 import { LinearComposition } from './linear-composition'
+import { untilCanvasesHold } from './lost-canvas'
 import { buildCompositionRenderData, NestedCompositions, renderPlanOf } from './nested-compositions'
 import { isFullyOccludingItem } from './occlusion'
 import { type PreloadOptions, preloadMedia } from './preload'
@@ -52,8 +54,8 @@ export interface RenderOptions {
   markActivePreviewFramePending?(): void
 }
 
-/** Draws again when the GPU or a decoder failed on the way, but not without end. */
-const MAX_ATTEMPTS = 3
+/** Of the GPU, within one frame. */
+const MAX_LOSSES = 3
 const SWITCH_SECONDS = 1
 
 const log = createLogger('RenderOrchestrator')
@@ -81,6 +83,9 @@ export class RenderOrchestrator implements ExportRenderer {
   private readonly openedSwitches = new Set<string>()
   /** Held for whoever asks for its light. */
   private lastFrame: LayerComposition | null = null
+  /** An export has taken a frame, and the GPU may have gone while it was read. */
+  private isUnconfirmed = false
+  private hasLostCanvases = false
 
   constructor(
     private composition: ExportComposition,
@@ -92,7 +97,7 @@ export class RenderOrchestrator implements ExportRenderer {
     this.renderMode = mode
     this.media = new RenderMedia({ renderMode: mode, useProxy: useProxyMedia })
     this.nested = new NestedCompositions(composition, mode)
-    this.data = buildCompositionRenderData(composition)
+    this.data = buildCompositionRenderData(composition, mode)
     const base = createRenderContext({
       composition,
       surface: { width: canvas.width, height: canvas.height },
@@ -120,7 +125,7 @@ export class RenderOrchestrator implements ExportRenderer {
   replaceComposition(composition: ExportComposition): void {
     this.composition = composition
     this.nested = new NestedCompositions(composition, this.renderMode)
-    this.data = buildCompositionRenderData(composition)
+    this.data = buildCompositionRenderData(composition, this.renderMode)
     this.rctx = {
       ...this.rctx,
       subCompRenderData: this.nested.data,
@@ -142,13 +147,28 @@ export class RenderOrchestrator implements ExportRenderer {
 
   /** When it settles, the canvas holds the frame. One call at a time. */
   async renderFrame(frame: number): Promise<void> {
+    if (this.isUnconfirmed) await this.confirmFrame()
     this.nested.refresh()
     if (this.renderMode === 'preview') this.openSwitchedVideos(frame)
-    for (let attempt = 1; ; attempt++) {
-      await this.drawFrame(frame)
-      const isIncomplete = (await this.hasLostDevice()) || (await this.hasReplacedDecoders())
-      if (!isIncomplete || attempt === MAX_ATTEMPTS) return
+    for (let losses = 0; ; ) {
+      if (this.hasLostCanvases) await this.replaceLostCanvases()
+      const [drawn] = await Promise.allSettled([this.drawFrame(frame)])
+      const loss = await this.deviceLoss()
+      if (loss) {
+        if (++losses === MAX_LOSSES) throw loss
+        continue
+      }
+      if (drawn.status === 'rejected') throw drawn.reason
+      if (!(await this.hasReplacedDecoders())) break
     }
+    this.isUnconfirmed = this.renderMode === 'export'
+  }
+
+  /** Await it once the canvas has been read: it rejects when the GPU went away, and what was read may be blank. */
+  async confirmFrame(): Promise<void> {
+    this.isUnconfirmed = false
+    const loss = await this.deviceLoss()
+    if (loss) throw loss
   }
 
   getLeftOut(): LeftOutItem[] {
@@ -243,13 +263,29 @@ export class RenderOrchestrator implements ExportRenderer {
     }
   }
 
-  /** What a lost device has drawn is blank. The next frame gets a new one. */
-  private async hasLostDevice(): Promise<boolean> {
+  /** What a lost device has drawn is blank. An export makes sure of each frame; a preview doesn't wait for the GPU. */
+  private async deviceLoss(): Promise<Error | null> {
     const { gpu } = this.rctx
-    const device = gpu.effects?.getDevice()
-    if (device && (await Promise.race([device.lost, null])))
-      await new Promise((resolve) => setTimeout(resolve))
-    return gpu.takeReset()
+    if (this.renderMode === 'export') {
+      const [confirmed] = await Promise.allSettled([gpu.confirmFrames()])
+      if (confirmed.status === 'fulfilled') return null
+      this.hasLostCanvases = true
+      return confirmed.reason
+    }
+    if (!gpu.takeReset() || !gpu.lostDevice) return null
+    this.hasLostCanvases = true
+    return deviceLostError(gpu.lostDevice.reason, gpu.lostDevice.hashes)
+  }
+
+  /** 2D canvases lie on the GPU too: all that was kept on them is blank. */
+  private async replaceLostCanvases(): Promise<void> {
+    this.rctx = { ...this.rctx, textRasterCache: new LayerRasterCache() }
+    const { canvasPool, styledLayers, planeSurfaces, effectsPipeline } = this.rctx
+    styledLayers?.clear()
+    planeSurfaces?.clear()
+    await untilCanvasesHold(this.context, canvasPool)
+    await effectsPipeline()
+    this.hasLostCanvases = false
   }
 
   /** A preview shows another frame soon; an export can't go on without a video. */

@@ -1,5 +1,6 @@
 import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
 import { createLogger } from '@/base/logger'
+import { ensureCustomEffectsReady } from '@/gpu/shaders/export-readiness'
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
 import type { ExportComposition } from '@/media/records'
@@ -79,13 +80,19 @@ function priorityItemIds(
   return new Set([...video, ...image, ...lottie, ...soon])
 }
 
-/** Transitions compile when they are first drawn, and until then look as they do without a GPU. */
+/**
+ * Opens the GPU, which alone tells when canvases were lost too. Transitions compile when they are first drawn, and until
+ * then look as they do without a GPU.
+ */
 async function prepareLooks(
   timelines: readonly CompositionRenderData[],
-  { gpu, effectsPipeline }: RenderContext,
+  { gpu, effectsPipeline, canvasSettings, renderMode }: RenderContext,
 ): Promise<void> {
   const transitions = timelines.flatMap((timeline) => timeline.transitions)
-  if (transitions.length === 0 || !(await effectsPipeline()) || !gpu.ensureTransition()) return
+  const items = timelines.flatMap((timeline) => [...timeline.itemsById.values()])
+  const device = (await effectsPipeline())?.getDevice() ?? null
+  await ensureCustomEffectsReady(device, items, canvasSettings, renderMode, transitions)
+  if (transitions.length === 0 || !gpu.ensureTransition()) return
   const ids = transitions.flatMap(
     (transition) =>
       gpuTransitionIdOf(transitionRegistry.getRenderer(transition.presentation), transition) ?? [],

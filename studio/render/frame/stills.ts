@@ -55,7 +55,9 @@ export function renderStillImage({
   return withOffscreenRenderer(composition, 'export', async (orchestrator, canvas) => {
     await orchestrator.renderFrame(frame)
     const scaled = downscaleForThumbnail(canvas, width, height, composition.colorSpace)
-    return scaled.convertToBlob({ type: format, quality })
+    const still = await scaled.convertToBlob({ type: format, quality })
+    await orchestrator.confirmFrame()
+    return still
   })
 }
 
@@ -80,8 +82,9 @@ export function renderFrameDigests({
         await beforeFrame?.(frame)
         await orchestrator.renderFrame(frame)
         sha256.push(await sha256Of(context.getImageData(0, 0, canvas.width, canvas.height).data))
-        if (!pngFrames.includes(frame)) continue
-        const picture = await canvas.convertToBlob({ type: 'image/png' })
+        const picture = pngFrames.includes(frame) ? await canvas.convertToBlob({ type: 'image/png' }) : null
+        await orchestrator.confirmFrame()
+        if (!picture) continue
         if (onPng) await onPng(frame, picture)
         else png.set(frame, picture)
       }

@@ -70,7 +70,7 @@ export class VideoSources {
   /** Items whose decoder failed while it drew, and that no element plays yet. */
   failedItems(): string[] {
     return [...this.failureCounts].flatMap(([itemId, failures]) =>
-      failures > 0 && !this.elements.has(itemId) ? itemId : [],
+      failures > 0 && this.sources.has(itemId) && !this.elements.has(itemId) ? itemId : [],
     )
   }
 
@@ -93,8 +93,6 @@ export class VideoSources {
     for (const itemId of [...this.sources.keys()]) this.forget(itemId)
     this.releasePool()
     this.items.clear()
-    this.failureCounts.clear()
-    this.disabledItems.clear()
   }
 
   private forget(itemId: string): void {
@@ -104,6 +102,8 @@ export class VideoSources {
     this.sources.delete(itemId)
     this.extractors.delete(itemId)
     this.readyItems.delete(itemId)
+    this.disabledItems.delete(itemId)
+    this.failureCounts.delete(itemId)
     this.elements.get(itemId)?.removeAttribute('src')
     this.elements.delete(itemId)
   }

@@ -24,10 +24,20 @@ const CONTENT: Partial<Record<ItemType, DrawContent>> = {
   shape: drawShapeContent,
   composition: drawCompositionContent,
   controller: drawControllerContent,
+  subtitle: leaveOut('Captions cannot be drawn yet.'),
+  lottie: leaveOut('Lottie animations cannot be drawn yet.'),
+  graphic: leaveOut('The graphic renderer is unavailable.'),
 }
 
 export async function renderItemContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
   await CONTENT[request.item.type]?.(context, request)
+}
+
+function leaveOut(reason: string): DrawContent {
+  return (_, { item, rctx }) => {
+    if (rctx.strictMedia) throw new Error(reason)
+    rctx.reportLeftOut(item.id, reason)
+  }
 }
 
 async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {

@@ -2,6 +2,7 @@ import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import type { Mask } from '@/document/records'
 import type { RenderContext } from '../records'
+import { compositeCanvas } from './composite-canvas'
 import { lumaToAlpha } from './luma-alpha'
 import { fillMaskPath, type MaskGeometry, type MaskStep } from './mask-path'
 import { drawPointFeathers } from './mask-point-feather'
@@ -77,12 +78,7 @@ export async function applyItemMasks(
       composeGray(ctx, plan, draw, pool)
       await lumaToAlpha(ctx, false, rctx)
     } else composeAlpha(ctx, plan, draw)
-    target.save()
-    target.resetTransform()
-    target.globalAlpha = 1
-    target.globalCompositeOperation = 'destination-in'
-    target.drawImage(canvas, 0, 0)
-    target.restore()
+    compositeCanvas(target, canvas, 'destination-in')
   } finally {
     pool.release(canvas)
   }

@@ -6,12 +6,14 @@ import type { EffectEntry, TimelineItem } from '@/document/records'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
-import { applyMasksAndEffects } from './layer-effects'
+import { applyMasksAndEffects, type EffectInputs, reportUndrawnEffects } from './layer-effects'
 import { layerInputIds, withLayerInputs } from './layer-inputs'
 import { applyLayerMattes } from './layer-mattes'
 import { resolveRenderTransform } from './layer-values'
 import { masksWhileDrawing } from './pinned-quad'
 import { masksAbove } from './shape-masks'
+
+type LayerOptions = DrawOptions & Pick<EffectInputs, 'takesTexture'>
 
 /** A layer's values, effects and masks at the stack's frame. */
 export function resolveLayerRenderRequest(
@@ -45,11 +47,11 @@ export async function renderLayerTask(
   request: LayerRenderRequest,
   target: Canvas2D | null,
   rctx: RenderContext,
-  options: DrawOptions & { pictureOf?(itemId: string): OffscreenCanvas | undefined } = {},
+  options: DrawOptions & EffectInputs = {},
 ): Promise<LayerResult | null> {
   const { item, transform, effects, layerEffects, masks, renderFrame, renderSpan } = request
   const { canvasPool: pool, canvasSettings: canvas } = rctx
-  const { pictureOf, ...drawOptions } = options
+  const { pictureOf, takesTexture, ...drawOptions } = options
   const drawn = pool.acquire({ width: canvas.width, height: canvas.height })
   const held = new Set([drawn.canvas])
   try {
@@ -59,8 +61,13 @@ export async function renderLayerTask(
     })
     const isCut = masks.length > 0 && masksWhileDrawing(itemAtFrame(item, renderFrame, rctx))
     const left = isCut ? [] : masks
-    const finished = await applyMasksAndEffects(drawn.canvas, left, effects, renderFrame, rctx, pictureOf)
+    const finished = await applyMasksAndEffects(drawn.canvas, left, effects, renderFrame, rctx, {
+      pictureOf,
+      takesTexture,
+    })
     for (const canvas of finished.poolCanvases) held.add(canvas)
+    if (finished.lacksEffects) rctx.reportLeftOut(item.id, 'Its GPU effects could not be drawn.')
+    if (finished.gpuTexture) return { gpuTexture: finished.gpuTexture, poolCanvases: [] }
     if (!target) {
       const { source } = finished
       const poolCanvases = source === drawn.canvas ? [source] : finished.poolCanvases
@@ -79,10 +86,12 @@ export async function renderStackLayer(
   layer: TimelineItem,
   trackOrder: number,
   stack: LayerStack,
-  options: DrawOptions = {},
+  options: LayerOptions = {},
 ): Promise<LayerResult | null> {
   const request = resolveLayerRenderRequest(layer, trackOrder, stack)
-  return withMattes(await renderWithInputs(request, stack, options), request.item, stack)
+  const { item } = request
+  const takesTexture = options.takesTexture && !item.trackMatte && !item.occlusion
+  return withMattes(await renderWithInputs(request, stack, { ...options, takesTexture }), item, stack)
 }
 
 /** Takes the drawn layer over. */
@@ -105,7 +114,7 @@ export async function withMattes(
 export function renderWithInputs(
   request: LayerRenderRequest,
   stack: LayerStack,
-  options: DrawOptions = {},
+  options: LayerOptions = {},
 ): Promise<LayerResult | null> {
   const { item: layer, effects } = request
   const ids = layerInputIds(effects)
@@ -152,6 +161,7 @@ function effectsAt(
 ): readonly EffectEntry[] {
   const { canvasSettings: canvas } = rctx
   const enabled = effects.filter((entry) => entry.enabled !== false)
+  reportUndrawnEffects(item, enabled, rctx)
   return applyAnimatedEffectParams(
     enabled,
     rctx.getCurrentKeyframes(item.id),

@@ -1,4 +1,5 @@
 import type { RenderContext } from '../records'
+import { compositeCanvas } from './composite-canvas'
 
 /** As the GPU weighs red, green and blue. */
 const LUMA = [0.3, 0.59, 0.11] as const
@@ -16,12 +17,7 @@ export async function lumaToAlpha(
     lumaToAlphaOnCpu(context, inverted)
     return
   }
-  context.save()
-  context.resetTransform()
-  context.globalAlpha = 1
-  context.globalCompositeOperation = 'copy'
-  context.drawImage(converted, 0, 0)
-  context.restore()
+  compositeCanvas(context, converted, 'copy')
 }
 
 export function lumaToAlphaOnCpu(context: OffscreenCanvasRenderingContext2D, inverted: boolean): void {

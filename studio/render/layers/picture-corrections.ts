@@ -7,6 +7,7 @@ import { currentExportMattes, objectFillFrameCanvas, subjectMatteCanvas } from '
 import { cachedDepthRaster } from '@/media/frames/depth-rasters'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import type { RenderContext } from '../records'
+import { compositeCanvas } from './composite-canvas'
 import { shiftEyes } from './eye-redraw'
 import { eyesAt } from './eye-samples'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
@@ -119,10 +120,7 @@ export async function applyDepthEffect({
       halfFloat: isLinear,
       colorSpace: canvas.colorSpace,
     })
-    if (!result) return
-    context.globalCompositeOperation = 'copy'
-    context.drawImage(result, 0, 0)
-    context.globalCompositeOperation = 'source-over'
+    if (result) compositeCanvas(context, result, 'copy')
   } finally {
     canvasPool.release(depth.canvas)
   }

@@ -1,5 +1,6 @@
 import type { TrackMatte } from '@/document/records'
 import type { RenderContext } from '../records'
+import { compositeCanvas } from './composite-canvas'
 import { lumaToAlpha } from './luma-alpha'
 
 /** Keeps of a drawn layer what its matte lets through; a matte that shows nothing at the frame counts as empty. */
@@ -21,12 +22,6 @@ export function cutByMatte(
   matte: OffscreenCanvas | null,
   operation: 'destination-in' | 'destination-out',
 ): void {
-  layer.save()
-  layer.resetTransform()
-  layer.globalAlpha = 1
-  layer.filter = 'none'
-  layer.globalCompositeOperation = operation
-  if (matte) layer.drawImage(matte, 0, 0)
-  else if (operation === 'destination-in') layer.clearRect(0, 0, layer.canvas.width, layer.canvas.height)
-  layer.restore()
+  if (matte) compositeCanvas(layer, matte, operation)
+  else if (operation === 'destination-in') layer.reset()
 }

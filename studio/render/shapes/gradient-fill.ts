@@ -149,7 +149,8 @@ export function diamondGradientRaster(
   if (known) return known
   const inverse = invert(matrix)
   const canvas = new OffscreenCanvas(rect.width, rect.height)
-  const context = canvas.getContext('2d')
+  // Kept off the GPU, it outlives a lost one.
+  const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!inverse || !context) return null
   const ramp = new Uint32Array(gradientRamp(stops, RAMP_STEPS).buffer)
   const picture = new ImageData(rect.width, rect.height)
