@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: 'Primera versión' }
+
+export default { changelog }

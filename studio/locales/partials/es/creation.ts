@@ -1,0 +1,3 @@
+export const creation = { title: '¿Qué quieres crear hoy?' }
+
+export default { creation }

@@ -1,0 +1,73 @@
+export const planner = {
+  planViewLabel: 'Plan',
+  back: 'Volver al plan',
+  unpriced: '{{count}} aún sin precio',
+  approving: 'Aprobando…',
+  card: {
+    total: 'Total: unos {{count}} créditos',
+    totalOf: 'Total: unos {{count}} créditos de {{balance}}',
+    building: 'Creando · {{ready}} de {{total}} listos',
+    change: 'Cambiar por chat',
+    changeDraft: 'Cambia el plan: ',
+    run: 'Ejecutar plan',
+  },
+  tabsLabel: 'Planificar y editar',
+  tabs: { plan: 'Plan', editor: 'Editor' },
+  editor: { loading: 'El editor todavía se está cargando' },
+  phase: { planning: 'Planificando', building: 'Creando', built: 'Creado' },
+  brief: {
+    goal: 'Objetivo',
+    audience: 'Público',
+    look: 'Estética',
+    voice: 'Voz',
+    music: 'Música',
+    bpm: '{{count}} BPM',
+  },
+  voiceKind: { person: 'Tu propia voz', none: 'Sin voz' },
+  voice: {
+    play: 'Reproducir una muestra de {{name}}',
+    stop: 'Detener la muestra de {{name}}',
+    failed: 'No se pudo reproducir la muestra',
+  },
+  music: {
+    'built-in': 'Música incluida',
+    generated: 'Música generada',
+    library: 'De tus recursos',
+    none: 'Sin música',
+  },
+  pacing: { calm: 'Tranquilo', steady: 'Constante', brisk: 'Ágil' },
+  script: {
+    description_one: '{{count}} escena, {{length}}',
+    description_other: '{{count}} escenas, {{length}}',
+    target: 'de {{count}} s',
+    voice: 'Voz',
+    narration: 'Narración de la escena {{number}}',
+  },
+  direction: {
+    planVoice: 'Como en el plan: {{name}}',
+    pace: 'Ritmo',
+    paceOf: 'Ritmo de la escena {{number}}',
+    planPace: 'Como en el plan: {{pace}}',
+  },
+  sources: { label: 'Fuentes' },
+  state: { making: 'Creando', queued: 'En espera', ready: 'Listo', failed: 'Error' },
+  summary: {
+    approve: 'Aprobar y crear',
+    approveHint: 'El agente crea el video escena por escena. Podrás seguir cambiándolo todo.',
+    connecting: 'Conectando con el agente…',
+    versions: 'Versiones',
+    restore: 'Volver a la versión {{version}}',
+    current: 'Actual',
+  },
+  dock: {
+    label: 'Sugerencias',
+    suggestions: {
+      shorter: 'Hazlo más corto',
+      hook: 'Dale un comienzo más potente',
+      simpler: 'Usa palabras más sencillas',
+      faster: 'Hazlo más rápido',
+    },
+  },
+}
+
+export default { planner }

@@ -1,0 +1,39 @@
+export const shaderEditor = {
+  newShader: 'Nuevo shader',
+  editShader: 'Editar shader',
+  library: { duplicate: 'Copiar en este proyecto' },
+  field: {
+    name: 'Nombre en el código',
+    label: 'Etiqueta',
+    labelPlaceholder: 'Como en el código',
+    description: 'Descripción',
+    options: 'Opciones',
+  },
+  issues: 'Problemas',
+  status: {
+    compiling: 'Compilando…',
+    errors_one: '{{count}} error',
+    errors_other: '{{count}} errores',
+    quarantined: 'Detenido: bloqueaba la tarjeta gráfica',
+    off: 'Desactivado',
+    tooSlow: 'Demasiado lento: unos {{ms}} ms por fotograma',
+    heavy: 'Pesado: unos {{ms}} ms por fotograma',
+    ready: 'Listo',
+  },
+  uses: { inComposition: 'En otra línea de tiempo' },
+}
+
+export const timelineHistory = {
+  undoRefused:
+    'No se puede deshacer más. Después de este paso, un cambio hecho en {{timeline}} llegó a esta línea de tiempo. Deshazlo primero en {{timeline}}.',
+  redoRefused:
+    'No se puede rehacer más. Después de deshacer este paso, un cambio hecho en {{timeline}} llegó a esta línea de tiempo. Deshazlo primero en {{timeline}}.',
+  undoOver:
+    'Deshecho. Un cambio posterior hecho en {{timeline}} ya no se puede deshacer allí, así que se deshizo también aquí.',
+  redoOver:
+    'Rehecho. Un cambio hecho en {{timeline}} después de deshacer este paso ya no se puede deshacer allí; este paso lo sustituye.',
+  mainTimeline: 'la línea de tiempo principal',
+  anotherTimeline: 'una línea de tiempo eliminada',
+}
+
+export default { shaderEditor, timelineHistory }

@@ -1,0 +1,28 @@
+export const transcript = {
+  title: 'Subtítulos',
+  tabLabel: 'Subtítulos',
+  sourceAnalyzed: 'Se analizó todo el material de origen',
+  detectedRange: 'Voz detectada de {{start}} a {{end}}. Se omiten las partes en silencio o solo con música.',
+  emptySelection: 'Selecciona un clip de video o de audio para editar sus subtítulos.',
+  searchPlaceholder: 'Buscar en los subtítulos',
+  nextMatch: 'Coincidencia siguiente',
+  previousMatch: 'Coincidencia anterior',
+  clearSearch: 'Borrar búsqueda',
+  noTranscript: 'Este clip aún no tiene subtítulos.',
+  transcriptionFailed: 'No se pudieron generar los subtítulos.',
+  tryAgain: 'Reintentar',
+  largeTurboFallback: 'Large Turbo se quedó sin memoria. Reintentando con Whisper Small…',
+  generate: 'Generar subtítulos',
+  transcribing: 'Transcribiendo…',
+  loading: 'Cargando transcripción…',
+  wordsSelected_one: '{{count}} palabra seleccionada',
+  wordsSelected_other: '{{count}} palabras seleccionadas',
+  selectHint: 'Haz clic en una palabra para ir a ella; arrastra para seleccionar.',
+  deleteSelection: 'Eliminar',
+  toastRemoved: 'Clips quitados: {{count}}',
+  toastNothingRemoved: 'No se quitó nada',
+  toastRemoveFailed: 'No se pudieron quitar las palabras seleccionadas',
+  toastTranscribeFailed: 'No se pudo transcribir',
+}
+
+export default { transcript }

@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: 'Première version' }
+
+export default { changelog }

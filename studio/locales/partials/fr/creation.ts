@@ -1,0 +1,3 @@
+export const creation = { title: 'Que voulez-vous créer aujourd’hui ?' }
+
+export default { creation }

@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: 'Primeira versão' }
+
+export default { changelog }

@@ -1,0 +1,3 @@
+export const creation = { title: 'O que você quer criar hoje?' }
+
+export default { creation }

@@ -1,0 +1,28 @@
+export const transcript = {
+  title: 'Legendas',
+  tabLabel: 'Legendas',
+  sourceAnalyzed: 'Todo o material de origem foi analisado',
+  detectedRange: 'Voz detectada de {{start}} a {{end}}. Trechos em silêncio ou só com música ficam de fora.',
+  emptySelection: 'Selecione um clipe de vídeo ou de áudio para editar as legendas dele.',
+  searchPlaceholder: 'Buscar nas legendas',
+  nextMatch: 'Próxima ocorrência',
+  previousMatch: 'Ocorrência anterior',
+  clearSearch: 'Limpar busca',
+  noTranscript: 'Este clipe ainda não tem legendas.',
+  transcriptionFailed: 'Não foi possível gerar as legendas.',
+  tryAgain: 'Tentar de novo',
+  largeTurboFallback: 'O Large Turbo ficou sem memória. Tentando de novo com o Whisper Small…',
+  generate: 'Gerar legendas',
+  transcribing: 'Transcrevendo…',
+  loading: 'Carregando transcrição…',
+  wordsSelected_one: '{{count}} palavra selecionada',
+  wordsSelected_other: '{{count}} palavras selecionadas',
+  selectHint: 'Clique em uma palavra para ir até ela; arraste para selecionar.',
+  deleteSelection: 'Excluir',
+  toastRemoved: 'Clipes removidos: {{count}}',
+  toastNothingRemoved: 'Nada foi removido',
+  toastRemoveFailed: 'Não foi possível remover as palavras selecionadas',
+  toastTranscribeFailed: 'A transcrição falhou',
+}
+
+export default { transcript }

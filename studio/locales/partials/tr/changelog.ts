@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: 'İlk sürüm' }
+
+export default { changelog }

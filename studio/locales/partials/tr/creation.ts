@@ -1,0 +1,3 @@
+export const creation = { title: 'Bugün ne oluşturmak istersiniz?' }
+
+export default { creation }

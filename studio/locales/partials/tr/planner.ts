@@ -1,0 +1,73 @@
+export const planner = {
+  planViewLabel: 'Plan',
+  back: 'Plana dön',
+  unpriced: '{{count}} öğenin fiyatı henüz yok',
+  approving: 'Onaylanıyor…',
+  card: {
+    total: 'Toplam yaklaşık {{count}} kredi',
+    totalOf: 'Toplam yaklaşık {{count}} kredi, bakiye {{balance}}',
+    building: 'Oluşturuluyor · {{ready}}/{{total}} hazır',
+    change: 'Sohbetle değiştir',
+    changeDraft: 'Planı değiştir: ',
+    run: 'Planı çalıştır',
+  },
+  tabsLabel: 'Plan ve kurgu',
+  tabs: { plan: 'Plan', editor: 'Düzenleyici' },
+  editor: { loading: 'Düzenleyici hâlâ yükleniyor' },
+  phase: { planning: 'Planlanıyor', building: 'Oluşturuluyor', built: 'Oluşturuldu' },
+  brief: {
+    goal: 'Amaç',
+    audience: 'Hedef kitle',
+    look: 'Görünüm',
+    voice: 'Ses',
+    music: 'Müzik',
+    bpm: '{{count}} BPM',
+  },
+  voiceKind: { person: 'Kendi sesiniz', none: 'Ses yok' },
+  voice: {
+    play: 'Örneği oynat: {{name}}',
+    stop: 'Örneği durdur: {{name}}',
+    failed: 'Örnek oynatılamadı',
+  },
+  music: {
+    'built-in': 'Yerleşik müzik',
+    generated: 'Üretilen müzik',
+    library: 'Medyanızdan',
+    none: 'Müzik yok',
+  },
+  pacing: { calm: 'Sakin', steady: 'Dengeli', brisk: 'Hızlı' },
+  script: {
+    description_one: '{{count}} sahne, {{length}}',
+    description_other: '{{count}} sahne, {{length}}',
+    target: '/ {{count}} sn',
+    voice: 'Ses',
+    narration: 'Anlatım, sahne {{number}}',
+  },
+  direction: {
+    planVoice: 'Plandaki gibi: {{name}}',
+    pace: 'Tempo',
+    paceOf: 'Tempo, sahne {{number}}',
+    planPace: 'Plandaki gibi: {{pace}}',
+  },
+  sources: { label: 'Kaynaklar' },
+  state: { making: 'Oluşturuluyor', queued: 'Bekliyor', ready: 'Hazır', failed: 'Başarısız' },
+  summary: {
+    approve: 'Onayla ve oluştur',
+    approveHint: 'Ajan videoyu sahne sahne oluşturur. Yine de her şeyi değiştirebilirsiniz.',
+    connecting: 'Ajana bağlanılıyor…',
+    versions: 'Sürümler',
+    restore: 'Şu sürüme dön: {{version}}',
+    current: 'Geçerli',
+  },
+  dock: {
+    label: 'Öneriler',
+    suggestions: {
+      shorter: 'Kısalt',
+      hook: 'Açılışı güçlendir',
+      simpler: 'Daha sade kelimeler kullan',
+      faster: 'Hızlandır',
+    },
+  },
+}
+
+export default { planner }
