@@ -48,7 +48,17 @@ export const editor = {
     '3d': '3D',
   },
   colorPanel: { dockLabel: 'Farbe' },
-  canvasPanel: { updateFailed: 'Die Leinwand konnte nicht geändert werden', tryAgain: 'Erneut versuchen' },
+  canvasPanel: {
+    updateFailed: 'Die Leinwand konnte nicht geändert werden',
+    tryAgain: 'Erneut versuchen',
+    open: 'Einstellungen der Leinwand',
+    mainOnly: 'Alle Sequenzen teilen diesen Rahmen. Öffne die Hauptsequenz, um ihn zu ändern.',
+    shape: 'Form',
+    rateHint: 'Änderbar, bis der erste Clip auf einer Zeitleiste liegt',
+    output: 'Bild und Ton',
+    shutterAngle: 'Verschluss',
+    samplesPerFrame: 'Stufen',
+  },
   propertiesSidebar: {
     clipsSelected_one: '{{count}} Clip ausgewählt',
     clipsSelected_other: '{{count}} Clips ausgewählt',

@@ -68,6 +68,7 @@ export const history = {
   FOLLOW_TRACK: 'Bewegungsspur folgen',
   FRAME_CAMERA: 'Mit Kamera einrahmen',
   GROUP_IN_BOX: 'Ebenen gruppieren',
+  GROUP_TRACKS: 'Spuren gruppieren',
   HEADLESS_EDIT: 'Bearbeitung über die Befehlszeile',
   INSERT_FREEZE_FRAME: 'Standbild einfügen',
   JOIN_ITEMS: 'Clips verbinden',

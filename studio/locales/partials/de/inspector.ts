@@ -47,6 +47,7 @@ export const editor = {
     flip: 'Spiegeln',
     flipHorizontal: 'Waagerecht spiegeln',
     flipVertical: 'Senkrecht spiegeln',
+    motionBlur: 'Bewegungsunschärfe',
     keyPair: 'Keyframe setzen: {{label}}',
     unkeyPair: 'Keyframe entfernen: {{label}}',
     autoKey: 'Änderungen am Abspielkopf als Keyframe setzen',

@@ -108,6 +108,12 @@ export const media = {
     parakeetAutoDetects: 'Parakeet erkennt {{count}} Sprachen von selbst.',
     parakeetChooseWhisper: 'Wähl Whisper für jede andere Sprache.',
   },
+  import: {
+    progress: '{{number}} von {{total}} wird importiert',
+    stop: 'Anhalten',
+    leaveTitle: 'Dateien werden noch importiert',
+    leave: 'Die übrigen bleiben draußen, sobald ein anderes Projekt geöffnet wird.',
+  },
   relink: {
     allow: 'Zugriff erlauben …',
     locate: 'Datei suchen …',
@@ -115,6 +121,16 @@ export const media = {
     missing_other: '{{count}} Dateien sind nicht zu finden',
     locateAll: 'Suchen …',
     noMatch: 'Keine dieser Dateien heißt wie eine fehlende.',
+  },
+  orphans: {
+    title: 'Clips ohne Medien',
+    text: 'Ihre Medien gehören nicht mehr zum Projekt. Gib ihnen andere oder nimm sie heraus.',
+    replace: 'Ersetzen …',
+    remove_one: 'Clip entfernen',
+    remove_other: '{{count}} Clips entfernen',
+    notice_one: '{{count}} Clip hat sein Medium verloren',
+    notice_other: '{{count}} Clips haben ihre Medien verloren',
+    show: 'Zeigen',
   },
   delete: {
     menu_one: 'Löschen …',

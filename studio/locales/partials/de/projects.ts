@@ -130,7 +130,7 @@ export const projects = {
   },
   form: {
     title: 'Neues Projekt',
-    hint: 'Du kannst das alles später ändern.',
+    hint: 'Du kannst das später ändern; die Bildrate bleibt, sobald es Clips gibt.',
     name: 'Name',
     description: 'Beschreibung',
     frame: 'Bildformat',
@@ -145,6 +145,8 @@ export const projects = {
     colorBlendingOptions: { linear: 'Lineares Licht', srgb: 'sRGB' },
     colorSpace: 'Farbraum',
     colorSpaceOptions: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+    textParentScale: 'Text in Gruppen',
+    textParentScaleOptions: { scale: 'Skaliert mit', reflow: 'Bricht neu um' },
     loudness: 'Lautheit',
     loudnessOptions: { off: 'Wie gemischt', social: 'Soziale Medien', web: 'Web' },
     create: 'Projekt anlegen',

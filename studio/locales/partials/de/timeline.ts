@@ -80,6 +80,7 @@ export const timeline = {
     unlinkClips: 'Verknüpfung aufheben',
     clearKeyframes: 'Keyframes löschen',
     clearAll: 'Alle löschen',
+    trimAnimation: 'Animation auf den Clip kürzen',
     groupLayers: 'In einem Rahmen gruppieren',
     ungroupLayers: 'Gruppierung aufheben',
     createCompoundClip: 'Verschachtelten Clip erstellen',
@@ -129,6 +130,14 @@ export const timeline = {
     linkedPair: 'Verknüpftes Audio und Video',
     outOfSync: 'Verknüpfte Clips um {{label}} versetzt',
   },
+  reverse: {
+    title_one: 'Clip umkehren',
+    title_other: '{{count}} Clips umkehren',
+    preparing: 'Es wird eine Kopie erstellt, die flüssig rückwärts läuft.',
+    progress: 'Fortschritt',
+    failed: 'Die Kopie konnte nicht erstellt werden. Ohne sie läuft das Video vielleicht nicht flüssig.',
+    withoutCopy: 'Ohne Kopie umkehren',
+  },
   crossfade: {
     noCut: 'Wähl einen Clip aus, der an einen anderen grenzt, um zwischen beiden zu überblenden.',
     noFootage:
@@ -145,6 +154,8 @@ export const timeline = {
   trackMenu: {
     name: 'Name der Spur',
     rename: 'Spur umbenennen',
+    group: 'Spuren gruppieren',
+    groupName: 'Gruppe',
     ungroup: 'Spurgruppe auflösen',
     closeGaps: 'Alle Lücken schließen',
     remove: 'Spur löschen',

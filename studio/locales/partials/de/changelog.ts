@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: 'Erste Version' }
+
+export default { changelog }

@@ -1,0 +1,73 @@
+export const planner = {
+  planViewLabel: 'Plan',
+  back: 'Zurück zum Plan',
+  unpriced: '{{count}} noch ohne Preis',
+  approving: 'Zustimmung wird gesendet …',
+  card: {
+    total: 'Insgesamt etwa {{count}} Credits',
+    totalOf: 'Insgesamt etwa {{count}} von {{balance}} Credits',
+    building: 'Wird erstellt · {{ready}} von {{total}} fertig',
+    change: 'Im Chat ändern',
+    changeDraft: 'Ändere den Plan: ',
+    run: 'Plan ausführen',
+  },
+  tabsLabel: 'Plan und Schnitt',
+  tabs: { plan: 'Plan', editor: 'Editor' },
+  editor: { loading: 'Der Editor wird noch geladen' },
+  phase: { planning: 'In Planung', building: 'Wird erstellt', built: 'Fertig' },
+  brief: {
+    goal: 'Ziel',
+    audience: 'Publikum',
+    look: 'Look',
+    voice: 'Stimme',
+    music: 'Musik',
+    bpm: '{{count}} BPM',
+  },
+  voiceKind: { person: 'Deine eigene Stimme', none: 'Keine Stimme' },
+  voice: {
+    play: 'Hörprobe von {{name}} abspielen',
+    stop: 'Hörprobe von {{name}} anhalten',
+    failed: 'Die Hörprobe konnte nicht abgespielt werden',
+  },
+  music: {
+    'built-in': 'Mitgelieferte Musik',
+    generated: 'Erzeugte Musik',
+    library: 'Aus deinen Medien',
+    none: 'Keine Musik',
+  },
+  pacing: { calm: 'Ruhig', steady: 'Gleichmäßig', brisk: 'Zügig' },
+  script: {
+    description_one: '{{count}} Szene, {{length}}',
+    description_other: '{{count}} Szenen, {{length}}',
+    target: 'von {{count}} s',
+    voice: 'Stimme',
+    narration: 'Sprechertext von Szene {{number}}',
+  },
+  direction: {
+    planVoice: 'Wie im Plan: {{name}}',
+    pace: 'Tempo',
+    paceOf: 'Tempo von Szene {{number}}',
+    planPace: 'Wie im Plan: {{pace}}',
+  },
+  sources: { label: 'Quellen' },
+  state: { making: 'Entsteht', queued: 'Wartet', ready: 'Fertig', failed: 'Fehlgeschlagen' },
+  summary: {
+    approve: 'Zustimmen und erstellen',
+    approveHint: 'Der Agent erstellt das Video Szene für Szene. Du kannst weiterhin alles ändern.',
+    connecting: 'Verbindung zum Agenten …',
+    versions: 'Versionen',
+    restore: 'Zurück zu Version {{version}}',
+    current: 'Aktuell',
+  },
+  dock: {
+    label: 'Vorschläge',
+    suggestions: {
+      shorter: 'Mach es kürzer',
+      hook: 'Gib ihm einen stärkeren Einstieg',
+      simpler: 'Nimm einfachere Wörter',
+      faster: 'Mach es schneller',
+    },
+  },
+}
+
+export default { planner }

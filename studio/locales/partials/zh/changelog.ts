@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: '首个版本' }
+
+export default { changelog }

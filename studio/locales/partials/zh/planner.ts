@@ -1,0 +1,73 @@
+export const planner = {
+  planViewLabel: '计划',
+  back: '返回计划',
+  unpriced: '{{count}} 项尚未计价',
+  approving: '正在批准…',
+  card: {
+    total: '共约 {{count}} 积分',
+    totalOf: '共约 {{count}} 积分，余额 {{balance}}',
+    building: '正在制作 · 已完成 {{ready}}/{{total}}',
+    change: '通过对话修改',
+    changeDraft: '修改计划：',
+    run: '执行计划',
+  },
+  tabsLabel: '计划与编辑',
+  tabs: { plan: '计划', editor: '编辑器' },
+  editor: { loading: '编辑器仍在加载' },
+  phase: { planning: '规划中', building: '制作中', built: '已完成' },
+  brief: {
+    goal: '目标',
+    audience: '受众',
+    look: '风格',
+    voice: '配音',
+    music: '音乐',
+    bpm: '{{count}} BPM',
+  },
+  voiceKind: { person: '你自己的声音', none: '无配音' },
+  voice: {
+    play: '试听{{name}}',
+    stop: '停止试听{{name}}',
+    failed: '无法播放试听',
+  },
+  music: {
+    'built-in': '内置音乐',
+    generated: '生成的音乐',
+    library: '来自你的素材',
+    none: '无音乐',
+  },
+  pacing: { calm: '舒缓', steady: '平稳', brisk: '明快' },
+  script: {
+    description_one: '{{count}} 个场景，{{length}}',
+    description_other: '{{count}} 个场景，{{length}}',
+    target: '目标 {{count}} 秒',
+    voice: '配音',
+    narration: '场景 {{number}} 的旁白',
+  },
+  direction: {
+    planVoice: '按计划：{{name}}',
+    pace: '节奏',
+    paceOf: '场景 {{number}} 的节奏',
+    planPace: '按计划：{{pace}}',
+  },
+  sources: { label: '来源' },
+  state: { making: '制作中', queued: '等待中', ready: '已完成', failed: '失败' },
+  summary: {
+    approve: '批准并制作',
+    approveHint: '智能体会逐个场景制作视频。你仍可修改一切内容。',
+    connecting: '正在连接智能体…',
+    versions: '版本',
+    restore: '恢复到版本 {{version}}',
+    current: '当前',
+  },
+  dock: {
+    label: '建议',
+    suggestions: {
+      shorter: '缩短一些',
+      hook: '让开头更抓人',
+      simpler: '用词更简单',
+      faster: '加快节奏',
+    },
+  },
+}
+
+export default { planner }

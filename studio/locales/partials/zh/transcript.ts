@@ -1,0 +1,28 @@
+export const transcript = {
+  title: '字幕',
+  tabLabel: '字幕',
+  sourceAnalyzed: '已分析完整源素材',
+  detectedRange: '在 {{start}} 到 {{end}} 之间检测到人声。静音和纯音乐部分已略去。',
+  emptySelection: '选择一个视频或音频片段以编辑其字幕。',
+  searchPlaceholder: '搜索字幕',
+  nextMatch: '下一个匹配项',
+  previousMatch: '上一个匹配项',
+  clearSearch: '清除搜索',
+  noTranscript: '此片段还没有字幕。',
+  transcriptionFailed: '字幕生成失败。',
+  tryAgain: '重试',
+  largeTurboFallback: 'Large Turbo 内存不足。正在改用 Whisper Small 重试…',
+  generate: '生成字幕',
+  transcribing: '正在转录…',
+  loading: '正在加载文字稿…',
+  wordsSelected_one: '已选择 {{count}} 个词',
+  wordsSelected_other: '已选择 {{count}} 个词',
+  selectHint: '点击字词可跳转到该处；拖动可选择。',
+  deleteSelection: '删除',
+  toastRemoved: '已移除 {{count}} 个片段',
+  toastNothingRemoved: '未移除任何内容',
+  toastRemoveFailed: '无法移除所选字词',
+  toastTranscribeFailed: '转录失败',
+}
+
+export default { transcript }
