@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: '最初のリリース' }
+
+export default { changelog }

@@ -1,0 +1,143 @@
+export const composer = {
+  add: '設定を追加',
+  settings: '設定',
+  chips: {
+    label: 'このリクエストの設定',
+    change: '{{label}}：{{value}}。変更',
+    remove: '{{label}}を削除',
+    choose: {
+      length: '長さを選択',
+      frame: '画面サイズを選択',
+      language: '言語を選択',
+      avatar: 'プレゼンターを選択',
+      voice: '声を選択',
+      look: 'キャプションのスタイルを選択',
+      blueprint: 'テンプレートを選択',
+      workflow: 'ワークフローを選択',
+      series: 'シリーズを選択',
+    },
+    about: '約{{length}}',
+    original: 'オリジナル',
+    originalHint: '素材の画面サイズをそのまま使います',
+    series: 'シリーズから始める',
+    script: {
+      label: '台本',
+      agent: 'エージェントが書く',
+      agentHint: 'リクエストの内容をもとに書きます',
+      mine: '自分で書く',
+      mineHint: 'プレゼンターが一字一句そのまま話します',
+      change: '台本：{{value}}。変更',
+    },
+  },
+  sends: '送信される内容',
+  sendsTo: '{{agent}}に「{{mode}}」モードで送信されます',
+  blueprintsLabel: '出発点にするテンプレート',
+  workflows: 'ワークフロー',
+  allWorkflows: 'すべてのワークフロー',
+  noAgent: {
+    desktop: 'このコンピューターにはまだエージェントが設定されていません。',
+    web: 'エージェントはデスクトップアプリで使えます。',
+    guide: 'エージェントを設定',
+    check: 'もう一度確認',
+    checking: '確認中…',
+    quickHint: 'クイックツールはエージェントなしで使えます。',
+    useQuick: 'クイックツールを使う',
+  },
+}
+
+export const quickTools = {
+  heading: 'クイックツール',
+  intro: 'ひとつの作業をその場で完了します。リクエストは不要です。',
+  introNoAgent: 'ひとつの作業をその場で完了します。エージェントなしで使えます。',
+  label: 'クイックツール',
+  tools: {
+    blank: { title: '空のプロジェクト', description: '選んだ画面サイズの空のタイムラインです。' },
+    captions: {
+      title: 'キャプション',
+      description: '話している言葉を動画に表示します。',
+      run: 'キャプションを追加',
+    },
+    transcribe: {
+      title: '文字起こし',
+      description: '音声をテキストにし、テキスト上で編集できるようにします。',
+      run: '文字起こしを開始',
+    },
+    avatar: {
+      title: 'プレゼンター',
+      description: '画面の中の人物が台本を話します。',
+      run: '動画を作成',
+    },
+    voiceover: {
+      title: 'ナレーション',
+      description: '台本を声で読み上げます。',
+      run: 'ナレーションを作成',
+    },
+    music: {
+      title: '音楽',
+      description: '必要な雰囲気と長さの曲を作ります。',
+      run: '曲を作成',
+    },
+  },
+  priced: '{{label}} · {{price}}',
+  fields: {
+    settings: '設定',
+    runHint: 'エディターを開いてすぐに開始します',
+    dropUnsupported: 'ここにはドロップできません。ビデオまたはオーディオファイルを選択してください。',
+    needsSpeech: 'このファイルは使えません。話し声の入ったビデオまたはオーディオファイルを選択してください。',
+    chooseClip: 'ファイルを選択',
+    replaceClip: '別のファイルを選択',
+    presenter: 'プレゼンター',
+    voice: '声',
+    chooseVoice: '声を選択',
+    script: '台本',
+    voiceoverPlaceholder: '読み上げる内容を入力…',
+  },
+  notes: {
+    captions: '言葉もスタイルもあとから変更できます。',
+    transcribe: '文字起こしの言葉を削除すると、動画もカットされます。',
+    voiceover: 'ナレーションは専用のトラックに配置されます。',
+  },
+  running: {
+    blank: 'プロジェクトを準備しています…',
+    captions: 'キャプションを追加しています…',
+    transcribe: '文字起こしをしています…',
+    avatar: 'プレゼンターの動画を作成しています…',
+    voiceover: 'ナレーションを作成しています…',
+    music: '音楽を作成しています…',
+  },
+  done: {
+    blank: 'プロジェクトの準備ができました。',
+    captions: 'キャプションを追加しました。',
+    transcribe: '文字起こしが完了しました。',
+    avatar: 'プレゼンターの動画をタイムラインに配置しました。',
+    voiceover: 'ナレーションをタイムラインに配置しました。',
+    music: '音楽をタイムラインに配置しました。',
+  },
+  stopped: '完了する前に停止しました：{{reason}}',
+}
+
+export const runMode = {
+  label: '実行モード：{{mode}}',
+  heading: '実行方法',
+  ask: '確認',
+  askDescription: '編集、読み込み、クレジットの使用のたびに確認します。',
+  plan: 'プラン',
+  planDescription: '必要なクレジットとともにプランを示し、承認されてから制作します。',
+  auto: '自動',
+  autoDescription: '最後まで自動で実行します。編集は取り消せます。ファイルの削除や上書きの前には確認します。',
+  autoFullAccessDescription:
+    'フルアクセスで最後まで自動で実行します。エージェント自身のツールは、削除も含めて確認なしで動きます。',
+  footer: '有料の処理では必ず確認します。フルアクセスは「設定 › エージェント」にあります。',
+  fullAccess: 'フルアクセス',
+  fullAccessSettingDescription:
+    '自動モードでは、エージェント自身のツールが削除も含めて確認なしで動きます。ファイルに直接加えた変更は取り消せません。有料の処理では確認します。',
+  fullAccessConfirmTitle: 'フルアクセスをオンにしますか？',
+  fullAccessConfirmDescription:
+    'エージェントは、コマンドの実行、ファイルの変更や削除、ネットワークや接続済みサービスの利用を、あなたのアカウントで確認なしに行えるようになります。ファイルに直接加えた変更は、タイムラインの取り消しでは元に戻せません。有料の処理では確認します。',
+  keepFullAccess: '新しいチャットでも使う',
+  fullAccessConfirm: 'フルアクセスをオンにする',
+  cancel: 'キャンセル',
+  approveAndBuild: '承認して制作',
+}
+
+export default { composer, quickTools, runMode }

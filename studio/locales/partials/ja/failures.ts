@@ -1,0 +1,15 @@
+const editor = {
+  saveState: {
+    storageFull:
+      '空き容量がありません。ディスクの空きを増やすか、どのプロジェクトでも使っていないメディアを削除してください。',
+  },
+}
+
+const app = {
+  routeError: {
+    causeDamaged:
+      'このプロジェクトのファイルが破損していて読み取れません。バックアップから復元するか、プロジェクトをゴミ箱に移動してください。',
+  },
+}
+
+export default { editor, app }

@@ -1,0 +1,28 @@
+export const transcript = {
+  title: 'キャプション',
+  tabLabel: 'キャプション',
+  sourceAnalyzed: 'ソース全体を解析済み',
+  detectedRange: '{{start}}～{{end}}で声を検出しました。無音や音楽だけの部分は含まれていません。',
+  emptySelection: 'ビデオまたはオーディオのクリップを選択すると、キャプションを編集できます。',
+  searchPlaceholder: 'キャプションを検索',
+  nextMatch: '次の一致',
+  previousMatch: '前の一致',
+  clearSearch: '検索をクリア',
+  noTranscript: 'このクリップにはまだキャプションがありません。',
+  transcriptionFailed: 'キャプションを生成できませんでした。',
+  tryAgain: '再試行',
+  largeTurboFallback: 'Large Turboのメモリが不足しました。Whisper Smallで再試行しています…',
+  generate: 'キャプションを生成',
+  transcribing: '文字起こし中…',
+  loading: '文字起こしを読み込んでいます…',
+  wordsSelected_one: '{{count}}語を選択中',
+  wordsSelected_other: '{{count}}語を選択中',
+  selectHint: '言葉をクリックするとその位置へ移動し、ドラッグすると選択できます。',
+  deleteSelection: '削除',
+  toastRemoved: '{{count}}個のクリップを削除しました',
+  toastNothingRemoved: '削除されたものはありません',
+  toastRemoveFailed: '選択した言葉を削除できませんでした',
+  toastTranscribeFailed: '文字起こしに失敗しました',
+}
+
+export default { transcript }

@@ -1,0 +1,3 @@
+export const changelog = { initialRelease: '첫 출시' }
+
+export default { changelog }

@@ -1,0 +1,140 @@
+export const composer = {
+  add: '설정 추가',
+  settings: '설정',
+  chips: {
+    label: '이 요청의 설정',
+    change: '{{label}}: {{value}}. 변경',
+    remove: '{{label}} 제거',
+    choose: {
+      length: '길이 선택',
+      frame: '화면 크기 선택',
+      language: '언어 선택',
+      avatar: '진행자 선택',
+      voice: '목소리 선택',
+      look: '캡션 스타일 선택',
+      blueprint: '템플릿 선택',
+      workflow: '워크플로 선택',
+      series: '시리즈 선택',
+    },
+    about: '약 {{length}}',
+    original: '원본',
+    originalHint: '소스의 화면 크기를 그대로 유지합니다',
+    series: '시리즈로 시작',
+    script: {
+      label: '대본',
+      agent: '에이전트가 작성',
+      agentHint: '요청한 내용을 바탕으로 씁니다',
+      mine: '직접 작성',
+      mineHint: '진행자가 쓴 그대로 말합니다',
+      change: '대본: {{value}}. 변경',
+    },
+  },
+  sends: '전송되는 내용',
+  sendsTo: '{{agent}}에게 ‘{{mode}}’ 모드로 전송됩니다',
+  blueprintsLabel: '시작할 템플릿',
+  workflows: '워크플로',
+  allWorkflows: '모든 워크플로',
+  noAgent: {
+    desktop: '이 컴퓨터에는 아직 설정된 에이전트가 없습니다.',
+    web: '에이전트는 데스크톱 앱에서 사용할 수 있습니다.',
+    guide: '에이전트 설정',
+    check: '다시 확인',
+    checking: '확인 중…',
+    quickHint: '빠른 도구는 에이전트 없이도 작동합니다.',
+    useQuick: '빠른 도구 사용',
+  },
+}
+
+export const quickTools = {
+  heading: '빠른 도구',
+  intro: '한 가지 작업을 바로 끝냅니다. 요청을 쓸 필요가 없습니다.',
+  introNoAgent: '한 가지 작업을 바로 끝냅니다. 에이전트 없이도 작동합니다.',
+  label: '빠른 도구',
+  tools: {
+    blank: { title: '빈 프로젝트', description: '선택한 화면 크기의 빈 타임라인입니다.' },
+    captions: {
+      title: '캡션',
+      description: '말하는 내용을 영상에 표시합니다.',
+      run: '캡션 추가',
+    },
+    transcribe: {
+      title: '받아쓰기',
+      description: '음성을 텍스트로 바꿔 텍스트로 편집합니다.',
+      run: '받아쓰기 시작',
+    },
+    avatar: {
+      title: '진행자',
+      description: '화면 속 인물이 대본을 말합니다.',
+      run: '영상 만들기',
+    },
+    voiceover: { title: '내레이션', description: '대본을 소리 내어 읽습니다.', run: '내레이션 만들기' },
+    music: {
+      title: '음악',
+      description: '필요한 스타일과 길이의 곡을 만듭니다.',
+      run: '곡 만들기',
+    },
+  },
+  priced: '{{label}} · {{price}}',
+  fields: {
+    settings: '설정',
+    runHint: '편집기를 열고 바로 시작합니다',
+    dropUnsupported: '여기에 놓을 수 없는 항목입니다. 비디오 또는 오디오 파일을 선택하세요.',
+    needsSpeech: '사용할 수 없는 파일입니다. 음성이 담긴 비디오 또는 오디오 파일을 선택하세요.',
+    chooseClip: '파일 선택',
+    replaceClip: '다른 파일 선택',
+    presenter: '진행자',
+    voice: '목소리',
+    chooseVoice: '목소리 선택',
+    script: '대본',
+    voiceoverPlaceholder: '읽을 내용을 입력하세요…',
+  },
+  notes: {
+    captions: '단어와 스타일은 나중에 모두 바꿀 수 있습니다.',
+    transcribe: '받아쓴 텍스트에서 단어를 지우면 영상도 잘립니다.',
+    voiceover: '내레이션은 별도의 트랙에 추가됩니다.',
+  },
+  running: {
+    blank: '프로젝트 준비 중…',
+    captions: '캡션 추가 중…',
+    transcribe: '받아쓰는 중…',
+    avatar: '진행자 영상 만드는 중…',
+    voiceover: '내레이션 만드는 중…',
+    music: '음악 만드는 중…',
+  },
+  done: {
+    blank: '프로젝트가 준비되었습니다.',
+    captions: '캡션을 추가했습니다.',
+    transcribe: '받아쓰기가 완료되었습니다.',
+    avatar: '진행자 영상을 타임라인에 추가했습니다.',
+    voiceover: '내레이션을 타임라인에 추가했습니다.',
+    music: '음악을 타임라인에 추가했습니다.',
+  },
+  stopped: '완료되기 전에 중단되었습니다: {{reason}}',
+}
+
+export const runMode = {
+  label: '실행 모드: {{mode}}',
+  heading: '실행 방식',
+  ask: '확인',
+  askDescription: '편집하거나 가져오거나 크레딧을 쓸 때마다 먼저 묻습니다.',
+  plan: '플랜',
+  planDescription: '필요한 크레딧과 함께 플랜을 보여 주고, 승인하면 제작합니다.',
+  auto: '자동',
+  autoDescription:
+    '처음부터 끝까지 자동으로 실행합니다. 편집은 실행 취소할 수 있고, 파일을 삭제하거나 덮어쓸 때는 먼저 묻습니다.',
+  autoFullAccessDescription:
+    '전체 액세스로 처음부터 끝까지 실행합니다. 에이전트의 자체 도구는 삭제를 포함해 묻지 않고 작동합니다.',
+  footer: '유료 단계는 항상 먼저 묻습니다. 전체 액세스는 ‘설정 › 에이전트’에 있습니다.',
+  fullAccess: '전체 액세스',
+  fullAccessSettingDescription:
+    '자동 모드에서 에이전트의 자체 도구가 삭제를 포함해 묻지 않고 작동합니다. 파일을 직접 변경한 내용은 실행 취소할 수 없습니다. 유료 단계는 계속 먼저 묻습니다.',
+  fullAccessConfirmTitle: '전체 액세스를 켤까요?',
+  fullAccessConfirmDescription:
+    '에이전트가 내 계정으로 명령을 실행하고, 파일을 변경하거나 삭제하고, 네트워크나 연결된 서비스를 묻지 않고 사용할 수 있습니다. 파일을 직접 변경한 내용은 타임라인의 실행 취소로 되돌릴 수 없습니다. 유료 단계는 계속 먼저 묻습니다.',
+  keepFullAccess: '새 채팅에도 사용',
+  fullAccessConfirm: '전체 액세스 켜기',
+  cancel: '취소',
+  approveAndBuild: '승인하고 제작',
+}
+
+export default { composer, quickTools, runMode }

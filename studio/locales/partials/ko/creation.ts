@@ -1,0 +1,3 @@
+export const creation = { title: '오늘은 무엇을 만들어 볼까요?' }
+
+export default { creation }
