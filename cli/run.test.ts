@@ -53,8 +53,10 @@ it('says what to do without an app and a project', async () => {
   const closed = { exit: 3, text: 'Quobrix is not open, or no project is open in it.' }
   expect(await run(['clip', 'list'], gone)).toEqual(closed)
   for (const env of [nobody, gone]) {
-    const mistyped = { exit: 2, text: expect.stringContaining('Did you mean quobrix look?') }
+    const mistyped = { exit: 2, text: expect.stringContaining('Did you mean: look?') }
     expect(await run(['lok'], env)).toEqual(mistyped)
+    const inOwnWords = { exit: 2, text: expect.stringMatching(/Did you mean: audio set/) }
+    expect(await run(['louder'], env)).toEqual(inOwnWords)
   }
   expect(await run(['toolbelt', 'check'], nobody)).toMatchObject({ exit: 1 })
   expect(runs).not.toHaveBeenCalled()

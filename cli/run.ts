@@ -53,9 +53,9 @@ export async function run(
   return runHere(command, engine)
 }
 
-async function unknownCommand([word]: readonly string[]): Promise<CommandLineResult | undefined> {
-  const { tellUnknownCommand } = await import('./unknown-command')
-  return word === undefined ? undefined : tellUnknownCommand(word)
+async function unknownCommand(words: readonly string[]): Promise<CommandLineResult | undefined> {
+  const { beginsCommand, refuseUnknownCommand } = await import('@quobrix/agent-core/commands/unknown-command')
+  return words[0] === undefined || beginsCommand(words[0]) ? undefined : refuseUnknownCommand(words)
 }
 
 /** The command line inside the desktop app, which hands in its windows, tools and places. */

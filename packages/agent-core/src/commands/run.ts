@@ -9,7 +9,6 @@ export { EXIT, parseJsonArgument, STATUS_EXIT, UsageError } from './host'
 export { waitingResult } from './run-command'
 
 const HELP_FLAGS = ['--help', '-h']
-const MAX_SUGGESTIONS = 3
 
 /** Reads every tool. */
 const loadHelp = () => import('./help')
@@ -80,14 +79,9 @@ async function runWords(words: readonly string[], host: CommandLineHost): Promis
   if (found) {
     return runCommand(found.command, await parseFlags(found.command, found.rest, host), host, sequence)
   }
-  const { groupHelp, searchCommands } = await loadHelp()
+  const { groupHelp } = await loadHelp()
   const group = groupHelp(words[0]!)
   if (group) return { exit: EXIT.usage, text: group }
-  const asked = rest.filter((word) => !word.startsWith('--')).join(' ')
-  const names = searchCommands(asked, MAX_SUGGESTIONS).map(({ name }) => name)
-  const advice = names.length > 0 ? ` Did you mean: ${names.join(', ')}?` : ''
-  return {
-    exit: EXIT.usage,
-    text: `No command "${asked}".${advice} quobrix search <words> finds commands.`,
-  }
+  const { refuseUnknownCommand } = await import('./unknown-command')
+  return refuseUnknownCommand(rest)
 }

@@ -58,6 +58,24 @@ export const SEARCH_SYNONYMS: ReadonlyMap<string, readonly string[]> = new Map([
   ['blur', ['track blur-faces', 'effect']],
   ['privacy', ['track blur-faces']],
   ['speaker', ['caption follow', 'track face']],
+  ...each(['um', 'ums', 'uh', 'uhs', 'filler'], ['speech fillers']),
+  ['pause', ['speech silence']],
+  ...each(['loud', 'louder', 'quiet', 'quieter'], ['audio volume', 'audio set']),
+  ['mute', ['audio volume', 'track update']],
+  ...each(['noise', 'hiss', 'hum', 'echo'], ['audio effect add']),
+  ...each(['song', 'soundtrack'], ['music fit', 'music make']),
+  ...each(['faster', 'slower', 'timelapse'], ['clip speed']),
+  ...each(['rotate', 'resize', 'flip', 'mirror'], ['clip transform']),
+  ...each(['bigger', 'larger', 'smaller'], ['clip transform', 'text style']),
+  ...each(['font', 'bold', 'italic'], ['text style']),
+  ...each(['typo', 'spelling'], ['text update', 'caption text']),
+  ...each(['brighter', 'darker', 'contrast', 'saturation'], ['effect add', 'effect look']),
+  ...each(['vertical', 'portrait', 'tiktok'], ['project canvas', 'reframe sequence']),
+  ...each(['copy', 'paste'], ['clip duplicate']),
+  ...each(['logo', 'photo', 'watermark'], ['clip insert', 'media import']),
+  ['translate', ['caption add']],
+  ['show', ['look frame', 'look strip']],
+  ...each(['red', 'blue', 'yellow'], ['text style', 'shape style']),
 ])
 
 /** Two words that together mean commands, the best first. */
@@ -68,6 +86,18 @@ export const SEARCH_PHRASES: readonly (readonly [phrase: string, commands: reado
   ['slow motion', ['clip speed']],
   ['voice over', ['generate voiceover']],
   ['end card', ['graphic create']],
+  ['background music', ['music fit', 'music make']],
+  ['background noise', ['audio effect add']],
+  ['remove background', ['matte person']],
+  ['remove ums', ['speech fillers']],
+  ['between clip', ['transition add']],
+  ['picture picture', ['clip transform']],
+  ['mute clip', ['audio volume']],
+  ['detach audio', ['clip unlink']],
+  ['add voiceover', ['generate voiceover']],
+  ...['image', 'logo', 'photo', 'picture', 'video'].map(
+    (thing) => [`add ${thing}`, ['clip insert', 'media import']] as const,
+  ),
 ]
 
 function each(words: readonly string[], targets: readonly string[]): [string, readonly string[]][] {

@@ -108,7 +108,8 @@ export const removeFillers = {
   description: prose(`
     Removes English filler words from clips with word-level transcripts as one undo step, after the person
     reviews each one. Preset conservative takes short hesitations, balanced adds common filler phrases, and
-    aggressive also takes words that may carry meaning.`),
+    aggressive also takes words that may carry meaning. The transcriptVersion of a clip comes from
+    read_transcript.`),
   schema: z.strictObject({
     expectedRevision: revisionSchema,
     targets: z.array(transcriptClipSchema).min(1).max(20),
