@@ -17,9 +17,11 @@ export interface VideoChecks {
   brief: { durationSeconds?: number; kind?: VideoKind; colors?: string[] }
   safeArea?: SafeArea
   waivers?: readonly Waiver[]
-  /** What was measured of the mix and of a delivered file. */
+  /** What was measured of a delivered file, and of its sound. */
   mixFindings?: readonly ReviewFinding[]
   fileFindings?: readonly ReviewFinding[]
+  /** Measures the timeline's sound where there is no file. */
+  reviewMix?(): Promise<readonly ReviewFinding[]>
   renderFrame: RenderFrame
   /** What is known of a medium. */
   sourceOf?(mediaId: string): ReviewSource | undefined
@@ -132,8 +134,12 @@ function checkEditing(view: ReviewTimeline, { sourceOf }: VideoChecks): FamilyRe
   return { findings: sourceOf ? reviewEdits({ view, sourceOf }) : [] }
 }
 
-function checkSound(_view: ReviewTimeline, { mixFindings }: VideoChecks): FamilyResult {
-  if (mixFindings) return { findings: mixFindings }
+async function checkSound(
+  _view: ReviewTimeline,
+  { mixFindings, reviewMix }: VideoChecks,
+): Promise<FamilyResult> {
+  const findings = mixFindings ?? (await reviewMix?.())
+  if (findings) return { findings }
   return { findings: [], skipped: { category: 'sound', reason: 'the mix was not measured in this run' } }
 }
 

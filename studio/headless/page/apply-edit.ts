@@ -1,5 +1,6 @@
 import type { EngineEdit } from '../lib/contract'
 import { addClip, addItem, addText } from './adding-edits'
+import { applyCaptionStyleOp } from './caption-edits'
 import {
   addLayerEffect,
   addLayerKeyframe,
@@ -59,6 +60,6 @@ export function applyEdit(edit: EngineEdit): object {
     case 'moveTrack':
       return moveTrack(edit)
     case 'setCaptionStyle':
-      throw new Error('setCaptionStyle: this version of the engine has no caption styles.')
+      return applyCaptionStyleOp(edit)
   }
 }

@@ -1,21 +1,32 @@
+import { BlobSource, type Source } from 'mediabunny'
 import { newId } from '@/base/ids'
 import { drawHdrSource, hdrSourceColorOf } from '@/effects/hdr-source'
 import { drawSample } from '@/media/frames/draw-sample'
 import { SharedExtractorPool } from '@/media/frames/extractor-pool'
 import { disposeDecoderPrewarm, requestActiveFrame } from '@/media/frames/preview-decodes'
 import { openVideoSource } from '@/media/frames/video-source'
+import type { GenerateProxyRequest, ProxyAnswer } from '@/media/proxy/proxy-messages'
+import { deleteStoredProxy, readStoredProxy } from '@/media/proxy/stored-proxies'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
+import type { StorageScope } from '@/storage/records'
+import { currentWorkspaceScope, guardScopeWait } from '@/storage/workspace/storage-scope'
+import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import type { HarnessApi, ProbedPixels, SourceProbe } from '../records'
 import { readPixels } from './pixels'
 
 const HDR_SIZE = { width: 1920, height: 1080 }
 const HDR_COLOR = { transfer: 'hlg', primaries: 'bt2020' } as const
 const TIMING_ROUNDS = 15
+const PROXY_LIMIT_MS = 30_000
 
 /** The first picture as the container reader gives it. */
-export async function probeDecodedPixels(request: SourceProbe): Promise<ProbedPixels> {
-  const { url, width, height, sourceColor, probes, colorSpace = 'srgb' } = request
-  const source = await openVideoSource(mediaSourceOfUrl(url))
+export function probeDecodedPixels(request: SourceProbe): Promise<ProbedPixels> {
+  return readFirstSample(mediaSourceOfUrl(request.url), request)
+}
+
+async function readFirstSample(file: Source, request: SourceProbe): Promise<ProbedPixels> {
+  const { width, height, sourceColor, probes, colorSpace = 'srgb' } = request
+  const source = await openVideoSource(file)
   try {
     const sample = await source.sink.getSample(source.firstTimestamp)
     if (!sample) throw new Error('No sample')
@@ -45,6 +56,53 @@ export async function probePrewarmPixels(request: SourceProbe): Promise<ProbedPi
     return readPicture(bitmap, request)
   } finally {
     disposeDecoderPrewarm()
+  }
+}
+
+/** The first picture of a small copy, which is made and deleted again. */
+export async function probeProxyPixels(request: SourceProbe): Promise<ProbedPixels> {
+  const scope = currentWorkspaceScope()
+  const response = await guardScopeWait(scope, fetch(request.url, { signal: scope.signal }))
+  if (!response.ok) throw new Error(`Proxy source fetch failed: HTTP ${response.status}`)
+  const source = new File([await guardScopeWait(scope, response.blob())], 'source')
+  const key = `headless-hdr-proxy-${newId()}`
+  try {
+    await makeProxy(scope, key, source, request)
+    const proxy = await readStoredProxy(scope, key)
+    if (!proxy) throw new Error('Generated proxy has no video track')
+    return await readFirstSample(new BlobSource(proxy), request)
+  } finally {
+    await deleteStoredProxy(scope, key).catch(() => {})
+  }
+}
+
+async function makeProxy(
+  scope: StorageScope,
+  mediaId: string,
+  source: File,
+  { width, height }: SourceProbe,
+): Promise<void> {
+  const worker = new Worker(new URL('../../media/proxy/proxy-generation.worker.ts', import.meta.url), {
+    type: 'module',
+  })
+  try {
+    await initializeWorkerStorage(worker, scope)
+    await new Promise<void>((resolve, reject) => {
+      AbortSignal.timeout(PROXY_LIMIT_MS).onabort = () => reject(new Error('Proxy generation timed out'))
+      worker.onerror = ({ message }) => reject(new Error(message))
+      worker.onmessage = ({ data }: MessageEvent<ProxyAnswer>) => {
+        if (data.type === 'complete') resolve()
+        else if (data.type === 'cancelled') reject(new Error('Proxy generation cancelled'))
+        else if (data.type === 'error') reject(new Error(data.error || 'Proxy generation error'))
+      }
+      const request: GenerateProxyRequest = {
+        ...{ type: 'generate', mediaId, scopeId: scope.id, requestId: `proxy-${newId()}` },
+        ...{ source, sourceWidth: width, sourceHeight: height },
+      }
+      worker.postMessage(request)
+    })
+  } finally {
+    worker.terminate()
   }
 }
 

@@ -34,6 +34,7 @@ export function createProject(settings: NewProject): Project {
 }
 
 export function normalizeProject(project: Project): Project {
+  assertProjectNotNewer(project)
   return projectStorageForm(loadProjectDocument(project).project)
 }
 

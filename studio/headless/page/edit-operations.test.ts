@@ -214,6 +214,11 @@ it.each<[string, SentEdit[], string]>([
     [{ op: 'addTrack', kind: 'audio', callerId: 's' }, text('a', { trackId: { $ref: 's#/trackId' } })],
     'track "A1" takes no text layer',
   ],
+  [
+    'a caption style for a clip without captions',
+    [text('a'), { op: 'setCaptionStyle', ids: ['a'], casing: 'upper' }],
+    'setCaptionStyle: “a” has no captions yet; caption it first (quobrix captions --ids a).',
+  ],
   ['unknown media', [{ op: 'addClip', mediaId: 'no' }], 'the workspace has no media "no"'],
 ])('refuses %s in a sentence', async (_, ops, message) => {
   await expect(edit(ops)).rejects.toThrow(message)

@@ -1,7 +1,6 @@
 import { drawGrid, fitGrid, frameLabel, spreadFrames } from '@/executor/perception/contact-sheet'
-import { withOffscreenRenderer } from '@/render/frame/stills'
 import type { HarnessApi } from '../records'
-import { filmFrame, preparePicture } from './picture'
+import { drawFrames, filmFrame, preparePicture } from './picture'
 import { dataAddressOf } from './pixels'
 
 /** Frames side by side, each drawn as small as it shows. */
@@ -13,19 +12,17 @@ export const filmstrip: HarnessApi['filmstrip'] = async (input) => {
   const frames = input.frames ?? spreadFrames(fromFrame, toFrame, count)
   const grid = fitGrid(frames.length, width / height, cellSize)
   const renderSize = { width: grid.imageWidth, height: grid.imageHeight }
-  const sheet = await withOffscreenRenderer(
+  const sheet = await drawFrames(
     composition,
-    'export',
     async (orchestrator, canvas) => {
       const cells: { canvas: OffscreenCanvas; label: string }[] = []
       for (const [index, frame] of frames.entries()) {
         await orchestrator.renderFrame(frame)
         cells.push({ canvas: filmFrame(canvas, composition), label: frameLabel(index, frame, fps) })
       }
-      return drawGrid(cells, grid)
+      return drawGrid(cells, grid).convertToBlob({ type: 'image/png' })
     },
     { renderSize },
   )
-  const png = await dataAddressOf(await sheet.convertToBlob({ type: 'image/png' }))
-  return { frames, columns: grid.columns, rows: grid.rows, png, warnings }
+  return { frames, columns: grid.columns, rows: grid.rows, png: await dataAddressOf(sheet), warnings }
 }

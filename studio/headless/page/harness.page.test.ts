@@ -3,11 +3,13 @@ import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { z } from 'zod'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
+import type { CheckSummary } from '@/executor/records'
 import { makeTestPicture, makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
 import type { EditAnswer, EngineRenderSettings, HarnessApi, MediaEntry } from '../records'
 import { installHarness, withPlainFailures } from './install'
+import type { harnessMethods } from './methods'
 
 const SIZE = { width: 160, height: 90 }
 
@@ -106,6 +108,18 @@ it('renders a part of a project, its points counted in frames of the file', asyn
   expect(numbers).toEqual([16, 18, 20, 22, 24, 26])
 })
 
+it('judges the sound as the export masters it', async () => {
+  const { project, media } = await makeProject()
+  for (const item of project.timeline!.items) item.volume = -20
+  const findingsAt = async (loudness: 'social' | 'off') => {
+    const judged = { ...project, metadata: { ...project.metadata, loudness } }
+    const report = await window.quobrix.verifyProject({ project: judged, media, brief: {} })
+    return (report as CheckSummary).findings.map(({ code }) => code)
+  }
+  expect(await findingsAt('social')).toEqual([])
+  expect(await findingsAt('off')).toEqual(['loudness_off_target'])
+})
+
 it('renders in a codec that the browser has, and tells', async () => {
   const { project, media } = await makeProject()
   const render = (supported: EngineRenderSettings['codec'][]) => {
@@ -133,10 +147,11 @@ it('gives the same colours by every way that a video is decoded', async () => {
     { name: 'dark', x: 60, y: 10 },
   ]
   const request = { url: serve(film), ...SIZE, probes, colorSpace: 'srgb' as const }
-  const { probeDecodedPixels, probePrewarmPixels, probePooledExtractorPixels } = window.quobrix
+  const { probeDecodedPixels, probePrewarmPixels, probeProxyPixels, probePooledExtractorPixels } =
+    window.quobrix
   const decoded = await probeDecodedPixels(request)
   expect(decoded.light![0] - decoded.dark![0]).toBeGreaterThan(150)
-  for (const probe of [probePrewarmPixels, probePooledExtractorPixels]) {
+  for (const probe of [probePrewarmPixels, probeProxyPixels, probePooledExtractorPixels]) {
     const { light, dark } = await probe(request)
     const distances = [...light!, ...dark!].map((value, at) =>
       Math.abs(value - [...decoded.light!, ...decoded.dark!][at]!),
@@ -180,6 +195,25 @@ it('finds text drawn anew once its font has come', async () => {
   expect(fallbackVsRefreshedLargest).toBe(fallbackVsExportLargest)
   expect(videoOnlyFrameCacheKept).toBe(true)
   expect(new Set(Object.values(others))).toEqual(new Set([0]))
+})
+
+it('shows what the studio has, and whether scripts keep to their limits here', async () => {
+  const { effectCatalog, expressionChecks, expressionBenchmark, ...transitions } =
+    window.quobrix as typeof harnessMethods
+  expect((await expressionChecks()).filter(({ ok }) => !ok)).toEqual([])
+  expect(await expressionBenchmark({ expressions: 6, frames: 2 })).toMatchObject({ failures: 0 })
+  expect(effectCatalog({})).toContainEqual({
+    ...{ id: 'gpu-saturation', category: 'color', pointwise: true },
+    params: { amount: expect.objectContaining({ type: 'number', default: 1 }) },
+  })
+  const picture = (...pixel: number[]) => ({ width: 1, height: 1, data: pixel })
+  const sides = { left: picture(255, 0, 0, 255), right: picture(0, 0, 255, 255) }
+  const at = (presentation: string) =>
+    transitions.transitionCanvasFrame({ ...sides, presentation, progress: 1 })
+  expect(at('fade')).toEqual(sides.right)
+  expect(() => at('none')).toThrow('No canvas path for none')
+  const [preset] = transitions.transitionPresetEasing({ fps: 30, at: [0, 1] })
+  expect(preset).toMatchObject({ overshoot: false, eased: [0, 1] })
 })
 
 it('names the fonts whose files are missing, and what it can not do yet', async () => {

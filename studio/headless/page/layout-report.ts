@@ -1,7 +1,6 @@
 import { inspectFrameLayers, type RenderFrame } from '@/executor/perception/frame-layers'
-import { withOffscreenRenderer } from '@/render/frame/stills'
 import type { HarnessApi } from '../records'
-import { chosenFrame, type PreparedPicture, preparePicture } from './picture'
+import { chosenFrame, drawFrames, type PreparedPicture, preparePicture } from './picture'
 import { compositionOf } from './render-data'
 import { reviewTimelineOf } from './review-timeline'
 
@@ -30,9 +29,8 @@ export function frameRenderer({ view, composition }: PreparedPicture): RenderFra
     const compositions = [...compositionById.values()]
     const part = { ...compositionOf({ ...view, ...shown, compositions }), durationInFrames }
     const renderScale = Math.min(1, longEdge / Math.max(width, height))
-    return withOffscreenRenderer(
+    return drawFrames(
       part,
-      'export',
       async (orchestrator, canvas, context) => {
         await orchestrator.renderFrame(frame)
         return context.getImageData(0, 0, canvas.width, canvas.height)

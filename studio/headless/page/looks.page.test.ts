@@ -1,6 +1,8 @@
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { createTrack } from '@/document/core/tracks'
 import type { Project, TimelineItem } from '@/document/records'
+import { requestCachedDevice } from '@/gpu/device'
+import { RenderOrchestrator } from '@/render/frame/orchestrator'
 import { installHarness } from './install'
 
 const CANVAS = { width: 320, height: 180, backgroundColor: '#203040' }
@@ -57,6 +59,22 @@ it('shows black where nothing is drawn, as the film does', async () => {
   expect([...context.getImageData(2, 2, 1, 1).data]).toEqual([0, 0, 0, 255])
 })
 
+it('draws all pictures again when the GPU goes away on the way', async () => {
+  const project = makeProject()
+  const strip = () => window.quobrix.filmstrip({ project, count: 4, cellSize: 96 })
+  const untouched = await strip()
+  const { renderFrame } = RenderOrchestrator.prototype
+  const frames = vi.spyOn(RenderOrchestrator.prototype, 'renderFrame')
+  onTestFinished(() => frames.mockRestore())
+  frames.mockImplementation(async function (this: RenderOrchestrator, frame) {
+    await renderFrame.call(this, frame)
+    if (frames.mock.calls.length === 3) (await requestCachedDevice())!.destroy()
+  })
+  expect(await strip()).toEqual(untouched)
+  expect(frames.mock.calls.map(([frame]) => frame).slice(-4)).toEqual([0, 40, 79, 119])
+  expect(frames.mock.calls.length).toBeGreaterThan(4)
+})
+
 it('judges what can be seen, in one frame and in the whole video', async () => {
   const project = makeProject()
   const { text } = (await window.quobrix.layoutReport({ project, frame: 10 })) as { text: string }
@@ -65,7 +83,8 @@ it('judges what can be seen, in one frame and in the whole video', async () => {
 
   const waivers = ['low_contrast', 'occluded'].map((code) => ({ code, reason: 'a test' }))
   const report = await window.quobrix.verifyProject({ project, brief: { durationSeconds: 4 }, waivers })
-  expect(report).toMatchObject({ passed: true, failures: 0, checked: ['layout', 'editing', 'technical'] })
+  expect(report).toMatchObject({ passed: true, failures: 0, warnings: 1 })
+  expect(report).toMatchObject({ checked: ['layout', 'editing', 'sound', 'technical'] })
   const short = await window.quobrix.verifyProject({ project, brief: { durationSeconds: 9 }, waivers })
-  expect(short).toMatchObject({ passed: false, findings: [{ code: 'length' }, {}, {}] })
+  expect(short).toMatchObject({ passed: false, findings: [{ code: 'length' }, { code: 'no_audio' }, {}, {}] })
 }, 60_000)

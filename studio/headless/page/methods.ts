@@ -4,11 +4,14 @@ import {
   probeDecodedPixels,
   probePooledExtractorPixels,
   probePrewarmPixels,
+  probeProxyPixels,
 } from './decoding-probes'
 import { describeSchema } from './describe-schema'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
 import { applyEdits } from './edit-operations'
+import { effectCatalog } from './effect-catalog'
+import { expressionBenchmark, expressionChecks } from './expression-checks'
 import { filmstrip } from './filmstrip'
 import { checkLateFonts } from './late-fonts'
 import { measureLayerInk } from './layer-ink'
@@ -21,9 +24,18 @@ import { renderProject } from './render-project'
 import { soloRender } from './solo-render'
 import { frameImage, grabFrame } from './stills'
 import { subjectMatteKeys } from './subject-mattes'
+import { transitionCanvasFrame, transitionPresetEasing } from './transition-checks'
 import { verifyProject } from './verify-project'
 
-export const harnessMethods: HarnessApi = {
+const studioChecks = {
+  effectCatalog,
+  expressionChecks,
+  expressionBenchmark,
+  transitionCanvasFrame,
+  transitionPresetEasing,
+}
+
+export const harnessMethods: HarnessApi & typeof studioChecks = {
   ready: true,
   createProject,
   normalizeProject,
@@ -52,8 +64,10 @@ export const harnessMethods: HarnessApi = {
   checkLateFonts,
   probeDecodedPixels,
   probePrewarmPixels,
+  probeProxyPixels,
   probePooledExtractorPixels,
   measureHdrSource,
+  ...studioChecks,
 
   editShader: refuse('edit shaders'),
   setGraphicInputs: refuse('connect graphics'),
@@ -70,7 +84,6 @@ export const harnessMethods: HarnessApi = {
   describeVoices: refuse('list voices'),
   compareReference: refuse('compare pictures'),
   checkFontFile: refuse('read font files'),
-  probeProxyPixels: fail('make proxies'),
   runThreeBenchmark: fail('draw 3D scenes'),
 }
 

@@ -1,9 +1,12 @@
 import type { ExportComposition } from '@/media/records'
+import type { RenderOrchestrator } from '@/render/frame/orchestrator'
+import { type OffscreenRenderOptions, withOffscreenRenderer } from '@/render/frame/stills'
 import type { FrameChoice, ProjectInput, RenderWarning } from '../records'
 import { type LoadedProject, loadHarnessProject } from './load-project'
 import { checkGpu, readyFonts } from './preflight'
 import { compositionOf, type RenderData, renderDataOf } from './render-data'
 import { prefetchScenes } from './scene-resources'
+import { drawOnSteadyGpu } from './steady-gpu'
 
 export interface PreparedPicture {
   loaded: LoadedProject
@@ -34,6 +37,19 @@ export function chosenFrame(
 ): number {
   const wanted = frame ?? Math.round((atSeconds ?? 0) * fps)
   return Math.max(0, Math.min(wanted, durationInFrames - 1))
+}
+
+/** As an export draws them; all starts again when the GPU goes away meanwhile. */
+export function drawFrames<Result>(
+  composition: ExportComposition,
+  draw: (
+    orchestrator: RenderOrchestrator,
+    canvas: OffscreenCanvas,
+    context: OffscreenCanvasRenderingContext2D,
+  ) => Promise<Result>,
+  options?: OffscreenRenderOptions,
+): Promise<Result> {
+  return drawOnSteadyGpu(() => withOffscreenRenderer(composition, 'export', draw, options))
 }
 
 /** A drawn frame as the film shows it: black where nothing is drawn, unless the canvas is to stay transparent. */

@@ -51,7 +51,7 @@ export async function checkGpu(composition: ExportComposition): Promise<RenderWa
 
 /** A strict render fails when items that should sound would leave the file silent. */
 export async function checkSound(composition: ExportComposition, strict: boolean): Promise<RenderWarning[]> {
-  if (!hasItemsWithSound(withoutSilentVideos(composition))) return []
+  if (!isMeantToSound(composition)) return []
   if (await canvasAudio.hasCompositionAudio(composition)) return []
   const code = 'NO_AUDIO_IN_MIX'
   const message =
@@ -62,15 +62,15 @@ export async function checkSound(composition: ExportComposition, strict: boolean
 }
 
 /** Of a video without a sound track nobody expects any. */
-function withoutSilentVideos(composition: ExportComposition): ExportComposition {
+export function isMeantToSound(composition: ExportComposition): boolean {
   const keep = (items: readonly TimelineItem[]) =>
     items.filter((item) => item.type !== 'video' || getMediaAudioCodecById(item.mediaId))
   const { tracks, compositionById } = composition
-  return {
+  return hasItemsWithSound({
     ...composition,
     tracks: tracks.map((track) => ({ ...track, items: keep(track.items) })),
     compositionById: new Map(
       Array.from(compositionById, ([id, played]) => [id, { ...played, items: keep(played.items) }]),
     ),
-  }
+  })
 }

@@ -1,8 +1,6 @@
 import { CompositionsStore } from '@/document/core/compositions-store'
-import { itemEnd } from '@/document/core/item-rules'
 import { ShadersStore } from '@/document/core/shaders-store'
 import type { Composition } from '@/document/records'
-import { convertTimelineToComposition } from '@/media/export/export-composition'
 import { resolveTrackMedia } from '@/media/frames/item-sources'
 import {
   disposeDecoderPrewarm,
@@ -12,12 +10,16 @@ import {
 } from '@/media/frames/preview-decodes'
 import { visibleVideosAt } from '@/media/frames/source-times'
 import type { ExportComposition } from '@/media/records'
+import type { RenderOrchestrator } from '@/render/frame/orchestrator'
 import { renderFrameDigests, withOffscreenRenderer } from '@/render/frame/stills'
+import { type AxisView, axisViewCamera } from '@/scene3d/math/views'
 import type { CompositionInput, FrameHashOptions, HarnessApi, ProbedPixels, RenderWarning } from '../records'
 import { loadEmbeddedFontFiles, registerMedia } from './load-project'
 import { dataAddressOf, readPixels } from './pixels'
 import { checkGpu, readyFonts } from './preflight'
+import { compositionOf } from './render-data'
 import { prefetchScenes } from './scene-resources'
+import { drawOnSteadyGpu } from './steady-gpu'
 
 export type TimelineInput = CompositionInput & {
   /** Those that the timeline may play. */
@@ -42,23 +44,27 @@ export async function renderFrameHashes(
   input: TimelineInput & FrameHashOptions,
 ): ReturnType<HarnessApi['renderFrameHashes']> {
   const { pngFrames, rendererMode, renderScale, renderSize, liveItems, workerPreseek, emitPng } = input
+  const { force3dRoute, view } = input
   const { composition, frames, warnings } = await prepareTimeline(input)
   const liveItemById = new Map(liveItems?.map((item) => [item.id, item]))
   const callback = emitPng ? window.__quobrixFrame : undefined
   const png: Record<number, string> = {}
   try {
-    const { sha256 } = await renderFrameDigests({
-      ...{ composition, frames, pngFrames, renderScale, renderSize, mode: rendererMode },
-      getLiveItemSnapshot: (itemId) => liveItemById.get(itemId),
-      async beforeFrame(frame) {
-        if (workerPreseek) await prewarmVideos(composition, frame)
-      },
-      async onPng(frame, picture) {
-        const address = await dataAddressOf(picture)
-        if (callback) await callback({ frame, png: address })
-        else png[frame] = address
-      },
-    })
+    const { sha256 } = await drawOnSteadyGpu(() =>
+      renderFrameDigests({
+        ...{ composition, frames, pngFrames, renderScale, renderSize, mode: rendererMode, force3dRoute },
+        view: view ? axisViewCamera(view as AxisView, undefined, composition) : undefined,
+        getLiveItemSnapshot: (itemId) => liveItemById.get(itemId),
+        async beforeFrame(frame) {
+          if (workerPreseek) await prewarmVideos(composition, frame)
+        },
+        async onPng(frame, picture) {
+          const address = await dataAddressOf(picture)
+          if (callback) await callback({ frame, png: address })
+          else png[frame] = address
+        },
+      }),
+    )
     const decoder = workerPreseek && { decoder: { ...previewDecodeStats } }
     return { frames, sha256, png, warnings, ...decoder }
   } finally {
@@ -72,21 +78,27 @@ export async function probeRenderPixels(
 ): ReturnType<HarnessApi['probeRenderPixels']> {
   const { probes, rendererMode = 'export', readColorSpace, prewarmVideoFrames } = input
   const { composition, frames, warnings } = await prepareTimeline(input)
-  const pixels: ProbedPixels = {}
-  let prewarmed = 0
+  const drawProbed = async (
+    orchestrator: RenderOrchestrator,
+    _canvas: OffscreenCanvas,
+    context: OffscreenCanvasRenderingContext2D,
+  ) => {
+    const pixels: ProbedPixels = {}
+    let prewarmed = 0
+    for (const frame of frames) {
+      if (prewarmVideoFrames) prewarmed += await prewarmVideos(composition, frame)
+      await orchestrator.renderFrame(frame)
+      const named = probes.map((probe) => ({ ...probe, name: `${frame}:${probe.name}` }))
+      Object.assign(pixels, readPixels(context, named, readColorSpace))
+    }
+    return { pixels, prewarmed }
+  }
   try {
-    await withOffscreenRenderer(composition, rendererMode, async (orchestrator, _canvas, context) => {
-      for (const frame of frames) {
-        if (prewarmVideoFrames) prewarmed += await prewarmVideos(composition, frame)
-        await orchestrator.renderFrame(frame)
-        const named = probes.map((probe) => ({ ...probe, name: `${frame}:${probe.name}` }))
-        Object.assign(pixels, readPixels(context, named, readColorSpace))
-      }
-    })
+    const draw = () => withOffscreenRenderer(composition, rendererMode, drawProbed)
+    return { frames, warnings, ...(await drawOnSteadyGpu(draw)) }
   } finally {
     if (prewarmVideoFrames) disposeDecoderPrewarm()
   }
-  return { frames, pixels, warnings, prewarmed }
 }
 
 async function prepareTimeline(input: TimelineInput): Promise<PreparedTimeline> {
@@ -99,7 +111,7 @@ async function prepareTimeline(input: TimelineInput): Promise<PreparedTimeline> 
   prefetchScenes(scenes)
 
   const { transitions = [], keyframes = [], fps = 30, width = 1920, height = 1080 } = settings
-  const stored = convertTimelineToComposition({
+  const stored = compositionOf({
     ...settings,
     ...{ tracks, items, transitions, keyframes, compositions, shaders, fonts, fps, width, height },
   })
@@ -110,8 +122,8 @@ async function prepareTimeline(input: TimelineInput): Promise<PreparedTimeline> 
   }
   const embedded = await loadEmbeddedFontFiles(fonts, fontFiles)
   const warnings = [...(await readyFonts(composition, embedded)), ...(await checkGpu(composition))]
-  const length = input.outPoint ?? Math.max(0, ...items.map(itemEnd))
-  return { composition, frames: frames ?? Array.from({ length }, (_, frame) => frame), warnings }
+  const all = Array.from({ length: composition.durationInFrames }, (_, frame) => frame)
+  return { composition, frames: frames ?? all, warnings }
 }
 
 /** Decodes the videos of a frame in the preview's worker; answers how many pictures came. */

@@ -10,6 +10,7 @@ import { checkGpu, checkSound, readyFonts } from './preflight'
 import { compositionOf, renderDataOf } from './render-data'
 import { resolveRenderSettings } from './render-settings'
 import { prefetchScenes } from './scene-resources'
+import { drawOnSteadyGpu } from './steady-gpu'
 import { fetchSubjectMattes } from './subject-mattes'
 
 const log = createLogger('HarnessRender')
@@ -31,12 +32,16 @@ export async function renderProject(request: RenderRequest): Promise<RenderSumma
     ...(await checkSound(composition, strict)),
   ]
 
-  const { result, renderPath, fallbackReason } = await renderExport({
-    clientSettings: encoderSettings(settings, composition, strict),
-    exportMode: settings.mode,
-    composition,
-    signal: new AbortController().signal,
-  })
+  const render = (signal: AbortSignal) =>
+    renderExport({
+      clientSettings: encoderSettings(settings, composition, strict),
+      exportMode: settings.mode,
+      composition,
+      signal,
+    })
+  const { result, renderPath, fallbackReason } = await (settings.mode === 'video'
+    ? drawOnSteadyGpu(render)
+    : render(new AbortController().signal))
   const { blob, duration: durationSeconds, leftOut } = result
   const mimeType = settings.container === 'm4a' ? 'audio/mp4' : result.mimeType
   const fileName = `${cleanFileName(loaded.project.name, 'render')}.${settings.container}`

@@ -4,9 +4,8 @@ import {
   findSoloLayers,
   soloCopyAlongPath,
 } from '@/executor/perception/solo-layers'
-import { withOffscreenRenderer } from '@/render/frame/stills'
 import type { CropRect, HarnessApi, Refusal } from '../records'
-import { chosenFrame, preparePicture } from './picture'
+import { chosenFrame, drawFrames, preparePicture } from './picture'
 import { dataAddressOf } from './pixels'
 import { compositionOf } from './render-data'
 import { reviewTimelineOf } from './review-timeline'
@@ -34,7 +33,7 @@ export const soloRender: HarnessApi['soloRender'] = async (input) => {
     const { compositionById, ...solo } = soloCopyAlongPath(timeline, scope.path, scope.ids, frame)
     const compositions = [...compositionById.values()]
     const alone = compositionOf({ ...view, ...solo, compositions, backgroundColor: 'transparent' })
-    const picture = await withOffscreenRenderer(alone, 'export', async (orchestrator, canvas, context) => {
+    const picture = await drawFrames(alone, async (orchestrator, canvas, context) => {
       await orchestrator.renderFrame(frame)
       const measured = drawnBounds(context.getImageData(0, 0, canvas.width, canvas.height))
       if (!measured) return null

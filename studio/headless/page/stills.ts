@@ -2,7 +2,6 @@ import { downscaleForThumbnail } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { ExportComposition } from '@/media/records'
-import { withOffscreenRenderer } from '@/render/frame/stills'
 import { cleanFileName } from '@/storage/workspace/paths'
 import type {
   FrameChoice,
@@ -15,7 +14,7 @@ import type {
 } from '../records'
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
-import { chosenFrame, filmFrame, preparePicture } from './picture'
+import { chosenFrame, drawFrames, filmFrame, preparePicture } from './picture'
 import { dataAddressOf, readPixels } from './pixels'
 import { repairWarnings } from './render-project'
 import { fetchSubjectMattes } from './subject-mattes'
@@ -69,7 +68,7 @@ async function drawStill(request: {
   probes: readonly PixelProbe[]
 }): Promise<{ picture: Blob; pixels: ProbedPixels }> {
   const { composition, frame, size, format, quality, probes } = request
-  return withOffscreenRenderer(composition, 'export', async (orchestrator, canvas, context) => {
+  return drawFrames(composition, async (orchestrator, canvas, context) => {
     await orchestrator.renderFrame(frame)
     const scaled = downscaleForThumbnail(canvas, size.width, size.height, composition.colorSpace)
     const picture = await filmFrame(scaled, composition).convertToBlob({ type: format, quality })

@@ -8,6 +8,7 @@ import type { VideoCodec } from '@/media/records'
 import type { FileEvidence, FileFinding, HarnessApi, MediaEntry } from '../records'
 import { bitrateAdvice, pixelPsnr } from './encoding-loss'
 import { frameRenderer } from './layout-report'
+import { reviewMix } from './mix-review'
 import { preparePicture } from './picture'
 import { reviewTimelineOf } from './review-timeline'
 
@@ -34,6 +35,7 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
     {
       ...{ brief, safeArea, waivers, renderFrame, sourceOf: sourcesOf(input.media) },
       ...(mixFindings && { mixFindings: mixFindings.map((finding) => inCategory(finding, 'audio')) }),
+      reviewMix: () => reviewMix(picture.composition, picture.loaded.project.metadata.loudness),
       fileFindings: [...fileFindings.map((finding) => inCategory(finding, 'technical')), ...lost],
     },
     new AbortController().signal,
