@@ -5,7 +5,7 @@ import { mediaSourceOfWorker } from '@/media/workers/media-source'
 import { writeDecodedPreviewAudioToRoot } from '@/storage/workspace/preview-audio-records'
 import type { DecodeAnswer, DecodeRequest, PcmBin, SentSource } from './decode-messages'
 import { decodeBins, decodeWindow } from './decode-sound'
-import { fromPcm16 } from './pcm16'
+import { joinPcm16 } from './pcm16'
 import { binRecord } from './stored-sound'
 
 type Job<Type extends DecodeRequest['type']> = Extract<DecodeRequest, { type: Type }>
@@ -72,15 +72,8 @@ async function answerWindow(request: Job<'decode-window'>): Promise<void> {
 }
 
 function assembleBins({ requestId, totalFrames, bins }: Job<'assemble-bins'>): void {
-  const left = new Float32Array(totalFrames)
-  const right = new Float32Array(totalFrames)
-  let at = 0
-  for (const bin of bins) {
-    fromPcm16(new Int16Array(bin.left), left, at)
-    fromPcm16(new Int16Array(bin.right), right, at)
-    at += bin.frames
-  }
-  post({ type: 'assembled', requestId, left: left.buffer, right: right.buffer }, [left.buffer, right.buffer])
+  const [left, right] = joinPcm16(totalFrames, bins).map(({ buffer }) => buffer) as [ArrayBuffer, ArrayBuffer]
+  post({ type: 'assembled', requestId, left, right }, [left, right])
 }
 
 function openSource({ src, sourceMetadata, fallbackBlob }: SentSource) {

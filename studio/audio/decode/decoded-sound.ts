@@ -6,7 +6,7 @@ import { deleteDecodedPreviewAudio } from '@/storage/workspace/preview-audio-rec
 import { assembleBinsInWorker, decodeBinsInWorker, hasDecodeWorker } from './decode-client'
 import { BIN_SECONDS, type PcmBin, STORAGE_RATE } from './decode-messages'
 import { decodeBins } from './decode-sound'
-import { fromPcm16 } from './pcm16'
+import { joinPcm16 } from './pcm16'
 import {
   type BinnedSound,
   checkedBins,
@@ -60,15 +60,7 @@ export async function assembleSound(
       log.warn('Worker bin assembly failed, falling back to main-thread assembly', error)
     }
   }
-  const left = new Float32Array(sound.totalFrames)
-  const right = new Float32Array(sound.totalFrames)
-  let at = 0
-  for (const bin of bins) {
-    fromPcm16(new Int16Array(bin.left), left, at)
-    fromPcm16(new Int16Array(bin.right), right, at)
-    at += bin.frames
-  }
-  return [left, right]
+  return joinPcm16(sound.totalFrames, bins)
 }
 
 async function readStored(mediaId: string): Promise<BinnedSound | null> {

@@ -6,6 +6,7 @@ import { waveformService } from '@/media/waveform/waveform-service'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { deleteDecodedPreviewAudio } from '@/storage/workspace/preview-audio-records'
+import { storedAudioEnvelopes } from '../analysis/stored-envelopes'
 import { releaseDecodedMedia } from './decoded-media'
 import { cancelSoundDecode } from './decoded-sound'
 import { deletePreviewAudioConform, releasePreviewAudio, resetPreviewAudio } from './preview-audio'
@@ -33,6 +34,7 @@ export async function deleteDerivedMedia(
   const removals = await Promise.allSettled([
     deleteDecodedPreviewAudio(id),
     deletePreviewAudioConform(media, options),
+    storedAudioEnvelopes.clear(id),
     waveformService.clearMedia(id),
     filmstripService.clearMedia(id),
     gifFrameCache.clearMedia(id),

@@ -1,7 +1,14 @@
 export type BiquadKind = 'highpass' | 'lowpass' | 'bandpass'
+export type SoundBand = 'low' | 'mid' | 'high'
 
 /** Designs above this share of the sample rate would fold over. */
 const HIGHEST_FREQUENCY_SHARE = 0.45
+
+const BANDS: Record<SoundBand, { kind: BiquadKind; frequencyHz: number; q: number }> = {
+  low: { kind: 'lowpass', frequencyHz: 250, q: Math.SQRT1_2 },
+  mid: { kind: 'bandpass', frequencyHz: 1000, q: 1 },
+  high: { kind: 'highpass', frequencyHz: 4000, q: Math.SQRT1_2 },
+}
 
 /** A second-order filter with the state of two channels; it passes the sound unchanged until it is set. */
 export class Biquad {
@@ -39,4 +46,12 @@ export class Biquad {
     this.z2[channel] = this.b2 * x - this.a2 * y
     return y
   }
+}
+
+/** Lets one band of a sound pass. */
+export function audioBandBiquad(band: SoundBand, sampleRate: number): Biquad {
+  const filter = new Biquad()
+  const { kind, frequencyHz, q } = BANDS[band]
+  filter.set(kind, frequencyHz, q, sampleRate)
+  return filter
 }

@@ -304,6 +304,7 @@ describe('the packets of a file', () => {
     ['a fade', compositionOf([{ ...clip, audioFadeOut: 0.5 }])],
     ['another length', compositionOf([clip], { durationInFrames: 29 })],
     ['a later start in the source', compositionOf([{ ...clip, sourceStart: 1 }])],
+    ['a range that begins within it', compositionOf([{ ...clip, from: -10 }], { durationInFrames: 30 })],
     ['a second sound', compositionOf([clip, { ...clip, id: 'b' }])],
     ['a loudness', compositionOf([clip], { loudness: { integratedLufs: -14, truePeakDbtp: -1 } })],
     ['a master gain', compositionOf([clip], { masterBusDb: -1 })],

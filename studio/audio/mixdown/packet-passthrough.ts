@@ -10,9 +10,8 @@ export function getAudioPacketPassthroughPlan(composition: ExportComposition): A
   if (!(durationInFrames > 0) || !(fps > 0) || masterBusDb || loudness) return null
   const [segment, ...others] = planSound(composition).segments
   if (!segment?.src || others.length > 0) return null
-  const { from, to, pace } = segment.stages[0]!
-  const isWhole =
-    segment.startFrame === 0 && (to - from) / pace === durationInFrames && segment.source.start === 0
+  const { startFrame, from, to, pace } = segment.stages[0]!
+  const isWhole = startFrame === 0 && (to - from) / pace === durationInFrames && segment.source.start === 0
   if (!isWhole || !isUntouched(segment)) return null
   return { src: segment.src, durationSeconds: durationInFrames / fps }
 }

@@ -218,7 +218,7 @@ function toTopLevel(timeline: HeardTimeline, frame: number): number {
   return timeline.startFrame + frame / timeline.pace
 }
 
-function soundingTracks(tracks: readonly Track[]): Track[] {
+export function soundingTracks(tracks: readonly Track[]): Track[] {
   const mutedGroups = new Set(tracks.filter((track) => track.isGroup && track.muted).map((track) => track.id))
   return visibleTracks(tracks).filter(
     (track) => !track.muted && !track.guide && !mutedGroups.has(track.parentTrackId ?? ''),
@@ -226,7 +226,7 @@ function soundingTracks(tracks: readonly Track[]): Track[] {
 }
 
 /** The sound of a video or of a compound clip may lie in a linked sound clip. */
-function hasOwnSound(item: TimelineItem, items: readonly TimelineItem[]): boolean {
+export function hasOwnSound(item: TimelineItem, items: readonly TimelineItem[]): boolean {
   if (item.type === 'audio') return true
   if (item.type !== 'video' && item.type !== 'composition') return false
   return !item.embeddedAudioMuted && !linkedAudioItemOf(items, item)

@@ -12,7 +12,7 @@ const compressor: AudioEffectStage = {
 
 async function levelsThrough(prepare: (graph: ClipGraph) => void | Promise<void>): Promise<number[]> {
   const context = new OfflineAudioContext(2, TEST_RATE, TEST_RATE)
-  const graph = new ClipGraph(context.destination, 1)
+  const graph = new ClipGraph(context.destination)
   const buffer = new AudioBuffer({ length: TEST_RATE, sampleRate: TEST_RATE })
   buffer.copyToChannel(sine(1000, -12, 1) as Float32Array<ArrayBuffer>, 0)
   const source = new AudioBufferSourceNode(context, { buffer })
@@ -27,7 +27,7 @@ it('starts closed', async () => {
   expect(await levelsThrough(() => {})).toEqual([-200, -200])
 })
 
-it('takes effects and balance in and out', async () => {
+it('takes effects in and out, and turns a side down', async () => {
   const open = (graph: ClipGraph) => {
     graph.outputGainNode.gain.value = 1
   }
@@ -40,14 +40,11 @@ it('takes effects and balance in and out', async () => {
     open(graph)
     await graph.setEffects([compressor])
     await graph.setEffects([])
-    graph.setStereoGains([1, 0])
-    graph.setStereoGains(null)
   })
   expect(plain).toEqual([-12, -12])
   const left = await levelsThrough((graph) => {
     open(graph)
-    graph.setStereoGains([0.1, 0])
-    graph.setStereoGains([1, 0])
+    graph.stereoParams[1].value = 0
   })
   expect(left).toEqual([-12, -200])
 })

@@ -6,12 +6,10 @@ import { EqStage } from './eq-stage'
 
 const log = createLogger('ClipGraph')
 
-const STEREO_RAMP_SECONDS = 0.02
-
 interface StereoNode {
   input: GainNode
-  left: GainNode
-  right: GainNode
+  /** Left, then right. */
+  gains: readonly [AudioParam, AudioParam]
   output: ChannelMergerNode
 }
 
@@ -21,23 +19,24 @@ export class ClipGraph {
   /** Starts at 0. */
   readonly outputGainNode: GainNode
   private readonly tailInputNode: GainNode
-  private eqStages: EqStage[]
+  private eqStages: EqStage[] = []
   private effects: AudioWorkletNode | null = null
-  private stereo: StereoNode | null = null
+  private readonly stereo: StereoNode
   private effectsKey = '[]'
   private effectsSet: Promise<void> = Promise.resolve()
   private isDisposed = false
 
   private readonly context: BaseAudioContext
 
-  constructor(destination: AudioNode, eqStageCount: number) {
+  constructor(destination: AudioNode) {
     const { context } = destination
     this.context = context
     this.sourceInputNode = new GainNode(context)
     this.tailInputNode = new GainNode(context)
     this.outputGainNode = new GainNode(context, { gain: 0 })
     this.outputGainNode.connect(destination)
-    this.eqStages = Array.from({ length: eqStageCount }, () => new EqStage(context))
+    this.stereo = createStereoNode(context)
+    this.stereo.output.connect(this.outputGainNode)
     this.wireEqualisers()
     this.wireTail()
   }
@@ -64,32 +63,9 @@ export class ClipGraph {
     return this.effectsSet
   }
 
-  /** Linear gains of the sides, which move smoothly; null takes them out. */
-  setStereoGains(gains: readonly [left: number, right: number] | null): void {
-    if (!gains) {
-      this.unwireTail()
-      this.stereo = null
-      this.wireTail()
-      return
-    }
-    const isNew = !this.stereo
-    const now = this.context.currentTime
-    this.stereoParams.forEach((param, side) => {
-      const held = param.value
-      param.cancelScheduledValues(now)
-      param.setValueAtTime(isNew ? gains[side]! : held, now)
-      if (!isNew) param.linearRampToValueAtTime(gains[side]!, now + STEREO_RAMP_SECONDS)
-    })
-  }
-
-  /** The gains of both sides, for whoever plans them ahead. */
-  get stereoParams(): readonly [left: AudioParam, right: AudioParam] {
-    if (!this.stereo) {
-      this.unwireTail()
-      this.stereo = createStereoNode(this.context)
-      this.wireTail()
-    }
-    return [this.stereo.left.gain, this.stereo.right.gain]
+  /** The linear gains of both sides. */
+  get stereoParams(): StereoNode['gains'] {
+    return this.stereo.gains
   }
 
   /** The mix of an effect over time; nothing until the effects sound. */
@@ -106,6 +82,7 @@ export class ClipGraph {
     this.disconnectEqualisers()
     this.unwireTail()
     this.endEffects()
+    this.stereo.output.disconnect()
     this.outputGainNode.disconnect()
   }
 
@@ -148,19 +125,13 @@ export class ClipGraph {
 
   private wireTail(): void {
     this.unwireTail()
-    let last: AudioNode = this.tailInputNode
-    if (this.effects) last = last.connect(this.effects)
-    if (this.stereo) {
-      last.connect(this.stereo.input)
-      last = this.stereo.output
-    }
-    last.connect(this.outputGainNode)
+    const last = this.effects ? this.tailInputNode.connect(this.effects) : this.tailInputNode
+    last.connect(this.stereo.input)
   }
 
   private unwireTail(): void {
     this.tailInputNode.disconnect()
     this.effects?.disconnect()
-    this.stereo?.output.disconnect()
   }
 
   private endEffects(): void {
@@ -185,5 +156,5 @@ function createStereoNode(context: BaseAudioContext): StereoNode {
   splitter.connect(right, 1)
   left.connect(output, 0, 0)
   right.connect(output, 0, 1)
-  return { input, left, right, output }
+  return { input, gains: [left.gain, right.gain], output }
 }

@@ -96,7 +96,7 @@ export class ClipVoice {
     let lag = 0
     let next = destination
     for (const { item } of [...segment.stages].reverse()) {
-      const graph = new ClipGraph(next, 0)
+      const graph = new ClipGraph(next)
       if (next !== destination) graph.outputGainNode.gain.value = 1
       const [left, right] = graph.stereoParams
       const gains = [new PlannedParam(left), new PlannedParam(right)] as const

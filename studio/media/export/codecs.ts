@@ -21,6 +21,7 @@ const CODECS: readonly VideoCodec[] = ['avc', 'vp9', 'hevc', 'av1', 'vp8']
 const AUDIO_CODECS: Partial<Record<string, AudioCodec>> = { webm: 'opus', mp3: 'mp3', wav: 'pcm-s16' }
 
 const MIME_TYPES: Partial<Record<string, string>> = {
+  mp4: 'video/mp4',
   mov: 'video/mov',
   webm: 'video/webm',
   mkv: 'video/x-matroska',
@@ -36,6 +37,12 @@ const WEBM_CODEC_STRINGS: Partial<Record<VideoCodec, string>> = {
   vp8: 'vp8',
   vp9: 'vp09.00.10.08',
   av1: 'av01.0.04M.08',
+}
+const CODEC_STRINGS: Partial<Record<string, Partial<Record<VideoCodec, string>>>> = {
+  mp4: MP4_CODEC_STRINGS,
+  mov: MP4_CODEC_STRINGS,
+  webm: WEBM_CODEC_STRINGS,
+  mkv: WEBM_CODEC_STRINGS,
 }
 
 /** VP9 with ten bits, for pictures up to 4K. */
@@ -108,7 +115,6 @@ export function exportVideoRate({
 /** The codec is named in general terms, whatever profile the encoder chose. */
 export function exportMimeType(container: ExportContainer | (string & {}), codec?: VideoCodec): string {
   const type = MIME_TYPES[container] ?? 'video/mp4'
-  const strings = container === 'webm' || container === 'mkv' ? WEBM_CODEC_STRINGS : MP4_CODEC_STRINGS
-  const codecString = codec && type.startsWith('video/') && strings[codec]
+  const codecString = codec && CODEC_STRINGS[container]?.[codec]
   return codecString ? `${type}; codecs="${codecString}"` : type
 }

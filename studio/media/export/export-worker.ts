@@ -1,5 +1,6 @@
-import { isAbortError, mainThreadRequired } from '@/base/failures'
+import { isAbortError, MAIN_THREAD_REFUSAL, mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
+import { captureError } from '@/base/telemetry'
 import { workerScope } from '@/base/worker-scope'
 import type { StorageScope } from '@/storage/records'
 import { boundWorkerScope } from '@/storage/workspace/worker-storage'
@@ -133,6 +134,7 @@ export function postExportFailure(request: RenderRequest, signal: AbortSignal, f
   const { requestId } = request
   log.error('Export worker failed', { requestId, error: message, stack: (failure as Error)?.stack })
   const needsPage = failure instanceof ReferenceError && PAGE_OBJECT.test(message)
+  if (!message.startsWith(MAIN_THREAD_REFUSAL)) captureError(failure, { subject: 'export', handled: true })
   answer(request, {
     type: 'error',
     error: needsPage ? mainThreadRequired(`dom-dependency:${message}`).message : message,

@@ -7,7 +7,10 @@ import {
   type Output,
   Quality,
 } from 'mediabunny'
+import { clipSourceTiming } from '@/document/core/source-window'
+import { visibleTracks } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
+import { hdrSourceColorOf } from '@/effects/hdr-signal'
 import type { ExportComposition, RenderSettings } from '../records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { canEncodeExportAudio } from './audio-encoders'
@@ -34,7 +37,7 @@ export async function planSmartCopy(
   settings: RenderSettings,
 ): Promise<SmartCopyPlan | null> {
   if (!settings.smartCopy || settings.colorSpace !== 'srgb') return null
-  const items = composition.tracks.flatMap((track) => (track.visible === false ? [] : track.items))
+  const items = visibleTracks(composition.tracks).flatMap((track) => track.items)
   const [clip, ...others] = items.filter((item) => item.type !== 'audio')
   if (!clip?.src || others.length > 0 || !isUntouched(clip, composition)) return null
   const sound = exportPorts.canvasAudio.getAudioPacketPassthroughPlan(composition)
@@ -46,12 +49,16 @@ export async function planSmartCopy(
   try {
     const track = await input.getPrimaryVideoTrack()
     if (!track || (await track.getCodec()) !== settings.codec) return null
+    // A copy would keep light and transparency that the film is to be written without.
+    if (hdrSourceColorOf(await track.getColorSpace()) || (await track.canBeTransparent())) return null
+    const seconds = composition.durationInFrames / composition.fps
+    const isSameLength = Math.abs((await track.computeDuration()) - seconds) < 0.5 / settings.fps
     const isSameSize =
       (await track.getDisplayWidth()) === settings.resolution.width &&
       (await track.getDisplayHeight()) === settings.resolution.height
     const { averagePacketRate } = await track.computePacketStats(COUNTED_PACKETS)
     const isSameRate = Math.abs(averagePacketRate - settings.fps) < FRAME_RATE_TOLERANCE
-    return isSameSize && isSameRate ? { src: clip.src, hasSound } : null
+    return isSameSize && isSameLength && isSameRate ? { src: clip.src, hasSound } : null
   } catch {
     return null
   } finally {
@@ -120,11 +127,12 @@ export async function chooseAudioRoute(
 }
 
 function isUntouched(clip: TimelineItem, composition: ExportComposition): boolean {
-  const { transform, sourceStart = 0, sourceEnd, sourceDuration } = clip
+  const { transform } = clip
+  const { sourceStart, sourceEnd, sourceDuration, speed } = clipSourceTiming(clip)
   const { width, height, durationInFrames, keyframes } = composition
   const isWhole =
     clip.type === 'video' &&
-    (clip.speed ?? 1) === 1 &&
+    speed === 1 &&
     clip.from === 0 &&
     clip.durationInFrames === durationInFrames &&
     sourceStart === 0 &&

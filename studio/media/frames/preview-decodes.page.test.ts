@@ -92,8 +92,10 @@ it('shows a frame of the small copy until the film is decoded', async () => {
   const src = mediaBlobUrls.acquire('heavy', film)
   const small = addressOf(await makeTestVideo({ width: 32, height: 18, fps: FPS, frames: 30, format: 'mp4' }))
   framePorts.resolveProxyUrl = (mediaId) => (mediaId === 'heavy' ? small : null)
-  expect(await requestPreviewSeek({ src, timestamp: 1.7 })).toBe(true)
+  const onStandIn = vi.fn()
+  expect(await requestPreviewSeek({ src, timestamp: 1.7, onStandIn })).toBe(true)
   await soon(() => {
+    expect(onStandIn).toHaveBeenCalledOnce()
     const standIn = getCachedActivePreviewFallbackBitmap(src, 1.7, 0.01)!
     expect([standIn.width, readFrameNumber(standIn)]).toEqual([32, 17])
   })

@@ -18,7 +18,11 @@ import {
 import { PrewarmWorker } from './prewarm-worker'
 import { clipDecoderPrewarmEntries } from './source-times'
 
-type ActiveFrameRequest = PrewarmEntry & { lookaheadTimestamps?: readonly number[] }
+type ActiveFrameRequest = PrewarmEntry & {
+  lookaheadTimestamps?: readonly number[]
+  /** A picture of the small copy is there and may be shown meanwhile. */
+  onStandIn?(): void
+}
 
 interface ActiveRequest extends ActiveFrameRequest {
   workingColorSpace: PredefinedColorSpace
@@ -184,7 +188,7 @@ function startQueued(): void {
 
 async function runActive(request: ActiveRequest): Promise<void> {
   const { src, timestamp, workingColorSpace } = request
-  void requestFallbackFrame(src, timestamp)
+  void requestFallbackFrame(request)
   const bitmap = await decodeWith(activeWorker, src, timestamp, workingColorSpace)
   runningBySource.delete(src)
   request.resolve(bitmap)
@@ -194,7 +198,7 @@ async function runActive(request: ActiveRequest): Promise<void> {
 }
 
 /** The small copy of a heavy film is decoded sooner, and shows until the film's own picture is there. */
-async function requestFallbackFrame(src: string, timestamp: number): Promise<void> {
+async function requestFallbackFrame({ src, timestamp, onStandIn }: ActiveRequest): Promise<void> {
   standInsBySource.get(src)?.abort()
   standInsBySource.delete(src)
   const mediaId = getMediaIdByUrl(src)
@@ -205,8 +209,10 @@ async function requestFallbackFrame(src: string, timestamp: number): Promise<voi
   const picture = { colorSpace: 'srgb', keepLight: false } as const
   const request = { type: 'preseek', src: proxy, timestamp, picture } as const
   const [entry] = await idlestWorker().decode(request, latest.signal)
-  if (standInsBySource.get(src) === latest) standInsBySource.delete(src)
   if (entry) storeFallbackFrame(src, timestamp, entry.start, entry.bitmap)
+  if (standInsBySource.get(src) !== latest) return
+  standInsBySource.delete(src)
+  if (entry) onStandIn?.()
 }
 
 function lookAhead({

@@ -62,7 +62,12 @@ export class VideoSourceElements {
     while (this.elementCount < count) {
       const video = this.createElement()
       this.overflow.push(video)
-      await whenReady(video, this.src)
+      try {
+        await whenReady(video, this.src)
+      } catch (error) {
+        this.dropOverflow(video)
+        throw error
+      }
     }
     const free = this.elements.filter((video) => this.isFree(video))
     for (const [index, video] of free.entries()) {
@@ -86,9 +91,7 @@ export class VideoSourceElements {
   release(clipId: string): void {
     this.assignments.delete(clipId)
     for (const video of this.overflow.slice(MAX_OVERFLOW_ELEMENTS).reverse()) {
-      if (!this.isFree(video)) continue
-      this.overflow = this.overflow.filter((other) => other !== video)
-      disposeVideo(video)
+      if (this.isFree(video)) this.dropOverflow(video)
     }
   }
 
@@ -111,6 +114,11 @@ export class VideoSourceElements {
 
   private isFree(video: HTMLVideoElement): boolean {
     return ![...this.assignments.values()].includes(video)
+  }
+
+  private dropOverflow(video: HTMLVideoElement): void {
+    this.overflow = this.overflow.filter((other) => other !== video)
+    disposeVideo(video)
   }
 
   private async loadFirst(): Promise<HTMLVideoElement> {

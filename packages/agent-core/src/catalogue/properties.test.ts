@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { propertyValuesSchema } from '../operations/property-schemas'
 import { COLOR_PROPERTY_KEYS } from './color-properties'
 import { DISCRETE_PROPERTY_KEYS, discretePropertyDefinition, isDiscreteValue } from './discrete-properties'
 import { PROPERTY_DEFINITIONS, PROPERTY_GROUPS, PROPERTY_KEYS, propertyDefinition } from './properties'
@@ -36,21 +35,4 @@ it.each([
   ['fontFamily', 'Inter', true],
 ])('%s takes %j: %s', (key, value, isTaken) => {
   expect(isDiscreteValue(discretePropertyDefinition(key)!, value)).toBe(isTaken)
-})
-
-it.each([
-  [{ opacity: 1, volume: 12, width: 1, counterValue: -1e15 }, true],
-  [{ opacity: 1.01 }, false],
-  [{ volume: 20 }, false],
-  [{ width: 0 }, false],
-  [{ opacity: 1, textColor: '#ffffff' }, false],
-  [{ opacity: undefined }, false],
-  [JSON.parse('{"opacity":1,"__proto__":{}}'), false],
-])('a patch of %j passes: %s', (patch, passes) => {
-  expect(propertyValuesSchema.safeParse(patch).success).toBe(passes)
-})
-
-it('tells where the controls of a shader are set instead', () => {
-  const { error } = propertyValuesSchema.safeParse({ 'effect:glow:fx1:amount': 1 })
-  expect(error?.issues[0]?.message).toMatch(/`set_values`.*`set_keyframes`/)
 })

@@ -88,7 +88,6 @@ const UNIT: Range = [0, 1]
 const STYLE_ANGLE: Range = [-36_000, 36_000]
 const OFFSET_LIMITS: Range = [-100_000, 100_000]
 const SIZE_LIMITS: Range = [1, 32_768]
-const PIN_LIMITS: Range = [-32_768, 32_768]
 const TURN_LIMITS: Range = [-3600, 3600]
 const ORIENTATION_LIMITS: Range = [-360, 360]
 
@@ -172,52 +171,7 @@ export const PROPERTY_DEFINITIONS: readonly PropertyDefinition[] = [
     ['cropBottom', 'Crop Bottom', 'px', [0, 4000], 0, [0, 32_768], CROPPABLE, 0],
     ['cropSoftness', 'Crop Softness', 'px', [-2000, 2000], 0, [-32_768, 32_768], CROPPABLE, 0],
   ]),
-  ...properties('cornerPin', [
-    ['cornerPinTopLeftX', 'Corner Pin Top Left X', 'px', [-2000, 2000], 1, PIN_LIMITS, CORNER_PINNABLE, 0],
-    ['cornerPinTopLeftY', 'Corner Pin Top Left Y', 'px', [-2000, 2000], 1, PIN_LIMITS, CORNER_PINNABLE, 0],
-    ['cornerPinTopRightX', 'Corner Pin Top Right X', 'px', [-2000, 2000], 1, PIN_LIMITS, CORNER_PINNABLE, 0],
-    ['cornerPinTopRightY', 'Corner Pin Top Right Y', 'px', [-2000, 2000], 1, PIN_LIMITS, CORNER_PINNABLE, 0],
-    [
-      'cornerPinBottomRightX',
-      'Corner Pin Bottom Right X',
-      'px',
-      [-2000, 2000],
-      1,
-      PIN_LIMITS,
-      CORNER_PINNABLE,
-      0,
-    ],
-    [
-      'cornerPinBottomRightY',
-      'Corner Pin Bottom Right Y',
-      'px',
-      [-2000, 2000],
-      1,
-      PIN_LIMITS,
-      CORNER_PINNABLE,
-      0,
-    ],
-    [
-      'cornerPinBottomLeftX',
-      'Corner Pin Bottom Left X',
-      'px',
-      [-2000, 2000],
-      1,
-      PIN_LIMITS,
-      CORNER_PINNABLE,
-      0,
-    ],
-    [
-      'cornerPinBottomLeftY',
-      'Corner Pin Bottom Left Y',
-      'px',
-      [-2000, 2000],
-      1,
-      PIN_LIMITS,
-      CORNER_PINNABLE,
-      0,
-    ],
-  ]),
+  ...['Top Left', 'Top Right', 'Bottom Right', 'Bottom Left'].flatMap(cornerPinProperties),
   ...properties('audio', [
     ['volume', 'Volume (dB)', 'dB', [-60, 20], 1, [-60, 12], AUDIBLE, 0],
     ['audioPan', 'Pan', '', [-1, 1], 2, [-1, 1], AUDIBLE, 0],
@@ -303,6 +257,8 @@ export const PROPERTY_DEFINITIONS: readonly PropertyDefinition[] = [
 
 export const PROPERTY_KEYS: readonly string[] = PROPERTY_DEFINITIONS.map(({ key }) => key)
 
+export const TRANSFORM_PROPERTY_KEYS: readonly string[] = keysOfGroup('transform')
+
 export const STYLE_PROPERTY_KEYS: readonly string[] = keysOfGroup('style')
 
 export const DEFINITION_BY_KEY: ReadonlyMap<string, PropertyDefinition> = new Map(
@@ -379,6 +335,22 @@ type StyleRow = [
 
 function styleProperties(rows: StyleRow[]): PropertyDefinition[] {
   return rows.map((row) => styleProperty(...row, PROPERTY_DESCRIPTIONS[row[0]]))
+}
+
+function cornerPinProperties(corner: string): PropertyDefinition[] {
+  return (['X', 'Y'] as const).map((axis) => ({
+    key: `cornerPin${corner.replace(' ', '')}${axis}`,
+    label: `Corner Pin ${corner} ${axis}`,
+    group: 'cornerPin',
+    unit: 'px',
+    min: -2000,
+    max: 2000,
+    decimals: 1,
+    limits: [-32_768, 32_768],
+    defaultValue: 0,
+    appliesTo: CORNER_PINNABLE,
+    description: `How far the ${corner.toLowerCase()} corner is pinned ${axis === 'X' ? 'right' : 'down'} of where it rests, in layer pixels.`,
+  }))
 }
 
 export function styleProperty(

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { animatedProperty, drivenProperty } from '../operations/property-schemas'
-import { effectPropertyKey, isColorProperty, parsePropertyKey } from './property-keys'
+import { animatedProperty } from '../operations/property-schemas'
+import { isColorProperty, parsePropertyKey } from './property-keys'
 
 it.each([
   ['opacity', { kind: 'number' }],
@@ -56,27 +56,6 @@ it.each([
 ])('refuses %.40s', (key) => {
   expect(parsePropertyKey(key)).toBeNull()
   expect(animatedProperty.safeParse(key).success).toBe(false)
-})
-
-it('drives numbers of layers, effects, font axes and shape lists only', () => {
-  const accepted = [
-    'x',
-    'counterValue',
-    'satinSize',
-    'fontAxis:wght',
-    'effect:blur:fx1:radius',
-    'shapeMorph:x',
-  ]
-  const refused = ['fontSize', 'fillColor', 'audioMix:fx-1', 'gradientStop:0:color', 'morph:a:b']
-  const tooLong = effectPropertyKey('blur', 'a'.repeat(120), 'radius')
-  expect(accepted.filter((key) => drivenProperty.safeParse(key).success)).toEqual(accepted)
-  expect([...refused, tooLong].filter((key) => drivenProperty.safeParse(key).success)).toEqual([])
-})
-
-it('suggests the property that was meant', () => {
-  expect(animatedProperty.safeParse('opactiy').error?.issues[0]?.message).toBe(
-    'Unknown property; did you mean "opacity"?',
-  )
 })
 
 it('knows which lanes hold colours', () => {

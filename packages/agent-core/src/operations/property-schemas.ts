@@ -1,7 +1,12 @@
 import { z } from 'zod'
 import { COLOR_PROPERTY_KEYS } from '../catalogue/color-properties'
 import { DISCRETE_PROPERTY_KEYS } from '../catalogue/discrete-properties'
-import { PROPERTY_DEFINITIONS, PROPERTY_KEYS, STYLE_PROPERTY_KEYS } from '../catalogue/properties'
+import {
+  PROPERTY_DEFINITIONS,
+  PROPERTY_KEYS,
+  STYLE_PROPERTY_KEYS,
+  TRANSFORM_PROPERTY_KEYS,
+} from '../catalogue/properties'
 import {
   MAX_PROPERTY_KEY_LENGTH,
   type PropertyKey,
@@ -10,27 +15,30 @@ import {
   VECTOR_PROPERTY_KEYS,
 } from '../catalogue/property-keys'
 import { nearestText } from '../wording/nearest-text'
+import { madeOnUse } from './shared-fields'
 
 /** New values of numeric properties, each within its limits. */
-export const propertyValuesSchema = z
-  .strictObject(
-    Object.fromEntries(
-      PROPERTY_DEFINITIONS.map(({ key, limits: [low, high] }) => [
-        key,
-        z.number().min(low).max(high).optional(),
-      ]),
+export const propertyValuesSchema = madeOnUse(() =>
+  z
+    .strictObject(
+      Object.fromEntries(
+        PROPERTY_DEFINITIONS.map(({ key, limits: [low, high] }) => [
+          key,
+          z.number().min(low).max(high).optional(),
+        ]),
+      ),
+      {
+        error: (issue) =>
+          issue.code === 'unrecognized_keys' && issue.keys.some(isEffectSetting)
+            ? 'Set the controls of effects and shaders with `set_values` and key them with `set_keyframes`.'
+            : undefined,
+      },
+    )
+    .refine(
+      (values) => Object.values(values).some((value) => value !== undefined),
+      'Set at least one property.',
     ),
-    {
-      error: (issue) =>
-        issue.code === 'unrecognized_keys' && issue.keys.some(isEffectSetting)
-          ? 'Set the controls of effects and shaders with `set_values` and key them with `set_keyframes`.'
-          : undefined,
-    },
-  )
-  .refine(
-    (values) => Object.values(values).some((value) => value !== undefined),
-    'Set at least one property.',
-  )
+)
 
 export type PropertyValues = z.infer<typeof propertyValuesSchema>
 
@@ -64,18 +72,7 @@ export const animatedProperty = z
   .meta({ expects: 'a property key such as "opacity", "position" or "effect:<type>:<effectId>:<param>"' })
 
 const DRIVEN_PROPERTY_KEYS = [
-  'x',
-  'y',
-  'width',
-  'height',
-  'anchorX',
-  'anchorY',
-  'rotation',
-  'layerScale',
-  'skew',
-  'skewAxis',
-  'opacity',
-  'cornerRadius',
+  ...TRANSFORM_PROPERTY_KEYS,
   'z',
   'rotationX',
   'rotationY',

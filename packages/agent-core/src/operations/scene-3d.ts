@@ -59,6 +59,7 @@ export const SCENE_3D_DESCRIPTION = [
   'screen_not_composition, extrusion_unsupported_layer, too_many_lights (32), too_many_shadow_lights (8).',
   'Invalid operations change nothing. inspect_finishing reads it back.',
 ].join(' ')
+
 const itemIds = z.array(idSchema).min(1).max(24)
 const color = opaqueColor.optional()
 const coordinate = z.number().min(-100_000).max(100_000)

@@ -1,0 +1,40 @@
+import { beforeAll, expect, it } from 'vitest'
+import { createTrack } from '@/document/core/tracks'
+import type { TimelineItem, Track } from '@/document/records'
+import { makeTestVideo } from '../media-fixture'
+import type { CanvasAudio, RenderSettings } from '../records'
+import { convertTimelineToComposition } from './export-composition'
+import { exportPorts } from './ports'
+import { planSmartCopy } from './smart-copy'
+
+const FPS = 30
+const resolution = { width: 64, height: 36 }
+const film = await makeTestVideo({ ...resolution, fps: FPS, frames: 30, format: 'mp4' })
+const src = URL.createObjectURL(film)
+
+const clip = { type: 'video', trackId: 'V1', from: 0, durationInFrames: 30, src, sourceFps: FPS }
+const track = { ...createTrack({ tracks: [], kind: 'video', order: 0 }), id: 'V1' }
+
+async function canCopy(fields: Partial<TimelineItem>, tracks: Track[] = [track]): Promise<boolean> {
+  const composition = convertTimelineToComposition({
+    ...{ ...resolution, fps: FPS, tracks, transitions: [], keyframes: [], compositions: [] },
+    items: [{ id: 'a', label: 'a', ...clip, ...fields } as TimelineItem],
+  })
+  const settings = { smartCopy: true, colorSpace: 'srgb', codec: 'avc', fps: FPS, resolution }
+  return (await planSmartCopy(composition, settings as RenderSettings)) !== null
+}
+
+beforeAll(() => {
+  exportPorts.canvasAudio = {
+    getAudioPacketPassthroughPlan: () => null,
+    hasCompositionAudio: async () => false,
+  } as Partial<CanvasAudio> as CanvasAudio
+})
+
+it('copies a film that is shown whole, and none of which a part or nothing shows', async () => {
+  expect(await canCopy({})).toBe(true)
+  expect(await canCopy({ trimStart: 10 })).toBe(false)
+  expect(await canCopy({ durationInFrames: 20 })).toBe(false)
+  const soloed = { ...createTrack({ tracks: [track], kind: 'audio', order: 1 }), solo: true }
+  expect(await canCopy({}, [track, soloed])).toBe(false)
+})
