@@ -223,6 +223,8 @@ export interface AudioPassthroughPlan {
 export interface ExportRenderer {
   preload(options?: { signal?: AbortSignal }): Promise<void>
   renderFrame(frame: number): Promise<void>
+  /** Rejects when the GPU went away, and the frame that was read may be blank. */
+  confirmFrame(): Promise<void>
   getCanvas(): OffscreenCanvas
   /** The last frame as linear light; 1 is the white of SDR. */
   getLinearLight(): { device: GPUDevice; texture: GPUTexture } | null

@@ -67,6 +67,7 @@ export async function addFilmPicture(
         onAbort: () => film.cancel(),
         onFrameProgress: onFrame,
       })
+      await renderer.confirmFrame()
       source.close()
       log.info('All frames are drawn', timings)
     },

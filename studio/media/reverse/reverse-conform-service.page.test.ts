@@ -20,6 +20,7 @@ beforeAll(async () => {
       preload: async () => {},
       renderFrame: async (frame) => context.fillRect(frame, 0, 4, 4),
       getCanvas: () => canvas,
+      confirmFrame: async () => {},
       getLinearLight: () => null,
       getLeftOut: () => [],
       dispose: () => {},
