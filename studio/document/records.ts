@@ -1,3 +1,4 @@
+import '@quobrix/agent-core/no-generated-code'
 import type { AudioEffectType } from '@quobrix/agent-core/catalogue/audio-effects'
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'

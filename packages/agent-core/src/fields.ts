@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { EASING_ALIAS_TO_ID, isEasingId, suggestEasingName } from './catalogue/easings'
+import './no-generated-code'
 import { SAFE_AREAS } from './safe-areas'
 
 export const idSchema = z
@@ -296,7 +297,7 @@ export function keyedRecord<Key extends z.core.$ZodRecordKey, Value extends z.Zo
 ) {
   return z.preprocess(
     (input, context) => {
-      if (typeof input !== 'object' || input === null) return input
+      if (typeof input !== 'object' || input === null || Array.isArray(input)) return input
       if (Object.hasOwn(input, '__proto__')) {
         context.addIssue({ code: 'custom', path: ['__proto__'], message: 'This name is reserved.' })
       } else if (Object.keys(input).length > maxEntries) {

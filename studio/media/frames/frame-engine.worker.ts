@@ -10,6 +10,8 @@ interface Lane {
   times: number[]
   /** Seconds that the last picture covers: a plan may ask for it again before it has arrived. */
   lastShown: { start: number; end: number }
+  /** Grows when the playhead jumps: what is being decoded is outdated then. */
+  jumps: number
   isRunning: boolean
 }
 
@@ -29,6 +31,7 @@ function followPlan(plan: Plan): void {
   picture = plan
   const named = new Set(plan.lanes.map(({ lane }) => lane))
   for (const [name, lane] of lanes) {
+    if (plan.reset) lane.jumps++
     if (named.has(name)) continue
     if (plan.reset) lane.times = []
     if (++lane.unusedPlans > UNUSED_PLANS) closeLane(name, lane)
@@ -49,7 +52,7 @@ function openLane({ lane: name, src }: EngineLaneRequest): Lane & { unusedPlans:
   if (known?.src === src) return known
   if (known) closeLane(name, known)
   const opening = WorkerFrameSource.open(src, blobs.get(src))
-  const lane = { src, opening, times: [], lastShown: NOTHING, isRunning: false, unusedPlans: 0 }
+  const lane = { src, opening, times: [], lastShown: NOTHING, jumps: 0, isRunning: false, unusedPlans: 0 }
   lanes.set(name, lane)
   return lane
 }
@@ -73,7 +76,9 @@ async function playLane(name: string, lane: Lane): Promise<void> {
       lane.times = lane.times.filter((time) => time !== seconds)
       if (seconds >= lane.lastShown.start && seconds < lane.lastShown.end) continue
       const options = { ...picture, keepLight: false }
-      const entry = await source.frameAt(seconds, options, () => lanes.get(name) === lane)
+      const { jumps } = lane
+      const isWanted = () => lanes.get(name) === lane && lane.jumps === jumps
+      const entry = await source.frameAt(seconds, options, isWanted)
       if (!entry) continue
       const { start, end, bitmap } = entry
       lane.lastShown = { start, end }

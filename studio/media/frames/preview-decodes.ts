@@ -28,6 +28,8 @@ interface ActiveRequest extends ActiveFrameRequest {
   workingColorSpace: PredefinedColorSpace
   done: Promise<ImageBitmap | null>
   resolve(bitmap: ImageBitmap | null): void
+  ending: AbortController
+  startedAt: number
 }
 
 /** Beside the worker for what the preview wants right now. */
@@ -35,6 +37,8 @@ const POOL_SIZE = 2
 const MAX_LOOKAHEAD = 3
 const MAX_QUEUED_SOURCES = 8
 const IDLE_MS = 30_000
+/** A quick decode is worth waiting for; a slower one makes way for what is wanted now. */
+const OVERTAKE_AFTER_MS = 150
 
 const log = createLogger('PreviewDecodes')
 
@@ -89,21 +93,25 @@ export function requestActiveFrame(request: ActiveFrameRequest): Promise<ImageBi
     return Promise.resolve(cached)
   }
   const queued = queuedBySource.get(src)
-  const same = [runningBySource.get(src), queued].find(
+  const running = runningBySource.get(src)
+  const same = [running, queued].find(
     (other) =>
       other?.workingColorSpace === workingColorSpace &&
       Math.abs(other.timestamp - timestamp) <= SAME_FRAME_SECONDS,
   )
   if (same) {
     previewDecodeStats.inflightReuses++
+    if (same === running && queued) supersede(queued)
     return same.done
   }
   if (queued) supersede(queued)
+  if (running) overtakeLater(running)
   let resolve: ActiveRequest['resolve'] = () => {}
   const done = new Promise<ImageBitmap | null>((settle) => {
     resolve = settle
   })
-  queuedBySource.set(src, { ...request, workingColorSpace, done, resolve })
+  const life = { ending: new AbortController(), startedAt: 0 }
+  queuedBySource.set(src, { ...request, ...life, workingColorSpace, done, resolve })
   const [oldest] = queuedBySource.values()
   if (queuedBySource.size > MAX_QUEUED_SOURCES) supersede(oldest!)
   startQueued()
@@ -177,6 +185,11 @@ function supersede(request: ActiveRequest): void {
   request.resolve(null)
 }
 
+function overtakeLater({ src, startedAt, ending }: ActiveRequest): void {
+  const waitMs = startedAt + OVERTAKE_AFTER_MS - performance.now()
+  setTimeout(() => queuedBySource.has(src) && ending.abort(), waitMs)
+}
+
 function startQueued(): void {
   for (const [src, request] of queuedBySource) {
     if (runningBySource.has(src)) continue
@@ -187,9 +200,10 @@ function startQueued(): void {
 }
 
 async function runActive(request: ActiveRequest): Promise<void> {
-  const { src, timestamp, workingColorSpace } = request
+  const { src, timestamp, workingColorSpace, ending } = request
+  request.startedAt = performance.now()
   void requestFallbackFrame(request)
-  const bitmap = await decodeWith(activeWorker, src, timestamp, workingColorSpace)
+  const bitmap = await decodeWith(activeWorker, src, timestamp, workingColorSpace, ending.signal)
   runningBySource.delete(src)
   request.resolve(bitmap)
   startQueued()
@@ -248,16 +262,13 @@ function decodeWith(
   src: string,
   timestamp: number,
   colorSpace: PredefinedColorSpace,
+  signal?: AbortSignal,
 ): Promise<ImageBitmap | null> {
   clearTimeout(idleTimer)
   meetSource(src)
   const decode = async () => {
-    const [entry] = await worker.decode({
-      type: 'preseek',
-      src,
-      timestamp,
-      picture: { colorSpace, keepLight },
-    })
+    const picture = { colorSpace, keepLight }
+    const [entry] = await worker.decode({ type: 'preseek', src, timestamp, picture }, signal)
     stopWhenIdle()
     return entry ? store(src, entry, colorSpace) : null
   }

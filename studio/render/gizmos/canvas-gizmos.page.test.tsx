@@ -180,20 +180,26 @@ it('keys what has keys, and leaves the motion that lies over the stored place', 
   expect(HistoryStore.getState().undoStack).toHaveLength(1)
 })
 
-it('crops a picture by its edge along its own axes, in whole pixels of the source', async () => {
-  const picture = { type: 'image', sourceWidth: 200, sourceHeight: 100, src: 'data:,' }
-  const transform = { x: 0, y: 0, width: 200, height: 100, rotation: 90 }
-  openTestProject(PROJECT, { items: [makeSolid('picture', '', { ...picture, transform })] })
-  SelectionStore.getState().selectItems(['picture'])
-  await showGizmos()
-  // The left edge of a picture turned by a quarter lies on top.
-  await drag(find('[data-crop-edge="left"]'), [
-    [3, 10],
-    [30, 10.2],
-  ])
-  expect(itemOf('picture').crop).toMatchObject({ left: 0.1 })
-  expect(HistoryStore.getState().undoStack).toHaveLength(1)
-})
+it.each([
+  ['', false, { left: 0.1 }],
+  [' flipped', true, { right: 0.1 }],
+])(
+  'crops a%s picture by its edge along its own axes, in whole pixels of the source',
+  async (_, flipHorizontal, crop) => {
+    const picture = { type: 'image', sourceWidth: 200, sourceHeight: 100, src: 'data:,' }
+    const transform = { x: 0, y: 0, width: 200, height: 100, rotation: 90, flipHorizontal }
+    openTestProject(PROJECT, { items: [makeSolid('picture', '', { ...picture, transform })] })
+    SelectionStore.getState().selectItems(['picture'])
+    await showGizmos()
+    // The left edge of a picture turned by a quarter lies on top.
+    await drag(find('[data-crop-edge="left"]'), [
+      [3, 10],
+      [30, 10.2],
+    ])
+    expect(itemOf('picture').crop).toEqual(crop)
+    expect(HistoryStore.getState().undoStack).toHaveLength(1)
+  },
+)
 
 it('moves a parent with its child once, and lets a text grow with its box', async () => {
   const box = { x: 0, y: 0, width: 40, height: 40, rotation: 0, opacity: 1 }

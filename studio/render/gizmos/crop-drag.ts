@@ -1,6 +1,6 @@
 import { radians } from '@/animation/values/box-matrix'
 import type { Point, Size } from '@/base/geometry'
-import type { Crop } from '@/document/records'
+import type { Crop, ItemTransform } from '@/document/records'
 import { normalizeCrop } from '@/document/values/crop'
 
 export type CropEdge = 'left' | 'right' | 'top' | 'bottom'
@@ -9,6 +9,25 @@ export type CropEdge = 'left' | 'right' | 'top' | 'bottom'
 const SMALLEST_SHARE = 0.01
 
 const OPPOSITE: Record<CropEdge, CropEdge> = { left: 'right', right: 'left', top: 'bottom', bottom: 'top' }
+
+type Flips = Pick<ItemTransform, 'flipHorizontal' | 'flipVertical'>
+
+/** Between the edges of the source and those that a flipped layer shows: the same both ways. */
+export function mirrorCrop(crop: Crop | undefined, flips: Flips = {}): Required<Crop> {
+  const edges = normalizeCrop(crop)
+  return {
+    ...edges,
+    left: edges[mirrorEdge('left', flips)],
+    right: edges[mirrorEdge('right', flips)],
+    top: edges[mirrorEdge('top', flips)],
+    bottom: edges[mirrorEdge('bottom', flips)],
+  }
+}
+
+export function mirrorEdge(edge: CropEdge, { flipHorizontal, flipVertical }: Flips = {}): CropEdge {
+  const isFlipped = edge === 'left' || edge === 'right' ? flipHorizontal : flipVertical
+  return isFlipped ? OPPOSITE[edge] : edge
+}
 
 /** The crop with one edge dragged along, in whole pixels of the source. */
 export function computeCropEdgeDrag({

@@ -1,10 +1,9 @@
 import type { Rect, Size } from '@/base/geometry'
 import { ItemsStore } from '@/document/core/items-store'
 import type { Crop, TimelineItem } from '@/document/records'
-import { normalizeCrop } from '@/document/values/crop'
 import { writePropertyAtFrame } from '@/editing/keys/property-writer'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
-import { type CropEdge, computeCropEdgeDrag } from './crop-drag'
+import { type CropEdge, computeCropEdgeDrag, mirrorCrop, mirrorEdge } from './crop-drag'
 import { startFrameThrottledDrag } from './drag-sessions'
 import { clientToCanvasPoint, type OverlayView, rotatedResizeCursor } from './overlay-mapping'
 
@@ -20,8 +19,8 @@ const SAME_CROP = 1e-6
 
 export interface CroppedLayer {
   item: TimelineItem
-  /** As it shows now, keys included. */
-  crop: Crop | undefined
+  /** As it shows now, keys and flips included. */
+  crop: Required<Crop>
   /** Degrees on the canvas. */
   rotation: number
   /** The whole source as it is shown, px of the canvas. */
@@ -33,14 +32,13 @@ export interface CroppedLayer {
 export function beginCropEdgeDrag(
   edge: CropEdge,
   press: PointerEvent,
-  { item, crop, rotation, mediaRect, sourceSize }: CroppedLayer,
+  { item, crop: startCrop, rotation, mediaRect, sourceSize }: CroppedLayer,
   frame: number,
   view: OverlayView,
 ): () => void {
   press.preventDefault()
   press.stopPropagation()
   const startPoint = clientToCanvasPoint(press.clientX, press.clientY, view)
-  const startCrop = normalizeCrop(crop)
   const sourceDimension = edge === 'left' || edge === 'right' ? sourceSize.width : sourceSize.height
   const earlier = PreviewOverrideStore.getState().preview[item.id] ?? null
   const restore = () => PreviewOverrideStore.getState().setItemPreview(item.id, earlier)
@@ -56,14 +54,18 @@ export function beginCropEdgeDrag(
         ...{ edge, startCrop, startPoint, currentPoint },
         ...{ rotation, mediaRect, sourceDimension },
       })
-      PreviewOverrideStore.getState().setItemPreview(item.id, { ...earlier, crop: shown })
+      PreviewOverrideStore.getState().setItemPreview(item.id, {
+        ...earlier,
+        crop: mirrorCrop(shown, item.transform),
+      })
     },
     commit() {
       leave()
       const current = ItemsStore.getState().itemById.get(item.id)
       const hasMoved = Math.abs(shown[edge] - startCrop[edge]) > SAME_CROP
       const sourcePixels = Math.round(shown[edge] * sourceDimension)
-      if (current && hasMoved) writePropertyAtFrame(current, PROPERTY_OF_EDGE[edge], sourcePixels, frame)
+      const property = PROPERTY_OF_EDGE[mirrorEdge(edge, item.transform)]
+      if (current && hasMoved) writePropertyAtFrame(current, property, sourcePixels, frame)
       restore()
     },
     cancel() {

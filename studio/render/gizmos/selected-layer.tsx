@@ -7,6 +7,7 @@ import type { Crop, ItemTransform, ItemType, TimelineItem } from '@/document/rec
 import { computeCroppedPlacement } from '@/document/values/crop'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
+import { mirrorCrop } from './crop-drag'
 import { beginCropEdgeDrag, type CroppedLayer } from './crop-edge-drag'
 import { evaluationFrameOf } from './gizmo-transforms'
 import { beginLayerResize, beginLayerTurn, type GizmoStage } from './layer-drags'
@@ -53,10 +54,11 @@ export function SelectedLayer({ item, transform, view, frame, openStage }: Selec
 }
 
 /** Null where there is no picture whose size is known. */
-function croppedLayerOf(item: TimelineItem, transform: ItemTransform, crop: Crop | undefined) {
+function croppedLayerOf(item: TimelineItem, transform: ItemTransform, storedCrop: Crop | undefined) {
   const sourceSize = CROPPED_TYPES.has(item.type) ? getItemIntrinsicSize(item) : null
   if (!sourceSize) return null
   const { width, height, rotation } = transform
+  const crop = mirrorCrop(storedCrop, item.transform)
   const placement = computeCroppedPlacement(sourceSize.width, sourceSize.height, width, height, crop)
   const layer: CroppedLayer = { item, crop, rotation, mediaRect: placement.mediaRect, sourceSize }
   return { ...layer, cropRect: placement.cropViewportRect }

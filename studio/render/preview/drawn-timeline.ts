@@ -43,8 +43,8 @@ export function withAddress(item: TimelineItem): TimelineItem {
   return addressed
 }
 
-/** Waits until every file of the timeline that can be opened has its address. */
-export async function openTimelineMedia({ tracks, compositionById }: DrawnTimeline): Promise<void> {
+/** Opens every file of the timeline that has no address yet; null when all have been tried. */
+export function openTimelineMedia({ tracks, compositionById }: DrawnTimeline): Promise<void> | null {
   const items = [
     ...tracks.flatMap((track) => track.items),
     ...[...compositionById.values()].flatMap((composition) => composition.items),
@@ -54,14 +54,22 @@ export async function openTimelineMedia({ tracks, compositionById }: DrawnTimeli
       mediaId && type !== 'audio' && !triedMedia.has(mediaId) ? mediaId : [],
     ),
   )
-  if (missing.size === 0) return
+  if (missing.size === 0) return opening
   for (const mediaId of missing) triedMedia.add(mediaId)
-  await Promise.all([...missing].map((mediaId) => documentPorts.resolveMediaUrl(mediaId)))
-  addressCount++
+  const opened = Promise.all([
+    opening,
+    ...[...missing].map((mediaId) => documentPorts.resolveMediaUrl(mediaId).catch(() => null)),
+  ]).then(() => {
+    addressCount++
+    if (opening === opened) opening = null
+  })
+  opening = opened
+  return opened
 }
 
 const addressedItems = new WeakMap<TimelineItem, TimelineItem>()
 const triedMedia = new Set<string>()
+let opening: Promise<void> | null = null
 /** Grows when more files have an address. */
 let addressCount = 0
 // Addresses that have gone are asked for anew.

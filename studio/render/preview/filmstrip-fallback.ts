@@ -1,56 +1,87 @@
 import { StudioSettingsStore } from '@/base/settings'
 import { filmstripService } from '@/media/filmstrip/filmstrip-service'
-import { hasDecodedFrame, hasExactDecodedFrame, storeFallbackFrame } from '@/media/frames/predecoded-frames'
-import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import { readStoredPicture } from '@/media/filmstrip/stored-strips'
+import {
+  getCachedPredecodedBitmap,
+  hasDecodedFrame,
+  hasExactDecodedFrame,
+  storeFallbackFrame,
+} from '@/media/frames/predecoded-frames'
+import type { ShownSource } from './shown-videos'
 
 /** A picture further away shows another scene as often as not. */
 const LARGEST_DISTANCE_SECONDS = 1.5
 
 /** The newest request for each source, by its key. */
 const latestBySource = new Map<string, string>()
-const running = new Map<string, Promise<boolean>>()
+const running = new Map<string, Promise<void>>()
 
-/** Lets a picture of the filmstrip stand in for a frame that is being decoded; true when it does. */
-export function requestFilmstripFallback(
-  { src, mediaId }: { src: string; mediaId?: string },
-  seconds: number,
-): Promise<boolean> {
-  const duration = getMediaMetadataById(mediaId)?.duration ?? 0
-  const isWanted = StudioSettingsStore.getState().enableFilmstripExtraction && !hasDecodedFrame(src, seconds)
-  if (!mediaId || !isWanted || !(duration > 0)) return Promise.resolve(false)
-  const key = `${src}:${seconds.toFixed(6)}`
+/**
+ * Lets another picture stand in for each frame that is being decoded: the nearest of the filmstrip, else whichever of the
+ * source was decoded near it.
+ */
+export async function requestFilmstripFallback(source: ShownSource): Promise<void> {
+  const { src } = source
+  const times = source.times.filter((seconds) => !hasDecodedFrame(src, seconds))
+  if (times.length === 0) return
+  const key = [src, ...times.map((seconds) => seconds.toFixed(6))].join(':')
   latestBySource.set(src, key)
-  let fallback = running.get(key)
-  if (!fallback) {
-    fallback = findFallback(src, mediaId, seconds, duration, () => latestBySource.get(src) === key)
-      .catch(() => false)
-      .finally(() => {
-        running.delete(key)
-        if (latestBySource.get(src) === key) latestBySource.delete(src)
-      })
-    running.set(key, fallback)
-  }
-  return fallback
+  const isLatest = () => latestBySource.get(src) === key
+  const fallback =
+    running.get(key) ??
+    Promise.all(times.map((seconds) => findFallback(source, seconds, isLatest))).then(() => {
+      running.delete(key)
+      if (isLatest()) latestBySource.delete(src)
+    })
+  running.set(key, fallback)
+  await fallback
 }
 
 async function findFallback(
-  src: string,
-  mediaId: string,
+  { src, mediaId }: ShownSource,
   seconds: number,
-  duration: number,
   isLatest: () => boolean,
-): Promise<boolean> {
-  const strip =
-    filmstripService.getFromCacheSync(mediaId) ?? (await filmstripService.loadFromDisk(mediaId, duration))
-  const [nearest] = (strip?.frames ?? []).toSorted(
-    (a, b) => Math.abs(a.index - seconds) - Math.abs(b.index - seconds),
-  )
-  if (!nearest || Math.abs(nearest.index - seconds) > LARGEST_DISTANCE_SECONDS) return false
-  const bitmap = await filmstripService.createFrameBitmap(nearest)
-  if (!isLatest() || hasExactDecodedFrame(src, seconds)) {
-    bitmap.close()
-    return false
+): Promise<void> {
+  const picture =
+    (await filmstripPictureNear(mediaId, seconds).catch(() => null)) ??
+    (await decodedPictureNear(src, seconds).catch(() => null))
+  if (!picture) return
+  const { bitmap, pictureSeconds } = picture
+  if (isLatest() && !hasExactDecodedFrame(src, seconds)) {
+    storeFallbackFrame(src, seconds, pictureSeconds, bitmap)
+  } else bitmap.close()
+}
+
+interface NearPicture {
+  bitmap: ImageBitmap
+  pictureSeconds: number
+}
+
+async function filmstripPictureNear(
+  mediaId: string | undefined,
+  seconds: number,
+): Promise<NearPicture | null> {
+  if (!mediaId || !StudioSettingsStore.getState().enableFilmstripExtraction) return null
+  const strip = filmstripService.getFromCacheSync(mediaId)
+  const distanceTo = (index: number) => Math.abs(index - seconds)
+  const nearest = strip?.frames.toSorted((a, b) => distanceTo(a.index) - distanceTo(b.index))[0]
+  if (nearest && distanceTo(nearest.index) <= LARGEST_DISTANCE_SECONDS) {
+    return { bitmap: await filmstripService.createFrameBitmap(nearest), pictureSeconds: nearest.index }
   }
-  storeFallbackFrame(src, seconds, nearest.index, bitmap)
-  return true
+  if (strip) return null
+  // One picture is read sooner than the strip of a long film.
+  const nearby = [-1, 0, 1, 2]
+    .map((step) => Math.floor(seconds) + step)
+    .filter((index) => index >= 0 && distanceTo(index) <= LARGEST_DISTANCE_SECONDS)
+    .sort((a, b) => distanceTo(a) - distanceTo(b))
+  for (const index of nearby) {
+    const picture = await readStoredPicture(mediaId, index)
+    if (picture) return { bitmap: await createImageBitmap(picture), pictureSeconds: index }
+  }
+  return null
+}
+
+async function decodedPictureNear(src: string, seconds: number): Promise<NearPicture | null> {
+  const known = getCachedPredecodedBitmap(src, seconds, Number.POSITIVE_INFINITY)
+  return known && { bitmap: await createImageBitmap(known), pictureSeconds: seconds }
 }

@@ -5,7 +5,12 @@ import {
   publishActivePreviewSources,
   setActivePreviewTarget,
 } from '@/media/frames/predecoded-frames'
-import { requestPreviewDecode, requestPreviewSeek } from '@/media/frames/preview-decodes'
+import {
+  disposeDecoderPrewarm,
+  requestPreviewDecode,
+  requestPreviewSeek,
+} from '@/media/frames/preview-decodes'
+import { settledWithin } from '@/media/frames/video-readiness'
 import { requestFilmstripFallback } from './filmstrip-fallback'
 import { scrubLookaheadTimes } from './scrub-lookahead'
 import type { ShownSource } from './shown-videos'
@@ -17,80 +22,155 @@ interface FrameRequest {
   /** Where the playhead is heading: −1, 0 or 1. */
   direction: number
   colorSpace: PredefinedColorSpace
+  /** So long the picture on screen is better than a stand-in. */
+  standInsAfterMs: number
   /** Called when the frame can be drawn; after a stand-in again, when its own pictures have come. */
-  show(isStandIn: boolean): void
+  show(): void
 }
+
+/** A decoder that is silent for longer hangs. It doubles each time, as a slow machine may need longer. */
+const PATIENCE_MS = 15_000
+const TRIES = 2
+
+/** Then a draw waits for a decoder of its own, and another frame goes before it. */
+const OVERTAKE_AFTER_MS = 300
 
 /** Decodes what a frame needs that stands or is scrubbed over. Each request outdates the one before. */
 export class FrameDecodes {
   private version = 0
   private previousTimes = new Map<string, number>()
   private requestedAt: number | null = null
+  private awaited: readonly ShownSource[] = []
+  private drawing: { frame: number; startedAt: number } | null = null
+  private overtaking: ReturnType<typeof setTimeout> | undefined
+
   /** The newest request still waits for its pictures. */
-  isWaiting = false
-
-  async request(request: FrameRequest): Promise<void> {
-    const { frame, sources, show } = request
-    const version = ++this.version
-    const isExact = hasFrames(sources, hasExactDecodedFrame)
-    publishActivePreviewSources(sources)
-    clearActivePreviewTarget()
-    // Layers inside compound clips are drawn at frames of their own, which a target would take for outdated.
-    const takesStandIns = !isExact && !sources.some(({ isNested }) => isNested)
-    if (takesStandIns) setActivePreviewTarget(frame, sources)
-    let isShown = isExact
-    this.isWaiting = !isExact
-    if (isExact) show(false)
-    const showStandIns = () => {
-      if (version !== this.version || isShown || !takesStandIns) return
-      isShown = hasFrames(sources, hasDecodedFrame)
-      if (isShown) show(true)
-    }
-
-    showStandIns()
-    await Promise.all(this.decode(request, showStandIns))
-    if (isExact || version !== this.version) return
-    this.isWaiting = false
-    // What could not be decoded here, the layer's own decoder draws.
-    clearActivePreviewTarget()
-    show(false)
+  get isWaiting(): boolean {
+    return this.awaited.length > 0
   }
 
-  cancel(): void {
+  async request(request: FrameRequest): Promise<void> {
+    const { frame, sources, standInsAfterMs, show } = request
+    this.cancel(frame)
+    const { version } = this
+    const isLatest = () => version === this.version
+    publishActivePreviewSources(sources)
+    if (hasFrames(sources, hasExactDecodedFrame)) {
+      show()
+      void this.decode(request, () => {})
+      return
+    }
+    this.awaited = sources
+    const showStandIns = () => {
+      const isDue = isLatest() && this.isWaiting && !hasFrames(sources, hasExactDecodedFrame)
+      if (isDue && hasFrames(sources, hasDecodedFrame)) show()
+    }
+    const takeStandIns = () => {
+      if (!isLatest() || !this.isWaiting) return
+      showStandIns()
+      void Promise.all(sources.map(requestFilmstripFallback)).then(showStandIns)
+    }
+    if (standInsAfterMs > 0) setTimeout(takeStandIns, standInsAfterMs)
+    else takeStandIns()
+    await this.decodeAll(request, isLatest, showStandIns)
+    if (!isLatest()) return
+    // What could not be decoded here, the layer's own decoder draws.
+    this.awaited = []
+    show()
+  }
+
+  /** Another frame is wanted now. */
+  cancel(frame: number): void {
     this.version++
-    this.isWaiting = false
-    clearActivePreviewTarget()
+    this.awaited = []
+    clearTimeout(this.overtaking)
+    if (!this.drawing || this.drawing.frame === frame) return
+    const waitMs = this.drawing.startedAt + OVERTAKE_AFTER_MS - performance.now()
+    this.overtaking = setTimeout(() => setActivePreviewTarget(frame, []), waitMs)
+  }
+
+  /** While a frame waits for its pictures, its layers take stand-ins and start no decoders of their own. */
+  async whileDrawing<Result>(frame: number, draw: () => Promise<Result>): Promise<Result> {
+    if (this.isWaiting) setActivePreviewTarget(frame, this.awaited)
+    else this.drawing = { frame, startedAt: performance.now() }
+    try {
+      return await draw()
+    } finally {
+      this.drawing = null
+      clearTimeout(this.overtaking)
+      clearActivePreviewTarget()
+    }
+  }
+
+  private async decodeAll(
+    request: FrameRequest,
+    isLatest: () => boolean,
+    onStandIn: () => void,
+  ): Promise<void> {
+    let patienceMs = PATIENCE_MS
+    for (let tries = 0; tries < TRIES; ) {
+      let hasAnswered = false
+      const answers = this.decode(request, onStandIn).then(() => {
+        hasAnswered = true
+      })
+      await settledWithin(answers, patienceMs)
+      if (!isLatest() || hasFrames(request.sources, hasExactDecodedFrame)) return
+      if (hasAnswered) tries++
+      else {
+        patienceMs *= 2
+        disposeDecoderPrewarm()
+      }
+    }
   }
 
   /** The top-most source is decoded ahead too, where the scrub is heading. */
   private decode(
     { sources, fps, direction, colorSpace: workingColorSpace }: FrameRequest,
     onStandIn: () => void,
-  ): Promise<unknown>[] {
+  ): Promise<unknown> {
     const now = performance.now()
     const elapsedMs = now - (this.requestedAt ?? Number.NEGATIVE_INFINITY)
     const previousTimes = this.previousTimes
     this.requestedAt = now
     this.previousTimes = new Map(sources.map(({ src, times }) => [src, times[0]!]))
-    return sources.flatMap((source, at) => {
-      const { src, times } = source
-      const [timestamp, ...others] = times as [number, ...number[]]
-      void requestFilmstripFallback(source, timestamp).then((isThere) => isThere && onStandIn())
-      const decodeOne = (time: number) => requestPreviewDecode(src, time, { workingColorSpace })
-      if (at > 0) return times.map(decodeOne)
-      const lookaheadTimestamps = scrubLookaheadTimes({
-        sourceTime: timestamp,
-        previousSourceTime: previousTimes.get(src) ?? null,
-        elapsedMs,
-        sourceFps: fps,
-        fallbackDirection: direction,
-      })
-      return [
-        requestPreviewSeek({ src, timestamp, lookaheadTimestamps, workingColorSpace }),
-        ...others.map(decodeOne),
-      ]
-    })
+    const [topmost] = sources
+    const lookaheadTimestamps = topmost
+      ? scrubLookaheadTimes({
+          sourceTime: topmost.times[0]!,
+          previousSourceTime: previousTimes.get(topmost.src) ?? null,
+          elapsedMs,
+          sourceFps: fps,
+          fallbackDirection: direction,
+        })
+      : []
+    return decodeSources(sources, { workingColorSpace, lookaheadTimestamps, onStandIn })
   }
+}
+
+/** One frame of each source goes before all that is decoded ahead; the lookahead is that of the first source. */
+export function decodeSources(
+  sources: readonly ShownSource[],
+  {
+    workingColorSpace,
+    lookaheadTimestamps,
+    onStandIn,
+  }: {
+    workingColorSpace: PredefinedColorSpace
+    lookaheadTimestamps?: readonly number[]
+    onStandIn?(): void
+  },
+): Promise<unknown> {
+  const decodes = sources.flatMap(({ src, times: [timestamp, ...others] }, at) => [
+    requestPreviewSeek({
+      src,
+      timestamp: timestamp!,
+      workingColorSpace,
+      onStandIn,
+      ...(at === 0 && { lookaheadTimestamps }),
+    }),
+    ...others.map((seconds) => requestPreviewDecode(src, seconds, { workingColorSpace })),
+  ])
+  return Promise.all(decodes)
 }
 
 function hasFrames(

@@ -1,9 +1,12 @@
+import { warmExpressions } from '@/animation/drivers/expressions'
+import { isVectorProperty } from '@/animation/properties/vector-components'
 import { scheduleIdleTask } from '@/base/background-work'
+import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { clearActivePreviewTarget } from '@/media/frames/predecoded-frames'
-import { submitDecoderPrewarm } from '@/media/frames/preview-decodes'
+import { decodeFrameBatch } from '@/media/frames/preview-decodes'
 import type { DrawnTimeline } from './drawn-timeline'
+import { decodeSources } from './frame-decodes'
 import type { FramePump } from './frame-pump'
 import { interactionModeOf } from './interaction'
 import { notePreviewReadiness } from './preview-readiness'
@@ -11,14 +14,16 @@ import { boundaryPrefetchFrames, preloadWindowForMode } from './scrub-lookahead'
 import { shownSourcesAt } from './shown-videos'
 import type { TimelineRenderer } from './timeline-renderer'
 
+const log = createLogger('PreviewRenderer')
+
 const DELAY_MS = 120
 const TIMEOUT_MS = 600
 const PRELOAD_SECONDS = 3
 const PRELOAD_STEPS_A_SECOND = 2
 
 /**
- * While a picture stands, what may be wanted next is made ready in idle time: the frame behind it, the frames around
- * the cuts beside it, and the media of the next seconds. The answer calls it off.
+ * While a picture stands, what may be wanted next is made ready in idle time: the frame behind it, then the frames around
+ * the cuts beside it, the media of the next seconds and the expressions. The answer calls it off.
  */
 export function lookAhead(
   timeline: DrawnTimeline,
@@ -26,19 +31,25 @@ export function lookAhead(
   pump: FramePump,
   renderer: TimelineRenderer,
 ): () => void {
-  return scheduleIdleTask(
-    () => {
-      const playhead = PlaybackStore.getState()
-      if (interactionModeOf(playhead) !== 'paused' || playhead.currentFrame !== frame) return
-      clearActivePreviewTarget()
-      notePreviewReadiness({ lookaheadFrame: frame + 1, lookaheadReadyMs: null })
-      pump.prepare(frame + 1)
-      prefetchCuts(timeline, frame)
-      void renderer.preload(framesToPreload(timeline, frame))
-    },
-    DELAY_MS,
-    TIMEOUT_MS,
-  )
+  const calledOff = new AbortController()
+  const { signal } = calledOff
+  const prepare = async () => {
+    const playhead = PlaybackStore.getState()
+    if (interactionModeOf(playhead) !== 'paused' || playhead.currentFrame !== frame) return
+    notePreviewReadiness({ lookaheadFrame: frame + 1, lookaheadReadyMs: null })
+    const { colorSpace: workingColorSpace = 'srgb' } = timeline
+    await decodeSources(shownSourcesAt(timeline, frame + 1), { workingColorSpace })
+    if (signal.aborted) return
+    pump.prepare(frame + 1)
+    prefetchCuts(timeline, frame, signal)
+    void renderer.preload(framesToPreload(timeline, frame))
+    warmExpressionsOf(timeline)
+  }
+  const cancelTask = scheduleIdleTask(() => void prepare(), DELAY_MS, TIMEOUT_MS)
+  return () => {
+    cancelTask()
+    calledOff.abort()
+  }
 }
 
 /** A few frames of the next seconds, enough to meet all that shows in them. */
@@ -57,13 +68,28 @@ export function framesToPreload({ fps }: DrawnTimeline, frame: number, direction
   return frames.filter((wanted) => wanted >= 0)
 }
 
-function prefetchCuts(timeline: DrawnTimeline, targetFrame: number): void {
+function warmExpressionsOf({ keyframes = [] }: DrawnTimeline): void {
+  const expressions = keyframes.flatMap((container) => container.expressions ?? [])
+  const used = expressions.filter(({ enabled }) => enabled)
+  if (used.length === 0) return
+  const sources = used.map(({ source, targetProperty }) => ({
+    source,
+    vector: isVectorProperty(targetProperty),
+  }))
+  warmExpressions(sources).catch((error) => log.warn('Expressions could not be made ready', error))
+}
+
+function prefetchCuts(timeline: DrawnTimeline, targetFrame: number, signal: AbortSignal): void {
   const { fps, colorSpace: workingColorSpace } = timeline
   const frames = boundaryPrefetchFrames({ boundaryFrames: cutsOf(timeline), targetFrame, direction: 0, fps })
-  const sources = frames.flatMap((frame) => shownSourcesAt(timeline, frame))
-  submitDecoderPrewarm(
-    sources.flatMap(({ src, times }) => times.map((timestamp) => ({ src, timestamp, workingColorSpace }))),
-  )
+  const timesBySource = new Map<string, Set<number>>()
+  for (const { src, times } of frames.flatMap((frame) => shownSourcesAt(timeline, frame))) {
+    timesBySource.set(src, new Set([...(timesBySource.get(src) ?? []), ...times]))
+  }
+  for (const [src, times] of timesBySource) {
+    // Called off when another frame is looked at.
+    decodeFrameBatch(src, [...times], { signal, workingColorSpace }).catch(() => {})
+  }
 }
 
 const cutsByTimeline = new WeakMap<DrawnTimeline, readonly number[]>()

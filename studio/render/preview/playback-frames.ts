@@ -1,5 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
+import type { LaneTimes } from '@/media/frames/engine-frames'
 import {
   buildPlaybackFramesPlan,
   FRAME_ENGINE_WINDOW,
@@ -16,12 +17,16 @@ import { videoLookup } from './shown-videos'
 const WARM_FRAMES = 3
 const LARGEST_BOX: Size = { width: 1280, height: 720 }
 
+/** Where decoding is slower than playing, pictures show up to this much later. */
+const MAX_LATE_FRAMES = 150
+
 /** The frame engine ends when it hears nothing for longer. */
 const REPLAN_MS = 4000
 
 /** Has the videos of the next frames decoded, in the size that playing needs. */
 export class PlaybackFrames {
   private hasPlan = false
+  private needed = new Map<string, LaneTimes>()
   private replanTimer: ReturnType<typeof setTimeout> | undefined
 
   /** After a jump what is on its way is outdated. */
@@ -33,6 +38,7 @@ export class PlaybackFrames {
     clearTimeout(this.replanTimer)
     if (!isFrameEngineInUse()) return
     this.hasPlan = true
+    if (reset) this.needed.clear()
     const plan = buildPlaybackFramesPlan(
       timeline.tracks,
       { frame, ...FRAME_ENGINE_WINDOW, warmFrames: WARM_FRAMES, direction },
@@ -43,7 +49,9 @@ export class PlaybackFrames {
         have: frameEngineHas,
       },
     )
-    sendPlaybackFramesPlan(plan, { reset })
+    const needed = plan.needed.map((lane) => this.withLateTimes(lane))
+    this.needed = new Map(needed.map((lane) => [lane.lane, lane]))
+    sendPlaybackFramesPlan({ ...plan, needed }, { reset })
   }
 
   /** Keeps what follows a standing frame ready until playing starts there or the playhead goes elsewhere. */
@@ -57,16 +65,42 @@ export class PlaybackFrames {
     clearTimeout(this.replanTimer)
     if (this.hasPlan) sendPlaybackFramesPlan({ needed: [], missing: [], box: LARGEST_BOX }, { reset: true })
     this.hasPlan = false
+    this.needed.clear()
+  }
+
+  /** A picture that comes after its moment is still newer than the one on screen. */
+  private withLateTimes({ lane, src, times }: LaneTimes): LaneTimes {
+    const before = this.needed.get(lane)
+    const past = before?.src === src ? before.times.filter((time) => !times.includes(time)) : []
+    const newest = past.findLastIndex((time) => frameEngineHas(src, time))
+    const late = past.slice(Math.max(0, newest)).slice(-MAX_LATE_FRAMES)
+    return { lane, src, times: [...late, ...times] }
   }
 }
 
-/** A video of this frame is still being decoded: what shows now is better than a gap. */
-export function awaitsPlaybackFrames(timeline: DrawnTimeline, frame: number): boolean {
+/** The newest frame since the one on screen whose videos are there; null without any. */
+export function latestReadyFrame(
+  timeline: DrawnTimeline,
+  playhead: number,
+  displayedFrame: number | null,
+): number | null {
+  const step = Math.sign((displayedFrame ?? playhead) - playhead)
+  for (let late = 0; late < MAX_LATE_FRAMES; late++) {
+    const frame = playhead + late * step
+    if (frame === displayedFrame) return null
+    if (playbackFramesAt(timeline, frame) === 'ready') return frame
+  }
+  return null
+}
+
+/** Awaited: a video of this frame is still being decoded, and what shows now is better than a gap. */
+export function playbackFramesAt(timeline: DrawnTimeline, frame: number): 'ready' | 'awaited' | 'missing' {
   const lookup = videoLookup(timeline, { useProxy: true })
-  return visibleVideosAt(timeline.tracks, frame, timeline.fps, lookup).some(({ item, seconds }) => {
-    const ready = readyVideoFrameAt(item, seconds)
-    return ready === 'hold' || ready === 'skip'
-  })
+  const frames = visibleVideosAt(timeline.tracks, frame, timeline.fps, lookup).map(({ item, seconds }) =>
+    readyVideoFrameAt(item, seconds),
+  )
+  if (frames.some((ready) => ready === 'hold' || ready === 'skip')) return 'awaited'
+  return frames.includes(null) ? 'missing' : 'ready'
 }
 
 /** The shape of the canvas with no more pixels than the largest box. */

@@ -4,6 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { frameEngineHas } from '@/media/frames/frame-engine'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
@@ -140,9 +141,10 @@ it('plays to the end, with every frame in its time, and begins anew', async () =
   PlaybackStore.getState().pause()
 })
 
-it('shows the picture of a film that belongs to the frame, scrubbed, playing and backwards', async () => {
-  mediaBlobUrls.acquire('film', await makeTestVideo({ ...SIZE, fps: 30, frames: 90, format: 'mp4' }))
-  const source = { mediaId: 'film', sourceStart: 0, sourceFps: 30, sourceDuration: 90, sourceWidth: 160 }
+/** A clip of 90 frames that each show their number. */
+async function openFilm(mediaId: string, others: TimelineItem[] = []): Promise<void> {
+  mediaBlobUrls.acquire(mediaId, await makeTestVideo({ ...SIZE, fps: 30, frames: 90, format: 'mp4' }))
+  const source = { mediaId, sourceStart: 0, sourceFps: 30, sourceDuration: 90, sourceWidth: 160 }
   const fields = {
     type: 'video',
     embeddedAudioMuted: true,
@@ -151,10 +153,51 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
     durationInFrames: 90,
     transform: SIZE,
   }
-  openTestProject(SIZE, { items: [makeSolid('film', '', fields)] })
+  openTestProject(SIZE, { items: [...others, makeSolid('film', '', fields)] })
   await mount()
-  const picture = () => readFrameNumber(screen())
-  const showsPicture = (frame: number) => vi.waitFor(() => expect(picture()).toBe(frame), 10_000)
+}
+
+const picture = () => readFrameNumber(screen())
+const showsPicture = (frame: number) => vi.waitFor(() => expect(picture()).toBe(frame), 10_000)
+
+/** Decoders get their requests only once the answered function is called. */
+function holdDecoders(): () => void {
+  const post = Worker.prototype.postMessage
+  const held: (() => void)[] = []
+  const spy = vi.spyOn(Worker.prototype, 'postMessage')
+  spy.mockImplementation(function (this: Worker, message, options) {
+    const send = () => post.call(this, message, options as StructuredSerializeOptions)
+    if (/preseek|plan/.test(message.type)) held.push(send)
+    else send()
+  })
+  return () => {
+    spy.mockRestore()
+    for (const send of held) send()
+  }
+}
+
+it('follows the playhead with the last good picture while a film is slow to decode', async () => {
+  const transform = { x: 60, y: -30, width: 20, height: 20 }
+  const title = makeSolid('title', '#ff0000', { trackId: 'V2', transform })
+  await openFilm('slow', [title])
+  await showsPicture(0)
+  const release = holdDecoders()
+  PlaybackStore.getState().setPreviewFrame(50)
+  await showsFrame(50)
+  expect(picture()).toBe(0)
+  ItemsStore.getState()._updateItem('title', { fillColor: '#0000ff' })
+  await shows('0 0 255', 140, 15)
+  expect(picture()).toBe(0)
+  PlaybackStore.getState().setPreviewFrame(20)
+  await showsFrame(20)
+  release()
+  await showsPicture(20)
+  PlaybackStore.getState().setPreviewFrame(null)
+  await showsPicture(0)
+})
+
+it('shows the picture of a film that belongs to the frame, scrubbed, playing and backwards', async () => {
+  await openFilm('film')
   await showsPicture(0)
   for (const frame of [50, 10, 77]) {
     PlaybackStore.getState().setPreviewFrame(frame)

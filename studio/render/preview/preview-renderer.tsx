@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { playbackAudioContext } from '@/audio/playback/playback-graph'
 import { playTimelineSound } from '@/audio/playback/timeline-sound'
 import type { Size } from '@/base/geometry'
+import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { publishCaptures } from './captures'
@@ -9,6 +10,7 @@ import { prerenderSelectedCompound } from './compound-prerender'
 import { measurePlayback } from './playback-telemetry'
 import { PreviewSession } from './preview-session'
 import { previewSurfaceSize } from './surface-size'
+import { usePreviewSyncIndicator } from './sync-indicator'
 import { startTimelineClock } from './timeline-clock'
 import './preview-renderer.css'
 
@@ -25,7 +27,19 @@ export function PreviewRenderer() {
 function PreviewScreen({ colorSpace }: { colorSpace: PredefinedColorSpace }) {
   const screen = useRef<HTMLCanvasElement>(null)
   useEffect(() => (screen.current ? startPreview(screen.current, colorSpace) : undefined), [colorSpace])
-  return <canvas ref={screen} className="quobrix-preview-screen" data-preview-screen="" />
+  const isBehind = usePreviewSyncIndicator(true)
+  return (
+    <>
+      <canvas ref={screen} className="quobrix-preview-screen" data-preview-screen="" />
+      {isBehind && (
+        <div
+          className="quobrix-preview-behind"
+          role="status"
+          aria-label={translate('preview.behind', { defaultValue: 'The picture is being loaded' })}
+        />
+      )}
+    </>
+  )
 }
 
 function startPreview(screen: HTMLCanvasElement, colorSpace: PredefinedColorSpace): () => void {

@@ -8,16 +8,17 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import { isPageDecoded } from '@/media/frames/engine-frames'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { prerenderedPicture } from './compound-prerender'
-import { type DrawnTimeline, drawnTimeline } from './drawn-timeline'
+import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
 import { FrameDecodes } from './frame-decodes'
 import { FramePump } from './frame-pump'
 import { type InteractionMode, interactionModeOf, shownFrameOf } from './interaction'
 import { framesToPreload, lookAhead } from './look-ahead'
 import { hasSameFrame } from './planned-fields'
-import { awaitsPlaybackFrames, PlaybackFrames } from './playback-frames'
+import { latestReadyFrame, PlaybackFrames, playbackFramesAt } from './playback-frames'
 import { PreviewCaptureStore } from './preview-capture-store'
 import { PreviewOverrideStore } from './preview-override-store'
 import { notePreviewReadiness, previewReadiness } from './preview-readiness'
@@ -28,9 +29,12 @@ import { TimelineRenderer } from './timeline-renderer'
 
 /** While playing, media of the next seconds are opened this often. */
 const PRELOAD_INTERVAL_MS = 1000
-/** More frames at once are a jump. */
+/** The picture on screen is sharper than a stand-in, and hardly older. */
+const NEAR_SECONDS = 0.5
+const KEEP_NEAR_PICTURE_MS = 500
+/** Frames beyond those that the time since the last look explains: more are a jump. */
 const LARGEST_STEP = 4
-/** After that, frames are shown without a video that does not come. */
+/** After that, frames are shown without a video that nothing here can decode. */
 const LONGEST_HOLD_MS = 3000
 
 /** What the picture is made of. */
@@ -50,6 +54,8 @@ interface ShownState {
   timeline: DrawnTimeline
   frame: number
   mode: InteractionMode
+  /** `performance.now()` when the preview looked. */
+  time: number
 }
 
 /** Keeps the picture on a screen in step with the open timeline and its playhead. */
@@ -69,6 +75,7 @@ export class PreviewSession {
   private pendingSince: number | null = null
   private cancelLookahead = () => {}
   private preloadAt = 0
+  private isDisposed = false
 
   constructor(
     private readonly screen: CanvasRenderingContext2D,
@@ -99,10 +106,11 @@ export class PreviewSession {
   }
 
   dispose(): void {
+    this.isDisposed = true
     for (const end of this.unsubscribe) end()
     cancelAnimationFrame(this.update)
     this.cancelLookahead()
-    this.decodes.cancel()
+    this.decodes.cancel(Number.NaN)
     this.endPlaying()
     this.renderer.dispose()
     PreviewCaptureStore.setState({ displayedFrame: null })
@@ -110,21 +118,26 @@ export class PreviewSession {
 
   /** However much happens at once, the preview looks at it once an animation frame. */
   private schedule(): void {
-    if (this.update === 0) this.update = requestAnimationFrame(() => this.followTimeline())
+    if (this.update === 0 && !this.isDisposed)
+      this.update = requestAnimationFrame(() => this.followTimeline())
   }
 
   private followTimeline(): void {
     this.update = 0
-    const playhead = PlaybackStore.getState()
     const timeline = drawnTimeline()
+    const opening = openTimelineMedia(timeline)
+    if (opening) {
+      void opening.then(() => this.schedule())
+      return
+    }
+    const playhead = PlaybackStore.getState()
     const frame = shownFrameOf(playhead)
     const mode = interactionModeOf(playhead)
     const previous = this.shown
     const isStale = this.dropStaleFrames(previous?.timeline, timeline, frame)
-    this.shown = { timeline, frame, mode }
-    const isSameShot = previous?.timeline === timeline && previous.frame === frame && previous.mode === mode
-    if (!isSameShot && (isStale || previous?.frame !== frame || previous.mode !== mode)) this.show(previous)
-    else if (isStale || this.isWaiting) this.drawAgain()
+    this.shown = { timeline, frame, mode, time: performance.now() }
+    if (isStale || previous?.frame !== frame || previous.mode !== mode) this.show(previous)
+    else if (this.isWaiting) this.drawAgain()
   }
 
   /** True when the frame looks different now. */
@@ -147,16 +160,23 @@ export class PreviewSession {
     if (previous && previous.timeline.compositionId !== timeline.compositionId) this.showPrerendered()
     if (mode === 'playing') this.playFrame(previous)
     else {
-      this.endPlaying()
+      this.reverse.cancel()
+      // Playing draws with smaller pictures.
+      if (previous?.mode === 'playing') this.pump.invalidate()
       this.standFrame(frame - (previous?.frame ?? frame))
     }
   }
 
-  /** The frame and its videos are the same. Those that are still to come show it themselves. */
+  /** It was not whole. A video that was decoded may have had to make room since. */
   private drawAgain(): void {
-    const { frame, mode } = this.shown!
-    if (mode !== 'playing') this.endPlaying()
-    if (!this.decodes.isWaiting) this.pump.request(frame)
+    if (this.shown!.mode === 'playing') this.requestPlayed()
+    else if (!this.decodes.isWaiting) this.standFrame(0)
+  }
+
+  private requestPlayed(): void {
+    const { timeline, frame } = this.shown!
+    const { displayedFrame } = PreviewCaptureStore.getState()
+    this.pump.request(latestReadyFrame(timeline, frame, displayedFrame) ?? frame)
   }
 
   private endPlaying(): void {
@@ -165,15 +185,18 @@ export class PreviewSession {
   }
 
   private playFrame(previous: ShownState | null): void {
-    const { timeline, frame } = this.shown!
-    const direction = PlaybackStore.getState().playbackRate < 0 ? -1 : 1
+    const { timeline, frame, time } = this.shown!
+    const { playbackRate } = PlaybackStore.getState()
+    const direction = playbackRate < 0 ? -1 : 1
     const step = (frame - (previous?.frame ?? frame)) * direction
+    const playedFrames = ((time - (previous?.time ?? time)) / 1000) * timeline.fps * Math.abs(playbackRate)
     // What was made ready while the picture stood is what plays first.
-    const reset = step < 0 || step > LARGEST_STEP || (direction < 0 && previous?.mode !== 'playing')
-    this.decodes.cancel()
+    const reset =
+      step < 0 || step > playedFrames + LARGEST_STEP || (direction < 0 && previous?.mode !== 'playing')
+    if (reset || previous?.mode !== 'playing') this.decodes.cancel(frame)
     this.playback.plan(timeline, frame, { direction, reset, surface: this.screen.canvas })
     void this.reverse.refill(timeline, frame)
-    this.pump.request(frame)
+    this.requestPlayed()
     if (performance.now() < this.preloadAt) return
     this.preloadAt = performance.now() + PRELOAD_INTERVAL_MS
     void this.renderer.preload(framesToPreload(timeline, frame, direction))
@@ -181,32 +204,43 @@ export class PreviewSession {
 
   private standFrame(motion: number): void {
     const { timeline, frame } = this.shown!
-    const isDrawn = this.pump.has(frame)
-    if (isDrawn) this.pump.request(frame)
-    let hasStandIn = false
+    const show = () => {
+      // Until its own pictures are there, those that were decoded for playing stand in.
+      if (!this.decodes.isWaiting) this.playback.end()
+      this.pump.request(frame)
+    }
+    if (this.pump.has(frame)) {
+      this.decodes.cancel(frame)
+      show()
+      return
+    }
+    const { displayedFrame } = PreviewCaptureStore.getState()
+    const distance = Math.abs((displayedFrame ?? Number.POSITIVE_INFINITY) - frame)
+    // An edit has changed the very frame on screen.
+    const isNearScreen = distance > 0 && distance < timeline.fps * NEAR_SECONDS
     void this.decodes.request({
       frame,
       sources: shownSourcesAt(timeline, frame),
       fps: timeline.fps,
       direction: Math.sign(motion),
       colorSpace: timeline.colorSpace ?? 'srgb',
-      show: (isStandIn) => {
-        if (isDrawn) return
-        if (hasStandIn) this.pump.invalidate()
-        hasStandIn = isStandIn
-        this.pump.request(frame)
-      },
+      standInsAfterMs: isNearScreen ? KEEP_NEAR_PICTURE_MS : 0,
+      show,
     })
+    if (this.decodes.isWaiting && playbackFramesAt(timeline, frame) === 'ready') show()
   }
 
   private async draw(frame: number): Promise<OffscreenCanvas | null> {
-    if (awaitsPlaybackFrames(drawnTimeline(), frame)) {
+    if (playbackFramesAt(drawnTimeline(), frame) === 'awaited') {
       this.isWaiting = true
       this.schedule()
       return null
     }
     const { compositionId } = drawnTimeline()
-    const picture = await this.renderer.draw(frame)
+    const hasStandIns = this.decodes.isWaiting
+    const picture = await this.decodes.whileDrawing(frame, () => this.renderer.draw(frame))
+    // Its own pictures are still to come, so it will be drawn again.
+    if (hasStandIns) this.pump.invalidate()
     if (!this.renderer.isPending) this.pendingSince = null
     else if (this.holdsFor(frame)) return null
     if (previewReadiness.lookaheadFrame === frame && previewReadiness.lookaheadReadyMs === null) {
@@ -217,11 +251,15 @@ export class PreviewSession {
     return drawnTimeline().compositionId === compositionId ? picture : null
   }
 
-  /** The picture on screen stays until the frame is whole. */
+  /** The picture on screen stays until the frame is whole: a slow video is waited for, however long it takes. */
   private holdsFor(frame: number): boolean {
-    if (frame !== this.shown?.frame) return true
+    const { timeline, mode, frame: wanted } = this.shown!
+    if (frame !== wanted || this.decodes.isWaiting) return true
     this.pendingSince ??= performance.now()
-    if (performance.now() - this.pendingSince > LONGEST_HOLD_MS) return false
+    const mayNeverCome =
+      mode !== 'playing' ||
+      shownSourcesAt(timeline, frame, { useProxy: true }).some(({ src }) => isPageDecoded(src))
+    if (mayNeverCome && performance.now() - this.pendingSince > LONGEST_HOLD_MS) return false
     this.isWaiting = true
     this.schedule()
     return true
@@ -237,7 +275,9 @@ export class PreviewSession {
     }
     const { timeline, mode } = this.shown!
     this.cancelLookahead()
-    if (mode === 'paused') this.cancelLookahead = lookAhead(timeline, frame, this.pump, this.renderer)
+    if (mode === 'paused' && !this.decodes.isWaiting) {
+      this.cancelLookahead = lookAhead(timeline, frame, this.pump, this.renderer)
+    }
   }
 
   private paint(picture: OffscreenCanvas): void {

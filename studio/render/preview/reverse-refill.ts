@@ -74,7 +74,7 @@ async function decodeBatch(
   const options = { signal, cacheCapacity: REVERSE_BATCH_FRAMES, maxDimension: LONGEST_SIDE }
   const counts = await Promise.all(
     sources.map(async (source) => {
-      void requestFilmstripFallback(source, source.times[0]!)
+      void requestFilmstripFallback({ ...source, times: source.times.slice(0, 1) })
       try {
         const frames = await decodeFrameBatch(source.src, source.times, {
           ...options,

@@ -1,4 +1,3 @@
-import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { sourceUrlOfItem } from '@/media/frames/item-sources'
@@ -9,8 +8,6 @@ import { type DrawnTimeline, withAddress } from './drawn-timeline'
 /** What a frame needs of one video file. */
 export interface ShownSource extends PreviewSource {
   mediaId?: string
-  /** Compound clips draw it at frames of their own. */
-  isNested: boolean
 }
 
 /** How the frame engine and the decoders look up what a timeline shows. */
@@ -25,21 +22,18 @@ export function videoLookup({ fps, compositionById }: DrawnTimeline, options: { 
   }
 }
 
-/** The video files on screen at a frame, in full resolution; the top-most first. */
-export function shownSourcesAt(timeline: DrawnTimeline, frame: number): ShownSource[] {
+/** The video files on screen at a frame, the top-most first. */
+export function shownSourcesAt(
+  timeline: DrawnTimeline,
+  frame: number,
+  options = { useProxy: false },
+): ShownSource[] {
   const sources = new Map<string, ShownSource & { times: number[] }>()
-  const { itemById } = ItemsStore.getState()
-  const videos = visibleVideosAt(
-    timeline.tracks,
-    frame,
-    timeline.fps,
-    videoLookup(timeline, { useProxy: false }),
-  )
+  const videos = visibleVideosAt(timeline.tracks, frame, timeline.fps, videoLookup(timeline, options))
   for (const { item, src, seconds } of videos) {
-    const source = sources.get(src) ?? { src, mediaId: item.mediaId, times: [], isNested: false }
+    const source = sources.get(src) ?? { src, mediaId: item.mediaId, times: [] }
     sources.set(src, source)
     if (!source.times.includes(seconds)) source.times.push(seconds)
-    source.isNested ||= !itemById.has(item.id)
   }
   return [...sources.values()]
 }

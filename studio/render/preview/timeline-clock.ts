@@ -39,7 +39,10 @@ export function startTimelineClock(): { clock: PlaybackClock; dispose(): void } 
     if (seekFrame !== null) clock.seekToFrame(seekFrame)
     if (playhead.isPlaying === clock.isPlaying) return
     if (!playhead.isPlaying) clock.pause()
-    else {
+    else if (playhead.previewFrame !== null) {
+      // The pointer still rests on the timeline; what it shows would hide the playing.
+      playhead.setPreviewFrame(null)
+    } else {
       followTimeline()
       clock.play()
       // Playing from the end begins anew.

@@ -13,6 +13,22 @@ export interface DiscretePropertyDefinition {
   description: string
 }
 
+export const LINE_CAPS = ['butt', 'round', 'square'] as const
+
+export const LINE_JOINS = ['miter', 'round', 'bevel'] as const
+
+export const FONT_WEIGHTS = ['normal', 'medium', 'semibold', 'bold'] as const
+
+export const FONT_STYLES = ['normal', 'italic'] as const
+
+export const TEXT_CAPS = ['normal', 'all-caps', 'small-caps'] as const
+
+export const SHADOW_MODES = ['off', 'on', 'only'] as const
+
+export const LIGHT_FALLOFFS = ['none', 'smooth', 'inverse-square-clamped'] as const
+
+export const BEVEL_STYLES = ['none', 'angular', 'convex', 'concave'] as const
+
 export const IRIS_SHAPES = [
   'fast-rectangle',
   'triangle',
@@ -48,7 +64,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Stroke cap',
     group: 'shape',
     valueType: 'enum',
-    values: ['butt', 'round', 'square'],
+    values: LINE_CAPS,
     appliesTo: SHAPE,
     description: 'How open stroke ends are capped.',
   },
@@ -57,7 +73,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Stroke join',
     group: 'shape',
     valueType: 'enum',
-    values: ['miter', 'round', 'bevel'],
+    values: LINE_JOINS,
     appliesTo: SHAPE,
     description: 'How stroke corners join.',
   },
@@ -74,7 +90,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Font weight',
     group: 'text',
     valueType: 'enum',
-    values: ['normal', 'medium', 'semibold', 'bold'],
+    values: FONT_WEIGHTS,
     appliesTo: TEXT,
     description: 'Text weight.',
   },
@@ -83,7 +99,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Font style',
     group: 'text',
     valueType: 'enum',
-    values: ['normal', 'italic'],
+    values: FONT_STYLES,
     appliesTo: TEXT,
     description: 'Text roman or italic style.',
   },
@@ -108,7 +124,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Caps',
     group: 'text',
     valueType: 'enum',
-    values: ['normal', 'all-caps', 'small-caps'],
+    values: TEXT_CAPS,
     appliesTo: TEXT,
     description: 'Letter case as drawn: as typed, all capitals, or lowercase as small capitals.',
   },
@@ -128,7 +144,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Casts Shadows',
     group: 'material',
     valueType: 'enum',
-    values: ['off', 'on', 'only'],
+    values: SHADOW_MODES,
     appliesTo: LIT_LAYERS,
     description:
       'Whether a 3D layer casts shadows from lights that cast them; only casts them and draws nothing.',
@@ -138,7 +154,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Accepts Shadows',
     group: 'material',
     valueType: 'enum',
-    values: ['off', 'on', 'only'],
+    values: SHADOW_MODES,
     appliesTo: LIT_LAYERS,
     description:
       'Whether shadows fall on a 3D layer; only shows nothing but the shadows on it (a shadow catcher).',
@@ -156,7 +172,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Falloff',
     group: 'light',
     valueType: 'enum',
-    values: ['none', 'smooth', 'inverse-square-clamped'],
+    values: LIGHT_FALLOFFS,
     appliesTo: LIGHT,
     description:
       'How a point or spot light fades beyond its radius: not at all, linearly over its falloff distance, or by the inverse square of the distance.',
@@ -166,7 +182,7 @@ export const DISCRETE_PROPERTY_DEFINITIONS: readonly DiscretePropertyDefinition[
     label: 'Bevel Style',
     group: 'geometry',
     valueType: 'enum',
-    values: ['none', 'angular', 'convex', 'concave'],
+    values: BEVEL_STYLES,
     appliesTo: EXTRUDABLE,
     description: "The shape of an extruded layer's bevel: none, one flat cut, rounded out or scooped in.",
   },

@@ -33,4 +33,13 @@ export const PAINT_BLEND_MODES = [
   'luminosity',
 ] as const
 
-export type PaintBlendMode = (typeof PAINT_BLEND_MODES)[number]
+/** How a layer may blend with what lies under it. */
+export const BLEND_MODES = [
+  ...PAINT_BLEND_MODES,
+  'stencil-alpha',
+  'stencil-luma',
+  'silhouette-alpha',
+  'silhouette-luma',
+  'alpha-add',
+  'luminescent-premul',
+] as const

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import '../no-generated-code'
 
 const MAX_INPUT_TIMES = 20_000
 

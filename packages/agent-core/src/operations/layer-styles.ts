@@ -1,10 +1,8 @@
 import { z } from 'zod'
-import { PAINT_BLEND_MODES, type PaintBlendMode } from '../catalogue/paint-blend-modes'
+import { BLEND_MODES, PAINT_BLEND_MODES } from '../catalogue/paint-blend-modes'
 import { frameSchema, idSchema, idsSchema } from '../fields'
 import { gradientGeometry, gradientStops } from './shapes'
 import { flag, lengthInFrames, madeOnUse, opaqueColor, optionalShare, trimmedText } from './shared-fields'
-
-export { PAINT_BLEND_MODES, type PaintBlendMode }
 
 /** A style left out stays, one given as null goes; `enabled: false` keeps it undrawn. Pixels and degrees. */
 export const layerStyles = madeOnUse(() => {
@@ -115,15 +113,7 @@ export const setLayerStyles = z.strictObject({
 export const setBlendMode = z.strictObject({
   type: z.literal('set_blend_mode'),
   itemIds: idsSchema,
-  blendMode: z.enum([
-    ...PAINT_BLEND_MODES,
-    'stencil-alpha',
-    'stencil-luma',
-    'silhouette-alpha',
-    'silhouette-luma',
-    'alpha-add',
-    'luminescent-premul',
-  ]),
+  blendMode: z.enum(BLEND_MODES),
 })
 
 /** The share of the layer that is cut away; an edge at 1 would leave nothing. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { IRIS_SHAPES } from '../catalogue/discrete-properties'
+import { BEVEL_STYLES, IRIS_SHAPES, LIGHT_FALLOFFS, SHADOW_MODES } from '../catalogue/discrete-properties'
 import { propertyDefinition } from '../catalogue/properties'
 import { frameSchema, idSchema, keyedRecord } from '../fields'
 import {
@@ -18,8 +18,6 @@ import {
 } from './shared-fields'
 
 export const PRIMITIVE_SHAPES = ['box', 'sphere', 'plane', 'cylinder', 'torus', 'cone'] as const
-
-export const BEVEL_STYLES = ['none', 'angular', 'convex', 'concave'] as const
 
 export const ENVIRONMENT_PRESETS = ['studio', 'daylight', 'sunset'] as const
 
@@ -161,7 +159,7 @@ const lightFields = {
   color,
   coneAngle: limited('coneAngle'),
   coneFeather: limited('coneFeather'),
-  falloff: z.enum(['none', 'smooth', 'inverse-square-clamped']).optional(),
+  falloff: z.enum(LIGHT_FALLOFFS).optional(),
   radius: limited('falloffRadius'),
   falloffDistance: limited('falloffDistance'),
   castsShadows: flag,
@@ -180,7 +178,7 @@ const setLight = z
   .strictObject({ type: z.literal('set_light'), itemId: idSchema, ...lightFields })
   .refine(changesSomething('itemId'), 'Give at least one light setting to change.')
 
-const shadowMode = z.enum(['off', 'on', 'only']).optional()
+const shadowMode = z.enum(SHADOW_MODES).optional()
 
 const setMaterial = z
   .strictObject({

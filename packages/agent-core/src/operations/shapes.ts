@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { LINE_CAPS, LINE_JOINS } from '../catalogue/discrete-properties'
 import { colorSchema, frameSchema, idSchema, idsSchema, unitSchema } from '../fields'
 import { flag, lengthInFrames, madeOnUse, optionalColor, optionalShare, turns } from './shared-fields'
 
@@ -10,7 +11,7 @@ const SHAPES = ['rectangle', 'circle', 'ellipse', 'triangle', 'star', 'polygon',
 const placement = z.number().min(-1000).max(1000).optional()
 const pixels = z.number().min(0).max(10_000).optional()
 const dashOffset = z.number().min(-100_000).max(100_000).optional()
-const join = z.enum(['miter', 'round', 'bevel']).optional()
+const join = z.enum(LINE_JOINS).optional()
 const miterLimit = z.number().min(1).max(100).optional()
 const gradientType = z.enum(['solid', 'linear', 'radial', 'conic', 'diamond']).optional()
 
@@ -205,7 +206,7 @@ export const shapeStyle = madeOnUse(() =>
     strokeColor: optionalColor,
     strokeEnabled: flag,
     strokeWidth: z.number().min(1).max(200).optional(),
-    strokeLineCap: z.enum(['butt', 'round', 'square']).optional(),
+    strokeLineCap: z.enum(LINE_CAPS).optional(),
     strokeLineJoin: join,
     strokeMiterLimit: miterLimit,
     dashes: z.array(z.number().min(0).max(10_000)).max(6).optional(),

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { FONT_WEIGHTS } from '../catalogue/discrete-properties'
 import { colorSchema, frameSchema, idSchema, revisionSchema } from '../fields'
 
 // One instance serves every operation: making schemas is most of what a new `quobrix` process waits for.
@@ -24,7 +25,7 @@ export const layerName = trimmedText(80).optional()
 /** `#rrggbb`, without alpha. */
 export const opaqueColor = z.string().regex(/^#[0-9a-fA-F]{6}$/)
 
-export const fontWeight = z.enum(['normal', 'medium', 'semibold', 'bold']).optional()
+export const fontWeight = z.enum(FONT_WEIGHTS).optional()
 
 /** An expression, as `set_expression` and the selectors of text animators take it. */
 export const MAX_EXPRESSION_LENGTH = 2048

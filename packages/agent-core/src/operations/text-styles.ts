@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { FONT_STYLES, TEXT_CAPS } from '../catalogue/discrete-properties'
 import { colorSchema, idSchema, idsSchema, keyedRecord, unitSchema } from '../fields'
 import { SPATIAL_TANGENT_MODES } from './keyframes'
 import { clearableFields, flag, fontWeight, madeOnUse, optionalColor } from './shared-fields'
@@ -17,10 +18,10 @@ const letterFields = {
     .optional(),
   fontSize,
   fontWeight,
-  fontStyle: z.enum(['normal', 'italic']).optional(),
+  fontStyle: z.enum(FONT_STYLES).optional(),
   underline: flag,
   strikethrough: flag,
-  caps: z.enum(['normal', 'all-caps', 'small-caps']).optional(),
+  caps: z.enum(TEXT_CAPS).optional(),
   color: optionalColor,
   letterSpacing: z.number().min(-100).max(100).optional(),
 }

@@ -118,7 +118,7 @@ export function schemaAt(
     if (def?.type === 'union' || def?.type === 'intersection') {
       const here = valueAt(input, path.slice(0, position))
       const options = def.type === 'union' ? unionOption(def, here) : [def.left, def.right]
-      return firstFound(options, (option) => schemaAt(option, path.slice(position), here))
+      return firstFound(options, (option) => schemaAt(option, path.slice(position), here, resolve))
     }
     current = childOf(def, part)
     if (!current) return undefined
