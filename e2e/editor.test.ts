@@ -92,7 +92,8 @@ async function startProject(page: Page, name: string): Promise<void> {
 async function addText(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Add a layer' }).click()
   await page.getByRole('menuitem', { name: 'Text' }).click()
-  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.getByRole('textbox', { name: 'Text' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Escape')
 }
 
 /** Retried, as a project is on its way when its tab already shows. */

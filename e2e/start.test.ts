@@ -59,7 +59,7 @@ test('the start loads little, and nothing of the editor', async () => {
   expect([...sizes.keys()].filter((url) => /\/(editor-page|wire)-/.test(url))).toEqual([])
 })
 
-test('a project is made, found, renamed, thrown away and brought back', async () => {
+test('a project is made, found, renamed, thrown away, brought back and copied', async () => {
   const { page, messages } = await studio.open()
   await page.getByRole('button', { name: 'Vertical 1080 × 1920' }).click()
   const dialog = page.getByRole('dialog', { name: 'New project' })
@@ -89,9 +89,14 @@ test('a project is made, found, renamed, thrown away and brought back', async ()
   await page.getByText('No matching projects').or(page.getByText('No projects yet')).waitFor()
   await page.getByRole('button', { name: 'Undo' }).click()
   await page.getByRole('link', { name: 'Open Harbour at night' }).waitFor()
+  await page.getByRole('button', { name: 'More about Harbour at night' }).click()
+  await page.getByRole('menuitem', { name: 'Duplicate' }).click()
+  await page.getByRole('link', { name: 'Open Harbour at night copy' }).waitFor()
 
   await page.reload()
-  await page.getByRole('link', { name: 'Open Harbour at night' }).waitFor()
+  await page.getByRole('link', { name: 'Open Harbour at night', exact: true }).waitFor()
+  await page.getByRole('link', { name: 'Open Harbour at night copy' }).click()
+  await page.getByRole('tab', { name: 'Harbour at night copy', selected: true }).waitFor()
   expect(messages).toEqual([])
 })
 

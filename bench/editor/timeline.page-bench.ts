@@ -11,7 +11,7 @@ import { TimelinePanel } from '@/ui/timeline/timeline-panel'
 import { frameToPixels, pixelsToFrame } from '@/ui/timeline/viewport/scale'
 import { contentX } from '@/ui/timeline/viewport/timeline-view'
 
-/** Aim: of 100 frames 95 take less than 16 ms of script. With NODE_ENV=production it measures what people get. */
+/** Aim: of 100 frames 95 take less than 16 ms of script. */
 const CLIPS = 2000
 const TRACKS = ['V4', 'V3', 'V2', 'V1', 'A1', 'A2', 'A3', 'A4']
 const CLIP_FRAMES = 45
@@ -51,7 +51,9 @@ measureDrag('trim with all later clips', FAR, 'trim-edit', 0.95)
 
 afterAll(() => {
   const lines = Object.entries(results).map(([name, times]) => `${name.padEnd(32)}${times}`)
-  console.info(['Milliseconds of script a frame', ...lines].join('\n'))
+  // React for development takes several times as long as what people get.
+  const hint = process.env.NODE_ENV === 'production' ? '' : ', far too many: run it with NODE_ENV=production'
+  console.info([`Milliseconds of script a frame${hint}`, ...lines].join('\n'))
 })
 
 function turnWheel(turn: WheelEventInit): void {

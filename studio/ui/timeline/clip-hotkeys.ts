@@ -18,6 +18,7 @@ import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
 import { ClipClipboardStore } from './clips/clip-clipboard'
 import { addCrossfade } from './clips/cut-crossfade'
 import { clearKeyframes } from './keyframes/clear-keyframes'
+import { revealItems } from './viewport/reveal'
 
 /** What keys do to the selected clips, or to the transition or the marker that is selected in their place. */
 export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
@@ -34,7 +35,7 @@ export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
     deleteSelected()
   },
   COPY: copySelected,
-  PASTE: () => ClipClipboardStore.getState().pasteClips(PlaybackStore.getState().currentFrame),
+  PASTE: () => pasteAt(PlaybackStore.getState().currentFrame),
   DUPLICATE: duplicateSelected,
   SELECT_ALL: selectAll,
   CLEAR_SELECTION: () => SelectionStore.getState().clearSelection(),
@@ -50,6 +51,12 @@ function copySelected(): void {
   ClipClipboardStore.getState().copyClips(selectedIds())
 }
 
+function pasteAt(frame: number): void {
+  ClipClipboardStore.getState().pasteClips(frame)
+  const { itemById } = ItemsStore.getState()
+  revealItems(selectedIds().flatMap((id) => itemById.get(id) ?? []))
+}
+
 /** Right behind the selected clips; the clipboard stays as it is. */
 function duplicateSelected(): void {
   const { itemById } = ItemsStore.getState()
@@ -57,9 +64,9 @@ function duplicateSelected(): void {
     .flatMap((id) => itemById.get(id) ?? [])
     .map(itemEnd)
   if (ends.length === 0) return
-  const { itemsClipboard, copyClips, pasteClips } = ClipClipboardStore.getState()
+  const { itemsClipboard, copyClips } = ClipClipboardStore.getState()
   copyClips(selectedIds())
-  pasteClips(Math.max(...ends))
+  pasteAt(Math.max(...ends))
   ClipClipboardStore.setState({ itemsClipboard })
 }
 

@@ -99,7 +99,7 @@ describe('the view', () => {
 
   test('fits the whole timeline by key', async () => {
     await userEvent.keyboard('{Shift>}z{/Shift}')
-    await frame()
+    await expect.poll(() => element('[data-item-id="later"]')).not.toBeNull()
     const { right } = element('[data-item-id="later"]').getBoundingClientRect()
     const view = scroller().getBoundingClientRect()
     expect(right).toBeLessThanOrEqual(view.right)
@@ -172,6 +172,18 @@ describe('tracks', () => {
     expect(lane('V2').dataset.locked).toBe('true')
     await userEvent.click(header('V2').querySelector('.quobrix-track-controls > [aria-pressed="true"]')!)
     expect(track('V2').locked).toBe(false)
+  })
+
+  test('that are chosen together become a group, which is named at once', async () => {
+    await userEvent.click(page.getByRole('button', { name: 'V2', exact: true }))
+    await userEvent.click(page.getByRole('button', { name: 'V1', exact: true }), { modifiers: ['Shift'] })
+    await userEvent.click(header('V1'), { button: 'right' })
+    await userEvent.click(page.getByRole('menuitem', { name: 'timeline.trackMenu.group' }))
+    await expect.element(page.getByRole('textbox', { name: 'Track name' })).toHaveFocus()
+    await userEvent.keyboard('Pictures{Enter}')
+    const group = ItemsStore.getState().tracks.find((entry) => entry.isGroup)
+    expect(group?.name).toBe('Pictures')
+    expect([track('V1').parentTrackId, track('V2').parentTrackId]).toEqual([group?.id, group?.id])
   })
 
   test('take another height, and the usual one by a double click', async () => {

@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { FrameRange } from '@/editing/records'
+import { ReverseDialog } from './clips/reverse-dialog'
 import { KeyframeEditorPanel } from './keyframes/keyframe-editor-panel'
 import { TrackArea } from './track-area'
 import './timeline-panel.css'
@@ -43,6 +44,7 @@ export function TimelinePanel({ isMinimized = false, ...toolbar }: TimelinePanel
       />
       {!isMinimized && <TrackArea />}
       {!isMinimized && <KeyframeEditorPanel />}
+      <ReverseDialog />
     </section>
   )
 }

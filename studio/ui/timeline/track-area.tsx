@@ -19,6 +19,7 @@ import { DropInvitation } from './drops/drop-invitation'
 import './drops/drops.css'
 import { attachSnapGuide } from './drops/snap-guide'
 import { attachTrackAreaDrop } from './drops/track-area-drop'
+import { attachTransitionDrop } from './drops/transition-drop'
 import { startMarquee } from './marquee/marquee-drag'
 import { attachPlayhead } from './ruler/playhead-follower'
 import { attachRuler } from './ruler/ruler-tiles'
@@ -71,6 +72,7 @@ export function TrackArea() {
       }),
       attachWheel(area.current!, scroller.current!, pane.current!),
       attachTrackAreaDrop(scroller.current!),
+      attachTransitionDrop(scroller.current!),
       joinScrollTop(headers.current!, pane.current!),
       SelectionStore.subscribe(({ dragState }) => {
         pane.current?.toggleAttribute('data-dragging', dragState !== null)

@@ -12,25 +12,34 @@ export function guardClick(press: PointerEvent, pressed: Element): void {
     'pointerup',
     (event) => {
       waiting.abort()
-      const allowClicks = blockClicks()
-      // The browser's own click comes within this task.
-      setTimeout(() => {
-        allowClicks()
-        const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
-        if (distance < CLICK_REACH_PX && pressed.isConnected) pressed.dispatchEvent(clickAt(event))
-      })
+      const distance = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY)
+      replaceClick(distance < CLICK_REACH_PX ? pressed : null, event)
     },
     options,
   )
 }
 
-function blockClicks(): () => void {
-  const block = (event: MouseEvent) => {
-    event.preventDefault()
-    event.stopImmediatePropagation()
+/** The browser's own click comes within the task of the release, or not at all. */
+function replaceClick(pressed: Element | null, release: PointerEvent): void {
+  const own = clickAt(release)
+  let isSent = false
+  const send = () => {
+    if (isSent) return
+    isSent = true
+    if (pressed?.isConnected) pressed.dispatchEvent(own)
   }
-  window.addEventListener('click', block, { capture: true })
-  return () => window.removeEventListener('click', block, { capture: true })
+  const replace = (click: MouseEvent) => {
+    if (click === own) return
+    click.preventDefault()
+    click.stopImmediatePropagation()
+    // At once, so that no key that follows comes before it.
+    send()
+  }
+  window.addEventListener('click', replace, { capture: true })
+  setTimeout(() => {
+    window.removeEventListener('click', replace, { capture: true })
+    send()
+  })
 }
 
 function clickAt({ clientX, clientY, shiftKey, ctrlKey, metaKey, altKey }: PointerEvent): MouseEvent {

@@ -5,8 +5,10 @@ import type { TimelineItem } from '@/document/records'
 import { formatFrameDelta } from '@/document/values/timecode'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { AnimatedTiles } from '../media-visuals/animated-tiles'
 import { ClipFilmstrip } from '../media-visuals/clip-filmstrip'
 import { ClipWaveform } from '../media-visuals/clip-waveform'
+import { CompoundWaveform } from '../media-visuals/compound-waveform'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { CaptionChips } from './caption-chips'
 import { CLIP_DETAILS, clipDetails } from './clip-details'
@@ -116,9 +118,18 @@ function ClipPicture({ item, fps }: { item: TimelineItem; fps: number }) {
     case 'video':
       return <ClipFilmstrip item={item} fps={fps} />
     case 'audio':
-      return <ClipWaveform item={item} fps={fps} />
+      return item.compositionId ? (
+        <CompoundWaveform item={item} fps={fps} compositionId={item.compositionId} />
+      ) : (
+        <ClipWaveform item={item} fps={fps} />
+      )
     case 'image':
-      return <PictureTiles item={item} />
+      return (
+        <>
+          <PictureTiles item={item} />
+          {item.mediaId && <AnimatedTiles item={item} mediaId={item.mediaId} fps={fps} />}
+        </>
+      )
     case 'graphic':
       return <GraphicBody item={item} />
     case 'subtitle':

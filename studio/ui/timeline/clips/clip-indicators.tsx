@@ -2,6 +2,7 @@ import { Activity, Blend, Contrast, Diamond, Sparkle } from 'lucide'
 import type { ReactNode } from 'react'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import { shaderIdOfEffectType } from '@/document/values/custom-shader'
 import { createIcon } from '@/ui/kit/icon'
@@ -32,7 +33,7 @@ export function ClipIndicators({ item }: { item: TimelineItem }) {
       )}
       {speed && <span>{speed}</span>}
       {isKeyed && (
-        <Badge name="keyframes" defaultTitle="Has keyframes">
+        <Badge name="keyframes" defaultTitle="Has keyframes" onPress={() => toggleKeyframesOf(item.id)}>
           <KeyframesIcon size={10} />
         </Badge>
       )}
@@ -65,15 +66,40 @@ interface BadgeProps {
   name: string
   defaultTitle: string
   conform?: string
+  onPress?(): void
   children: ReactNode
 }
 
-function Badge({ name, defaultTitle, conform, children }: BadgeProps) {
+function Badge({ name, defaultTitle, conform, onPress, children }: BadgeProps) {
   const translate = useTranslate()
   const title = translate(`timeline.clipIndicators.${name}`, { defaultValue: defaultTitle })
+  if (onPress) {
+    return (
+      <button
+        type="button"
+        tabIndex={-1}
+        title={title}
+        onPointerDown={(event) => event.stopPropagation()}
+        onClick={(event) => {
+          event.stopPropagation()
+          onPress()
+        }}
+      >
+        {children}
+      </button>
+    )
+  }
   return (
     <span title={title} data-conform={conform}>
       {children}
     </span>
   )
+}
+
+/** Opens the keyframe editor with the clip, or closes it again. */
+function toggleKeyframesOf(itemId: string): void {
+  const { editKeyframePanelOpen, selectedItemIdSet, selectItems } = SelectionStore.getState()
+  const isShown = editKeyframePanelOpen && selectedItemIdSet.has(itemId)
+  if (!isShown) selectItems([itemId])
+  SelectionStore.setState({ editKeyframePanelOpen: !isShown })
 }

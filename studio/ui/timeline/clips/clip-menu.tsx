@@ -17,6 +17,7 @@ import { requestReverseItems } from '@/editing/clips/clip-modes'
 import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
 import { joinItems } from '@/editing/clips/split'
 import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
+import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
 import {
@@ -28,7 +29,7 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { clipHotkeys } from '../clip-hotkeys'
-import { clearKeyframes, keyedPropertiesOf } from '../keyframes/clear-keyframes'
+import { clearKeyframes, hasKeysBehindEnd, keyedPropertiesOf } from '../keyframes/clear-keyframes'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
@@ -89,7 +90,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
             <DropdownMenuSeparator />
           </Fragment>
         ))}
-        {keyedProperties.length > 0 && <KeyframeRows itemId={item.id} properties={keyedProperties} />}
+        {keyedProperties.length > 0 && <KeyframeRows item={item} properties={keyedProperties} />}
         <MenuRow
           label={translateText('timeline.contextMenu.rippleDelete')}
           hotkey="RIPPLE_DELETE"
@@ -107,7 +108,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
   )
 }
 
-function KeyframeRows({ itemId, properties }: { itemId: string; properties: readonly string[] }) {
+function KeyframeRows({ item, properties }: { item: TimelineItem; properties: readonly string[] }) {
   const translateText = useTranslate()
   return (
     <>
@@ -119,18 +120,24 @@ function KeyframeRows({ itemId, properties }: { itemId: string; properties: read
           <MenuRow
             label={translateText('timeline.contextMenu.clearAll')}
             hotkey="CLEAR_KEYFRAMES"
-            onSelect={() => clearKeyframes([itemId])}
+            onSelect={() => clearKeyframes([item.id])}
           />
           <DropdownMenuSeparator />
           {properties.map((property) => (
             <MenuRow
               key={property}
               label={laneLabelOf(property)}
-              onSelect={() => clearKeyframes([itemId], property)}
+              onSelect={() => clearKeyframes([item.id], property)}
             />
           ))}
         </DropdownMenuSubContent>
       </DropdownMenuSub>
+      {hasKeysBehindEnd(item) && (
+        <MenuRow
+          label={translateText('timeline.contextMenu.trimAnimation')}
+          onSelect={() => trimAnimationToBounds(item.id)}
+        />
+      )}
       <DropdownMenuSeparator />
     </>
   )

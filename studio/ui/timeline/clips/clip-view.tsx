@@ -58,6 +58,8 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
       <article
         className="quobrix-clip"
         aria-label={item.label}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard reaches the clips one by one
+        tabIndex={0}
         data-timeline-item=""
         data-item-id={id}
         data-kind={type}

@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -7,6 +7,9 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
+import { requestReverseItems } from '@/editing/clips/clip-modes'
+import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
+import { reverseConformService } from '@/media/reverse/reverse-conform-service'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
 import { TimelinePanel } from '../timeline-panel'
@@ -238,6 +241,32 @@ test('the menu joins a clip with the neighbour that the click was nearer to', as
     [100, 160],
     [160, 200],
   ])
+})
+
+test('a clip that a running edit brings into view is drawn there', async () => {
+  ItemsStore.getState()._addItems([makeClip('far', 'V1', 3000, 3060)])
+  await nextFrame()
+  expect(clip('far')).toBeNull()
+  EditModePreviewStore.setState({ trackPush: { shiftedIds: new Set(['far']), delta: -2640 } })
+  await expect.poll(() => clip('far')?.getBoundingClientRect().left).toBeCloseTo(at('V1', 360).x, 0)
+  EditModePreviewStore.getState().clear()
+  await expect.poll(() => clip('far')).toBeNull()
+})
+
+test('videos are turned round once their copies are made, unless the person stops it', async () => {
+  const conform = vi.spyOn(reverseConformService, 'conform')
+  conform.mockReturnValueOnce(new Promise(() => {}))
+  requestReverseItems(['shot'])
+  await userEvent.click(page.getByRole('button', { name: 'Cancel' }))
+  expect(conform.mock.lastCall![0].signal.aborted).toBe(true)
+  expect(steps()).toBe(0)
+
+  conform.mockRejectedValueOnce(new Error('No encoder'))
+  requestReverseItems(['shot'])
+  await expect.element(page.getByText('timeline.reverse.failed')).toBeVisible()
+  await userEvent.click(page.getByRole('button', { name: 'timeline.reverse.withoutCopy' }))
+  expect([item('shot').isReversed, item('sound').isReversed, steps()]).toEqual([true, true, 1])
+  expect(page.getByRole('dialog').query()).toBeNull()
 })
 
 test('in a crowded row a painted clip can be dragged at once', async () => {

@@ -29,6 +29,11 @@ export function previewedClip(item: TimelineItem): TimelineItem {
   return previewClip(item, editModePreviewsOf(item.id), own, useTimelineStore.getState().fps)
 }
 
+/** Only where it would lie. */
+export function previewedPlace({ id, from, durationInFrames }: TimelineItem) {
+  return applyEditModePreview(id, from, durationInFrames, editModePreviewsOf(id))
+}
+
 function previewClip(
   item: TimelineItem,
   previews: EditModePreviews,

@@ -9,6 +9,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { getThumbnailBlobUrl } from '@/storage/library/thumbnail-urls'
 import { playedSourceOf, tileWidthFor } from '../media-visuals/clip-painting'
+import { deferWhilePlaying } from '../viewport/defer-while-playing'
 
 interface RowViewport {
   pixelsPerSecond: number
@@ -114,8 +115,8 @@ export function createRowMedia(onChange: () => void): RowMedia {
     waveformOf: (mediaId) => waveforms.get(mediaId),
     thumbnailOf: (mediaId) => thumbnails.get(mediaId),
     request(items, fps, view, pictureHeight) {
-      clearTimeout(asking)
-      asking = setTimeout(() => {
+      const ask = () => {
+        if (isDisposed) return
         const typeOf = new Map(
           items.flatMap((item) => (item.mediaId ? [[item.mediaId, item.type] as const] : [])),
         )
@@ -134,7 +135,9 @@ export function createRowMedia(onChange: () => void): RowMedia {
             filmstripService.getFilmstrip(mediaId, url, duration, undefined, null, { targetFrameIndices }),
           )
         }
-      }, ASK_AFTER_MS)
+      }
+      clearTimeout(asking)
+      asking = setTimeout(() => deferWhilePlaying(ask), ASK_AFTER_MS)
     },
     dispose() {
       isDisposed = true

@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { TransitionsStore } from '@/document/core/transitions-store'
 import type { DroppedMedia } from '@/editing/clips/drop-planning'
-import { setMediaDragPayload } from '@/editing/interaction/media-drag'
+import { setDraggedTransition, setMediaDragPayload } from '@/editing/interaction/media-drag'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { attachTimelineView } from '../viewport/timeline-view'
 import { attachTrackAreaDrop } from './track-area-drop'
+import { attachTransitionDrop } from './transition-drop'
 
 const LANES = ['V1', 'A1']
   .map(
@@ -49,11 +51,16 @@ beforeEach(() => {
   area = document.querySelector('[data-timeline-scroll-container]')!
   const content = area.firstElementChild as HTMLElement
   const surface = content.firstElementChild as HTMLElement
-  releases = [attachTimelineView({ scroller: area, content, surface }), attachTrackAreaDrop(area)]
+  releases = [
+    attachTimelineView({ scroller: area, content, surface }),
+    attachTrackAreaDrop(area),
+    attachTransitionDrop(area),
+  ]
 })
 afterEach(() => {
   for (const release of releases) release()
   setMediaDragPayload(null)
+  setDraggedTransition(null)
   document.body.replaceChildren()
 })
 
@@ -90,6 +97,22 @@ test('beside the lanes a drop makes tracks, but not for media that cannot be rea
   mediaBlobUrls.acquire('clip', new Blob(['x']))
   drop(video('clip', 'aac'))
   await expect.poll(trackCount).toBe(4)
+})
+
+test('a transition lands on the nearest cut, and changes the one that is there', async () => {
+  ItemsStore.getState()._addItems([makeClip('next', 'V1', 30, 90), makeClip('last', 'V1', 90, 150)])
+  const found = () =>
+    TransitionsStore.getState().transitions.map(({ leftClipId, presentation }) => [leftClipId, presentation])
+  for (const presentation of ['wipe', 'slide']) {
+    setDraggedTransition({ presentation })
+    expect(send('dragover', '[data-track-id="V1"]', 260).defaultPrevented).toBe(true)
+    await frame()
+    expect(document.querySelectorAll('[data-track-id="V1"] .quobrix-transition-ghost')).toHaveLength(1)
+    send('drop', '[data-track-id="V1"]', 260)
+    expect(found()).toEqual([['next', presentation]])
+  }
+  expect(document.querySelector('.quobrix-transition-ghost')).toBeNull()
+  expect(send('dragover', '[data-track-id="A1"]', 260).defaultPrevented).toBe(false)
 })
 
 test('plain text is not taken', async () => {

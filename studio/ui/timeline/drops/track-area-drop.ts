@@ -16,6 +16,7 @@ import { buildTrackSections } from '@/editing/interaction/timeline-indexes'
 import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import type { DropEntry } from '@/editing/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { revealItems } from '../viewport/reveal'
 import { frameToPixels, pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
 import { draggedComposition, planCompositionDrop } from './composition-drop'
@@ -137,6 +138,7 @@ function place(dropResult: DropResult, requestedCount: number, label: string): v
   if (!reportPlacementResult({ dropResult, requestedCount, label })) return
   prewarmDroppedAudio(MediaLibraryStore.getState().mediaItems, dropResult.items)
   SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
+  revealItems(dropResult.items)
 }
 
 function readPayload(data: DataTransfer): unknown {

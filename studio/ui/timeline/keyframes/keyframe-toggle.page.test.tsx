@@ -66,22 +66,22 @@ test('keys only the clips that have no key there yet, and takes all of them away
       currentValuesByItemId={{ a: 0.1, c: 0.2 }}
     />,
   )
-  await userEvent.click(toggle('Add keyframe'))
+  await userEvent.click(toggle('Add keyframe: Opacity'))
   expect([keysOf('a', 'opacity'), keysOf('c', 'opacity')]).toEqual([[[20, 0.5]], [[20, 0.2]]])
-  await userEvent.click(toggle('Remove keyframe'))
+  await userEvent.click(toggle('Remove keyframe: Opacity'))
   expect([keysOf('a', 'opacity'), keysOf('c', 'opacity'), steps()]).toEqual([[], [], 2])
 })
 
 test('says why no key can go there, and keeps still while it plays', async () => {
   root.render(<KeyframeToggleButton itemIds={['a', 'c']} property="opacity" />)
-  await expect.element(toggle('Add keyframe')).toBeEnabled()
+  await expect.element(toggle('Add keyframe: Opacity')).toBeEnabled()
   PlaybackStore.getState().play()
   PlaybackStore.getState().setCurrentFrame(95)
-  await expect.element(toggle('Add keyframe')).toBeEnabled()
+  await expect.element(toggle('Add keyframe: Opacity')).toBeEnabled()
   PlaybackStore.getState().pause()
-  await expect.element(toggle('Keyframes blocked (transition region)')).toBeDisabled()
+  await expect.element(toggle('Keyframes blocked (transition region): Opacity')).toBeDisabled()
   PlaybackStore.getState().setCurrentFrame(100)
-  await expect.element(toggle('Playhead outside clip bounds')).toBeDisabled()
+  await expect.element(toggle('Playhead outside clip bounds: Opacity')).toBeDisabled()
 })
 
 test('a pair that is keyed as one vector gets one key with both values', async () => {
@@ -110,7 +110,7 @@ test('a pair that is keyed as one vector gets one key with both values', async (
 
 test('Alt and a click open the expression of the property, which is stored once it works', async () => {
   root.render(<KeyframeToggleButton itemIds={['a']} property="rotation" />)
-  await userEvent.click(toggle('Add keyframe'), { modifiers: ['Alt'] })
+  await userEvent.click(toggle('Add keyframe: Rotation'), { modifiers: ['Alt'] })
   const source = page.getByRole('textbox', { name: 'Expression' })
   await userEvent.fill(source, 'value + nothing')
   await expect.element(page.getByText('Expressions do not know the name “nothing”.')).toBeVisible()

@@ -18,6 +18,7 @@ import { ExpressionEditButton } from './expression-button'
 import { ExpressionEditor } from './expression-editor'
 import { addKeysAt, type KeyPlace, keyPlacesAt, keyStateOf, removeKeysAt } from './key-places'
 import './keyframe-toggle.css'
+import { keyframePropertyLabel } from './property-labels'
 import { restingFrame } from './resting-playhead'
 
 const KeyIcon = createIcon(Diamond, 'KeyIcon')
@@ -147,7 +148,9 @@ function KeyToggle(props: KeyToggleProps) {
     >
       <button
         type="button"
-        aria-label={nameState(state, labels)}
+        aria-label={
+          labels ? nameState(state, labels) : `${nameState(state)}: ${keyframePropertyLabel(properties[0]!)}`
+        }
         disabled={disabled || isBlocked}
         onClick={toggle}
         onPointerEnter={describe}

@@ -2,7 +2,8 @@ import type { KeyboardEvent, PointerEvent, RefObject } from 'react'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 
-const MIN_HEIGHT_PX = 140
+/** Its toolbar, ruler and one row. */
+const MIN_HEIGHT_PX = 92
 const KEY_STEP_PX = 24
 
 /** For as long as the page lives. */
@@ -12,9 +13,9 @@ let chosenHeight: number | null = null
 export function PanelResizeHandle({ panel }: { panel: RefObject<HTMLElement | null> }) {
   const translate = useTranslate()
   const resize = (height: number) => {
-    const room = panel.current?.parentElement?.clientHeight ?? 0
-    chosenHeight = Math.round(Math.max(MIN_HEIGHT_PX, Math.min(room - MIN_HEIGHT_PX, height)))
-    show(panel.current)
+    setHeight(panel.current!, Math.max(MIN_HEIGHT_PX, height))
+    // The styles keep some room for the tracks.
+    chosenHeight = panel.current!.offsetHeight
   }
   const startDrag = (press: PointerEvent<HTMLElement>) => {
     if (press.button !== 0) return
@@ -35,7 +36,9 @@ export function PanelResizeHandle({ panel }: { panel: RefObject<HTMLElement | nu
   return (
     // biome-ignore lint/a11y/useSemanticElements: a separator that moves takes the focus, which hr cannot.
     <div
-      ref={() => show(panel.current)}
+      ref={() => {
+        if (chosenHeight !== null) setHeight(panel.current!, chosenHeight)
+      }}
       className="quobrix-keyframe-resize"
       role="separator"
       tabIndex={0}
@@ -49,6 +52,6 @@ export function PanelResizeHandle({ panel }: { panel: RefObject<HTMLElement | nu
   )
 }
 
-function show(panel: HTMLElement | null): void {
-  if (chosenHeight !== null) panel?.style.setProperty('--keyframe-editor-height', `${chosenHeight}px`)
+function setHeight({ style }: HTMLElement, height: number): void {
+  style.setProperty('--keyframe-editor-height', `${height}px`)
 }

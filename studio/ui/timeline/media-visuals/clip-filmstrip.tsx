@@ -9,6 +9,7 @@ import { collectTileFrameIndices, type FilmstripTile, layoutFilmstripTiles } fro
 import { resolveFilmstripSource } from '@/media/filmstrip/view-bindings'
 import type { FilmstripFrame } from '@/media/records'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
+import { deferWhilePlaying } from '../viewport/defer-while-playing'
 import { type PlayedSource, paintFilmstripTiles, playedSourceOf, tileWidthFor } from './clip-painting'
 import { framePicture } from './frame-pictures'
 import './media-visuals.css'
@@ -74,12 +75,13 @@ function attachFilmstrip(canvas: HTMLCanvasElement, view: FilmstripView): () => 
     if (!src || duration <= 0 || wish === asked) return
     asked = wish
     clearTimeout(asking)
-    asking = setTimeout(() => {
+    const ask = () => {
       const options = { targetFrameIndices, sourceIsHdr }
       filmstripService.getFilmstrip(mediaId, src, duration, undefined, null, options).catch((error) => {
         if (!isAbortError(error)) log.warn(`Could not load the filmstrip of ${mediaId}`, error)
       })
-    }, ASK_AFTER_MS)
+    }
+    asking = setTimeout(() => deferWhilePlaying(ask), ASK_AFTER_MS)
   }
 
   const releases = [

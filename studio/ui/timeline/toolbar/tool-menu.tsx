@@ -1,5 +1,6 @@
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
+import { timelineToolHotkeys } from '@/editing/interaction/timeline-keys'
 import { Button } from '@/ui/kit/button'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
 import { ChevronDownIcon } from '@/ui/kit/icons'
@@ -41,7 +42,7 @@ export function ToolRows() {
       key={id}
       icon={icon}
       label={translate(labelKey, { defaultValue: label })}
-      hotkey={hotkey}
+      hotkey={timelineToolHotkeys[hotkey]?.enabled === false ? undefined : hotkey}
       isChecked={id === activeTool}
       onSelect={() => chooseTool(id)}
     />

@@ -11,6 +11,8 @@ import {
 } from '@/document/core/tracks'
 import type { Track, TrackKind } from '@/document/records'
 import { addOuterTrack } from '@/editing/clips/drop-tracks'
+import { groupTracks } from '@/editing/clips/placement'
+import { revealTrack } from '../viewport/reveal'
 
 export const TRACK_HEIGHT = { min: 32, max: 240 } as const
 
@@ -37,7 +39,9 @@ export function resizeTrack(trackId: string, height: number = DEFAULT_TRACK_HEIG
 
 /** Picture tracks grow upwards and sound tracks downwards. */
 export function addTrack(kind: TrackKind): void {
-  changeTracks('ADD_TRACK', (tracks) => addOuterTrack(tracks, kind).tracks)
+  const { tracks, trackId } = addOuterTrack(ItemsStore.getState().tracks, kind)
+  changeTracks('ADD_TRACK', () => tracks)
+  revealTrack(trackId)
 }
 
 /** With its clips, unless it is locked. */
@@ -49,6 +53,19 @@ export function removeTrack(trackId: string): void {
     return renumberDefaultTrackNames(normalizeTrackGroups(tracks.filter((track) => track.id !== trackId)))
   })
   if (SelectionStore.getState().activeTrackId === trackId) SelectionStore.getState().setActiveTrack(null)
+}
+
+/** Only tracks of one kind, and none that is a group itself. */
+export function canGroupTracks(trackIds: readonly string[]): boolean {
+  const members = ItemsStore.getState().tracks.filter((track) => trackIds.includes(track.id))
+  return members.every((track) => !track.isGroup && track.kind === members[0]!.kind)
+}
+
+/** Answers the id of the group's row. */
+export function groupChosenTracks(trackIds: readonly string[], name: string): string {
+  const { tracks, groupId } = groupTracks(ItemsStore.getState().tracks, trackIds, name)
+  changeTracks('GROUP_TRACKS', () => tracks)
+  return groupId
 }
 
 export function ungroupTrack(groupId: string): void {

@@ -11,6 +11,7 @@ import {
   startTrackReorder,
   type TrackDrag,
 } from '@/editing/interaction/track-reorder'
+import { addsToChoice, chooseTrack, chosenTrackIds } from './chosen-tracks'
 
 const DRAG_THRESHOLD_PX = 4
 /** Beyond the outer edge of the section: the tracks become new ones. */
@@ -36,7 +37,11 @@ interface DropPlace {
 /** Rows follow the pointer by their style alone; on release the clips change tracks. */
 export function startTrackDrag(press: PointerEvent<HTMLElement>, trackId: string): void {
   const { tracks } = ItemsStore.getState()
-  const drag = startTrackReorder({ tracks, anchorTrackId: trackId, selectedTrackIds: [] })
+  const drag = startTrackReorder({
+    tracks,
+    anchorTrackId: trackId,
+    selectedTrackIds: chosenTrackIds(),
+  })
   const column = press.currentTarget.parentElement
   if (!drag || !column) return
   const isDragged = (row: HTMLElement) => drag.draggedTrackIds.includes(row.dataset.trackId!)
@@ -67,6 +72,7 @@ export function startTrackDrag(press: PointerEvent<HTMLElement>, trackId: string
     },
     end() {
       if (place) moveTracks(drag, place)
+      else if (!addsToChoice(press)) chooseTrack(trackId, press)
     },
     leave() {
       line.remove()

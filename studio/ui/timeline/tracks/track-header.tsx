@@ -3,6 +3,7 @@ import type { Track } from '@/document/records'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { RenameField } from '../rename-field'
+import { addsToChoice, chooseTrack } from './chosen-tracks'
 import { isTrackDisabled, resizeTrack, toggleTrackDisabled, updateTrack } from './track-commands'
 import { startTrackResize, TrackResizeHandle } from './track-resize'
 import { TrackSwitches } from './track-switches'
@@ -63,6 +64,7 @@ export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
           dir="auto"
           data-tooltip=""
           aria-pressed={isActive}
+          onClick={(event) => addsToChoice(event) || chooseTrack(id, event)}
           onDoubleClick={() => onStartRenaming(id)}
           onKeyDown={takeKey}
         >

@@ -6,6 +6,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import type { Track } from '@/document/records'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { addsToChoice, ChosenTracksStore, chooseTrack, chosenTrackIds } from './chosen-tracks'
 import { startTrackDrag } from './track-drag'
 import { TrackHeader } from './track-header'
 import './track-headers.css'
@@ -14,7 +15,9 @@ import { TrackMenuRows } from './track-menu'
 /** The column beside the lanes; it scrolls with them. */
 export function TrackHeaders({ rows, ref }: { rows: readonly Track[]; ref: Ref<HTMLUListElement> }) {
   const translate = useTranslate()
-  const activeTrackId = useStore(SelectionStore, (state) => state.activeTrackId)
+  useStore(SelectionStore, (state) => state.activeTrackId)
+  useStore(ChosenTracksStore, (state) => state.trackIds)
+  const chosenIds = chosenTrackIds()
   const [renamingId, setRenamingId] = useState<string | null>(null)
   const [menu, setMenu] = useState<{ at: Point; trackId: string } | null>(null)
   const tracks = useStore(ItemsStore, (state) => state.tracks)
@@ -22,12 +25,13 @@ export function TrackHeaders({ rows, ref }: { rows: readonly Track[]; ref: Ref<H
 
   const press = useCallback((event: PointerEvent<HTMLElement>, trackId: string) => {
     if (event.button !== 0) return
-    SelectionStore.getState().setActiveTrack(trackId)
+    // A press on one of several leaves them together, as it may become a drag.
+    if (!chosenTrackIds().includes(trackId) || addsToChoice(event)) chooseTrack(trackId, event)
     startTrackDrag(event, trackId)
   }, [])
   const openMenu = useCallback((event: MouseEvent<HTMLElement>, trackId: string) => {
     event.preventDefault()
-    SelectionStore.getState().setActiveTrack(trackId)
+    if (!chosenTrackIds().includes(trackId)) chooseTrack(trackId, event)
     setMenu({ at: { x: event.clientX, y: event.clientY }, trackId })
   }, [])
 
@@ -43,7 +47,7 @@ export function TrackHeaders({ rows, ref }: { rows: readonly Track[]; ref: Ref<H
           <TrackHeader
             key={track.id}
             track={track}
-            isActive={track.id === activeTrackId}
+            isActive={chosenIds.includes(track.id)}
             isFirstAudio={isFirstAudioRow(rows, at)}
             isRenaming={track.id === renamingId}
             onPress={press}
@@ -53,7 +57,9 @@ export function TrackHeaders({ rows, ref }: { rows: readonly Track[]; ref: Ref<H
         ))}
       </ul>
       <ContextMenu at={menuTrack ? (menu?.at ?? null) : null} onClose={() => setMenu(null)}>
-        {menuTrack && <TrackMenuRows track={menuTrack} onRename={() => setRenamingId(menuTrack.id)} />}
+        {menuTrack && (
+          <TrackMenuRows track={menuTrack} onRename={(id) => afterMenu(() => setRenamingId(id))} />
+        )}
       </ContextMenu>
     </>
   )
@@ -63,15 +69,8 @@ export function isFirstAudioRow(rows: readonly Track[], at: number): boolean {
   return at > 0 && rows[at]!.kind === 'audio' && rows[at - 1]!.kind !== 'audio'
 }
 
-/** Scrolls the container no further than it takes to show the track; false when there is no such track. */
-export function scrollTrackIntoView(container: HTMLElement | null, trackId: string): boolean {
-  const row = container?.querySelector<HTMLElement>(`[data-track-id="${CSS.escape(trackId)}"]`)
-  if (!container || !row) return false
-  const { top, bottom } = row.getBoundingClientRect()
-  const offset = container.scrollTop - container.getBoundingClientRect().top
-  if (top + offset < container.scrollTop) container.scrollTop = Math.max(0, top + offset)
-  else if (bottom + offset > container.scrollTop + container.clientHeight) {
-    container.scrollTop = bottom + offset - container.clientHeight
-  }
-  return true
+/** A menu that closes gives the focus back; only then can a field take it. */
+function afterMenu(run: () => void): void {
+  if (document.querySelector('[role="menu"]')) requestAnimationFrame(() => afterMenu(run))
+  else setTimeout(run)
 }

@@ -1,7 +1,6 @@
-import { memo, type PointerEvent, useCallback, useMemo, useState } from 'react'
+import { memo, type PointerEvent, useCallback, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useStore } from '@/base/use-store'
-import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Track } from '@/document/records'
 import { queryIntervalIndex } from '@/editing/interaction/timeline-indexes'
@@ -12,6 +11,7 @@ import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { pixelsToFrame } from '../viewport/scale'
 import { useShownFrames } from '../viewport/shown-frames'
 import { contentLayer, contentX } from '../viewport/timeline-view'
+import { useClipsInView } from './clips-in-view'
 import { useDrawnClips } from './drawn-clips'
 import { isTrackDisabled } from './track-commands'
 
@@ -26,8 +26,7 @@ interface TrackLaneProps {
 export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio }: TrackLaneProps) {
   const { id, height } = track
   const shown = useShownFrames()
-  const items = useStore(ItemsStore, (state) => state.itemsByTrackId.get(id))
-  const inView = useMemo(() => queryIntervalIndex(items, shown), [items, shown])
+  const inView = useClipsInView(id, shown)
   const [hoveredId, setHoveredId] = useState<string | null>(null)
   const { components, painted } = useDrawnClips(inView, hoveredId)
   const hasPainted = painted.length > 0

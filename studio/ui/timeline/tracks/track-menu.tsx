@@ -7,8 +7,16 @@ import { DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '../menu-row'
+import { chosenTrackIds } from './chosen-tracks'
 import { ShyTracksStore } from './shy-tracks'
-import { addTrack, removeTrack, ungroupTrack, updateTrack } from './track-commands'
+import {
+  addTrack,
+  canGroupTracks,
+  groupChosenTracks,
+  removeTrack,
+  ungroupTrack,
+  updateTrack,
+} from './track-commands'
 
 const VideoTrackIcon = createIcon(Film, 'VideoTrackIcon')
 const AudioTrackIcon = createIcon(AudioLines, 'AudioTrackIcon')
@@ -46,7 +54,7 @@ export function TrackLayerRows({ track, onToggleShy, onToggleGuide }: LayerRowsP
 }
 
 /** What a secondary click on a track's header offers. */
-export function TrackMenuRows({ track, onRename }: { track: Track; onRename(): void }) {
+export function TrackMenuRows({ track, onRename }: { track: Track; onRename(trackId: string): void }) {
   const translate = useTranslate()
   const { id, locked, syncLock, shy, guide, isGroup } = track
   const hasClips = useStore(ItemsStore, (state) => state.itemsByTrackId.has(id))
@@ -55,7 +63,7 @@ export function TrackMenuRows({ track, onRename }: { track: Track; onRename(): v
     <>
       <MenuRow
         label={translate('timeline.trackMenu.rename', { defaultValue: 'Rename track' })}
-        onSelect={onRename}
+        onSelect={() => onRename(id)}
       />
       <MenuRow
         label={text(locked ? 'unlockTrack' : 'lockTrack')}
@@ -81,6 +89,13 @@ export function TrackMenuRows({ track, onRename }: { track: Track; onRename(): v
         />
       ) : (
         <>
+          <MenuRow
+            label={translate('timeline.trackMenu.group')}
+            disabled={!canGroupTracks(chosenTrackIds())}
+            onSelect={() =>
+              onRename(groupChosenTracks(chosenTrackIds(), translate('timeline.trackMenu.groupName')))
+            }
+          />
           <MenuRow
             label={translate('timeline.trackMenu.closeGaps', { defaultValue: 'Close all gaps' })}
             disabled={locked || !hasClips}

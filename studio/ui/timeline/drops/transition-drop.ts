@@ -1,0 +1,112 @@
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { transitionDefinition } from '@/document/core/transition-catalogue'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import { TimelineZoomStore } from '@/document/core/zoom-store'
+import { addTransition, updateTransition } from '@/editing/clips/transition-commands'
+import { planTransitionAtCut } from '@/editing/clips/transition-placement'
+import { createMoveQueue } from '@/editing/interaction/drag-session'
+import { type DraggedTransition, draggedTransitionPayload } from '@/editing/interaction/media-drag'
+import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
+import type { TransitionPlacement } from '@/editing/records'
+import { applyTransitionBox, transitionBoxGeometry } from '../transitions/transition-geometry'
+import { pixelsToFrame } from '../viewport/scale'
+import { contentX } from '../viewport/timeline-view'
+
+/** Takes transitions that are dragged from elsewhere in the page: they land on the nearest cut of a track. */
+export function attachTransitionDrop(area: HTMLElement): () => void {
+  const ghost = document.createElement('div')
+  ghost.className = 'quobrix-transition quobrix-transition-ghost'
+  const previews = createMoveQueue((place: TransitionPlacement) => showGhost(ghost, place))
+  const reset = () => {
+    previews.cancel()
+    ghost.remove()
+  }
+  const placeOf = (event: DragEvent) => {
+    const dragged = draggedTransitionPayload(event)
+    const lane = (event.target as Element).closest<HTMLElement>(TRACK_ROW)
+    const frame = pixelsToFrame(contentX(event.clientX))
+    const place = dragged && lane && transitionPlaceNear(lane.dataset.trackId!, frame, dragged)
+    return place && { dragged, place }
+  }
+  const dragOver = (event: DragEvent) => {
+    const found = placeOf(event)
+    if (!found) return reset()
+    event.preventDefault()
+    event.dataTransfer!.dropEffect = 'copy'
+    previews.queue(found.place)
+  }
+  const drop = (event: DragEvent) => {
+    const found = placeOf(event)
+    reset()
+    if (!found) return
+    event.preventDefault()
+    dropTransition(found.place, found.dragged)
+  }
+  const leave = ({ relatedTarget }: DragEvent) => {
+    if (!(relatedTarget instanceof Node && area.contains(relatedTarget))) reset()
+  }
+
+  const stop = new AbortController()
+  const { signal } = stop
+  area.addEventListener('dragover', dragOver, { signal })
+  area.addEventListener('drop', drop, { signal })
+  area.addEventListener('dragleave', leave, { signal })
+  window.addEventListener('dragend', reset, { signal })
+  return () => {
+    reset()
+    stop.abort()
+  }
+}
+
+/** The cut that is nearest to the frame and can have the transition. */
+function transitionPlaceNear(
+  trackId: string,
+  frame: number,
+  { presentation }: DraggedTransition,
+): TransitionPlacement | null {
+  if (isTrackLocked(trackId)) return null
+  const { itemsByTrackId } = ItemsStore.getState()
+  const { transitions } = TransitionsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const clips = (itemsByTrackId.get(trackId) ?? []).toSorted((a, b) => a.from - b.from)
+  const length = transitionDefinition(presentation)?.defaultDuration
+  const places = clips.slice(1).flatMap((right, at) => {
+    const place = planTransitionAtCut(clips[at]!, right, transitions, length, undefined, true, fps)
+    return place?.canApply ? [place] : []
+  })
+  const distance = ({ leftClip }: TransitionPlacement) => Math.abs(itemEnd(leftClip) - frame)
+  return places.reduce<TransitionPlacement | null>(
+    (nearest, place) => (nearest && distance(nearest) <= distance(place) ? nearest : place),
+    null,
+  )
+}
+
+function showGhost(ghost: HTMLElement, place: TransitionPlacement): void {
+  const { leftClip, rightClip, alignment, suggestedDurationInFrames: previewDuration } = place
+  const { fps } = useTimelineStore.getState()
+  const { pixelsPerSecond } = TimelineZoomStore.getState()
+  const clips = { leftClip, rightClip, previewDuration, alignment, fps }
+  applyTransitionBox(ghost, transitionBoxGeometry(clips, pixelsPerSecond))
+  document
+    .querySelector(
+      `${TRACK_SECTIONS} [data-track-id="${CSS.escape(leftClip.trackId)}"] ${TRACK_CONTENT_LAYER}`,
+    )
+    ?.append(ghost)
+}
+
+/** Where the cut has a transition already, that one changes its look. */
+function dropTransition(place: TransitionPlacement, dropped: DraggedTransition): void {
+  const { leftClipId, rightClipId, alignment, suggestedDurationInFrames, existingTransitionId } = place
+  if (existingTransitionId) updateTransition(existingTransitionId, dropped)
+  const id =
+    existingTransitionId ??
+    addTransition({
+      ...dropped,
+      ...{ leftClipId, rightClipId, alignment, durationInFrames: suggestedDurationInFrames },
+    })
+  if (id) SelectionStore.getState().selectTransition(id)
+}

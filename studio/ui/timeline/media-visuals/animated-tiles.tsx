@@ -1,0 +1,82 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createLogger } from '@/base/logger'
+import type { ImageItem } from '@/document/records'
+import { useClipVisibleWindow } from '@/editing/interaction/viewport'
+import { PICTURE_HEAD_BYTES, pictureFormatOf } from '@/render/frame/picture-files'
+import { useMediaMetadataById } from '@/storage/library/media-lookup'
+import { useContentPixelsPerSecond } from '../viewport/content-zoom'
+import { extractAnimatedImageFrames as useAnimatedImageFrames } from './animated-frames'
+import './media-visuals.css'
+import { registerWindowedCanvas, repaintCanvas } from './windowed-canvas'
+
+type AnimationFormat = 'gif' | 'webp'
+
+interface AnimatedTilesProps {
+  item: ImageItem
+  mediaId: string
+  fps: number
+}
+
+const OVERSCAN_PX = 600
+
+const log = createLogger('AnimatedTiles')
+
+/** The moments of an animated picture along its clip; nothing for a picture that stands still. */
+export function AnimatedTiles({ item, mediaId, fps }: AnimatedTilesProps) {
+  const { src, from, durationInFrames, speed = 1 } = item
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const pixelsPerFrame = useContentPixelsPerSecond() / fps
+  const { isVisible } = useClipVisibleWindow(from * pixelsPerFrame, durationInFrames * pixelsPerFrame)
+  const format = useAnimationFormat(src, useMediaMetadataById(mediaId)?.mimeType, isVisible)
+  const animation = useAnimatedImageFrames({
+    ...{ mediaId, blobUrl: src ?? null, isVisible },
+    enabled: format !== null,
+    format: format ?? undefined,
+  })
+  const shown = useRef(animation)
+  useLayoutEffect(() => {
+    shown.current = animation
+    if (canvas.current) repaintCanvas(canvas.current)
+  })
+  useEffect(() => {
+    if (!format) return undefined
+    return registerWindowedCanvas(canvas.current!, OVERSCAN_PX, (context, window) => {
+      const first = shown.current.frames?.[0]
+      if (!first) return
+      const { visibleStartPx, visibleEndPx, height, pixelsPerSecond } = window
+      const width = Math.max(1, Math.round((height * first.width) / first.height))
+      for (let x = Math.floor(visibleStartPx / width) * width; x < visibleEndPx; x += width) {
+        const picture = shown.current.getFrameAtTime((x / pixelsPerSecond) * 1000 * speed)
+        if (picture) context.drawImage(picture, x, 0, width, height)
+      }
+    })
+  }, [format, speed])
+  return format && <canvas className="quobrix-clip-visual" ref={canvas} />
+}
+
+/** Of a WebP only the file itself tells whether it is animated; it is asked once its clip comes into view. */
+function useAnimationFormat(
+  src: string | undefined,
+  mimeType: string | undefined,
+  isVisible: boolean,
+): AnimationFormat | null {
+  const [animatedSrc, setAnimatedSrc] = useState<string | null>(null)
+  const isAsked = mimeType === 'image/webp' && isVisible
+  useEffect(() => {
+    if (!isAsked || !src) return undefined
+    const stop = new AbortController()
+    isAnimatedWebp(src, stop.signal).then(
+      (isAnimated) => isAnimated && setAnimatedSrc(src),
+      (error) => stop.signal.aborted || log.debug('A picture could not be read', error),
+    )
+    return () => stop.abort()
+  }, [src, isAsked])
+  if (mimeType === 'image/gif') return 'gif'
+  return src && animatedSrc === src ? 'webp' : null
+}
+
+async function isAnimatedWebp(src: string, signal: AbortSignal): Promise<boolean> {
+  const file = await (await fetch(src, { signal })).blob()
+  const head = new Uint8Array(await file.slice(0, PICTURE_HEAD_BYTES).arrayBuffer())
+  return pictureFormatOf(head) === 'animated-webp'
+}
