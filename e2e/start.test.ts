@@ -93,6 +93,13 @@ test('a project is made, found, renamed, thrown away, brought back and copied', 
   await page.getByRole('menuitem', { name: 'Duplicate' }).click()
   await page.getByRole('link', { name: 'Open Harbour at night copy' }).waitFor()
 
+  await page.getByRole('button', { name: 'More about Harbour at night copy' }).click()
+  await page.getByRole('menuitem', { name: 'Move to trash' }).click()
+  await page.getByRole('button', { name: 'Trash' }).click()
+  await page.getByRole('dialog', { name: 'Trash' }).getByRole('button', { name: 'Put back' }).click()
+  await page.getByText('The trash is empty.').waitFor()
+  await page.keyboard.press('Escape')
+
   await page.reload()
   await page.getByRole('link', { name: 'Open Harbour at night', exact: true }).waitFor()
   await page.getByRole('link', { name: 'Open Harbour at night copy' }).click()

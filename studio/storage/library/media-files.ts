@@ -1,16 +1,11 @@
 import { createLogger, newOperationId } from '@/base/logger'
 import type { MediaMetadata } from '../records'
+import { requestPermission } from '../workspace/handle-permission'
 import { getMedia, workspaceMediaFile } from '../workspace/media-records'
 import { hasNativeStorage, nativeEntryOf } from '../workspace/native-storage'
 import { privateFiles } from '../workspace/private-files'
 import { currentWorkspaceScope, readScopedFile } from '../workspace/storage-scope'
 import { MediaFileAccessError } from './import-errors'
-
-/** The DOM types lack the permission calls. */
-type PickedFileHandle = FileSystemFileHandle & {
-  queryPermission?(options: { mode: 'read' }): Promise<PermissionState>
-  requestPermission?(options: { mode: 'read' }): Promise<PermissionState>
-}
 
 const log = createLogger('MediaFiles')
 
@@ -34,12 +29,9 @@ async function completeRecord(media: string | MediaMetadata): Promise<MediaMetad
 
 /** Asks the person when the browser has forgotten the permission. */
 export async function checkFileReadPermission(handle: FileSystemFileHandle): Promise<boolean> {
-  const picked = handle as PickedFileHandle
   const event = log.startEvent('file.permission.check', newOperationId())
   try {
-    let permission = (await picked.queryPermission?.({ mode: 'read' })) ?? 'granted'
-    if (permission !== 'granted')
-      permission = (await picked.requestPermission?.({ mode: 'read' })) ?? 'denied'
+    const permission = await requestPermission(handle, 'read')
     event.success({ permission })
     return permission === 'granted'
   } catch (error) {

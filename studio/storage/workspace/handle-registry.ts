@@ -59,7 +59,25 @@ export async function saveHandleRecord(record: PickedHandle, guard?: EditGuard):
 }
 
 export async function getHandle(kind: HandleRecordKind, id: string): Promise<WorkspaceHandleRecord | null> {
-  const scope = scopeOfKind(kind)
+  return readRecord(kind, id, kind === 'workspace' ? accountScope() : workspaceScope())
+}
+
+/** Remembers for the open workspace, too, what another one of the account remembers under this id. */
+export async function adoptHandleRecord(
+  kind: 'project-folder' | 'media',
+  id: string,
+  fromWorkspaceId: string,
+): Promise<void> {
+  const scope = workspaceScope()
+  const record = await readRecord(kind, id, { ...scope, workspaceId: fromWorkspaceId })
+  if (record) await storeRecord(completeRecord(record, scope, scope.workspaceId!), scope)
+}
+
+async function readRecord(
+  kind: HandleRecordKind,
+  id: string,
+  scope: HandleScope,
+): Promise<WorkspaceHandleRecord | null> {
   if (hasNativeStorage()) {
     const record = await getNativeHandleRecord(kind, id, scope)
     scope.assertCurrent()
@@ -280,10 +298,6 @@ function keyed(record: WorkspaceHandleRecord, scope: HandleScope): WorkspaceHand
 
 function ownerOf({ userId, realm, key }: Account): WorkspaceHandleRecord['owner'] {
   return { userId, realm, key }
-}
-
-function scopeOfKind(kind: HandleRecordKind): HandleScope {
-  return kind === 'workspace' ? accountScope() : workspaceScope()
 }
 
 function accountScope(account: Account | null = currentAccount()): HandleScope {

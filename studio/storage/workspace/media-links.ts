@@ -61,14 +61,22 @@ export async function findUnusedMedia(mediaIds: readonly string[], formerUserId?
   const entries = await listWorkspaceEntries(root, PROJECTS_FOLDER)
   const projectIds = entries.filter((entry) => entry.kind === 'directory').map((entry) => entry.name)
   const usedByProject = await mapWithConcurrency(projectIds, READS_AT_ONCE, async (projectId) => {
-    const linked = (await readMediaLinks(projectId, root)).map(({ id }) => id)
-    if (projectId === formerUserId) return linked
-    const project = await readProjectRecord(root, projectId)
-    return [...linked, ...(project ? projectMediaIds(project) : [])]
+    if (projectId !== formerUserId) return readUsedMediaIds(root, projectId)
+    return (await readMediaLinks(projectId, root)).map(({ id }) => id)
   })
   if (usedByProject.includes(null)) return []
   const used = new Set(usedByProject.flat())
   return mediaIds.filter((id) => !used.has(id))
+}
+
+/** By the project's list or on its timeline. */
+export async function readUsedMediaIds(
+  root: FileSystemDirectoryHandle,
+  projectId: string,
+): Promise<string[]> {
+  const linked = (await readMediaLinks(projectId, root)).map(({ id }) => id)
+  const project = await readProjectRecord(root, projectId)
+  return [...linked, ...(project ? projectMediaIds(project) : [])]
 }
 
 async function changeMediaLinks(

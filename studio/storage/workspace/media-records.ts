@@ -52,11 +52,19 @@ export async function createMediaRecord(media: MediaMetadata, guard?: EditGuard)
     `media:${media.id}`,
     async () => {
       await writeJsonAtomic(root, recordPath(media.id), await storeMediaHandle(media, guard), scope)
-      await removeEntry(root, mediaPath(media.id, UNFINISHED_MARK))
+      await endMediaFolder(media.id, root)
     },
     scope,
   )
   return media
+}
+
+/** The record is there: the folder has become a medium. */
+export async function endMediaFolder(
+  mediaId: string,
+  root: FileSystemDirectoryHandle = currentWorkspaceRoot(),
+): Promise<void> {
+  await removeEntry(root, mediaPath(mediaId, UNFINISHED_MARK))
 }
 
 /** Merges and writes; a field set to `undefined` goes. */

@@ -177,33 +177,44 @@ export async function loadStoredPlan(projectId: string): Promise<ProjectPlan | n
   return project.timeline?.plan ?? null
 }
 
-/** A full copy with media, fonts and scenes, before an upgrade. A copy that fails leaves nothing behind. */
-export async function createBackupProject(
-  projectId: string,
-  request: { backupName?: string; fromVersion: number; toVersion: number },
-): Promise<Project> {
+/** With media, fonts and scenes. A copy that fails leaves nothing behind. */
+export async function copyProject(projectId: string, nameCopy: (name: string) => string): Promise<Project> {
   const source = await getProject(projectId)
   if (!source) throw new Error(`Project not found: ${projectId}`)
   const id = newId()
+  const now = Date.now()
   const { thumbnailId: _cover, thumbnail: _picture, timeline, ...fields } = source
   const { adoptForeignGraphicScenes } = await import('./scene-revisions')
   try {
-    const backup = await createProjectRecord({
+    const copy = await createProjectRecord({
       ...fields,
       id,
-      name:
-        request.backupName ?? `${source.name} (version ${request.fromVersion}, before ${request.toVersion})`,
+      name: nameCopy(source.name),
+      createdAt: now,
+      updatedAt: now,
       ...(timeline && { timeline: await adoptForeignGraphicScenes(id, timeline) }),
     })
     await addMediaLinks(id, await linkedMediaIds(projectId))
     await copyProjectFonts(projectId, id)
-    return await copyCover(projectId, backup)
+    return await copyCover(projectId, copy)
   } catch (error) {
     await removeProject(id, { withMedia: false }).catch((failure) => {
-      log.error(`Failed to roll back backup project ${id}`, failure)
+      log.error(`Failed to roll back the copy ${id} of a project`, failure)
     })
     throw error
   }
+}
+
+/** For the way back from an upgrade. */
+export function createBackupProject(
+  projectId: string,
+  request: { backupName?: string; fromVersion: number; toVersion: number },
+): Promise<Project> {
+  const { backupName, fromVersion, toVersion } = request
+  return copyProject(
+    projectId,
+    (name) => backupName ?? `${name} (version ${fromVersion}, before ${toVersion})`,
+  )
 }
 
 async function copyProjectFonts(fromId: string, toId: string): Promise<void> {
@@ -213,15 +224,15 @@ async function copyProjectFonts(fromId: string, toId: string): Promise<void> {
   }
 }
 
-async function copyCover(fromId: string, backup: Project): Promise<Project> {
+async function copyCover(fromId: string, copy: Project): Promise<Project> {
   try {
     const picture = await readWorkspaceFile(currentWorkspaceRoot(), projectPath(fromId, 'cover.jpg'))
-    if (!picture) return backup
-    return await updateProject(backup.id, { thumbnailId: await saveProjectCover(backup.id, picture) })
+    if (!picture) return copy
+    return await updateProject(copy.id, { thumbnailId: await saveProjectCover(copy.id, picture) })
   } catch (error) {
     if (isScopeError(error)) throw error
-    log.warn(`Failed to copy thumbnail for backup project ${backup.id}`, error)
-    return backup
+    log.warn(`Failed to copy thumbnail for backup project ${copy.id}`, error)
+    return copy
   }
 }
 

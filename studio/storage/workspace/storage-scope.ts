@@ -1,4 +1,4 @@
-import type { StorageScope, Workspace } from '../records'
+import type { Account, StorageScope, Workspace } from '../records'
 import {
   assertAccountCurrent,
   assertWorkspaceCurrent,
@@ -56,6 +56,13 @@ export function createHeadlessScope(
     signal,
     assertCurrent,
     getRoot: sharedRoot(signal, assertCurrent, () => openPrivateFolder(folders, assertCurrent)),
+  })
+}
+
+/** What was made of the media of a workspace that no longer holds any. */
+export async function removePrivateFiles({ key }: Account, workspaceId: string): Promise<void> {
+  await removeEntry(await navigator.storage.getDirectory(), [PRIVATE_FOLDER, key, workspaceId], {
+    recursive: true,
   })
 }
 

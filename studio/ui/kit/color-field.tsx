@@ -12,6 +12,7 @@ interface ColorFieldProps {
   color: string
   /** The accessible name. */
   label?: string
+  id?: string
   allowAlpha?: boolean
   disabled?: boolean
   className?: string
@@ -21,7 +22,7 @@ interface ColorFieldProps {
 }
 
 export function ColorField(props: ColorFieldProps) {
-  const { color, allowAlpha = false, disabled, className, onLiveChange, onCommit } = props
+  const { color, id, allowAlpha = false, disabled, className, onLiveChange, onCommit } = props
   const translate = useTranslate()
   const label = props.label ?? translate('common.color', { defaultValue: 'Colour' })
   const digits = allowAlpha ? 8 : 6
@@ -80,6 +81,7 @@ export function ColorField(props: ColorFieldProps) {
       <span aria-hidden="true">#</span>
       <input
         ref={input}
+        id={id}
         aria-label={label}
         autoCapitalize="characters"
         autoComplete="off"

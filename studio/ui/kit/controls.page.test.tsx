@@ -242,7 +242,7 @@ describe('menus and lists', () => {
     await expect.element(row).toHaveFocus()
   })
 
-  test('a select finds items by their letters', async () => {
+  test('a select finds items by their letters, and keeps the focus of the keyboard alone', async () => {
     const choose = vi.fn()
     root.render(
       <Select value="inter" onValueChange={choose}>
@@ -263,6 +263,12 @@ describe('menus and lists', () => {
     await expect.element(page.getByRole('option', { name: 'Titan' })).toHaveFocus()
     await userEvent.keyboard('{Enter}')
     expect(choose).toHaveBeenCalledExactlyOnceWith('titan')
+    await expect.element(trigger).toHaveFocus()
+
+    await trigger.click()
+    await page.getByRole('option', { name: 'Teko' }).click()
+    await expect.element(page.getByRole('listbox')).not.toBeInTheDocument()
+    expect(document.activeElement).toBe(document.body)
   })
 })
 

@@ -1,5 +1,5 @@
 import * as Primitive from 'radix-ui/select'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import { classNames } from './class-names'
 import './field.css'
 import './floating.css'
@@ -36,6 +36,12 @@ export function CompactSelectTrigger({ className, ...rest }: SelectTriggerProps)
 }
 
 export function SelectContent({ className, children, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  const hasUsedKeys = useRef(false)
+  /** After a choice by the pointer the next key means the editor, not the list; a dialog keeps the focus. */
+  const returnFocus = (event: Event) => {
+    if (!hasUsedKeys.current && !document.querySelector('[aria-modal="true"]')) event.preventDefault()
+    hasUsedKeys.current = false
+  }
   return (
     <Primitive.Portal>
       <Primitive.Content
@@ -44,6 +50,10 @@ export function SelectContent({ className, children, ...rest }: ComponentProps<t
         position="popper"
         sideOffset={4}
         collisionPadding={8}
+        onKeyDownCapture={() => {
+          hasUsedKeys.current = true
+        }}
+        onCloseAutoFocus={returnFocus}
         {...rest}
       >
         <Primitive.Viewport>{children}</Primitive.Viewport>

@@ -124,6 +124,7 @@ export const timeline = {
     graphicFailed:
       'Die Grafik konnte nicht kopiert werden. Prüf das Projekt, aus dem sie stammt, und füg sie noch einmal ein.',
     noProject: 'Öffne ein Projekt, bevor du eine Grafik einfügst.',
+    insideItself: 'Ein verschachtelter Clip kann nicht in sich selbst eingefügt werden.',
   },
   clip: {
     pairOutOfSync: 'Verknüpftes Audio und Video um {{label}} versetzt',
@@ -138,6 +139,14 @@ export const timeline = {
     failed: 'Die Kopie konnte nicht erstellt werden. Ohne sie läuft das Video vielleicht nicht flüssig.',
     withoutCopy: 'Ohne Kopie umkehren',
   },
+  ripple: {
+    cutAlong: 'Auch geschnitten: {{tracks}}',
+    keepWhole: 'Spuren mit Sync-Sperre bleiben im Takt. Sperr eine Spur, damit ihre Clips ganz bleiben.',
+  },
+  freezeFrame: {
+    noVideo: 'Setz den Abspielkopf auf ein Video, außerhalb seiner Übergänge, um dieses Bild einzufrieren.',
+    failed: 'Das Standbild konnte nicht erstellt werden.',
+  },
   crossfade: {
     noCut: 'Wähl einen Clip aus, der an einen anderen grenzt, um zwischen beiden zu überblenden.',
     noFootage:
@@ -150,6 +159,9 @@ export const timeline = {
     add: 'Neue Sequenz',
     label: 'Sequenzen',
     main: 'Hauptsequenz',
+    rename: 'Sequenz umbenennen',
+    duplicate: 'Sequenz duplizieren',
+    closeTab: 'Tab schließen',
   },
   trackMenu: {
     name: 'Name der Spur',

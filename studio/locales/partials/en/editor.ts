@@ -42,7 +42,17 @@ export const editor = {
     '3d': '3D',
   },
   colorPanel: { dockLabel: 'Color' },
-  canvasPanel: { updateFailed: 'The canvas could not be changed', tryAgain: 'Try again' },
+  canvasPanel: {
+    updateFailed: 'The canvas could not be changed',
+    tryAgain: 'Try again',
+    open: 'Canvas settings',
+    mainOnly: 'All sequences share this frame. Open the main one to change it.',
+    shape: 'Shape',
+    rateHint: 'Can be changed until the first clip lies on a timeline',
+    output: 'Picture and sound',
+    shutterAngle: 'Shutter',
+    samplesPerFrame: 'Samples',
+  },
   propertiesSidebar: {
     clipsSelected_one: '{{count}} clip selected',
     clipsSelected_other: '{{count}} clips selected',
@@ -235,7 +245,11 @@ export const editor = {
     Solid: 'Solid',
     'Adjustment layer': 'Adjustment layer',
   },
-  saveState: { failed: 'Not saved. Try again', unsaved: 'Unsaved changes', saved: 'Saved' },
+  saveState: {
+    failed: 'Not saved. Try again',
+    unsaved: 'Unsaved changes',
+    saved: 'Saved',
+  },
 }
 
 export default { editor }

@@ -68,6 +68,7 @@ export const history = {
   FOLLOW_TRACK: 'Follow motion track',
   FRAME_CAMERA: 'Frame with camera',
   GROUP_IN_BOX: 'Group layers',
+  GROUP_TRACKS: 'Group tracks',
   HEADLESS_EDIT: 'Edit from the command line',
   INSERT_FREEZE_FRAME: 'Insert freeze frame',
   JOIN_ITEMS: 'Join clips',

@@ -47,6 +47,7 @@ export const editor = {
     flip: 'Flip',
     flipHorizontal: 'Flip sideways',
     flipVertical: 'Flip upside down',
+    motionBlur: 'Motion blur',
     keyPair: 'Add keyframe: {{label}}',
     unkeyPair: 'Remove keyframe: {{label}}',
     autoKey: 'Key changes at the playhead',

@@ -108,6 +108,12 @@ export const media = {
     parakeetAutoDetects: 'Parakeet recognizes {{count}} languages by itself.',
     parakeetChooseWhisper: 'Choose Whisper for any other language.',
   },
+  import: {
+    progress: 'Importing {{number}} of {{total}}',
+    stop: 'Stop',
+    leaveTitle: 'Files are still being imported',
+    leave: 'The rest stays out as soon as another project opens.',
+  },
   relink: {
     allow: 'Allow access…',
     locate: 'Locate file…',
@@ -115,6 +121,16 @@ export const media = {
     missing_other: '{{count}} files cannot be found',
     locateAll: 'Locate…',
     noMatch: 'None of these files has the name of a missing one.',
+  },
+  orphans: {
+    title: 'Clips without media',
+    text: 'Their media are no longer in Assets. Give them others, or take them out.',
+    replace: 'Replace…',
+    remove_one: 'Remove clip',
+    remove_other: 'Remove {{count}} clips',
+    notice_one: '{{count}} clip has lost its media',
+    notice_other: '{{count}} clips have lost their media',
+    show: 'Show',
   },
   delete: {
     menu_one: 'Delete…',

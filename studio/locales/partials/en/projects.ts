@@ -126,7 +126,7 @@ export const projects = {
   },
   form: {
     title: 'New project',
-    hint: 'You can change all of this later.',
+    hint: 'You can change this later; the frame rate stays once there are clips.',
     name: 'Name',
     description: 'Description',
     frame: 'Frame',
@@ -141,6 +141,8 @@ export const projects = {
     colorBlendingOptions: { linear: 'Linear light', srgb: 'sRGB' },
     colorSpace: 'Color space',
     colorSpaceOptions: { srgb: 'sRGB', 'display-p3': 'Display P3' },
+    textParentScale: 'Text in groups',
+    textParentScaleOptions: { scale: 'Scales along', reflow: 'Wraps anew' },
     loudness: 'Loudness',
     loudnessOptions: { off: 'As mixed', social: 'Social media', web: 'Web' },
     create: 'Create project',

@@ -80,6 +80,7 @@ export const timeline = {
     unlinkClips: 'Unlink clips',
     clearKeyframes: 'Clear keyframes',
     clearAll: 'Clear all',
+    trimAnimation: 'Trim animation to clip',
     groupLayers: 'Group in a box',
     ungroupLayers: 'Ungroup',
     createCompoundClip: 'Create compound clip',
@@ -121,11 +122,28 @@ export const timeline = {
   clipboard: {
     graphicFailed: 'The graphic could not be copied. Check its source project and try pasting again.',
     noProject: 'Open a project before pasting a graphic.',
+    insideItself: 'A compound clip cannot be pasted into itself.',
   },
   clip: {
     pairOutOfSync: 'Linked audio/video pair out of sync by {{label}}',
     linkedPair: 'Linked audio/video pair',
     outOfSync: 'Linked clips out of sync by {{label}}',
+  },
+  reverse: {
+    title_one: 'Reverse clip',
+    title_other: 'Reverse {{count}} clips',
+    preparing: 'A copy is being made that plays backward smoothly.',
+    progress: 'Progress',
+    failed: 'The copy could not be made. Without it the video may not play smoothly.',
+    withoutCopy: 'Reverse without it',
+  },
+  ripple: {
+    cutAlong: 'Also cut: {{tracks}}',
+    keepWhole: 'Tracks with sync lock stay in step. Lock a track to keep its clips whole.',
+  },
+  freezeFrame: {
+    noVideo: 'Put the playhead over a video, outside its transitions, to freeze that frame.',
+    failed: 'The freeze frame could not be made.',
   },
   crossfade: {
     noCut: 'Select a clip that touches another one to crossfade between them.',
@@ -138,10 +156,15 @@ export const timeline = {
     add: 'New sequence',
     label: 'Sequences',
     main: 'Main',
+    rename: 'Rename sequence',
+    duplicate: 'Duplicate sequence',
+    closeTab: 'Close tab',
   },
   trackMenu: {
     name: 'Track name',
     rename: 'Rename track',
+    group: 'Group tracks',
+    groupName: 'Group',
     ungroup: 'Ungroup tracks',
     closeGaps: 'Close all gaps',
     remove: 'Delete track',

@@ -122,6 +122,7 @@ export const timeline = {
   clipboard: {
     graphicFailed: 'No se pudo copiar el gráfico. Revisa su proyecto de origen y vuelve a pegarlo.',
     noProject: 'Abre un proyecto antes de pegar un gráfico.',
+    insideItself: 'Un clip compuesto no se puede pegar dentro de sí mismo.',
   },
   clip: {
     pairOutOfSync: 'Audio y video vinculados, desfasados {{label}}',
@@ -136,6 +137,15 @@ export const timeline = {
     failed: 'No se pudo crear la copia. Sin ella, es posible que el video no se reproduzca con fluidez.',
     withoutCopy: 'Invertir sin copia',
   },
+  ripple: {
+    cutAlong: 'También se cortó: {{tracks}}',
+    keepWhole:
+      'Las pistas con bloqueo de sincronización siguen al corte. Bloquea una pista para conservar sus clips enteros.',
+  },
+  freezeFrame: {
+    noVideo: 'Coloca el cabezal sobre un video, fuera de sus transiciones, para congelar ese fotograma.',
+    failed: 'No se pudo crear el fotograma congelado.',
+  },
   crossfade: {
     noCut: 'Selecciona un clip que toque a otro para hacer un fundido cruzado entre ambos.',
     noFootage: 'Ambos clips muestran todo su material. Recorta uno de ellos en el corte para hacer sitio.',
@@ -147,6 +157,9 @@ export const timeline = {
     add: 'Nueva secuencia',
     label: 'Secuencias',
     main: 'Principal',
+    rename: 'Renombrar secuencia',
+    duplicate: 'Duplicar secuencia',
+    closeTab: 'Cerrar pestaña',
   },
   trackMenu: {
     name: 'Nombre de la pista',

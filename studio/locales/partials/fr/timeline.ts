@@ -122,6 +122,7 @@ export const timeline = {
   clipboard: {
     graphicFailed: 'Impossible de copier le graphisme. Vérifiez son projet d’origine et collez-le à nouveau.',
     noProject: 'Ouvrez un projet avant de coller un graphisme.',
+    insideItself: 'Un clip composé ne peut pas être collé dans lui-même.',
   },
   clip: {
     pairOutOfSync: 'Audio et vidéo liés, désynchronisés de {{label}}',
@@ -136,6 +137,15 @@ export const timeline = {
     failed: 'Impossible de créer la copie. Sans elle, la lecture de la vidéo risque de ne pas être fluide.',
     withoutCopy: 'Inverser sans copie',
   },
+  ripple: {
+    cutAlong: 'Également coupé : {{tracks}}',
+    keepWhole:
+      'Les pistes à synchronisation verrouillée suivent la coupe. Verrouillez une piste pour garder ses clips entiers.',
+  },
+  freezeFrame: {
+    noVideo: 'Placez la tête de lecture sur une vidéo, hors de ses transitions, pour figer cette image.',
+    failed: 'Impossible de créer l’arrêt sur image.',
+  },
   crossfade: {
     noCut: 'Sélectionnez un clip qui en touche un autre pour créer un fondu enchaîné entre les deux.',
     noFootage:
@@ -148,6 +158,9 @@ export const timeline = {
     add: 'Nouvelle séquence',
     label: 'Séquences',
     main: 'Principale',
+    rename: 'Renommer la séquence',
+    duplicate: 'Dupliquer la séquence',
+    closeTab: 'Fermer l’onglet',
   },
   trackMenu: {
     name: 'Nom de la piste',

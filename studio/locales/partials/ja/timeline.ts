@@ -123,6 +123,7 @@ export const timeline = {
     graphicFailed:
       'グラフィックをコピーできませんでした。元のプロジェクトを確認してから、もう一度ペーストしてください。',
     noProject: 'グラフィックをペーストする前にプロジェクトを開いてください。',
+    insideItself: '複合クリップをそれ自体の中にペーストすることはできません。',
   },
   clip: {
     pairOutOfSync: 'リンクされたオーディオとビデオが{{label}}ずれています',
@@ -137,6 +138,15 @@ export const timeline = {
     failed: 'コピーを作成できませんでした。コピーがないと、なめらかに再生されないことがあります。',
     withoutCopy: 'コピーなしで逆再生',
   },
+  ripple: {
+    cutAlong: '次のトラックもカットされました：{{tracks}}',
+    keepWhole:
+      '同期ロックのトラックは編集に追従します。クリップをそのまま残すには、トラックをロックしてください。',
+  },
+  freezeFrame: {
+    noVideo: 'フレームを静止させるには、トランジション以外の位置でビデオの上に再生ヘッドを置いてください。',
+    failed: 'フリーズフレームを作成できませんでした。',
+  },
   crossfade: {
     noCut: 'クロスフェードするには、別のクリップと隣り合うクリップを選択してください。',
     noFootage:
@@ -149,6 +159,9 @@ export const timeline = {
     add: '新規シーケンス',
     label: 'シーケンス',
     main: 'メイン',
+    rename: 'シーケンスの名前を変更',
+    duplicate: 'シーケンスを複製',
+    closeTab: 'タブを閉じる',
   },
   trackMenu: {
     name: 'トラック名',

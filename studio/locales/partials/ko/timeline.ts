@@ -122,6 +122,7 @@ export const timeline = {
   clipboard: {
     graphicFailed: '그래픽을 복사하지 못했습니다. 원본 프로젝트를 확인한 후 다시 붙여넣으세요.',
     noProject: '그래픽을 붙여넣기 전에 프로젝트를 여세요.',
+    insideItself: '컴파운드 클립은 자기 자신 안에 붙여넣을 수 없습니다.',
   },
   clip: {
     pairOutOfSync: '연결된 오디오와 비디오의 싱크가 {{label}} 어긋남',
@@ -136,6 +137,14 @@ export const timeline = {
     failed: '사본을 만들지 못했습니다. 사본이 없으면 비디오가 매끄럽게 재생되지 않을 수 있습니다.',
     withoutCopy: '사본 없이 역재생',
   },
+  ripple: {
+    cutAlong: '함께 잘린 트랙: {{tracks}}',
+    keepWhole: '동기화 잠금 트랙은 편집을 따라갑니다. 클립을 그대로 두려면 트랙을 잠그세요.',
+  },
+  freezeFrame: {
+    noVideo: '프레임을 정지하려면 전환 구간이 아닌 비디오 위에 재생 헤드를 놓으세요.',
+    failed: '정지 프레임을 만들지 못했습니다.',
+  },
   crossfade: {
     noCut: '크로스페이드하려면 다른 클립과 맞닿은 클립을 선택하세요.',
     noFootage: '두 클립 모두 소스를 끝까지 사용하고 있습니다. 편집점에서 한쪽을 트림해 여유를 만드세요.',
@@ -147,6 +156,9 @@ export const timeline = {
     add: '새 시퀀스',
     label: '시퀀스',
     main: '메인',
+    rename: '시퀀스 이름 변경',
+    duplicate: '시퀀스 복제',
+    closeTab: '탭 닫기',
   },
   trackMenu: {
     name: '트랙 이름',

@@ -122,6 +122,7 @@ export const timeline = {
   clipboard: {
     graphicFailed: 'Não foi possível copiar o gráfico. Verifique o projeto de origem e cole de novo.',
     noProject: 'Abra um projeto antes de colar um gráfico.',
+    insideItself: 'Um clipe composto não pode ser colado dentro dele mesmo.',
   },
   clip: {
     pairOutOfSync: 'Áudio e vídeo vinculados, fora de sincronia em {{label}}',
@@ -136,6 +137,16 @@ export const timeline = {
     failed: 'Não foi possível criar a cópia. Sem ela, o vídeo pode não rodar com fluidez.',
     withoutCopy: 'Inverter sem cópia',
   },
+  ripple: {
+    cutAlong: 'Também cortado: {{tracks}}',
+    keepWhole:
+      'As faixas com bloqueio de sincronia acompanham o corte. Bloqueie uma faixa para manter seus clipes inteiros.',
+  },
+  freezeFrame: {
+    noVideo:
+      'Coloque o indicador de reprodução sobre um vídeo, fora das transições, para congelar esse quadro.',
+    failed: 'Não foi possível criar o quadro congelado.',
+  },
   crossfade: {
     noCut: 'Selecione um clipe encostado em outro para fazer a dissolução cruzada entre eles.',
     noFootage: 'Os dois clipes mostram todo o material. Apare um deles no corte para abrir espaço.',
@@ -147,6 +158,9 @@ export const timeline = {
     add: 'Nova sequência',
     label: 'Sequências',
     main: 'Principal',
+    rename: 'Renomear sequência',
+    duplicate: 'Duplicar sequência',
+    closeTab: 'Fechar aba',
   },
   trackMenu: {
     name: 'Nome da faixa',

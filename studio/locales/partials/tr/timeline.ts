@@ -122,6 +122,7 @@ export const timeline = {
   clipboard: {
     graphicFailed: 'Grafik kopyalanamadı. Kaynak projesini denetleyip yeniden yapıştırın.',
     noProject: 'Grafik yapıştırmadan önce bir proje açın.',
+    insideItself: 'Bileşik klip kendi içine yapıştırılamaz.',
   },
   clip: {
     pairOutOfSync: 'Bağlı ses ve videoda senkron kayması: {{label}}',
@@ -136,6 +137,14 @@ export const timeline = {
     failed: 'Kopya oluşturulamadı. Kopya olmadan video akıcı oynamayabilir.',
     withoutCopy: 'Kopyasız ters çevir',
   },
+  ripple: {
+    cutAlong: 'Bunlar da kesildi: {{tracks}}',
+    keepWhole: 'Senkron kilidi açık izler kesime uyar. Kliplerin bütün kalması için izi kilitleyin.',
+  },
+  freezeFrame: {
+    noVideo: 'Kareyi dondurmak için oynatma kafasını bir videonun üzerine, geçişlerinin dışına getirin.',
+    failed: 'Donuk kare oluşturulamadı.',
+  },
   crossfade: {
     noCut: 'Aralarına çapraz geçiş koymak için başka bir klibe bitişik bir klip seçin.',
     noFootage: 'İki klip de tüm görüntüsünü gösteriyor. Yer açmak için kesmede birinin ucunu kırpın.',
@@ -147,6 +156,9 @@ export const timeline = {
     add: 'Yeni sekans',
     label: 'Sekanslar',
     main: 'Ana',
+    rename: 'Sekansı yeniden adlandır',
+    duplicate: 'Sekansı çoğalt',
+    closeTab: 'Sekmeyi kapat',
   },
   trackMenu: {
     name: 'İz adı',

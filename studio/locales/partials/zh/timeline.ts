@@ -121,6 +121,7 @@ export const timeline = {
   clipboard: {
     graphicFailed: '无法复制图形。请检查其源项目，然后重新粘贴。',
     noProject: '请先打开项目，再粘贴图形。',
+    insideItself: '无法将复合片段粘贴到其自身内部。',
   },
   clip: {
     pairOutOfSync: '链接的音频/视频不同步，相差 {{label}}',
@@ -135,6 +136,14 @@ export const timeline = {
     failed: '无法创建副本。没有副本，视频可能无法流畅播放。',
     withoutCopy: '不使用副本直接倒放',
   },
+  ripple: {
+    cutAlong: '同时被剪切的轨道：{{tracks}}',
+    keepWhole: '开启同步锁定的轨道会随剪辑同步变化。锁定轨道可保持其片段完整。',
+  },
+  freezeFrame: {
+    noVideo: '请将播放头放在视频上（转场区域之外），以冻结该帧。',
+    failed: '无法创建冻结帧。',
+  },
   crossfade: {
     noCut: '请选择一个与其他片段相接的片段，以便在两者之间交叉淡化。',
     noFootage: '两个片段都已用完全部素材。请在编辑点修剪其中一个，以留出余量。',
@@ -146,6 +155,9 @@ export const timeline = {
     add: '新建序列',
     label: '序列',
     main: '主序列',
+    rename: '重命名序列',
+    duplicate: '复制序列',
+    closeTab: '关闭标签页',
   },
   trackMenu: {
     name: '轨道名称',

@@ -11,16 +11,18 @@ interface ChoiceRowProps<Value extends string> {
   options: readonly { value: Value; label: ReactNode }[]
   /** Stands where the clips differ. */
   placeholder?: string
+  disabled?: boolean
   onChange(value: Value): void
 }
 
 export function ChoiceRow<Value extends string>(props: ChoiceRowProps<Value>) {
-  const { label, tooltip, value, options, placeholder, onChange } = props
+  const { label, tooltip, value, options, placeholder, disabled, onChange } = props
   const translate = useTranslate()
   return (
     <PropertyRow label={label} tooltip={tooltip}>
       <Select
         value={value === 'mixed' ? '' : value}
+        disabled={disabled}
         onValueChange={(next) => next && onChange(next as Value)}
       >
         <CompactSelectTrigger

@@ -13,6 +13,7 @@ import { registerBuiltInEffects } from '@/effects/catalogue'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import '@/ui/kit/theme.css'
 import { ClipInspector } from './clip-inspector'
+import { WordsRequestStore } from './words-request'
 
 let root: Root
 
@@ -231,6 +232,17 @@ test('a click with Shift closes all sections, whatever they were, and the next o
   expect(open()).toBe(0)
   await userEvent.click(transform, { modifiers: ['Shift'] })
   expect(open()).toBe(headers().length)
+})
+
+test('words that are asked for open their section and are ready to be typed over', async () => {
+  fillTimeline({ items: [makeClip('title', 'V1', 0, 90, { type: 'text', text: 'Dusk' })] })
+  show('title')
+  await page.getByRole('button', { name: 'Type', exact: true }).click()
+  await expect.element(page.getByRole('textbox', { name: 'Text' })).not.toBeInTheDocument()
+  WordsRequestStore.setState({ itemId: 'title' })
+  await expect.element(page.getByRole('textbox', { name: 'Text' })).toHaveFocus()
+  await userEvent.keyboard('Dawn{Enter}')
+  expect(item('title')).toMatchObject({ text: 'Dawn' })
 })
 
 test('a clip on a locked track is shown but takes no changes', async () => {

@@ -17,6 +17,7 @@ import { FadesSection } from './fades-section'
 import { LayoutSection } from './layout-section'
 import { KeyingItems, usePropertyMenu } from './property-menu'
 import { inspectorSectionFlags } from './section-flags'
+import { propertiesSidebarTitle } from './selection-title'
 import { SoundSection, soundItemsOf } from './sound-section'
 import { playsSource, SpeedSection } from './speed-section'
 import { TextSection } from './text-section'
@@ -92,20 +93,12 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
 
 function InspectorHeader({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
-  const [first] = items as readonly [TimelineItem]
-  /** A film and its sound count as one clip. */
-  const isOne = items.every(
-    (item) => item === first || (item.linkedGroupId && item.linkedGroupId === first.linkedGroupId),
-  )
-  const picture = items.find(({ type }) => type !== 'audio') ?? first
-  const kinds = new Set((isOne ? [picture] : items).map(({ type }) => type))
+  const { text, title, kind } = propertiesSidebarTitle(items, translate)!
   const label = translate('editor.inspector.keying', { defaultValue: 'Keyframes' })
   return (
     <header>
-      <h2 data-tooltip="">
-        {isOne ? picture.label : translate('editor.propertiesSidebar.clipsSelected', { count: items.length })}
-      </h2>
-      {kinds.size === 1 && <span>{translate(`editor.propertiesSidebar.kind.${picture.type}`)}</span>}
+      <h2 data-tooltip={title === text ? '' : title}>{text}</h2>
+      {kind && <span>{kind}</span>}
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
           <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>

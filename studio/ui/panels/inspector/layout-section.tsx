@@ -63,7 +63,16 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
         property="skewAxis"
         label={translate('editor.inspector.skewAxis', { defaultValue: 'Skew axis' })}
       />
-      {pictures.length > 0 && <FlipRow items={pictures} />}
+      {pictures.length > 0 && (
+        <>
+          <FlipRow items={pictures} />
+          <SwitchRow
+            label={translate('editor.inspector.motionBlur', { defaultValue: 'Motion blur' })}
+            checked={mixedPropertyValue(pictures, (item) => item.motionBlur, false)}
+            onChange={(isOn) => commitPatch(pictureIds, () => ({ motionBlur: isOn || undefined }))}
+          />
+        </>
+      )}
       <ConstraintRows items={items} />
     </PropertySection>
   )

@@ -26,6 +26,8 @@ interface PropertySectionProps {
   title: string
   defaultOpen?: boolean
   icon?: IconComponent
+  /** Opens it, whatever was chosen before. */
+  isWanted?: boolean
   /** Buttons at the end of the header, such as the one that adds an entry. */
   headerAction?: ReactNode
   children: ReactNode
@@ -37,7 +39,7 @@ const shownSections = new Set<(isOpen: boolean) => void>()
 const chosenOpen = new Map<string, boolean>()
 
 export function PropertySection(props: PropertySectionProps) {
-  const { title, defaultOpen = true, icon: Icon, headerAction, children } = props
+  const { title, defaultOpen = true, icon: Icon, isWanted = false, headerAction, children } = props
   const [isOpen, setOpen] = useState(() => chosenOpen.get(title) ?? defaultOpen)
   const bodyId = useId()
   const choose = useCallback(
@@ -53,6 +55,9 @@ export function PropertySection(props: PropertySectionProps) {
       shownSections.delete(choose)
     }
   }, [choose])
+  useEffect(() => {
+    if (isWanted) choose(true)
+  }, [isWanted, choose])
 
   const setAll = () => {
     for (const chooseSection of shownSections) chooseSection(!isOpen)

@@ -1,5 +1,6 @@
 import { AlignCenter, AlignJustify, AlignLeft, AlignRight } from 'lucide'
-import { useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
+import { useStore } from '@/base/use-store'
 import type { TextItem } from '@/document/records'
 import { restyleText, textDefaults } from '@/document/values/text-spans'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
@@ -15,6 +16,7 @@ import { PlainNumberRow } from './plain-number-row'
 import { cancelPreview, commitPatch, commitStepped } from './property-edits'
 import { ColorRow, NumberRow } from './property-fields'
 import { PropertyRow, PropertySection } from './property-rows'
+import { WordsRequestStore } from './words-request'
 
 const ALIGNMENTS = [
   { value: 'left', name: 'alignLeft', icon: createIcon(AlignLeft, 'AlignLeftIcon') },
@@ -29,9 +31,13 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   const alignLabel = translate('editor.textSection.align')
+  const isTypingWanted = useStore(WordsRequestStore, (state) => itemIds.includes(state.itemId ?? ''))
   const align = mixedPropertyValue(items, (item) => (item as TextItem).textAlign, textDefaults.textAlign)
   return (
-    <PropertySection title={translate('editor.inspector.type', { defaultValue: 'Type' })}>
+    <PropertySection
+      title={translate('editor.inspector.type', { defaultValue: 'Type' })}
+      isWanted={isTypingWanted}
+    >
       {items.length === 1 && <WordsRow key={items[0]!.id} item={items[0]!} />}
       <SteppedChoiceRow
         itemIds={itemIds}
@@ -94,6 +100,14 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
 function WordsRow({ item }: { item: TextItem }) {
   const translate = useTranslate()
   const label = translate('editor.textSection.text')
+  const field = useRef<HTMLTextAreaElement>(null)
+  const isTypingWanted = useStore(WordsRequestStore, (state) => state.itemId === item.id)
+  useEffect(() => {
+    if (!isTypingWanted) return
+    field.current?.focus()
+    field.current?.select()
+    WordsRequestStore.setState({ itemId: null })
+  }, [isTypingWanted])
   const patchOf = (text: string) => {
     const { textSpans, spanLayout, ...words } = restyleText(item, text)
     return { text: words.text, textSpans, spanLayout }
@@ -101,6 +115,7 @@ function WordsRow({ item }: { item: TextItem }) {
   return (
     <PropertyRow label={label} layout="stacked">
       <Textarea
+        ref={field}
         key={item.text}
         className="quobrix-compact-field"
         aria-label={label}

@@ -5,22 +5,24 @@ import {
   hasMediaFilePickerSupport,
   showMediaFilePicker,
 } from '@/storage/library/file-picker'
+import { fileTypeOf } from '@/storage/library/import-file'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { ImportedMedia } from '@/storage/records'
+import { importInTurn } from './import-queue'
 
 const LIBRARY_DRAGS = new Set<unknown>(['media-item', 'media-items', 'composition'])
 
 /** Files stay where they lie where that is possible. */
 export async function importLinkedFiles(): Promise<void> {
   if (!hasMediaFilePickerSupport()) return importCopiedFiles()
-  const handles = await showMediaFilePicker({ multiple: true })
-  if (handles.length > 0) await tell(MediaLibraryStore.getState().importHandles(handles))
+  await importHandles(await showMediaFilePicker({ multiple: true }))
 }
 
 export async function importCopiedFiles(): Promise<void> {
   const files = hasMediaFilePickerSupport()
     ? await Promise.all((await showMediaFilePicker({ multiple: true })).map((handle) => handle.getFile()))
     : await pickPlainFiles()
-  for (const file of files) await tell(MediaLibraryStore.getState().importMediaFromFile(file))
+  await importInTurn(files.map((file) => () => MediaLibraryStore.getState().importMediaFromFile(file)))
 }
 
 /** Rejects with a sentence for the person. */
@@ -36,9 +38,30 @@ export async function importDrop(data: DataTransfer): Promise<void> {
   const { supported, entries, errors } = await collectDroppedFiles(data)
   if (!supported) notices.warning(translate('media.library.dragDropUnsupported'))
   if (errors.length > 0) notices.error(errors.join('\n'))
-  if (entries.length > 0) {
-    await tell(MediaLibraryStore.getState().importHandles(entries.map(({ handle }) => handle)))
-  }
+  await importHandles(entries.map(({ handle }) => handle))
+}
+
+/** For a drop that becomes clips: the answer is what arrived, in the order of the files. */
+export function importForPlacement(handles: readonly FileSystemFileHandle[]): Promise<ImportedMedia[]> {
+  return importGroups(handles, MediaLibraryStore.getState().importHandlesForPlacement)
+}
+
+async function importHandles(handles: readonly FileSystemFileHandle[]): Promise<void> {
+  await importGroups(handles, MediaLibraryStore.getState().importHandles)
+}
+
+/** Films and sounds come alone; numbered stills may be one film, and a model brings its pictures along. */
+function importGroups(
+  handles: readonly FileSystemFileHandle[],
+  importGroup: (group: readonly FileSystemFileHandle[]) => Promise<ImportedMedia[]>,
+): Promise<ImportedMedia[]> {
+  const isAlone = (handle: FileSystemFileHandle) => /^(video|audio)$/.test(fileTypeOf(handle).kind ?? '')
+  const related = handles.filter((handle) => !isAlone(handle))
+  const groups = handles.flatMap((handle) => {
+    if (isAlone(handle)) return [[handle]]
+    return handle === related[0] ? [related] : []
+  })
+  return importInTurn(groups.map((group) => () => importGroup(group)))
 }
 
 function draggedType(data: DataTransfer): unknown {
@@ -46,14 +69,6 @@ function draggedType(data: DataTransfer): unknown {
     return JSON.parse(data.getData('application/json') || 'null')?.type
   } catch {
     return undefined
-  }
-}
-
-async function tell(work: Promise<unknown>): Promise<void> {
-  try {
-    await work
-  } catch (error) {
-    notices.error((error as Error).message)
   }
 }
 

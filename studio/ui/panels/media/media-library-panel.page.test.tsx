@@ -93,6 +93,24 @@ describe('import', () => {
     dropOnPanel({ types: ['Files'], items: [item] })
     await expect.element(card('drop.mp4')).toBeVisible()
   })
+
+  test('of several files shows what is still to come, and can be stopped', async () => {
+    const readings: (() => void)[] = []
+    const { processMedia } = libraryPorts
+    libraryPorts.processMedia = async (...file) => {
+      await new Promise<void>((resolve) => readings.push(resolve))
+      return processMedia(...file)
+    }
+    choose(await fileHandle('a.mp4'), await fileHandle('b.mp4'), await fileHandle('c.mp4'))
+    await userEvent.click(page.getByRole('button', { name: 'Import' }).first())
+    await expect.element(page.getByText('Importing 1 of 3')).toBeInTheDocument()
+    await vi.waitFor(() => expect(readings).toHaveLength(1))
+    await userEvent.click(page.getByRole('button', { name: 'Stop' }))
+    libraryPorts.processMedia = processMedia
+    readings[0]!()
+    await expect.element(page.getByRole('button', { name: 'Stop' })).not.toBeInTheDocument()
+    expect(names()).toEqual(['a.mp4'])
+  })
 })
 
 test('a card takes the selection along when it belongs to it', async () => {

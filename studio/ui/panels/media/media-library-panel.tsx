@@ -17,9 +17,11 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
+import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { importDrop, importLinkedFiles } from './import-media'
 import { ImportMenu } from './import-menu'
+import { ImportQueueStore, stopImport } from './import-queue'
 import { MediaGrid } from './media-grid'
 import { MEDIA_KINDS } from './media-kinds'
 import './media-library-panel.css'
@@ -65,6 +67,7 @@ export function MediaLibraryPanel() {
         <ViewMenu view={view} onChange={setView} />
         <ImportMenu />
       </header>
+      <ImportBar />
       <MissingMediaBar />
       <MediaGrid media={shown} organization={organization} />
       {!isLoading && shown.length === 0 && (
@@ -133,6 +136,27 @@ function ViewMenu({ view, onChange }: { view: LibraryView; onChange(view: Librar
   )
 }
 
+/** How many files are still to come. */
+function ImportBar() {
+  const translate = useTranslate()
+  const { done, total } = useStore(ImportQueueStore, (state) => state)
+  if (total === 0) return null
+  const text = translate('media.import.progress', {
+    defaultValue: 'Importing {{number}} of {{total}}',
+    number: Math.min(done + 1, total),
+    total,
+  })
+  return (
+    <div className="quobrix-media-bar quobrix-media-import-bar" role="status">
+      <span>{text}</span>
+      <Progress value={(100 * done) / total} aria-label={text} />
+      <Button variant="ghost" size="xs" disabled={done + 1 >= total} onClick={stopImport}>
+        {translate('media.import.stop', { defaultValue: 'Stop' })}
+      </Button>
+    </div>
+  )
+}
+
 /** All lost files can be shown at once. */
 function MissingMediaBar() {
   const translate = useTranslate()
@@ -141,7 +165,7 @@ function MissingMediaBar() {
   const missing = missingIds.flatMap((id) => mediaById[id] ?? [])
   if (missing.length === 0) return null
   return (
-    <div className="quobrix-media-missing-bar" role="status">
+    <div className="quobrix-media-bar quobrix-media-missing-bar" role="status">
       <span>
         {translate('media.relink.missing', {
           count: missing.length,

@@ -1,4 +1,5 @@
 import { Circle, PaintBucket, Plus, Square, SquareDashed, Star, Triangle, Type } from 'lucide'
+import { useRef } from 'react'
 import type { TemplateItem } from '@/document/core/new-items'
 import { Button } from '@/ui/kit/button'
 import {
@@ -11,6 +12,7 @@ import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { addLayer } from './add-layer'
+import { editSelectedWords } from './edit-words'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
 
@@ -49,6 +51,7 @@ const LAYERS: readonly (LayerRow | 'separator')[] = [
 /** Layers that need no media. */
 export function AddMenu() {
   const translate = useTranslate()
+  const hasAdded = useRef(false)
   const label = translate('editor.addLayer.title', { defaultValue: 'Add a layer' })
   return (
     <DropdownMenu>
@@ -62,7 +65,12 @@ export function AddMenu() {
         align="end"
         sideOffset={8}
         // The next key is meant for the new layer, not for this button.
-        onCloseAutoFocus={(event) => event.preventDefault()}
+        onCloseAutoFocus={(event) => {
+          if (!hasAdded.current) return
+          hasAdded.current = false
+          event.preventDefault()
+          editSelectedWords()
+        }}
       >
         {LAYERS.map((row, index) => {
           // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes.
@@ -75,7 +83,10 @@ export function AddMenu() {
               key={row.template.label}
               icon={row.Icon}
               label={name}
-              onSelect={() => addLayer({ ...row.template, label: name })}
+              onSelect={() => {
+                addLayer({ ...row.template, label: name })
+                hasAdded.current = true
+              }}
             />
           )
         })}

@@ -8,6 +8,7 @@ import { useStore } from '@/base/use-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { isSessionClosing, registerSessionSaver } from '@/storage/session-switch'
 import { ENSURE_TOASTER } from '../start/notice-toasts'
+import { storageFailureText } from '../start/storage-failure'
 
 const SAVE_AFTER_MS = 2_000
 const RETRY_AFTER_MS = 10_000
@@ -66,7 +67,9 @@ export function startAutoSave(intervalMinutes: number, onSave: () => Promise<voi
       hasFailed = false
     } catch (error) {
       event.failure(error)
-      if (!isStopped && !isSessionClosing() && !hasFailed) notices.error(translate('editor.autoSave.failed'))
+      if (!isStopped && !isSessionClosing() && !hasFailed) {
+        notices.error(translate('editor.autoSave.failed'), { description: storageFailureText(error) })
+      }
       hasFailed = true
     }
     isSaving = false
@@ -131,7 +134,7 @@ async function saveOrTell(projectId: string): Promise<void> {
     const { toast } = await loadToasts()
     toast.error(translate('projectTabs.saveFailed', { name: shortName(left.name) }), {
       id: toastId(projectId),
-      description: (error as Error).message,
+      description: storageFailureText(error),
       duration: Number.POSITIVE_INFINITY,
       action: { label: translate('common.retry'), onClick: () => void saveOrTell(projectId) },
     })

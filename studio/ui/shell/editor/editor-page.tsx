@@ -3,6 +3,7 @@ import { Activity, lazy, memo, Suspense, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
@@ -11,6 +12,7 @@ import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
 import { KeptProject, useLinkedSelectionSetting } from './kept-project'
 import { EditorLayoutStore } from './layout-store'
+import { useMissingMediaNotices } from './missing-media'
 import { useOpenedProject } from './open-project'
 import { ProjectMenu } from './project-menu'
 import { EditorReadiness } from './readiness'
@@ -26,17 +28,21 @@ const ExportDialog = lazy(async () => ({
   default: (await import('@/ui/panels/export/export-dialog')).ExportDialog,
 }))
 
+const OrphanedClipsDialog = lazy(() => import('@/ui/panels/media/orphaned-clips-dialog'))
+
 /** The first picture may come later than the rest of the editor, but not much. */
 const LONGEST_PICTURE_WAIT_MS = 1_500
 
-export default function EditorPage({ project, isHidden }: EditorProject & { isHidden: boolean }) {
+export default function EditorPage({ project, migration, isHidden }: EditorProject & { isHidden: boolean }) {
   const navigate = useNavigate()
-  const { isOpen, failure, retry } = useOpenedProject(project)
+  const { isOpen, failure, retry } = useOpenedProject({ project, migration })
   const isStaged = useStore(EditorStage, (state) => state.projectId === project.id)
   const [exportView, setExportView] = useState<'settings' | 'jobs' | null>(null)
+  const areOrphansShown = useStore(MediaLibraryStore, (state) => state.showOrphanedClipsDialog)
   const openExport = () => setExportView('settings')
   useLinkedSelectionSetting()
   useReadiness(project.id, isOpen)
+  useMissingMediaNotices(project.id, isOpen)
   useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
 
   const close = async () => {
@@ -69,6 +75,7 @@ export default function EditorPage({ project, isHidden }: EditorProject & { isHi
             onOpenChange={() => setExportView(null)}
           />
         )}
+        {areOrphansShown && !isHidden && <OrphanedClipsDialog />}
       </Suspense>
       <EditorLoadingVeil
         visible={!isOpen}

@@ -26,11 +26,25 @@ export function KeptProject({ isOpen, isHidden }: { isOpen: boolean; isHidden: b
 
   useEffect(() => {
     // The desktop window saves before it closes.
-    if (!(isDirty || isExporting) || getDesktopBridge()) return
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault()
+    if (!isOpen || getDesktopBridge()) return
+    const ask = (event: BeforeUnloadEvent) => {
+      // What is being typed counts as an edit.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      if (isExporting || useTimelineStore.getState().isDirty) event.preventDefault()
+    }
     addEventListener('beforeunload', ask)
     return () => removeEventListener('beforeunload', ask)
-  }, [isDirty, isExporting])
+  }, [isOpen, isExporting])
+
+  useEffect(() => {
+    if (!isOpen) return
+    // The browser may end a page in the background at any time.
+    const save = () => {
+      if (document.visibilityState === 'hidden') saveChanges().catch(() => {})
+    }
+    document.addEventListener('visibilitychange', save)
+    return () => document.removeEventListener('visibilitychange', save)
+  }, [isOpen])
   return null
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { isAbortError } from '@/base/failures'
+import { translate } from '@/base/translate'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -11,10 +12,12 @@ import { assembleProjectDocument, pendingSaveOf } from '@/document/load/save-tim
 import { serializeTimeline } from '@/document/load/storage-form'
 import type { Project } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { getProject, updateProject } from '@/storage/workspace/projects'
+import { holdProject, releaseProject } from '@/storage/workspace/project-hold'
+import { createBackupProject, getProject, updateProject } from '@/storage/workspace/projects'
+import type { EditorProject } from '../home/project-launch'
 import { finishLeftProject, saveLeftProject } from './autosave'
-import { holdProject, releaseProject } from './project-hold'
 import { releaseProjectMedia } from './release-project-media'
+import { saveChanges } from './save-project'
 
 export interface ProjectOpening {
   isOpen: boolean
@@ -24,7 +27,7 @@ export interface ProjectOpening {
 }
 
 /** Keeps the project open in the stores; the one before is saved as it is left. */
-export function useOpenedProject(project: Project): ProjectOpening {
+export function useOpenedProject({ project, migration }: EditorProject): ProjectOpening {
   const [attempt, setAttempt] = useState(0)
   const [outcome, setOutcome] = useState<{ project: Project; failure: string | null } | null>(null)
 
@@ -32,7 +35,7 @@ export function useOpenedProject(project: Project): ProjectOpening {
   useEffect(() => {
     let isLeft = false
     const settle = (failure: string | null) => !isLeft && setOutcome({ project, failure })
-    openProject(project).then(
+    openProject({ project, migration }).then(
       () => settle(null),
       (error: Error) => !isAbortError(error) && settle(error.message || String(error)),
     )
@@ -53,14 +56,26 @@ export function useOpenedProject(project: Project): ProjectOpening {
   }
 }
 
-async function openProject(project: Project): Promise<void> {
+async function openProject({ project, migration }: EditorProject): Promise<void> {
   CurrentProjectStore.setState({ currentProject: project })
   const library = MediaLibraryStore.getState()
   library.setCurrentProject(project.id)
   await holdProject(project.id)
   releaseUnlessOpen(project.id)
   await finishLeftProject(project.id)
+  if (migration.requiresUpgrade) await keepOlderVersion({ project, migration })
   await Promise.all([loadTimeline(project.id), library.loadMediaItems()])
+  if (!migration.requiresUpgrade) return
+  useTimelineStore.getState().markDirty()
+  // A failure shows in the save state, and autosave tries again.
+  await saveChanges().catch(() => {})
+}
+
+/** The next save writes the project in a form that older studios refuse; the copy stays as it was. */
+async function keepOlderVersion({ project, migration }: EditorProject): Promise<void> {
+  const { storedSchemaVersion: fromVersion, currentSchemaVersion: toVersion } = migration
+  const backupName = translate('projects.backupName', { name: project.name })
+  if (project.timeline) await createBackupProject(project.id, { backupName, fromVersion, toVersion })
 }
 
 function leaveProject(): void {

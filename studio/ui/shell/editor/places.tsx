@@ -25,6 +25,9 @@ const SIDE_PANELS: Partial<Record<string, ComponentType>> = {
   assets: lazy(async () => ({
     default: (await import('@/ui/panels/media/media-library-panel')).MediaLibraryPanel,
   })),
+  canvas: lazy(async () => ({
+    default: (await import('@/ui/panels/canvas/canvas-panel')).CanvasPanel,
+  })),
 }
 
 export function sidePanel(activeTab: string, libraryCategory: string): ComponentType | null {

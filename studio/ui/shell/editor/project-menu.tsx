@@ -46,11 +46,15 @@ function ProjectRows({ onExport }: { onExport(): void }) {
   const leftSideHidden = useStore(EditorLayoutStore, (state) => state.leftSideHidden)
   const undo = useHistoryStep('undo')
   const redo = useHistoryStep('redo')
-  const { toggleFocusMode, toggleLeftSide } = EditorLayoutStore.getState()
+  const { toggleFocusMode, toggleLeftSide, showPanelTab } = EditorLayoutStore.getState()
   return (
     <>
       <MenuRow label={useCommandLabel('SAVE').label} hotkey="SAVE" onSelect={() => void saveOnCommand()} />
       <MenuRow label={useCommandLabel('EXPORT').label} hotkey="EXPORT" onSelect={onExport} />
+      <MenuRow
+        label={translate('editor.canvasPanel.open', { defaultValue: 'Canvas settings' })}
+        onSelect={() => showPanelTab('canvas')}
+      />
       <DropdownMenuSeparator />
       <MenuRow
         label={undo.label}

@@ -4,6 +4,7 @@ import { translate } from '@/base/translate'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { saveTimeline } from '@/document/load/save-timeline'
+import { storageFailureText } from '../start/storage-failure'
 
 /** The last save of the open project failed; the next success ends it. */
 export const ProjectSaveStore = createStore<{ hasFailed: boolean }>(() => ({ hasFailed: false }))
@@ -30,6 +31,6 @@ export async function saveOnCommand(): Promise<void> {
   try {
     await saveOpenProject()
   } catch (error) {
-    notices.error(translate('editor.editor.projectSaveFailed'), { description: (error as Error).message })
+    notices.error(translate('editor.editor.projectSaveFailed'), { description: storageFailureText(error) })
   }
 }

@@ -6,6 +6,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { PreviewRenderer } from '@/render/preview/preview-renderer'
+import { editSelectedWords } from './edit-words'
 import { EditorLayoutMetrics } from './layout-metrics'
 import { CanvasGizmos } from './places'
 import { TransportBar } from './transport-bar'
@@ -26,7 +27,12 @@ export const Viewer = memo(function Viewer() {
     <section className="quobrix-viewer">
       <div ref={stage} className="quobrix-viewer-stage">
         {scale > 0 && (
-          <div className="quobrix-viewer-picture" style={playerSize}>
+          <div
+            className="quobrix-viewer-picture"
+            style={playerSize}
+            // The handles keep the event to themselves.
+            onDoubleClickCapture={editSelectedWords}
+          >
             <PreviewRenderer />
             <Suspense>
               <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />

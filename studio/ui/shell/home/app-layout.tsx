@@ -3,8 +3,10 @@ import { useEffect } from 'react'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { useProjectList } from '@/storage/workspace/project-list'
+import { watchWorkspaceAccess } from '../start/workspace-access'
 import { AppTitleBar } from './app-title-bar'
 import { EditorLayer } from './editor-layer'
+import { continueProjectMove } from './project-move'
 import './app-layout.css'
 
 /** The one frame around home and editor. */
@@ -16,6 +18,8 @@ export function AppLayout() {
       .catch((error: Error) => {
         notices.error(translate('projects.toasts.listFailed'), { description: error.message })
       })
+    void continueProjectMove()
+    return watchWorkspaceAccess()
   }, [])
   return (
     <div className="quobrix-app">

@@ -14,6 +14,8 @@ export const FRAME_PRESETS: readonly FramePreset[] = [
   { id: 'uhd', width: 3840, height: 2160 },
 ]
 
+export const FRAME_RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60, 120, 240]
+
 /** The shapes that the projects page filters by; their names stand under `projects.formats`. */
 export const FRAME_FORMATS = ['all', 'landscape', 'upright', 'square'] as const
 

@@ -9,6 +9,7 @@ import { HomePage } from './home-page'
 import { LanguageMenu } from './language-menu'
 import { openNewProject, openProjectDetails, ProjectDialogStore } from './project-dialogs'
 import { ThemeSwitch } from './theme-switch'
+import { WorkspaceButton } from './workspace-button'
 import './home-frame.css'
 
 const HomeIcon = createIcon(House, 'HomeIcon')
@@ -16,6 +17,8 @@ const ProjectsIcon = createIcon(Film, 'ProjectsIcon')
 
 const NewProjectDialog = lazy(() => import('./new-project-dialog'))
 const ProjectDetailsDialog = lazy(() => import('./project-details-dialog'))
+const WorkspacesDialog = lazy(() => import('./workspaces-dialog'))
+const TrashDialog = lazy(() => import('./trash-dialog'))
 
 /** The pages of home beside their navigation. While an editor is made ready behind them, they cover it. */
 export function HomeFrame() {
@@ -26,6 +29,7 @@ export function HomeFrame() {
       <aside>
         <HomeNav />
         <footer>
+          <WorkspaceButton />
           <LanguageMenu />
           <ThemeSwitch />
         </footer>
@@ -36,6 +40,8 @@ export function HomeFrame() {
       <Suspense>
         {dialog?.kind === 'new' && <NewProjectDialog frame={dialog.frame} />}
         {dialog?.kind === 'details' && <ProjectDetailsDialog project={dialog.project} />}
+        {dialog?.kind === 'workspaces' && <WorkspacesDialog />}
+        {dialog?.kind === 'trash' && <TrashDialog />}
       </Suspense>
     </div>
   )

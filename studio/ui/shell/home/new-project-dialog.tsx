@@ -18,19 +18,12 @@ import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { FormField } from './form-field'
 import { ProjectFramePreview } from './frame-artwork'
-import { FRAME_PRESETS, type FramePreset } from './frames'
+import { FRAME_PRESETS, FRAME_RATES, type FramePreset } from './frames'
 import { DEFAULT_CANVAS, reportFailedCreation } from './new-project'
 import { type NewProjectValues, newProjectSchema } from './new-project-schema'
+import { PROJECT_CHOICES } from './project-choices'
 import { closeProjectDialog } from './project-dialogs'
 import './new-project-dialog.css'
-
-const FRAME_RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60, 120, 240]
-
-const CHOICES = {
-  colorBlending: ['linear', 'srgb'],
-  colorSpace: ['srgb', 'display-p3'],
-  loudness: ['off', 'social', 'web'],
-} as const
 
 /** Makes a project in the frame that the person sets and opens it. */
 export default function NewProjectDialog({ frame }: { frame?: FramePreset }) {
@@ -42,9 +35,6 @@ export default function NewProjectDialog({ frame }: { frame?: FramePreset }) {
     ...DEFAULT_CANVAS,
     ...(frame && { width: frame.width, height: frame.height }),
     backgroundColor: '#000000',
-    colorBlending: 'linear',
-    colorSpace: 'srgb',
-    loudness: 'off',
   })
   const checked = newProjectSchema(translate).safeParse(values)
   const problemOf = (field: keyof NewProjectValues) =>
@@ -143,11 +133,11 @@ export default function NewProjectDialog({ frame }: { frame?: FramePreset }) {
                   onCommit={(backgroundColor) => change({ backgroundColor })}
                 />
               </FormField>
-              {(Object.keys(CHOICES) as (keyof typeof CHOICES)[]).map((field) => (
+              {PROJECT_CHOICES.map(({ field, values: choices }) => (
                 <FormField key={field} label={translate(`projects.form.${field}`)}>
                   <Choice
-                    value={values[field] ?? CHOICES[field][0]}
-                    options={CHOICES[field]}
+                    value={values[field] ?? choices[0]}
+                    options={choices}
                     nameOf={(value) => translate(`projects.form.${field}Options.${value}`)}
                     onChange={(value) => change({ [field]: value })}
                   />

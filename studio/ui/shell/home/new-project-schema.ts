@@ -1,3 +1,4 @@
+import '@quobrix/agent-core/no-generated-code'
 import { z } from 'zod'
 import type { translate } from '@/base/translate'
 import { isSupportedProjectFps, MOTION_BLUR_LIMITS } from '@/document/values/canvas-rules'

@@ -2,6 +2,8 @@ import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { deleteProject } from '@/storage/workspace/project-list'
 import { restoreProject } from '@/storage/workspace/project-trash'
+import { copyProject } from '@/storage/workspace/projects'
+import { storageFailureText } from '../start/storage-failure'
 import { forgetProjectTab } from './project-tabs'
 
 interface DeleteResult {
@@ -40,7 +42,16 @@ export async function moveProjectToTrash(projectId: string): Promise<void> {
   })
 }
 
-async function bringBack(projectId: string): Promise<void> {
+/** Of a project that is being edited the copy holds what was saved last. */
+export async function duplicateProject(projectId: string): Promise<void> {
+  try {
+    await copyProject(projectId, (name) => translate('projects.copyName', { name }))
+  } catch (error) {
+    notices.error(translate('projects.toasts.duplicateFailed'), { description: storageFailureText(error) })
+  }
+}
+
+export async function bringBack(projectId: string): Promise<void> {
   try {
     await restoreProject(projectId)
   } catch (error) {

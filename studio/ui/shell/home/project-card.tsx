@@ -13,7 +13,7 @@ import {
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { aspectRatioLabel } from './frames'
-import { moveProjectToTrash } from './project-actions'
+import { duplicateProject, moveProjectToTrash } from './project-actions'
 import { loadEditingCore } from './project-launch'
 import { useProjectThumbnail } from './project-thumbnail'
 import { formatRelativeTime } from './relative-time'
@@ -197,6 +197,9 @@ function ProjectMenu({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'on
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end">
         <DropdownMenuItem onSelect={() => onEdit(project)}>{translate('projects.edit')}</DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => duplicateProject(project.id)}>
+          {translate('projects.duplicate')}
+        </DropdownMenuItem>
         <DropdownMenuSeparator />
         <DropdownMenuItem variant="destructive" onSelect={() => moveProjectToTrash(project.id)}>
           {translate('projects.delete')}

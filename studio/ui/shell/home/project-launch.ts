@@ -108,7 +108,11 @@ export async function loadEditorProject(projectId: string): Promise<EditorProjec
       loadEditingCore(),
     ])
   if (!project) throw new ProjectNotFoundError(projectId)
-  assertProjectNotNewer(project)
+  try {
+    assertProjectNotNewer(project)
+  } catch (error) {
+    throw new ProjectRefusedError((error as Error).message)
+  }
   const stored = storedSchemaVersion(project)
   return {
     project,
@@ -126,6 +130,11 @@ export class ProjectNotFoundError extends Error {
   constructor(readonly projectId: string) {
     super(`Project not found: ${projectId}`)
   }
+}
+
+/** The project is there, but this studio must not open it; the message tells the person why. */
+export class ProjectRefusedError extends Error {
+  override name = 'ProjectRefusedError'
 }
 
 /** Everything that the editor works with, joined once; a failed load is tried again. */

@@ -1,4 +1,4 @@
-import { LayoutGrid, List, Search } from 'lucide'
+import { LayoutGrid, List, Search, Trash2 } from 'lucide'
 import { useDeferredValue, useState, useSyncExternalStore } from 'react'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
@@ -12,7 +12,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { DashboardTabs } from './dashboard-tabs'
 import { FRAME_FORMATS, type FrameFormat, hasFormat } from './frames'
 import { ProjectCard } from './project-card'
-import { openNewProject, openProjectDetails } from './project-dialogs'
+import { openNewProject, openProjectDetails, openTrash } from './project-dialogs'
 import { SORT_OPTIONS, sortProjects } from './project-sort'
 import { useStoredChoice } from './stored-choice'
 import './projects-page.css'
@@ -20,6 +20,7 @@ import './projects-page.css'
 const SearchIcon = createIcon(Search, 'SearchIcon')
 const GridIcon = createIcon(LayoutGrid, 'GridIcon')
 const TableIcon = createIcon(List, 'TableIcon')
+const TrashIcon = createIcon(Trash2, 'TrashIcon')
 
 const SORT_VALUES = SORT_OPTIONS.map(({ value }) => value)
 const VIEWS = ['grid', 'table'] as const
@@ -111,7 +112,7 @@ export function ProjectsPage({ format = 'all', onCreateProject, onEditProject }:
   )
 }
 
-/** The page's name, and at its far end the frame shapes to filter by. */
+/** The page's name, and at its far end the frame shapes to filter by and the trash. */
 export function ProjectsHeading(props: { format: FrameFormat; onFormatChange(format: FrameFormat): void }) {
   const translate = useTranslate()
   const projects = useStore(useProjectList, (state) => state.projects)
@@ -128,6 +129,15 @@ export function ProjectsHeading(props: { format: FrameFormat; onFormatChange(for
           count: projects.filter(({ metadata }) => hasFormat(metadata, value)).length,
         }))}
       />
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={translate('projects.trash.title')}
+        data-tooltip={translate('projects.trash.title')}
+        onClick={openTrash}
+      >
+        <TrashIcon />
+      </Button>
     </header>
   )
 }

@@ -15,6 +15,8 @@ export async function presentNoticeAsToast({ id, kind, title, description, actio
       id,
       description,
       action: action && { label: action.label, onClick: () => action.onClick() },
+      // What went wrong and can be mended waits for the person.
+      ...(kind === 'error' && action && { duration: Number.POSITIVE_INFINITY }),
     })
   } catch (error) {
     log.warn(`Could not show the notice "${title}"`, error)

@@ -4,6 +4,7 @@ import { notices } from '@/base/notices'
 import { captureError } from '@/base/telemetry'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { ProjectRefusedError } from '../home/project-launch'
 import './error-screen.css'
 
 const log = createLogger('Route')
@@ -25,11 +26,12 @@ export function RouteError({ error: thrown }: { error: unknown }) {
       notices.error(translate('app.routeError.copyFailed'))
     }
   }
-  const cause = CAUSE_BY_ERROR_NAME[error.name]
+  const isRefused = error instanceof ProjectRefusedError
+  const cause = CAUSE_BY_ERROR_NAME[error.name] ?? 'description'
   return (
     <main className="quobrix-error-screen" data-level="app">
-      <h1>{translate('app.routeError.title')}</h1>
-      <p>{translate(`app.routeError.${cause ?? 'description'}`)}</p>
+      <h1>{translate(isRefused ? 'projectTabs.openFailed' : 'app.routeError.title')}</h1>
+      <p>{isRefused ? error.message : translate(`app.routeError.${cause}`)}</p>
       <div>
         <BackToProjects />
         <Button variant="secondary" onClick={copyDetails}>
@@ -67,4 +69,5 @@ const CAUSE_BY_ERROR_NAME: Readonly<Record<string, string | undefined>> = {
   NotAllowedError: 'causePermission',
   NotFoundError: 'causeMissing',
   NotSupportedError: 'causeUnsupported',
+  CorruptJsonError: 'causeDamaged',
 }

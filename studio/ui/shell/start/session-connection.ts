@@ -2,10 +2,12 @@ import { accountKey } from '@quobrix/desktop-bridge/native-storage'
 import { createStore } from '@/base/store'
 import type { Account } from '@/storage/records'
 import { openAccount } from '@/storage/session'
+import { requestSessionSwitch } from '@/storage/session-switch'
 import { openActiveWorkspace, type WorkspaceStart } from '@/storage/workspace/active-workspace'
 import { prepareWorkspaceHandleChange } from '@/storage/workspace/handle-registry'
 import { connectStorageSession, hasNativeStorage } from '@/storage/workspace/native-storage'
 import { initializePersonalWorkspace } from '@/storage/workspace/personal-workspace'
+import { planProjectMove } from '../home/project-move'
 import { signInClient } from './sign-in-client'
 import { recordBootMark } from './telemetry-client'
 
@@ -51,14 +53,32 @@ export async function grantWorkspaceAccess(): Promise<void> {
   if (workspace?.state === 'needs-permission') await settle(() => workspace.grant())
 }
 
-export async function takeWorkspaceFolder(folder: FileSystemDirectoryHandle): Promise<void> {
-  const { account } = SessionConnectionStore.getState()
+/**
+ * The folder becomes the workspace. An open one is saved and left first, which ends in a new page; then the projects
+ * of the browser's own storage follow on request. Rejects, with all as it was, when that folder cannot be one.
+ */
+export async function takeWorkspaceFolder(
+  folder: FileSystemDirectoryHandle,
+  { bringsProjects = false } = {},
+): Promise<void> {
+  const { account, workspace } = SessionConnectionStore.getState()
   if (!account) return
-  await settle(async () => {
-    const select = await initializePersonalWorkspace(folder, account)
-    await prepareWorkspaceHandleChange({ select })()
-    return openActiveWorkspace(account)
-  })
+  if (workspace?.state !== 'open') {
+    await settle(async () => {
+      const select = await initializePersonalWorkspace(folder, account)
+      await prepareWorkspaceHandleChange({ select })()
+      return openActiveWorkspace(account)
+    })
+    return
+  }
+  const select = await initializePersonalWorkspace(folder, account)
+  if (select.workspaceId === workspace.workspace.workspaceId) return
+  const change = prepareWorkspaceHandleChange({ select })
+  const afterSave = async () => {
+    if (bringsProjects) planProjectMove(select.workspaceId)
+    await change()
+  }
+  await requestSessionSwitch({ reason: 'workspace-changed', notifyOtherTabs: true, afterSave })
 }
 
 async function settle(open: () => Promise<WorkspaceStart>): Promise<void> {

@@ -1,4 +1,7 @@
+import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
+import { privateWorkspaceFolder } from '@/storage/workspace/active-workspace'
+import { hasNativeStorage } from '@/storage/workspace/native-storage'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import {
@@ -8,8 +11,7 @@ import {
   takeWorkspaceFolder,
 } from './session-connection'
 import { SignInPageLayout, SignInStatusScreen } from './sign-in-screens'
-
-type PickFolder = (options: { mode: 'readwrite' }) => Promise<FileSystemDirectoryHandle>
+import { canChooseFolder, chooseFolder } from './workspace-access'
 
 /** Until the workspace is open: nothing while it opens, else what the person can do about it. */
 export function WorkspaceScreen() {
@@ -20,19 +22,21 @@ export function WorkspaceScreen() {
     return (
       <SignInPageLayout title={translate('auth.workspaceFailedTitle')} description={error.message} isProblem>
         <Button onClick={retryConnection}>{translate('auth.retry')}</Button>
-        <ChooseFolder />
+        <OtherPlaces />
       </SignInPageLayout>
     )
   }
   if (workspace?.state === 'needs-permission') {
-    const { name } = workspace
+    const { name, wasRefused } = workspace
+    const description = wasRefused ? 'workspaceRefusedDescription' : 'workspacePermissionDescription'
     return (
       <SignInPageLayout
         title={translate('auth.workspacePermissionTitle')}
-        description={translate('auth.workspacePermissionDescription', { name })}
+        description={translate(`auth.${description}`, { name })}
+        isProblem={wasRefused}
       >
         <Button onClick={grantWorkspaceAccess}>{translate('auth.workspacePermissionGrant')}</Button>
-        <ChooseFolder />
+        <OtherPlaces />
       </SignInPageLayout>
     )
   }
@@ -44,24 +48,36 @@ export function WorkspaceScreen() {
         title={translate(`auth.${key}Title`)}
         description={translate(`auth.${key}Description`, { name })}
       >
-        <ChooseFolder />
+        <OtherPlaces />
       </SignInPageLayout>
     )
   }
   return <SignInStatusScreen onRetry={retryConnection} />
 }
 
-function ChooseFolder() {
+/** The folder is not lost with another choice: the list of workspaces on home still leads to it. */
+function OtherPlaces() {
   const translate = useTranslate()
-  const pickFolder = (window as { showDirectoryPicker?: PickFolder }).showDirectoryPicker
-  if (!pickFolder) return null
-  const choose = async () => {
-    const folder = await pickFolder.call(window, { mode: 'readwrite' }).catch(() => null)
-    if (folder) await takeWorkspaceFolder(folder)
+  const take = async (findFolder: () => Promise<FileSystemDirectoryHandle | null>) => {
+    try {
+      const folder = await findFolder()
+      if (folder) await takeWorkspaceFolder(folder)
+    } catch (error) {
+      notices.error((error as Error).message)
+    }
   }
   return (
-    <Button variant="secondary" onClick={choose}>
-      {translate('auth.workspaceChoose')}
-    </Button>
+    <>
+      {canChooseFolder() && (
+        <Button variant="secondary" onClick={() => take(chooseFolder)}>
+          {translate('auth.workspaceChoose')}
+        </Button>
+      )}
+      {!hasNativeStorage() && (
+        <Button variant="ghost" onClick={() => take(privateWorkspaceFolder)}>
+          {translate('auth.workspaceUseBrowser')}
+        </Button>
+      )}
+    </>
   )
 }

@@ -1,0 +1,43 @@
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import {
+  setCompositionCanvasSettings,
+  updateProjectMetadata,
+} from '@/document/compositions/canvas-and-controls'
+import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
+import { HistoryStore } from '@/document/core/history'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { Composition, ProjectMetadata } from '@/document/records'
+import { checkCanvas } from '@/document/values/canvas-rules'
+import { resizeCanvasWithConstraints } from '@/editing/structure/layouts'
+
+/** Clips count in frames: with another rate they would last longer or shorter than their sources. */
+export function canChangeFrameRate(): boolean {
+  const timelines = [getTimelineForComposition(null), ...allCompositions()]
+  return timelines.every(({ items }) => items.length === 0)
+}
+
+/** One undo step; the layers follow another size by their constraints. */
+export function changeProjectSettings(patch: Partial<ProjectMetadata>): void {
+  const before = CurrentProjectStore.getState().currentProject?.metadata
+  if (!before) return
+  const next = { ...before, ...patch }
+  const problem = checkCanvas(next)
+  if (problem) {
+    notices.error(translate('editor.canvasPanel.updateFailed'), { description: problem })
+    return
+  }
+  const payload = { fields: Object.keys(patch) }
+  HistoryStore.getState().group({ type: 'UPDATE_PROJECT_METADATA', payload }, () => {
+    if (updateProjectMetadata(patch)) resizeCanvasWithConstraints(before, next)
+  })
+}
+
+/** Of the compound clip that is open. */
+export function changeOpenCanvas(
+  patch: Partial<Pick<Composition, 'width' | 'height' | 'backgroundColor'>>,
+): void {
+  const openId = CompositionNavigationStore.getState().activeCompositionId
+  if (openId) setCompositionCanvasSettings(openId, patch, resizeCanvasWithConstraints)
+}

@@ -1,0 +1,204 @@
+import type { Size } from '@/base/geometry'
+import { useStore } from '@/base/use-store'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { Composition, MotionBlurSettings, ProjectMetadata } from '@/document/records'
+import { MOTION_BLUR_LIMITS } from '@/document/values/canvas-rules'
+import { ColorField } from '@/ui/kit/color-field'
+import { NumberField } from '@/ui/kit/number-field'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow } from '@/ui/panels/inspector/choice-rows'
+import '@/ui/panels/inspector/clip-inspector.css'
+import { PropertyRow, PropertySection } from '@/ui/panels/inspector/property-rows'
+import { FRAME_PRESETS, FRAME_RATES } from '@/ui/shell/home/frames'
+import { PROJECT_CHOICES } from '@/ui/shell/home/project-choices'
+import { canChangeFrameRate, changeOpenCanvas, changeProjectSettings } from './canvas-edits'
+import './canvas-panel.css'
+
+const SIDE_LIMITS = { min: 16, max: 7680 }
+/** What the renderer takes where nothing is set. */
+const USUAL_MOTION_BLUR = { shutterAngle: 180, samplesPerFrame: 16 }
+
+/** The frame that the film is made in, and how its pictures and its sound are put together. */
+export function CanvasPanel() {
+  const translate = useTranslate()
+  const metadata = useStore(CurrentProjectStore, (state) => state.currentProject?.metadata)
+  const openId = useStore(CompositionNavigationStore, (state) => state.activeCompositionId)
+  const open = useStore(CompositionsStore, (state) => state.compositionById.get(openId ?? ''))
+  const title = translate('editor.panels.canvas', { defaultValue: 'Canvas' })
+  if (!metadata) return null
+  return (
+    <section className="quobrix-inspector quobrix-canvas-panel" aria-label={title}>
+      <header>
+        <h2>{title}</h2>
+        {open && <span data-tooltip="">{open.name}</span>}
+      </header>
+      <div className="quobrix-inspector-body">
+        {open?.editorKind === 'composite-2d' ? (
+          <CompoundCanvas composition={open} />
+        ) : (
+          <ProjectCanvas metadata={metadata} isMain={openId === null} />
+        )}
+      </div>
+    </section>
+  )
+}
+
+function CompoundCanvas({ composition }: { composition: Composition }) {
+  const translate = useTranslate()
+  return (
+    <PropertySection title={translate('projects.form.frame')}>
+      <SizeRows size={composition} onChange={changeOpenCanvas} />
+      <BackgroundRow color={composition.backgroundColor} onChange={changeOpenCanvas} />
+    </PropertySection>
+  )
+}
+
+function ProjectCanvas({ metadata, isMain }: { metadata: ProjectMetadata; isMain: boolean }) {
+  const translate = useTranslate()
+  const hasRateChoice = useStore(ItemsStore, canChangeFrameRate) && isMain
+  const rateHint = translate('editor.canvasPanel.rateHint', {
+    defaultValue: 'Can be changed until the first clip lies on a timeline',
+  })
+  return (
+    <>
+      {!isMain && (
+        <p className="quobrix-inspector-note">
+          {translate('editor.canvasPanel.mainOnly', {
+            defaultValue: 'All sequences share this frame. Open the main one to change it.',
+          })}
+        </p>
+      )}
+      <PropertySection title={translate('projects.form.frame')}>
+        <SizeRows size={metadata} disabled={!isMain} onChange={changeProjectSettings} />
+        <ChoiceRow
+          label={translate('projects.form.fps')}
+          tooltip={rateHint}
+          disabled={!hasRateChoice}
+          value={String(metadata.fps)}
+          options={FRAME_RATES.map((rate) => ({ value: String(rate), label: `${rate} fps` }))}
+          onChange={(rate) => changeProjectSettings({ fps: Number(rate) })}
+        />
+        <BackgroundRow color={metadata.backgroundColor} onChange={changeProjectSettings} />
+      </PropertySection>
+      <PropertySection title={translate('editor.canvasPanel.output', { defaultValue: 'Picture and sound' })}>
+        {PROJECT_CHOICES.map(({ field, values }) => (
+          <ChoiceRow<string>
+            key={field}
+            label={translate(`projects.form.${field}`)}
+            value={metadata[field] ?? values[0]}
+            options={values.map((value) => ({
+              value,
+              label: translate(`projects.form.${field}Options.${value}`),
+            }))}
+            onChange={(value) => changeProjectSettings({ [field]: value })}
+          />
+        ))}
+      </PropertySection>
+      <MotionBlurSection settings={metadata.motionBlur} />
+    </>
+  )
+}
+
+interface SizeRowsProps {
+  size: Size
+  disabled?: boolean
+  onChange(size: Partial<Size>): void
+}
+
+function SizeRows({ size: { width, height }, disabled, onChange }: SizeRowsProps) {
+  const translate = useTranslate()
+  const preset = FRAME_PRESETS.find((frame) => frame.width === width && frame.height === height)
+  const ids = [...FRAME_PRESETS.map(({ id }) => id), ...(preset ? [] : ['custom'])]
+  const side = { ...SIDE_LIMITS, disabled, onLiveChange() {}, onCancel() {} }
+  return (
+    <>
+      <ChoiceRow
+        label={translate('editor.canvasPanel.shape', { defaultValue: 'Shape' })}
+        disabled={disabled}
+        value={preset?.id ?? 'custom'}
+        options={ids.map((id) => ({ value: id, label: translate(`projects.frames.${id}`) }))}
+        onChange={(id) => {
+          const frame = FRAME_PRESETS.find((one) => one.id === id)
+          if (frame) onChange({ width: frame.width, height: frame.height })
+        }}
+      />
+      <PropertyRow label={translate('editor.inspector.size', { defaultValue: 'Size' })}>
+        <NumberField
+          {...side}
+          label={translate('projects.form.width')}
+          mark="W"
+          value={width}
+          onCommit={(next) => onChange({ width: Math.round(next) })}
+        />
+        <NumberField
+          {...side}
+          label={translate('projects.form.height')}
+          mark="H"
+          value={height}
+          onCommit={(next) => onChange({ height: Math.round(next) })}
+        />
+      </PropertyRow>
+    </>
+  )
+}
+
+function BackgroundRow(props: {
+  color: string | undefined
+  onChange(patch: { backgroundColor: string }): void
+}) {
+  const translate = useTranslate()
+  const label = translate('projects.form.backgroundColor')
+  return (
+    <PropertyRow label={label}>
+      <ColorField
+        label={label}
+        color={props.color ?? '#000000'}
+        onLiveChange={() => {}}
+        onCommit={(backgroundColor) => props.onChange({ backgroundColor })}
+      />
+    </PropertyRow>
+  )
+}
+
+/** For the layers that have it switched on. */
+function MotionBlurSection({ settings }: { settings: MotionBlurSettings | undefined }) {
+  const translate = useTranslate()
+  const rows = [
+    {
+      field: 'shutterAngle',
+      unit: '°',
+      label: translate('editor.canvasPanel.shutterAngle', { defaultValue: 'Shutter' }),
+    },
+    {
+      field: 'samplesPerFrame',
+      unit: undefined,
+      label: translate('editor.canvasPanel.samplesPerFrame', { defaultValue: 'Samples' }),
+    },
+  ] as const
+  return (
+    <PropertySection
+      title={translate('editor.inspector.motionBlur', { defaultValue: 'Motion blur' })}
+      defaultOpen={settings !== undefined}
+    >
+      {rows.map(({ field, label, unit }) => (
+        <PropertyRow key={field} label={label}>
+          <NumberField
+            label={label}
+            unit={unit}
+            min={MOTION_BLUR_LIMITS[field][0]}
+            max={MOTION_BLUR_LIMITS[field][1]}
+            value={settings?.[field] ?? USUAL_MOTION_BLUR[field]}
+            onLiveChange={() => {}}
+            onCommit={(value) =>
+              changeProjectSettings({ motionBlur: { ...settings, [field]: Math.round(value) } })
+            }
+            onCancel={() => {}}
+          />
+        </PropertyRow>
+      ))}
+    </PropertySection>
+  )
+}

@@ -1,0 +1,57 @@
+import { notices } from '@/base/notices'
+import { createStore } from '@/base/store'
+import { translate } from '@/base/translate'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { ImportedMedia } from '@/storage/records'
+import { registerLeaveBlocker } from '@/ui/shell/home/leave-blockers'
+
+type ImportStep = () => Promise<readonly ImportedMedia[]>
+
+/** Steps of the imports under way; both are 0 without one. */
+export const ImportQueueStore = createStore<{ done: number; total: number }>(() => ({ done: 0, total: 0 }))
+
+/** `settle` gets what the step imported; nothing when it failed or was given up. */
+const waiting: { step: ImportStep; settle(media: readonly ImportedMedia[]): void }[] = []
+
+/** One after the other, so that the person sees how much is still to come and can stop it. */
+export async function importInTurn(steps: readonly ImportStep[]): Promise<ImportedMedia[]> {
+  const isRunning = waiting.length > 0 || ImportQueueStore.getState().total > 0
+  const imports = steps.map(
+    (step) => new Promise<readonly ImportedMedia[]>((settle) => waiting.push({ step, settle })),
+  )
+  ImportQueueStore.setState(({ total }) => ({ total: total + steps.length }))
+  if (!isRunning) void workOff()
+  return (await Promise.all(imports)).flat()
+}
+
+/** What is being read now still arrives. */
+export function stopImport(): void {
+  giveUpWaiting()
+  ImportQueueStore.setState(({ done }) => ({ total: done + 1 }))
+}
+
+async function workOff(): Promise<void> {
+  const projectId = MediaLibraryStore.getState().currentProjectId
+  const allowLeaving = registerLeaveBlocker({
+    id: 'import',
+    title: translate('media.import.leaveTitle', { defaultValue: 'Files are still being imported' }),
+    description: translate('media.import.leave', {
+      defaultValue: 'The rest stays out as soon as another project opens.',
+    }),
+  })
+  for (let next = waiting.shift(); next; next = waiting.shift()) {
+    const media = await next.step().catch((error: Error) => {
+      notices.error(error.message)
+      return []
+    })
+    next.settle(media)
+    if (MediaLibraryStore.getState().currentProjectId !== projectId) giveUpWaiting()
+    ImportQueueStore.setState(({ done }) => ({ done: done + 1 }))
+  }
+  ImportQueueStore.setState({ done: 0, total: 0 })
+  allowLeaving()
+}
+
+function giveUpWaiting(): void {
+  for (const { settle } of waiting.splice(0)) settle([])
+}

@@ -1,0 +1,75 @@
+import { useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import type { TimelineItem } from '@/document/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaKind } from '@/storage/library/media-types'
+import { Button } from '@/ui/kit/button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/kit/dialog'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { MEDIA_KINDS } from './media-kinds'
+import { MediaPicker } from './media-picker'
+import './orphaned-clips-dialog.css'
+
+/** Clips whose media the library no longer holds: each takes other media, or all of them go. */
+export default function OrphanedClipsDialog() {
+  const translate = useTranslate()
+  const orphans = useStore(MediaLibraryStore, (state) => state.orphanedClips)
+  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  const [replaced, setReplaced] = useState<TimelineItem | null>(null)
+  const { closeOrphanedClipsDialog, relinkOrphanedClip, removeOrphanedClips } = MediaLibraryStore.getState()
+  const clips = orphans.flatMap(({ itemId }) => itemById.get(itemId) ?? [])
+  return (
+    <>
+      <Dialog open={clips.length > 0} onOpenChange={(isOpen) => !isOpen && closeOrphanedClipsDialog()}>
+        <DialogContent>
+          <DialogHeader>
+            <DialogTitle>
+              {translate('media.orphans.title', { defaultValue: 'Clips without media' })}
+            </DialogTitle>
+            <DialogDescription>
+              {translate('media.orphans.text', {
+                defaultValue: 'Their media are no longer in Assets. Give them others, or take them out.',
+              })}
+            </DialogDescription>
+          </DialogHeader>
+          <ul className="quobrix-orphaned-clips">
+            {clips.map((clip) => (
+              <li key={clip.id}>
+                <strong data-tooltip="">{clip.label}</strong>
+                <Button variant="secondary" size="xs" onClick={() => setReplaced(clip)}>
+                  {translate('media.orphans.replace', { defaultValue: 'Replace…' })}
+                </Button>
+              </li>
+            ))}
+          </ul>
+          <DialogFooter>
+            <Button variant="danger" onClick={() => removeOrphanedClips(clips.map(({ id }) => id))}>
+              {translate('media.orphans.remove', {
+                count: clips.length,
+                defaultValue_one: 'Remove clip',
+                defaultValue_other: 'Remove {{count}} clips',
+              })}
+            </Button>
+            <Button variant="secondary" onClick={closeOrphanedClipsDialog}>
+              {translate('common.close')}
+            </Button>
+          </DialogFooter>
+        </DialogContent>
+      </Dialog>
+      <MediaPicker
+        open={replaced !== null}
+        type={MEDIA_KINDS.find((kind): kind is MediaKind => kind === replaced?.type)}
+        onOpenChange={() => setReplaced(null)}
+        onPick={(mediaId) => replaced && relinkOrphanedClip(replaced.id, mediaId)}
+      />
+    </>
+  )
+}

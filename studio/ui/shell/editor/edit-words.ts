@@ -1,0 +1,13 @@
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { WordsRequestStore } from '@/ui/panels/inspector/words-request'
+import { EditorLayoutStore } from './layout-store'
+
+/** Puts the person into the words of the one selected text layer, ready to type over them. */
+export function editSelectedWords(): void {
+  const [itemId, ...others] = SelectionStore.getState().selectedItemIds
+  const item = ItemsStore.getState().itemById.get(itemId ?? '')
+  if (item?.type !== 'text' || others.length > 0) return
+  WordsRequestStore.setState({ itemId: item.id })
+  EditorLayoutStore.getState().showInspector()
+}

@@ -1,0 +1,49 @@
+import { useEffect } from 'react'
+import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
+import { findMissingMedia } from '@/document/load/load-project'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { EditorLayoutStore } from './layout-store'
+
+const log = createLogger('MissingMedia')
+
+/** A project that opened with gaps says so, and leads to where they are mended. */
+export function useMissingMediaNotices(projectId: string, isOpen: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return
+    tellOrphanedClips(projectId).catch((error) => log.warn('Could not look for clips without media', error))
+    if (!MediaLibraryStore.getState().isScanningMediaHealth) return tellMissingFiles()
+    const unsubscribe = MediaLibraryStore.subscribe(({ isScanningMediaHealth }) => {
+      if (isScanningMediaHealth) return
+      unsubscribe()
+      tellMissingFiles()
+    })
+    return unsubscribe
+  }, [projectId, isOpen])
+}
+
+function tellMissingFiles(): void {
+  const { brokenMediaIds, mediaById } = MediaLibraryStore.getState()
+  const names = brokenMediaIds.flatMap((id) => mediaById[id]?.fileName ?? [])
+  if (names.length === 0) return
+  notices.warning(translate('media.relink.missing', { count: names.length }), {
+    description: names.join(', '),
+    action: {
+      label: translate('media.relink.locateAll'),
+      onClick: () => EditorLayoutStore.getState().showPanelTab('media'),
+    },
+  })
+}
+
+async function tellOrphanedClips(projectId: string): Promise<void> {
+  const orphans = await findMissingMedia(ItemsStore.getState().items, projectId)
+  const { currentProjectId, setOrphanedClips, openOrphanedClipsDialog } = MediaLibraryStore.getState()
+  if (orphans.length === 0 || currentProjectId !== projectId) return
+  setOrphanedClips(orphans)
+  notices.warning(translate('media.orphans.notice', { count: orphans.length }), {
+    description: orphans.map(({ fileName }) => fileName).join(', '),
+    action: { label: translate('media.orphans.show'), onClick: openOrphanedClipsDialog },
+  })
+}

@@ -1,0 +1,55 @@
+import { notices } from '@/base/notices'
+import { createStore } from '@/base/store'
+import { translate } from '@/base/translate'
+import { currentWorkspace, isScopeError } from '@/storage/session'
+import { prefixedStorage } from '../editor/prefixed-storage'
+import { storageFailureText } from '../start/storage-failure'
+
+const TARGET = 'move-to'
+const kept = prefixedStorage('quobrix:projects:', () => true)
+
+/** How much of the move is done, from 0 to 1; null without one. */
+export const ProjectMoveStore = createStore<{ share: number | null }>(() => ({ share: null }))
+
+/** The projects of the browser's own storage follow into this workspace once it is open. */
+export function planProjectMove(workspaceId: string): void {
+  kept.setItem(TARGET, workspaceId)
+}
+
+/** Begins the planned move, or goes on with one that was cut off. */
+export async function continueProjectMove(): Promise<void> {
+  const workspace = currentWorkspace()
+  const isPlanned = workspace !== null && kept.getItem(TARGET) === workspace.workspaceId
+  if (!isPlanned || ProjectMoveStore.getState().share !== null) return
+  ProjectMoveStore.setState({ share: 0 })
+  try {
+    const { movePrivateProjects } = await import('@/storage/workspace/private-projects')
+    const { moved, left, failure } = await movePrivateProjects((share) =>
+      ProjectMoveStore.setState({ share }),
+    )
+    kept.removeItem(TARGET)
+    if (failure)
+      tellFailure(workspace.workspaceId, translate('workspaces.someLeft', { count: left }), failure)
+    else if (moved > 0) {
+      notices.success(translate('workspaces.moved', { count: moved, name: workspace.name }))
+    }
+  } catch (error) {
+    // What is left of it comes with the next start.
+    if (isScopeError(error)) return
+    tellFailure(workspace.workspaceId, translate('workspaces.moveFailed'), error)
+  } finally {
+    ProjectMoveStore.setState({ share: null })
+  }
+}
+
+export function moveProjectsHere(workspaceId: string): Promise<void> {
+  planProjectMove(workspaceId)
+  return continueProjectMove()
+}
+
+function tellFailure(workspaceId: string, title: string, error: unknown): void {
+  notices.error(title, {
+    description: storageFailureText(error),
+    action: { label: translate('common.retry'), onClick: () => void moveProjectsHere(workspaceId) },
+  })
+}
