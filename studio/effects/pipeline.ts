@@ -167,13 +167,12 @@ export class EffectsPipeline {
     if (!this.fits(size) || !hasSize(input, size) || !hasSize(output, size)) return false
     const encoder = { current: this.device.createCommandEncoder() }
     if (effects.length === 0) {
-      encoder.current.copyTextureToTexture({ texture: input }, { texture: output }, [width, height])
+      this.copy(encoder.current, input, output)
       this.submit(encoder)
       return true
     }
     const textures = this.texturesOf(size)
-    const { texture } = textures.first
-    encoder.current.copyTextureToTexture({ texture: input }, { texture }, [width, height])
+    this.copy(encoder.current, input, textures.first.texture)
     this.runChainInto(encoder, textures, effects, output, colorSpace)
     return true
   }
@@ -276,9 +275,13 @@ export class EffectsPipeline {
     target: GPUTexture,
     colorSpace: PredefinedColorSpace,
   ): void {
-    const { texture } = this.runChain(encoder, textures, effects, colorSpace)
-    encoder.current.copyTextureToTexture({ texture }, { texture: target }, [textures.width, textures.height])
+    this.copy(encoder.current, this.runChain(encoder, textures, effects, colorSpace).texture, target)
     this.submit(encoder)
+  }
+
+  private copy(encoder: GPUCommandEncoder, source: GPUTexture, target: GPUTexture): void {
+    if (source.format !== target.format) this.texturePasses.encode(encoder, 'copy', source, target)
+    else encoder.copyTextureToTexture({ texture: source }, { texture: target }, [source.width, source.height])
   }
 
   private submit(encoder: EncoderHolder): void {

@@ -14,10 +14,19 @@ struct VertexOutput {
 }
 `
 
-export type PassBinding = 'texture' | 'array-texture' | 'external-texture' | 'sampler' | 'uniform' | 'storage'
+export type PassBinding =
+  | 'texture'
+  /** Of any float format, to be read texel by texel. */
+  | 'data-texture'
+  | 'array-texture'
+  | 'external-texture'
+  | 'sampler'
+  | 'uniform'
+  | 'storage'
 
 const BINDING_LAYOUTS: Record<PassBinding, Omit<GPUBindGroupLayoutEntry, 'binding' | 'visibility'>> = {
   texture: { texture: {} },
+  'data-texture': { texture: { sampleType: 'unfilterable-float' } },
   'array-texture': { texture: { viewDimension: '2d-array' } },
   'external-texture': { externalTexture: {} },
   sampler: { sampler: {} },

@@ -1,5 +1,5 @@
 import type { RenderSpan } from '@/animation/records'
-import type { Canvas2D } from '@/base/canvas-pool'
+import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
 import type { Matrix2D, Rect } from '@/base/geometry'
 import type {
   BlendMode,
@@ -9,6 +9,7 @@ import type {
   EffectEntry,
   ItemKeyframes,
   ItemTransform,
+  ItemType,
   LottieItem,
   Marker,
   PathVertex,
@@ -24,6 +25,7 @@ import type { AnimatedImageFrames, VideoLayerContext } from '@/media/records'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
 import type { CameraRecord, SceneDrawContext, SceneLayerDrawing } from '@/scene3d/records'
 import type { TextDrawContext } from '@/text/records'
+import type { LayerTextureCache } from './layers/layer-texture-cache'
 import type { StyledLayerCache } from './layers/styled-layer-cache'
 import type { ItemSurfaceCache } from './layers/surface-cache'
 
@@ -56,8 +58,8 @@ interface FrameKeys {
   renderItem: RenderItem
   /** Draws both clips and joins them; a layer may be matted by clips that a transition joins. */
   renderTransition(entry: ActiveTransition, trackOrder: number, stack: LayerStack): Promise<LayerResult>
-  /** Composes a compound clip that fills the frame as light, which never leaves the GPU; null for any other. */
-  composeOnGpu(request: LayerRenderRequest, rctx: RenderContext): Promise<ComposedLight | null>
+  /** Draws a layer into a texture, with all that is on it; null where it takes a canvas. */
+  renderOnGpu: RenderOnGpu
   /** How the 3D scene of a stack gets its layers drawn. */
   openLayerDrawing(stack: LayerStack): SceneLayerDrawing
 }
@@ -90,6 +92,10 @@ interface GpuKeys {
 }
 
 interface CacheKeys {
+  /** Canvases of 8 bits, which every browser copies onto the GPU; the same as `canvasPool` where that has no more. */
+  uploadPool: CanvasPool
+  /** Layers and masks that look the same from frame to frame, on the GPU. */
+  layerTextures: LayerTextureCache
   /** Layers with their styles; absent where each is drawn once. */
   styledLayers?: StyledLayerCache
   /** Pictures of flat layers in a 3D scene. */
@@ -113,8 +119,17 @@ interface NestingKeys {
   compositionStack: ReadonlySet<string>
 }
 
+/** A layer, a transition or a run of 3D layers that held up its frame. */
+export interface SlowTask {
+  id: string
+  kind: ItemType | 'transition' | 'scene3d'
+  ms: number
+}
+
 /** What holds for one task and all that is drawn within it. */
 interface DrawingState {
+  /** Told of the tasks of the outermost stack. */
+  reportSlowTask?(task: SlowTask): void
   /** The picture so far, for layers that read what lies below them. */
   graphicBackground?: OffscreenCanvas
   graphicBackgroundColor?: string
@@ -231,6 +246,8 @@ export interface ShapeMaskRecord {
   feather: number
   /** 0 to 1. */
   opacity: number
+  /** Equal for masks that cut alike; null for one that changes on every frame. */
+  look: string | null
 }
 
 /** One stack of layers at a frame: of the composition, of a nested one or of a group. */
@@ -284,6 +301,14 @@ export type RenderItem = (
   options?: DrawOptions,
 ) => Promise<void>
 
+export type RenderOnGpu = (
+  request: LayerRenderRequest,
+  rctx: RenderContext,
+  options: DrawOptions,
+  /** Other layers that its effects read. */
+  pictureOf?: (itemId: string) => OffscreenCanvas | undefined,
+) => Promise<LayerResult | null>
+
 /** One layer, evaluated and ready to draw; sizes are px of the surface. */
 export interface ItemDrawRequest {
   item: TimelineItem
@@ -304,6 +329,10 @@ export interface LayerResult {
   source?: OffscreenCanvas
   /** Of the texture pool, straight alpha. */
   gpuTexture?: GPUTexture
+  /** Of `gpuTexture`; 1 when left out. */
+  opacity?: number
+  /** It was drawn on a canvas on its way to the GPU. */
+  isRasterised?: boolean
   /** Added to the picture as light. */
   glow?: OffscreenCanvas
   /** What the layer covers, taken out before it is added. */
@@ -311,16 +340,8 @@ export interface LayerResult {
   sides?: TransitionSides
   linearTexture?: GPUTexture
   linearGlow?: GPUTexture
-  light?: ComposedLight
   poolCanvases: OffscreenCanvas[]
   blendMode?: BlendMode
-}
-
-/** A composed stack, premultiplied. */
-export interface ComposedLight {
-  texture: GPUTexture
-  opacity: number
-  release(): void
 }
 
 /** Where a named part of a drawn graphic lies, in units of its scene. */

@@ -1,44 +1,96 @@
-import { beforeAll, describe, expect, it } from 'vitest'
+import { afterEach, beforeAll, expect, it } from 'vitest'
+import { copySourceToTexture } from '../source-upload'
 import { pixelAt, testCanvas, testDevice } from '../test-pixels'
-import { LayerStyleRenderer, type StylePaint } from './layer-style-renderer'
+import { GpuTexturePool } from '../texture-pool'
+import { type LayerStyleDraw, LayerStyleRenderer, type TexturePaint } from './layer-style-renderer'
 
+let device: GPUDevice
 let renderer: LayerStyleRenderer
+let pool: GpuTexturePool
+const uploads: GPUTexture[] = []
 
 beforeAll(async () => {
-  renderer = new LayerStyleRenderer(await testDevice())
+  device = await testDevice()
+  renderer = new LayerStyleRenderer(device)
+  pool = new GpuTexturePool(device)
 })
 
-const overlay = (color: string, settings: Partial<StylePaint> = {}): StylePaint => ({
-  color,
-  opacity: 1,
-  mode: 'normal',
+afterEach(() => {
+  for (const texture of uploads.splice(0)) pool.release(texture)
+})
+
+function upload(...paint: Parameters<typeof testCanvas>): GPUTexture {
+  const picture = testCanvas(...paint)
+  const texture = pool.acquire(picture.width, picture.height)
+  copySourceToTexture(device, picture, texture)
+  uploads.push(texture)
+  return texture
+}
+
+function pixelOf(color: string, style: Partial<LayerStyleDraw>): number[] {
+  const plain = {
+    around: [],
+    within: [],
+    fillOpacity: 1,
+    showsShadow: false,
+    frame: 0,
+    linear: false,
+    corner: { x: 0, y: 0 },
+  }
+  return pixelAt(renderer.drawOnCanvas(upload(color), { ...plain, colorSpace: 'srgb', ...style })!)
+}
+
+const paint = (color: string, settings: Partial<TexturePaint> = {}): TexturePaint => ({
+  ...{ color, opacity: 1, mode: 'normal' },
   ...settings,
 })
 
-describe('LayerStyleRenderer', () => {
-  it('paints inside the layer alpha, bottom to top', () => {
-    const layer = testCanvas('rgb(0 0 255 / 0.5)')
-    const picture: StylePaint = { canvas: testCanvas('#00ff00'), opacity: 0.5, mode: 'normal' }
-    const drawn = (paints: StylePaint[], options = {}) =>
-      pixelAt(renderer.composite(layer, 1, paints, { frame: 0, ...options })!)
-    expect(drawn([overlay('#ff0000')])).toEqual([255, 0, 0, 128])
-    expect(drawn([overlay('#ff0000'), overlay('#ffff00', { mode: 'difference' })])).toEqual([0, 255, 0, 128])
-    expect(drawn([picture])[1]).toBeCloseTo(128, -1)
-    expect(drawn([picture], { linear: true, halfFloat: true })[1]).toBeCloseTo(188, -1)
-  })
+it('paints inside the layer alpha, bottom to top', () => {
+  const blue = 'rgb(0 0 255 / 0.5)'
+  expect(pixelOf(blue, { within: [paint('#ff0000')] })).toEqual([255, 0, 0, 128])
+  const both = [paint('#ff0000'), paint('#ffff00', { mode: 'difference' })]
+  expect(pixelOf(blue, { within: both })).toEqual([0, 255, 0, 128])
+  const picture: TexturePaint = { picture: upload('#00ff00'), opacity: 0.5, mode: 'normal' }
+  expect(pixelOf(blue, { within: [picture] })[1]).toBeCloseTo(128, -1)
+  expect(pixelOf(blue, { within: [picture], linear: true })[1]).toBeCloseTo(188, -1)
+})
 
-  it('fades the fill alone and lets what lies below show through the rest', () => {
-    const layer = testCanvas('#0000ff')
-    const showing = testCanvas('#ff0000')
-    const faded = renderer.composite(layer, 0.25, [], { frame: 0, showing })!
-    expect(pixelAt(faded)).toEqual([191, 0, 64, 255])
-    const half = [overlay('#00ff00', { opacity: 0.5 })]
-    expect(pixelAt(renderer.composite(layer, 0, half, { frame: 0 })!)).toEqual([0, 255, 0, 128])
-    expect(pixelAt(renderer.composite(layer, 0, half, { frame: 0, showing })!)).toEqual([128, 128, 0, 255])
-  })
+it('fades the fill alone and lets the shadow show through the rest', () => {
+  const shadow = { around: [paint('#ff0000')], showsShadow: true }
+  expect(pixelOf('#0000ff', { fillOpacity: 0.25, ...shadow })).toEqual([191, 0, 64, 255])
+  const half = [paint('#00ff00', { opacity: 0.5 })]
+  expect(pixelOf('#0000ff', { fillOpacity: 0, within: half })).toEqual([0, 255, 0, 128])
+  expect(pixelOf('#0000ff', { fillOpacity: 0, within: half, ...shadow })).toEqual([128, 128, 0, 255])
+})
 
-  it('declines more paints than it has slots for', () => {
-    const paints = Array.from({ length: 11 }, () => overlay('#ffffff'))
-    expect(renderer.composite(testCanvas('#000000'), 1, paints, { frame: 0 })).toBeNull()
+it('works out how a box looks blurred, stroked and lit, alike at every size of the blur', async () => {
+  const box = upload((context) => context.fillRect(16, 9, 32, 18))
+  const fields = renderer.openFields(box, pool)
+  const planes = [
+    fields.shade(fields.blur(fields.alpha(), 2)),
+    fields.shade(fields.alpha(), { offset: { x: 4, y: 0 } }),
+    fields.stroke(3, 'outside'),
+    fields.stroke(3, 'inside'),
+    fields.shade(fields.lit(fields.height(6, 'inner', 1), [0, -0.7, 0.7], false)),
+  ]
+  fields.finish()
+  const alphas = planes.map((plane) => {
+    const drawn = {
+      within: [],
+      fillOpacity: 0,
+      showsShadow: false,
+      frame: 0,
+      linear: false,
+      corner: { x: 0, y: 0 },
+    }
+    const around = [{ plane, color: '#000000', opacity: 1, mode: 'normal' }] as const
+    const canvas = renderer.drawOnCanvas(upload('transparent'), { ...drawn, around, colorSpace: 'srgb' })!
+    return [12, 14, 16, 19, 24, 49].map((x) => pixelAt(canvas, x, 18)[3])
   })
+  fields.release()
+  expect(alphas[0]![2]).toBeGreaterThan(128)
+  expect(alphas[0]![1]).toBeLessThan(100)
+  expect(alphas[1]).toEqual([0, 0, 0, 0, 255, 255])
+  expect(alphas[2]).toEqual([0, 255, 0, 0, 0, 255])
+  expect(alphas[3]!.slice(2, 5)).toEqual([255, 0, 0])
 })

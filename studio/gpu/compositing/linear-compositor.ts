@@ -176,7 +176,12 @@ export class LinearCompositor {
 
   /** For a half-float canvas that will be composed further: light above the peak stays. */
   backdrop(target: LinearTarget, context: GPUCanvasContext): void {
-    this.drawOutput(target, context.getCurrentTexture(), 'backdropFragment')
+    this.encodeTo(target, context.getCurrentTexture())
+  }
+
+  /** The same in a texture of the stack's size, premultiplied. */
+  encodeTo(target: LinearTarget, texture: GPUTexture): void {
+    this.drawOutput(target, texture, 'backdropFragment')
   }
 
   release(target: LinearTarget): void {

@@ -1,4 +1,4 @@
-import type { Rect } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
 import { fittingTexture } from '../frame-textures'
 import {
@@ -13,6 +13,8 @@ import { copySourceToTexture, mediaSourceSize } from '../source-upload'
 import { blendModeCode } from './blend-modes'
 import { LUMA_MATTE_WGSL, MASK_COMBINE_WGSL, MEDIA_BLEND_WGSL, MEDIA_RENDER_WGSL } from './media-shaders'
 import { PassVariants } from './pass-variants'
+import { retainedSources } from './source-textures'
+import { StillTextures } from './still-textures'
 
 const MEDIA_UNIFORM_FLOATS = 44
 
@@ -39,6 +41,8 @@ export interface MediaDraw {
   }
   maskTexture?: GPUTexture
   maskInvert?: boolean
+  /** By its brightness instead of its alpha. */
+  maskLuma?: boolean
   opacity?: number
   rotationRad?: number
   flipX?: boolean
@@ -48,6 +52,11 @@ export interface MediaDraw {
   blend?: boolean
   outputPremultipliedAlpha?: boolean
   sourcePremultipliedAlpha?: boolean
+}
+
+/** A texture as large as the frame, in its place. */
+export function wholeFrame({ width, height }: Size): MediaDraw {
+  return { outputWidth: width, outputHeight: height, destRect: { x: 0, y: 0, width, height } }
 }
 
 const OVER_STRAIGHT: GPUBlendState = {
@@ -60,14 +69,18 @@ export class MediaPipeline {
   private readonly module: GPUShaderModule
   private readonly sampler: GPUSampler
   private readonly uniforms: GPUBuffer
-  private readonly passes: { replace?: FullScreenPass; blend?: FullScreenPass } = {}
+  private readonly passes = new Map<string, FullScreenPass>()
+  private readonly stills: StillTextures
   private upload: GPUTexture | null = null
+  /** What `upload` holds, if that can't change. */
+  private uploaded: { source: ImageBitmap; colorSpace: PredefinedColorSpace } | null = null
   private bound: { input: GPUTexture; mask: GPUTexture; group: GPUBindGroup } | null = null
 
   constructor(private readonly device: GPUDevice) {
     this.module = device.createShaderModule({ label: 'media-render', code: MEDIA_RENDER_WGSL })
     this.sampler = linearSampler(device)
     this.uniforms = createUniformBuffer(device, 'media-render-uniforms', MEDIA_UNIFORM_FLOATS * 4)
+    this.stills = new StillTextures(device)
   }
 
   /** False when the source is under 2 pixels or the target has another size than the draw says. */
@@ -79,15 +92,10 @@ export class MediaPipeline {
   ): boolean {
     const { width, height } = this.sourceSize(mediaSourceSize(source), draw)
     if (!canDraw(width, height, target, draw)) return false
-    this.upload = fittingTexture(
-      this.device,
-      this.upload,
-      'media-render-input',
-      { width, height },
-      'rgba8unorm',
-    )
-    copySourceToTexture(this.device, source, this.upload, { colorSpace })
-    this.draw(this.upload, target, draw, width, height)
+    const input = retainedSources.has(source)
+      ? this.stills.of(source, colorSpace)
+      : this.uploadOnce(source, { width, height }, colorSpace)
+    this.draw(input, target, draw, width, height)
     return true
   }
 
@@ -100,8 +108,19 @@ export class MediaPipeline {
 
   destroy(): void {
     this.upload?.destroy()
+    this.stills.destroy()
     this.uniforms.destroy()
     this.bound = null
+  }
+
+  /** A frame of a video that is drawn again, as while something else is edited, is there already. */
+  private uploadOnce(source: CanvasImageSource, size: Size, colorSpace: PredefinedColorSpace): GPUTexture {
+    const isThere = this.uploaded?.source === source && this.uploaded.colorSpace === colorSpace
+    if (this.upload && isThere) return this.upload
+    this.upload = fittingTexture(this.device, this.upload, 'media-render-input', size, 'rgba8unorm')
+    copySourceToTexture(this.device, source, this.upload, { colorSpace })
+    this.uploaded = source instanceof ImageBitmap ? { source, colorSpace } : null
+    return this.upload
   }
 
   private sourceSize(own: { width: number; height: number }, draw: MediaDraw) {
@@ -109,7 +128,7 @@ export class MediaPipeline {
   }
 
   private draw(input: GPUTexture, target: GPUTexture, draw: MediaDraw, width: number, height: number): void {
-    const pass = this.pass(draw.blend ? 'blend' : 'replace')
+    const pass = this.pass(draw.blend ? 'blend' : 'replace', target.format)
     this.device.queue.writeBuffer(this.uniforms, 0, packMediaDraw(draw, width, height))
     const encoder = this.device.createCommandEncoder({ label: 'media-render' })
     const group = this.bind(pass, input, draw.maskTexture ?? input)
@@ -126,15 +145,19 @@ export class MediaPipeline {
     return this.bound.group
   }
 
-  private pass(kind: 'replace' | 'blend'): FullScreenPass {
-    this.passes[kind] ??= createFullScreenPass(this.device, {
-      label: `media-render-${kind}`,
+  private pass(kind: 'replace' | 'blend', format: GPUTextureFormat): FullScreenPass {
+    const label = `media-render-${kind}-${format}`
+    const made = this.passes.get(label)
+    if (made) return made
+    const pass = createFullScreenPass(this.device, {
+      label,
       module: this.module,
       bindings: ['sampler', 'texture', 'uniform', 'texture'],
-      format: 'rgba8unorm',
+      format,
       ...(kind === 'blend' && { blend: OVER_STRAIGHT }),
     })
-    return this.passes[kind]
+    this.passes.set(label, pass)
+    return pass
   }
 }
 
@@ -163,7 +186,7 @@ export function packMediaDraw(draw: MediaDraw, width: number, height: number): F
     [pin?.originX ?? 0, pin?.originY ?? 0, pin?.width ?? 0, pin?.height ?? 0],
     [m0!, m1!, m2!, flag(draw.outputPremultipliedAlpha)],
     [m3!, m4!, m5!, flag(draw.sourcePremultipliedAlpha)],
-    [m6!, m7!, m8!, 0],
+    [m6!, m7!, m8!, flag(draw.maskLuma)],
   ]
   return new Float32Array(rows.flat())
 }
@@ -256,7 +279,8 @@ export class LumaMattePipeline {
 
 /** Two textures into a third of the same size. */
 class TextureMixPass {
-  private readonly pass: FullScreenPass
+  private readonly passes = new Map<GPUTextureFormat, FullScreenPass>()
+  private readonly module: GPUShaderModule
   private readonly sampler: GPUSampler
   private readonly uniforms: GPUBuffer
 
@@ -265,12 +289,7 @@ class TextureMixPass {
     private readonly label: string,
     code: string,
   ) {
-    this.pass = createFullScreenPass(device, {
-      label,
-      module: device.createShaderModule({ label, code }),
-      bindings: ['sampler', 'texture', 'texture', 'uniform'],
-      format: 'rgba8unorm',
-    })
+    this.module = device.createShaderModule({ label, code })
     this.sampler = linearSampler(device)
     this.uniforms = createUniformBuffer(device, `${label}-uniforms`, 16)
   }
@@ -287,14 +306,27 @@ class TextureMixPass {
     this.device.queue.writeBuffer(this.uniforms, 0, uniforms)
     const resources = [this.sampler, first.createView(), second.createView(), { buffer: this.uniforms }]
     const encoder = this.device.createCommandEncoder({ label: this.label })
-    const group = bindPass(this.device, this.pass, resources)
-    encodeFullScreen(encoder, output.createView(), this.pass.pipeline, group)
+    const pass = this.pass(output.format)
+    encodeFullScreen(encoder, output.createView(), pass.pipeline, bindPass(this.device, pass, resources))
     this.device.queue.submit([encoder.finish()])
     return true
   }
 
   destroy(): void {
     this.uniforms.destroy()
+  }
+
+  private pass(format: GPUTextureFormat): FullScreenPass {
+    const made = this.passes.get(format)
+    if (made) return made
+    const pass = createFullScreenPass(this.device, {
+      label: `${this.label}-${format}`,
+      module: this.module,
+      bindings: ['sampler', 'texture', 'texture', 'uniform'],
+      format,
+    })
+    this.passes.set(format, pass)
+    return pass
   }
 }
 

@@ -24,6 +24,7 @@ struct Media {
   pinRow1: vec3f,
   sourcePremultiplied: f32,
   pinRow2: vec3f,
+  maskLuma: f32,
 }
 
 const MAX_TAPS = 8.0;
@@ -71,20 +72,51 @@ fn featherCover(point: vec2f) -> f32 {
   return ramps.x * ramps.y * ramps.z * ramps.w;
 }
 
+fn premultiplied(color: vec4f) -> vec4f {
+  return vec4f(color.rgb * select(color.a, 1.0, media.sourcePremultiplied == 1.0), color.a);
+}
+
+/** As 2D canvases enlarge a picture. */
+fn cubicWeights(at: f32) -> vec4f {
+  let far = vec4f(1.0 + at, at, 1.0 - at, 2.0 - at);
+  let inner = (7.0 * far * far * far - 12.0 * far * far + 16.0 / 3.0) / 6.0;
+  let outer = (-7.0 / 3.0 * far * far * far + 12.0 * far * far - 20.0 * far + 32.0 / 3.0) / 6.0;
+  return select(outer, inner, far < vec4f(1));
+}
+
+fn enlargedPicture(middle: vec2f) -> vec4f {
+  let low = vec2i(floor(media.sourceRect.xy));
+  let high = max(low, vec2i(ceil(media.sourceRect.xy + media.sourceRect.zw)) - 1);
+  let first = floor(middle - 0.5);
+  let across = cubicWeights(middle.x - 0.5 - first.x);
+  let down = cubicWeights(middle.y - 0.5 - first.y);
+  var sum = vec4f(0);
+  for (var row = 0; row < 4; row++) {
+    for (var column = 0; column < 4; column++) {
+      let texel = clamp(vec2i(first) + vec2i(column - 1, row - 1), low, high);
+      sum += premultiplied(textureLoad(picture, texel, 0)) * across[column] * down[row];
+    }
+  }
+  let alpha = clamp(sum.a, 0.0, 1.0);
+  return vec4f(clamp(sum.rgb, vec3f(0), vec3f(alpha)), alpha);
+}
+
 /** Premultiplied. A picture made smaller is averaged over all texels of a pixel, so that it doesn't flicker. */
 fn samplePicture(point: vec2f, footprint: vec2f) -> vec4f {
   let scale = media.sourceRect.zw / media.destRect.zw;
   let middle = media.sourceRect.xy + (point - media.destRect.xy) * scale;
   let extent = footprint * abs(scale);
-  let taps = clamp(ceil(extent - 0.01), vec2f(1), vec2f(MAX_TAPS));
-  let low = media.sourceRect.xy + 0.5;
-  let high = max(low, media.sourceRect.xy + media.sourceRect.zw - 0.5);
+  if (max(extent.x, extent.y) < 0.99) { return enlargedPicture(middle); }
+  let level = clamp(floor(log2(min(extent.x, extent.y) + 0.01)), 0.0, f32(textureNumLevels(picture) - 1));
+  let texelSize = exp2(level);
+  let taps = clamp(ceil(extent / texelSize - 0.01), vec2f(1), vec2f(MAX_TAPS));
+  let low = media.sourceRect.xy + 0.5 * texelSize;
+  let high = max(low, media.sourceRect.xy + media.sourceRect.zw - 0.5 * texelSize);
   var sum = vec4f(0);
   for (var row = 0.5; row < taps.y; row += 1.0) {
     for (var column = 0.5; column < taps.x; column += 1.0) {
       let texel = clamp(middle + (vec2f(column, row) / taps - 0.5) * extent, low, high);
-      let color = textureSampleLevel(picture, linearSampler, texel / media.sourceSize, 0);
-      sum += vec4f(color.rgb * select(color.a, 1.0, media.sourcePremultiplied == 1.0), color.a);
+      sum += premultiplied(textureSampleLevel(picture, linearSampler, texel / media.sourceSize, level));
     }
   }
   return sum / (taps.x * taps.y);
@@ -93,18 +125,36 @@ fn samplePicture(point: vec2f, footprint: vec2f) -> vec4f {
 @fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
   let placed = toLayerPoint(in.position.xy);
   let point = placed.xy;
-  let footprint = max(fwidth(point), vec2f(0.0001));
+  let right = dpdx(point);
+  let down = dpdy(point);
+  let footprint = max(abs(right) + abs(down), vec2f(0.0001));
   var cover = edgeCover(point, footprint, media.destRect.xy, media.destRect.xy + media.destRect.zw);
   if (placed.z <= 0.0 || cover <= 0.0) { return vec4f(0); }
   cover *= featherCover(point) * media.opacity;
   if (media.cornerRadius > 0.0) { cover *= roundedCover(point, max(footprint.x, footprint.y)); }
   if (media.hasMask == 1.0) {
-    let mask = textureSampleLevel(maskTexture, linearSampler, in.position.xy / media.outputSize, 0).a;
+    let color = textureSampleLevel(maskTexture, linearSampler, in.position.xy / media.outputSize, 0);
+    let mask = color.a * select(1.0, dot(color.rgb, vec3f(0.3, 0.59, 0.11)), media.maskLuma == 1.0);
     cover *= select(mask, 1.0 - mask, media.maskInvert == 1.0);
   }
-  let color = samplePicture(point, footprint) * cover;
+  let color = samplePicture(point, sqrt(right * right + down * down)) * cover;
   if (media.outputPremultiplied == 1.0) { return color; }
   return select(vec4f(color.rgb / max(color.a, 0.00001), color.a), vec4f(0), color.a <= 0.00001);
+}
+`
+
+/** Of straight colour, so that transparent texels tint nothing. */
+export const HALVE_WGSL = /* wgsl */ `${FULL_SCREEN_WGSL}
+@group(0) @binding(0) var picture: texture_2d<f32>;
+
+@fragment fn fragmentMain(in: VertexOutput) -> @location(0) vec4f {
+  let last = vec2i(textureDimensions(picture)) - 1;
+  var sum = vec4f(0);
+  for (var at = 0; at < 4; at++) {
+    let color = textureLoad(picture, min(vec2i(in.position.xy) * 2 + vec2i(at & 1, at >> 1), last), 0);
+    sum += vec4f(color.rgb * color.a, color.a);
+  }
+  return select(vec4f(0), vec4f(sum.rgb / max(sum.a, 0.00001), sum.a / 4.0), sum.a > 0.0);
 }
 `
 

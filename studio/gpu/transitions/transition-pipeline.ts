@@ -106,13 +106,20 @@ export class TransitionPipeline {
     left: GPUTexture,
     right: GPUTexture,
     output: GPUTexture,
-    ...moment: TransitionMoment
+    ...[progress, width, height, direction, values, colorSpace, linear = false]: [
+      ...TransitionMoment,
+      linear?: boolean,
+    ]
   ): boolean {
-    const frame = frameOf(id, moment)
+    const frame = frameOf(id, [progress, width, height, direction, values, colorSpace])
     const fits = [left, right, output].every(
       ({ width, height }) => width === frame.width && height === frame.height,
     )
     if (!fits || !this.canDraw(frame)) return false
+    if (linear && !shaderTransitions.has(id)) {
+      this.mixLight(frame, [left, right], 'straightFromLight', output)
+      return true
+    }
     const premultiplied = this.frameTexture('premultiplied', frame, 'rgba8unorm')
     if (!this.draw(frame, [left, right], premultiplied)) return false
     this.encodeAndSubmit((encoder) => this.conversions.encode(encoder, 'straighten', premultiplied, output))
@@ -228,7 +235,6 @@ export class TransitionPipeline {
     return buffer
   }
 
-  /** Decodes both sides, mixes them in linear light and encodes the result onto the canvas. */
   private renderLinear(
     frame: TransitionFrame,
     left: CanvasImageSource,
@@ -238,18 +244,28 @@ export class TransitionPipeline {
     const output = this.outputContext(frame, hdr)
     if (!output) return null
     const sides = this.uploadSides(frame, left, right, 'rgba16float')
+    this.mixLight(frame, sides, hdr ? 'fromLightHdr' : 'fromLight', output.context.getCurrentTexture())
+    return output.canvas
+  }
+
+  /** Decodes both sides, mixes them in linear light and encodes the result. */
+  private mixLight(
+    frame: TransitionFrame,
+    [left, right]: readonly [GPUTexture, GPUTexture],
+    encoding: 'straightFromLight' | 'fromLight' | 'fromLightHdr',
+    output: GPUTexture,
+  ): void {
+    const hdr = this.hdrPeak > 1
     const decodedLeft = this.frameTexture('linear-left', frame, 'rgba16float')
     const decodedRight = this.frameTexture('linear-right', frame, 'rgba16float')
     const mixed = this.frameTexture('linear-mixed', frame, 'rgba16float')
     this.encodeAndSubmit((encoder) => {
       const { conversions } = this
-      conversions.encode(encoder, hdr ? 'toLightHdr' : 'toLight', sides[0], decodedLeft)
-      conversions.encode(encoder, hdr ? 'toLightHdr' : 'toLight', sides[1], decodedRight)
+      conversions.encode(encoder, hdr ? 'toLightHdr' : 'toLight', left, decodedLeft)
+      conversions.encode(encoder, hdr ? 'toLightHdr' : 'toLight', right, decodedRight)
       this.drawLook(encoder, frame, hdr ? 'hdr' : 'linear', decodedLeft, decodedRight, mixed)
-      const canvas = output.context.getCurrentTexture()
-      conversions.encode(encoder, hdr ? 'fromLightHdr' : 'fromLight', mixed, canvas)
+      conversions.encode(encoder, encoding, mixed, output)
     })
-    return output.canvas
   }
 
   private uploadSides(

@@ -1,7 +1,7 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
-import type { LayerResult, LayerStack } from '../records'
+import type { LayerResult, LayerStack, RenderContext } from '../records'
 import { CanvasComposition } from './canvas-composition'
 import { EncodedComposition } from './encoded-composition'
 import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
@@ -12,6 +12,7 @@ import { transitionSideBlends } from './transition-sides'
 
 /** Layers on their way while an earlier one still waits for its picture. */
 const LOOK_AHEAD = 3
+const SLOW_TASK_MS = 8
 
 const log = createLogger('FrameComposition')
 
@@ -78,7 +79,8 @@ async function compose(
         readsBelow(task) || (composition instanceof CanvasComposition && isPlainLayer(task, stack)),
       async drawDirect(task) {
         if (!readsBelow(task) && composition instanceof CanvasComposition) {
-          await drawPlainLayer(composition.context, task, stack)
+          const { context } = composition
+          await timed(task, rctx, () => drawPlainLayer(context, task, stack))
           return
         }
         const below = rctx.canvasPool.acquire(rctx.canvasSettings)
@@ -86,12 +88,12 @@ async function compose(
           if (rctx.graphicBackground) below.ctx.drawImage(rctx.graphicBackground, 0, 0)
           onGpu(() => composition.drawOnto(below.ctx))
           const inner = { ...stack, rctx: { ...rctx, graphicBackground: below.canvas } }
-          add(await renderTask(task, inner, isOnGpu))
+          add(await timed(task, rctx, () => renderTask(task, inner, isOnGpu)))
         } finally {
           rctx.canvasPool.release(below.canvas)
         }
       },
-      renderIsolated: (task) => renderTask(task, stack, isOnGpu),
+      renderIsolated: (task) => timed(task, rctx, () => renderTask(task, stack, isOnGpu)),
       composite: (_, result) => add(result),
       discard: (result) => result && releaseLayerResult(result, rctx),
     })
@@ -107,6 +109,21 @@ async function compose(
   }
 }
 
+async function timed<Result>(
+  task: LayerTask,
+  { reportSlowTask }: RenderContext,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const start = performance.now()
+  const result = await work()
+  const ms = Math.round((performance.now() - start) * 100) / 100
+  if (!reportSlowTask || ms < SLOW_TASK_MS) return result
+  if (task.type === 'transition') reportSlowTask({ id: task.transition.transition.id, kind: task.type, ms })
+  else if (task.type === 'scene3d') reportSlowTask({ id: task.run.members.at(-1)!.id, kind: task.type, ms })
+  else reportSlowTask({ id: task.item.id, kind: task.item.type, ms })
+  return result
+}
+
 function readsBelow(task: LayerTask): boolean {
   return task.type === 'frosted' || (task.type === 'item' && task.readsBelow)
 }
@@ -117,11 +134,10 @@ async function openComposition(
 ): Promise<LayerComposition> {
   const { rctx, frame } = stack
   const { colorBlending, width, height, hdrPeak } = rctx.canvasSettings
-  // A layer alone mixes with nothing. An export may still want the light that a canvas would round.
-  const isAlone = tasks.length < 2 && !background
-  const fitsCanvas =
-    holdsHalfFloats(target) || (hdrPeak <= 1 && tasks.every((task) => isPlainLayer(task, stack)))
-  if (isAlone && (rctx.renderMode === 'preview' || fitsCanvas)) return new CanvasComposition(rctx)
+  // A plain layer alone mixes with nothing. An export may still want the light that a canvas would round.
+  const isAlone = tasks.length < 2 && !background && tasks.every((task) => isPlainLayer(task, stack))
+  const fitsCanvas = hdrPeak <= 1 || rctx.renderMode === 'preview' || holdsHalfFloats(target)
+  if (isAlone && fitsCanvas) return new CanvasComposition(rctx)
   const isLinear = colorBlending === 'linear'
   const needsGpu = isLinear || tasks.some((task) => blendsUnlikeCanvases(task, stack))
   const effects = needsGpu ? await rctx.effectsPipeline() : null

@@ -35,12 +35,12 @@ export class EncodedComposition implements LayerComposition {
   }
 
   add(result: LayerResult): void {
-    const { source, gpuTexture, sides, glow, cut, blendMode } = result
+    const { source, gpuTexture, sides, glow, cut, blendMode, opacity } = result
     this.held.push({ ...result, poolCanvases: [] })
     try {
       if (cut) this.addLayer({ textureView: this.upload(cut) }, 'silhouette-alpha')
       if (sides) this.addLayer({ sides })
-      else if (gpuTexture) this.addLayer({ textureView: gpuTexture.createView() }, blendMode)
+      else if (gpuTexture) this.addLayer({ textureView: gpuTexture.createView() }, blendMode, opacity)
       else if (source) this.addLayer({ textureView: this.upload(source) }, cut ? 'alpha-add' : blendMode)
       if (glow) this.addLayer({ textureView: this.upload(glow) }, 'linear-dodge')
     } finally {
@@ -66,12 +66,14 @@ export class EncodedComposition implements LayerComposition {
   private addLayer(
     picture: Pick<CompositeLayer, 'textureView' | 'sides'>,
     blendMode: BlendMode = 'normal',
+    opacity = 1,
   ): void {
     const { width, height } = this.rctx.canvasSettings
     const aspect = width / height
     const params = {
       ...compositorLayerDefaults,
       blendMode,
+      opacity,
       frame: this.frame,
       sourceAspect: aspect,
       outputAspect: aspect,

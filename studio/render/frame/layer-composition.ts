@@ -27,7 +27,7 @@ export function colorOnSurface(
 
 /** Gives back all that a drawn layer borrowed. */
 export function releaseLayerResult(
-  { poolCanvases, gpuTexture, sides, linearTexture, linearGlow, light }: LayerResult,
+  { poolCanvases, gpuTexture, sides, linearTexture, linearGlow }: LayerResult,
   { canvasPool, gpu }: Pick<RenderContext, 'canvasPool' | 'gpu'>,
 ): void {
   for (const canvas of poolCanvases) canvasPool.release(canvas)
@@ -35,5 +35,4 @@ export function releaseLayerResult(
   for (const texture of pooled) if (texture) gpu.texturePool?.release(texture)
   linearTexture?.destroy()
   linearGlow?.destroy()
-  light?.release()
 }

@@ -15,12 +15,10 @@ import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerResult, LayerStack } from '../records'
 import { blurBackground } from '../styles/background-blur'
 import { collapsedBlendRuns } from './collapsed-runs'
-import { renderMediaItemOnGpu } from './gpu-picture'
-import { renderGpuTransition } from './gpu-transition'
 import type { CompositionStack } from './layer-stack'
 import { firstOccludingTrackOrder } from './occlusion'
 import { planRenderTasks } from './render-plan'
-import { transitionSideBlends, transitionSideTextures } from './transition-sides'
+import { renderGpuTransition, transitionSideBlends, transitionSideTextures } from './transition-sides'
 
 /** A step in the composition of a stack. */
 export type LayerTask = { trackOrder: number } & (
@@ -109,35 +107,21 @@ function withSceneRuns(tasks: readonly LayerTask[], stack: LayerStack): LayerTas
 export async function renderTask(
   task: LayerTask,
   stack: LayerStack,
-  takesTextures: boolean,
+  takesTexture: boolean,
 ): Promise<LayerResult | null> {
   if (task.type === 'transition') {
-    return renderTransition(task.transition, task.trackOrder, stack, takesTextures)
+    return renderTransition(task.transition, task.trackOrder, stack, takesTexture)
   }
-  if (task.type === 'scene3d') return renderScene3dRun(task.run, stack, takesTextures)
+  if (task.type === 'scene3d') return renderScene3dRun(task.run, stack, takesTexture)
   const { item, trackOrder } = task
   if (task.type === 'knockout') {
     const options = task.deepMembersOnly ? { deepKnockoutOnly: true } : { coverageOnly: true }
-    const coverage = await renderStackLayer(item, trackOrder, stack, options)
+    const coverage = await renderStackLayer(item, trackOrder, stack, { ...options, takesTexture })
     return coverage && { ...coverage, blendMode: 'silhouette-alpha' }
   }
   if (task.type === 'frosted') return frostBackground(item, trackOrder, task.blurPx, stack)
   const { collapsedLayers, blendMode } = task
-  // The canvas rounds a few pixels otherwise, and the frames of an export keep their digests.
-  const staysOnGpu = takesTextures && stack.rctx.renderMode === 'preview'
-  if (staysOnGpu && item.type === 'composition' && !collapsedLayers && blendMode === 'normal') {
-    const request = resolveLayerRenderRequest(item, trackOrder, stack)
-    const light = await stack.rctx.composeOnGpu(request, stack.rctx)
-    if (light) return { light, poolCanvases: [] }
-  }
-  const isMedia = takesTextures && (item.type === 'image' || item.type === 'video')
-  const gpuTexture =
-    isMedia && (await renderMediaItemOnGpu(resolveLayerRenderRequest(item, trackOrder, stack), stack.rctx))
-  if (gpuTexture) return { gpuTexture, blendMode, poolCanvases: [] }
-  const result = await renderStackLayer(item, trackOrder, stack, {
-    collapsedLayers,
-    takesTexture: takesTextures,
-  })
+  const result = await renderStackLayer(item, trackOrder, stack, { collapsedLayers, takesTexture })
   return result && { ...result, blendMode }
 }
 
@@ -178,12 +162,12 @@ async function renderTransition(
   entry: ActiveTransition,
   trackOrder: number,
   stack: LayerStack,
-  takesTextures: boolean,
+  takesTexture: boolean,
 ): Promise<LayerResult> {
   const blends = transitionSideBlends(entry, stack)
   const sides = blends && (await transitionSideTextures(entry, trackOrder, stack, blends))
   if (sides) return { sides, poolCanvases: [] }
-  const gpuTexture = takesTextures && !blends && (await renderGpuTransition(entry, trackOrder, stack))
+  const gpuTexture = takesTexture && !blends && (await renderGpuTransition(entry, trackOrder, stack))
   return gpuTexture ? { gpuTexture, poolCanvases: [] } : drawTransitionOnCanvas(entry, trackOrder, stack)
 }
 

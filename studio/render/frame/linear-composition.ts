@@ -1,13 +1,8 @@
 import type { Canvas2D, CanvasSettings2D } from '@/base/canvas-pool'
 import { srgbToLinear } from '@/base/color'
 import type { LinearCompositor, LinearTarget } from '@/gpu/compositing/linear-compositor'
-import { createFrameTexture } from '@/gpu/frame-textures'
-import { copySourceToTexture } from '@/gpu/source-upload'
 import type { LayerResult, RenderContext } from '../records'
 import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
-
-/** One for each target: that of the compositor is remade whenever a stack of another size comes in between. */
-const uploads = new WeakMap<LinearTarget, GPUTexture>()
 
 /** Layers mix as light does. */
 export class LinearComposition implements LayerComposition {
@@ -62,10 +57,12 @@ export class LinearComposition implements LayerComposition {
     return this.compositor.light(this.openTarget())
   }
 
-  /** The stack itself, which goes with the composition. */
-  composed(): GPUTexture {
-    const { working, current } = this.openTarget()
-    return working[current]
+  /** The stack in the encoding of the canvas, premultiplied, in a texture of the pool. */
+  encode(): GPUTexture {
+    const target = this.openTarget()
+    const texture = this.rctx.gpu.ensureTexturePool().acquire(target.width, target.height, 'rgba16float')
+    this.compositor.encodeTo(target, texture)
+    return texture
   }
 
   release(): void {
@@ -77,26 +74,16 @@ export class LinearComposition implements LayerComposition {
     const { compositor, frame } = this
     const { colorSpace } = this.rctx.canvasSettings
     const target = this.openTarget()
-    const { source, gpuTexture, linearTexture, light, sides, cut, glow, linearGlow } = result
-    const { blendMode = 'normal' } = result
+    const { source, gpuTexture, linearTexture, sides, cut, glow, linearGlow } = result
+    const { blendMode = 'normal', opacity } = result
     if (sides) compositor.addTransitionSides(target, sides, frame)
-    else if (light) compositor.addPremultipliedLinear(target, light.texture, light.opacity)
     else if (linearTexture) compositor.addPremultipliedLinear(target, linearTexture)
-    else if (gpuTexture) compositor.addTexture(target, gpuTexture, { blendMode, frame })
+    else if (gpuTexture) compositor.addTexture(target, gpuTexture, { blendMode, opacity, frame })
     else if (source && cut) compositor.replaceWithSource(target, cut, source, colorSpace)
-    else if (source) compositor.addTexture(target, this.upload(source), { blendMode, frame })
+    else if (source) compositor.addSource(target, source, { blendMode, frame }, colorSpace)
 
     if (linearGlow) compositor.addGlowLinear(target, linearGlow)
-    else if (glow) compositor.addTexture(target, this.upload(glow), { blendMode: 'linear-dodge', frame })
-  }
-
-  private upload(picture: OffscreenCanvas): GPUTexture {
-    const target = this.openTarget()
-    const device = this.openDevice()
-    const texture = uploads.get(target) ?? createFrameTexture(device, 'layer-upload', target, 'rgba16float')
-    uploads.set(target, texture)
-    copySourceToTexture(device, picture, texture, { colorSpace: this.rctx.canvasSettings.colorSpace })
-    return texture
+    else if (glow) compositor.addSource(target, glow, { blendMode: 'linear-dodge', frame }, colorSpace)
   }
 
   private openDevice(): GPUDevice {

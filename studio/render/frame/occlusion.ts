@@ -68,16 +68,19 @@ export async function isFullyOccludingItem(
 }
 
 /** Nothing of the layer but its box and its crop cuts or bends its picture. */
-export function isPlainPicture(item: TimelineItem, rctx: RenderContext): boolean {
+function isPlainPicture(item: TimelineItem, rctx: RenderContext): boolean {
   if (item.type !== 'image' && item.type !== 'video') return false
-  const { masks = [], trackMatte, occlusion, layerStyles, puppet, threeD } = item
-  const cutsOut = item.subjectMatte || item.stabilization || item.depth?.mode === 'matte' || item.motionBlur
+  const { masks = [], trackMatte, occlusion, layerStyles, threeD, depth, subjectMatte, motionBlur } = item
+  const isCut = masks.length > 0 || trackMatte || occlusion || subjectMatte || depth?.mode === 'matte'
   return (
-    masks.length === 0 &&
-    !(trackMatte || occlusion || layerStyles || puppet || threeD || cutsOut) &&
-    !isCornerPinActive(item.cornerPin) &&
+    !(isCut || layerStyles || threeD || motionBlur || isBent(item)) &&
     clippingGroupsOf(item, rctx.canvasSettings).length === 0
   )
+}
+
+/** Its picture is no longer a rectangle. */
+export function isBent({ cornerPin, puppet, stabilization }: TimelineItem): boolean {
+  return Boolean(puppet || stabilization) || isCornerPinActive(cornerPin)
 }
 
 function effectsOf(item: TimelineItem, rctx: RenderContext): readonly EffectEntry[] {

@@ -3,8 +3,6 @@ import { CanvasPool } from '@/base/canvas-pool'
 import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
-import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
-import { MediaPipeline } from '@/gpu/compositing/media-pipelines'
 import { requestCachedDevice } from '@/gpu/device'
 import type { ExportComposition } from '@/media/records'
 import {
@@ -340,87 +338,4 @@ describe('when the GPU goes away', () => {
     await expect(pixelsAt(0)).rejects.toMatchObject({ code: 'device_lost' })
     expect((await pixelsAt(0, [160, 90]))[0]).toEqual([255, 0, 0, 255])
   })
-})
-
-it('places a picture with effects on the GPU just as a canvas does', async () => {
-  const picture = new OffscreenCanvas(160, 160)
-  const context = picture.getContext('2d')!
-  for (const [at, color] of ['#cc2222', '#22cc22', '#2222cc', '#cccc22'].entries()) {
-    context.fillStyle = color
-    context.fillRect((at % 2) * 80, at > 1 ? 80 : 0, 80, 80)
-  }
-  const src = URL.createObjectURL(await picture.convertToBlob())
-  const onGpu = vi.spyOn(MediaPipeline.prototype, 'renderSourceToTexture')
-  const neutral = {
-    id: 'e',
-    effect: { type: 'gpu-effect', gpuEffectType: 'gpu-saturation', params: { amount: 1 } },
-  }
-  const drawn = async (effects: unknown[]) => {
-    const transform = { x: 30, width: 200, height: 150, rotation: 25, opacity: 0.9, flipHorizontal: true }
-    const photo = makeSolid('photo', '', {
-      type: 'image',
-      src,
-      crop: { top: 0.2 },
-      transform,
-      effects,
-      trackId: 'V2',
-    })
-    const { pixelsAt } = await openRenderer(makeComposition([makeSolid('below', '#808080'), photo]))
-    return pixelsAt(0, [190, 60], [160, 100], [220, 100], [190, 140], [150, 80], [250, 90], [190, 15])
-  }
-  const plain = await drawn([])
-  expect(onGpu).not.toHaveBeenCalled()
-  const graded = await drawn([neutral])
-  expect(onGpu).toHaveBeenCalled()
-  for (const [at, color] of plain.entries()) expectColor(graded[at], color, 3)
-  URL.revokeObjectURL(src)
-})
-
-it('draws the effects of a soft, faded layer alike on the GPU and over a canvas', async () => {
-  const blur = {
-    id: 'e',
-    effect: { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur', params: { radius: 8 } },
-  }
-  const composition = makeComposition([
-    makeSolid('below', '#4060a0'),
-    makeSolid('disc', '#ffcc20', {
-      trackId: 'V2',
-      shapeType: 'circle',
-      transform: { width: 120, height: 120, opacity: 0.6 },
-      effects: [blur],
-    }),
-  ])
-  const toTexture = vi.spyOn(EffectsPipeline.prototype, 'applyEffectsToTexture')
-  const places = [60, 100, 104, 108, 112, 130, 160].map((x): [number, number] => [x, 90])
-  const onGpu = await (await openRenderer(composition)).pixelsAt(0, ...places)
-  expect(toTexture).toHaveReturnedWith(true)
-  toTexture.mockReturnValue(false)
-  const overCanvas = await (await openRenderer(composition)).pixelsAt(0, ...places)
-  for (const [at, color] of overCanvas.entries()) expectColor(onGpu[at], color)
-  expect(onGpu[3]).not.toEqual(onGpu[0])
-})
-
-it('keeps a nested composition that fills the frame on the GPU in a preview, faded like any clip', async () => {
-  const inner = makeNested('inner', [
-    makeSolid('base', '#ffffff'),
-    makeSolid('dot', '#ff0000', { trackId: 'V2', blendMode: 'multiply', transform: { width: 160, x: -80 } }),
-  ])
-  const clip = (fields = {}) => makeCompoundClip('clip', 'inner', { trackId: 'V2', ...fields })
-  const upload = vi.spyOn(LinearCompositor.prototype, 'addPremultipliedLinear')
-  const drawn = async (mode: 'preview' | 'export', fields: object) => {
-    const composition = makeComposition([makeSolid('below', '#0000ff'), clip(fields)], {
-      compositionById: new Map([['inner', inner]]),
-    })
-    const { pixelsAt } = await openRenderer(composition, { mode })
-    return pixelsAt(5, [40, 90], [280, 90])
-  }
-  for (const fields of [{}, { transform: { opacity: 0.5 } }]) {
-    upload.mockClear()
-    const exported = await drawn('export', fields)
-    expect(upload).not.toHaveBeenCalled()
-    const [left, right] = await drawn('preview', fields)
-    expect(upload).toHaveBeenCalled()
-    expectColor(left, exported[0]!)
-    expectColor(right, exported[1]!)
-  }
 })

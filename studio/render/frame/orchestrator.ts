@@ -13,7 +13,7 @@ import { deviceLostError } from '@/gpu/shaders/custom-shader-error'
 import type { ExportComposition, ExportRenderer, LeftOutItem } from '@/media/records'
 import type { CameraRecord } from '@/scene3d/records'
 import { withGroupLayers } from '../layers/group-layers'
-import type { CompositionRenderData, RenderContext } from '../records'
+import type { CompositionRenderData, RenderContext, SlowTask } from '../records'
 import { composeFrameLayers } from './compose-frame'
 import { LayerRasterCache, ScrubbingCache } from './frame-caches'
 import type { LayerComposition } from './layer-composition'
@@ -78,6 +78,7 @@ export class RenderOrchestrator implements ExportRenderer {
   private rctx: RenderContext
   private readonly scrubbingCache = new ScrubbingCache()
   private readonly leftOut = new Map<string, string>()
+  private slowTasks: SlowTask[] = []
   private readonly ended = new AbortController()
   private previousFrame: number | null = null
   private readonly openedSwitches = new Set<string>()
@@ -175,6 +176,11 @@ export class RenderOrchestrator implements ExportRenderer {
     return [...this.leftOut].map(([itemId, reason]) => ({ itemId, reason }))
   }
 
+  /** What held up the last frame. */
+  getSlowTasks(): readonly SlowTask[] {
+    return this.slowTasks
+  }
+
   /** The last frame before it was encoded; null where it was composed without a GPU or not in light. */
   getLinearLight(): { device: GPUDevice; texture: GPUTexture } | null {
     const device = this.rctx.gpu.effects?.getDevice()
@@ -221,17 +227,22 @@ export class RenderOrchestrator implements ExportRenderer {
     this.rctx.textMeasureCache.clear()
     this.rctx.styledLayers?.clear()
     this.rctx.planeSurfaces?.clear()
+    this.rctx.layerTextures.clear()
     this.rctx.gpu.dispose()
     this.rctx.canvasPool.dispose()
+    this.rctx.uploadPool.dispose()
   }
 
   private async drawFrame(frame: number): Promise<void> {
     this.lastFrame?.release()
     this.lastFrame = null
+    this.rctx.layerTextures.trim()
     const { width, height } = this.canvas
     // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.
     const viewCamera = this.options.getViewCamera?.()
-    const rctx = { ...this.rctx, viewCamera, previewRootTimelineFrame: frame }
+    this.slowTasks = []
+    const reportSlowTask = (task: SlowTask) => this.slowTasks.push(task)
+    const rctx = { ...this.rctx, viewCamera, reportSlowTask, previewRootTimelineFrame: frame }
     const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
     const { stack } = composition
     const tasks = await planLayerTasks(composition)
@@ -280,9 +291,11 @@ export class RenderOrchestrator implements ExportRenderer {
   /** 2D canvases lie on the GPU too: all that was kept on them is blank. */
   private async replaceLostCanvases(): Promise<void> {
     this.rctx = { ...this.rctx, textRasterCache: new LayerRasterCache() }
-    const { canvasPool, styledLayers, planeSurfaces, effectsPipeline } = this.rctx
+    const { canvasPool, uploadPool, styledLayers, planeSurfaces, layerTextures, effectsPipeline } = this.rctx
     styledLayers?.clear()
     planeSurfaces?.clear()
+    layerTextures.clear()
+    uploadPool.dispose()
     await untilCanvasesHold(this.context, canvasPool)
     await effectsPipeline()
     this.hasLostCanvases = false

@@ -1,6 +1,7 @@
 import { isFatal, mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
+import { retainedSources } from '@/gpu/compositing/source-textures'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import { imageKeyOf } from '@/media/frames/item-sources'
 import type { ItemPicture } from '../records'
@@ -49,6 +50,7 @@ export class PictureSources {
       return null
     }
     this.pictures.set(key, picture)
+    if (picture) retainedSources.add(picture.still.source)
     return picture
   }
 
@@ -92,5 +94,6 @@ function elementSize({ naturalWidth, naturalHeight }: HTMLImageElement): { width
 
 /** The frames of an animation belong to their cache. */
 function closePicture({ still: { source } }: ItemPicture): void {
+  retainedSources.delete(source)
   if ('close' in source) source.close()
 }

@@ -1,5 +1,6 @@
 import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
 import { createLogger } from '@/base/logger'
+import type { ItemType, TimelineItem } from '@/document/records'
 import { ensureCustomEffectsReady } from '@/gpu/shaders/export-readiness'
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
@@ -36,6 +37,9 @@ export async function preloadMedia(
   const timelines = [root, ...rctx.subCompRenderData.values()]
   const items = timelines.flatMap((timeline) => [...timeline.itemsById.values()])
   const priority = priorityItemIds(composition, options)
+  const ofType = (type: ItemType) => items.filter((item) => item.type === type).length
+  log.debug('Preloading media', { videoCount: ofType('video'), imageCount: ofType('image') })
+  reportMissingCompositions(items, composition)
 
   await untilAborted(
     media.load(
@@ -66,6 +70,20 @@ export async function preloadMedia(
     signal,
   )
   log.debug('All media loaded')
+}
+
+function reportMissingCompositions(
+  items: readonly TimelineItem[],
+  { compositionById }: ExportComposition,
+): void {
+  for (const item of items) {
+    if (item.type !== 'composition' || compositionById.has(item.compositionId)) continue
+    const { compositionId } = item
+    log.warn('Sub-composition not found in store!', {
+      compositionId,
+      storeCompositionCount: compositionById.size,
+    })
+  }
 }
 
 function priorityItemIds(

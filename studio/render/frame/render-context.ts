@@ -7,8 +7,9 @@ import { openReverseFrames } from '@/media/frames/reverse-frames'
 import type { ExportComposition } from '@/media/records'
 import { loadScene3DPass } from '@/scene3d/pass/load-pass'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
-import { renderSubCompositionOnGpu } from '../layers/compound-clip'
 import { renderItem } from '../layers/draw-item'
+import { renderLayerOnGpu } from '../layers/gpu-layer'
+import { LayerTextureCache } from '../layers/layer-texture-cache'
 import { sceneLayerDrawing } from '../layers/scene-drawing'
 import { StyledLayerCache } from '../layers/styled-layer-cache'
 import { ItemSurfaceCache } from '../layers/surface-cache'
@@ -53,6 +54,7 @@ export function createRenderContext({
     openScene3DPass: loadScene3DPass,
   })
   gpu.setHdrPeak(hdrPeak)
+  const canvasPool = new CanvasPool(surface.width, surface.height, { context: canvas })
   return {
     renderMode,
     fps,
@@ -61,7 +63,7 @@ export function createRenderContext({
     reportLeftOut,
     renderItem,
     renderTransition: drawTransitionOnCanvas,
-    composeOnGpu: renderSubCompositionOnGpu,
+    renderOnGpu: renderLayerOnGpu,
     openLayerDrawing: sceneLayerDrawing,
     canvasSettings: {
       ...surface,
@@ -76,7 +78,10 @@ export function createRenderContext({
       textParentScale: composition.textParentScale,
       expressionCompositions: buildEvaluationContext(composition, () => composition.compositionById),
     },
-    canvasPool: new CanvasPool(surface.width, surface.height, { context: canvas }),
+    canvasPool,
+    uploadPool: isLinear
+      ? new CanvasPool(surface.width, surface.height, { initial: 0, context: { colorSpace } })
+      : canvasPool,
     keyframesMap: new Map(),
     getCurrentKeyframes: () => undefined,
     getCurrentItem: (item) => item,
@@ -105,6 +110,7 @@ export function createRenderContext({
     effectsPipeline: () => gpu.ensureEffects() as Promise<EffectsPipeline | null>,
 
     styledLayers: new StyledLayerCache(),
+    layerTextures: new LayerTextureCache(),
     planeSurfaces: new ItemSurfaceCache(),
     subCompRenderData: nested,
     instanceSubCompRenderDataCache: new Map(),

@@ -3,9 +3,17 @@ import type { TransitionSide, TransitionSides } from '@/gpu/records'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
+import type { TransitionPipeline } from '@/gpu/transitions/transition-pipeline'
 import { transitionValuesAt } from '@/gpu/transitions/transition-values'
-import { joinTransitionPictures, withTransitionPictures } from '../layers/transition-drawing'
-import type { ActiveTransition, LayerStack } from '../records'
+import type { LayerOptions } from '../layers/layer-task'
+import { resultTexture } from '../layers/result-texture'
+import {
+  joinTransitionPictures,
+  withTransitionClips,
+  withTransitionPictures,
+} from '../layers/transition-drawing'
+import type { ActiveTransition, DrawOptions, LayerStack, RenderContext } from '../records'
+import { recordSidePath } from './side-paths'
 
 export interface SideBlend {
   blendMode: BlendMode
@@ -15,8 +23,30 @@ export interface SideBlend {
 
 type SideName = 'left' | 'right'
 
-/** A side's share of the joined picture; without a picture the side's weight. */
-type MakeSideTexture = (side: SideName, picture: OffscreenCanvas | null) => Promise<GPUTexture | null>
+/** How the GPU draws a transition at a moment. */
+interface GpuLook {
+  id: string
+  pipeline: TransitionPipeline
+  moment: Parameters<TransitionPipeline['renderSideToTexture']> extends [
+    unknown,
+    unknown,
+    unknown,
+    unknown,
+    ...infer M,
+  ]
+    ? M
+    : never
+}
+
+/** How each clip's share of the joined picture is made, on the GPU or by canvases. */
+interface SideRoute<Picture> {
+  withClips<Result>(
+    options: DrawOptions,
+    use: (clips: Record<SideName, Picture>) => Promise<Result>,
+  ): Promise<Result>
+  /** Without a picture the weight of that side. */
+  make(side: SideName, picture: Picture | null): Promise<GPUTexture | null>
+}
 
 /** How both clips blend with the layers below; null when they just cover them. */
 export function transitionSideBlends(
@@ -35,6 +65,27 @@ export function transitionSideBlends(
   return isPlain(blends.left) && isPlain(blends.right) ? null : blends
 }
 
+/** Both clips joined in a texture of the pool, in straight colour; null for what only a canvas can draw. */
+export async function renderGpuTransition(
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+): Promise<GPUTexture | null> {
+  const { gpu, canvasSettings: canvas } = stack.rctx
+  // Textures in straight colour hold no light above white.
+  const look = canvas.hdrPeak === 1 ? gpuLookOf(entry, stack) : null
+  if (!look) return null
+  return withSideTextures(entry, trackOrder, stack, {}, async ({ left, right }) => {
+    const { id, pipeline, moment } = look
+    const pool = gpu.ensureTexturePool()
+    const output = pool.acquire(canvas.width, canvas.height)
+    const isLinear = canvas.colorBlending === 'linear'
+    if (pipeline.renderTexturesToTexture(id, left, right, output, ...moment, isLinear)) return output
+    pool.release(output)
+    return null
+  })
+}
+
 /**
  * Both sides apart, so that each can blend with the layers below as its clip does. Null when the GPU can't; the textures
  * go back to the pool with the result that holds them.
@@ -45,36 +96,38 @@ export async function transitionSideTextures(
   stack: LayerStack,
   blends: Record<SideName, SideBlend>,
 ): Promise<TransitionSides | null> {
-  const { gpu } = stack.rctx
   if (!(await stack.rctx.effectsPipeline())) return null
-  const pool = gpu.ensureTexturePool()
+  const look = gpuLookOf(entry, stack)
+  return look
+    ? separateSides(gpuRoute(look, entry, trackOrder, stack), blends, stack.rctx)
+    : separateSides(canvasRoute(entry, trackOrder, stack), blends, stack.rctx)
+}
+
+async function separateSides<Picture>(
+  { withClips, make }: SideRoute<Picture>,
+  blends: Record<SideName, SideBlend>,
+  { gpu }: RenderContext,
+): Promise<TransitionSides | null> {
   const made: GPUTexture[] = []
-  const make = sideTextureMaker(entry, stack)
-  const keep = async (side: SideName, picture: OffscreenCanvas | null) => {
+  const keep = async (side: SideName, picture: Picture | null) => {
     const texture = await make(side, picture)
     if (texture) made.push(texture)
     return texture
   }
   const giveBack = () => {
-    for (const texture of made) pool.release(texture)
+    for (const texture of made) gpu.texturePool?.release(texture)
   }
   try {
     const covers =
       blends.left.knockout || blends.right.knockout
-        ? await withTransitionPictures(
-            entry,
-            trackOrder,
-            stack,
-            { coverageOnly: true },
-            async (coverage) => ({
-              left: blends.left.knockout ? await keep('left', coverage.left) : undefined,
-              right: blends.right.knockout ? await keep('right', coverage.right) : undefined,
-            }),
-          )
+        ? await withClips({ coverageOnly: true }, async (coverage) => ({
+            left: blends.left.knockout ? await keep('left', coverage.left) : undefined,
+            right: blends.right.knockout ? await keep('right', coverage.right) : undefined,
+          }))
         : { left: undefined, right: undefined }
-    return await withTransitionPictures(entry, trackOrder, stack, {}, async (pictures) => {
+    return await withClips({}, async (clips) => {
       const sideOf = async (name: SideName): Promise<TransitionSide | null> => {
-        const side = await keep(name, pictures[name])
+        const side = await keep(name, clips[name])
         const weight = await keep(name, null)
         const cover = covers[name]
         if (!side || !weight || cover === null) return null
@@ -92,56 +145,87 @@ export async function transitionSideTextures(
   }
 }
 
-function sideTextureMaker(entry: ActiveTransition, stack: LayerStack): MakeSideTexture {
-  const { rctx, frame } = stack
-  const { gpu, canvasSettings: canvas, canvasPool } = rctx
-  const { width, height, colorSpace } = canvas
+/** Null while the look still compiles, which this starts, and for what has none. */
+function gpuLookOf(entry: ActiveTransition, { rctx, frame }: LayerStack): GpuLook | null {
+  const { gpu, canvasSettings: canvas } = rctx
   const { transition, progress } = entry
-  const textures = gpu.ensureTexturePool()
-  const device = gpu.effects!.getDevice()
-  const upload = (picture: OffscreenCanvas, premultiplied: boolean) => {
-    const texture = textures.acquire(width, height)
-    copySourceToTexture(device, picture, texture, { colorSpace, premultiplied })
-    return texture
-  }
+  const { presentation, direction } = transition
+  const id = gpuTransitionIdOf(transitionRegistry.getRenderer(presentation), transition)
+  const isOnGpu = presentation !== 'morph' && id !== undefined && gpu.ensureTransition()
+  const pipeline = isOnGpu && gpu.transition?.has(id) ? gpu.transition : null
+  if (!pipeline || !id) return null
+  const { width, height, colorSpace } = canvas
+  const values = transitionValuesAt(entry, frame, canvas)
+  return { id, pipeline, moment: [progress, width, height, direction, values, colorSpace] }
+}
 
-  const pipeline = gpu.ensureTransition() ? gpu.transition : null
-  const gpuId = gpuTransitionIdOf(transitionRegistry.getRenderer(transition.presentation), transition)
-  if (pipeline && gpuId && pipeline.has(gpuId)) {
-    const values = transitionValuesAt(entry, frame, canvas)
-    return async (side, picture) => {
-      const input = picture && upload(picture, true)
-      const output = textures.acquire(width, height)
-      const isDrawn = pipeline.renderSideToTexture(
-        gpuId,
-        side,
-        input,
-        output,
-        progress,
-        width,
-        height,
-        transition.direction,
-        values,
-        colorSpace,
-      )
-      if (input) textures.release(input)
-      if (!isDrawn) textures.release(output)
-      return isDrawn ? output : null
-    }
+function gpuRoute(
+  { id, pipeline, moment }: GpuLook,
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+): SideRoute<GPUTexture> {
+  const { gpu, canvasSettings: canvas } = stack.rctx
+  return {
+    withClips: (options, use) => withSideTextures(entry, trackOrder, stack, options, use),
+    async make(side, picture) {
+      const pool = gpu.ensureTexturePool()
+      const output = pool.acquire(canvas.width, canvas.height)
+      if (pipeline.renderSideToTexture(id, side, picture, output, ...moment)) return output
+      pool.release(output)
+      return null
+    },
   }
+}
 
-  return async (side, picture) => {
-    const white = canvasPool.acquire({ width, height })
-    const empty = canvasPool.acquire({ width, height })
-    const joined = canvasPool.acquire({ width, height })
+/** For transitions that the GPU can't draw: the other side is left empty. */
+function canvasRoute(
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+): SideRoute<OffscreenCanvas> {
+  const { gpu, canvasSettings: canvas, canvasPool } = stack.rctx
+  const { width, height, colorSpace } = canvas
+  return {
+    withClips: (options, use) => withTransitionPictures(entry, trackOrder, stack, options, use),
+    async make(side, picture) {
+      const white = canvasPool.acquire({ width, height })
+      const empty = canvasPool.acquire({ width, height })
+      const joined = canvasPool.acquire({ width, height })
+      try {
+        white.ctx.fillStyle = '#ffffff'
+        white.ctx.fillRect(0, 0, width, height)
+        const pictures = { left: empty.canvas, right: empty.canvas, [side]: picture ?? white.canvas }
+        await joinTransitionPictures(joined.ctx, entry, pictures, stack)
+        const texture = gpu.ensureTexturePool().acquire(width, height)
+        copySourceToTexture(gpu.effects!.getDevice(), joined.canvas, texture, { colorSpace })
+        return texture
+      } finally {
+        for (const pooled of [white, empty, joined]) canvasPool.release(pooled.canvas)
+      }
+    },
+  }
+}
+
+/** Both clips in premultiplied colour, as transitions take them; good until `use` has settled. */
+function withSideTextures<Result>(
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+  options: LayerOptions,
+  use: (sides: Record<SideName, GPUTexture>) => Promise<Result>,
+): Promise<Result> {
+  const { rctx } = stack
+  const onGpu = { ...options, takesTexture: true }
+  return withTransitionClips(entry, trackOrder, stack, onGpu, async (leftClip, rightClip) => {
+    recordSidePath(entry.leftClip, leftClip, rctx)
+    recordSidePath(entry.rightClip, rightClip, rctx)
+    const left = resultTexture(leftClip, rctx, true)
+    const right = resultTexture(rightClip, rctx, true)
     try {
-      white.ctx.fillStyle = '#ffffff'
-      white.ctx.fillRect(0, 0, width, height)
-      const pictures = { left: empty.canvas, right: empty.canvas, [side]: picture ?? white.canvas }
-      await joinTransitionPictures(joined.ctx, entry, pictures, stack)
-      return upload(joined.canvas, false)
+      return await use({ left, right })
     } finally {
-      for (const pooled of [white, empty, joined]) canvasPool.release(pooled.canvas)
+      for (const texture of [left, right]) rctx.gpu.texturePool?.release(texture)
     }
-  }
+  })
 }

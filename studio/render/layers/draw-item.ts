@@ -37,7 +37,7 @@ export const renderItem: RenderItem = async (
     masksAbove,
     options,
   })
-  if (inkObserver) await showInk(request, inkObserver)
+  await reportInk(request)
   const groups = clippingGroupsOf(item, rctx.canvasSettings)
   if (groups.length === 0) {
     await drawItemRequest(target, request)
@@ -52,13 +52,15 @@ export const renderItem: RenderItem = async (
   }
 }
 
-async function showInk(request: ItemDrawRequest, observer: LayerInkObserver): Promise<void> {
+/** To whoever observes; every way to draw a layer tells it once. */
+export async function reportInk(request: ItemDrawRequest): Promise<void> {
+  if (!inkObserver) return
   const { canvasPool: pool, canvasSettings } = request.rctx
   const { width, height } = canvasSettings
   const { canvas, ctx } = pool.acquire({ width, height })
   try {
     await drawItemRequest(ctx, request)
-    observer(canvas, itemScreenBounds(request))
+    inkObserver(canvas, itemScreenBounds(request))
   } finally {
     pool.release(canvas)
   }

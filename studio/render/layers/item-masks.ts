@@ -66,23 +66,36 @@ export async function applyItemMasks(
   target: Canvas2D,
   plan: MaskPlan,
   geometry: MaskGeometry,
-  rctx: RenderContext,
+  rctx: MaskContext,
 ): Promise<void> {
-  const { canvasPool: pool } = rctx
   const { width, height } = target.canvas
-  const { canvas, ctx } = pool.acquire({ width, height })
+  const { canvas, ctx } = rctx.canvasPool.acquire({ width, height })
   try {
-    const draw = (step: MaskStep, paint: (mask: OffscreenCanvas) => void) =>
-      withStepMask(step, geometry, { width, height }, pool, paint)
-    if (plan.gray) {
-      composeGray(ctx, plan, draw, pool)
-      await lumaToAlpha(ctx, false, rctx)
-    } else composeAlpha(ctx, plan, draw)
+    await drawItemMasks(ctx, plan, geometry, rctx)
     compositeCanvas(target, canvas, 'destination-in')
   } finally {
-    pool.release(canvas)
+    rctx.canvasPool.release(canvas)
   }
 }
+
+/** On an empty canvas: its alpha tells what the masks let through. */
+export async function drawItemMasks(
+  context: OffscreenCanvasRenderingContext2D,
+  plan: MaskPlan,
+  geometry: MaskGeometry,
+  rctx: MaskContext,
+): Promise<void> {
+  const { canvasPool: pool } = rctx
+  const { width, height } = context.canvas
+  const draw = (step: MaskStep, paint: (mask: OffscreenCanvas) => void) =>
+    withStepMask(step, geometry, { width, height }, pool, paint)
+  if (plan.gray) {
+    composeGray(context, plan, draw, pool)
+    await lumaToAlpha(context, false, rctx)
+  } else composeAlpha(context, plan, draw)
+}
+
+type MaskContext = Pick<RenderContext, 'canvasPool' | 'canvasSettings' | 'gpu'>
 
 type DrawStep = (step: MaskStep, paint: (mask: OffscreenCanvas) => void) => void
 

@@ -7,6 +7,7 @@ import { outputScale } from '@/document/values/output-scale'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import type { EffectsPipeline } from '@/effects/pipeline'
 import type { EffectChainEntry } from '@/effects/records'
+import { CustomShaderError } from '@/gpu/shaders/custom-shader-error'
 import type { RenderContext, ShapeMaskRecord } from '../records'
 import { compositeCanvas } from './composite-canvas'
 import { applyLayerMasks } from './shape-masks'
@@ -26,15 +27,25 @@ export function applyLayerGpuEffects(
   engine: EffectsPipeline,
 ): OffscreenCanvas | null {
   if (effects.length === 0) return null
+  const output = runLayerEffects(canvas, () =>
+    engine.applyEffectsToCanvas(context.canvas, effects, canvas.colorSpace),
+  )
+  if (output && !engine.isBatching()) compositeCanvas(context, output, 'copy')
+  return output
+}
+
+/** Null when nothing came of it: a layer then keeps its look, unless someone takes the picture as proof. */
+export function runLayerEffects<Result>(
+  { strictEffects }: Pick<CanvasSettings, 'strictEffects'>,
+  apply: () => Result | null,
+): Result | null {
   try {
-    const output = engine.applyEffectsToCanvas(context.canvas, effects, canvas.colorSpace)
-    if (!output && canvas.strictEffects) throw new Error('A GPU effect did not produce visual evidence.')
-    if (!output || engine.isBatching()) return output
-    compositeCanvas(context, output, 'copy')
-    return output
+    const result = apply()
+    if (!result && strictEffects) throw new Error('A GPU effect did not produce visual evidence.')
+    return result
   } catch (error) {
-    if (canvas.strictEffects) throw error
-    log.warn('GPU effects failed, keeping the layer without them', { error })
+    if (strictEffects || error instanceof CustomShaderError) throw error
+    log.warn('GPU effects zero-copy path failed, skipping', { error })
     return null
   }
 }
@@ -56,17 +67,11 @@ export function reportUndrawnEffects(
   reportLeftOut(item.id, reason)
 }
 
-export interface EffectInputs {
-  /** Other layers that the effects read. */
-  pictureOf?(itemId: string): OffscreenCanvas | undefined
-  /** The result may stay on the GPU. */
-  takesTexture?: boolean
-}
+/** Other layers that the effects read. */
+export type PictureOf = (itemId: string) => OffscreenCanvas | undefined
 
 interface FinishedLayer {
   source: OffscreenCanvas
-  /** Of the texture pool, straight alpha; takes the place of `source`. */
-  gpuTexture?: GPUTexture
   poolCanvases: OffscreenCanvas[]
   /** The GPU refused them. */
   lacksEffects: boolean
@@ -79,7 +84,7 @@ export async function applyMasksAndEffects(
   effects: readonly EffectEntry[],
   frame: number,
   rctx: RenderContext,
-  { pictureOf, takesTexture = false }: EffectInputs = {},
+  pictureOf?: PictureOf,
 ): Promise<FinishedLayer> {
   const { canvasSettings: canvas, canvasPool: pool } = rctx
   const scale = outputScale(canvas).uniform
@@ -94,8 +99,6 @@ export async function applyMasksAndEffects(
   try {
     if (masks.length > 0) applyLayerMasks(result.ctx, source, masks, pool)
     else result.ctx.drawImage(source, 0, 0)
-    const gpuTexture = engine && takesTexture && effectsAsTexture(result.canvas, chain, engine, rctx)
-    if (gpuTexture) return { source, gpuTexture, poolCanvases: [result.canvas], lacksEffects: false }
     const output = engine && applyLayerGpuEffects(result.ctx, canvas, chain, engine)
     return {
       source: output && engine.isBatching() ? output : result.canvas,
@@ -106,23 +109,4 @@ export async function applyMasksAndEffects(
     pool.release(result.canvas)
     throw error
   }
-}
-
-/** Spares the way over a canvas, which holds the layer only to be uploaded again. */
-function effectsAsTexture(
-  layer: OffscreenCanvas,
-  chain: readonly EffectChainEntry[],
-  engine: EffectsPipeline,
-  { gpu, canvasSettings: canvas }: RenderContext,
-): GPUTexture | null {
-  // Textures of the pool hold 8 bits, and no light above white.
-  if (canvas.hdrPeak > 1) return null
-  const texture = gpu.ensureTexturePool().acquire(layer.width, layer.height)
-  try {
-    if (engine.applyEffectsToTexture(layer, chain, texture, canvas.colorSpace)) return texture
-  } catch (error) {
-    log.debug('The effects of a layer go over a canvas', error)
-  }
-  gpu.texturePool?.release(texture)
-  return null
 }

@@ -6,8 +6,9 @@ import { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
 import type { ItemPicture, RenderContext } from '../records'
-import { renderSubCompositionOnGpu } from './compound-clip'
 import { renderItem } from './draw-item'
+import { renderLayerOnGpu } from './gpu-layer'
+import { LayerTextureCache } from './layer-texture-cache'
 import { sceneLayerDrawing } from './scene-drawing'
 import { drawTransitionOnCanvas } from './transition-drawing'
 
@@ -37,11 +38,14 @@ export function testRenderContext(
     openEffects: () => Promise.resolve(null),
     openScene3DPass: () => Promise.resolve(null),
   })
+  const canvasPool = new CanvasPool(FRAME.width, FRAME.height, { initial: 0 })
   const rctx: RenderContext = {
     renderMode: 'export',
     fps: canvasSettings.fps,
     canvasSettings,
-    canvasPool: new CanvasPool(FRAME.width, FRAME.height, { initial: 0 }),
+    canvasPool,
+    uploadPool: canvasPool,
+    layerTextures: new LayerTextureCache(),
     strictMedia: false,
     reportLeftOut: () => {},
     keyframesMap: new Map(),
@@ -49,7 +53,7 @@ export function testRenderContext(
     getCurrentItem: (item) => item,
     renderItem,
     renderTransition: drawTransitionOnCanvas,
-    composeOnGpu: renderSubCompositionOnGpu,
+    renderOnGpu: renderLayerOnGpu,
     openLayerDrawing: sceneLayerDrawing,
     textMeasureCache: new TextMeasureCache(),
     videoExtractors: new Map(),

@@ -4,15 +4,24 @@ import {
   occlusionSourceAt,
   segmentationJobFor,
 } from '@/document/core/matte-sources'
-import type { TimelineItem } from '@/document/records'
+import type { TimelineItem, TrackMatte } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
+import { wholeFrame } from '@/gpu/compositing/media-pipelines'
+import { textureFormat } from '@/gpu/texture-pool'
 import { currentExportMattes } from '@/media/export/mattes'
+import { releaseLayerResult } from '../frame/layer-composition'
 import type { LayerResult, LayerStack } from '../records'
+import { resultTexture } from './result-texture'
 import { applyOcclusion } from './subject-occlusion'
 import { applyTrackMatte } from './track-mattes'
 
 /** Draws a layer of the stack by itself, with all that is on it. */
-type RenderLayer = (layer: TimelineItem, trackOrder: number, stack: LayerStack) => Promise<LayerResult | null>
+type RenderLayer = (
+  layer: TimelineItem,
+  trackOrder: number,
+  stack: LayerStack,
+  options?: { takesTexture: boolean },
+) => Promise<LayerResult | null>
 
 /** Cuts a drawn layer by its track matte and by the subject that it stands behind. */
 export async function applyLayerMattes(
@@ -44,6 +53,39 @@ export async function applyLayerMattes(
     applyOcclusion(context, subject?.source ?? null, occlusion, uniform, rctx.canvasPool)
   } finally {
     release(subject, stack)
+  }
+}
+
+/** Cuts a layer that is on the GPU by its track matte; it takes the layer over. */
+export async function applyTrackMatteOnGpu(
+  layer: LayerResult & { gpuTexture: GPUTexture },
+  item: TimelineItem & { trackMatte: TrackMatte },
+  stack: LayerStack,
+  renderLayer: RenderLayer,
+): Promise<LayerResult | null> {
+  const { rctx } = stack
+  const { itemId, mode } = item.trackMatte
+  const inner = matteStack(itemId, item, stack)
+  if (!inner) return layer
+  const pool = rctx.gpu.ensureTexturePool()
+  try {
+    const matte = await renderMatteSource(itemId, inner, (source, trackOrder, matting) =>
+      renderLayer(source, trackOrder, matting, { takesTexture: true }),
+    )
+    const maskInvert = mode === 'alpha-inverted' || mode === 'luma-inverted'
+    const maskLuma = mode === 'luma' || mode === 'luma-inverted'
+    // A matte that shows nothing at the frame counts as empty.
+    const mask = matte && { maskTexture: resultTexture(matte, rctx), maskInvert, maskLuma }
+    if (matte) releaseLayerResult(matte, rctx)
+    if (!mask && !maskInvert) return null
+    const { width, height } = rctx.canvasSettings
+    const cut = pool.acquire(width, height, textureFormat(layer.gpuTexture))
+    const { opacity } = layer
+    rctx.gpu.media!.renderTextureToTexture(layer.gpuTexture, cut, { ...wholeFrame(cut), ...mask, opacity })
+    if (mask) pool.release(mask.maskTexture)
+    return { gpuTexture: cut, poolCanvases: [] }
+  } finally {
+    releaseLayerResult(layer, rctx)
   }
 }
 

@@ -6,14 +6,17 @@ import type { EffectEntry, TimelineItem } from '@/document/records'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
-import { applyMasksAndEffects, type EffectInputs, reportUndrawnEffects } from './layer-effects'
+import { applyMasksAndEffects, type PictureOf, reportUndrawnEffects } from './layer-effects'
 import { layerInputIds, withLayerInputs } from './layer-inputs'
-import { applyLayerMattes } from './layer-mattes'
+import { applyLayerMattes, applyTrackMatteOnGpu } from './layer-mattes'
 import { resolveRenderTransform } from './layer-values'
 import { masksWhileDrawing } from './pinned-quad'
 import { masksAbove } from './shape-masks'
 
-type LayerOptions = DrawOptions & Pick<EffectInputs, 'takesTexture'>
+export interface LayerOptions extends DrawOptions {
+  /** The picture may stay on the GPU. */
+  takesTexture?: boolean
+}
 
 /** A layer's values, effects and masks at the stack's frame. */
 export function resolveLayerRenderRequest(
@@ -40,18 +43,19 @@ export function resolveLayerRenderRequest(
 }
 
 /**
- * One layer with all its effects. Without a target the answer is the picture with its canvases, which the caller gives
- * back.
+ * One layer with all its effects. Without a target the answer is the picture with its canvases or its texture, which the
+ * caller gives back.
  */
 export async function renderLayerTask(
   request: LayerRenderRequest,
   target: Canvas2D | null,
   rctx: RenderContext,
-  options: DrawOptions & EffectInputs = {},
+  { pictureOf, takesTexture, ...drawOptions }: LayerOptions & { pictureOf?: PictureOf } = {},
 ): Promise<LayerResult | null> {
+  const onGpu = takesTexture && (await rctx.renderOnGpu(request, rctx, drawOptions, pictureOf))
+  if (onGpu) return onGpu
   const { item, transform, effects, layerEffects, masks, renderFrame, renderSpan } = request
   const { canvasPool: pool, canvasSettings: canvas } = rctx
-  const { pictureOf, takesTexture, ...drawOptions } = options
   const drawn = pool.acquire({ width: canvas.width, height: canvas.height })
   const held = new Set([drawn.canvas])
   try {
@@ -61,13 +65,9 @@ export async function renderLayerTask(
     })
     const isCut = masks.length > 0 && masksWhileDrawing(itemAtFrame(item, renderFrame, rctx))
     const left = isCut ? [] : masks
-    const finished = await applyMasksAndEffects(drawn.canvas, left, effects, renderFrame, rctx, {
-      pictureOf,
-      takesTexture,
-    })
+    const finished = await applyMasksAndEffects(drawn.canvas, left, effects, renderFrame, rctx, pictureOf)
     for (const canvas of finished.poolCanvases) held.add(canvas)
     if (finished.lacksEffects) rctx.reportLeftOut(item.id, 'Its GPU effects could not be drawn.')
-    if (finished.gpuTexture) return { gpuTexture: finished.gpuTexture, poolCanvases: [] }
     if (!target) {
       const { source } = finished
       const poolCanvases = source === drawn.canvas ? [source] : finished.poolCanvases
@@ -82,25 +82,31 @@ export async function renderLayerTask(
 }
 
 /** The same for a layer of a stack, with its mattes and the pictures of other layers that its effects read. */
-export async function renderStackLayer(
+export function renderStackLayer(
   layer: TimelineItem,
   trackOrder: number,
   stack: LayerStack,
   options: LayerOptions = {},
 ): Promise<LayerResult | null> {
-  const request = resolveLayerRenderRequest(layer, trackOrder, stack)
-  const { item } = request
-  const takesTexture = options.takesTexture && !item.trackMatte && !item.occlusion
-  return withMattes(await renderWithInputs(request, stack, { ...options, takesTexture }), item, stack)
+  return renderWithMattes(resolveLayerRenderRequest(layer, trackOrder, stack), stack, options)
 }
 
-/** Takes the drawn layer over. */
-export async function withMattes(
-  result: LayerResult | null,
-  item: TimelineItem,
+export async function renderWithMattes(
+  request: LayerRenderRequest,
   stack: LayerStack,
+  options: LayerOptions,
 ): Promise<LayerResult | null> {
-  if (!result?.source || !(item.trackMatte || item.occlusion)) return result
+  const { item } = request
+  const { trackMatte, occlusion } = item
+  // A subject is shaped on canvases.
+  const takesTexture = options.takesTexture && !occlusion
+  const result = await renderWithInputs(request, stack, { ...options, takesTexture })
+  if (!result || !(trackMatte || occlusion)) return result
+  const { gpuTexture } = result
+  if (gpuTexture && trackMatte) {
+    return applyTrackMatteOnGpu({ ...result, gpuTexture }, { ...item, trackMatte }, stack, renderStackLayer)
+  }
+  if (!result.source) return result
   try {
     await applyLayerMattes(result.source, item, stack, renderStackLayer)
     return result
@@ -111,10 +117,10 @@ export async function withMattes(
 }
 
 /** The layer with its effects, which may read the pictures of other layers. */
-export function renderWithInputs(
+function renderWithInputs(
   request: LayerRenderRequest,
   stack: LayerStack,
-  options: LayerOptions = {},
+  options: LayerOptions,
 ): Promise<LayerResult | null> {
   const { item: layer, effects } = request
   const ids = layerInputIds(effects)

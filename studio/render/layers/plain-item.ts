@@ -1,12 +1,14 @@
 import { IDENTITY, multiply } from '@/animation/values/box-matrix'
 import type { Canvas2D } from '@/base/canvas-pool'
+import type { Matrix2D } from '@/base/geometry'
 import { outputScale } from '@/document/values/output-scale'
 import type { ItemDrawRequest } from '../records'
 import { countPaints } from '../shapes/draw-shape'
 import { drawsAsOne } from './group-box'
 import { renderItemContent } from './item-content'
-import { applyItemMasks, layerMaskPlan, type MaskPlan } from './item-masks'
+import { applyItemMasks, layerMaskPlan } from './item-masks'
 import { applyLayerTransform, boxOnCanvas, layerTurn } from './layer-placement'
+import type { MaskGeometry } from './mask-path'
 
 /** The layer in its place, cut by its own masks. */
 export async function drawPlainItem(
@@ -25,7 +27,10 @@ export async function drawPlainItem(
   try {
     surface.ctx.setTransform(target.getTransform())
     await drawContent(surface.ctx, request, 1)
-    if (masks) await applyOwnMasks(surface.ctx, request, masks)
+    if (masks) {
+      const geometry = ownMaskGeometry(request, surface.ctx.getTransform())
+      await applyItemMasks(surface.ctx, masks, geometry, rctx)
+    }
     target.save()
     target.resetTransform()
     target.globalAlpha *= opacity
@@ -36,9 +41,11 @@ export async function drawPlainItem(
   }
 }
 
-/** Drawn one by one, the faded paints of a shape would show through each other. */
+/** Drawn one by one, the faded paints of a layer would show through each other. */
 function fadesAsOne({ item }: ItemDrawRequest, opacity: number): boolean {
-  return item.type === 'shape' && opacity < 1 && countPaints(item) > 1
+  if (opacity === 1) return false
+  if (item.type === 'text') return Boolean(item.stroke || item.textShadow || item.backgroundColor)
+  return item.type === 'shape' && countPaints(item) > 1
 }
 
 async function drawContent(context: Canvas2D, request: ItemDrawRequest, opacity: number): Promise<void> {
@@ -65,20 +72,15 @@ async function drawContent(context: Canvas2D, request: ItemDrawRequest, opacity:
   else await rctx.drawGroupLayers?.(context, item, rctx)
 }
 
-async function applyOwnMasks(
-  context: OffscreenCanvasRenderingContext2D,
+/** Where a layer's own masks lie on a canvas with this transform. */
+export function ownMaskGeometry(
   { item, transform, rctx }: ItemDrawRequest,
-  masks: MaskPlan,
-): Promise<void> {
+  onCanvas: Matrix2D,
+): MaskGeometry {
   const { canvasSettings: canvas } = rctx
   const { x, y, width, height } = boxOnCanvas(transform, canvas)
-  const onCanvas = multiply(layerTurn(item, transform, canvas), { ...IDENTITY, e: x, f: y })
-  const matrix = multiply(context.getTransform(), onCanvas)
+  const placement = multiply(layerTurn(item, transform, canvas), { ...IDENTITY, e: x, f: y })
+  const matrix = multiply(onCanvas, placement)
   const scale = Math.sqrt(Math.abs(matrix.a * matrix.d - matrix.b * matrix.c))
-  await applyItemMasks(
-    context,
-    masks,
-    { width, height, matrix, pixelScale: scale * outputScale(canvas).uniform },
-    rctx,
-  )
+  return { width, height, matrix, pixelScale: scale * outputScale(canvas).uniform }
 }

@@ -5,6 +5,7 @@ import { outputScale } from '@/document/values/output-scale'
 import type { ActiveShapeMask, ShapeMaskRecord } from '../records'
 import { buildShapeOutline } from '../shapes/draw-shape'
 import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
+import { isStill, numberOf } from './surface-cache'
 
 /** A mask layer as it cuts what lies below it. */
 export function shapeMaskRecord(
@@ -21,9 +22,12 @@ export function shapeMaskRecord(
     buildShapeOutline(shape, authoredBox(transform, canvas), seconds).path,
     multiply(layerTurn(shape, transform, canvas), placement),
   )
+  const { opacity, ...place } = transform
+  const surface = [canvas.width, canvas.height, canvas.logicalWidth, canvas.logicalHeight]
   return {
     itemId: shape.id,
     trackOrder,
+    look: isStill(shape) ? JSON.stringify([numberOf(shape), opacity, place, surface]) : null,
     path,
     type: maskType,
     inverted: shape.maskInvert === true,
@@ -62,6 +66,24 @@ export function applyLayerMasks(
   }
 }
 
+/** Sharp and white where the mask lets a layer through, on all of the canvas. */
+export function fillMask(
+  context: OffscreenCanvasRenderingContext2D,
+  { path, inverted, opacity }: Pick<ShapeMaskRecord, 'path' | 'inverted' | 'opacity'>,
+): void {
+  context.fillStyle = '#ffffff'
+  context.globalAlpha = opacity
+  if (inverted) {
+    context.save()
+    context.resetTransform()
+    context.fillRect(0, 0, context.canvas.width, context.canvas.height)
+    context.restore()
+    context.globalAlpha = 1
+    context.globalCompositeOperation = 'destination-out'
+  }
+  context.fill(path)
+}
+
 function isPlainClip({ type, opacity, inverted }: ShapeMaskRecord): boolean {
   return type === 'clip' && opacity === 1 && !inverted
 }
@@ -78,16 +100,9 @@ function cutByMask(
   const drawn = pool.acquire(size)
   const soft = pool.acquire({ width, height })
   try {
-    const { ctx } = drawn
-    ctx.fillStyle = '#ffffff'
-    if (mask.inverted) {
-      ctx.fillRect(0, 0, size.width, size.height)
-      ctx.globalCompositeOperation = 'destination-out'
-    }
-    ctx.translate(margin, margin)
-    ctx.fill(mask.path)
+    drawn.ctx.translate(margin, margin)
+    fillMask(drawn.ctx, mask)
     soft.ctx.filter = mask.feather > 0 ? `blur(${mask.feather}px)` : 'none'
-    soft.ctx.globalAlpha = mask.opacity
     soft.ctx.drawImage(drawn.canvas, -margin, -margin)
     context.globalCompositeOperation = 'destination-in'
     context.drawImage(soft.canvas, 0, 0)

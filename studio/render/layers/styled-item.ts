@@ -1,17 +1,21 @@
 import { IDENTITY, multiply, placePoint } from '@/animation/values/box-matrix'
-import { type Canvas2D, createRenderCanvasContext, type PooledCanvas } from '@/base/canvas-pool'
-import type { Rect } from '@/base/geometry'
+import { type Canvas2D, createRenderCanvasContext } from '@/base/canvas-pool'
+import type { Matrix2D, Rect, Size } from '@/base/geometry'
 import type { LayerStyles } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { boundsOfPoints } from '../frame/layer-bounds'
 import type { ItemDrawRequest, RenderContext } from '../records'
-import { applyLayerStyles } from '../styles/layer-styles'
+import { applyLayerStylesOnGpu, type StyleGpu } from '../styles/gpu-styles'
+import { applyLayerStyles, type StyleOptions } from '../styles/layer-styles'
 import { activeLayerStyles, layerStyleExtent } from '../styles/style-extent'
 import { drawsAsOne } from './group-box'
 import { layerOverhang } from './layer-overhang'
 import { type PlacedPicture, styledLayerKey } from './styled-layer-cache'
 import { isStill } from './surface-cache'
 import { boxMatrix, drawWarpedItem, scaleOf } from './warped-item'
+
+const EDGE_PX = 2
+const SURFACE_STEP_PX = 64
 
 /** The layer in its place, with its styles. */
 export async function drawStyledItem(
@@ -32,87 +36,124 @@ export async function drawStyledItem(
     drawPlaced(target, known, opacity)
     return
   }
-  const { canvas, pad } = await renderStyled(target, request, styles)
+  const picture = await renderStyled(target, request, styles)
   try {
-    const whole = { canvas, x: -pad, y: -pad }
-    const isKept = key && cache?.meetsAgain(item.id, key)
-    const picture = (isKept && croppedTo(inkRegion(target, request), whole, target, rctx)) || whole
     drawPlaced(target, picture, opacity)
-    if (isKept && picture !== whole) cache?.set(key, picture)
+    if (key && cache?.meetsAgain(item.id, key)) cache.set(key, copyOf(picture, rctx))
   } finally {
-    rctx.canvasPool.release(canvas)
+    rctx.canvasPool.release(picture.canvas)
   }
 }
 
-/** On a canvas of the pool that reaches `pad` px past the target on each side. */
+/** Where a styled layer is drawn, px of the target's canvas, and what its styles go by there. */
+export function styleOptionsOf(
+  request: ItemDrawRequest,
+  styles: LayerStyles,
+  matrix: Matrix2D,
+  target: Size,
+): StyleOptions & { surface: Rect } {
+  const { transform, frame, rctx, turn = IDENTITY } = request
+  const { canvasPool: pool, canvasSettings: canvas } = rctx
+  const { uniform } = outputScale(canvas)
+  const pixelScale = uniform * scaleOf(matrix)
+  // Shadows of what lies past the frame fall into it.
+  const reach = Math.ceil(layerStyleExtent(styles) * pixelScale) + EDGE_PX
+  const surface = surfaceAround(inkRegion(request, matrix), target, reach)
+  return {
+    ...{ pool, frame, pixelScale, surface, boxScale: uniform },
+    lightMatrix: multiply(multiply(matrix, turn), { ...IDENTITY, a: uniform, d: uniform }),
+    boxMatrix: multiply({ ...IDENTITY, e: -surface.x, f: -surface.y }, multiply(matrix, boxMatrix(request))),
+    box: { width: transform.width, height: transform.height },
+    linear: canvas.colorBlending === 'linear',
+    colorSpace: canvas.colorSpace,
+  }
+}
+
+/** Null without a GPU. */
+export async function styleGpuOf({ gpu, uploadPool }: RenderContext): Promise<StyleGpu | null> {
+  const renderer = await gpu.ensureLayerStyles()
+  if (!renderer || !gpu.effects) return null
+  return {
+    renderer,
+    device: gpu.effects.getDevice(),
+    textures: gpu.ensureTexturePool(),
+    canvases: uploadPool,
+  }
+}
+
+/** On a canvas of the pool. */
 async function renderStyled(
   target: Canvas2D,
   request: ItemDrawRequest,
   styles: LayerStyles,
-): Promise<{ canvas: OffscreenCanvas; pad: number }> {
-  const { transform, frame, rctx, turn = IDENTITY } = request
-  const { canvasPool: pool, canvasSettings: canvas } = rctx
-  const { uniform } = outputScale(canvas)
+): Promise<PlacedPicture> {
+  const { rctx } = request
   const matrix = target.getTransform()
-  const pixelScale = uniform * scaleOf(matrix)
-  const pad = Math.ceil(layerStyleExtent(styles) * pixelScale) + 2
-  const { width, height } = target.canvas
-  const layer: PooledCanvas = pool.acquire({ width: width + 2 * pad, height: height + 2 * pad })
+  const options = styleOptionsOf(request, styles, matrix, target.canvas)
+  const { x, y, width, height } = options.surface
+  const isDeep = rctx.canvasSettings.hdrPeak > 1
+  const gpu = drawsAroundAlone(styles) ? null : await styleGpuOf(rctx)
+  const surfaces = gpu && !isDeep ? rctx.uploadPool : rctx.canvasPool
+  const layer = surfaces.acquire({ width, height })
   try {
-    const padded = multiply({ ...IDENTITY, e: pad, f: pad }, matrix)
-    layer.ctx.setTransform(padded)
+    layer.ctx.setTransform(multiply({ ...IDENTITY, e: -x, f: -y }, matrix))
     await drawWarpedItem(layer.ctx, request, 1)
     layer.ctx.resetTransform()
-    const region = inkRegion(target, request)
-    const styled = await applyLayerStyles(layer, styles, {
-      ...{ pool, frame, pixelScale, boxScale: uniform },
-      lightMatrix: multiply(multiply(matrix, turn), { ...IDENTITY, a: uniform, d: uniform }),
-      boxMatrix: multiply(padded, boxMatrix(request)),
-      box: { width: transform.width, height: transform.height },
-      region: { ...region, x: region.x + pad, y: region.y + pad },
-      linear: canvas.colorBlending === 'linear',
-      colorSpace: canvas.colorSpace,
-      openDevice: async () => (await rctx.effectsPipeline())?.getDevice() ?? null,
-      openCompositor: () => rctx.gpu.ensureLayerStyles(),
-    })
-    return { canvas: styled.canvas, pad }
+    const styled =
+      (gpu && applyLayerStylesOnGpu(layer, styles, options, gpu, isDeep)) ??
+      applyLayerStyles(layer, styles, options)
+    return { canvas: styled.canvas, x, y }
   } finally {
-    pool.release(layer.canvas)
+    surfaces.release(layer.canvas)
   }
 }
 
-/** The pixels of the target's canvas, and around it, that the styled layer may cover. */
-function inkRegion(target: Canvas2D, request: ItemDrawRequest): Rect {
+/** Shadows and glows around a layer are all that a canvas does as well. */
+function drawsAroundAlone({ dropShadow, outerGlow, ...others }: LayerStyles): boolean {
+  return Object.keys(others).length === 0
+}
+
+/** The pixels that the styled layer may cover; null for a group, whose layers may lie anywhere. */
+function inkRegion(request: ItemDrawRequest, onTarget: Matrix2D): Rect | null {
   const { item, transform } = request
-  const { width, height } = target.canvas
-  if (drawsAsOne(item)) return { x: 0, y: 0, width, height }
+  if (drawsAsOne(item)) return null
   const [left, top, right, bottom] = layerOverhang(request)
-  const matrix = multiply(target.getTransform(), boxMatrix(request))
+  const matrix = multiply(onTarget, boxMatrix(request))
   const corners = [-left, transform.width + right].flatMap((x) =>
     [-top, transform.height + bottom].map((y) => placePoint(matrix, { x, y })),
   )
   return boundsOfPoints(corners)
 }
 
-/** A canvas of its own for the part that shows; null when none does. */
-function croppedTo(
-  region: Rect,
-  { canvas, x, y }: PlacedPicture,
-  target: Canvas2D,
-  { canvasSettings }: RenderContext,
-): PlacedPicture | null {
-  const left = Math.max(0, Math.floor(region.x))
-  const top = Math.max(0, Math.floor(region.y))
-  const width = Math.min(target.canvas.width, Math.ceil(region.x + region.width)) - left
-  const height = Math.min(target.canvas.height, Math.ceil(region.y + region.height)) - top
-  if (width <= 0 || height <= 0) return null
+/** In steps of size, so that the surface of a layer that moves can be used again. */
+function surfaceAround(ink: Rect | null, { width, height }: Size, reach: number): Rect {
+  const across = sideAround(ink && [ink.x, ink.x + ink.width], width, reach)
+  const down = sideAround(ink && [ink.y, ink.y + ink.height], height, reach)
+  return { x: across.start, y: down.start, width: across.length, height: down.length }
+}
+
+function sideAround(
+  ink: readonly [number, number] | null,
+  length: number,
+  reach: number,
+): { start: number; length: number } {
+  const whole = length + 2 * reach
+  const [from, to] = ink ?? [-reach, length + reach]
+  const start = Math.max(-reach, Math.floor(from) - EDGE_PX)
+  const end = Math.min(length + reach, Math.ceil(to) + EDGE_PX)
+  const steps = Math.ceil(Math.max(1, end - start) / SURFACE_STEP_PX)
+  return { start: Math.min(start, length + reach), length: Math.min(whole, steps * SURFACE_STEP_PX) }
+}
+
+function copyOf({ canvas, x, y }: PlacedPicture, { canvasSettings }: RenderContext): PlacedPicture {
+  const { width, height } = canvas
   const context = createRenderCanvasContext(new OffscreenCanvas(width, height), canvasSettings)
-  context.drawImage(canvas, x - left, y - top)
-  return { canvas: context.canvas, x: left, y: top }
+  context.drawImage(canvas, 0, 0)
+  return { canvas: context.canvas, x, y }
 }
 
 /** The layer looks the same as long as its record does. */
-async function holdsStill({ item, rctx }: ItemDrawRequest): Promise<boolean> {
+export async function holdsStill({ item, rctx }: ItemDrawRequest): Promise<boolean> {
   if (rctx.transitionSources) return false
   if (item.type !== 'image') return isStill(item)
   const picture = await rctx.ensureImageItemReady(item)

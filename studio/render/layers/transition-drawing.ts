@@ -4,9 +4,10 @@ import { itemEnd } from '@/document/core/item-rules'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { CompositionItem, TimelineItem } from '@/document/records'
 import { drawCanvasTransition } from '@/gpu/transitions/draw-transition'
+import { releaseLayerResult } from '../frame/layer-composition'
 import type { ActiveTransition, DrawOptions, LayerResult, LayerStack } from '../records'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
-import { renderWithInputs, resolveLayerRenderRequest, withMattes } from './layer-task'
+import { type LayerOptions, renderWithMattes, resolveLayerRenderRequest } from './layer-task'
 import { resolveRenderTransform } from './layer-values'
 
 /** Both clips as they stand in the transition. */
@@ -35,12 +36,26 @@ export async function drawTransitionOnCanvas(
 }
 
 /** Draws the clips side by side; their pictures are good until `use` has settled. */
-export async function withTransitionPictures<Result>(
+export function withTransitionPictures<Result>(
   entry: ActiveTransition,
   trackOrder: number,
   stack: LayerStack,
   options: DrawOptions,
   use: (pictures: TransitionPictures) => Promise<Result>,
+): Promise<Result> {
+  return withTransitionClips(entry, trackOrder, stack, options, (left, right) => {
+    if (!left.source || !right.source) throw new Error('A clip of a transition has no picture')
+    return use({ left: left.source, right: right.source })
+  })
+}
+
+/** The same for pictures that may stay on the GPU. */
+export async function withTransitionClips<Result>(
+  entry: ActiveTransition,
+  trackOrder: number,
+  stack: LayerStack,
+  options: LayerOptions,
+  use: (left: LayerResult, right: LayerResult) => Promise<Result>,
 ): Promise<Result> {
   const renders = await Promise.allSettled(
     [entry.leftClip, entry.rightClip].map((clip) => renderSide(clip, entry, trackOrder, stack, options)),
@@ -48,15 +63,12 @@ export async function withTransitionPictures<Result>(
   try {
     const [left, right] = renders.map((render) => {
       if (render.status === 'rejected') throw render.reason
-      return render.value.source
+      return render.value
     })
-    if (!left || !right) throw new Error('A clip of a transition has no picture')
-    return await use({ left, right })
+    return await use(left!, right!)
   } finally {
-    for (const render of renders) {
-      if (render.status === 'rejected') continue
-      for (const canvas of render.value.poolCanvases) stack.rctx.canvasPool.release(canvas)
-    }
+    for (const render of renders)
+      if (render.status === 'fulfilled') releaseLayerResult(render.value, stack.rctx)
   }
 }
 
@@ -96,7 +108,7 @@ async function renderSide(
   entry: ActiveTransition,
   trackOrder: number,
   stack: LayerStack,
-  options: DrawOptions,
+  options: LayerOptions,
 ): Promise<LayerResult> {
   const { frame, matteSources } = stack
   const rctx = { ...stack.rctx, isRenderingTransition: true }
@@ -111,7 +123,7 @@ async function renderSide(
   const keyframes = rctx.getCurrentKeyframes(item.id)
   const transform = resolveRenderTransform(item, keyframes, renderFrame, canvas, renderSpan, frame)
   const side = { ...request, transform, renderSpan }
-  const result = await withMattes(await renderWithInputs(side, { ...stack, rctx }, options), item, stack)
+  const result = await renderWithMattes(side, { ...stack, rctx }, options)
   return result ?? { poolCanvases: [] }
 }
 

@@ -10,9 +10,10 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { documentPorts } from '@/document/load/ports'
-import type { Composition, TimelineItem } from '@/document/records'
+import type { Composition, ItemKeyframes, TimelineItem, Transition } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { reversedClipOnCopy } from '../frame/reversed-copies'
 
 /** The open timeline as the preview draws it. */
 export interface DrawnTimeline extends ExportComposition {
@@ -20,27 +21,27 @@ export interface DrawnTimeline extends ExportComposition {
   compositionId: string | null
 }
 
-let current: { inputs: readonly unknown[]; timeline: DrawnTimeline } | null = null
+interface PlayedTimeline {
+  fps: number
+  items: readonly TimelineItem[]
+  keyframes?: readonly ItemKeyframes[]
+  transitions?: readonly Transition[]
+}
+
+let current: {
+  inputs: readonly unknown[]
+  timeline: DrawnTimeline
+  itemById: ReadonlyMap<string, TimelineItem>
+} | null = null
 
 /** Whole and with its guides; the same until something in it changes. */
 export function drawnTimeline(): DrawnTimeline {
-  const inputs = readInputs()
-  if (!current || inputs.some((input, at) => input !== current?.inputs[at])) {
-    current = { inputs, timeline: readTimeline() }
-  }
-  return current.timeline
+  return readCurrent().timeline
 }
 
-/** The clip with the address of its file as it is now: stored ones are those of an earlier session. */
-export function withAddress(item: TimelineItem): TimelineItem {
-  const src = item.mediaId ? mediaBlobUrls.get(item.mediaId) : null
-  if (!src || item.src === src) return item
-  let addressed = addressedItems.get(item)
-  if (addressed?.src !== src) {
-    addressed = patchItem(item, { src })
-    addressedItems.set(item, addressed)
-  }
-  return addressed
+/** A layer of the open timeline itself. */
+export function drawnItem(itemId: string): TimelineItem | undefined {
+  return readCurrent().itemById.get(itemId)
 }
 
 /** Opens every file of the timeline that has no address yet; null when all have been tried. */
@@ -67,13 +68,22 @@ export function openTimelineMedia({ tracks, compositionById }: DrawnTimeline): P
   return opened
 }
 
-const addressedItems = new WeakMap<TimelineItem, TimelineItem>()
 const triedMedia = new Set<string>()
 let opening: Promise<void> | null = null
 /** Grows when more files have an address. */
 let addressCount = 0
 // Addresses that have gone are asked for anew.
 mediaBlobUrls.subscribe(() => triedMedia.clear())
+
+function readCurrent() {
+  const inputs = readInputs()
+  if (!current || inputs.some((input, at) => input !== current?.inputs[at])) {
+    const timeline = readTimeline()
+    const items = timeline.tracks.flatMap((track) => track.items)
+    current = { inputs, timeline, itemById: new Map(items.map((item) => [item.id, item])) }
+  }
+  return current
+}
 
 /** All that the timeline is made of; records and lists are replaced when they change. */
 function readInputs(): readonly unknown[] {
@@ -112,7 +122,7 @@ function readTimeline(): DrawnTimeline {
       textParentScale,
     },
     durationInFrames: activeTimelineEnd(),
-    tracks: rebuildTracksFromItems(items.map(withAddress), tracks),
+    tracks: rebuildTracksFromItems(playedItems({ items, fps, keyframes, transitions }), tracks),
     transitions,
     keyframes,
     markers,
@@ -128,9 +138,51 @@ function withAddresses(composition: Composition): Composition {
   const version = `${addressCount}:${mediaBlobUrls.version}`
   const known = addressedCompositions.get(composition)
   if (known?.version === version) return known.composition
-  const items = composition.items.map(withAddress)
+  const items = playedItems(composition)
   const isSame = items.every((item, at) => item === composition.items[at])
   const addressed = isSame ? composition : { ...composition, items }
   addressedCompositions.set(composition, { version, composition: addressed })
   return addressed
+}
+
+/** With the addresses of their files as they are now, and reversed clips on the copies that play forward. */
+function playedItems({ items, fps, keyframes = [], transitions = [] }: PlayedTimeline): TimelineItem[] {
+  const joined = new Set(transitions.flatMap(({ leftClipId, rightClipId }) => [leftClipId, rightClipId]))
+  return items.map((item) => {
+    const clip = withAddress(item)
+    if (!clip.isReversed) return clip
+    const keys = keyframes.find(({ itemId }) => itemId === item.id)
+    return onCopy(clip, fps, joined.has(item.id), keys)
+  })
+}
+
+/** Caches of the renderer go by identity, so one state of a clip stays one object, here and on its copy. */
+const addressedItems = new WeakMap<TimelineItem, TimelineItem>()
+const clipsOnCopies = new WeakMap<TimelineItem, { made: readonly unknown[]; clip: TimelineItem }>()
+
+/** Stored addresses are those of an earlier session. */
+function withAddress(item: TimelineItem): TimelineItem {
+  const src = item.mediaId ? mediaBlobUrls.get(item.mediaId) : null
+  if (!src || item.src === src) return item
+  let addressed = addressedItems.get(item)
+  if (addressed?.src !== src) {
+    addressed = patchItem(item, { src })
+    addressedItems.set(item, addressed)
+  }
+  return addressed
+}
+
+function onCopy(
+  clip: TimelineItem,
+  fps: number,
+  isJoined: boolean,
+  keyframes: ItemKeyframes | undefined,
+): TimelineItem {
+  const made = [fps, isJoined, keyframes]
+  const known = clipsOnCopies.get(clip)
+  if (known && made.every((value, at) => value === known.made[at])) return known.clip
+  const request = { fps, keyframes, isJoined, mode: 'preview', useProxy: true } as const
+  const copied = reversedClipOnCopy(clip, request)
+  clipsOnCopies.set(clip, { made, clip: copied })
+  return copied
 }

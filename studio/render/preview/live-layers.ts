@@ -5,14 +5,14 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { RenderOptions } from '../frame/orchestrator'
-import { withAddress } from './drawn-timeline'
+import { drawnItem } from './drawn-timeline'
 import { PreviewOverrideStore, type PreviewRecord } from './preview-override-store'
 
 /** How a renderer of the open timeline reads its layers as they are now, with what is being dragged or tried out. */
 export const liveLayers: Partial<RenderOptions> = {
   getLiveItemSnapshot(itemId) {
-    const item = ItemsStore.getState().itemById.get(itemId)
-    return item && withPreview(withAddress(item), overrideOf(itemId))
+    const item = drawnItem(itemId)
+    return item && withPreview(item, overrideOf(itemId))
   },
   getLiveKeyframes(itemId) {
     // The layers of other compositions bring their own.

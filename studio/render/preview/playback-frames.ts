@@ -1,5 +1,4 @@
 import type { Size } from '@/base/geometry'
-import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { LaneTimes } from '@/media/frames/engine-frames'
 import {
   buildPlaybackFramesPlan,
@@ -44,7 +43,6 @@ export class PlaybackFrames {
       { frame, ...FRAME_ENGINE_WINDOW, warmFrames: WARM_FRAMES, direction },
       {
         ...videoLookup(timeline, { useProxy: true }),
-        transitionWindows: transitionWindowsOf(timeline),
         box: withinBox(surface),
         have: frameEngineHas,
       },
@@ -107,16 +105,4 @@ export function playbackFramesAt(timeline: DrawnTimeline, frame: number): 'ready
 function withinBox({ width, height }: Size): Size {
   const scale = Math.min(1, Math.sqrt((LARGEST_BOX.width * LARGEST_BOX.height) / (width * height)))
   return { width: Math.round(width * scale), height: Math.round(height * scale) }
-}
-
-const windowsByTimeline = new WeakMap<DrawnTimeline, TransitionWindow[]>()
-
-function transitionWindowsOf(timeline: DrawnTimeline): TransitionWindow[] {
-  let windows = windowsByTimeline.get(timeline)
-  if (!windows) {
-    const items = timeline.tracks.flatMap((track) => track.items)
-    windows = buildTransitionWindows(timeline.transitions, new Map(items.map((item) => [item.id, item])))
-    windowsByTimeline.set(timeline, windows)
-  }
-  return windows
 }

@@ -8,6 +8,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import { requestCachedDevice } from '@/gpu/device'
 import { isPageDecoded } from '@/media/frames/engine-frames'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
@@ -96,6 +97,7 @@ export class PreviewSession {
         if (preview !== previous.preview) redraw()
       }),
     ]
+    void this.followGpu()
     this.schedule()
   }
 
@@ -114,6 +116,18 @@ export class PreviewSession {
     this.endPlaying()
     this.renderer.dispose()
     PreviewCaptureStore.setState({ displayedFrame: null })
+  }
+
+  /** Nobody else draws a standing picture again when it has gone with the GPU. */
+  private async followGpu(): Promise<void> {
+    const restored = () => this.redraw()
+    this.screen.canvas.addEventListener('contextrestored', restored)
+    this.unsubscribe.push(() => this.screen.canvas.removeEventListener('contextrestored', restored))
+    for (let device = await requestCachedDevice(); device; device = await requestCachedDevice()) {
+      await device.lost
+      if (this.isDisposed) return
+      this.redraw()
+    }
   }
 
   /** However much happens at once, the preview looks at it once an animation frame. */
@@ -136,7 +150,7 @@ export class PreviewSession {
     const previous = this.shown
     const isStale = this.dropStaleFrames(previous?.timeline, timeline, frame)
     this.shown = { timeline, frame, mode, time: performance.now() }
-    if (isStale || previous?.frame !== frame || previous.mode !== mode) this.show(previous)
+    if (isStale || previous?.frame !== frame || previous.mode !== mode) this.show(previous, isStale)
     else if (this.isWaiting) this.drawAgain()
   }
 
@@ -153,12 +167,14 @@ export class PreviewSession {
     return !ranges || ranges.some(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
   }
 
-  private show(previous: ShownState | null): void {
+  private show(previous: ShownState | null, isStale: boolean): void {
     const { timeline, frame, mode } = this.shown!
+    const { displayedFrame } = PreviewCaptureStore.getState()
+    const isOnScreen = displayedFrame === frame && !isStale && !this.isWaiting && !this.decodes.isWaiting
     this.isWaiting = false
     this.cancelLookahead()
     if (previous && previous.timeline.compositionId !== timeline.compositionId) this.showPrerendered()
-    if (mode === 'playing') this.playFrame(previous)
+    if (mode === 'playing') this.playFrame(previous, isOnScreen)
     else {
       this.reverse.cancel()
       // Playing draws with smaller pictures.
@@ -184,7 +200,7 @@ export class PreviewSession {
     this.playback.end()
   }
 
-  private playFrame(previous: ShownState | null): void {
+  private playFrame(previous: ShownState | null, isOnScreen: boolean): void {
     const { timeline, frame, time } = this.shown!
     const { playbackRate } = PlaybackStore.getState()
     const direction = playbackRate < 0 ? -1 : 1
@@ -194,9 +210,11 @@ export class PreviewSession {
     const reset =
       step < 0 || step > playedFrames + LARGEST_STEP || (direction < 0 && previous?.mode !== 'playing')
     if (reset || previous?.mode !== 'playing') this.decodes.cancel(frame)
-    this.playback.plan(timeline, frame, { direction, reset, surface: this.screen.canvas })
+    // Playing begins with the frame behind the one on screen, which is drawn already.
+    const firstFrame = isOnScreen ? frame + direction : frame
+    this.playback.plan(timeline, firstFrame, { direction, reset, surface: this.screen.canvas })
     void this.reverse.refill(timeline, frame)
-    this.requestPlayed()
+    if (!isOnScreen) this.requestPlayed()
     if (performance.now() < this.preloadAt) return
     this.preloadAt = performance.now() + PRELOAD_INTERVAL_MS
     void this.renderer.preload(framesToPreload(timeline, frame, direction))
@@ -231,7 +249,8 @@ export class PreviewSession {
   }
 
   private async draw(frame: number): Promise<OffscreenCanvas | null> {
-    if (playbackFramesAt(drawnTimeline(), frame) === 'awaited') {
+    // While a standing frame is decoded, other pictures stand in.
+    if (!this.decodes.isWaiting && playbackFramesAt(drawnTimeline(), frame) === 'awaited') {
       this.isWaiting = true
       this.schedule()
       return null

@@ -3,7 +3,7 @@ import type { TimelineItem } from '@/document/records'
 import { sourceUrlOfItem } from '@/media/frames/item-sources'
 import type { PreviewSource } from '@/media/frames/predecoded-frames'
 import { visibleVideosAt } from '@/media/frames/source-times'
-import { type DrawnTimeline, withAddress } from './drawn-timeline'
+import type { DrawnTimeline } from './drawn-timeline'
 
 /** What a frame needs of one video file. */
 export interface ShownSource extends PreviewSource {
@@ -11,10 +11,14 @@ export interface ShownSource extends PreviewSource {
 }
 
 /** How the frame engine and the decoders look up what a timeline shows. */
-export function videoLookup({ fps, compositionById }: DrawnTimeline, options: { useProxy: boolean }) {
-  const resolveSrc = (item: TimelineItem) => sourceUrlOfItem(withAddress(item), options)
+export function videoLookup(
+  { fps, transitions, compositionById }: DrawnTimeline,
+  options: { useProxy: boolean },
+) {
+  const resolveSrc = (item: TimelineItem) => sourceUrlOfItem(item, options)
   return {
     fps,
+    transitions,
     resolveSrc,
     resolveItemSrc: resolveSrc,
     resolveComposition: (id: string) => compositionById.get(id),

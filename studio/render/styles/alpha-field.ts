@@ -13,27 +13,23 @@ const SHARP_FALL = 0.8
 const FARTHEST_EDGE_PX = 0.75
 
 /** The layer's alpha from 0 to 1, over all that it covers and `reach` px around it; null for an empty layer. */
-export function readAlpha(canvas: OffscreenCanvas, region: Rect, reach: number): PixelField | null {
-  const left = Math.max(0, Math.floor(region.x))
-  const top = Math.max(0, Math.floor(region.y))
-  const width = Math.min(canvas.width, Math.ceil(region.x + region.width)) - left
-  const height = Math.min(canvas.height, Math.ceil(region.y + region.height)) - top
-  if (width <= 0 || height <= 0) return null
-  const { data } = canvas.getContext('2d')!.getImageData(left, top, width, height)
+export function readAlpha(canvas: OffscreenCanvas, reach: number): PixelField | null {
+  const { width, height } = canvas
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
   const covered = coveredPart(data, width, height)
   if (!covered) return null
   const margin = Math.ceil(reach) + 1
-  const x = Math.max(0, left + covered.x - margin)
-  const y = Math.max(0, top + covered.y - margin)
+  const x = Math.max(0, covered.x - margin)
+  const y = Math.max(0, covered.y - margin)
   const field = {
     x,
     y,
-    width: Math.min(canvas.width, left + covered.x + covered.width + margin) - x,
-    height: Math.min(canvas.height, top + covered.y + covered.height + margin) - y,
+    width: Math.min(width, covered.x + covered.width + margin) - x,
+    height: Math.min(height, covered.y + covered.height + margin) - y,
   }
   const values = new Float32Array(field.width * field.height)
   for (let row = covered.y; row < covered.y + covered.height; row++) {
-    const start = (top + row - y) * field.width + left - x
+    const start = (row - y) * field.width - x
     for (let column = covered.x; column < covered.x + covered.width; column++) {
       values[start + column] = data[(row * width + column) * 4 + 3]! / 255
     }

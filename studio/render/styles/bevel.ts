@@ -1,19 +1,15 @@
 import type { BevelStyle } from '@/document/records'
 import { blurField, type PixelField } from './alpha-field'
+import { bevelSteepness, type LightPlace, lightVector } from './style-values'
 
+/** Each value from 0 to 1. */
 export interface BevelPlanes {
-  highlight: PixelField
-  shadow: PixelField
-}
-
-/** Where the light stands; both in radians. */
-export interface LightPlace {
-  azimuth: number
-  altitude: number
+  highlight: Float32Array
+  shadow: Float32Array
 }
 
 /** Of the blur that rounds a chisel off, as a share of the bevel's size. */
-const ROUNDING: Record<BevelStyle['technique'], number> = {
+export const BEVEL_ROUNDING: Record<BevelStyle['technique'], number> = {
   smooth: 0.35,
   'chisel-soft': 0.12,
   'chisel-hard': 0,
@@ -21,23 +17,18 @@ const ROUNDING: Record<BevelStyle['technique'], number> = {
 /** A flat place under high light still shows some relief. */
 const LEAST_RANGE = 0.05
 
-/** What the light does to the slopes inside the layer and around it; sizes are px of the field. */
+/** What the light does to the slopes of the layer; sizes are px of the field. */
 export function bevelMaps(
   alpha: PixelField,
   distances: Float32Array,
   bevel: BevelStyle,
   light: LightPlace,
   { size, soften }: { size: number; soften: number },
-): { inner: BevelPlanes | null; outer: BevelPlanes | null } {
-  if (!(size > 0)) return { inner: null, outer: null }
-  const shading = bevelShading(bevelHeights(alpha, distances, bevel, size), alpha, light)
-  const planes = {
-    highlight: { ...alpha, values: blurField(shading.highlight, alpha, soften / 2) },
-    shadow: { ...alpha, values: blurField(shading.shadow, alpha, soften / 2) },
-  }
+): BevelPlanes {
+  const { highlight, shadow } = bevelShading(bevelHeights(alpha, distances, bevel, size), alpha, light)
   return {
-    inner: bevel.style === 'outer' ? null : planes,
-    outer: bevel.style === 'inner' ? null : planes,
+    highlight: blurField(highlight, alpha, soften / 2),
+    shadow: blurField(shadow, alpha, soften / 2),
   }
 }
 
@@ -45,14 +36,10 @@ export function bevelMaps(
 export function bevelShading(
   heights: Float32Array,
   { width, height }: Pick<PixelField, 'width' | 'height'>,
-  { azimuth, altitude }: LightPlace,
-): { highlight: Float32Array; shadow: Float32Array } {
-  const light = {
-    x: Math.cos(altitude) * Math.cos(azimuth),
-    y: -Math.cos(altitude) * Math.sin(azimuth),
-    z: Math.sin(altitude),
-  }
-  const range = Math.max(LEAST_RANGE, 1 - light.z)
+  place: LightPlace,
+): BevelPlanes {
+  const [lightX, lightY, lightZ] = lightVector(place)
+  const range = Math.max(LEAST_RANGE, 1 - lightZ)
   const highlight = new Float32Array(heights.length)
   const shadow = new Float32Array(heights.length)
   for (let y = 0; y < height; y++) {
@@ -64,7 +51,7 @@ export function bevelShading(
         (heights[y * width + Math.min(width - 1, x + 1)]! - heights[y * width + Math.max(0, x - 1)]!) / 2
       const gy = (heights[below + x]! - heights[above + x]!) / 2
       if (gx === 0 && gy === 0) continue
-      const gain = (light.z - gx * light.x - gy * light.y) / Math.sqrt(gx * gx + gy * gy + 1) - light.z
+      const gain = (lightZ - gx * lightX - gy * lightY) / Math.sqrt(gx * gx + gy * gy + 1) - lightZ
       if (gain > 0) highlight[at] = Math.min(1, gain / range)
       else shadow[at] = Math.min(1, -gain / range)
     }
@@ -79,7 +66,7 @@ function bevelHeights(
   { style, technique, direction, depth }: BevelStyle,
   size: number,
 ): Float32Array {
-  const steepness = (depth / 100) * (direction === 'down' ? -1 : 1)
+  const steepness = bevelSteepness({ depth, direction })
   // Shares of the rise, from a distance to the edge that is below 0 inside.
   const rise: Record<BevelStyle['style'], (distance: number) => number> = {
     inner: (distance) => -distance / size,
@@ -89,5 +76,5 @@ function bevelHeights(
   }
   const shareAt = rise[style]
   const heights = distances.map((distance) => Math.min(1, Math.max(0, shareAt(distance))) * size * steepness)
-  return blurField(heights, field, size * ROUNDING[technique])
+  return blurField(heights, field, size * BEVEL_ROUNDING[technique])
 }

@@ -1,45 +1,28 @@
-import type { CanvasPool, PooledCanvas } from '@/base/canvas-pool'
-import type { Matrix2D, Rect, Size } from '@/base/geometry'
+import type { PooledCanvas } from '@/base/canvas-pool'
 import type { LayerStyles } from '@/document/records'
 import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
-import type { LayerStyleRenderer } from '@/gpu/compositing/layer-style-renderer'
-import { innerPaints } from './inner-paints'
-import { shadowGlowMask } from './shadow-glow'
-import { compositeStylePaints } from './style-paints'
-import { type StyleShapes, styleShapeMasks } from './style-shapes'
+import { canvasPlanes, type PlaneOptions } from './canvas-planes'
+import type { OverlayPlace } from './overlay-pictures'
+import { compositeStylePaints, drawPaint } from './style-paints'
+import { planStyles, type StylePaint } from './style-plan'
 
-export interface StyleOptions {
-  pool: CanvasPool
+export interface StyleOptions extends OverlayPlace, PlaneOptions {
   frame: number
-  /** Px of the canvas for a px that the layer is stored in. */
-  pixelScale: number
-  /** Px of its box for such a px. */
-  boxScale: number
-  /** Carries the way of the light, which doesn't turn with the layer, onto the canvas. */
-  lightMatrix: Matrix2D
-  /** From px of the layer's box onto the canvas. */
-  boxMatrix: Matrix2D
-  box: Size
-  /** Where the layer may have pixels. */
-  region: Rect
   linear: boolean
   colorSpace: PredefinedColorSpace
-  /** Null without a GPU, as the next. */
-  openDevice(): Promise<GPUDevice | null>
-  openCompositor(): Promise<LayerStyleRenderer | null>
 }
 
 /**
  * The layer with its styles, on a canvas of the pool as large as the layer's, which needs room for them all around. What
  * is drawn on the layer's canvas changes.
  */
-export async function applyLayerStyles(
+export function applyLayerStyles(
   layer: PooledCanvas,
   styles: LayerStyles,
   options: StyleOptions,
-): Promise<PooledCanvas> {
+): PooledCanvas {
   const { pool } = options
-  const { dropShadow, outerGlow, fillOpacity = 1 } = styles
+  const { dropShadow, fillOpacity = 1 } = styles
   const size = { width: layer.canvas.width, height: layer.canvas.height }
   const held: PooledCanvas[] = []
   const keep = (canvas: PooledCanvas) => {
@@ -48,30 +31,21 @@ export async function applyLayerStyles(
   }
   const output = pool.acquire(size)
   try {
-    const shapes = await styleShapeMasks(layer.canvas, styles, options, keep)
-    const paints = innerPaints(layer.canvas, shapes, styles, options, keep)
-    const isPlain = fillOpacity === 1 && paints.every(({ mode }) => mode === 'normal')
-    const needsGpu = !isPlain || (options.linear && paints.length > 0)
-    const compositor = needsGpu ? await options.openCompositor() : null
-
-    const shadow = dropShadow && keep(shadowGlowMask(layer.canvas, 'dropShadow', dropShadow, options))
-    if (shadow) drawOver(output, shadow, dropShadow.opacity)
+    const planes = canvasPlanes(layer.canvas, styles, options, keep)
+    const { around, within } = planStyles(styles, planes, options)
     const showsThrough = fillOpacity < 1 && dropShadow?.knocksOut === false
     const showing = showsThrough ? keep(pool.acquire(size)) : null
     if (showing) {
-      showing.ctx.drawImage(output.canvas, 0, 0)
+      drawPaint(showing.ctx, around[0]!)
       showing.ctx.globalCompositeOperation = 'destination-in'
       showing.ctx.drawImage(layer.canvas, 0, 0)
     }
-    if (outerGlow) {
-      drawOver(output, keep(shadowGlowMask(layer.canvas, 'outerGlow', outerGlow, options)), outerGlow.opacity)
-    }
-    drawOuterShapes(output, shapes, styles)
+    for (const paint of around) drawOver(output, paint)
 
     // The layer fills the hole that it leaves, so that its soft edges meet what lies around them without a seam.
     output.ctx.globalCompositeOperation = 'destination-out'
     output.ctx.drawImage(layer.canvas, 0, 0)
-    compositeStylePaints(layer, fillOpacity, paints, showing, { ...options, compositor })
+    compositeStylePaints(layer, fillOpacity, within, showing, pool)
     output.ctx.globalCompositeOperation = 'lighter'
     output.ctx.drawImage(layer.canvas, 0, 0)
     output.ctx.globalCompositeOperation = 'source-over'
@@ -84,26 +58,8 @@ export async function applyLayerStyles(
   }
 }
 
-function drawOuterShapes(
-  output: PooledCanvas,
-  { outerStroke, outerBevel }: StyleShapes,
-  { stroke, bevel }: LayerStyles,
-): void {
-  if (outerStroke) drawOver(output, outerStroke, stroke?.opacity ?? 1)
-  if (!outerBevel || !bevel) return
-  drawOver(output, outerBevel.shadow, bevel.shadowOpacity, bevel.shadowMode)
-  drawOver(output, outerBevel.highlight, bevel.highlightOpacity, bevel.highlightMode)
-}
-
-function drawOver(
-  { ctx }: PooledCanvas,
-  { canvas }: PooledCanvas,
-  opacity: number,
-  mode: Parameters<typeof canvasBlendOperation>[0] = 'normal',
-): void {
-  ctx.globalAlpha = opacity
-  ctx.globalCompositeOperation = canvasBlendOperation(mode)
-  ctx.drawImage(canvas, 0, 0)
-  ctx.globalAlpha = 1
+function drawOver({ ctx }: PooledCanvas, paint: StylePaint<OffscreenCanvas>): void {
+  ctx.globalCompositeOperation = canvasBlendOperation(paint.mode)
+  drawPaint(ctx, paint)
   ctx.globalCompositeOperation = 'source-over'
 }

@@ -7,7 +7,7 @@ export function satinMask(
   alpha: PixelField,
   { invert }: Pick<SatinStyle, 'invert'>,
   { offset, size }: { offset: Point; size: number },
-): PixelField {
+): Float32Array {
   const { width, height } = alpha
   const soft = blurField(alpha.values, alpha, size / 2)
   const read = sampler(soft, width, height)
@@ -20,7 +20,7 @@ export function satinMask(
       values[y * width + x] = invert ? 1 - apart : apart
     }
   }
-  return { ...alpha, values }
+  return values
 }
 
 /** Between pixels; 0 outside. */

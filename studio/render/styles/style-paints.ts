@@ -1,14 +1,8 @@
 import type { CanvasPool, PooledCanvas } from '@/base/canvas-pool'
 import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
-import type { LayerStyleRenderer, StylePaint } from '@/gpu/compositing/layer-style-renderer'
+import type { StylePaint } from './style-plan'
 
-interface PaintOptions {
-  pool: CanvasPool
-  frame: number
-  linear: boolean
-  colorSpace: PredefinedColorSpace
-  compositor: LayerStyleRenderer | null
-}
+type CanvasPaint = StylePaint<OffscreenCanvas>
 
 /**
  * Draws the paints within the layer, whose own pixels fade to the fill opacity. `showing` is what lies under the layer
@@ -17,23 +11,11 @@ interface PaintOptions {
 export function compositeStylePaints(
   layer: PooledCanvas,
   fillOpacity: number,
-  paints: readonly StylePaint[],
+  paints: readonly CanvasPaint[],
   showing: PooledCanvas | null,
-  { pool, compositor, ...options }: PaintOptions,
+  pool: CanvasPool,
 ): void {
   if (fillOpacity === 1 && paints.length === 0) return
-  const painted = compositor?.composite(layer.canvas, fillOpacity, paints, {
-    ...options,
-    halfFloat: options.linear,
-    showing: showing?.canvas,
-  })
-  if (painted) {
-    layer.ctx.resetTransform()
-    layer.ctx.globalCompositeOperation = 'copy'
-    layer.ctx.drawImage(painted, 0, 0)
-    layer.ctx.globalCompositeOperation = 'source-over'
-    return
-  }
   compositeOnCanvas(layer, fillOpacity, paints, pool)
   if (showing) addShadowShowingThrough(layer, showing, fillOpacity, paints)
 }
@@ -41,7 +23,7 @@ export function compositeStylePaints(
 function compositeOnCanvas(
   { canvas, ctx }: PooledCanvas,
   fillOpacity: number,
-  paints: readonly StylePaint[],
+  paints: readonly CanvasPaint[],
   pool: CanvasPool,
 ): void {
   const { width, height } = canvas
@@ -67,7 +49,7 @@ function compositeOnCanvas(
       clipped.ctx.drawImage(shape.canvas, 0, 0)
       clipped.ctx.globalCompositeOperation = 'source-over'
       ctx.globalCompositeOperation = canvasBlendOperation(paint.mode)
-      drawPaint(ctx, { canvas: clipped.canvas, opacity: paint.opacity })
+      drawPaint(ctx, { plane: clipped.canvas, opacity: paint.opacity })
     }
     ctx.globalCompositeOperation = 'source-over'
   } finally {
@@ -81,23 +63,23 @@ function addShadowShowingThrough(
   { ctx }: PooledCanvas,
   showing: PooledCanvas,
   fillOpacity: number,
-  paints: readonly StylePaint[],
+  paints: readonly CanvasPaint[],
 ): void {
   showing.ctx.globalCompositeOperation = 'destination-out'
   for (const paint of paints) drawPaint(showing.ctx, paint)
   ctx.globalCompositeOperation = 'lighter'
-  drawPaint(ctx, { canvas: showing.canvas, opacity: 1 - fillOpacity })
+  drawPaint(ctx, { plane: showing.canvas, opacity: 1 - fillOpacity })
   ctx.globalCompositeOperation = 'source-over'
 }
 
 /** Over the whole canvas. */
-function drawPaint(
+export function drawPaint(
   context: OffscreenCanvasRenderingContext2D,
-  { canvas, color = '#000000', opacity }: Pick<StylePaint, 'canvas' | 'color' | 'opacity'>,
+  { plane, color = '#000000', opacity }: Pick<CanvasPaint, 'plane' | 'color' | 'opacity'>,
 ): void {
   const { width, height } = context.canvas
   context.globalAlpha = opacity
-  if (canvas) context.drawImage(canvas, 0, 0)
+  if (plane) context.drawImage(plane, 0, 0)
   else {
     context.fillStyle = color
     context.fillRect(0, 0, width, height)

@@ -1,0 +1,22 @@
+import { wholeFrame } from '@/gpu/compositing/media-pipelines'
+import { copySourceToTexture } from '@/gpu/source-upload'
+import type { LayerResult, RenderContext } from '../records'
+
+/** A drawn layer with its opacity in a texture of the pool that belongs to the caller. */
+export function resultTexture(
+  { gpuTexture, source, opacity }: LayerResult,
+  { gpu, canvasSettings: canvas }: RenderContext,
+  /** Layers carry straight colour, the sides of transitions premultiplied colour. */
+  premultiplied = false,
+): GPUTexture {
+  const isDeep = gpuTexture ? gpuTexture.format === 'rgba16float' : canvas.colorBlending === 'linear'
+  const { width, height, colorSpace } = canvas
+  const texture = gpu.ensureTexturePool().acquire(width, height, isDeep ? 'rgba16float' : 'rgba8unorm')
+  if (gpuTexture) {
+    const draw = { ...wholeFrame(canvas), opacity, outputPremultipliedAlpha: premultiplied }
+    gpu.media!.renderTextureToTexture(gpuTexture, texture, draw)
+  } else if (source) {
+    copySourceToTexture(gpu.effects!.getDevice(), source, texture, { colorSpace, premultiplied })
+  }
+  return texture
+}

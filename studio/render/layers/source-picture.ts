@@ -1,0 +1,93 @@
+import { placePoint } from '@/animation/values/box-matrix'
+import { itemSourceTimeAt } from '@/animation/values/source-time'
+import type { Rect, Size } from '@/base/geometry'
+import type { MediaDraw, MediaPipeline } from '@/gpu/compositing/media-pipelines'
+import { mediaAlphaOf, mediaDrawRects } from '@/media/frames/draw-media'
+import { readyVideoFrameAt } from '@/media/frames/frame-engine'
+import type { ItemDrawRequest } from '../records'
+import { composeClipOnGpu } from './compound-clip'
+import { boxOnCanvas, layerTurn } from './layer-placement'
+
+/** The picture of a layer as it comes to the GPU, without a canvas in between. */
+export interface SourcePicture extends Size {
+  /** What holds it already. */
+  texture?: GPUTexture
+  fit: 'contain' | 'fill'
+  place(media: MediaPipeline, target: GPUTexture, draw: MediaDraw, colorSpace: PredefinedColorSpace): boolean
+  release(): void
+}
+
+/** Beyond it a frame of a video flickers, as the GPU reads only some of its pixels. */
+const SMALLEST_SCALE = 1 / 8
+
+/** A still picture, the frame of a video that the frame engine has ready, or a composition; null for anything else. */
+export async function sourcePictureOf(request: ItemDrawRequest): Promise<SourcePicture | null> {
+  const { item, frame, rctx, renderSpan } = request
+  if (item.type === 'composition') {
+    const texture = await composeClipOnGpu(request)
+    return texture && composedPicture(texture, () => rctx.gpu.texturePool?.release(texture))
+  }
+  if (item.type === 'image') {
+    const picture = await rctx.ensureImageItemReady(item)
+    return picture && !picture.animation ? mediaPicture(picture.still.source, picture.still) : null
+  }
+  if (item.type !== 'video' || item.frameBlending || mediaAlphaOf(item.mediaId)) return null
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  const ready = readyVideoFrameAt(item, itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, keyframes }))
+  if (!ready || typeof ready === 'string') return null
+  if (ready.standIn) rctx.markActivePreviewFallbackUsed?.()
+  return mediaPicture(ready.bitmap, ready.bitmap)
+}
+
+/** Where the picture lands on a surface that covers this part of the frame; null where it shows nothing. */
+export function placementOf(
+  { item, transform, rctx: { canvasSettings: canvas } }: ItemDrawRequest,
+  { width, height, fit }: SourcePicture,
+  surface: Rect,
+): MediaDraw | null {
+  const rects = mediaDrawRects(width, height, transform, canvas, item.crop, fit)
+  const { mediaRect: whole, viewportRect: shown, featherPixels } = rects
+  const [scaleX, scaleY] = [whole.width / width, whole.height / height]
+  if (!(shown.width > 0 && shown.height > 0) || Math.min(scaleX, scaleY) < SMALLEST_SCALE) return null
+  const box = boxOnCanvas(transform, canvas)
+  // The GPU turns a picture about its centre, which the layer's own pivot moves.
+  const center = { x: box.x + box.width / 2, y: box.y + box.height / 2 }
+  const turned = placePoint(layerTurn(item, transform, canvas), center)
+  const move = { x: turned.x - center.x - surface.x, y: turned.y - center.y - surface.y }
+  const { flipHorizontal, flipVertical } = item.transform ?? {}
+  return {
+    sourceWidth: width,
+    sourceHeight: height,
+    outputWidth: surface.width,
+    outputHeight: surface.height,
+    sourceRect: {
+      x: (shown.x - whole.x) / scaleX,
+      y: (shown.y - whole.y) / scaleY,
+      width: shown.width / scaleX,
+      height: shown.height / scaleY,
+    },
+    destRect: { ...shown, x: shown.x + move.x, y: shown.y + move.y },
+    transformRect: { ...box, x: box.x + move.x, y: box.y + move.y },
+    featherPixels,
+    cornerRadius: transform.cornerRadius,
+    rotationRad: (transform.rotation * Math.PI) / 180,
+    flipX: flipHorizontal,
+    flipY: flipVertical,
+  }
+}
+
+function mediaPicture(source: CanvasImageSource, { width, height }: Size): SourcePicture {
+  return {
+    ...{ width, height, fit: 'contain' },
+    place: (media, target, draw, colorSpace) => media.renderSourceToTexture(source, target, draw, colorSpace),
+    release: () => {},
+  }
+}
+
+function composedPicture(texture: GPUTexture, release: () => void): SourcePicture {
+  return {
+    ...{ texture, width: texture.width, height: texture.height, fit: 'fill', release },
+    place: (media, target, draw) =>
+      media.renderTextureToTexture(texture, target, { ...draw, sourcePremultipliedAlpha: true }),
+  }
+}
