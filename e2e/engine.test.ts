@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline/promises'
 import { text } from 'node:stream/consumers'
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { fileEvidence } from '@/headless/file-evidence'
 import { QUOBRIX_PROGRAM } from '@/headless/paths'
@@ -120,6 +121,26 @@ test('the next command finds the browser that the last one used', async () => {
   expect(browsers).toHaveLength(1)
   expect(await engine('project', 'create')).toMatchObject({ exit: 0 })
   expect([servicePid(), childrenOf(service)]).toEqual([service, browsers])
+})
+
+test('a film is whole though the GPU goes away on the way, and the next command has another browser', async () => {
+  const part = ['--out-sec', '3', '--resolution', '320x180', '--deterministic']
+  const render = (out: string) =>
+    engine('render', 'project.json', '--out', out, ...part, '--workspace', 'library')
+  const startedAt = performance.now()
+  await render('untouched.mp4')
+  const tookMs = performance.now() - startedAt
+
+  const [browser] = childrenOf(servicePid()!)
+  const rendering = render('interrupted.mp4')
+  await delay(tookMs / 2)
+  process.kill(gpuProcessOf(browser!), 'SIGKILL')
+  expect(await rendering).toMatchObject({ exit: 0, output: { leftOut: [], warnings: [] } })
+  const films = ['untouched.mp4', 'interrupted.mp4'].map((name) => readFileSync(join(folder, name)))
+  expect(films[0]!.equals(films[1]!)).toBe(true)
+
+  await engine('project', 'create')
+  expect(childrenOf(servicePid()!)).not.toContain(browser)
 })
 
 test('an agent finds and runs commands over MCP', async () => {
@@ -255,6 +276,13 @@ function childrenOf(pid: number): number[] {
     const [child, parent, program] = line.trim().split(/\s+/)
     return Number(parent) === pid && program !== 'ps' ? Number(child) : []
   })
+}
+
+/** Chrome leads its processes as a group. */
+function gpuProcessOf(browser: number): number {
+  const processes = execFileSync('ps', ['-eo', 'pid=,pgid=,args='], { encoding: 'utf8' })
+  const found = new RegExp(`^\\s*(\\d+)\\s+${browser}\\s.*--type=gpu-process`, 'm').exec(processes)
+  return Number(found![1])
 }
 
 /** The engine that a command started and the browser that this one did, once both run. */

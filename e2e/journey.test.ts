@@ -34,14 +34,12 @@ afterAll(async () => {
 test('a film is cut from footage, comes back after a reload, and is exported', {
   timeout: 400_000,
 }, async () => {
-  const { page, messages } = await studio.open()
-  page.setDefaultTimeout(PATIENCE.timeout)
-  await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
-  await page.getByRole('dialog').getByLabel('Name').fill('Harbour')
-  await page.keyboard.press('Enter')
-
+  const { page, messages } = await openNewProject()
   const library = page.getByRole('listbox', { name: 'Assets' })
-  await dropFiles(page, library, ['harbour.mp4', 'market.mp4', 'song.mp3'])
+  await library.waitFor({ state: 'attached' })
+  const panel = await middleOf(page.getByRole('region', { name: 'Assets' }).first())
+  await dropFiles(page, panel, ['harbour.mp4', 'market.mp4', 'song.mp3'])
+  await library.getByRole('option').nth(2).waitFor()
   const time = await readScale(page)
   await drag(page, library.getByRole('option', { name: 'harbour.mp4' }), {
     x: time(0) + 5,
@@ -110,22 +108,55 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
   expect(messages.filter((message) => /error|failed/i.test(message))).toEqual([])
 })
 
-/** As from the person's desktop. */
-async function dropFiles(page: Page, target: Locator, names: string[]): Promise<void> {
-  await target.waitFor({ state: 'attached' })
-  const { x, y, width } = (await page.getByRole('region', { name: 'Assets' }).first().boundingBox())!
-  const devtools = await page.context().newCDPSession(page)
-  const data = { items: [], files: names.map((name) => join(folder, name)), dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await devtools.send('Input.dispatchDragEvent', { type, x: x + width / 2, y: y + 200, data })
-  }
-  await target
-    .getByRole('option')
-    .nth(names.length - 1)
-    .waitFor()
+test('footage dropped on the timeline is cut down by keys alone', async () => {
+  const { page } = await openNewProject()
+  const time = await readScale(page)
+  await dropFiles(page, { x: time(0) + 2, y: time.laneY }, ['harbour.mp4', 'market.mp4'])
+  const twice = (...clips: string[]) => shows(page, [...clips, ...clips])
+  await twice('harbour.mp4 0–4', 'market.mp4 4–7')
+
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.press('Control+Delete')
+  await twice('harbour.mp4 0–3', 'market.mp4 3–6')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Control+Delete')
+  await twice('harbour.mp4 0–3')
+
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Shift+ArrowRight')
+  await page.keyboard.press('Shift+F')
+  await shows(page, [
+    'harbour.mp4 0–1',
+    'freeze-frame-harbour.mp4-2.000s.png 1–3',
+    'harbour.mp4 3–5',
+    'harbour.mp4 0–3',
+  ])
+  await page.keyboard.press('Control+z')
+  await twice('harbour.mp4 0–3')
+})
+
+async function openNewProject() {
+  const opened = await studio.open()
+  const { page } = opened
+  page.setDefaultTimeout(PATIENCE.timeout)
+  await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
+  await page.getByRole('dialog').getByLabel('Name').fill('Harbour')
+  await page.keyboard.press('Enter')
+  await page.locator('[data-timeline-ruler]').waitFor()
+  return opened
 }
 
 type Place = { x: number; y: number }
+
+/** As from the person's desktop. */
+async function dropFiles(page: Page, { x, y }: Place, names: string[]): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  const data = { items: [], files: names.map((name) => join(folder, name)), dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devtools.send('Input.dispatchDragEvent', { type, x, y, data })
+  }
+}
 
 async function drag(page: Page, from: Locator | Place, to: Place): Promise<void> {
   const start = 'x' in from ? from : await middleOf(from)

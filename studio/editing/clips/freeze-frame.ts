@@ -18,6 +18,16 @@ interface PlacedFreeze {
   shiftedItemIds: string[]
 }
 
+/** True where a picture of the clip can be held: inside it and outside its transitions. */
+export function canFreezeAt(item: TimelineItem, frame: number): boolean {
+  return (
+    item.type === 'video' &&
+    runsAcross(item, frame) &&
+    !isTrackLocked(item.trackId) &&
+    !frameInTransition(frame - item.from, item, TransitionsStore.getState().transitions)
+  )
+}
+
 /**
  * Cuts the clip and holds the still between its pieces; the later clips of its track make room. Null when the clip or
  * the rate has changed since the still was taken.
@@ -26,12 +36,8 @@ export function commitFreezeFrame(prepared: PreparedFreeze): PlacedFreeze | null
   const { item, atFrame, durationFrames } = prepared
   const isCurrent =
     ItemsStore.getState().itemById.get(item.id) === item && useTimelineStore.getState().fps === prepared.fps
-  const isPossible =
-    Number.isSafeInteger(durationFrames) &&
-    durationFrames >= 1 &&
-    runsAcross(item, atFrame) &&
-    !frameInTransition(atFrame - item.from, item, TransitionsStore.getState().transitions)
-  if (!isCurrent || !isPossible || isTrackLocked(item.trackId)) return null
+  const isLength = Number.isSafeInteger(durationFrames) && durationFrames >= 1
+  if (!isCurrent || !isLength || !canFreezeAt(item, atFrame)) return null
   return runHistoryCommand(
     'INSERT_FREEZE_FRAME',
     () => {

@@ -76,7 +76,9 @@ export function linkItems(itemIds: readonly string[]): boolean {
 /** Each clip of the groups stands alone; a picture leaves its sound to the audio clip that was linked with it. */
 export function unlinkItems(itemIds: readonly string[]): void {
   const { items } = ItemsStore.getState()
-  const unlinked = groupsOf(itemIds).filter((item) => item.linkedGroupId)
+  const unlinked = groupsOf(itemIds).filter(
+    (item) => item.linkedGroupId || linkedGroupMembers(items, item.id).length > 1,
+  )
   const ids = idsOf(unlinked)
   if (unlinked.length === 0 || refusesEdit(ids)) return
   runHistoryCommand(

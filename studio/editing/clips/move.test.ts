@@ -150,6 +150,14 @@ describe('links', () => {
     expect(itemOf('v').embeddedAudioMuted).toBeUndefined()
   })
 
+  it('frees a pair of an old project, which has no group', () => {
+    const old = { originId: 'drop', mediaId: 'film' }
+    fillTimeline({ items: [makeClip('v', 'V1', 0, 40, old), makeClip('a', 'A1', 0, 40, old)] })
+    unlinkItems(['v'])
+    expect(linkedGroupMembers(ItemsStore.getState().items, 'v')).toEqual([itemOf('v')])
+    expect(itemOf('v').embeddedAudioMuted).toBe(true)
+  })
+
   it.each([[['v']], [['v', 'a']], [['v', 'gone']], [[]]])('has nothing to link in %j', (ids) => {
     expect(linkItems(ids)).toBe(false)
     expect(HistoryStore.getState().undoStack).toEqual([])

@@ -39,10 +39,23 @@ export function splitItem(itemId: string, splitFrame: number): SplitResult | nul
 
 /** Cuts every clip under the frame that can be cut there. Answers the number of link groups cut. */
 export function splitAllItemsAtFrame(splitFrame: number): number {
-  const frame = Math.round(splitFrame)
+  return splitGroupsAtFrame(ItemsStore.getState().items, Math.round(splitFrame))
+}
+
+/** Cuts the selected clips under the playhead alone, else every clip there. */
+export function splitAtPlayhead(): number {
+  const { currentFrame } = PlaybackStore.getState()
+  const { selectedItemIdSet } = SelectionStore.getState()
+  const selected = ItemsStore.getState().items.filter(
+    (item) => selectedItemIdSet.has(item.id) && runsAcross(item, currentFrame),
+  )
+  return selected.length > 0 ? splitGroupsAtFrame(selected, currentFrame) : splitAllItemsAtFrame(currentFrame)
+}
+
+function splitGroupsAtFrame(candidates: readonly TimelineItem[], frame: number): number {
   const { items } = ItemsStore.getState()
   const grouped = new Set<string>()
-  const groups = items.flatMap((item) => {
+  const groups = candidates.flatMap((item) => {
     if (grouped.has(item.id) || !runsAcross(item, frame) || followsItsClip(item)) return []
     const targets = collectLinkedTargets(items, item.id)
     for (const target of targets) grouped.add(target.id)
@@ -60,10 +73,6 @@ export function splitAllItemsAtFrame(splitFrame: number): number {
   )
   playInterfaceSound('confirm')
   return groups.length
-}
-
-export function splitAtPlayhead(): number {
-  return splitAllItemsAtFrame(PlaybackStore.getState().currentFrame)
 }
 
 /** Several cuts of one clip and its companions in one step. Answers the cuts made; frames that take none are left out. */

@@ -32,6 +32,17 @@ it('cuts the clip under the pointer, not at its edge', () => {
   expect(spansOnTrack('V1')).toHaveLength(1)
 })
 
+it('cuts at the playhead while the pointer is elsewhere, of selected clips those alone', () => {
+  const pieces = () => ['V1', 'V2'].map((id) => spansOnTrack(id).length)
+  PlaybackStore.getState().setCurrentFrame(70)
+  timelineToolHotkeys.SPLIT_AT_CURSOR?.run()
+  expect(pieces()).toEqual([2, 2])
+  PlaybackStore.getState().setCurrentFrame(60)
+  SelectionStore.getState().selectItems(['B'])
+  timelineToolHotkeys.SPLIT_AT_CURSOR?.run()
+  expect(pieces()).toEqual([2, 3])
+})
+
 it('adds markers at the playhead, on the front-most or the selected clip, and steps through them', () => {
   PlaybackStore.getState().setCurrentFrame(60)
   markerHotkeys.ADD_CLIP_MARKER?.run()

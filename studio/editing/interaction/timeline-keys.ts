@@ -1,5 +1,4 @@
 import type { HotkeyCommand } from '@/base/hotkeys'
-import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import {
   addMarker,
@@ -11,10 +10,11 @@ import {
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
-import type { Marker, TimelineItem } from '@/document/records'
+import type { Marker } from '@/document/records'
 import { runsAcross } from '../clips/cuts'
-import { splitItem } from '../clips/split'
+import { splitAtPlayhead, splitItem } from '../clips/split'
 import type { EditTool } from '../records'
+import { clipsAtPlayhead } from './clip-at-playhead'
 
 type HotkeyHandlers = Partial<Record<HotkeyCommand, { run(): void; enabled?: boolean }>>
 
@@ -30,7 +30,7 @@ export const timelineToolHotkeys: HotkeyHandlers = {
 
 export const markerHotkeys: HotkeyHandlers = {
   ADD_MARKER: { run: () => addSelectedMarker() },
-  ADD_CLIP_MARKER: { run: () => addSelectedMarker(clipAtPlayhead()?.id) },
+  ADD_CLIP_MARKER: { run: () => addSelectedMarker(clipsAtPlayhead()[0]?.id) },
   REMOVE_MARKER: { run: removeSelectedMarker },
   PREVIOUS_MARKER: {
     run: () => goToMarker((markers, frame) => markers.findLast((marker) => marker.frame < frame)),
@@ -53,10 +53,13 @@ function toggleTool(tool: EditTool): void {
   setActiveTool(activeTool === tool ? 'select' : tool)
 }
 
+/** With the pointer elsewhere the cut goes to the playhead. */
 function splitUnderPointer(): void {
-  const item = ItemsStore.getState().itemById.get(PlaybackStore.getState().previewItemId ?? '')
+  const { previewItemId, previewFrame } = PlaybackStore.getState()
+  const item = ItemsStore.getState().itemById.get(previewItemId ?? '')
   const frame = pointerFrame()
   if (item && runsAcross(item, frame)) splitItem(item.id, frame)
+  else if (previewFrame === null) splitAtPlayhead()
 }
 
 /** The playhead stands in while the pointer is elsewhere. */
@@ -68,22 +71,6 @@ function pointerFrame(): number {
 function addSelectedMarker(clipId?: string): void {
   const id = addMarker(PlaybackStore.getState().currentFrame, undefined, undefined, { clipId })
   SelectionStore.getState().selectMarker(id)
-}
-
-/** A selected clip before others, then the one that shows in front. */
-function clipAtPlayhead(): TimelineItem | undefined {
-  const { items, tracks } = ItemsStore.getState()
-  const { selectedItemIdSet } = SelectionStore.getState()
-  const { currentFrame } = PlaybackStore.getState()
-  const orderOf = new Map(tracks.map((track) => [track.id, track.order]))
-  const rank = (item: TimelineItem) =>
-    selectedItemIdSet.has(item.id) ? Number.NEGATIVE_INFINITY : (orderOf.get(item.trackId) ?? 0)
-  return items
-    .filter((item) => item.from <= currentFrame && currentFrame < itemEnd(item))
-    .reduce<TimelineItem | undefined>(
-      (front, item) => (front && rank(front) <= rank(item) ? front : item),
-      undefined,
-    )
 }
 
 function removeSelectedMarker(): void {

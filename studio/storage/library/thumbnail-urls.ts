@@ -11,10 +11,13 @@ const thumbnailUrlCache = new Map<string, CachedThumbnail>()
 
 /** The address of a medium's thumbnail; null when it has none. */
 export async function getThumbnailBlobUrl(mediaId: string, thumbnailId?: string): Promise<string | null> {
-  const cached = thumbnailUrlCache.get(mediaId)
-  if (cached && (thumbnailId === undefined || cached.marker === thumbnailId)) return cached.url
+  const known = cachedUrl(mediaId, thumbnailId)
+  if (known) return known
   const thumbnail = (await getThumbnailsByMediaIds([mediaId])).get(mediaId)
-  return thumbnail ? cacheThumbnailUrl(mediaId, thumbnail, thumbnailId) : null
+  // Another view may have read it meanwhile; its address must stay.
+  return (
+    cachedUrl(mediaId, thumbnailId) ?? (thumbnail ? cacheThumbnailUrl(mediaId, thumbnail, thumbnailId) : null)
+  )
 }
 
 /** Reads the thumbnails of a whole list at once. */
@@ -31,6 +34,11 @@ export function clearThumbnailCache(mediaId: string): void {
   const cached = thumbnailUrlCache.get(mediaId)
   thumbnailUrlCache.delete(mediaId)
   if (cached) URL.revokeObjectURL(cached.url)
+}
+
+function cachedUrl(mediaId: string, thumbnailId: string | undefined): string | undefined {
+  const cached = thumbnailUrlCache.get(mediaId)
+  return thumbnailId === undefined || cached?.marker === thumbnailId ? cached?.url : undefined
 }
 
 function isStale({ id, thumbnailId }: MediaMetadata): boolean {

@@ -10,63 +10,81 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { linkItems, unlinkItems } from '@/editing/clips/links'
-import { rippleDeleteItems } from '@/editing/clips/ripple'
 import { joinItems, splitAtPlayhead } from '@/editing/clips/split'
 import { removeTransitions } from '@/editing/clips/transition-commands'
+import { clipsAtPlayhead, findStoryTrackId } from '@/editing/interaction/clip-at-playhead'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
 import { groupItemsInBox, ungroupItems } from '@/editing/structure/groups'
 import { ClipClipboardStore } from './clips/clip-clipboard'
 import { addCrossfade } from './clips/cut-crossfade'
+import { freezeAtPlayhead } from './clips/freeze-at-playhead'
+import { closeGapAt, rippleDeleteClips } from './clips/ripple-edits'
 import { clearKeyframes } from './keyframes/clear-keyframes'
-import { revealItems } from './viewport/reveal'
 
-/** What keys do to the selected clips, or to the transition or the marker that is selected in their place. */
+/**
+ * What keys do to the selected clips, or to the transition or the marker that is selected in their place. Where
+ * nothing is selected, most of them take the clip at the playhead.
+ */
 export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
   SPLIT_AT_PLAYHEAD: splitAtPlayhead,
-  ADD_CROSSFADE: () => addCrossfade(selectedIds()),
+  ADD_CROSSFADE: crossfade,
   JOIN_CLIPS: () => joinItems(selectedIds()),
   LINK_AUDIO_VIDEO: () => linkItems(selectedIds()),
   UNLINK_AUDIO_VIDEO: () => unlinkItems(selectedIds()),
+  INSERT_FREEZE_FRAME: () => void freezeAtPlayhead(),
   GROUP_LAYERS: groupSelected,
   UNGROUP_LAYERS: () => ungroupItems({ groupItemIds: selectedIds(), ...currentPose() }),
   CLEAR_KEYFRAMES: () => clearKeyframes(selectedIds()),
   CUT: () => {
-    copySelected()
-    deleteSelected()
+    const ids = chosenIds()
+    ClipClipboardStore.getState().copyClips(ids)
+    removeItems(ids)
   },
-  COPY: copySelected,
-  PASTE: () => pasteAt(PlaybackStore.getState().currentFrame),
+  COPY: () => ClipClipboardStore.getState().copyClips(chosenIds()),
+  PASTE: () => ClipClipboardStore.getState().pasteClips(PlaybackStore.getState().currentFrame),
   DUPLICATE: duplicateSelected,
   SELECT_ALL: selectAll,
   CLEAR_SELECTION: () => SelectionStore.getState().clearSelection(),
   DELETE: deleteSelected,
-  RIPPLE_DELETE: () => rippleDeleteItems(selectedIds()),
+  RIPPLE_DELETE: rippleDelete,
 }
 
 function selectedIds(): string[] {
   return SelectionStore.getState().selectedItemIds
 }
 
-function copySelected(): void {
-  ClipClipboardStore.getState().copyClips(selectedIds())
+/** The selected clips, else the one of the story at the playhead; with what is linked. */
+function chosenIds(): string[] {
+  if (SelectionStore.getState().selectedTransitionId) return []
+  const storyTrackId = findStoryTrackId()
+  const atPlayhead = clipsAtPlayhead().filter((item) => item.trackId === storyTrackId)
+  const ids = selectedIds().length > 0 ? selectedIds() : atPlayhead.map((item) => item.id)
+  const { linkedSelectionEnabled } = useTimelineStore.getState()
+  return linkedSelectionEnabled ? expandToLinkGroups(ItemsStore.getState().items, ids) : ids
 }
 
-function pasteAt(frame: number): void {
-  ClipClipboardStore.getState().pasteClips(frame)
-  const { itemById } = ItemsStore.getState()
-  revealItems(selectedIds().flatMap((id) => itemById.get(id) ?? []))
+/** Without a selection at the cut that is nearer to the playhead. */
+function crossfade(): void {
+  if (selectedIds().length > 0) {
+    addCrossfade(selectedIds())
+    return
+  }
+  const ids = chosenIds()
+  const clip = ItemsStore.getState().itemById.get(ids[0] ?? '')
+  const { currentFrame } = PlaybackStore.getState()
+  const isNearStart = clip !== undefined && currentFrame - clip.from < itemEnd(clip) - currentFrame
+  addCrossfade(ids, isNearStart ? 'left' : 'right')
 }
 
 /** Right behind the selected clips; the clipboard stays as it is. */
 function duplicateSelected(): void {
   const { itemById } = ItemsStore.getState()
-  const ends = selectedIds()
-    .flatMap((id) => itemById.get(id) ?? [])
-    .map(itemEnd)
+  const ids = chosenIds()
+  const ends = ids.flatMap((id) => itemById.get(id) ?? []).map(itemEnd)
   if (ends.length === 0) return
-  const { itemsClipboard, copyClips } = ClipClipboardStore.getState()
-  copyClips(selectedIds())
-  pasteAt(Math.max(...ends))
+  const { itemsClipboard, copyClips, pasteClips } = ClipClipboardStore.getState()
+  copyClips(ids)
+  pasteClips(Math.max(...ends))
   ClipClipboardStore.setState({ itemsClipboard })
 }
 
@@ -79,11 +97,16 @@ function deleteSelected(): void {
   const { selectedTransitionId, selectedMarkerId } = SelectionStore.getState()
   if (selectedTransitionId) removeTransitions([selectedTransitionId])
   else if (selectedMarkerId) markerHotkeys.REMOVE_MARKER?.run()
-  else {
-    const { linkedSelectionEnabled } = useTimelineStore.getState()
-    const { items } = ItemsStore.getState()
-    removeItems(linkedSelectionEnabled ? expandToLinkGroups(items, selectedIds()) : selectedIds())
-  }
+  else if (selectedIds().length > 0) removeItems(chosenIds())
+}
+
+/** Between the clips it closes the gap there. */
+function rippleDelete(): void {
+  const ids = chosenIds()
+  const storyTrackId = findStoryTrackId()
+  if (SelectionStore.getState().selectedTransitionId) deleteSelected()
+  else if (ids.length > 0) rippleDeleteClips(ids)
+  else if (storyTrackId) closeGapAt(storyTrackId, PlaybackStore.getState().currentFrame)
 }
 
 function groupSelected(): void {

@@ -31,6 +31,7 @@ import { TrackLane } from './tracks/track-lane'
 import { ContentZoomProvider } from './viewport/content-zoom'
 import { GapMenu, type GapRequest } from './viewport/gap-menu'
 import { createHoverPreview } from './viewport/hover-preview'
+import { revealNewClips } from './viewport/reveal'
 import { pixelsToFrame } from './viewport/scale'
 import { TimelineScrollbar } from './viewport/scrollbar'
 import { attachTimelineView, contentX } from './viewport/timeline-view'
@@ -74,6 +75,7 @@ export function TrackArea() {
       attachTrackAreaDrop(scroller.current!),
       attachTransitionDrop(scroller.current!),
       joinScrollTop(headers.current!, pane.current!),
+      revealNewClips(),
       SelectionStore.subscribe(({ dragState }) => {
         pane.current?.toggleAttribute('data-dragging', dragState !== null)
       }),

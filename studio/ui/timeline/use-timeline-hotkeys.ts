@@ -26,9 +26,11 @@ const viewHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
 export function useTimelineHotkeys(): void {
   useEffect(() => {
     const handlers = [
-      ...Object.entries({ ...viewHotkeys, ...clipHotkeys }).map(([command, run]) => ({
+      ...Object.entries(viewHotkeys).map(([command, run]) => ({ command, run, enabled: true })),
+      ...Object.entries(clipHotkeys).map(([command, run]) => ({
         command,
-        run,
+        // A key that is held edits once.
+        run: (event: KeyboardEvent) => event.repeat || run(),
         enabled: true,
       })),
       ...Object.entries({ ...timelineToolHotkeys, ...markerHotkeys, ...inOutHotkeys }).map(
@@ -36,7 +38,7 @@ export function useTimelineHotkeys(): void {
       ),
     ]
     const releases = handlers.map(({ command, run, enabled }) =>
-      bindHotkey(command as HotkeyCommand, () => run(), { enabled }),
+      bindHotkey(command as HotkeyCommand, (event) => void run(event), { enabled }),
     )
     return () => {
       for (const release of releases) release()

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { notices } from '@/base/notices'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { ClipClipboardStore } from './clip-clipboard'
@@ -53,6 +55,19 @@ test('where the track is taken, a new one keeps the time', () => {
   const copy = ItemsStore.getState().itemById.get(id!)!
   expect([copy.from, copy.trackId === 'V1']).toEqual([320, false])
   expect(ItemsStore.getState().tracks).toHaveLength(3)
+})
+
+test('a compound clip stays out of its own composition, and the rest is pasted', () => {
+  const told = vi.spyOn(notices, 'warning').mockImplementation(() => '')
+  createCompoundClip('Inner', ['shot'])
+  const { items } = ItemsStore.getState()
+  copyClips(items.map((item) => item.id))
+  const { compositionId } = items.find((item) => item.type === 'composition')!
+  CompositionNavigationStore.getState().enterComposition(compositionId!)
+  pasteClips(500)
+  const pasted = ItemsStore.getState().items.filter((item) => item.from >= 500)
+  expect(pasted.map((item) => item.label)).toEqual(['later'])
+  expect(told).toHaveBeenCalledOnce()
 })
 
 test('a graphic of another project is refused in words', () => {

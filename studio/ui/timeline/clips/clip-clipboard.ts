@@ -1,6 +1,7 @@
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
 import { translate } from '@/base/translate'
+import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { runHistoryCommand } from '@/document/core/history'
 import { copyItems } from '@/document/core/item-copies'
 import { firstOverlap, itemEnd } from '@/document/core/item-rules'
@@ -46,7 +47,8 @@ export const ClipClipboardStore = createStore<ClipClipboardState>((set, get) => 
   },
   pasteClips(frame) {
     const { itemsClipboard } = get()
-    if (itemsClipboard) void pasteGraphicClipboard(itemsClipboard, (clipboard) => paste(clipboard, frame))
+    const clipboard = itemsClipboard && withoutEditedComposition(itemsClipboard)
+    if (clipboard) void pasteGraphicClipboard(clipboard, (placeable) => paste(placeable, frame))
   },
 }))
 
@@ -72,6 +74,18 @@ export async function pasteGraphicClipboard(
           defaultValue: 'Open a project before pasting a graphic.',
         }),
   )
+}
+
+/** A composition cannot play inside itself; null when nothing else was copied. */
+function withoutEditedComposition(clipboard: ClipClipboard): ClipClipboard | null {
+  const items = clipboard.items.filter(
+    ({ compositionId }) => !compositionId || !compositionContainsEdited(compositionId),
+  )
+  if (items.length === clipboard.items.length) return clipboard
+  notices.warning(translate('timeline.clipboard.insideItself'))
+  if (items.length === 0) return null
+  const holds = (id: string) => items.some((item) => item.id === id)
+  return { ...clipboard, items, keyframes: clipboard.keyframes.filter(({ itemId }) => holds(itemId)) }
 }
 
 function paste({ items, tracks: sources, keyframes }: ClipClipboard, frame: number): void {

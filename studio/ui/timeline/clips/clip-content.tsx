@@ -13,6 +13,7 @@ import { useContentPixelsPerSecond } from '../viewport/content-zoom'
 import { CaptionChips } from './caption-chips'
 import { CLIP_DETAILS, clipDetails } from './clip-details'
 import { ClipIndicators } from './clip-indicators'
+import { CompoundPicture } from './compound-picture'
 import { GraphicBody } from './graphic-body'
 import { PictureTiles } from './picture-tiles'
 
@@ -126,10 +127,12 @@ function ClipPicture({ item, fps }: { item: TimelineItem; fps: number }) {
     case 'image':
       return (
         <>
-          <PictureTiles item={item} />
+          <PictureTiles mediaId={item.mediaId} thumbnailUrl={item.thumbnailUrl} />
           {item.mediaId && <AnimatedTiles item={item} mediaId={item.mediaId} fps={fps} />}
         </>
       )
+    case 'composition':
+      return <CompoundPicture compositionId={item.compositionId} />
     case 'graphic':
       return <GraphicBody item={item} />
     case 'subtitle':

@@ -7,6 +7,7 @@ const NARROWEST_PICTURE_PX: Partial<Record<ItemType, number>> = {
   video: 24,
   audio: 12,
   image: 24,
+  composition: 24,
   graphic: 32,
   subtitle: 24,
 }

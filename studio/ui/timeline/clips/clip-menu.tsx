@@ -9,11 +9,13 @@ import { isGroupController } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isTransitionCapable } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
 import { requestReverseItems } from '@/editing/clips/clip-modes'
+import { canFreezeAt } from '@/editing/clips/freeze-frame'
 import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
 import { joinItems } from '@/editing/clips/split'
 import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
@@ -237,6 +239,12 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         text: item.isReversed ? 'unreverse' : 'reverse',
         isShown: canReverse,
         run: () => requestReverseItems([item.id]),
+      },
+      {
+        text: 'insertFreezeFrame',
+        hotkey: 'INSERT_FREEZE_FRAME',
+        isShown: canFreezeAt(item, PlaybackStore.getState().currentFrame),
+        run: () => clipHotkeys.INSERT_FREEZE_FRAME?.(),
       },
     ],
     [

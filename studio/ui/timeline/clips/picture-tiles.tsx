@@ -1,14 +1,18 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
-import type { ImageItem } from '@/document/records'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
 import { getThumbnailBlobUrl } from '@/storage/library/thumbnail-urls'
 
 const log = createLogger('PictureTiles')
 
+interface PictureTilesProps {
+  mediaId?: string
+  /** Stands in until the library's own is there. */
+  thumbnailUrl?: string
+}
+
 /** The picture again and again along the clip. */
-export function PictureTiles({ item }: { item: ImageItem }) {
-  const { mediaId, thumbnailUrl } = item
+export function PictureTiles({ mediaId, thumbnailUrl }: PictureTilesProps) {
   const thumbnailId = useMediaMetadataById(mediaId)?.thumbnailId
   const [loaded, setLoaded] = useState<{ mediaId: string; url: string | null } | null>(null)
   useEffect(() => {

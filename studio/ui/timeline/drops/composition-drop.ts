@@ -1,5 +1,5 @@
 import { compositionContainsEdited } from '@/document/compositions/compositions'
-import { collectOwnedAudioSources } from '@/document/compositions/nested-timing'
+import { describeCompoundSources } from '@/document/compositions/nested-timing'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -24,13 +24,13 @@ export function planCompositionDrop(
 ): DropResult {
   const { name, items, tracks, fps, durationInFrames } = composition
   const { compositionById } = CompositionsStore.getState()
-  const sounds = collectOwnedAudioSources(items, tracks, fps, new Map(), compositionById)
+  const { hasOwnedAudio } = describeCompoundSources(items, tracks, fps, new Map(), compositionById)
   const entry = {
     payload: composition,
     label: name,
     mediaType: 'composition' as const,
     durationInFrames: Math.max(1, Math.round((durationInFrames / fps) * useTimelineStore.getState().fps)),
-    hasLinkedAudio: sounds.length > 0,
+    hasLinkedAudio: hasOwnedAudio,
   }
   const { plannedItems, tracks: nextTracks } = planDrop([entry], dropFrame, target)
   const placements = plannedItems[0]?.placements

@@ -8,14 +8,15 @@ import { probeImportFile } from '@/storage/library/import-file'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
+import { importForPlacement } from '@/ui/panels/media/import-media'
 
 /** Imports what was dropped from outside; null, with a notice, when nothing of it can be placed. */
 export function importDrop(data: DataTransfer): Promise<DroppedMedia<MediaMetadata>[] | null> {
   const projectId = CurrentProjectStore.getState().currentProject?.id
-  const { mediaItems, importHandlesForPlacement } = MediaLibraryStore.getState()
+  const { mediaItems } = MediaLibraryStore.getState()
   return importDroppedFiles({
     dropped: collectDroppedFiles(data),
-    importHandles: importHandlesForPlacement,
+    importHandles: importForPlacement,
     mediaTypeOf: ({ mimeType }) => clipTypeOf(mimeType),
     matchProject: (entries) =>
       matchProjectToDroppedVideo({

@@ -16,7 +16,6 @@ import { buildTrackSections } from '@/editing/interaction/timeline-indexes'
 import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import type { DropEntry } from '@/editing/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { revealItems } from '../viewport/reveal'
 import { frameToPixels, pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
 import { draggedComposition, planCompositionDrop } from './composition-drop'
@@ -55,11 +54,14 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     SelectionStore.setState({ activeSnapTarget: snapTarget })
     showGhosts({ ...pending, dropFrame: snappedFrame }, layers)
   })
-  const reset = () => {
+  const endDrag = () => {
     previews.cancel()
-    clearGhosts()
     SelectionStore.setState({ activeSnapTarget: null })
     document.body.classList.remove(BODY_CLASS)
+  }
+  const reset = () => {
+    endDrag()
+    clearGhosts()
   }
 
   const handleTimelineDragOver = (event: DragEvent) => {
@@ -87,13 +89,19 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
   const drop = async (event: DragEvent) => {
     const { dataTransfer } = event
     const isOurs = document.body.classList.contains(BODY_CLASS)
-    reset()
+    previews.flush()
+    endDrag()
     if (!dataTransfer || !isOurs) return
     event.preventDefault()
     // From here on the keys mean the timeline, not the card that was dragged.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     const { snappedFrame } = calculateSnap(dropFrameAt(event), 0)
-    await dropOnTimeline(dataTransfer, snappedFrame, dropTargetAt(event))
+    try {
+      await dropOnTimeline(dataTransfer, snappedFrame, dropTargetAt(event))
+    } finally {
+      // Until files have been read, the boxes hold their place.
+      clearGhosts()
+    }
   }
   const leave = ({ relatedTarget }: DragEvent) => {
     if (!(relatedTarget instanceof Node && area.contains(relatedTarget))) reset()
@@ -138,7 +146,6 @@ function place(dropResult: DropResult, requestedCount: number, label: string): v
   if (!reportPlacementResult({ dropResult, requestedCount, label })) return
   prewarmDroppedAudio(MediaLibraryStore.getState().mediaItems, dropResult.items)
   SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))
-  revealItems(dropResult.items)
 }
 
 function readPayload(data: DataTransfer): unknown {

@@ -1,5 +1,5 @@
 import { Layers, ListVideo, X } from 'lucide'
-import type { KeyboardEvent, PointerEvent } from 'react'
+import type { KeyboardEvent, MouseEvent, PointerEvent } from 'react'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { RenameField } from '../rename-field'
@@ -17,6 +17,7 @@ interface SequenceTabProps {
   onPress(event: PointerEvent<HTMLElement>, sequenceId: string | null): void
   onSelect(sequenceId: string | null): void
   onKeyDown(event: KeyboardEvent<HTMLElement>, sequenceId: string | null): void
+  onOpenMenu(event: MouseEvent<HTMLElement>, sequenceId: string | null): void
   onStartRenaming(sequenceId: string | null): void
   onRename(sequenceId: string, name: string): void
   onEndRenaming(): void
@@ -41,6 +42,7 @@ export function SequenceTab(props: SequenceTabProps) {
       tabIndex={isActive ? 0 : -1}
       onClick={() => !isRenaming && props.onSelect(sequenceId)}
       onPointerDown={(event) => props.onPress(event, sequenceId)}
+      onContextMenu={(event) => props.onOpenMenu(event, sequenceId)}
       onDoubleClick={() => props.onStartRenaming(sequenceId)}
       onKeyDown={(event) => !isRenaming && props.onKeyDown(event, sequenceId)}
     >

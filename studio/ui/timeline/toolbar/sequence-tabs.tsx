@@ -1,14 +1,18 @@
 import { Plus } from 'lucide'
-import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useRef, useState } from 'react'
+import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import { createSequence } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
 import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { confirmLeave } from '@/ui/shell/home/leave-blockers'
+import { afterMenu } from '../after-menu'
+import { SequenceMenuRows } from './sequence-menu'
 import { SequenceTab } from './sequence-tab'
 import './sequence-tabs.css'
 import { closeSequence, moveSequenceTab, openSequence, renameSequence } from './sequences'
@@ -26,6 +30,7 @@ export function SequenceTabs() {
     (state) => state.breadcrumbs[0]?.compositionId ?? null,
   )
   const [renamingId, setRenamingId] = useState<string | null>(null)
+  const [menu, setMenu] = useState<{ at: Point; sequenceId: string | null } | null>(null)
   const strip = useRef<HTMLDivElement>(null)
   /** The click that ends a drag selects nothing. */
   const hasDragged = useRef(false)
@@ -41,6 +46,10 @@ export function SequenceTabs() {
   }
   const select = (id: string | null) => {
     if (!hasDragged.current) openSequence(id)
+  }
+  const openMenu = (event: MouseEvent<HTMLElement>, sequenceId: string | null) => {
+    event.preventDefault()
+    setMenu({ at: { x: event.clientX, y: event.clientY }, sequenceId })
   }
   const takeKey = (event: KeyboardEvent<HTMLElement>, id: string | null) => {
     const at = tabIds.indexOf(id)
@@ -84,6 +93,7 @@ export function SequenceTabs() {
             onPress={press}
             onSelect={select}
             onKeyDown={takeKey}
+            onOpenMenu={openMenu}
             onStartRenaming={setRenamingId}
             onRename={renameSequence}
             onEndRenaming={() => setRenamingId(null)}
@@ -100,6 +110,14 @@ export function SequenceTabs() {
       >
         <AddIcon size={14} />
       </button>
+      <ContextMenu at={menu?.at ?? null} onClose={() => setMenu(null)}>
+        {menu && (
+          <SequenceMenuRows
+            sequenceId={menu.sequenceId}
+            onRename={(id) => afterMenu(() => setRenamingId(id))}
+          />
+        )}
+      </ContextMenu>
     </div>
   )
 }

@@ -62,6 +62,20 @@ test('sequences are opened, renamed and closed by their tabs', async () => {
   expect(openSequence()).toBe(TopLevelSequencesStore.getState().topLevelSequenceIds[0])
 })
 
+test('the menu of a tab makes a copy beside it and renames it', async () => {
+  createSequence('Intro', false)
+  createSequence('Outro', false)
+  await render()
+  await userEvent.click(tab('Intro'), { button: 'right' })
+  await userEvent.click(page.getByRole('menuitem', { name: /duplicate/i }))
+  await expect.poll(names).toEqual(['Intro', 'Intro copy 1', 'Outro'])
+  await userEvent.click(tab('Outro'), { button: 'right' })
+  await userEvent.click(page.getByRole('menuitem', { name: /rename/i }))
+  await userEvent.fill(page.getByRole('textbox'), 'Credits')
+  await userEvent.keyboard('{Enter}')
+  expect(names().at(-1)).toBe('Credits')
+})
+
 test('a tab that is dragged changes its place and does not open', async () => {
   for (const name of ['One', 'Two', 'Three']) createSequence(name, false)
   await render()

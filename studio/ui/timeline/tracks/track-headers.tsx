@@ -6,6 +6,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import type { Track } from '@/document/records'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { afterMenu } from '../after-menu'
 import { addsToChoice, ChosenTracksStore, chooseTrack, chosenTrackIds } from './chosen-tracks'
 import { startTrackDrag } from './track-drag'
 import { TrackHeader } from './track-header'
@@ -67,10 +68,4 @@ export function TrackHeaders({ rows, ref }: { rows: readonly Track[]; ref: Ref<H
 
 export function isFirstAudioRow(rows: readonly Track[], at: number): boolean {
   return at > 0 && rows[at]!.kind === 'audio' && rows[at - 1]!.kind !== 'audio'
-}
-
-/** A menu that closes gives the focus back; only then can a field take it. */
-function afterMenu(run: () => void): void {
-  if (document.querySelector('[role="menu"]')) requestAnimationFrame(() => afterMenu(run))
-  else setTimeout(run)
 }

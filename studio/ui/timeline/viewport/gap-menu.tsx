@@ -1,7 +1,7 @@
 import type { Point } from '@/base/geometry'
-import { closeGap } from '@/editing/clips/ripple'
 import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { closeGapAt } from '../clips/ripple-edits'
 import { MenuRow } from '../menu-row'
 
 export interface GapRequest {
@@ -17,7 +17,7 @@ export function GapMenu({ request, onDismiss }: { request: GapRequest | null; on
     <ContextMenu at={request?.pointer ?? null} onClose={onDismiss}>
       <MenuRow
         label={translate('timeline.contextMenu.rippleDelete')}
-        onSelect={() => request && closeGap(request.trackId, request.frame)}
+        onSelect={() => request && closeGapAt(request.trackId, request.frame)}
       />
     </ContextMenu>
   )

@@ -1,13 +1,20 @@
-import type { TimelineItem } from '@/document/records'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import { scrollToItems } from '@/editing/interaction/viewport'
 
-/** For clips that came from elsewhere: they may lie beside the view. */
-export function revealItems(items: readonly Pick<TimelineItem, 'id' | 'trackId'>[]): void {
-  const [first] = items
-  if (!first) return
-  scrollToItems(items.map((item) => item.id))
-  revealTrack(first.trackId)
+/** New clips that are selected come into view, wherever they were made. The answer ends it. */
+export function revealNewClips(): () => void {
+  return ItemsStore.subscribe(({ items }, previous) => {
+    if (items.length <= previous.items.length) return
+    const added = items.filter((item) => !previous.itemById.has(item.id))
+    requestAnimationFrame(() => {
+      const { selectedItemIdSet } = SelectionStore.getState()
+      const selected = added.filter((item) => selectedItemIdSet.has(item.id))
+      scrollToItems(selected.map((item) => item.id))
+      if (selected[0]) revealTrack(selected[0].trackId)
+    })
+  })
 }
 
 /** Also one that is drawn only now. */
