@@ -7,7 +7,8 @@ import { openTestRenderer } from '@/render/frame/renderer-fixture'
 
 registerBuiltInEffects()
 
-const SIZE = { width: 1920, height: 1080 }
+/** Small enough for a GPU that is only software. */
+const SIZE = { width: 640, height: 360 }
 
 const photo = await makePhoto()
 const grade = {
@@ -20,14 +21,14 @@ const oval = [
   [0.5, 1],
   [0, 0.5],
 ].map(([x, y]) => ({ position: [x, y], inHandle: [0, 0], outHandle: [0, 0] }))
-const shadow = { color: '#000000', opacity: 0.6, size: 30, spread: 0, distance: 12, angle: 90 }
+const shadow = { color: '#000000', opacity: 0.6, size: 10, spread: 0, distance: 4, angle: 90 }
 const bevel = {
   style: 'inner',
   technique: 'smooth',
   direction: 'up',
   depth: 100,
-  size: 12,
-  soften: 4,
+  size: 4,
+  soften: 1,
   angle: 120,
   altitude: 30,
   highlightColor: '#ffffff',
@@ -52,7 +53,7 @@ const ROADS: Record<string, Record<string, unknown>> = {
 }
 
 async function openFrames(fields: Record<string, unknown>, joined: boolean) {
-  const box = { width: 1200, height: 675 }
+  const box = { width: 400, height: 225 }
   const layer = (id: string, more = {}) =>
     makeSolid(id, '', {
       type: 'image',
@@ -69,8 +70,8 @@ async function openFrames(fields: Record<string, unknown>, joined: boolean) {
   const keyframes: ItemKeyframes[] = layers.map(({ id }) =>
     makeKeys(id, {
       x: [
-        [0, -200],
-        [60, 200],
+        [0, -60],
+        [60, 60],
       ],
     }),
   )
@@ -88,7 +89,7 @@ async function openFrames(fields: Record<string, unknown>, joined: boolean) {
 }
 
 for (const joined of [false, true]) {
-  describe(`1920 × 1080, ${joined ? 'two clips in a dissolve' : 'one clip'}`, async () => {
+  describe(`640 × 360, ${joined ? 'two clips in a dissolve' : 'one clip'}`, async () => {
     const device = await requestCachedDevice()
     for (const [name, fields] of Object.entries(ROADS)) {
       const drawFrame = await openFrames(fields, joined)
@@ -121,7 +122,7 @@ async function makePhoto(): Promise<string> {
   context.fillRect(0, 0, SIZE.width, SIZE.height)
   for (let at = 0; at < 400; at++) {
     context.fillStyle = `hsl(${at * 7} 60% 50% / 0.5)`
-    context.fillRect((at * 97) % SIZE.width, (at * 61) % SIZE.height, 40, 12)
+    context.fillRect((at * 97) % SIZE.width, (at * 61) % SIZE.height, 13, 4)
   }
   return URL.createObjectURL(await canvas.convertToBlob())
 }

@@ -16,6 +16,7 @@ import type {
   Scene3DSettings,
   ShapeItem,
   TimelineItem,
+  Track,
   Transition,
 } from '@/document/records'
 import type { EffectsPipeline } from '@/effects/pipeline'
@@ -25,6 +26,7 @@ import type { AnimatedImageFrames, VideoLayerContext } from '@/media/records'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
 import type { CameraRecord, SceneDrawContext, SceneLayerDrawing } from '@/scene3d/records'
 import type { TextDrawContext } from '@/text/records'
+import type { SoundLevels } from './frame/sound-levels'
 import type { LayerTextureCache } from './layers/layer-texture-cache'
 import type { StyledLayerCache } from './layers/styled-layer-cache'
 import type { ItemSurfaceCache } from './layers/surface-cache'
@@ -92,6 +94,8 @@ interface GpuKeys {
 }
 
 interface CacheKeys {
+  /** What layers follow of the sound around them. */
+  soundLevels: SoundLevels
   /** Canvases of 8 bits, which every browser copies onto the GPU; the same as `canvasPool` where that has no more. */
   uploadPool: CanvasPool
   /** Layers and masks that look the same from frame to frame, on the GPU. */
@@ -128,6 +132,8 @@ export interface SlowTask {
 
 /** What holds for one task and all that is drawn within it. */
 interface DrawingState {
+  /** Another one when layers may have been edited; none where nobody edits. */
+  revision?: number
   /** Told of the tasks of the outermost stack. */
   reportSlowTask?(task: SlowTask): void
   /** The picture so far, for layers that read what lies below them. */
@@ -184,6 +190,8 @@ export interface CompositionRenderData {
   compositionControls?: Composition['compositionControls']
   /** The bottom one first. */
   sortedTracks: readonly RenderTrack[]
+  /** As the mix has them. */
+  heardTracks: readonly Track[]
   keyframesMap: ReadonlyMap<string, ItemKeyframes>
   itemsById: ReadonlyMap<string, TimelineItem>
   /** The layers that expressions may name, in their order. */

@@ -1,6 +1,7 @@
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import type { RenderContext } from '../records'
+import { activeLayerStyles } from '../styles/style-extent'
 import { openCompositionStack } from './layer-stack'
 import { compositionFrameAt, subCompositionRenderData } from './nested-compositions'
 
@@ -50,7 +51,9 @@ export function isFlatCompositionItem(item: TimelineItem, rctx: RenderContext): 
     item.masks?.length ||
     item.trackMatte ||
     item.occlusion ||
-    item.layerStyles ||
+    activeLayerStyles(item.layerStyles) ||
+    item.layerStyles?.backgroundBlur ||
+    item.layerStyles?.knockout ||
     isCornerPinActive(item.cornerPin) ||
     item.crop ||
     item.threeD ||

@@ -1,4 +1,3 @@
-import { createRenderCanvasContext } from '@/base/canvas-pool'
 import type { Composition, TimelineItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import type { ExportComposition } from '@/media/records'
@@ -30,7 +29,9 @@ export async function createFrameEvidenceRenderer(
     Math.max(1, Math.round(width * scale)),
     Math.max(1, Math.round(height * scale)),
   )
-  const context = createRenderCanvasContext(canvas, { colorSpace })
+  // In memory, where a frame that was read once can no longer go with the GPU.
+  const context = canvas.getContext('2d', { colorSpace, willReadFrequently: true })
+  if (!context) throw new Error('Failed to get render 2d context')
   const orchestrator = await createCompositionRenderer(composition, canvas, context, { strictMedia })
   try {
     await orchestrator.preload({ signal })
@@ -42,6 +43,8 @@ export async function createFrameEvidenceRenderer(
     async frame(timelineFrame) {
       signal.throwIfAborted()
       await orchestrator.renderFrame(timelineFrame)
+      context.getImageData(0, 0, 1, 1)
+      await orchestrator.confirmFrame()
       signal.throwIfAborted()
       return canvas
     },

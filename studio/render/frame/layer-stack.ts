@@ -8,7 +8,13 @@ import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'
 import { drawsAsOne } from '../layers/group-box'
 import { authoredCanvas, scaleTransform } from '../layers/layer-values'
 import { shapeMaskRecord } from '../layers/shape-masks'
-import type { ActiveTransition, CompositionRenderData, LayerStack, RenderContext } from '../records'
+import type {
+  ActiveTransition,
+  CompositionRenderData,
+  LayerStack,
+  RenderContext,
+  ShapeMaskRecord,
+} from '../records'
 import { activeTransitionsAtFrame, resolveActiveShapeMasks } from './frame-state'
 import { renderPlanOf } from './nested-compositions'
 import { isMaskShape, isShownAt, type RenderPlan } from './render-plan'
@@ -33,11 +39,10 @@ export function openCompositionStack(
   const plan = renderPlanOf(data)
   const { trackRenderState, matteSources } = plan
   const rctx = contextOf(data, frame, surface, outer)
-  const { canvasSettings: canvas } = rctx
   const orderOf = ({ trackId }: TimelineItem) => trackRenderState.trackOrderMap.get(trackId) ?? 0
   const isOnVisibleTrack = (item: TimelineItem) => trackRenderState.visibleTrackIds.has(item.trackId)
 
-  const activeTransitions = activeTransitionsAtFrame(plan.transitionWindows, frame)
+  const { activeTransitions, activeMasks } = frameStateAt(frame, plan, data, rctx)
   const joined = new Set(activeTransitions.flatMap(({ leftClip, rightClip }) => [leftClip.id, rightClip.id]))
   const isDrawn = (item: TimelineItem) =>
     isShownAt(item, frame) && isOnVisibleTrack(item) && !matteSources.has(item.id)
@@ -47,20 +52,6 @@ export function openCompositionStack(
       drawsAsOne(group) && isShownAt(group, frame) && (isOnVisibleTrack(group) || matteSources.has(group.id)),
     orderOf,
   })
-  const activeMasks = resolveActiveShapeMasks(plan.visibleShapeMasks, {
-    canvas: authoredCanvas(canvas),
-    frame,
-    getKeyframes: rctx.getCurrentKeyframes,
-    getItem: (itemId) => canvas.getExpressionItem?.(itemId),
-    getItems: canvas.getExpressionItems,
-    getPreviewTransform: canvas.getPreviewTransform,
-    getPreviewPathVertices: rctx.getPreviewPathVerticesOverride,
-    markers: data.markers,
-    evaluationSession: canvas.evaluationSession,
-    compositions: canvas.expressionCompositions,
-  }).map((mask) =>
-    shapeMaskRecord({ ...mask, transform: scaleTransform(mask.transform, outputScale(canvas)) }, canvas),
-  )
   const stack: LayerStack = {
     frame,
     rctx,
@@ -83,6 +74,50 @@ export function openCompositionStack(
     isLayer: (item) =>
       isDrawn(item) && !isMaskShape(item) && !joined.has(item.id) && !groups?.groupOf(item.id),
   }
+}
+
+interface FrameState {
+  /** What it was worked out for. */
+  made: readonly unknown[]
+  activeTransitions: readonly ActiveTransition[]
+  activeMasks: readonly ShapeMaskRecord[]
+}
+
+/** The last of each plan: a composition of few frames a second, or one that shows twice, is asked for it again. */
+const frameStates = new WeakMap<RenderPlan, FrameState>()
+
+function frameStateAt(
+  frame: number,
+  plan: RenderPlan,
+  { markers }: CompositionRenderData,
+  rctx: RenderContext,
+): FrameState {
+  const { canvasSettings: canvas, getCurrentKeyframes, getPreviewPathVerticesOverride } = rctx
+  const made = [frame, canvas.width, canvas.height, rctx.revision]
+  const known = frameStates.get(plan)
+  if (known && made.every((value, at) => value === known.made[at])) return known
+  const masks = resolveActiveShapeMasks(plan.visibleShapeMasks, {
+    canvas: authoredCanvas(canvas),
+    frame,
+    getKeyframes: getCurrentKeyframes,
+    getItem: (itemId) => canvas.getExpressionItem?.(itemId),
+    getItems: canvas.getExpressionItems,
+    getPreviewTransform: canvas.getPreviewTransform,
+    getPreviewPathVertices: getPreviewPathVerticesOverride,
+    markers,
+    evaluationSession: canvas.evaluationSession,
+    compositions: canvas.expressionCompositions,
+  })
+  const scale = outputScale(canvas)
+  const state = {
+    made,
+    activeTransitions: activeTransitionsAtFrame(plan.transitionWindows, frame),
+    activeMasks: masks.map((mask) =>
+      shapeMaskRecord({ ...mask, transform: scaleTransform(mask.transform, scale) }, canvas),
+    ),
+  }
+  frameStates.set(plan, state)
+  return state
 }
 
 /** Springs are stepped from frame to frame while a composition stays as it is. */
@@ -112,7 +147,10 @@ function contextOf(
     getExpressionItems: () => data.expressionItems,
     getExpressionKeyframes: getCurrentKeyframes,
     expressionMarkers: data.markers,
-    evaluationSession: createEvaluationSession(),
+    evaluationSession: {
+      ...createEvaluationSession(),
+      audioBehaviourEnvelopes: outer.soundLevels.of(data),
+    },
     // What is being edited may be newer than the composition that its springs were stepped for.
     springs: isPreview ? undefined : springs.get(data),
   }

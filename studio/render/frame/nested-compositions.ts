@@ -40,6 +40,7 @@ export function buildCompositionRenderData(
         items,
       }))
       .sort((a, b) => b.order - a.order),
+    heardTracks: timeline.tracks,
     keyframesMap: new Map(keyframes.map((entry) => [entry.itemId, entry])),
     itemsById: new Map(tracks.flatMap(({ items }) => items.map((item) => [item.id, item]))),
     expressionItems: buildEvaluationContext(timeline, () => new Map()).root.getItems(),

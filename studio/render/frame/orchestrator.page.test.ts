@@ -152,31 +152,45 @@ it('plays a composition as a transition, whose layers show both clips', async ()
   expectColor(next, [0, 0, 255, 255])
 })
 
-function renderInWorker(composition: ExportComposition): Promise<unknown> {
-  const worker = new Worker(new URL('./render.test-worker.ts', import.meta.url), { type: 'module' })
+it('moves a mask while it is dragged, though the frame stays the same', async () => {
+  const mask = makeSolid('mask', '#ffffff', { trackId: 'V2', isMask: true, transform: { width: 160 } })
+  let x = -80
+  const { pixelsAt } = await openRenderer(makeComposition([makeSolid('red', '#ff0000'), mask]), {
+    mode: 'preview',
+    getPreviewTransformOverride: (itemId) => (itemId === 'mask' ? { x } : undefined),
+  })
+  const shown = async () => (await pixelsAt(5, [40, 90], [280, 90])).map(([red]) => red)
+  expect(await shown()).toEqual([255, 0])
+  x = 80
+  expect(await shown()).toEqual([0, 255])
+})
+
+function renderIn(worker: Worker, composition: ExportComposition): Promise<unknown> {
   return new Promise((resolve, reject) => {
     worker.onmessage = ({ data }) => resolve(data)
     worker.onerror = ({ message }) => reject(new Error(message))
     worker.postMessage(composition)
-  }).finally(() => worker.terminate())
+  })
 }
 
-it('draws in a worker, and refuses there by name what only the page can draw', async () => {
+/** The test server sends the modules of a worker one by one. */
+const WORKER_TEST = { timeout: 180_000 }
+
+it('draws in a worker, and refuses there by name what only the page can draw', WORKER_TEST, async () => {
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" width="320" height="180"><rect width="320" height="180" fill="#00ff00"/></svg>'
   const src = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))
   const drawing = makeSolid('drawing', '', { type: 'image', src, mediaId: 'drawing' })
   const lottie = makeSolid('lottie', '', { type: 'lottie', src, frameRate: 30, totalFrames: 60 })
-  const nested = new Map([['inner', makeNested('inner', [lottie])]])
+  const compositionById = new Map([['inner', makeNested('inner', [lottie])]])
+  const compound = makeComposition([makeCompoundClip('clip', 'inner')], { compositionById })
 
-  expectColor(
-    ((await renderInWorker(makeComposition([makeSolid('red', '#ff0000')]))) as number[][])[0],
-    [255, 0, 0, 255],
-  )
-  expect(await renderInWorker(makeComposition([drawing]))).toBe('WORKER_REQUIRES_MAIN_THREAD:imagebitmap')
-  expect(
-    await renderInWorker(makeComposition([makeCompoundClip('clip', 'inner')], { compositionById: nested })),
-  ).toBe('WORKER_REQUIRES_MAIN_THREAD:lottie')
+  const worker = new Worker(new URL('./render.test-worker.ts', import.meta.url), { type: 'module' })
+  onTestFinished(() => worker.terminate())
+  const [middle] = (await renderIn(worker, makeComposition([makeSolid('red', '#ff0000')]))) as number[][]
+  expectColor(middle, [255, 0, 0, 255])
+  expect(await renderIn(worker, makeComposition([drawing]))).toBe('WORKER_REQUIRES_MAIN_THREAD:imagebitmap')
+  expect(await renderIn(worker, compound)).toBe('WORKER_REQUIRES_MAIN_THREAD:lottie')
 
   const { pixelsAt } = await openRenderer(makeComposition([drawing]))
   expectColor((await pixelsAt(0, [160, 90]))[0], [0, 255, 0, 255])
@@ -272,10 +286,14 @@ it('needs few pipelines for a first frame, and makes nothing new on the GPU once
       },
     ),
   )
-  for (const frame of [25, 26, 27]) await rich.pixelsAt(frame)
-  const before = count(resources) + count(pipelines)
-  for (const frame of [28, 29, 30, 31]) await rich.pixelsAt(frame)
-  expect(count(resources) + count(pipelines) - before).toBe(0)
+  // How many layers are drawn side by side, each with textures of its own, depends on the machine.
+  let framesAlike = 0
+  for (let frame = 22; frame < 38 && framesAlike < 4; frame++) {
+    const before = count(resources) + count(pipelines)
+    await rich.pixelsAt(frame)
+    framesAlike = count(resources) + count(pipelines) === before ? framesAlike + 1 : 0
+  }
+  expect(framesAlike).toBe(4)
 })
 
 it('names what it cannot draw, inside compound clips too, or fails where a gap would mislead', async () => {

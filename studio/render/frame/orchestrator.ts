@@ -10,6 +10,7 @@ import type {
   TimelineItem,
 } from '@/document/records'
 import { deviceLostError } from '@/gpu/shaders/custom-shader-error'
+import { settledWithin } from '@/media/frames/video-readiness'
 import type { ExportComposition, ExportRenderer, LeftOutItem } from '@/media/records'
 import type { CameraRecord } from '@/scene3d/records'
 import { withGroupLayers } from '../layers/group-layers'
@@ -25,6 +26,7 @@ import { buildCompositionRenderData, NestedCompositions, renderPlanOf } from './
 import { isFullyOccludingItem } from './occlusion'
 import { type PreloadOptions, preloadMedia } from './preload'
 import { previewKeys } from './preview-context'
+import { publishSamples, recordSample } from './preview-samples'
 import { prewarmFrames, prewarmItems } from './prewarm'
 import { createRenderContext, type RenderMode } from './render-context'
 import { RenderMedia } from './render-media'
@@ -57,6 +59,7 @@ export interface RenderOptions {
 /** Of the GPU, within one frame. */
 const MAX_LOSSES = 3
 const SWITCH_SECONDS = 1
+const SOUND_WAIT_MS = 3000
 
 const log = createLogger('RenderOrchestrator')
 
@@ -87,6 +90,7 @@ export class RenderOrchestrator implements ExportRenderer {
   /** An export has taken a frame, and the GPU may have gone while it was read. */
   private isUnconfirmed = false
   private hasLostCanvases = false
+  private revision = 0
 
   constructor(
     private composition: ExportComposition,
@@ -150,7 +154,11 @@ export class RenderOrchestrator implements ExportRenderer {
   async renderFrame(frame: number): Promise<void> {
     if (this.isUnconfirmed) await this.confirmFrame()
     this.nested.refresh()
-    if (this.renderMode === 'preview') this.openSwitchedVideos(frame)
+    const start = performance.now()
+    if (this.renderMode === 'preview') {
+      this.openSwitchedVideos(frame)
+      await this.followSound()
+    }
     for (let losses = 0; ; ) {
       if (this.hasLostCanvases) await this.replaceLostCanvases()
       const [drawn] = await Promise.allSettled([this.drawFrame(frame)])
@@ -163,6 +171,7 @@ export class RenderOrchestrator implements ExportRenderer {
       if (!(await this.hasReplacedDecoders())) break
     }
     this.isUnconfirmed = this.renderMode === 'export'
+    if (this.renderMode === 'preview') this.reportRender(frame, performance.now() - start)
   }
 
   /** Await it once the canvas has been read: it rejects when the GPU went away, and what was read may be blank. */
@@ -174,11 +183,6 @@ export class RenderOrchestrator implements ExportRenderer {
 
   getLeftOut(): LeftOutItem[] {
     return [...this.leftOut].map(([itemId, reason]) => ({ itemId, reason }))
-  }
-
-  /** What held up the last frame. */
-  getSlowTasks(): readonly SlowTask[] {
-    return this.slowTasks
   }
 
   /** The last frame before it was encoded; null where it was composed without a GPU or not in light. */
@@ -242,7 +246,14 @@ export class RenderOrchestrator implements ExportRenderer {
     const viewCamera = this.options.getViewCamera?.()
     this.slowTasks = []
     const reportSlowTask = (task: SlowTask) => this.slowTasks.push(task)
-    const rctx = { ...this.rctx, viewCamera, reportSlowTask, previewRootTimelineFrame: frame }
+    const rctx = {
+      ...this.rctx,
+      viewCamera,
+      reportSlowTask,
+      previewRootTimelineFrame: frame,
+      ...(this.renderMode === 'preview' && { revision: ++this.revision }),
+      markActivePreviewFallbackUsed: () => recordSample('fallbacks', { frame }),
+    }
     const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
     const { stack } = composition
     const tasks = await planLayerTasks(composition)
@@ -251,6 +262,19 @@ export class RenderOrchestrator implements ExportRenderer {
       lowest?.type === 'item' && (await isFullyOccludingItem(lowest.item, lowest.trackOrder, stack))
     const background = isCovered ? null : parseHexColor(this.composition.backgroundColor ?? '')
     this.lastFrame = await composeFrameLayers({ stack, tasks, background }, this.context)
+  }
+
+  private reportRender(frame: number, ms: number): void {
+    recordSample('renders', { frame, ms, slowTasks: this.slowTasks })
+    const { canvasPool, uploadPool } = this.rctx
+    publishSamples([canvasPool, uploadPool])
+  }
+
+  /** One frame waits for new levels. Of a film that takes longer to measure, the next are drawn as in silence. */
+  private async followSound(): Promise<void> {
+    const { soundLevels, getCurrentKeyframes } = this.rctx
+    const measuring = soundLevels.measure([this.data, ...this.nested.data.values()], getCurrentKeyframes)
+    if (measuring) await settledWithin(measuring, SOUND_WAIT_MS, this.ended.signal)
   }
 
   /** Clips that switch to another file start without a gap while the playhead runs. */
@@ -266,8 +290,9 @@ export class RenderOrchestrator implements ExportRenderer {
       opened: this.openedSwitches,
     })
     this.previousFrame = frame
-    for (const { lane, key } of switches) {
+    for (const { lane, key, keyFrame } of switches) {
       this.openedSwitches.add(key)
+      recordSample('preseeks', { itemId: lane.id, frame: keyFrame })
       this.media
         .openVideo(lane.id, lane)
         .catch((error) => log.warn('A video could not be opened ahead', error))

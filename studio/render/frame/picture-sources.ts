@@ -4,6 +4,7 @@ import type { TimelineItem } from '@/document/records'
 import { retainedSources } from '@/gpu/compositing/source-textures'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import { imageKeyOf } from '@/media/frames/item-sources'
+import type { AnimatedImageFrames } from '@/media/records'
 import type { ItemPicture } from '../records'
 import { isOpaquePicture, PICTURE_HEAD_BYTES, pictureFormatOf } from './picture-files'
 
@@ -68,8 +69,22 @@ export class PictureSources {
     const { width, height } = 'naturalWidth' in source ? elementSize(source) : source
     const still = { source, width, height, isOpaque: isOpaquePicture(head) }
     if (!isAnimated) return { still }
-    const read = format === 'gif' ? gifFrameCache.getGifFrames : gifFrameCache.getWebpFrames
-    return { still, animation: await read(item.mediaId ?? item.id, src) }
+    return { still, animation: await readAnimation(item, src, format) }
+  }
+}
+
+/** Without its frames the picture stands still. */
+async function readAnimation(
+  item: TimelineItem,
+  src: string,
+  format: 'gif' | 'animated-webp',
+): Promise<AnimatedImageFrames | undefined> {
+  const read = format === 'gif' ? gifFrameCache.getGifFrames : gifFrameCache.getWebpFrames
+  try {
+    return await read(item.mediaId ?? item.id, src)
+  } catch (error) {
+    log.error('Failed to load animated image frames', { itemId: item.id, error })
+    return undefined
   }
 }
 

@@ -37,8 +37,9 @@ export async function preloadMedia(
   const timelines = [root, ...rctx.subCompRenderData.values()]
   const items = timelines.flatMap((timeline) => [...timeline.itemsById.values()])
   const priority = priorityItemIds(composition, options)
-  const ofType = (type: ItemType) => items.filter((item) => item.type === type).length
-  log.debug('Preloading media', { videoCount: ofType('video'), imageCount: ofType('image') })
+  log.debug('Preloading media', mediaCounts(items))
+  const nested = items.filter(({ id }) => !root.itemsById.has(id))
+  if (nested.length > 0) log.debug('Preloading sub-composition media', mediaCounts(nested))
   reportMissingCompositions(items, composition)
 
   await untilAborted(
@@ -66,10 +67,22 @@ export async function preloadMedia(
         priority,
       ),
       prepareLooks(timelines, rctx),
+      rctx.soundLevels.measure(timelines, rctx.getCurrentKeyframes),
     ]),
     signal,
   )
   log.debug('All media loaded')
+}
+
+function mediaCounts(items: readonly TimelineItem[]): Record<string, number> {
+  const ofType = (type: ItemType) => items.filter((item) => item.type === type)
+  const videos = ofType('video')
+  return {
+    videoCount: videos.length,
+    videoSourceCount: new Set(videos.map(({ src, mediaId }) => src ?? mediaId)).size,
+    imageCount: ofType('image').length,
+    lottieCount: ofType('lottie').length,
+  }
 }
 
 function reportMissingCompositions(
@@ -82,6 +95,7 @@ function reportMissingCompositions(
     log.warn('Sub-composition not found in store!', {
       compositionId,
       storeCompositionCount: compositionById.size,
+      storeCompositionIds: [...compositionById.keys()].map((id) => id.slice(0, 8)),
     })
   }
 }

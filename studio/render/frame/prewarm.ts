@@ -92,7 +92,7 @@ async function decodeAhead(
     if (!isWanted() || extractor.getLastFailureKind() === 'no-sample') continue
     const failures = (failureCounts.get(item.id) ?? 0) + 1
     failureCounts.set(item.id, failures)
-    log.warn('Prewarm decode failed', { itemId: item.id, failures })
+    log.warn('Prewarm decode failed', { itemId: item.id, sourceTime: time, failures })
     if (failures < MAX_FAILURES) continue
     disabledItems.add(item.id)
     readyItems.delete(item.id)

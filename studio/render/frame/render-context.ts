@@ -17,6 +17,7 @@ import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { LayerRasterCache } from './frame-caches'
 import type { RenderMedia } from './render-media'
+import { SoundLevels } from './sound-levels'
 
 export type RenderMode = RenderContext['renderMode']
 
@@ -109,6 +110,7 @@ export function createRenderContext({
     // The manager knows less of it than what it was opened with.
     effectsPipeline: () => gpu.ensureEffects() as Promise<EffectsPipeline | null>,
 
+    soundLevels: new SoundLevels(),
     styledLayers: new StyledLayerCache(),
     layerTextures: new LayerTextureCache(),
     planeSurfaces: new ItemSurfaceCache(),

@@ -1,10 +1,13 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import type { TimelineItem } from '@/document/records'
+import { gifFrameCache } from '@/media/frames/animated-images'
+import { SharedExtractorPool } from '@/media/frames/extractor-pool'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import type { ExportComposition } from '@/media/records'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { FRAME, makeComposition, makeCompoundClip, makeNested, makeSolid } from './frame-fixture'
 import { createCompositionRenderer, type RenderOrchestrator } from './orchestrator'
+import { openTestRenderer } from './renderer-fixture'
 
 const film = await makeTestVideo({ width: 64, height: 36, fps: 30, frames: 60, format: 'mp4' })
 const src = URL.createObjectURL(film)
@@ -16,7 +19,10 @@ function makeFilmClip(sourceStart: number): TimelineItem {
 
 let renderer: RenderOrchestrator
 
-afterEach(() => renderer.dispose())
+afterEach(() => {
+  renderer.dispose()
+  vi.restoreAllMocks()
+})
 
 async function framesShown(
   composition: ExportComposition,
@@ -47,4 +53,23 @@ it('plays a film within a nested composition of another rate', async () => {
     compositionById: new Map([['inner', inner]]),
   })
   expect(await framesShown(composition, [0, 14, 30])).toEqual([0, 14, 30])
+})
+
+it('lets the browser play what cannot be decoded, each clip at its own time', async () => {
+  vi.spyOn(SharedExtractorPool.prototype, 'initSource').mockResolvedValue(false)
+  const below = { ...makeFilmClip(30), id: 'below', trackId: 'V1' }
+  const above = { ...makeFilmClip(10), trackId: 'V2', durationInFrames: 1 }
+  expect(await framesShown(makeComposition([below, above]), [0, 10])).toEqual([10, 40])
+  expect(renderer.getLeftOut()).toEqual([])
+})
+
+it('shows an animation as a still picture when its frames cannot be read', async () => {
+  vi.spyOn(gifFrameCache, 'getGifFrames').mockRejectedValue(new Error('damaged'))
+  const redDot = Uint8Array.from(atob('R0lGODdhAQABAIAAAP8AAP///ywAAAAAAQABAAACAkQBADs='), (char) =>
+    char.charCodeAt(0),
+  )
+  const dot = URL.createObjectURL(new Blob([redDot], { type: 'image/gif' }))
+  const opened = await openTestRenderer(makeComposition([makeSolid('dot', '', { type: 'image', src: dot })]))
+  renderer = opened.orchestrator
+  expect(await opened.pixelsAt(0, [160, 90])).toEqual([[255, 0, 0, 255]])
 })

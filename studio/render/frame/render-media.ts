@@ -1,4 +1,5 @@
 import { mainThreadRequired } from '@/base/failures'
+import { createLogger } from '@/base/logger'
 import { documentPorts } from '@/document/load/ports'
 import type { TimelineItem } from '@/document/records'
 import { sourceUrlOfItem, splitVideosByPriority } from '@/media/frames/item-sources'
@@ -6,6 +7,8 @@ import { modelMediaIdOf } from '@/scene3d/placement/layer-lookups'
 import type { ItemPicture } from '../records'
 import { PictureSources } from './picture-sources'
 import { VideoSources } from './video-sources'
+
+const log = createLogger('RenderOrchestrator')
 
 /** The decoded media of one render: opened ahead by `load`, or when a layer is first drawn. */
 export class RenderMedia {
@@ -27,13 +30,22 @@ export class RenderMedia {
   async load(items: readonly TimelineItem[], priorityIds: ReadonlySet<string>): Promise<void> {
     if (!this.isOnPage && items.some((item) => item.type === 'lottie')) throw mainThreadRequired('lottie')
     const videos = items.filter((item) => item.type === 'video')
-    const { eager } = splitVideosByPriority(videos, priorityIds)
+    const { eager, deferred } = splitVideosByPriority(videos, priorityIds)
+    const { readyItems, elements } = this.videos
+    const readyBefore = readyItems.size
     const pictures = items.filter((item) => item.type === 'image')
     await Promise.all([
       ...pictures.map((item) => this.openPicture(item)),
       this.openVideos(eager),
       this.openSceneAssets(items),
     ])
+    if (readyItems.size === readyBefore) return
+    log.info('Video initialization complete', {
+      extractors: readyItems.size,
+      deferred: deferred.length,
+      ...(this.options.renderMode === 'export' && { fallback: elements.size }),
+      uniqueSources: new Set(eager.map(({ src }) => src)).size,
+    })
   }
 
   async openSceneAssets(items: readonly TimelineItem[]): Promise<void> {

@@ -1,5 +1,6 @@
 import type { TimelineItem } from '@/document/records'
 import { acquireSharedExtractorPool, SharedExtractorPool } from '@/media/frames/extractor-pool'
+import { VideoElementPool } from '@/media/frames/video-element-pool'
 import { preloadFallbackVideo } from '@/media/frames/video-layer-frame'
 import type { FrameExtractor } from '@/media/records'
 
@@ -17,6 +18,7 @@ export class VideoSources {
   private readonly sources = new Map<string, string>()
   private readonly pool: SharedExtractorPool
   private readonly releasePool: () => void
+  private readonly elementPool = new VideoElementPool()
   private readonly ended = new AbortController()
 
   /** Previews share their decoders, and the pool bounds how many are open. */
@@ -81,7 +83,8 @@ export class VideoSources {
       itemIds.map(async (itemId) => {
         const src = this.sources.get(itemId)
         if (src === undefined || this.elements.has(itemId)) return
-        const video = makeVideoElement(src)
+        const video = this.elementPool.acquireForClip(itemId, src)
+        if (!video) return
         this.elements.set(itemId, video)
         await preloadFallbackVideo({ video, itemId, signal, context: 'root' })
       }),
@@ -92,6 +95,7 @@ export class VideoSources {
     this.ended.abort()
     for (const itemId of [...this.sources.keys()]) this.forget(itemId)
     this.releasePool()
+    this.elementPool.dispose()
     this.items.clear()
   }
 
@@ -104,17 +108,7 @@ export class VideoSources {
     this.readyItems.delete(itemId)
     this.disabledItems.delete(itemId)
     this.failureCounts.delete(itemId)
-    this.elements.get(itemId)?.removeAttribute('src')
     this.elements.delete(itemId)
+    this.elementPool.releaseClip(itemId)
   }
-}
-
-function makeVideoElement(src: string): HTMLVideoElement {
-  const video = document.createElement('video')
-  video.crossOrigin = 'anonymous'
-  video.muted = true
-  video.playsInline = true
-  video.preload = 'auto'
-  video.src = src
-  return video
 }

@@ -1,6 +1,7 @@
 import type { RenderSpan } from '@/animation/records'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
+import { createLogger } from '@/base/logger'
 import type { CompositionItem, ItemTransform } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { drawMediaFitted } from '@/media/frames/draw-media'
@@ -14,6 +15,11 @@ import { withGroupLayers } from './group-layers'
 export { subCompositionRenderData }
 
 const MAX_NESTING = 64
+/** In log lines. */
+const ID_LENGTH = 8
+const FRAMES_WITH_RANGE_WARNING = 5
+
+const log = createLogger('Renderer')
 
 /** Draws the composition inside the clip into the clip's upright box. */
 export async function renderCompositionItem(
@@ -34,6 +40,7 @@ export async function renderCompositionItem(
     const tasks = await planLayerTasks(clip.stack, collapsedLayers)
     const composition = await composeFrameLayers({ stack: clip.stack.stack, tasks }, surface.ctx)
     composition.release()
+    reportDrawing(item, frame, clip.stack, tasks.length)
     const { width, height } = surface.canvas
     drawMediaFitted(target, surface.canvas, width, height, transform, canvas, item.crop, {
       pool,
@@ -58,6 +65,7 @@ export async function composeClipOnGpu({
   const tasks = await planLayerTasks(clip.stack, collapsedLayers)
   const composition = await composeAsLight({ stack: clip.stack.stack, tasks })
   if (!composition) return null
+  reportDrawing(item, frame, clip.stack, tasks.length)
   try {
     return composition.encode()
   } finally {
@@ -79,16 +87,48 @@ function openClip(
   if (!data) {
     if (rctx.strictMedia) throw new Error('A composition source is missing for visual evidence.')
     rctx.reportLeftOut(item.id, 'Its composition is missing.')
+    if (frame === 0) {
+      const mapKeys = [...rctx.subCompRenderData.keys()].map((id) => id.slice(0, ID_LENGTH))
+      const details = { compositionId: compositionId.slice(0, ID_LENGTH), mapSize: mapKeys.length, mapKeys }
+      log.warn('renderCompositionItem: no subCompRenderData found', details)
+    }
     return null
   }
   const innerFrame = compositionFrameAt(item, frame, data, rctx, renderSpan)
-  if (innerFrame === null) return null
+  if (innerFrame === null) {
+    if (frame < FRAMES_WITH_RANGE_WARNING) {
+      const { from: itemFrom, sourceStart: sourceOffset } = item
+      const { durationInFrames } = data
+      const details = { frame, itemFrom, sourceOffset, durationInFrames }
+      log.warn('renderCompositionItem: localFrame out of range', details)
+    }
+    return null
+  }
   const scale = outputScale(canvas).uniform * Math.max(1, rctx.magnification ?? 1)
   const size = {
     width: Math.max(1, Math.round(data.width * scale)),
     height: Math.max(1, Math.round(data.height * scale)),
   }
   return { size, stack: openNestedStack(item, data, innerFrame, size, rctx) }
+}
+
+/** Compositions are replaced when they change; a preview draws the same one again and again. */
+const reported = new WeakSet<CompositionStack['plan']>()
+
+function reportDrawing(
+  { compositionId }: CompositionItem,
+  frame: number,
+  { plan, stack }: CompositionStack,
+  renderedSubItems: number,
+): void {
+  if (frame !== 0 || reported.has(plan)) return
+  reported.add(plan)
+  log.info('Sub-comp render complete', {
+    compositionId: compositionId.slice(0, ID_LENGTH),
+    localFrame: stack.frame,
+    renderedSubItems,
+    trackCount: plan.trackRenderState.visibleTrackIds.size,
+  })
 }
 
 function openNestedStack(

@@ -5,6 +5,7 @@ import type { TimelineItem } from '@/document/records'
 import { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
+import { SoundLevels } from '../frame/sound-levels'
 import type { ItemPicture, RenderContext } from '../records'
 import { renderItem } from './draw-item'
 import { renderLayerOnGpu } from './gpu-layer'
@@ -46,6 +47,7 @@ export function testRenderContext(
     canvasPool,
     uploadPool: canvasPool,
     layerTextures: new LayerTextureCache(),
+    soundLevels: new SoundLevels(),
     strictMedia: false,
     reportLeftOut: () => {},
     keyframesMap: new Map(),
