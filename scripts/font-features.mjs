@@ -13,15 +13,6 @@ import { ROOT } from './setup.mjs'
 
 const TABLE = join(ROOT, 'studio/text/fonts/font-file-facts.ts')
 
-/** Drawing a script needs them, so nobody switches them; columns ask for their own forms themselves. */
-const REQUIRED = new Set(
-  (
-    'abvf abvm abvs akhn blwf blwm blws ccmp cfar cjct cpct curs dist fin2 fin3 fina half haln init isol ljmo ' +
-    'locl ltra ltrm mark med2 medi mkmk nukt pref pres pstf psts rclt rkrf rlig rphf rtla rtlm rvrn size stch ' +
-    'tjmo vatu vert vjmo vkrn vpal vrt2 vrtr'
-  ).split(' '),
-)
-
 const modules = await createServer({
   root: ROOT,
   configFile: false,
@@ -30,7 +21,7 @@ const modules = await createServer({
   optimizeDeps: { noDiscovery: true },
 })
 const { toSfntBytes } = await load('font-file')
-const { readSfntTables, SfntReader } = await load('sfnt')
+const { switchableFeatures } = await load('feature-tables')
 const { FONT_FAMILIES } = await load('font-families')
 const { FONT_FILE_FACTS } = await load('font-file-facts')
 const { SELF_HOSTED_FAMILIES } = await load('self-hosted-families')
@@ -73,22 +64,8 @@ function load(name) {
 async function featuresOf(files) {
   const tags = new Set()
   for (const file of files) {
-    const tables = readSfntTables(await toSfntBytes(new Uint8Array(readFileSync(file))))
-    if (tables.has('kern')) tags.add('kern')
-    for (const table of [tables.get('GSUB'), tables.get('GPOS')]) {
-      for (const tag of table ? featureTagsOf(table) : []) if (!REQUIRED.has(tag)) tags.add(tag)
-    }
+    const plain = await toSfntBytes(new Uint8Array(readFileSync(file)))
+    for (const tag of switchableFeatures(plain)) tags.add(tag)
   }
   return [...tags].sort().join(' ')
-}
-
-/** @param {Uint8Array} table */
-function featureTagsOf(table) {
-  const reader = new SfntReader(table, 6)
-  reader.position = reader.u16()
-  return Array.from({ length: reader.u16() }, () => {
-    const tag = reader.tag()
-    reader.u16()
-    return tag
-  })
 }

@@ -1,7 +1,7 @@
 import { nearestText } from '@quobrix/agent-core/wording/nearest-text'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
-import { fontCatalogue, fontOptionsOf, isCatalogueFamily } from '@/text/fonts/catalogue'
+import { fontCatalogue, fontOptionsOf, isCatalogueFamily, mayHaveFeature } from '@/text/fonts/catalogue'
 import { embeddedFontFaces } from '@/text/fonts/project-faces'
 
 export interface FontFinding {
@@ -49,12 +49,12 @@ function checkSettings(
   { fontFeatures = {}, fontAxes = {} }: FontStyle,
   path: string,
 ): FontFinding[] {
-  const { features, axes } = fontOptionsOf(family)
+  const { axes } = fontOptionsOf(family)
   const finding = (field: string, tag: string, message: string): FontFinding => ({
     ...{ code: 'unsupported_font_setting', path: `${path}/${field}/${tag}`, family, message },
     fix: `Remove ${tag}, or use a family that offers it (list_finishing_options fonts).`,
   })
-  const unknownFeatures = Object.keys(fontFeatures).filter((tag) => !features.includes(tag))
+  const unknownFeatures = Object.keys(fontFeatures).filter((tag) => !mayHaveFeature(family, tag))
   return [
     ...unknownFeatures.map((tag) =>
       finding('fontFeatures', tag, `${family} has no ${tag} feature, so it does nothing.`),

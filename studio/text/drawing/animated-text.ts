@@ -12,6 +12,7 @@ import type {
   TextLine,
   TextMeasurer,
 } from '../records'
+import type { LetterOrder } from './animators'
 import { type CaretRect, isCaretShown, placeTextCaret, shownLinesOf } from './caret'
 import { createTextMotionState, type LineAxis, type TextMotionState } from './glyph-motion'
 import {
@@ -59,7 +60,9 @@ export function prepareAnimatedText(
   if (!mayMove && !textAnimators?.length && !textCaret) return null
   const layout = layOut()
   const lineTexts = layout.lines.map((line) => line.text)
-  const motion = createTextMotionState(item, lineTexts, frame)
+  const motion = createTextMotionState(item, lineTexts, frame, (line) =>
+    letterOrderOf(layout.lines[line]!, measurer),
+  )
   if (!motion.active && !motion.animatorEvaluator && !textCaret) return null
   const tracking = motion.animatorEvaluator?.trackingOffset ?? (() => 0)
   return {
@@ -102,6 +105,12 @@ export function drawAnimatedText(context: Canvas2D, state: AnimatedTextState, or
     })
   }
   context.restore()
+}
+
+function letterOrderOf(line: TextLine, measurer: TextMeasurer): LetterOrder {
+  const codePointOf = codePointIndex(line.text)
+  const codePoints = lineClusters(line, measurer).map(({ index }) => codePointOf(index))
+  return { codePoints: line.rtl ? codePoints.reverse() : codePoints, rtl: line.rtl }
 }
 
 /** A background comes and goes with the letters that show most. */

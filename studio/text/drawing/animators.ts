@@ -1,6 +1,6 @@
 import { mixColors } from '@/animation/values/color-mix'
 import type { TextAnimator, TextAnimatorProperties } from '@/document/records'
-import { splitLetters } from '../layout/letters'
+import { codePointIndex, splitLetters } from '../layout/letters'
 import type { GlyphMotion } from '../records'
 import {
   combineAmounts,
@@ -16,6 +16,13 @@ export interface AnimatorEvaluator {
   glyphState(line: number, codePoint: number): GlyphMotion | null
   /** px along the line that the letters before it have spread. */
   trackingOffset(line: number, codePoint: number): number
+}
+
+/** How the letters of a line stand beside each other. */
+export interface LetterOrder {
+  /** The first code point of each, from the side where the line begins. */
+  codePoints: readonly number[]
+  rtl: boolean
 }
 
 export const NEUTRAL_MOTION: Readonly<GlyphMotion> = {
@@ -44,6 +51,7 @@ export function evaluateTextSelector(
   lineTexts: readonly string[],
   animators: readonly TextAnimator[] | undefined,
   context: SelectorContext,
+  orderOf: (line: number) => LetterOrder = (line) => readingOrder(lineTexts[line]!),
 ): AnimatorEvaluator | null {
   const active = animators?.filter(({ enabled, selectors }) => enabled && selectors.length > 0) ?? []
   if (active.length === 0) return null
@@ -84,19 +92,36 @@ export function evaluateTextSelector(
     return state
   }
   const spreads = active.some(({ properties }) => properties.tracking)
-  const offsets = spreads ? lineTexts.map((text, line) => trackingOffsets(text, line, glyphState)) : []
+  const offsets = spreads
+    ? lineTexts.map((text, line) =>
+        trackingOffsets(text, orderOf(line), (codePoint) => glyphState(line, codePoint)?.tracking ?? 0),
+      )
+    : []
   return { glyphState, trackingOffset: (line, codePoint) => offsets[line]?.[codePoint] ?? 0 }
 }
 
-function trackingOffsets(text: string, line: number, glyphState: AnimatorEvaluator['glyphState']): number[] {
-  const offsets: number[] = []
+function readingOrder(text: string): LetterOrder {
+  const codePointOf = codePointIndex(text)
+  return { codePoints: splitLetters(text).map(({ index }) => codePointOf(index)), rtl: false }
+}
+
+/** By code point; the further signs of a letter go with its first. */
+function trackingOffsets(
+  text: string,
+  { codePoints, rtl }: LetterOrder,
+  trackingOf: (codePoint: number) => number,
+): number[] {
+  const starts = new Map<number, number>()
   let sum = 0
-  for (const letter of splitLetters(text)) {
-    const first = offsets.length
-    for (const _ of letter.text) offsets.push(sum)
-    sum += glyphState(line, first)?.tracking ?? 0
+  for (const codePoint of codePoints) {
+    starts.set(codePoint, sum)
+    sum += rtl ? -trackingOf(codePoint) : trackingOf(codePoint)
   }
-  return offsets
+  let offset = 0
+  return Array.from(text, (_, codePoint) => {
+    offset = starts.get(codePoint) ?? offset
+    return offset
+  })
 }
 
 const RADIANS = Math.PI / 180

@@ -1,6 +1,6 @@
 import interUrl from '@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?url'
 import { beforeAll, expect, it } from 'vitest'
-import type { TextItem } from '@/document/records'
+import type { TextAnimator, TextItem } from '@/document/records'
 import { loadFonts } from '../fonts/loading'
 import { registerFontFace } from '../fonts/project-faces'
 import type { TextBox, TextFrameInfo } from '../records'
@@ -91,35 +91,50 @@ it('shows the letters that have entered and no others', () => {
   expect(inkOf(draw(fields, wholeCanvas, at(-1)))).toBeNull()
 })
 
-it('keeps a letter whole that an animator makes more than opaque', () => {
-  const textAnimators: TextItem['textAnimators'] = [
+/** All letters alike. */
+const animate = (properties: TextAnimator['properties'], amount = 100): TextAnimator => ({
+  id: 'a',
+  name: 'All',
+  enabled: true,
+  properties,
+  selectors: [
     {
-      id: 'a',
-      name: 'Fade',
-      enabled: true,
-      properties: { opacity: 0 },
-      selectors: [
-        {
-          id: 's',
-          type: 'range',
-          mode: 'add',
-          basedOn: 'characters',
-          units: 'percentage',
-          start: 0,
-          end: 100,
-          offset: 0,
-          amount: -100,
-          shape: 'square',
-          smoothness: 100,
-          easeHigh: 0,
-          easeLow: 0,
-        },
-      ],
+      id: 's',
+      type: 'range',
+      mode: 'add',
+      basedOn: 'characters',
+      units: 'percentage',
+      start: 0,
+      end: 100,
+      offset: 0,
+      amount,
+      shape: 'square',
+      smoothness: 100,
+      easeHigh: 0,
+      easeLow: 0,
     },
-  ]
+  ],
+})
+
+it('keeps a letter whole that an animator makes more than opaque', () => {
+  const textAnimators = [animate({ opacity: 0 }, -100)]
   expect(inkOf(draw({ text: 'Whole', textAnimators }, wholeCanvas, at(0)))).toEqual(
     inkOf(draw({ text: 'Whole' })),
   )
+})
+
+it.each([
+  ['to the right', 'abc', 'left'],
+  ['to the left', 'אבג', 'right'],
+  ['to the left, its number as well', 'א123', 'right'],
+] as const)('spreads a text %s, where it reads on', (_side, text, textAlign) => {
+  const fields: Partial<TextItem> = { text, textAlign }
+  const rest = inkOf(draw(fields))!
+  const moved = inkOf(draw({ ...fields, textAnimators: [animate({ tracking: 40 })] }, wholeCanvas, at(0)))!
+  const grown = 40 * (text.length - 1)
+  const [still, far] = textAlign === 'left' ? (['left', 'right'] as const) : (['right', 'left'] as const)
+  expect(Math.abs(moved[still] - rest[still])).toBeLessThanOrEqual(1)
+  expect(Math.abs(Math.abs(moved[far] - rest[far]) - grown)).toBeLessThanOrEqual(1)
 })
 
 it('tells how far a text spills past its box', () => {

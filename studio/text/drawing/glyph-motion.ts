@@ -1,6 +1,6 @@
 import type { TextItem } from '@/document/records'
 import type { GlyphMotion, TextFrameInfo } from '../records'
-import { type AnimatorEvaluator, evaluateTextSelector, NEUTRAL_MOTION } from './animators'
+import { type AnimatorEvaluator, evaluateTextSelector, type LetterOrder, NEUTRAL_MOTION } from './animators'
 import type { UnitMotion } from './motion-presets'
 import {
   type ActiveTextMotion,
@@ -35,18 +35,20 @@ export function createTextMotionState(
   item: TextItem,
   lineTexts: readonly string[],
   { relativeFrame, fps, durationInFrames }: TextFrameInfo,
+  orderOf?: (line: number) => LetterOrder,
 ): TextMotionState {
   const active = resolveTextMotionSlot(item.textMotion, relativeFrame, durationInFrames, lineTexts)
   const units: TextUnitAssignment | null =
     active && assignTextAnimationUnits(lineTexts, unitOfSlot(active.effect))
   const unitMotion = active && units && unitMotionsAt(active, relativeFrame, units.unitCount)
-  const animatorEvaluator = evaluateTextSelector(lineTexts, item.textAnimators, {
+  const context = {
     itemId: item.id,
     globalFrame: item.from + relativeFrame,
     relativeFrame,
     fps,
     durationInFrames,
-  })
+  }
+  const animatorEvaluator = evaluateTextSelector(lineTexts, item.textAnimators, context, orderOf)
   return {
     active,
     animatorEvaluator,

@@ -1,4 +1,7 @@
+import type { ImportedFontRecord } from '@/document/records'
+import { isSwitchable } from './feature-tables'
 import { FONT_FAMILIES } from './font-families'
+import { knownFeaturesOf } from './font-features'
 import { FONT_FILE_FACTS } from './font-file-facts'
 import { embeddedFontFaces } from './project-faces'
 import { SELF_HOSTED_FAMILIES, type SelfHostedSource } from './self-hosted-families'
@@ -38,8 +41,8 @@ interface FontSettings {
   fontAxes?: Record<string, number>
 }
 
-/** What practically every family answers to, for those whose files were not read. */
-const COMMON_FEATURES = 'kern liga'
+/** What practically every family has, to offer while its files were not read. */
+const COMMON_FEATURES = ['kern', 'liga']
 
 const STYLES: Record<string, FontCatalogEntry['styles']> = {
   Junicode: ['normal', 'italic'],
@@ -71,21 +74,17 @@ export function isCatalogueFamily(family: string): boolean {
   return fontCatalogue.some((entry) => entry.value === family)
 }
 
-/** The switchable features and the axes of a catalogue or imported family. */
+/**
+ * The switchable features and the axes of a catalogue or imported family. More features can come to light with
+ * the family's files, which is told like their load.
+ */
 export function fontOptionsOf(family: string): FontOptions {
-  const imported = embeddedFontFaces().filter((face) => face.family === family)
-  if (imported.length > 0) {
-    return {
-      features: [...new Set(imported.flatMap((face) => face.features?.map(({ tag }) => tag) ?? []))],
-      axes: widestAxes(imported.flatMap((face) => face.axes ?? [])),
-    }
-  }
-  if (!entries.has(family)) return { features: [], axes: [] }
-  const { features = COMMON_FEATURES, axes = {} } = FONT_FILE_FACTS[family] ?? {}
-  return {
-    features: features.split(' ').filter(Boolean),
-    axes: Object.entries(axes).map(([tag, [min, max]]) => ({ tag, min, max })),
-  }
+  return { features: [...(featuresOf(family) ?? COMMON_FEATURES)], axes: axesOf(family) }
+}
+
+/** True as well for a catalogue family whose files were not read: only they can tell. */
+export function mayHaveFeature(family: string, tag: string): boolean {
+  return featuresOf(family)?.includes(tag) ?? true
 }
 
 const FEATURE_GROUPS: readonly (readonly [group: string, tags: RegExp])[] = [
@@ -112,7 +111,7 @@ export function checkFontRequest(
   request: { features?: Record<string, number>; axes?: Record<string, number> },
 ): FontRequestIssue | null {
   const { features, axes } = fontOptionsOf(family)
-  const missing = Object.keys(request.features ?? {}).find((tag) => !features.includes(tag))
+  const missing = Object.keys(request.features ?? {}).find((tag) => !mayHaveFeature(family, tag))
   if (missing) {
     return {
       field: 'features',
@@ -136,9 +135,8 @@ export function checkFontRequest(
 
 /** What of these settings the family offers, for a text that takes another family. */
 export function reconcileFontFeatures(family: string, style: FontSettings): FontSettings {
-  const { features, axes } = fontOptionsOf(family)
-  const kept = Object.entries(style.fontFeatures ?? {}).filter(([tag]) => features.includes(tag))
-  const moved = axes.flatMap(({ tag, min, max }) => {
+  const kept = Object.entries(style.fontFeatures ?? {}).filter(([tag]) => mayHaveFeature(family, tag))
+  const moved = axesOf(family).flatMap(({ tag, min, max }) => {
     const value = style.fontAxes?.[tag]
     return value === undefined ? [] : [[tag, Math.min(max, Math.max(min, value))] as const]
   })
@@ -146,6 +144,27 @@ export function reconcileFontFeatures(family: string, style: FontSettings): Font
     ...(kept.length > 0 && { fontFeatures: Object.fromEntries(kept) }),
     ...(moved.length > 0 && { fontAxes: Object.fromEntries(moved) }),
   }
+}
+
+/** Null while nobody can know them. */
+function featuresOf(family: string): readonly string[] | null {
+  const imported = importedFaces(family)
+  if (imported.length > 0) {
+    const tags = imported.flatMap((face) => face.features?.map(({ tag }) => tag) ?? [])
+    return [...new Set(tags)].filter(isSwitchable)
+  }
+  return knownFeaturesOf(family) ?? (entries.has(family) ? null : [])
+}
+
+/** The font service hands out files with no more axes than were asked for, so the table alone tells them. */
+function axesOf(family: string): FontAxis[] {
+  const imported = importedFaces(family)
+  if (imported.length > 0) return widestAxes(imported.flatMap((face) => face.axes ?? []))
+  return Object.entries(FONT_FILE_FACTS[family]?.axes ?? {}).map(([tag, [min, max]]) => ({ tag, min, max }))
+}
+
+function importedFaces(family: string): ImportedFontRecord[] {
+  return embeddedFontFaces().filter((face) => face.family === family)
 }
 
 function widestAxes(axes: readonly FontAxis[]): FontAxis[] {

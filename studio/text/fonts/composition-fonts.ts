@@ -1,4 +1,6 @@
 import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
 import type {
   Composition,
   ImportedFontRecord,
@@ -10,10 +12,12 @@ import type {
 } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import { counterCharacters } from '../layout/counter'
-import { evaluateTextStyleAtFrame } from '../layout/item-text'
+import { evaluateTextStyleAtFrame, resolveTextSpans } from '../layout/item-text'
 import { ASCII_FONT_FAMILY, ensureAsciiMonospaceFontLoaded } from './ascii-face'
+import { checkFontRequest } from './catalogue'
 import { faceVariantsLoaded } from './face-variants'
 import { fontFallbackFamilies } from './fallbacks'
+import { wereFeaturesReadLate } from './font-features'
 import { codePointsOf, registerRenderFonts, requestFaceVariants } from './loading'
 import { prepareVerticalMetrics, projectFacesRegistered } from './project-faces'
 import { DEFAULT_FONT_FAMILY } from './shipped-faces'
@@ -35,6 +39,7 @@ interface UsedItem<Item> {
 }
 
 const logger = createLogger('Fonts')
+const toldFeatures = new Set<string>()
 
 /** All faces that the text of a composition needs, before it is drawn; in workers too. Never rejects. */
 export async function registerCompositionFonts(composition: TextComposition): Promise<void> {
@@ -55,7 +60,10 @@ export async function registerCompositionFonts(composition: TextComposition): Pr
       fallbackFamilies: families.flatMap((family) => fontFallbackFamilies(family, words)),
       usedCodePoints: codePointsOf(words),
     })
-    for (const text of texts) prepareVariants(text)
+    for (const text of texts) {
+      tellMissingFeatures(text.item)
+      prepareVariants(text)
+    }
     await Promise.all([faceVariantsLoaded(), prepareVerticalMetrics(chosen)])
     const elapsedMs = Math.round(performance.now() - startedAt)
     logger.info('Registered render fonts', { families: chosen, elapsedMs })
@@ -130,5 +138,20 @@ function prepareVariants({ item, keyframes, fps }: UsedItem<TextItem>): void {
   const lastFrame = isAxisKeyed ? item.durationInFrames - 1 : 0
   for (let frame = 0; frame <= lastFrame; frame++) {
     requestFaceVariants(evaluateTextStyleAtFrame(item, keyframes, frame, { fps }))
+  }
+}
+
+/** Features that were accepted while the files of their family were unknown; each is told once. */
+function tellMissingFeatures(item: TextItem): void {
+  for (const { fontFamily, fontFeatures } of resolveTextSpans(item, { canvasVariants: false })) {
+    if (!fontFeatures || !wereFeaturesReadLate(fontFamily)) continue
+    const issue = checkFontRequest(fontFamily, { features: fontFeatures })
+    if (!issue || toldFeatures.has(issue.message)) continue
+    toldFeatures.add(issue.message)
+    const { tag, offered, message } = issue
+    const features = offered.join(', ')
+    notices.warning(
+      translate('fonts.missingFeature', { defaultValue: message, font: fontFamily, tag, features }),
+    )
   }
 }

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { brotliDecompressSync } from 'node:zlib'
 import { zlibSync } from 'fflate'
 import { expect, it } from 'vitest'
+import { switchableFeatures } from './feature-tables'
 import { woffToSfnt } from './font-file'
 import { readSfntTables, SfntReader, SfntWriter } from './sfnt'
 import { readVerticalGlyphMetrics } from './vertical-metrics'
@@ -123,4 +124,12 @@ it('finds where a font places its upright letters', async () => {
   expect(readVerticalGlyphMetrics(japanese, 'я')).toBeNull()
   expect(readVerticalGlyphMetrics(woff2ToSfnt(await testFont('thai'), unpackBrotli), 'ก')).toBeNull()
   expect(readVerticalGlyphMetrics(japanese.slice(0, 200), '縦')).toBeNull()
+})
+
+it.each([
+  ['arabic', 'aalt dlig kern'],
+  ['emoji', ''],
+  ['japanese', 'aalt dlig fwid halt hwid kern palt pwid vhal'],
+])('lists the features of the %s font that a person may switch', async (name, features) => {
+  expect(switchableFeatures(woff2ToSfnt(await testFont(name), unpackBrotli)).join(' ')).toBe(features)
 })

@@ -7,9 +7,17 @@ import { resolveTextSpans } from '../layout/text-style'
 import { ASCII_FONT_FAMILY } from './ascii-face'
 import { type FontCatalogEntry, fontEntryOf } from './catalogue'
 import { cssFamily } from './css-font'
-import { catalogueFaces, coversText, coversWeight, type FaceSource, faceDescriptors } from './face-sources'
+import {
+  catalogueFaces,
+  coversText,
+  coversWeight,
+  type FaceSource,
+  faceDescriptors,
+  fontSourcesFor,
+} from './face-sources'
 import { faceVariantsLoaded } from './face-variants'
 import { fontFallbackFamilies } from './fallbacks'
+import { readFamilyFeatures } from './font-features'
 import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
 import { embeddedFontFaces } from './project-faces'
 import { DEFAULT_FONT_FAMILY, SHIPPED_FACES } from './shipped-faces'
@@ -142,12 +150,19 @@ export async function registerRenderFonts(
   if (globalThis.document) {
     const text = String.fromCodePoint(...[...usedCodePoints].slice(0, 4096))
     await Promise.all([loadFonts(families, weights, text), loadFaces(fallbackFamilies, weights, text)])
-    return
-  }
+  } else await registerWorkerFonts([...families, ...fallbackFamilies], weights, usedCodePoints)
+  await Promise.all(familiesToLoad(families).map((family) => readLoadedFeatures(family, usedCodePoints)))
+}
+
+async function registerWorkerFonts(
+  families: readonly string[],
+  weights: readonly number[],
+  usedCodePoints: ReadonlySet<number>,
+): Promise<void> {
   const fontSet = currentFontSet()
   if (!fontSet || typeof FontFace === 'undefined') return
   await Promise.all(
-    familiesToLoad([...families, ...fallbackFamilies]).map(async (family) => {
+    familiesToLoad(families).map(async (family) => {
       try {
         const entry = fontEntryOf(family)
         const isOwn = entry.source !== undefined || SHIPPED_FACES[family] !== undefined
@@ -167,6 +182,14 @@ export async function registerRenderFonts(
 
 export function codePointsOf(text: string): Set<number> {
   return new Set([...text].map((letter) => letter.codePointAt(0)!))
+}
+
+/** Of the files that the text has loaded; one weight stands for all. */
+function readLoadedFeatures(family: string, letters: ReadonlySet<number>): Promise<void> {
+  return readFamilyFeatures(family, async () => {
+    const faces = await fontSourcesFor(family, 400, 'normal')
+    return faces.filter((face) => coversText(face, letters))
+  })
 }
 
 /** One load a family at a time; false when it can't be had. */

@@ -74,11 +74,14 @@ export async function registerFontFace(font: ImportedFontRecord, bytes: ArrayBuf
 
 /** For contexts without a document, which hold no project: the faces come with their addresses. */
 export function registerFontsFromUrls(
-  fonts: readonly (Pick<ImportedFontRecord, 'sha256' | 'family' | 'style' | 'weight'> & { url: string })[],
+  fonts: readonly (Pick<
+    ImportedFontRecord,
+    'sha256' | 'family' | 'style' | 'weight' | 'features' | 'axes'
+  > & { url: string })[],
 ): Promise<void> {
   const addresses = new Map(fonts.map((font) => [font.sha256, font.url]))
   const records = fonts.map(
-    ({ sha256, family, style, weight }): ImportedFontRecord => ({
+    ({ sha256, family, style, weight, features, axes }): ImportedFontRecord => ({
       sha256,
       size: 1,
       format: 'woff2',
@@ -86,6 +89,8 @@ export function registerFontsFromUrls(
       family: family.trim(),
       style,
       weight,
+      ...(features && { features }),
+      ...(axes && { axes }),
       license: { embedding: 'installable' },
       importedAt: 0,
     }),

@@ -6,7 +6,7 @@ import { evaluateLane } from '@/animation/values/interpolation'
 import type { Canvas, ItemKeyframes, ItemTransform, TextItem, TextSpan } from '@/document/records'
 import { shownTextChange, withTextChange } from '@/document/values/text-changes'
 import { textDefaults } from '@/document/values/text-spans'
-import { fontOptionsOf } from '../fonts/catalogue'
+import { mayHaveFeature } from '../fonts/catalogue'
 import type { ResolvedTextStyle, TextBox, TextLayoutResult } from '../records'
 import { counterText } from './counter'
 import { growBox, neededBoxExtent } from './text-box'
@@ -202,7 +202,7 @@ function showCounter(item: TextItem): TextItem {
   const [look] = textSpans ?? []
   const text = counterText(textCounter)
   const family = look?.fontFamily ?? item.fontFamily ?? textDefaults.fontFamily
-  const hasEvenDigits = textCounter.tabularDigits !== false && fontOptionsOf(family).features.includes('tnum')
+  const hasEvenDigits = textCounter.tabularDigits !== false && mayHaveFeature(family, 'tnum')
   return {
     ...rest,
     text,

@@ -14,5 +14,9 @@ workerScope.addEventListener('message', async ({ data }) => {
   await registerFontsFromUrls(fonts)
   await registerRenderFonts(['Inter'], { fallbackFamilies: [], usedCodePoints: new Set([65]) })
   const layouts = items.map((item) => layoutText(item, width, 400, sharedTextMeasurer()!))
-  workerScope.postMessage(layouts.map(({ lines }) => lines.map((line) => [line.text, line.width])))
+  workerScope.postMessage(
+    layouts.map(({ lines }) =>
+      lines.map(({ text, width, runs }) => [text, width, runs.map(({ font }) => font.family)]),
+    ),
+  )
 })

@@ -185,24 +185,29 @@ it('stands Japanese upright in columns from the right and turns Latin', () => {
   ])
 })
 
-it('breaks the same lines in a worker as in the page', async () => {
+it('breaks the same lines in the same fonts in a worker as in the page', async () => {
   const items = [
     textItem({ text: 'The same lines in the preview, in an export and in a worker.' }),
     textItem({ text: ARABIC, fontFamily: 'Test arabic' }),
     textItem({ text: THAI, fontFamily: 'Test thai' }),
+    textItem({ text: '縦（書）き', fontFamily: 'Test japanese', writingMode: 'vertical-rl' }),
   ]
   const worker = new Worker(new URL('./layout.test-worker.ts', import.meta.url), { type: 'module' })
   const answer = new Promise((resolve, reject) => {
     worker.onmessage = ({ data }) => resolve(data)
     worker.onerror = reject
   })
-  const fonts = (['arabic', 'thai'] as const).map((name) => ({
+  const fonts = (['arabic', 'thai', 'japanese'] as const).map((name) => ({
     ...testFontRecord(name),
     url: new URL(TEST_FONTS[name], location.href).href,
   }))
   worker.postMessage({ items, fonts, width: 230 })
   const here = items.map((item) =>
-    layoutText(item, 230, 400, sharedTextMeasurer()!).lines.map((line) => [line.text, line.width]),
+    layoutText(item, 230, 400, sharedTextMeasurer()!).lines.map(({ text, width, runs }) => [
+      text,
+      width,
+      runs.map(({ font }) => font.family),
+    ]),
   )
   expect(await answer).toEqual(here)
   worker.terminate()

@@ -89,6 +89,7 @@ export const editor = {
 
 export const fonts = {
   unavailable: '{{fonts}} konnte nicht geladen werden. Stattdessen ist {{fallback}} zu sehen.',
+  missingFeature: '{{font}} hat die Funktion {{tag}} nicht. Vorhanden sind: {{features}}.',
 }
 
 export default { editor, fonts }

@@ -87,6 +87,9 @@ export const editor = {
   },
 }
 
-export const fonts = { unavailable: '{{fonts}} could not be loaded. {{fallback}} is shown instead.' }
+export const fonts = {
+  unavailable: '{{fonts}} could not be loaded. {{fallback}} is shown instead.',
+  missingFeature: '{{font}} has no {{tag}} feature. Its features: {{features}}.',
+}
 
 export default { editor, fonts }

@@ -92,6 +92,9 @@ export const editor = {
   },
 }
 
-export const fonts = { unavailable: 'No se pudo cargar {{fonts}}. En su lugar se muestra {{fallback}}.' }
+export const fonts = {
+  unavailable: 'No se pudo cargar {{fonts}}. En su lugar se muestra {{fallback}}.',
+  missingFeature: '{{font}} no tiene la función {{tag}}. Funciones disponibles: {{features}}.',
+}
 
 export default { editor, fonts }

@@ -91,6 +91,9 @@ export const editor = {
   },
 }
 
-export const fonts = { unavailable: 'Impossible de charger {{fonts}}. {{fallback}} s’affiche à la place.' }
+export const fonts = {
+  unavailable: 'Impossible de charger {{fonts}}. {{fallback}} s’affiche à la place.',
+  missingFeature: '{{font}} ne possède pas la fonction {{tag}}. Fonctions disponibles : {{features}}.',
+}
 
 export default { editor, fonts }

@@ -93,6 +93,7 @@ export const editor = {
 
 export const fonts = {
   unavailable: '{{fonts}}を読み込めませんでした。代わりに{{fallback}}で表示しています。',
+  missingFeature: '{{font}}には{{tag}}機能がありません。使える機能: {{features}}',
 }
 
 export default { editor, fonts }

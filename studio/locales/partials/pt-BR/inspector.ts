@@ -92,6 +92,9 @@ export const editor = {
   },
 }
 
-export const fonts = { unavailable: 'Não foi possível carregar {{fonts}}. {{fallback}} aparece no lugar.' }
+export const fonts = {
+  unavailable: 'Não foi possível carregar {{fonts}}. {{fallback}} aparece no lugar.',
+  missingFeature: '{{font}} não tem o recurso {{tag}}. Recursos disponíveis: {{features}}.',
+}
 
 export default { editor, fonts }

@@ -91,6 +91,9 @@ export const editor = {
   },
 }
 
-export const fonts = { unavailable: 'Yüklenemedi: {{fonts}}. Yerine gösterilen: {{fallback}}.' }
+export const fonts = {
+  unavailable: 'Yüklenemedi: {{fonts}}. Yerine gösterilen: {{fallback}}.',
+  missingFeature: '{{font}} yazı tipinde {{tag}} özelliği yok. Bulunan özellikler: {{features}}.',
+}
 
 export default { editor, fonts }
