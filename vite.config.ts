@@ -61,7 +61,7 @@ export default defineConfig({
     outDir: 'dist',
     emptyOutDir: true,
     target: 'es2023',
-    rolldownOptions: { input: [folder('./studio/index.html'), folder('./studio/headless.html')] },
+    rolldownOptions: { input: [folder('./studio/index.html')] },
   },
   worker: { format: 'es', plugins: () => [encoderWorkerFiles(), pureWorkers()] },
 })

@@ -1,4 +1,3 @@
-import { chmodSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vite'
 import { resolve } from './vite.config.ts'
@@ -9,7 +8,6 @@ const file = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 export default defineConfig({
   resolve,
   publicDir: false,
-  plugins: [{ name: 'executable-command', writeBundle: () => chmodSync(file('./dist/quobrix.js'), 0o755) }],
   ssr: { noExternal: true, external: ['playwright-core', '@sparticuz/chromium'] },
   build: {
     ssr: true,
@@ -21,7 +19,6 @@ export default defineConfig({
       output: {
         entryFileNames: '[name].js',
         chunkFileNames: 'lib/[name]-[hash].js',
-        banner: ({ isEntry }) => (isEntry ? '#!/usr/bin/env node' : ''),
       },
     },
   },

@@ -4,50 +4,67 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, bench } from 'vitest'
-import { runEngineCli } from '@/headless/engine'
 import { closeBrowser } from '@/headless/lib/browser-close'
-import { chromeLaunchArgs, launchChrome, useSharedBrowser } from '@/headless/lib/page-session'
+import { startHarness } from '@/headless/lib/engine-input'
+import { chromeLaunchArgs, launchChrome, openHarnessPage } from '@/headless/lib/page-session'
 import { QUOBRIX_PROGRAM } from '@/headless/paths'
+import type { EngineRenderSettings } from '@/headless/records'
 
 /** The render service opens the page of the next command ahead. */
 const PAGE_OPENS_MS = 5000
 const FEW = { iterations: 5, time: 0, warmupIterations: 1, warmupTime: 0 }
 
-process.env.QUOBRIX_STUDIO_SOFTWARE_GPU = '1'
-const folder = mkdtempSync(join(tmpdir(), 'quobrix-bench-'))
-const film = join(folder, 'film.json')
-const runtimeFolder = join(folder, 'runtime')
+const CANVAS = { width: 1920, height: 1080 }
+const SETTINGS: EngineRenderSettings = {
+  ...{ mode: 'video', codec: 'avc', audioCodec: 'aac', container: 'mp4', quality: 'medium' },
+  ...{ resolution: { width: 320, height: 180 }, fps: 30, audioBitrate: 192_000 },
+}
 
+process.env.QUOBRIX_STUDIO_SOFTWARE_GPU = '1'
+const runtimeFolder = mkdtempSync(join(tmpdir(), 'quobrix-bench-'))
+const harness = await startHarness({})
 const start = () => launchChrome({ args: chromeLaunchArgs() })
 const browser = await start()
-useSharedBrowser(async () => browser)
+const open = () => openHarnessPage(browser, harness)
 
-const title = { op: 'addText', text: 'Harbour', from: 0, durationInFrames: 60, fontSize: 300 }
-await engine('project', 'create', '--out', film)
-await engine('edit', JSON.stringify([title]), '--project', film, '--in-place')
+const { page } = await open()
+const project = await page.evaluate(async (canvas) => {
+  const created = window.quobrix.createProject({ name: 'Harbour', ...canvas })
+  const title = { op: 'addText', text: 'Harbour', from: 0, durationInFrames: 60, fontSize: 300 }
+  const edited = await window.quobrix.applyEdits({ project: created, ops: [title] })
+  return 'project' in edited ? edited.project : created
+}, CANVAS)
 
 afterAll(async () => {
   await closeBrowser(browser)
+  await harness.closeServers()
   const record = readdirSync(runtimeFolder).find((name) => name.endsWith('.json'))!
   process.kill(JSON.parse(readFileSync(join(runtimeFolder, record), 'utf8')).pid)
-  rmSync(folder, { recursive: true, force: true })
+  rmSync(runtimeFolder, { recursive: true, force: true })
 })
 
 bench('start: a browser', async () => void (await closeBrowser(await start())), FEW)
 
-bench('load: the page of the studio in a running browser', () => engine('project', 'create'), FEW)
+bench('load: a page that takes edits', async () => void (await (await open()).context.close()), FEW)
 
 bench(
-  'look: load and one frame at 640 × 360',
-  () => engine('look', film, '--width', '640', '--out', `${film}.png`),
+  'look: one frame at 640 × 360 in an open page',
+  async () =>
+    void (await page.evaluate((film) => window.quobrix.frameImage({ project: film, width: 640 }), project)),
   FEW,
 )
 
 bench(
-  'render: load and 2 s at 320 × 180',
-  () => engine('render', film, '--resolution', '320x180', '--out', `${film}.mp4`),
+  'render: 2 s at 320 × 180 in an open page',
+  async () =>
+    void (await page.evaluate((request) => window.quobrix.renderProject(request), {
+      project,
+      settings: SETTINGS,
+    })),
   FEW,
 )
+
+bench('a command from the terminal, straight after another', () => runCommand(), FEW)
 
 /** The pauses don't count. */
 let pausedMs = 0
@@ -55,8 +72,7 @@ let pausedMs = 0
 bench(
   'a command from the terminal that finds browser and page warm',
   async () => {
-    const env = { ...process.env, QUOBRIX_RUNTIME_DIR: runtimeFolder }
-    execFileSync(process.execPath, [QUOBRIX_PROGRAM, 'engine', 'project', 'create'], { env })
+    runCommand()
     const answeredAt = performance.now()
     await delay(PAGE_OPENS_MS)
     pausedMs += performance.now() - answeredAt
@@ -64,7 +80,7 @@ bench(
   { ...FEW, now: () => performance.now() - pausedMs },
 )
 
-async function engine(...words: string[]): Promise<void> {
-  const { text, exitCode } = await runEngineCli(words)
-  if (exitCode !== 0) throw new Error(text)
+function runCommand(): void {
+  const env = { ...process.env, QUOBRIX_RUNTIME_DIR: runtimeFolder }
+  execFileSync(process.execPath, [QUOBRIX_PROGRAM, 'engine', 'project', 'create'], { env })
 }

@@ -48,7 +48,7 @@ export interface HarnessApi extends HarnessChecks {
   checkProject(input: ProjectInput): Promise<{ valid: boolean; [finding: string]: unknown } | Refusal>
   editProject(input: ProjectInput & { ops: SentEdit[] }): Promise<EditAnswer | Refusal>
   applyEdits(input: ProjectInput & { ops: SentEdit[] }): Promise<EditAnswer | Refusal>
-  describeSchema(topic: SchemaTopic): object | Refusal
+  describeSchema(topic: SchemaTopic): Promise<object | Refusal>
 
   editShader(
     input: ProjectInput & { operations: unknown[]; summary?: string },
@@ -160,6 +160,8 @@ export interface HarnessApi extends HarnessChecks {
   downloadUrl(fileName: string): string | undefined
   /** Clicks that link again; false once it has expired. */
   redownload(fileName: string): boolean
+
+  hasLostGpu(): boolean
 
   probeMedia(request: {
     url: string

@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { closeBrowser } from './lib/browser-close'
 import { filesOf, type StartedHarness, startHarness } from './lib/engine-input'
 import { type NamedFiles, nameFiles } from './lib/named-files'
 import { type HarnessPage, openHarnessPage, runInPage } from './lib/page-session'
@@ -10,21 +11,27 @@ import type { Browser, Page } from './records'
 interface KeptHarness extends StartedHarness {
   /** The pages that it serves, and when they were built. */
   build: string
-  /** Opened ahead of the next call. */
-  next?: { browser: Browser; opened: Promise<HarnessPage | undefined> }
+  /** Opened ahead of the next calls. */
+  ahead: { browser: Browser; opened: Promise<HarnessPage | undefined> }[]
 }
 
 let kept: Promise<KeptHarness> | undefined
 
+/** Scripts call in rows, and a page takes longer to open than most calls take. */
+const PAGES_AHEAD = 2
+
 let opensAhead = false
 
-/** For processes that answer many calls: the page of the next one opens before anybody asks for it. */
+/** For processes that answer many calls: the pages of the next ones open before anybody asks for them. */
 export function openPagesAhead(): void {
   opensAhead = true
 }
 
 /** The files of the calls that run. */
 const served = new Set<NamedFiles>()
+
+/** Lost their GPU once and would soon refuse it: the next call is to find none and start another. */
+const worn = new WeakSet<Browser>()
 
 /** Runs a call in a fresh page of a browser that this process keeps, as it keeps the servers. */
 export async function withWarmPage<T>(
@@ -35,13 +42,26 @@ export async function withWarmPage<T>(
   const harness = await harnessFor(resolve(distDir), build)
   const files = nameFiles(workspace === undefined ? () => undefined : filesOf(workspace))
   const page = (await takeNext(harness, browser)) ?? (await openPage(harness, browser))
-  if (opensAhead) harness.next ??= { browser, opened: openPage(harness, browser).catch(() => undefined) }
+  while (opensAhead && harness.ahead.length < PAGES_AHEAD) {
+    harness.ahead.push({ browser, opened: openPage(harness, browser).catch(() => undefined) })
+  }
   served.add(files)
   try {
-    return await runInPage(page, (ready) => operation(ready, (id) => harness.mediaUrlOf(files.nameOf(id))))
+    return await runInPage(page, async (ready) => {
+      try {
+        return await operation(ready, (id) => harness.mediaUrlOf(files.nameOf(id)))
+      } finally {
+        if (await hasLostGpu(ready)) worn.add(browser)
+      }
+    })
   } finally {
     served.delete(files)
+    if (worn.has(browser) && served.size === 0) await closeBrowser(browser)
   }
+}
+
+async function hasLostGpu(page: Page): Promise<boolean> {
+  return page.evaluate(() => window.quobrix.hasLostGpu(), undefined).catch(() => false)
 }
 
 async function harnessFor(distDir: string, build: boolean): Promise<KeptHarness> {
@@ -53,6 +73,7 @@ async function harnessFor(distDir: string, build: boolean): Promise<KeptHarness>
     (harness) => ({
       ...harness,
       build: buildOf(distDir),
+      ahead: [],
     }),
   )
   return kept
@@ -71,8 +92,8 @@ function buildOf(distDir: string): string {
   return `${distDir} ${page?.mtimeMs}`
 }
 
-async function dropHarness({ next, closeServers }: KeptHarness): Promise<void> {
-  await closePage(await next?.opened)
+async function dropHarness({ ahead, closeServers }: KeptHarness): Promise<void> {
+  await Promise.all(ahead.map(async ({ opened }) => closePage(await opened)))
   await closeServers()
 }
 
@@ -86,8 +107,7 @@ function openPage({ harnessUrl, route }: StartedHarness, browser: Browser): Prom
 
 /** Nothing when none waits or it has died meanwhile. */
 async function takeNext(harness: KeptHarness, browser: Browser): Promise<HarnessPage | undefined> {
-  const { next } = harness
-  harness.next = undefined
+  const next = harness.ahead.shift()
   const opened = await next?.opened
   const isAlive =
     next?.browser === browser &&

@@ -1,6 +1,7 @@
 import { kebabCase } from '@quobrix/agent-core/commands/flags'
 import type { EngineVerb } from '../records'
 import { QUOBRIX_VERBS } from './catalog'
+import { EDIT_OPERATION_LINES } from './contract'
 
 /** A row of the command table; exactly one of the last four fields says what runs it. */
 export interface EngineCommand {
@@ -11,6 +12,8 @@ export interface EngineCommand {
   /** Without their dashes and without the global ones. */
   options: readonly string[]
   summary: string
+  /** What its help tells below the options. */
+  notes?: readonly string[]
   verb?: EngineVerb
   /** Of the harness page. */
   method?: string
@@ -118,6 +121,7 @@ const DEVELOPER_COMMANDS: readonly EngineCommand[] = [
   }),
   command('edit', ['ops'], PROJECT_EDIT, {
     method: 'applyEdits',
+    notes: ['Each operation is {"op": "<name>", …} with these fields:', ...EDIT_OPERATION_LINES],
     summary:
       'Apply a JSON list of edit operations through the real timeline actions, as hand edits; an ID inside a beat or precomp is edited there. Tracks: addTrack {kind, name, above|below: trackId} and moveTrack {trackId, above|below} (higher draws in front); a later op takes an earlier answer as {"$ref": "<callerId>#/trackId"}.',
   }),
@@ -139,7 +143,7 @@ function command(
   name: string,
   args: readonly string[],
   options: readonly string[],
-  run: Pick<EngineCommand, 'summary' | 'method' | 'local' | 'task'>,
+  run: Pick<EngineCommand, 'summary' | 'notes' | 'method' | 'local' | 'task'>,
 ): EngineCommand {
   return { name, args, optionalArgs: false, options, ...run }
 }

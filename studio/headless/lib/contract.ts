@@ -239,6 +239,15 @@ export const EDIT_OPERATION_NAMES: readonly string[] = [
   ...new Set(EDIT_OPERATIONS.map(({ shape }) => shape.op.value)),
 ]
 
+/** A line for each form, as the help shows them; fields with a question mark may be left out. */
+export const EDIT_OPERATION_LINES: readonly string[] = EDIT_OPERATIONS.map(({ shape, description }) => {
+  const { op, ...fields } = shape
+  const names = Object.entries(fields).map(([name, field]) =>
+    field.safeParse(undefined).success ? `${name}?` : name,
+  )
+  return `${op.value} {${names.join(', ')}}: ${description}`
+})
+
 /** Fields that may name what an earlier operation made, as `{ $ref: "<callerId>#<pointer>" }`. */
 export const REFERENCE_FIELDS: ReadonlySet<string> = new Set([
   'id',

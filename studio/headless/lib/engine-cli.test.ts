@@ -47,6 +47,7 @@ it.each([
   ['project', 'Unknown command “project”. Run engine help.'],
   ['--a --b', 'Name a command. Run engine help.'],
   ['edti ops.json', 'Unknown command “edti ops.json”. Run engine help. Did you mean engine edit?'],
+  ['export film.json', 'Did you mean engine render?'],
   ['render film.json --otu a.mp4', '(did you mean --out?). It takes --out, --container,'],
   ['render film.json --out=a.mp4', 'engine render has no --out=a.mp4 option. It takes --out,'],
   ['render film.json --video-fps 30', '(did you mean --fps?)'],
@@ -130,6 +131,7 @@ it('explains itself', () => {
   const help = (line: string) => engineCommandHelp(resolveCommand(line.split(' ')).command)
   expect(help('docs').split('\n')[0]).toBe('engine docs [topic] [options]')
   expect(help('validate').split('\n')).toHaveLength(3)
+  expect(help('edit')).toMatch(/^split \{id, frame\}: Split/m)
   expect(help('look')).toMatch(/^ {2}--range from:to frames +$/m)
   expect(help('look')).toMatch(/^ {2}--frames integer ≥ 0,… +$/m)
   expect(help('look')).toMatch(/^ {2}--padding 0–200 +$/m)

@@ -64,9 +64,21 @@ export function resolveCommand(argv: readonly string[]): { command: EngineComman
   const words = argv.slice(0, 2).filter((word) => !word.startsWith('--'))
   const typed = words.join(' ')
   const reason = typed ? `Unknown command “${typed}”.` : 'Name a command.'
-  const names = COMMANDS.map(({ name }) => name)
-  const near = typed && (nearest(typed, names) ?? nearest(words[0]!, names))
-  throw new CliError('usage', `${reason} Run engine help.${near ? ` Did you mean engine ${near}?` : ''}`)
+  const meant = typed && (commandThatDoes(words[0]!) ?? nearestCommand(typed) ?? nearestCommand(words[0]!))
+  throw new CliError('usage', `${reason} Run engine help.${meant ? ` Did you mean engine ${meant}?` : ''}`)
+}
+
+/** Summaries begin with what is done: "Export the video to a file." */
+function commandThatDoes(word: string): string | undefined {
+  const start = `${word.toLowerCase()} `
+  return COMMANDS.find(({ summary }) => summary.toLowerCase().startsWith(start))?.name
+}
+
+function nearestCommand(typed: string): string | undefined {
+  return nearest(
+    typed,
+    COMMANDS.map(({ name }) => name),
+  )
 }
 
 /** An option takes the word after it as its value, unless that is an option too. */
@@ -218,12 +230,14 @@ export function engineCommandHelp({
   optionalArgs,
   options,
   summary,
+  notes = [],
   verb,
 }: EngineCommand): string {
   const words = args.map((arg) => (optionalArgs ? `[${arg}]` : `<${arg}>`))
   const lines = [['engine', name, ...words, '[options]'].join(' '), '', summary]
   if (!verb) {
     if (options.length > 0) lines.push('', ...options.map((option) => `  --${option}`))
+    if (notes.length > 0) lines.push('', ...notes)
     return lines.join('\n')
   }
   lines.push(verb.details, '', ...verbRows(verb, args))

@@ -60,6 +60,18 @@ it('brings a file into the library and links it to its project', async () => {
   await expect(stageLocalMedia(workspace, join(workspace, 'what?.MP4'), 'clip')).rejects.toThrow('exists')
 })
 
+it('tells of videos alone whether their streams can be decoded', async () => {
+  const workspace = makeFolder({ 'a.png': 'picture' })
+  const facts = { audioCodecSupported: true, videoCodecSupported: true }
+  const fieldsOf = async (mimeType: string) => {
+    const staged = await stageLocalMedia(workspace, join(workspace, 'a.png'))
+    const metadata = { ...probe.metadata, ...facts }
+    return (await commitStagedMedia(staged, { mimeType, metadata }, { workspace })).metadata
+  }
+  expect(await fieldsOf('video/mp4')).toMatchObject(facts)
+  expect(await fieldsOf('image/png')).not.toHaveProperty('audioCodecSupported')
+})
+
 it('loses no link when several imports end at once', async () => {
   const workspace = makeFolder({ 'a.mp3': 'sound', 'projects/p/project.json': { id: 'p' } })
   const ids = Array.from({ length: 8 }, (_, index) => `sound-${index}`)

@@ -17,7 +17,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { Project } from '@/document/records'
-import { MIME_TYPE_BY_EXTENSION } from '@/storage/library/media-types'
+import { kindOfMimeType, MIME_TYPE_BY_EXTENSION } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import {
   isMediaSourceName,
@@ -234,8 +234,11 @@ export async function commitStagedMedia(
 ): Promise<MediaResource> {
   const { projectId, workspace, attribution } = options
   const now = Date.now()
+  const { audioCodecSupported, videoCodecSupported, ...metadata } = probe.metadata
+  const isVideo = kindOfMimeType(probe.mimeType) === 'video'
   const record: MediaMetadata = {
-    ...probe.metadata,
+    ...metadata,
+    ...(isVideo && { audioCodecSupported, videoCodecSupported }),
     id,
     storageType: 'workspace',
     fileName,

@@ -80,7 +80,7 @@ export async function openHarnessPage(
 
 const busyContexts = new Set<BrowserContext>()
 
-/** The page is closed afterwards. */
+/** The page is closed afterwards; nobody waits for that. */
 export async function runInPage<T>(
   { page, context }: HarnessPage,
   operation: (page: Page) => Promise<T>,
@@ -90,7 +90,7 @@ export async function runInPage<T>(
     return await operation(page)
   } finally {
     busyContexts.delete(context)
-    await context.close().catch(() => {})
+    void context.close().catch(() => {})
   }
 }
 
@@ -161,7 +161,8 @@ export async function launchChrome({
         })
       : await finishBeforeEnd(() => chromium.launch(launch))
     return {
-      newContext: (options) => browser.newContext(options),
+      // Nobody looks at its pages, and each opens sooner without a size to hold.
+      newContext: (options) => browser.newContext({ ...options, viewport: null }),
       isConnected: () => browser.isConnected(),
       process: () => server?.process(),
       close: () => (server ?? browser).close(),

@@ -210,9 +210,9 @@ it('shows what the studio has, and whether scripts keep to their limits here', a
   const sides = { left: picture(255, 0, 0, 255), right: picture(0, 0, 255, 255) }
   const at = (presentation: string) =>
     transitions.transitionCanvasFrame({ ...sides, presentation, progress: 1 })
-  expect(at('fade')).toEqual(sides.right)
-  expect(() => at('none')).toThrow('No canvas path for none')
-  const [preset] = transitions.transitionPresetEasing({ fps: 30, at: [0, 1] })
+  expect(await at('fade')).toEqual(sides.right)
+  await expect(at('none')).rejects.toThrow('No canvas path for none')
+  const [preset] = await transitions.transitionPresetEasing({ fps: 30, at: [0, 1] })
   expect(preset).toMatchObject({ overshoot: false, eased: [0, 1] })
 })
 

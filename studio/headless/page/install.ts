@@ -2,26 +2,28 @@ import { tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import { z } from 'zod'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
-import { documentPorts } from '@/document/load/ports'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
-import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { WorkspaceScopeClosedError } from '@/storage/session'
-import { wireStudio } from '@/wire'
+import { wireEdits } from '@/wire-edits'
 import type { HarnessApi } from '../records'
-import { harnessMethods } from './methods'
+import { harnessMethods, loadDrawing } from './methods'
+import { wireServedMedia } from './served-media'
 
 const MEDIUM_NOT_FOUND =
   'A medium of the project was not found. Name the folder it was imported into with --workspace.'
+
+/** Until a page that nobody calls gets ready to draw. */
+const IDLE_MS = 500
 
 const log = createLogger('Harness')
 
 /** Puts `window.quobrix` in place: from then on the engine calls. */
 export function installHarness(): void {
-  wireStudio()
-  // The engine serves the media of a request; there is no workspace to look them up in.
-  documentPorts.getMediaForProject = async () => MediaLibraryStore.getState().mediaItems
+  wireEdits()
+  wireServedMedia()
   bindHeadlessStorage(newId())
   window.quobrix = withPlainFailures(harnessMethods)
+  setTimeout(loadDrawing, IDLE_MS)
   log.info('Headless harness ready')
 }
 

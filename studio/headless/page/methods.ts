@@ -1,38 +1,29 @@
 import type { FailureCode, HarnessApi, Refusal } from '../records'
-import {
-  measureHdrSource,
-  probeDecodedPixels,
-  probePooledExtractorPixels,
-  probePrewarmPixels,
-  probeProxyPixels,
-} from './decoding-probes'
-import { describeSchema } from './describe-schema'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
+import type { openDrawingMethods } from './drawing-methods'
 import { applyEdits } from './edit-operations'
 import { effectCatalog } from './effect-catalog'
-import { expressionBenchmark, expressionChecks } from './expression-checks'
-import { filmstrip } from './filmstrip'
-import { checkLateFonts } from './late-fonts'
-import { measureLayerInk } from './layer-ink'
-import { dumpLayout } from './layout-dump'
-import { layoutReport } from './layout-report'
 import { probeMedia } from './media-probe'
-import { projectSnapshot } from './project-snapshot'
-import { probeRenderPixels, renderFrameHashes } from './render-probes'
-import { renderProject } from './render-project'
-import { soloRender } from './solo-render'
-import { frameImage, grabFrame } from './stills'
+import { hasLostGpu } from './steady-gpu'
 import { subjectMatteKeys } from './subject-mattes'
-import { transitionCanvasFrame, transitionPresetEasing } from './transition-checks'
-import { verifyProject } from './verify-project'
+
+type DrawingMethods = ReturnType<typeof openDrawingMethods>
+
+let drawing: Promise<DrawingMethods> | undefined
+
+/** Renderer, decoders and encoders are most of the studio, and many calls end without them. */
+export function loadDrawing(): Promise<DrawingMethods> {
+  drawing ??= import('./drawing-methods').then((module) => module.openDrawingMethods())
+  return drawing
+}
 
 const studioChecks = {
   effectCatalog,
-  expressionChecks,
-  expressionBenchmark,
-  transitionCanvasFrame,
-  transitionPresetEasing,
+  transitionCanvasFrame: drawn('transitionCanvasFrame'),
+  transitionPresetEasing: drawn('transitionPresetEasing'),
+  expressionChecks: drawn('expressionChecks'),
+  expressionBenchmark: drawn('expressionBenchmark'),
 }
 
 export const harnessMethods: HarnessApi & typeof studioChecks = {
@@ -43,30 +34,32 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   checkProject,
   applyEdits,
   editProject: applyEdits,
-  describeSchema,
-  projectSnapshot,
-  frameImage,
-  soloRender,
-  filmstrip,
-  layoutReport,
-  dumpLayout,
-  verifyProject,
-  renderProject,
+  describeSchema: async (topic) => (await import('./describe-schema')).describeSchema(topic),
   subjectMatteKeys,
   downloadUrl,
   redownload,
   probeMedia,
+  hasLostGpu,
 
-  grabFrame,
-  renderFrameHashes,
-  probeRenderPixels,
-  measureLayerInk,
-  checkLateFonts,
-  probeDecodedPixels,
-  probePrewarmPixels,
-  probeProxyPixels,
-  probePooledExtractorPixels,
-  measureHdrSource,
+  projectSnapshot: drawn('projectSnapshot'),
+  frameImage: drawn('frameImage'),
+  soloRender: drawn('soloRender'),
+  filmstrip: drawn('filmstrip'),
+  layoutReport: drawn('layoutReport'),
+  dumpLayout: drawn('dumpLayout'),
+  verifyProject: drawn('verifyProject'),
+  renderProject: drawn('renderProject'),
+
+  grabFrame: drawn('grabFrame'),
+  renderFrameHashes: drawn('renderFrameHashes'),
+  probeRenderPixels: drawn('probeRenderPixels'),
+  measureLayerInk: drawn('measureLayerInk'),
+  checkLateFonts: drawn('checkLateFonts'),
+  probeDecodedPixels: drawn('probeDecodedPixels'),
+  probePrewarmPixels: drawn('probePrewarmPixels'),
+  probeProxyPixels: drawn('probeProxyPixels'),
+  probePooledExtractorPixels: drawn('probePooledExtractorPixels'),
+  measureHdrSource: drawn('measureHdrSource'),
   ...studioChecks,
 
   editShader: refuse('edit shaders'),
@@ -85,6 +78,11 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   compareReference: refuse('compare pictures'),
   checkFontFile: refuse('read font files'),
   runThreeBenchmark: fail('draw 3D scenes'),
+}
+
+function drawn<Name extends keyof DrawingMethods>(name: Name): DrawingMethods[Name] {
+  const method = async (input: never) => ((await loadDrawing())[name] as (input: never) => unknown)(input)
+  return method as DrawingMethods[Name]
 }
 
 /** For methods whose part of the studio does not come with the page yet. */

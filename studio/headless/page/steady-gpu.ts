@@ -1,5 +1,12 @@
 import { confirmGpuWork, requestCachedDevice } from '@/gpu/device'
 
+let hasLost = false
+
+/** Browsers give their GPU up after a few losses, however well each one was overcome. */
+export function hasLostGpu(): boolean {
+  return hasLost
+}
+
 /**
  * Does some drawing, once more from the start when the GPU goes away meanwhile: pictures may then be blank without any
  * other sign, those of plain canvases too. The signal ends what needn't be finished.
@@ -23,7 +30,10 @@ async function drawOnce<Result>(
   draw: (signal: AbortSignal) => Promise<Result>,
 ): Promise<{ loss: null; result: Result } | { loss: Error }> {
   const lost = new AbortController()
-  device.lost.then(() => lost.abort())
+  device.lost.then(() => {
+    hasLost = true
+    lost.abort()
+  })
   const [drawn] = await Promise.allSettled([draw(lost.signal)])
   const [confirmed] = await Promise.allSettled([confirmGpuWork(device)])
   if (confirmed.status === 'rejected') return { loss: confirmed.reason }

@@ -15,8 +15,8 @@ interface PictureOptions {
 export type PrewarmRequest =
   | { type: 'warmup' }
   | (SourceRequest & { type: 'register'; blob: Blob })
-  | (SourceRequest & { type: 'preseek'; timestamp: number; picture: PictureOptions })
-  | (SourceRequest & { type: 'batch_preseek'; timestamps: number[]; picture: PictureOptions })
+  /** Ascending. */
+  | (SourceRequest & { type: 'preseek'; timestamps: readonly number[]; picture: PictureOptions })
   | (SourceRequest & { type: 'extract_keyframes' })
   /** Ends the request of that id. */
   | (SourceRequest & { type: 'cancel' })
@@ -31,8 +31,7 @@ export interface DecodedEntry {
 }
 
 export type PrewarmAnswer =
-  | { type: 'preseek_done'; id: number; entry: DecodedEntry | null }
-  | { type: 'batch_preseek_done'; id: number; success: boolean; entries: DecodedEntry[] }
+  | { type: 'preseek_done'; id: number; entries: DecodedEntry[] }
   | { type: 'keyframes_extracted'; src: string; keyframeTimestamps: number[] }
   | { type: 'debug'; step: 'active_extractors'; count: number }
   | { type: 'debug'; step: 'active_init_complete' | 'active_decode_complete'; ms: number }

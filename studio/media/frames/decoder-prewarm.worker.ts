@@ -34,7 +34,7 @@ workerScope.addEventListener('message', ({ data }: MessageEvent<PrewarmRequest>)
   }
 })
 
-type DecodeRequest = Extract<PrewarmRequest, { type: 'preseek' | 'batch_preseek' | 'extract_keyframes' }>
+type DecodeRequest = Extract<PrewarmRequest, { type: 'preseek' | 'extract_keyframes' }>
 
 async function answer(request: DecodeRequest): Promise<void> {
   const { id, src } = request
@@ -47,26 +47,18 @@ async function answer(request: DecodeRequest): Promise<void> {
   const { colorSpace, keepLight, maxDimension = Number.POSITIVE_INFINITY } = request.picture
   const options = { colorSpace, keepLight, box: { width: maxDimension, height: maxDimension } }
   const entries: DecodedEntry[] = []
-  let success = true
   try {
     const source = await openSource(src)
     const startedAt = performance.now()
-    if (request.type === 'preseek') {
-      const entry = await source.frameAt(request.timestamp, options, isWanted)
-      if (entry) entries.push(entry)
-      post({ type: 'debug', step: 'active_decode_complete', ms: performance.now() - startedAt })
-    } else {
-      await source.decodeSamplesAtTimestamps(request.timestamps, options, isWanted, (entry) =>
-        entries.push(entry),
-      )
-    }
+    await source.decodeSamplesAtTimestamps(request.timestamps, options, isWanted, (entry) =>
+      entries.push(entry),
+    )
+    post({ type: 'debug', step: 'active_decode_complete', ms: performance.now() - startedAt })
   } catch (error) {
     log.debug('Could not decode ahead', error)
-    success = entries.length > 0
   }
   const bitmaps = entries.map(({ bitmap }) => bitmap)
-  if (request.type === 'preseek') post({ type: 'preseek_done', id, entry: entries[0] ?? null }, bitmaps)
-  else post({ type: 'batch_preseek_done', id, success, entries }, bitmaps)
+  post({ type: 'preseek_done', id, entries }, bitmaps)
 }
 
 function openSource(src: string): Promise<WorkerFrameSource> {

@@ -28,7 +28,6 @@ function plan(items: VideoItem[], frame: number, direction = 1) {
   const window = { frame, ...FRAME_ENGINE_WINDOW, warmFrames: 3, direction }
   return buildPlaybackFramesPlan([trackOf(items)], window, {
     fps: FPS,
-    transitionWindows: [],
     resolveSrc: (item) => item.src,
     resolveComposition: () => undefined,
     keyframesOf: () => undefined,

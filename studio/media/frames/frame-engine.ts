@@ -1,6 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
-import type { Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { createSessionScopedWorker } from '../workers/session-worker'
@@ -13,7 +13,7 @@ import {
   putEngineFrame,
   releaseEngineFrames,
 } from './engine-frames'
-import { videosOfItem, visibleVideosAt } from './source-times'
+import { visibleVideosAt } from './source-times'
 
 export { frameEngineHas, frameEnginePair, markPageDecoded, readyVideoFrameAt } from './engine-frames'
 
@@ -28,12 +28,7 @@ export interface PlaybackFramesPlan {
 
 interface PlanContext {
   fps: number
-  transitionWindows: readonly {
-    startFrame: number
-    endFrame: number
-    leftClip: TimelineItem
-    rightClip: TimelineItem
-  }[]
+  transitions?: readonly Transition[]
   resolveSrc(item: TimelineItem): string | null | undefined
   resolveComposition(compositionId: string): Composition | undefined
   keyframesOf(itemId: string): ItemKeyframes | undefined
@@ -94,15 +89,7 @@ export function buildPlaybackFramesPlan(
   for (let ahead = 0; ahead < length + leadFrames; ahead++) {
     const at = frame + ahead * step
     if (at < 0) break
-    const shown = [
-      ...visibleVideosAt(tracks, at, context.fps, lookup),
-      ...context.transitionWindows
-        .filter(({ startFrame, endFrame }) => at >= startFrame && at < endFrame)
-        .flatMap(({ leftClip, rightClip }) => [leftClip, rightClip])
-        .filter((clip) => at < clip.from || at >= clip.from + clip.durationInFrames)
-        .flatMap((clip) => videosOfItem(clip, at, context.fps, lookup)),
-    ]
-    for (const { item, src, seconds } of shown) {
+    for (const { item, src, seconds } of visibleVideosAt(tracks, at, context.fps, lookup)) {
       if (isPageDecoded(src)) continue
       const lane = lanes.get(item.id) ?? { lane: item.id, src, times: [], startsLater: ahead >= length }
       lanes.set(item.id, lane)

@@ -72,6 +72,15 @@ it('reads films whose frames refer to later ones, without decoding all on the wa
   expect(read).toEqual(order)
 })
 
+it('finds every frame on the way to one that nobody wanted any more', async () => {
+  for (let looks = 2; looks < 12; looks++) {
+    const extractor = await open(await (await fetch(bFrames)).blob())
+    let rest = looks
+    await extractor.drawFrame(context, 1.5, 0, 0, 32, 32, () => rest-- > 0)
+    expect(await frameAt(extractor, (13 * 1001) / 30_000)).toBe(13)
+  }
+})
+
 it('shows each frame as long as it lasts when the rate varies', async () => {
   const times = [0, 0.1, 0.15, 5, 5.02, 9]
   const film = await makeTestVideo({ ...SIZE, fps: 10, frames: times.length, format: 'mp4' })

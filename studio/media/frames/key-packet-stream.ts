@@ -1,7 +1,11 @@
 import { type EncodedPacket, EncodedPacketSink, type InputVideoTrack, VideoSample } from 'mediabunny'
 import { type AvcLayout, isDisposablePacket, isPlainKeyPacket, readAvcLayout } from './avc-packets'
 
-export type OpenSamples = (seconds: number) => AsyncGenerator<VideoSample, void, unknown>
+/** `wanted` answers the moment that is on its way by now, which may have moved on. */
+export type OpenSamples = (
+  seconds: number,
+  wanted: () => number,
+) => AsyncGenerator<VideoSample, void, unknown>
 
 const MAX_QUEUED_CHUNKS = 3
 const DECODED = { verifyKeyPackets: true }
@@ -20,7 +24,8 @@ export async function openKeyPacketStream(track: InputVideoTrack): Promise<OpenS
   const first = layout && (await packets.getFirstKeyPacket(DECODED))
   if (!layout || !first || !isPlainKeyPacket(first.data, layout)) return null
   const rotation = await track.getRotation()
-  return (seconds) => decodeFromKeyPacket(packets, withWholeColorSpace(config), layout, rotation, seconds)
+  return (seconds, wanted) =>
+    decodeFromKeyPacket(packets, withWholeColorSpace(config), layout, rotation, seconds, wanted)
 }
 
 async function* decodeFromKeyPacket(
@@ -29,9 +34,12 @@ async function* decodeFromKeyPacket(
   layout: AvcLayout,
   rotation: VideoSample['rotation'],
   seconds: number,
+  wanted: () => number,
 ): AsyncGenerator<VideoSample, void, unknown> {
-  const target = await packets.getPacket(seconds, { metadataOnly: true })
-  const startTime = target?.timestamp ?? Number.NEGATIVE_INFINITY
+  const startOf = async (time: number) =>
+    (await packets.getPacket(time, { metadataOnly: true }))?.timestamp ?? Number.NEGATIVE_INFINITY
+  let target = seconds
+  let startTime = await startOf(target)
   let packet: EncodedPacket | null =
     (await packets.getKeyPacket(seconds, DECODED)) ?? (await packets.getFirstKeyPacket(DECODED))
   const decoder = createQueuedVideoDecoder(config)
@@ -46,6 +54,10 @@ async function* decodeFromKeyPacket(
         timing.delete(frame.timestamp)
         yield new VideoSample(frame, { rotation, ...times })
       } else if (packet && decoder.queueSize < MAX_QUEUED_CHUNKS) {
+        if (wanted() !== target) {
+          target = wanted()
+          startTime = await startOf(target)
+        }
         if (packet.timestamp >= startTime || !isDisposablePacket(packet.data, layout)) {
           const { timestamp, duration, microsecondTimestamp } = packet
           timing.set(microsecondTimestamp, { timestamp, duration })

@@ -63,6 +63,23 @@ it('decodes what the preview wants, then what may come next', async () => {
   await soon(() => expect(nearestKeyframeTimeBefore(src, 2.5, 0)).toBe(2))
 })
 
+it('gives a backward scrub the frames before the wanted one too, and decodes none of them twice', async () => {
+  const src = addressOf(film)
+  const asked = vi.spyOn(Worker.prototype, 'postMessage')
+  const seekTo = (frame: number) =>
+    requestPreviewSeek({
+      src,
+      timestamp: frame / FPS,
+      lookaheadTimestamps: [frame - 1, frame + 1].map((at) => at / FPS),
+    })
+  expect(await seekTo(28)).toBe(true)
+  expect([19, 20, 24, 28].map((frame) => cachedNumber(src, frame))).toEqual([null, 20, 24, 28])
+  for (const frame of [27, 26, 25]) expect(await seekTo(frame)).toBe(true)
+  const times = asked.mock.calls.flatMap(([{ timestamps = [] }]) => timestamps as number[])
+  expect(times.toSorted()).toEqual([...new Set(times)].sort())
+  asked.mockRestore()
+})
+
 it('drops requests that a newer one overtook', async () => {
   const src = addressOf(film)
   const first = requestActiveFrame({ src, timestamp: 0 })

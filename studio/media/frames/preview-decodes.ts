@@ -35,6 +35,8 @@ interface ActiveRequest extends ActiveFrameRequest {
 /** Beside the worker for what the preview wants right now. */
 const POOL_SIZE = 2
 const MAX_LOOKAHEAD = 3
+/** Frames that a backward scrub gets at once. Decoders only run forward, so each by itself costs nearly as much. */
+const BACKWARD_RUN = { frames: 8, bytes: 64 * 1024 * 1024 }
 const MAX_QUEUED_SOURCES = 8
 const IDLE_MS = 30_000
 /** A quick decode is worth waiting for; a slower one makes way for what is wanted now. */
@@ -50,8 +52,9 @@ const queuedBySource = new Map<string, ActiveRequest>()
 const runningBySource = new Map<string, ActiveRequest>()
 const inflightByFrame = new Map<string, Promise<ImageBitmap | null>>()
 const knownSources = new Set<string>()
-/** Ends the decode of a stand-in, by the source that it stands for. */
+/** These end the decode of a stand-in, by the source that it stands for, and what is decoded ahead of a source. */
 const standInsBySource = new Map<string, AbortController>()
+const lookaheadsBySource = new Map<string, AbortController>()
 
 let keepLight = false
 let idleTimer: ReturnType<typeof setTimeout> | undefined
@@ -106,6 +109,7 @@ export function requestActiveFrame(request: ActiveFrameRequest): Promise<ImageBi
   }
   if (queued) supersede(queued)
   if (running) overtakeLater(running)
+  lookaheadsBySource.get(src)?.abort()
   let resolve: ActiveRequest['resolve'] = () => {}
   const done = new Promise<ImageBitmap | null>((settle) => {
     resolve = settle
@@ -135,16 +139,11 @@ export async function decodeFrameBatch(
   },
 ): Promise<Map<number, ImageBitmap>> {
   const { signal, cacheCapacity = 0, maxDimension, workingColorSpace: colorSpace = 'srgb' } = options
-  const missing = seconds.filter(
-    (time) => !getCachedPredecodedBitmap(src, time, SAME_FRAME_SECONDS, colorSpace),
-  )
-  const timestamps = missing.toSorted((a, b) => a - b)
+  const timestamps = missingTimes(src, seconds, colorSpace)
   const picture = { colorSpace, keepLight, ...(maxDimension && { maxDimension }) }
   meetSource(src)
   const entries =
-    timestamps.length === 0
-      ? []
-      : await idlestWorker().decode({ type: 'batch_preseek', src, timestamps, picture }, signal)
+    timestamps.length === 0 ? [] : await idlestWorker().decode({ src, timestamps, picture }, signal)
   const capacity = Math.max(cacheCapacity, entries.length)
   const decoded = entries.map((entry) => [entry.timestamp, store(src, entry, colorSpace, capacity)] as const)
   stopWhenIdle()
@@ -203,7 +202,8 @@ async function runActive(request: ActiveRequest): Promise<void> {
   const { src, timestamp, workingColorSpace, ending } = request
   request.startedAt = performance.now()
   void requestFallbackFrame(request)
-  const bitmap = await decodeWith(activeWorker, src, timestamp, workingColorSpace, ending.signal)
+  const row = [...timesOnTheWay(request), timestamp]
+  const bitmap = await decodeWith(activeWorker, src, row, workingColorSpace, ending.signal)
   runningBySource.delete(src)
   request.resolve(bitmap)
   startQueued()
@@ -221,7 +221,7 @@ async function requestFallbackFrame({ src, timestamp, onStandIn }: ActiveRequest
   const latest = new AbortController()
   standInsBySource.set(src, latest)
   const picture = { colorSpace: 'srgb', keepLight: false } as const
-  const request = { type: 'preseek', src: proxy, timestamp, picture } as const
+  const request = { src: proxy, timestamps: [timestamp], picture }
   const [entry] = await idlestWorker().decode(request, latest.signal)
   if (entry) storeFallbackFrame(src, timestamp, entry.start, entry.bitmap)
   if (standInsBySource.get(src) !== latest) return
@@ -229,16 +229,44 @@ async function requestFallbackFrame({ src, timestamp, onStandIn }: ActiveRequest
   if (entry) onStandIn?.()
 }
 
-function lookAhead({
-  src,
-  timestamp,
-  workingColorSpace = 'srgb',
-  lookaheadTimestamps = [],
-}: ActiveFrameRequest) {
-  const times = lookaheadTimestamps.filter(
-    (time) => Number.isFinite(time) && time >= 0 && Math.abs(time - timestamp) > SAME_FRAME_SECONDS,
-  )
-  for (const time of [...new Set(times)].slice(0, MAX_LOOKAHEAD)) void decodeOne(src, time, workingColorSpace)
+/** With the decoder that has just been there, which makes way for whatever is wanted next. */
+function lookAhead(request: ActiveFrameRequest): void {
+  const { src, timestamp, workingColorSpace = 'srgb', lookaheadTimestamps = [] } = request
+  const [likeliest = timestamp] = lookaheadTimestamps
+  const isAhead = (time: number) => Math.sign(time - timestamp) === Math.sign(likeliest - timestamp)
+  const ahead = lookaheadTimestamps.filter(isAhead).slice(0, MAX_LOOKAHEAD)
+  const missing = missingTimes(src, ahead, workingColorSpace)
+  const last = missing.at(-1)
+  if (last === undefined) return
+  const before = likeliest < timestamp ? timesOnTheWay(request, last) : []
+  const row = [...new Set([...before, ...missing])].sort((a, b) => a - b)
+  lookaheadsBySource.get(src)?.abort()
+  const ending = new AbortController()
+  lookaheadsBySource.set(src, ending)
+  void decodeWith(activeWorker, src, row, workingColorSpace, ending.signal)
+}
+
+/** Where a scrub turns back to, or where a backward one is heading. */
+function timesOnTheWay(
+  { src, timestamp, workingColorSpace = 'srgb', lookaheadTimestamps = [] }: ActiveFrameRequest,
+  end = timestamp,
+): number[] {
+  const [likeliest = timestamp] = lookaheadTimestamps
+  const step = Math.abs(timestamp - likeliest)
+  if (step === 0) return []
+  const { width = 1920, height = 1080 } = getMediaMetadataById(getMediaIdByUrl(src)) ?? {}
+  const fitting = Math.floor(BACKWARD_RUN.bytes / (width * height * 4))
+  const count = likeliest < timestamp ? Math.max(1, Math.min(BACKWARD_RUN.frames, fitting)) : 1
+  const times = Array.from({ length: count }, (_, at) => end - (at + 1) * step)
+  return missingTimes(src, times, workingColorSpace)
+}
+
+/** Ascending. */
+function missingTimes(src: string, times: readonly number[], colorSpace: PredefinedColorSpace): number[] {
+  return times
+    .filter((time) => Number.isFinite(time) && time >= 0)
+    .filter((time) => !getCachedPredecodedBitmap(src, time, SAME_FRAME_SECONDS, colorSpace))
+    .sort((a, b) => a - b)
 }
 
 /** Callers that want the same frame share its decode. */
@@ -252,27 +280,30 @@ function decodeOne(
   const key = `${Math.round(timestamp / SAME_FRAME_SECONDS)}:${colorSpace}:${src}`
   const running = inflightByFrame.get(key)
   if (running) return running
-  const decoding = decodeWith(idlestWorker(), src, timestamp, colorSpace)
+  const decoding = decodeWith(idlestWorker(), src, [timestamp], colorSpace)
   inflightByFrame.set(key, decoding)
   return decoding.finally(() => inflightByFrame.delete(key))
 }
 
+/** Answers the last picture of the row; the others are kept as well. */
 function decodeWith(
   worker: PrewarmWorker,
   src: string,
-  timestamp: number,
+  timestamps: readonly number[],
   colorSpace: PredefinedColorSpace,
   signal?: AbortSignal,
 ): Promise<ImageBitmap | null> {
   clearTimeout(idleTimer)
   meetSource(src)
+  const wanted = timestamps.at(-1)!
   const decode = async () => {
     const picture = { colorSpace, keepLight }
-    const [entry] = await worker.decode({ type: 'preseek', src, timestamp, picture }, signal)
+    const entries = await worker.decode({ src, timestamps, picture }, signal)
     stopWhenIdle()
-    return entry ? store(src, entry, colorSpace) : null
+    for (const entry of entries) store(src, entry, colorSpace)
+    return entries.find(({ timestamp }) => timestamp === wanted)?.bitmap ?? null
   }
-  return trackInflightDecode(src, timestamp, decode())
+  return trackInflightDecode(src, wanted, decode())
 }
 
 function store(

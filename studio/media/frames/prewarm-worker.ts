@@ -3,8 +3,7 @@ import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { createSessionScopedWorker } from '../workers/session-worker'
 import type { DecodedEntry, PrewarmAnswer, PrewarmRequest } from './decode-messages'
 
-type DecodeRequest = Extract<PrewarmRequest, { type: 'preseek' | 'batch_preseek' }>
-type WithoutId<T> = T extends unknown ? Omit<T, 'id'> : never
+type DecodeRequest = Omit<Extract<PrewarmRequest, { type: 'preseek' }>, 'id' | 'type'>
 
 const log = createLogger('DecoderPrewarm')
 
@@ -35,7 +34,7 @@ export class PrewarmWorker {
   }
 
   /** Never rejects: what can't be decoded is missing. The caller owns the pictures. */
-  decode(request: WithoutId<DecodeRequest>, signal?: AbortSignal): Promise<DecodedEntry[]> {
+  decode(request: DecodeRequest, signal?: AbortSignal): Promise<DecodedEntry[]> {
     const id = ++lastId
     const worker = this.open(request.src)
     if (!worker || signal?.aborted) return Promise.resolve([])
@@ -46,7 +45,7 @@ export class PrewarmWorker {
         signal?.removeEventListener('abort', cancel)
         resolve(entries)
       })
-      this.post(worker, { ...request, id })
+      this.post(worker, { ...request, type: 'preseek', id })
     })
   }
 
@@ -78,14 +77,13 @@ export class PrewarmWorker {
   }
 
   private take(answer: PrewarmAnswer): void {
-    if (answer.type !== 'preseek_done' && answer.type !== 'batch_preseek_done') {
+    if (answer.type !== 'preseek_done') {
       this.onNews(answer)
       return
     }
-    const entries =
-      answer.type === 'preseek_done' ? [answer.entry].filter((entry) => entry !== null) : answer.entries
-    const resolve = this.waiting.get(answer.id)
-    this.waiting.delete(answer.id)
+    const { id, entries } = answer
+    const resolve = this.waiting.get(id)
+    this.waiting.delete(id)
     if (resolve) resolve(entries)
     else for (const { bitmap } of entries) bitmap.close()
   }

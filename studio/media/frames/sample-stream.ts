@@ -5,8 +5,8 @@ import type { VideoSource } from './video-source'
 
 /** Containers round times, to whole milliseconds at worst. */
 export const TIMESTAMP_SLACK = 0.001
-/** Beyond this, decoding from the next key frame is quicker than going on. */
-const FORWARD_JUMP_SECONDS = 3
+/** A decoder that starts anew loses about as much time as this much of a film takes it. */
+const RESTART_SECONDS = 0.5
 /** A first picture that comes at most this late stands for the moment. */
 const LATE_START_SECONDS = 0.05
 
@@ -19,6 +19,8 @@ export class SampleStream {
   private current: VideoSample | null = null
   private next: VideoSample | null = null
   private hasEnded = false
+  /** On the way there frames may have been left out. */
+  private target = 0
 
   constructor(
     private readonly source: VideoSource,
@@ -30,7 +32,12 @@ export class SampleStream {
   /** The picture on screen at that time; null before the first one, or once nobody wants it. */
   async advanceTo(seconds: number, isWanted: IsWanted): Promise<VideoSample | null> {
     if (!isWanted()) return null
-    if (!this.samples || this.mustRestart(seconds)) this.restart(seconds)
+    const { samples } = this
+    const startsAnew = !samples || (await this.mustRestart(seconds))
+    // Closed meanwhile.
+    if (samples !== this.samples) return null
+    if (startsAnew) this.restart(seconds)
+    this.target = seconds
     while (isWanted()) {
       const next = await this.peek()
       const isDue = next && next.timestamp <= seconds + TIMESTAMP_SLACK
@@ -54,7 +61,8 @@ export class SampleStream {
   restart(seconds: number): void {
     this.close()
     this.count('restarts')
-    this.samples = this.source.openSamples(seconds)
+    this.target = seconds
+    this.samples = this.source.openSamples(seconds, () => this.target)
     this.hasEnded = false
   }
 
@@ -67,14 +75,16 @@ export class SampleStream {
     this.next = null
   }
 
-  private mustRestart(seconds: number): boolean {
+  private async mustRestart(seconds: number): Promise<boolean> {
     const position = this.current ?? this.next
     if (!position) return true
     if (position.timestamp > seconds + TIMESTAMP_SLACK) return this.current !== null
+    if (seconds < this.target && !coversTime(position, seconds)) return true
     const reached = (this.next ?? position).timestamp
-    if (this.hasEnded || seconds - reached <= FORWARD_JUMP_SECONDS) return false
-    const keyframe = nearestKeyframeTimeBefore(this.src, seconds, 0)
-    return keyframe === null || keyframe > reached
+    if (this.hasEnded || seconds - reached <= RESTART_SECONDS) return false
+    const keyframe =
+      nearestKeyframeTimeBefore(this.src, seconds, 0) ?? (await this.source.keyTimeBefore(seconds))
+    return keyframe > reached + RESTART_SECONDS
   }
 
   private async peek(): Promise<VideoSample | null> {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { makeLayer } from '@/animation/values/layer-fixture'
-import type { Composition, TimelineItem, Track } from '@/document/records'
+import type { Composition, TimelineItem, Track, Transition } from '@/document/records'
 import {
   clipDecoderPrewarmEntries,
   clipRangeDecoderPrewarmEntries,
@@ -34,6 +34,23 @@ it('finds the source times on screen, through nested compositions', () => {
     resolveItemSrc: (item) => item.src,
   })
   expect(Object.fromEntries(times)).toEqual({ 'a.mp4': [0.5, 2], 'inner.mp4': [1] })
+})
+
+it('finds both clips under a transition, beyond their ends', () => {
+  const clips = [video('a', { sourceDuration: 99 }), video('b', { from: 60, sourceStart: 20 })]
+  const fade = { leftClipId: 'a', rightClipId: 'b', durationInFrames: 20, alignment: 0.5 } as Transition
+  const lookup = { transitions: [fade], resolveComposition: () => undefined }
+  const tracks = [track('V1', clips)]
+  const timesAt = (frame: number) =>
+    Object.fromEntries(
+      resolveVideoSourceTimesAt(tracks, frame, FPS, { ...lookup, resolveItemSrc: ({ src }) => src }),
+    )
+  expect([49, 50, 69, 70].map(timesAt)).toEqual([
+    { 'a.mp4': [4.9] },
+    { 'a.mp4': [5], 'b.mp4': [1] },
+    { 'a.mp4': [6.9], 'b.mp4': [2.9] },
+    { 'b.mp4': [3] },
+  ])
 })
 
 it('names where the decoders of clips begin', () => {

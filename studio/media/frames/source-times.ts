@@ -1,6 +1,8 @@
 import { itemSourceFrameAt, itemSourceTimeAt } from '@/animation/values/source-time'
+import { itemEnd } from '@/document/core/item-rules'
 import { visibleTracks } from '@/document/core/tracks'
-import type { Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
+import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import type { PrewarmEntry } from '../records'
 
 interface VisibleVideo {
@@ -17,6 +19,8 @@ interface VideoLookup {
   resolveItemSrc(item: TimelineItem): string | null | undefined
   filter?(item: TimelineItem): boolean
   keyframesOf?(itemId: string): ItemKeyframes | undefined
+  /** Under a transition a clip also shows beyond its ends. */
+  transitions?: readonly Transition[]
 }
 
 const MAX_NESTING_DEPTH = 64
@@ -29,38 +33,74 @@ export function visibleVideosAt(
   lookup: VideoLookup,
   depth = 0,
 ): VisibleVideo[] {
+  const joined = transitionWindowsOf(tracks, lookup.transitions)
+    .filter(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
+    .flatMap(({ leftClip, rightClip }) => [leftClip, rightClip])
   return visibleTracks(tracks)
     .flatMap(({ items }) => items)
-    .filter((item) => frame >= item.from && frame < item.from + item.durationInFrames && !item.hidden)
-    .flatMap((item) => {
-      if (lookup.filter?.(item) === false) return []
-      return videosOfItem(item, frame, fps, lookup, depth)
-    })
+    .filter((item) => (frame >= item.from && frame < itemEnd(item)) || joined.includes(item))
+    .filter((item) => !item.hidden && lookup.filter?.(item) !== false)
+    .flatMap((item) => videosOfItem(item, frame, fps, lookup, depth))
 }
 
-/** What an item needs of video files, also at frames outside its span, as under a transition. */
-export function videosOfItem(
+function videosOfItem(
   item: TimelineItem,
   frame: number,
   fps: number,
   lookup: VideoLookup,
-  depth = 0,
+  depth: number,
 ): VisibleVideo[] {
   const keyframes = lookup.keyframesOf?.(item.id)
   if (item.type === 'composition') {
     const composition = lookup.resolveComposition(item.compositionId)
     if (!composition || depth >= MAX_NESTING_DEPTH) return []
     const inner = itemSourceFrameAt(item, frame, fps, composition.fps, undefined, keyframes)
-    const { tracks, items } = composition
-    const filled = tracks.map((track) => ({
-      ...track,
-      items: items.filter(({ trackId }) => trackId === track.id),
-    }))
-    return visibleVideosAt(filled, inner, composition.fps, lookup, depth + 1)
+    const { transitions } = composition
+    return visibleVideosAt(
+      filledTracksOf(composition),
+      inner,
+      composition.fps,
+      { ...lookup, transitions },
+      depth + 1,
+    )
   }
   if (item.type !== 'video' || (lookup.requireExplicitSourceFps && !item.sourceFps)) return []
   const src = lookup.resolveItemSrc(item)
   return src ? [{ item, src, seconds: itemSourceTimeAt(item, frame, fps, { keyframes }) }] : []
+}
+
+const tracksByComposition = new WeakMap<Composition, Track[]>()
+
+/** The tracks of a composition do not hold their items. */
+function filledTracksOf(composition: Composition): Track[] {
+  let tracks = tracksByComposition.get(composition)
+  if (!tracks) {
+    const { items } = composition
+    tracks = composition.tracks.map((track) => ({
+      ...track,
+      items: items.filter(({ trackId }) => trackId === track.id),
+    }))
+    tracksByComposition.set(composition, tracks)
+  }
+  return tracks
+}
+
+const windowsByTracks = new WeakMap<
+  readonly Track[],
+  { transitions: readonly Transition[]; windows: TransitionWindow[] }
+>()
+
+function transitionWindowsOf(
+  tracks: readonly Track[],
+  transitions: readonly Transition[] = [],
+): TransitionWindow[] {
+  if (transitions.length === 0) return []
+  const known = windowsByTracks.get(tracks)
+  if (known?.transitions === transitions) return known.windows
+  const items = tracks.flatMap((track) => track.items)
+  const windows = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
+  windowsByTracks.set(tracks, { transitions, windows })
+  return windows
 }
 
 /** Source seconds needed at a frame, by address. */

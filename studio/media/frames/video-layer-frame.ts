@@ -146,7 +146,8 @@ function drawFromEngine(layer: LayerDraw): boolean | null {
     return drawMixed(layer, earlier.bitmap, later.bitmap, blend.weight, key)
   }
   const ready = readyVideoFrameAt(item, seconds)
-  if (ready === null) return null
+  // What stands in for a frame that the preview waits for is better than none.
+  if (ready === null || (typeof ready === 'string' && isCurrent(layer))) return null
   if (ready === 'hold') return leavePending(layer)
   if (ready === 'skip') return false
   const { bitmap, sourceWidth: width, sourceHeight: height, standIn } = ready

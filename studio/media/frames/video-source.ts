@@ -1,5 +1,6 @@
 import {
   ALL_FORMATS,
+  EncodedPacketSink,
   Input,
   type InputVideoTrack,
   type Source,
@@ -20,6 +21,8 @@ export interface VideoSource {
   sink: VideoSampleSink
   /** The pictures in a row from a moment on, or from an earlier one. */
   openSamples: OpenSamples
+  /** Where decoding begins for a moment. */
+  keyTimeBefore(seconds: number): Promise<number>
   duration: number
   /** Some cameras begin late; until then the first picture stands. */
   firstTimestamp: number
@@ -73,9 +76,14 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
       track.getColorSpace(),
     ])
     const sink = new VideoSampleSink(track, await decoderOptionsOf(track))
+    const packets = new EncodedPacketSink(track)
     return {
       ...{ input, track, sink, duration, firstTimestamp },
       openSamples: (await openKeyPacketStream(track)) ?? ((seconds) => sink.samples(seconds)),
+      async keyTimeBefore(seconds) {
+        const packet = await packets.getKeyPacket(seconds, { metadataOnly: true })
+        return packet?.timestamp ?? firstTimestamp
+      },
       size: { width, height },
       canBeTransparent: await track.canBeTransparent().catch(() => false),
       hdr: hdrSourceColorOf(colorSpace),

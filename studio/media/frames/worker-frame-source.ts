@@ -44,28 +44,17 @@ export class WorkerFrameSource {
   }
 
   /** Hands out the pictures of a row of ascending times as they come. */
-  decodeSamplesAtTimestamps(
+  async decodeSamplesAtTimestamps(
     timestamps: readonly number[],
     options: PictureOptions,
     isWanted: IsWanted,
     take: (entry: DecodedEntry) => void,
   ): Promise<void> {
-    return this.inTurn(async () => {
-      if (!isWanted()) return
-      const times = timestamps.map((time) => this.clamp(time) + TIMESTAMP_SLACK)
-      let index = 0
-      for await (const sample of this.source.sink.samplesAtTimestamps(times)) {
-        const timestamp = timestamps[index++]!
-        if (!sample) continue
-        try {
-          if (!isWanted()) return
-          const { timestamp: start, duration } = sample
-          take({ timestamp, start, end: start + duration, bitmap: this.drawSampleToBitmap(sample, options) })
-        } finally {
-          sample.close()
-        }
-      }
-    })
+    for (const timestamp of timestamps) {
+      const entry = await this.frameAt(timestamp, options, isWanted)
+      if (!isWanted()) entry?.bitmap.close()
+      else if (entry) take(entry)
+    }
   }
 
   dispose(): void {

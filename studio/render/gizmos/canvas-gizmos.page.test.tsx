@@ -81,6 +81,28 @@ it('takes a corner exactly where the pointer goes, at any zoom and turn, as one 
   expect(PreviewOverrideStore.getState()).toMatchObject({ preview: {}, activeGizmo: null })
 })
 
+it('keeps the frame of several layers around them while they are scaled', async () => {
+  const transform = { x: -100, y: 0, width: 40, height: 40 }
+  const items = [
+    makeSolid('left', '#ff0000', { transform }),
+    makeSolid('right', '#00ff00', { trackId: 'V2', transform: { ...transform, x: 100 } }),
+  ]
+  openTestProject(PROJECT, { items })
+  SelectionStore.getState().selectItems(['left', 'right'])
+  await showGizmos()
+  const widths: number[] = []
+  const unsubscribe = PreviewOverrideStore.subscribe(() => {
+    widths.push(find('[data-gizmo="group-frame"]').getBoundingClientRect().width)
+  })
+  await drag(find('[data-gizmo="group-frame"] [data-handle="se"]'), [
+    [-30, -5],
+    [-60, -10],
+  ])
+  unsubscribe()
+  expect(widths[0]).toBeCloseTo(120, 0)
+  expect(Math.min(...widths)).toBeLessThan(90)
+})
+
 it('shows a drag once an animation frame and forgets it on Escape', async () => {
   openTestProject(PROJECT, {
     items: [makeSolid('shape', '#ff0000', { transform: { width: 50, height: 50 } })],

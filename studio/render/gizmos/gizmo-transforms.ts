@@ -7,7 +7,7 @@ import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
-import type { ItemTransform, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import { currentEvaluationContext, openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import { PreviewOverrideStore, type PreviewRecord } from '../preview/preview-override-store'
@@ -59,7 +59,7 @@ export function gizmoTransformsAt(
   return new Map(items.map((item) => [item.id, placeAt(evaluationFrameOf(item, frame))(item)]))
 }
 
-/** The same for a view. The boxes rest while something is dragged on the canvas: the drag moves its own. */
+/** The same for a view. While layers are moved over the canvas their boxes rest: the drag moves them itself. */
 export function useGizmoDisplayTransforms(
   items: readonly TimelineItem[],
   frame: number,
@@ -67,7 +67,9 @@ export function useGizmoDisplayTransforms(
   const keyframes = useStore(KeyframesStore, (state) => state.keyframes)
   const markers = useStore(MarkersStore, (state) => state.markers)
   const allItems = useStore(ItemsStore, (state) => state.items)
-  const previews = useStore(PreviewOverrideStore, previewsAtRest)
+  const previews = useStore(PreviewOverrideStore, ({ activeGizmo, preview }) =>
+    activeGizmo?.mode === 'translate' ? NO_PREVIEWS : preview,
+  )
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the resolver reads of the stores
   const stored = useMemo(() => gizmoTransformsAt(items, frame), [items, frame, allItems, keyframes, markers])
   return useMemo(() => {
@@ -87,41 +89,11 @@ export function useGizmoWorldTransform(
   return { transform, hasKeyframes, relativeFrame: evaluationFrameOf(item, frame) - item.from }
 }
 
-/** What a drag of this layer shows. Views whose moves the drag writes itself leave them out. */
-export function useItemGizmoState(
-  itemId: string,
-  { imperativeTranslate = false }: { imperativeTranslate?: boolean } = {},
-): {
-  activeGizmo: { itemId: string; mode: string } | null
-  previewTransform: ItemTransform | null
-  itemPreview: PreviewRecord | undefined
-} {
-  const activeGizmo = useStore(PreviewOverrideStore, (state) =>
-    state.activeGizmo?.itemId === itemId ? state.activeGizmo : null,
-  )
-  const isShown = activeGizmo !== null && !(imperativeTranslate && activeGizmo.mode === 'translate')
-  const previewTransform = useStore(PreviewOverrideStore, (state) =>
-    isShown ? state.previewTransform : null,
-  )
-  const itemPreview = useStore(PreviewOverrideStore, ({ preview }) => (isShown ? preview[itemId] : undefined))
-  return { activeGizmo, previewTransform, itemPreview }
-}
-
 export function evaluationFrameOf(item: TimelineItem, frame: number): number {
   return itemEvaluationFrame(item, frame, openTimelineCanvas().fps)
 }
 
 const NO_PREVIEWS: PreviewsById = {}
-
-function previewsAtRest({
-  activeGizmo,
-  preview,
-}: {
-  activeGizmo: unknown
-  preview: PreviewsById
-}): PreviewsById {
-  return activeGizmo ? NO_PREVIEWS : preview
-}
 
 /** The layer, or one that it hangs on, shows something else than is stored. */
 function restsOnPreview(item: TimelineItem, previews: PreviewsById): boolean {

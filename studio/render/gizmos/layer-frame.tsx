@@ -3,7 +3,6 @@ import type { Rect } from '@/base/geometry'
 import type { ItemTransform } from '@/document/records'
 import type { CropEdge } from './crop-drag'
 import { boxStyle } from './gizmo-box'
-import { useItemGizmoState } from './gizmo-transforms'
 import { type CompassSide, type OverlayView, overlayViewScale, rotatedResizeCursor } from './overlay-mapping'
 
 export type FrameHandle = CompassSide | 'rotate'
@@ -41,20 +40,18 @@ export function LayerFrame({
   onHandlePress,
   onCropPress,
 }: LayerFrameProps) {
-  const { previewTransform } = useItemGizmoState(itemId, { imperativeTranslate: true })
-  const shown = previewTransform ?? transform
   const scale = overlayViewScale(view)
   const hasRoom = (side: string) =>
-    (side === 'n' || side === 's' ? shown.width : shown.height) * scale >= SHORTEST_SIDE_WITH_HANDLE
+    (side === 'n' || side === 's' ? transform.width : transform.height) * scale >= SHORTEST_SIDE_WITH_HANDLE
   const handle = (side: CompassSide) => (
     <div
       key={side}
       data-handle={side}
-      style={{ cursor: rotatedResizeCursor(side, shown.rotation) }}
+      style={{ cursor: rotatedResizeCursor(side, transform.rotation) }}
       onPointerDown={(event) => pressed(event) && onHandlePress(side, event)}
     />
   )
-  const frame = { 'data-gizmo': 'layer-frame', 'data-item-id': itemId, style: boxStyle(shown, view) }
+  const frame = { 'data-gizmo': 'layer-frame', 'data-item-id': itemId, style: boxStyle(transform, view) }
   if (isLocked) return <div className="quobrix-layer-frame" {...frame} />
   return (
     <div className="quobrix-layer-frame" {...frame}>
@@ -73,7 +70,7 @@ export function LayerFrame({
             <div
               key={side}
               data-crop-edge={EDGE_OF_SIDE[side]}
-              style={{ cursor: rotatedResizeCursor(side, shown.rotation) }}
+              style={{ cursor: rotatedResizeCursor(side, transform.rotation) }}
               onPointerDown={(event) => pressed(event) && onCropPress(EDGE_OF_SIDE[side], event)}
             />
           ))}

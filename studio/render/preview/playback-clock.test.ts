@@ -102,3 +102,26 @@ it('goes by the sound while that runs, without a jump on the way there and back'
   vi.advanceTimersByTime(120)
   expect(clock.currentFrame).toBe(16)
 })
+
+it('shows each frame when its sound is heard, however late that is', () => {
+  const context = { state: 'running', currentTime: 7, baseLatency: 0.01, outputLatency: 0.23 }
+  vi.mocked(playbackAudioContext).mockReturnValue(context as AudioContext)
+  const { clock } = openClock({ durationInFrames: 100, initialFrame: 10 })
+  const frames = [0.01, 0.15, 0.31, 0.45].map((seconds) => {
+    if (!clock.isPlaying) clock.play()
+    context.currentTime = 7 + seconds
+    vi.advanceTimersByTime(20)
+    return [clock.soundFrame, clock.currentFrame]
+  })
+  expect(frames).toEqual([
+    [10, 10],
+    [11, 10],
+    [13, 11],
+    [14, 12],
+  ])
+  clock.seekToFrame(50)
+  expect(clock.soundFrame).toBe(50)
+  context.currentTime += 0.31
+  vi.advanceTimersByTime(20)
+  expect([clock.soundFrame, clock.currentFrame]).toEqual([53, 51])
+})

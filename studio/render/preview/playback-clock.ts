@@ -16,10 +16,12 @@ const TIME_UPDATE_INTERVAL_MS = 250
 /** Hidden pages are not repainted, but their sound goes on. */
 const HIDDEN_STEP_MS = 250
 const WITHOUT_PAGE_STEP_MS = 16
+/** What a picture takes to the screen. */
+const PICTURE_DELAY_MS = 40
 /** Far below a frame: keeps whole frames whole. */
 const ROUNDING_SLACK = 1e-6
 
-/** The frame of one player. While sound plays, its time is the sound's, so that pictures follow it. */
+/** The frame of one player. While sound plays, its time is that of the sound that is heard, so that pictures follow it. */
 export class PlaybackClock {
   loop: boolean
   private _fps: number
@@ -40,6 +42,8 @@ export class PlaybackClock {
   /** Null is the page's own timer. */
   private timeSource: AudioContext | null = null
   private timeOffset = 0
+  /** ms by which sound comes later than pictures, as with wireless headphones. */
+  private soundDelay = 0
   private lastTime: number | null = null
 
   private stopLoop: () => void = () => {}
@@ -64,6 +68,11 @@ export class PlaybackClock {
 
   get currentFrame(): number {
     return this._currentFrame
+  }
+
+  /** The frame whose sound is played now and heard when the frame shows. */
+  get soundFrame(): number {
+    return this._isPlaying ? this.frameAt(this.now() + this.soundDelay) : this._currentFrame
   }
 
   get isPlaying(): boolean {
@@ -127,7 +136,7 @@ export class PlaybackClock {
     else if (!isForward && this._currentFrame <= this.actualFirstFrame)
       this._currentFrame = this.actualLastFrame
     this._isPlaying = true
-    this.startStretch(this.now(), this._currentFrame)
+    this.startStretch(this._currentFrame)
     this.emit('play')
     if (this._isPlaying) this.startLoop()
   }
@@ -143,7 +152,7 @@ export class PlaybackClock {
     const wanted = Math.max(0, Math.min(Math.round(frame), Math.max(0, this._durationInFrames - 1)))
     const hasMoved = wanted !== this._currentFrame
     this._currentFrame = wanted
-    this.startStretch(this.now(), wanted)
+    this.startStretch(wanted)
     this.emit('seek')
     if (hasMoved) this.emit('framechange')
   }
@@ -173,31 +182,40 @@ export class PlaybackClock {
       this.timeOffset = this.lastTime === null ? 0 : this.lastTime - reading
       this.timeSource = source
     }
-    this.lastTime = Math.max(this.lastTime ?? Number.NEGATIVE_INFINITY, reading + this.timeOffset)
+    this.soundDelay = source ? soundDelayOf(source) : 0
+    const time = reading - this.soundDelay + this.timeOffset
+    this.lastTime = Math.max(this.lastTime ?? Number.NEGATIVE_INFINITY, time)
     return this.lastTime
   }
 
-  private startStretch(time: number, position: number): void {
-    this.startTime = time
+  /** Its sound begins now, and so does the stretch when that is heard. */
+  private startStretch(position: number): void {
+    this.startTime = this.now() + this.soundDelay
     this.startPosition = position
   }
 
   private positionAt(time: number): number {
-    return this.startPosition + ((time - this.startTime) / 1000) * this._fps * this._playbackRate
+    const seconds = Math.max(0, time - this.startTime) / 1000
+    return this.startPosition + seconds * this._fps * this._playbackRate
+  }
+
+  /** Rounded towards where it came from. */
+  private frameAt(time: number): number {
+    const position = this.positionAt(time)
+    const isForward = this._playbackRate >= 0
+    return isForward ? Math.floor(position + ROUNDING_SLACK) : Math.ceil(position - ROUNDING_SLACK)
   }
 
   private restartFromHere(change: () => void): void {
-    const time = this.now()
-    const position = this._isPlaying ? this.positionAt(time) : this._currentFrame
+    const position = this._isPlaying ? this.positionAt(this.now() + this.soundDelay) : this._currentFrame
     change()
-    this.startStretch(time, position)
+    this.startStretch(position)
   }
 
   /** True when playing has ended. */
   private advanceTo(time: number): boolean {
     const isForward = this._playbackRate >= 0
-    const position = this.positionAt(time)
-    const frame = isForward ? Math.floor(position + ROUNDING_SLACK) : Math.ceil(position - ROUNDING_SLACK)
+    const frame = this.frameAt(time)
     const { actualFirstFrame: first, actualLastFrame: last } = this
     if (isForward ? frame > last : frame < first) {
       if (!this.loop) {
@@ -205,7 +223,7 @@ export class PlaybackClock {
         return true
       }
       this._currentFrame = isForward ? first : last
-      this.startStretch(time, this._currentFrame)
+      this.startStretch(this._currentFrame)
       this.emit('framechange')
     } else if (frame !== this._currentFrame) {
       this._currentFrame = frame
@@ -251,4 +269,9 @@ export class PlaybackClock {
 
 export function createPlaybackClock(options: PlaybackClockOptions): PlaybackClock {
   return new PlaybackClock(options)
+}
+
+/** Not every browser tells how long its output takes. */
+function soundDelayOf({ baseLatency = 0, outputLatency = 0 }: Partial<AudioContext>): number {
+  return Math.max(0, (baseLatency + outputLatency) * 1000 - PICTURE_DELAY_MS)
 }

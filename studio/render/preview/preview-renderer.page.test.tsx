@@ -6,6 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
+import { requestCachedDevice } from '@/gpu/device'
 import { frameEngineHas } from '@/media/frames/frame-engine'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
@@ -125,15 +126,27 @@ it('draws the newest of the frames that a scrub has passed', async () => {
   await showsFrame(0)
 })
 
+it('draws a standing picture again when it has gone with the GPU', async () => {
+  openTestProject(SIZE, { items: [makeSolid('layer', '#ff0000')] })
+  await mount()
+  await shows('255 0 0')
+  const device = await requestCachedDevice()
+  screen().getContext('2d')!.clearRect(0, 0, 160, 90)
+  device!.destroy()
+  await shows('255 0 0')
+})
+
 it('plays to the end, with every frame in its time, and begins anew', async () => {
   openTestProject(SIZE, { items: [makeSolid('layer', '#ff0000', { durationInFrames: 20 })] })
   await mount()
   await showsFrame(0)
   const frames: number[] = []
   const unsubscribe = PlaybackStore.subscribe(({ currentFrame }) => frames.push(currentFrame))
+  const drawn = vi.spyOn(RenderOrchestrator.prototype, 'renderFrame')
   PlaybackStore.getState().play()
   await vi.waitFor(() => expect(PlaybackStore.getState().isPlaying).toBe(false), 5000)
   unsubscribe()
+  expect(drawn).not.toHaveBeenCalledWith(0)
   expect(frames).toEqual(frames.toSorted((a, b) => a - b))
   await showsFrame(19)
   PlaybackStore.getState().play()

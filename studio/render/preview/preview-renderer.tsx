@@ -11,7 +11,7 @@ import { measurePlayback } from './playback-telemetry'
 import { PreviewSession } from './preview-session'
 import { previewSurfaceSize } from './surface-size'
 import { usePreviewSyncIndicator } from './sync-indicator'
-import { startTimelineClock } from './timeline-clock'
+import { soundClockOf, startTimelineClock } from './timeline-clock'
 import './preview-renderer.css'
 
 /** The editor's picture, as large as the element around it. Mount it once. */
@@ -54,7 +54,7 @@ function startPreview(screen: HTMLCanvasElement, colorSpace: PredefinedColorSpac
   resizes.observe(screen)
   const { clock, dispose: endClock } = startTimelineClock()
   const ends = [
-    playTimelineSound(clock),
+    playTimelineSound(soundClockOf(clock)),
     publishCaptures(screen),
     prerenderSelectedCompound(),
     measurePlayback(() => playbackAudioContext()?.state ?? 'unavailable'),

@@ -63,3 +63,23 @@ export function startTimelineClock(): { clock: PlaybackClock; dispose(): void } 
     },
   }
 }
+
+/** The clock for whoever plays its sound. */
+export function soundClockOf(clock: PlaybackClock) {
+  return {
+    get fps() {
+      return clock.fps
+    },
+    get isPlaying() {
+      return clock.isPlaying
+    },
+    get playbackRate() {
+      return clock.playbackRate
+    },
+    get currentFrame() {
+      return clock.soundFrame
+    },
+    addEventListener: clock.addEventListener.bind(clock),
+    removeEventListener: clock.removeEventListener.bind(clock),
+  }
+}

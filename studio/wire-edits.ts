@@ -1,0 +1,29 @@
+import { moveClipMarkers, resyncTrackFollowers } from '@/animation/follow/track-follow'
+import { animationPorts } from '@/animation/ports'
+import { refreshDecodeTextChanges, refreshPresetExits } from '@/animation/presets/follow-ups'
+import { registerEditFollowUp } from '@/document/core/history'
+import { documentPorts } from '@/document/load/ports'
+import { editingPorts } from '@/editing/ports'
+import { resyncGroupStates } from '@/editing/structure/groups'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { parentReference3DAt, rebaseLayerKeys } from '@/scene3d/commands/layer-keys'
+import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'
+import { mediaAlphaSettings } from '@/storage/library/media-library-store'
+import { getMediaIdByUrl, resolveMediaUrl } from '@/storage/library/media-urls'
+import { libraryPorts } from '@/storage/ports'
+import { fitTextItemBox } from '@/text/layout/item-text'
+
+/** The part of the studio that edits and imports need: most commands end without the rest. */
+export function wireEdits(): void {
+  registerBuiltInEffects()
+  registerEditFollowUp('preset-exits', refreshPresetExits)
+  registerEditFollowUp('group-states', resyncGroupStates)
+  registerEditFollowUp('track-followers', resyncTrackFollowers)
+  registerEditFollowUp('clip-markers', moveClipMarkers)
+  registerEditFollowUp('text-animations', refreshDecodeTextChanges)
+  Object.assign(animationPorts, { fitTextItemBox })
+  Object.assign(editingPorts, { rebaseLayerKeys, parentReference3DAt, makeCompositionScene3D })
+  Object.assign(documentPorts, { resolveMediaUrl, getMediaIdByUrl, mediaAlphaSettings })
+  libraryPorts.processMedia = async (...request) =>
+    (await import('@/media/workers/media-processor')).processMedia(...request)
+}
