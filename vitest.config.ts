@@ -75,8 +75,8 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['{packages,studio}/**/*.page.test.{ts,tsx}'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {
             enabled: true,

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -296,7 +297,8 @@ test('a dialog keeps the focus inside until it closes', async () => {
 
 test('plain elements show their tooltip, or their own text where it is cut off', async () => {
   const show = async (element: ReactNode) => {
-    root.render(<TooltipProvider>{element}</TooltipProvider>)
+    // With its effects: nobody hears a pointer that came before them.
+    flushSync(() => root.render(<TooltipProvider>{element}</TooltipProvider>))
     await page.getByTestId('place').hover()
     return page.getByRole('tooltip')
   }
