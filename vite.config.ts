@@ -51,17 +51,32 @@ function encoderWorkerFiles(): Plugin {
   }
 }
 
+/** One file instead of seventy. The entry gives it the name by which a page finds out about a newer build. */
+const wholeStart = {
+  name: 'start',
+  tags: ['$initial' as const],
+  test: (id: string) => !id.endsWith('/main.tsx'),
+}
+
 export default defineConfig({
   root: 'studio',
   resolve,
   plugins: [react(), studioPage(), encoderWorkerFiles()],
   server: { headers: ISOLATION_HEADERS },
-  preview: { headers: ISOLATION_HEADERS, host: 'localhost', port: Number(process.env.PORT) || 4280 },
+  preview: {
+    headers: ISOLATION_HEADERS,
+    host: 'localhost',
+    port: Number(process.env.PORT) || 4280,
+    strictPort: true,
+  },
   build: {
     outDir: 'dist',
     emptyOutDir: true,
     target: 'es2023',
-    rolldownOptions: { input: [folder('./studio/index.html')] },
+    rolldownOptions: {
+      input: [folder('./studio/index.html')],
+      output: { codeSplitting: { groups: [wholeStart] } },
+    },
   },
   worker: { format: 'es', plugins: () => [encoderWorkerFiles(), pureWorkers()] },
 })

@@ -7,29 +7,25 @@ import ffmpeg from '@ffmpeg-installer/ffmpeg'
 import ffprobe from '@ffprobe-installer/ffprobe'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startStudio } from './studio'
+import { startProject, studioOfTests } from './studio'
 
 const run = promisify(execFile)
 const PATIENCE = { timeout: 30_000 }
 const PIXELS_PER_SECOND = 100
 
-let studio: Awaited<ReturnType<typeof startStudio>>
+const studio = studioOfTests()
 let folder: string
 
 beforeAll(async () => {
-  studio = await startStudio()
   folder = await mkdtemp(join(tmpdir(), 'journey-'))
   await Promise.all([
-    makeFilm('harbour.mp4', 'testsrc2=s=320x180:r=30:d=4'),
-    makeFilm('market.mp4', 'smptehdbars=s=320x180:r=30:d=3'),
+    makeFilm('harbour.mp4', 'testsrc2', 4),
+    makeFilm('market.mp4', 'smptehdbars', 3),
     encode('song.mp3', ['-f', 'lavfi', '-i', 'sine=f=330:d=6']),
   ])
 }, 60_000)
 
-afterAll(async () => {
-  await studio.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => rm(folder, { recursive: true, force: true }))
 
 test('a film is cut from footage, comes back after a reload, and is exported', {
   timeout: 400_000,
@@ -49,7 +45,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
 
   // The keys mean the timeline at once, though the card was the last thing pressed.
   await page.keyboard.press('Shift+ArrowRight')
-  await expect.poll(() => page.getByLabel('Position', { exact: true }).textContent()).toBe('00:00:01:00')
+  await expect.poll(() => positionOf(page)).toBe('00:00:01:00')
   await page.keyboard.press('Control+k')
   await shows(page, ['harbour.mp4 0–1', 'harbour.mp4 1–4', 'harbour.mp4 0–1', 'harbour.mp4 1–4'])
 
@@ -89,10 +85,9 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
   await page.getByRole('menuitem', { name: 'Text' }).click()
   await page.getByRole('textbox', { name: 'Text' }).fill('Harbour at dawn')
   await page.mouse.click(time(2), time.rulerY)
-  const position = page.getByLabel('Position', { exact: true })
-  await expect.poll(() => position.textContent(), PATIENCE).toBe('00:00:02:00')
+  await expect.poll(() => positionOf(page), PATIENCE).toBe('00:00:02:00')
   await page.keyboard.press('Space')
-  await expect.poll(() => position.textContent(), PATIENCE).not.toBe('00:00:02:00')
+  await expect.poll(() => positionOf(page), PATIENCE).not.toBe('00:00:02:00')
   await page.keyboard.press('k')
 
   const before = await clipsOnTimeline(page)
@@ -140,9 +135,7 @@ async function openNewProject() {
   const opened = await studio.open()
   const { page } = opened
   page.setDefaultTimeout(PATIENCE.timeout)
-  await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
-  await page.getByRole('dialog').getByLabel('Name').fill('Harbour')
-  await page.keyboard.press('Enter')
+  await startProject(page, 'Harbour')
   await page.locator('[data-timeline-ruler]').waitFor()
   return opened
 }
@@ -183,6 +176,11 @@ async function readScale(page: Page) {
   })
 }
 
+/** Of the playhead, as a time code. */
+function positionOf(page: Page): Promise<string | null> {
+  return page.getByLabel('Position', { exact: true }).textContent()
+}
+
 /** As a person reads them: name, start and end in seconds. */
 function clipsOnTimeline(page: Page): Promise<string[]> {
   return page.evaluate((scale) => {
@@ -212,10 +210,14 @@ async function exportFilm(page: Page): Promise<Probe> {
   await dialog.getByLabel('Frame rate').click()
   await page.getByRole('option', { name: '24 fps' }).click()
   await dialog.getByRole('button', { name: 'Export', exact: true }).click()
-  const save = dialog.getByRole('button', { name: 'Save a copy…' })
-  await save.waitFor({ timeout: 240_000 })
+  await dialog.getByRole('button', { name: 'Keep editing' }).click()
+  await page.keyboard.press('Home')
+  await expect.poll(() => positionOf(page), PATIENCE).toBe('00:00:00:00')
+
+  await page.getByRole('button', { name: 'Show', exact: true }).click({ timeout: 240_000 })
   const download = page.waitForEvent('download')
-  await save.click()
+  await dialog.getByRole('button', { name: 'Save a copy…' }).click()
+  expect((await download).suggestedFilename()).toBe('Harbour.mp4')
   const film = join(folder, 'film.mp4')
   await (await download).saveAs(film)
   // Decodes every frame, and complains about the first that is broken.
@@ -228,9 +230,10 @@ async function exportFilm(page: Page): Promise<Probe> {
   return JSON.parse(stdout)
 }
 
-function makeFilm(name: string, picture: string): Promise<unknown> {
-  const sound = ['-f', 'lavfi', '-i', 'sine=f=440:d=2.5', '-c:a', 'aac']
-  return encode(name, ['-f', 'lavfi', '-i', picture, ...sound, '-c:v', 'libx264', '-pix_fmt', 'yuv420p'])
+function makeFilm(name: string, pattern: string, seconds: number): Promise<unknown> {
+  const picture = ['-f', 'lavfi', '-i', `${pattern}=s=320x180:r=30:d=${seconds}`]
+  const sound = ['-f', 'lavfi', '-i', `sine=f=440:d=${seconds}`, '-c:a', 'aac']
+  return encode(name, [...picture, ...sound, '-c:v', 'libx264', '-pix_fmt', 'yuv420p'])
 }
 
 function encode(name: string, options: string[]): Promise<unknown> {

@@ -1,16 +1,11 @@
 import { gzipSync } from 'node:zlib'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startStudio } from './studio'
+import type { Response } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { studioOfTests } from './studio'
 
 const START_LIMIT_BYTES = 250_000
 
-let studio: Awaited<ReturnType<typeof startStudio>>
-
-beforeAll(async () => {
-  studio = await startStudio()
-})
-
-afterAll(() => studio.close())
+const studio = studioOfTests()
 
 test('home opens in English without a word on the console, and notes how long it took', async () => {
   const { page, messages } = await studio.open()
@@ -43,21 +38,25 @@ test('the chosen theme is painted before any script of the studio runs', async (
   expect(await page.getAttribute('html', 'class')).toBeFalsy()
 })
 
-test('the start loads little, and nothing of the editor', async () => {
-  const { page } = await studio.open('/icon.svg')
-  const sizes = new Map<string, Promise<number>>()
-  page.on('response', (response) => {
-    if (response.url().endsWith('.js'))
-      sizes.set(
-        response.url(),
-        response.body().then((body) => gzipSync(body).length),
-      )
-  })
-  await page.goto('/projects', { waitUntil: 'networkidle' })
-  const total = (await Promise.all(sizes.values())).reduce((sum, size) => sum + size, 0)
-  expect(total).toBeLessThan(START_LIMIT_BYTES)
-  expect([...sizes.keys()].filter((url) => /\/(editor-page|wire)-/.test(url))).toEqual([])
-})
+test.each([
+  ['en-US', []],
+  ['de-AT', ['de']],
+])(
+  'the start in %s loads little: of the other languages %j, and nothing of the editor',
+  async (locale, languages) => {
+    const { page } = await studio.open('/icon.svg', { locale })
+    const scripts: Response[] = []
+    page.on('response', (response) => {
+      if (response.url().endsWith('.js')) scripts.push(response)
+    })
+    await page.goto('/projects')
+    await page.waitForFunction(() => globalThis.__quobrixBootMetrics)
+    const names = scripts.map((response) => /([^/]+)-[\w-]{8}\.js$/.exec(response.url())![1])
+    expect(names.toSorted()).toEqual([...languages, 'index', 'rolldown-runtime'])
+    const start = await scripts[names.indexOf('index')]!.body()
+    expect(gzipSync(start).length).toBeLessThan(START_LIMIT_BYTES)
+  },
+)
 
 test('a project is made, found, renamed, thrown away, brought back and copied', async () => {
   const { page, messages } = await studio.open()

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { preview } from 'vite'
+import { afterAll, beforeAll } from 'vitest'
 import { findChrome } from '../studio/headless/lib/chrome-binary'
 import { chromeLaunchArgs } from '../studio/headless/lib/chrome-flags'
 
@@ -14,6 +15,18 @@ export interface StudioWindow {
   page: Page
   /** What the page wrote to its console, and errors that nobody caught. */
   messages: string[]
+}
+
+type Studio = Awaited<ReturnType<typeof startStudio>>
+
+/** Runs as long as the tests of a file. */
+export function studioOfTests(): Pick<Studio, 'open'> {
+  let studio: Studio
+  beforeAll(async () => {
+    studio = await startStudio()
+  })
+  afterAll(() => studio.close())
+  return { open: (...request) => studio.open(...request) }
 }
 
 /** The built product on an address of its own, and a browser for it. */
@@ -49,4 +62,16 @@ export async function startStudio() {
       await server.close()
     },
   }
+}
+
+/** From the home page into the editor. */
+export async function startProject(
+  page: Page,
+  name: string,
+  format = 'Widescreen 1920 × 1080',
+): Promise<void> {
+  await page.getByRole('button', { name: format }).click()
+  await page.getByRole('dialog').getByLabel('Name').fill(name)
+  await page.keyboard.press('Enter')
+  await page.getByRole('tab', { name, selected: true }).waitFor()
 }

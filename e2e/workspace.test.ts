@@ -1,23 +1,16 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startStudio } from './studio'
+import { expect, test } from 'vitest'
+import { startProject, studioOfTests } from './studio'
 
-let studio: Awaited<ReturnType<typeof startStudio>>
+const OLDER_VERSION = 12
 
-beforeAll(async () => {
-  studio = await startStudio()
-})
-
-afterAll(() => studio.close())
+const studio = studioOfTests()
 
 test('projects move into a folder of the person, who is asked for it again after a restart and can go back', async () => {
   const { page, messages } = await studio.open()
   await page.addInitScript(offerFolder)
   await page.reload()
-  await page.getByRole('button', { name: 'Square 1080 × 1080' }).click()
-  await page.getByRole('dialog').getByLabel('Name').fill('Harbour')
-  await page.keyboard.press('Enter')
-  await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
+  await startProject(page, 'Harbour')
   await page.getByRole('tab', { name: 'Home' }).click()
 
   const harbour = page.getByRole('link', { name: 'Open Harbour' })
@@ -61,21 +54,19 @@ test('a browser without folders says so', async () => {
 
 test('a project of an older studio is kept as it was when this one opens it', async () => {
   const { page } = await studio.open()
-  await page.getByRole('button', { name: 'Square 1080 × 1080' }).click()
-  await page.getByRole('dialog').getByLabel('Name').fill('Harbour')
-  await page.keyboard.press('Enter')
-  await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
+  await startProject(page, 'Harbour')
   const address = page.url()
   await page.goto('/projects')
-  await page.evaluate(makeOlder)
+  const [current] = await page.evaluate(storedVersions, null)
+  await page.evaluate(storedVersions, OLDER_VERSION)
   await page.goto(address)
-  await page.getByRole('button', { name: 'Export' }).waitFor()
-  await page.getByText('Saved', { exact: true }).waitFor()
-  await page.getByRole('tab', { name: 'Home' }).click()
-  await page.getByRole('link', { name: 'Open Harbour (before the update)' }).waitFor()
+  await expect
+    .poll(() => page.evaluate(storedVersions, null), { timeout: 20_000 })
+    .toEqual([OLDER_VERSION, current])
 
-  await page.goto(address)
-  await page.getByText('Saved', { exact: true }).waitFor()
+  await page.reload()
+  await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
+  await page.getByRole('button', { name: 'Export' }).waitFor()
   await page.getByRole('tab', { name: 'Home' }).click()
   await page.getByRole('link', { name: 'Open Harbour', exact: true }).waitFor()
   expect(await page.getByRole('link', { name: /before the update/ }).count()).toBe(1)
@@ -112,18 +103,23 @@ function offerFolder(): void {
   })
 }
 
-async function makeOlder(): Promise<void> {
+/** In what form each project is stored; all of them get that of `version` first. */
+async function storedVersions(version: number | null): Promise<number[]> {
+  const versions: number[] = []
   const visit = async (folder: FileSystemDirectoryHandle): Promise<void> => {
     for await (const handle of folder.values()) {
       if (handle.kind === 'directory') await visit(handle as FileSystemDirectoryHandle)
       if (handle.name !== 'project.json') continue
       const file = handle as FileSystemFileHandle
       const project = JSON.parse(await (await file.getFile()).text())
-      const timeline = { tracks: [], items: [] }
+      versions.push(version ?? project.schemaVersion)
+      if (version === null) continue
       const stream = await file.createWritable()
-      await stream.write(JSON.stringify({ timeline, ...project, schemaVersion: 12 }))
+      const timeline = { tracks: [], items: [] }
+      await stream.write(JSON.stringify({ timeline, ...project, schemaVersion: version }))
       await stream.close()
     }
   }
   await visit(await navigator.storage.getDirectory())
+  return versions.sort((a, b) => a - b)
 }

@@ -1,18 +1,17 @@
 // @ts-check
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 export const ROOT = fileURLToPath(new URL('..', import.meta.url))
 
-/** Installs the locked packages unless exactly these are there. */
+/** Installs the locked packages unless they are there. */
 export function installPackages() {
-  const lock = readFileSync(join(ROOT, 'package-lock.json'), 'utf8')
-  const installedLock = join(ROOT, 'node_modules', '.installed-lock.json')
-  if (existsSync(installedLock) && readFileSync(installedLock, 'utf8') === lock) return
+  requireNode()
+  if (areLockedPackagesInstalled()) return
   console.log('Installing the packages …')
-  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund'], {
+  const { status } = spawnSync('npm', ['ci', '--include=dev'], {
     cwd: ROOT,
     stdio: ['ignore', 'inherit', 'inherit'],
     shell: process.platform === 'win32',
@@ -20,7 +19,30 @@ export function installPackages() {
   if (status !== 0) {
     stop('The packages could not be installed. Check the network connection and run the command again.')
   }
-  writeFileSync(installedLock, lock)
+}
+
+function requireNode() {
+  /** @type {{ engines: { node: string } }} */
+  const { engines } = readJson('package.json')
+  const oldest = engines.node.replace('>=', '')
+  if (process.versions.node.localeCompare(oldest, 'en', { numeric: true }) >= 0) return
+  stop(`This is Node.js ${process.versions.node}. Install ${oldest} or later and run the command again.`)
+}
+
+/** npm keeps beside the packages what it installed. Those for other systems stay out. */
+function areLockedPackagesInstalled() {
+  const record = 'node_modules/.package-lock.json'
+  if (!existsSync(join(ROOT, record))) return false
+  const installed = readJson(record).packages
+  return Object.entries(readJson('package-lock.json').packages).every(
+    ([path, { version, optional }]) =>
+      optional || !path.startsWith('node_modules/') || installed[path]?.version === version,
+  )
+}
+
+/** @param {string} file */
+function readJson(file) {
+  return JSON.parse(readFileSync(join(ROOT, file), 'utf8'))
 }
 
 /**

@@ -13,6 +13,7 @@ void startTelemetry()
 if (import.meta.env.PROD) startUpdateChecks()
 
 // In the person's language from the first frame on.
-await startTranslation()
-recordBootMark('app')
-createRoot(document.getElementById('root')!).render(<AppRoot />)
+void startTranslation().then(() => {
+  recordBootMark('app')
+  createRoot(document.getElementById('root')!).render(<AppRoot />)
+})

@@ -2,6 +2,17 @@ export interface TextTree {
   readonly [key: string]: string | TextTree
 }
 
+/** The texts of a language: its base file first, then the partials by name. */
+export function mergeModules(modules: Readonly<Record<string, { default?: TextTree }>>): TextTree {
+  const paths = Object.keys(modules).sort()
+  const ordered = [...paths.filter(isBaseFile), ...paths.filter((path) => !isBaseFile(path))]
+  return mergeTexts(ordered.map((path) => modules[path]!.default ?? {}))
+}
+
+function isBaseFile(path: string): boolean {
+  return path.endsWith('.json')
+}
+
 /** Records merge key by key at every depth; of two texts for one key the later wins. */
 export function mergeTexts(trees: readonly TextTree[]): TextTree {
   const merged: Record<string, string | TextTree> = {}

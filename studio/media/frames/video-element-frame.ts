@@ -4,7 +4,8 @@ import { settledWithin } from './video-readiness'
 
 /** The last picture is still there shortly before the end. */
 const END_MARGIN_SECONDS = 0.01
-const RESEEK_SECONDS = { preview: 0.05, export: 0.034 }
+/** An export needs its very frame, so less than half a short one. */
+const RESEEK_SECONDS = { preview: 0.05, export: 0.008 }
 const SEEK_WAIT_MS = 150
 const PICTURE_WAIT_MS = 300
 const HAVE_CURRENT_DATA = 2

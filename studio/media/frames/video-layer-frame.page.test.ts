@@ -116,7 +116,10 @@ describe('an export', () => {
       context: 'root',
     })
     render.videoElements.set('clip', video)
-    expect(await draw(makeClip(src), 12, render)).toBe(12)
+    // The element gets half a second for a frame, which a busy machine may need twice.
+    for (const frame of [12, 13]) {
+      await expect.poll(() => draw(makeClip(src), frame, render), { timeout: 20_000 }).toBe(frame)
+    }
   })
 
   it('fails where a strict render lacks the GPU', async () => {

@@ -4,7 +4,6 @@ import { Button, type ButtonProps } from './button'
 import './dialog.css'
 
 export const AlertDialog = Primitive.Root
-export const AlertDialogTrigger = Primitive.Trigger
 
 /** Asks before something can't be undone; only an answer closes it. */
 export function AlertDialogContent(props: ComponentProps<typeof Primitive.Content>) {

@@ -79,9 +79,5 @@ export function SelectLabel({ className, ...rest }: ComponentProps<typeof Primit
   return <Primitive.Label className={classNames('quobrix-menu-label', className)} {...rest} />
 }
 
-export function SelectSeparator({ className, ...rest }: ComponentProps<typeof Primitive.Separator>) {
-  return <Primitive.Separator className={classNames('quobrix-menu-separator', className)} {...rest} />
-}
-
 /** The rows look alike in both places; the name goes with the editor's trigger. */
 export const CompactSelectItem = SelectItem
