@@ -21,7 +21,6 @@ import {
   choiceOf,
   type FieldReaders,
   fileNameId,
-  numberOfProperty,
   numberWithin,
   type Reader,
   readColor,
@@ -34,6 +33,7 @@ import {
   wholeWithin,
 } from '../values/field-readers'
 import { isNumber, isRecord } from '../values/stored-fields'
+import { numberOfProperty } from './number-of-property'
 
 /** mm. */
 const DEFAULT_FILM_SIZE = 36

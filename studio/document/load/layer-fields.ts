@@ -23,7 +23,6 @@ import type {
 import {
   choiceOf,
   listOf,
-  numberOfProperty,
   numberWithin,
   type Reader,
   readColor,
@@ -42,6 +41,7 @@ import {
 } from '../values/paint'
 import { normalizeRigParentEntry } from '../values/rig-parents'
 import { isNumber, isRecord } from '../values/stored-fields'
+import { numberOfProperty } from './number-of-property'
 import { readVertices } from './shape-fields'
 
 const MAX_GROUP_STATES = 12

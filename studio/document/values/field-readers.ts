@@ -1,4 +1,3 @@
-import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { parseHexColor } from '@/base/color'
 import { type Fields, isNumber, isRecord } from './stored-fields'
 
@@ -31,11 +30,6 @@ export function numberWithin(low: number, high: number): Reader<number> {
 
 export function wholeWithin(low: number, high: number): Reader<number> {
   return (value) => (isNumber(value) ? Math.min(high, Math.max(low, Math.round(value))) : undefined)
-}
-
-/** A number within the limits of that property of the catalogue. */
-export function numberOfProperty(key: string): Reader<number> {
-  return numberWithin(...propertyDefinition(key)!.limits)
 }
 
 export function choiceOf<const Choice>(...choices: readonly Choice[]): Reader<Choice> {
