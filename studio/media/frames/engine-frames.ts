@@ -16,6 +16,8 @@ interface EngineLane {
   frames: EngineFrame[]
   /** When each wanted time was first asked for. */
   wanted: Map<number, number>
+  /** `performance.now()` of its latest picture. */
+  lastSignAt: number
 }
 
 export interface LaneTimes {
@@ -26,8 +28,8 @@ export interface LaneTimes {
 }
 
 const SLACK_SECONDS = 0.001
-/** A frame that takes longer than this is left to the item's own decoder. */
-const GIVE_UP_MS = 1_000
+/** An engine that is silent for longer leaves the frame to the item's own decoder, which is no faster. */
+const GIVE_UP_MS = 3_000
 /** With later ones there already, it is then left out. */
 const SKIP_MS = 250
 /** An older picture stands in for at most this long. */
@@ -50,8 +52,10 @@ export function readyVideoFrameAt(
   const found = frameAt(lane, seconds)
   if (found) return found
   const askedAt = [...lane.wanted].find(([time]) => Math.abs(time - seconds) <= SLACK_SECONDS)?.[1]
-  const waitedMs = askedAt === undefined ? Number.POSITIVE_INFINITY : performance.now() - askedAt
-  if (waitedMs > GIVE_UP_MS) return null
+  if (askedAt === undefined) return null
+  const waitedMs = performance.now() - askedAt
+  const silentMs = performance.now() - lane.lastSignAt
+  if (Math.min(waitedMs, silentMs) > GIVE_UP_MS) return null
   const earlier = lane.frames.findLast(({ timestamp }) => timestamp <= seconds)
   if (earlier && seconds - earlier.timestamp <= STAND_IN_SECONDS) return { ...earlier, standIn: true }
   return lane.frames.length > 0 && waitedMs > SKIP_MS ? 'skip' : 'hold'
@@ -91,7 +95,7 @@ export function keepEngineFrames(needed: readonly LaneTimes[]): void {
   }
   const now = performance.now()
   for (const { lane: name, src, times } of needed) {
-    const lane = lanes.get(name) ?? { src, frames: [], wanted: new Map() }
+    const lane = lanes.get(name) ?? { src, frames: [], wanted: new Map(), lastSignAt: 0 }
     lanes.set(name, lane)
     lane.wanted = new Map(times.map((time) => [time, lane.wanted.get(time) ?? now]))
     const isNeeded = (frame: EngineFrame) => times.some((time) => showsAt(frame, time))
@@ -103,6 +107,7 @@ export function keepEngineFrames(needed: readonly LaneTimes[]): void {
 /** Takes the bitmap, and closes it when nobody needs it any more. */
 export function putEngineFrame(name: string, src: string, frame: EngineFrame): void {
   const lane = lanes.get(name)
+  if (lane) lane.lastSignAt = performance.now()
   const isNeeded = lane?.src === src && [...lane.wanted.keys()].some((time) => showsAt(frame, time))
   if (!lane || !isNeeded || frameAt(lane, frame.timestamp)) {
     frame.bitmap.close()

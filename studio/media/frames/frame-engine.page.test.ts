@@ -66,7 +66,7 @@ it('plays layers ahead, forwards and backwards', async () => {
   sendPlaybackFramesPlan(plan([clip], 4), { reset: false })
   expect([shownAt(clip, 0.3), shownAt(next, 0.7)]).toEqual([null, null])
   await soon(() => expect(shownAt(clip, 1.9)).toBe(19))
-  expect(plan([clip], 12, -1).missing).toEqual([])
+  expect(plan([clip], 12, -1).missing.map(({ times }) => times)).toEqual([[0, 0.1, 0.2, 0.3]])
   sendPlaybackFramesPlan(plan([clip], 8, -1), { reset: true })
   await soon(() => expect([0, 3].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 3]))
 })

@@ -5,6 +5,7 @@ import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { createSessionScopedWorker } from '../workers/session-worker'
 import type { EngineAnswer, EngineRequest } from './decode-messages'
+import { inDecodingOrder, isFalling } from './decoding-order'
 import {
   isPageDecoded,
   keepEngineFrames,
@@ -21,7 +22,7 @@ export { frameEngineHas, frameEnginePair, markPageDecoded, readyVideoFrameAt } f
 export interface PlaybackFramesPlan {
   /** All that shows within the window. */
   needed: LaneTimes[]
-  /** What of it is still to be decoded. */
+  /** What of it is to be decoded now, in that order. */
   missing: LaneTimes[]
   box: Size
 }
@@ -83,28 +84,32 @@ export function buildPlaybackFramesPlan(
   const { frame, showFrames, leadFrames, warmFrames, direction } = window
   const lookup = { ...context, resolveItemSrc: context.resolveSrc }
   const step = direction < 0 ? -1 : 1
-  const lanes = new Map<string, { lane: string; src: string; times: number[]; startsLater: boolean }>()
+  const lanes = new Map<string, { src: string; moments: { ahead: number; seconds: number }[] }>()
   const length = showFrames + leadFrames
-  // Clips that start just behind the window get their first frames early.
-  for (let ahead = 0; ahead < length + leadFrames; ahead++) {
+  for (let ahead = 0; ahead < 2 * length; ahead++) {
     const at = frame + ahead * step
     if (at < 0) break
     for (const { item, src, seconds } of visibleVideosAt(tracks, at, context.fps, lookup)) {
       if (isPageDecoded(src)) continue
-      const lane = lanes.get(item.id) ?? { lane: item.id, src, times: [], startsLater: ahead >= length }
+      const lane = lanes.get(item.id) ?? { src, moments: [] }
       lanes.set(item.id, lane)
-      const isWarm = lane.startsLater && lane.times.length < warmFrames
-      if (lane.src === src && (ahead < length || isWarm) && !lane.times.includes(seconds))
-        lane.times.push(seconds)
+      const isKnown = lane.moments.some((moment) => moment.seconds === seconds)
+      if (lane.src === src && !isKnown) lane.moments.push({ ahead, seconds })
     }
   }
-  const needed = [...lanes.values()].map(({ lane, src, times }) => ({ lane, src, times }))
-  const missing = needed.flatMap((lane) => {
-    const times = lane.times.filter((time) => !context.have(lane.src, time))
-    // Backwards each start is a long way from a key frame: it waits until a whole run is missing.
-    const isDue = step > 0 || lane.times.indexOf(times[0]!) <= leadFrames / 2
-    return times.length > 0 && isDue ? [{ ...lane, times }] : []
-  })
+  const needed: LaneTimes[] = []
+  const missing: LaneTimes[] = []
+  for (const [lane, { src, moments }] of lanes) {
+    const all = moments.map(({ seconds }) => seconds)
+    const reach = isFalling(all) ? 2 * length : length
+    // Clips that start just behind the window get their first frames early.
+    const first = moments[0]!.ahead < length ? 0 : warmFrames
+    const times = all.filter((_, at) => moments[at]!.ahead < reach || at < first)
+    needed.push({ lane, src, times })
+    const goesOn = moments.at(-1)!.ahead === 2 * length - 1
+    const due = inDecodingOrder(times, goesOn).filter((time) => !context.have(src, time))
+    if (due.length > 0) missing.push({ lane, src, times: due })
+  }
   return { needed, missing, box: context.box }
 }
 

@@ -1,5 +1,6 @@
 import { workerScope } from '@/base/worker-scope'
 import type { EngineAnswer, EngineLaneRequest, EngineRequest } from './decode-messages'
+import { TIMESTAMP_SLACK } from './sample-stream'
 import { WorkerFrameSource } from './worker-frame-source'
 
 type Plan = Extract<EngineRequest, { type: 'plan' }>
@@ -7,14 +8,21 @@ type Plan = Extract<EngineRequest, { type: 'plan' }>
 interface Lane {
   src: string
   opening: Promise<WorkerFrameSource>
-  times: number[]
-  /** Seconds that the last picture covers: a plan may ask for it again before it has arrived. */
-  lastShown: { start: number; end: number }
+  times: readonly number[]
+  /** What the latest pictures cover, the last row first: a plan may ask for them again before they have arrived. */
+  shown: readonly Row[]
   /** Grows when the playhead jumps: what is being decoded is outdated then. */
   jumps: number
   isRunning: boolean
 }
 
+/** Pictures without a gap between them, in seconds. */
+interface Row {
+  start: number
+  end: number
+}
+
+const REMEMBERED_ROWS = 3
 /** A layer that no plan names loses its decoder. */
 const UNUSED_PLANS = 30
 
@@ -40,19 +48,17 @@ function followPlan(plan: Plan): void {
     const lane = openLane(request)
     lane.unusedPlans = 0
     lane.times = request.times
-    if (plan.reset) lane.lastShown = NOTHING
+    if (plan.reset) lane.shown = []
     if (!lane.isRunning) void playLane(request.lane, lane)
   }
 }
-
-const NOTHING = { start: 0, end: 0 }
 
 function openLane({ lane: name, src }: EngineLaneRequest): Lane & { unusedPlans: number } {
   const known = lanes.get(name)
   if (known?.src === src) return known
   if (known) closeLane(name, known)
   const opening = WorkerFrameSource.open(src, blobs.get(src))
-  const lane = { src, opening, times: [], lastShown: NOTHING, jumps: 0, isRunning: false, unusedPlans: 0 }
+  const lane = { src, opening, times: [], shown: [], jumps: 0, isRunning: false, unusedPlans: 0 }
   lanes.set(name, lane)
   return lane
 }
@@ -66,22 +72,22 @@ function closeLane(name: string, lane: Lane): void {
   )
 }
 
-/** Decodes the wanted times until none is left; forwards, as backwards each would begin at a key frame. */
+/** Decodes the wanted times, one after the other, until none is left. */
 async function playLane(name: string, lane: Lane): Promise<void> {
   lane.isRunning = true
   try {
     const source = await lane.opening
     while (lane.times.length > 0 && picture) {
-      const seconds = Math.min(...lane.times)
-      lane.times = lane.times.filter((time) => time !== seconds)
-      if (seconds >= lane.lastShown.start && seconds < lane.lastShown.end) continue
+      const [seconds, ...others] = lane.times as [number, ...number[]]
+      lane.times = others
+      if (lane.shown.some((row) => seconds >= row.start && seconds < row.end)) continue
       const options = { ...picture, keepLight: false }
       const { jumps } = lane
       const isWanted = () => lanes.get(name) === lane && lane.jumps === jumps
       const entry = await source.frameAt(seconds, options, isWanted)
       if (!entry) continue
       const { start, end, bitmap } = entry
-      lane.lastShown = { start, end }
+      lane.shown = withPicture(lane.shown, { start, end })
       const { width: sourceWidth, height: sourceHeight } = source.source.size
       const frame = { timestamp: start, duration: end - start, bitmap, sourceWidth, sourceHeight }
       post({ type: 'frame', lane: name, src: lane.src, ...frame }, [bitmap])
@@ -97,6 +103,13 @@ async function playLane(name: string, lane: Lane): Promise<void> {
   } finally {
     lane.isRunning = false
   }
+}
+
+function withPicture(rows: readonly Row[], { start, end }: Row): Row[] {
+  const [latest, ...others] = rows
+  const goesOn = latest && Math.abs(start - latest.end) < TIMESTAMP_SLACK
+  if (goesOn) return [{ start: latest.start, end }, ...others]
+  return [{ start, end }, ...rows].slice(0, REMEMBERED_ROWS)
 }
 
 function post(message: EngineAnswer, transfer: Transferable[] = []): void {

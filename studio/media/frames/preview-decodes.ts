@@ -6,6 +6,7 @@ import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { updateMedia } from '@/storage/workspace/media-records'
 import type { PrewarmEntry } from '../records'
 import type { DecodedEntry, PrewarmAnswer } from './decode-messages'
+import { framesAround } from './frames-around'
 import { framePorts } from './ports'
 import {
   getCachedPredecodedBitmap,
@@ -34,9 +35,6 @@ interface ActiveRequest extends ActiveFrameRequest {
 
 /** Beside the worker for what the preview wants right now. */
 const POOL_SIZE = 2
-const MAX_LOOKAHEAD = 3
-/** Frames that a backward scrub gets at once. Decoders only run forward, so each by itself costs nearly as much. */
-const BACKWARD_RUN = { frames: 8, bytes: 64 * 1024 * 1024 }
 const MAX_QUEUED_SOURCES = 8
 const IDLE_MS = 30_000
 /** A quick decode is worth waiting for; a slower one makes way for what is wanted now. */
@@ -50,7 +48,7 @@ const pool = Array.from({ length: POOL_SIZE }, () => new PrewarmWorker(takeNews)
 /** At most one of each source waits, and one is being decoded. */
 const queuedBySource = new Map<string, ActiveRequest>()
 const runningBySource = new Map<string, ActiveRequest>()
-const inflightByFrame = new Map<string, Promise<ImageBitmap | null>>()
+const inflightByFrame = new Map<string, Promise<unknown>>()
 const knownSources = new Set<string>()
 /** These end the decode of a stand-in, by the source that it stands for, and what is decoded ahead of a source. */
 const standInsBySource = new Map<string, AbortController>()
@@ -89,10 +87,9 @@ export async function requestPreviewDecode(
 export function requestActiveFrame(request: ActiveFrameRequest): Promise<ImageBitmap | null> {
   const { src, timestamp, workingColorSpace = 'srgb' } = request
   previewDecodeStats.activeRequests++
-  const cached = getCachedPredecodedBitmap(src, timestamp, SAME_FRAME_SECONDS, workingColorSpace)
+  const cached = takeActive(request)
   if (cached) {
     previewDecodeStats.activeCacheHits++
-    lookAhead(request)
     return Promise.resolve(cached)
   }
   const queued = queuedBySource.get(src)
@@ -108,6 +105,11 @@ export function requestActiveFrame(request: ActiveFrameRequest): Promise<ImageBi
     return same.done
   }
   if (queued) supersede(queued)
+  const onItsWay = inflightByFrame.get(frameKey(src, timestamp, workingColorSpace))
+  if (onItsWay) {
+    previewDecodeStats.inflightReuses++
+    return onItsWay.then(() => takeActive(request))
+  }
   if (running) overtakeLater(running)
   lookaheadsBySource.get(src)?.abort()
   let resolve: ActiveRequest['resolve'] = () => {}
@@ -202,13 +204,19 @@ async function runActive(request: ActiveRequest): Promise<void> {
   const { src, timestamp, workingColorSpace, ending } = request
   request.startedAt = performance.now()
   void requestFallbackFrame(request)
-  const row = [...timesOnTheWay(request), timestamp]
-  const bitmap = await decodeWith(activeWorker, src, row, workingColorSpace, ending.signal)
+  const before = missingTimes(src, timesAround(request).before, workingColorSpace)
+  await decodeRow(activeWorker, src, [...before, timestamp], workingColorSpace, ending.signal)
   runningBySource.delete(src)
-  request.resolve(bitmap)
   startQueued()
-  // The preview may have gone elsewhere meanwhile.
+  request.resolve(takeActive(request))
+}
+
+/** The preview may have gone elsewhere while the frame was decoded. */
+function takeActive(request: ActiveFrameRequest): ImageBitmap | null {
+  const { src, timestamp, workingColorSpace = 'srgb' } = request
+  const bitmap = getCachedPredecodedBitmap(src, timestamp, SAME_FRAME_SECONDS, workingColorSpace)
   if (bitmap && !queuedBySource.has(src) && !runningBySource.has(src)) lookAhead(request)
+  return bitmap
 }
 
 /** The small copy of a heavy film is decoded sooner, and shows until the film's own picture is there. */
@@ -229,36 +237,27 @@ async function requestFallbackFrame({ src, timestamp, onStandIn }: ActiveRequest
   if (entry) onStandIn?.()
 }
 
-/** With the decoder that has just been there, which makes way for whatever is wanted next. */
+/** With the decoder that has just been there. It makes way for whatever else is wanted. */
 function lookAhead(request: ActiveFrameRequest): void {
-  const { src, timestamp, workingColorSpace = 'srgb', lookaheadTimestamps = [] } = request
-  const [likeliest = timestamp] = lookaheadTimestamps
-  const isAhead = (time: number) => Math.sign(time - timestamp) === Math.sign(likeliest - timestamp)
-  const ahead = lookaheadTimestamps.filter(isAhead).slice(0, MAX_LOOKAHEAD)
-  const missing = missingTimes(src, ahead, workingColorSpace)
-  const last = missing.at(-1)
-  if (last === undefined) return
-  const before = likeliest < timestamp ? timesOnTheWay(request, last) : []
-  const row = [...new Set([...before, ...missing])].sort((a, b) => a - b)
-  lookaheadsBySource.get(src)?.abort()
-  const ending = new AbortController()
+  const { src, workingColorSpace = 'srgb' } = request
+  const { before, after } = timesAround(request)
+  const missing = (times: readonly number[]) =>
+    missingTimes(src, times, workingColorSpace).filter(
+      (time) => !inflightByFrame.has(frameKey(src, time, workingColorSpace)),
+    )
+  // Backward the next run is due once the last one is used up.
+  const isRunDue = after.length === 0 && missing(before.slice(-1)).length > 0
+  const rows = isRunDue ? [missing(before)] : missing(after).map((time) => [time])
+  if (rows.length === 0) return
+  const known = lookaheadsBySource.get(src)
+  const ending = known && !known.signal.aborted ? known : new AbortController()
   lookaheadsBySource.set(src, ending)
-  void decodeWith(activeWorker, src, row, workingColorSpace, ending.signal)
+  for (const row of rows) void decodeRow(activeWorker, src, row, workingColorSpace, ending.signal)
 }
 
-/** Where a scrub turns back to, or where a backward one is heading. */
-function timesOnTheWay(
-  { src, timestamp, workingColorSpace = 'srgb', lookaheadTimestamps = [] }: ActiveFrameRequest,
-  end = timestamp,
-): number[] {
-  const [likeliest = timestamp] = lookaheadTimestamps
-  const step = Math.abs(timestamp - likeliest)
-  if (step === 0) return []
+function timesAround({ src, timestamp, lookaheadTimestamps = [] }: ActiveFrameRequest) {
   const { width = 1920, height = 1080 } = getMediaMetadataById(getMediaIdByUrl(src)) ?? {}
-  const fitting = Math.floor(BACKWARD_RUN.bytes / (width * height * 4))
-  const count = likeliest < timestamp ? Math.max(1, Math.min(BACKWARD_RUN.frames, fitting)) : 1
-  const times = Array.from({ length: count }, (_, at) => end - (at + 1) * step)
-  return missingTimes(src, times, workingColorSpace)
+  return framesAround(timestamp, lookaheadTimestamps, width * height * 4)
 }
 
 /** Ascending. */
@@ -269,41 +268,50 @@ function missingTimes(src: string, times: readonly number[], colorSpace: Predefi
     .sort((a, b) => a - b)
 }
 
-/** Callers that want the same frame share its decode. */
-function decodeOne(
+async function decodeOne(
   src: string,
   timestamp: number,
   colorSpace: PredefinedColorSpace,
 ): Promise<ImageBitmap | null> {
-  const cached = getCachedPredecodedBitmap(src, timestamp, SAME_FRAME_SECONDS, colorSpace)
-  if (cached) return Promise.resolve(cached)
-  const key = `${Math.round(timestamp / SAME_FRAME_SECONDS)}:${colorSpace}:${src}`
-  const running = inflightByFrame.get(key)
-  if (running) return running
-  const decoding = decodeWith(idlestWorker(), src, [timestamp], colorSpace)
-  inflightByFrame.set(key, decoding)
-  return decoding.finally(() => inflightByFrame.delete(key))
+  const cached = () => getCachedPredecodedBitmap(src, timestamp, SAME_FRAME_SECONDS, colorSpace)
+  if (!cached()) {
+    const onItsWay = inflightByFrame.get(frameKey(src, timestamp, colorSpace))
+    await (onItsWay ?? decodeRow(idlestWorker(), src, [timestamp], colorSpace))
+  }
+  return cached()
 }
 
-/** Answers the last picture of the row; the others are kept as well. */
-function decodeWith(
+/** Times are ascending. Whoever wants one of the frames meanwhile shares the decode. */
+function decodeRow(
   worker: PrewarmWorker,
   src: string,
   timestamps: readonly number[],
   colorSpace: PredefinedColorSpace,
   signal?: AbortSignal,
-): Promise<ImageBitmap | null> {
+): Promise<unknown> {
   clearTimeout(idleTimer)
   meetSource(src)
-  const wanted = timestamps.at(-1)!
   const decode = async () => {
     const picture = { colorSpace, keepLight }
     const entries = await worker.decode({ src, timestamps, picture }, signal)
+    forget()
     stopWhenIdle()
     for (const entry of entries) store(src, entry, colorSpace)
-    return entries.find(({ timestamp }) => timestamp === wanted)?.bitmap ?? null
+    return entries.length > 0
   }
-  return trackInflightDecode(src, wanted, decode())
+  const keys = timestamps.map((timestamp) => frameKey(src, timestamp, colorSpace))
+  const forget = () => {
+    signal?.removeEventListener('abort', forget)
+    for (const key of keys) if (inflightByFrame.get(key) === decoding) inflightByFrame.delete(key)
+  }
+  const decoding: Promise<unknown> = decode()
+  for (const key of keys) inflightByFrame.set(key, decoding)
+  signal?.addEventListener('abort', forget)
+  return trackInflightDecode(src, timestamps.at(-1)!, decoding)
+}
+
+function frameKey(src: string, timestamp: number, colorSpace: PredefinedColorSpace): string {
+  return `${Math.round(timestamp / SAME_FRAME_SECONDS)}:${colorSpace}:${src}`
 }
 
 function store(

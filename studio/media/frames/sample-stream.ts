@@ -79,7 +79,8 @@ export class SampleStream {
     const position = this.current ?? this.next
     if (!position) return true
     if (position.timestamp > seconds + TIMESTAMP_SLACK) return this.current !== null
-    if (seconds < this.target && !coversTime(position, seconds)) return true
+    const { timestamp, duration } = position
+    if (seconds < this.target && seconds > timestamp + duration - TIMESTAMP_SLACK) return true
     const reached = (this.next ?? position).timestamp
     if (this.hasEnded || seconds - reached <= RESTART_SECONDS) return false
     const keyframe =

@@ -37,7 +37,7 @@ it('finds the source times on screen, through nested compositions', () => {
 })
 
 it('finds both clips under a transition, beyond their ends', () => {
-  const clips = [video('a', { sourceDuration: 99 }), video('b', { from: 60, sourceStart: 20 })]
+  const clips = [video('a', { durationInFrames: 60 }), video('b', { from: 60, sourceStart: 20 })]
   const fade = { leftClipId: 'a', rightClipId: 'b', durationInFrames: 20, alignment: 0.5 } as Transition
   const lookup = { transitions: [fade], resolveComposition: () => undefined }
   const tracks = [track('V1', clips)]

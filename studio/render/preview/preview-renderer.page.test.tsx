@@ -142,11 +142,9 @@ it('plays to the end, with every frame in its time, and begins anew', async () =
   await showsFrame(0)
   const frames: number[] = []
   const unsubscribe = PlaybackStore.subscribe(({ currentFrame }) => frames.push(currentFrame))
-  const drawn = vi.spyOn(RenderOrchestrator.prototype, 'renderFrame')
   PlaybackStore.getState().play()
   await vi.waitFor(() => expect(PlaybackStore.getState().isPlaying).toBe(false), 5000)
   unsubscribe()
-  expect(drawn).not.toHaveBeenCalledWith(0)
   expect(frames).toEqual(frames.toSorted((a, b) => a - b))
   await showsFrame(19)
   PlaybackStore.getState().play()
@@ -241,7 +239,9 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
     })
     await showsPicture(frame)
   }
+  const drawn = vi.spyOn(RenderOrchestrator.prototype, 'renderFrame')
   await playUntil((frame) => frame >= 30)
+  expect(drawn).not.toHaveBeenCalledWith(0)
   const forward = shown.length
   PlaybackStore.getState().setPlaybackRate(-1)
   await playUntil((frame) => frame <= 10)

@@ -1,0 +1,71 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { afterAll, bench } from 'vitest'
+import { openFilmProject } from './film-project'
+import { takeLog } from './page-log'
+
+/**
+ * Aim: playing forward and scrubbing decode each frame once, none of them in the page. Where software draws, the number
+ * of pictures tells more of the machine than of the studio. It needs a build.
+ */
+const ONCE = { iterations: 1, time: 0, warmupIterations: 0, warmupTime: 0 }
+const SETTLED_MS = 5000
+const SEEN_MS = 2000
+
+const rows: string[] = []
+const { page, scrub, seek, close } = await openFilmProject()
+const devtools = await page.context().newCDPSession(page)
+await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
+await seek(2)
+await delay(SETTLED_MS)
+
+measure('play 6 s', () => play('Space'))
+measure('play 6 s backwards', () => play('j'))
+measure('scrub from 1 to 7 s', () => scrub(1, 7))
+measure('scrub back', () => scrub(7, 1))
+measure('seek five times', async () => {
+  for (const seconds of [6.5, 3, 7.2, 4.1, 1]) {
+    await seek(seconds)
+    await delay(SEEN_MS)
+  }
+})
+
+afterAll(async () => {
+  console.info(rows.join('\n'))
+  await close()
+})
+
+async function play(key: string): Promise<void> {
+  await page.keyboard.press(key)
+  await delay(6000)
+  await page.keyboard.press('k')
+}
+
+function measure(name: string, act: () => Promise<void>): void {
+  const run = async () => {
+    await takeLog(page)
+    const before = await threadMs()
+    await act()
+    const after = await threadMs()
+    const { packets, pictures } = await takeLog(page)
+    const frames = new Set(packets.map(({ packet }) => packet)).size
+    const decoders = [...new Set(packets.map(({ decoder }) => decoder))].map(
+      (name) => `${name} ${packets.filter(({ decoder }) => decoder === name).length}`,
+    )
+    const gaps = pictures.slice(1).map((time, at) => time - pictures[at]!)
+    const longest = Math.round(Math.max(0, ...gaps))
+    rows.push(
+      `${name}: ${pictures.length} pictures, longest wait ${longest} ms`,
+      `  decodes: ${packets.length} of ${frames} frames (${decoders.join(', ')})`,
+      `  main thread: ${after.task - before.task} ms, of these ${after.script - before.script} ms script`,
+    )
+    await delay(SETTLED_MS)
+  }
+  bench(name, run, ONCE)
+}
+
+/** At work, not waiting. */
+async function threadMs(): Promise<{ task: number; script: number }> {
+  const { metrics } = await devtools.send('Performance.getMetrics')
+  const msOf = (name: string) => Math.round(metrics.find((metric) => metric.name === name)!.value * 1000)
+  return { task: msOf('TaskDuration'), script: msOf('ScriptDuration') }
+}

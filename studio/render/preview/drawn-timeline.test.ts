@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { ItemsStore } from '@/document/core/items-store'
+import { makeNested, makeSolid } from '../frame/frame-fixture'
+import { drawnItem, drawnTimeline } from './drawn-timeline'
+import { openTestProject } from './open-project-fixture'
+
+it('plays reversed clips forward from their copies, and keeps each as one object', () => {
+  const source = { type: 'video', src: 'film', sourceStart: 0, sourceEnd: 60, sourceDuration: 60 }
+  const reversed = makeSolid('clip', '', { ...source, isReversed: true, reverseConformPreviewSrc: 'copy' })
+  const compositions = [makeNested('inner', [reversed], { width: 16, height: 9 })]
+  openTestProject({ width: 16, height: 9 }, { items: [reversed, makeSolid('other', '')], compositions })
+  const clip = drawnItem('clip')
+  expect(clip).toMatchObject({ src: 'copy', sourceStart: 0 })
+  expect(clip?.isReversed).toBeUndefined()
+  expect(drawnTimeline().compositionById.get('inner')?.items[0]?.src).toBe('copy')
+  ItemsStore.getState()._moveItem('other', 10)
+  expect(drawnItem('clip')).toBe(clip)
+})
