@@ -1,9 +1,12 @@
-import { basename, dirname } from 'node:path'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
-import type { ImportedFontRecord } from '@/document/records'
+import type { ImportedFontRecord, Project } from '@/document/records'
+import type { MediaMetadata } from '@/storage/records'
 import { callPage, checkedAnswer, taskError, withLocalPage, workspaceOf } from './engine-calls'
-import { readBytes } from './files'
-import { CliError, jsonOption, type ParsedCommand } from './lib/engine-cli'
+import { readBytes, writeProject } from './files'
+import { CliError, jsonOption, numberOption, type ParsedCommand } from './lib/engine-cli'
 import { FONT_FILE } from './lib/engine-verbs'
 import {
   atomicWriteFile,
@@ -11,39 +14,30 @@ import {
   rollbackStagedMedia,
   stageLocalMedia,
 } from './lib/lifecycle-store'
-import { projectFontFile } from './lib/workspace'
-import { missing } from './missing'
+import { type MediaUrlOf, projectFontFile } from './lib/workspace'
 import { projectToEdit, required } from './project-edits'
-import type { HarnessApi } from './records'
+import type { HarnessApi, Page, StagedMedia } from './records'
 
 type ProbeAnswer = Awaited<ReturnType<HarnessApi['probeMedia']>>
 
 const MAX_FONT_BYTES = 32 * 1024 ** 2
 
-export const importHyperframesProject = missing('import page projects')
-
 /** Brings a medium into the library or a font into the project. */
 export async function importFile(parsed: ParsedCommand): Promise<object> {
-  if (parsed.options.hyperframes !== undefined) return importHyperframesProject()
+  if (parsed.options.hyperframes !== undefined) return importHyperframesProject(parsed)
   const { file } = parsed.positional
   if (file === undefined) throw new CliError('usage', 'engine import needs <file>, or --hyperframes <dir>.')
   return FONT_FILE.test(file) ? importFont(file, parsed) : importMedia(file, parsed)
 }
 
-/** Either the whole medium with its record is in the library afterwards, or nothing of it. */
 async function importMedia(file: string, { options }: ParsedCommand): Promise<object> {
   required(options, 'workspace')
   const workspace = workspaceOf(options)!
-  const staged = await stageLocalMedia(workspace, file).catch((error: unknown) => {
-    throw taskError(error)
-  })
   try {
-    const { id, target, mimeType } = staged
-    const probe = await withLocalPage(options, workspace, (page, mediaUrlOf) =>
-      callPage(page, 'probeMedia', { url: mediaUrlOf(id), fileName: basename(target), mimeType }),
-    )
     const attribution = jsonOption(options, 'attribution') as Attribution | undefined
-    const { metadata } = await commitStagedMedia(staged, probe as ProbeAnswer, { workspace, attribution })
+    const probe = (staged: StagedMedia) =>
+      withLocalPage(options, workspace, (page, mediaUrlOf) => probeMedium(page, mediaUrlOf, staged))
+    const metadata = await addToLibrary(workspace, file, probe, attribution)
     const kind = metadata.mimeType.split('/')[0]
     return {
       assetId: metadata.id,
@@ -57,8 +51,69 @@ async function importMedia(file: string, { options }: ParsedCommand): Promise<ob
       ...(kind !== 'image' && { hasAudio: kind === 'audio' || metadata.audioCodec !== undefined }),
     }
   } catch (error) {
-    await rollbackStagedMedia(staged)
     throw taskError(error)
+  }
+}
+
+/** Either the whole medium with its record is in the library afterwards, or nothing of it. */
+async function addToLibrary(
+  workspace: string,
+  file: string,
+  probe: (staged: StagedMedia) => Promise<ProbeAnswer>,
+  attribution?: Attribution,
+): Promise<MediaMetadata> {
+  const staged = await stageLocalMedia(workspace, file)
+  try {
+    const { metadata } = await commitStagedMedia(staged, await probe(staged), { workspace, attribution })
+    return metadata
+  } catch (error) {
+    await rollbackStagedMedia(staged)
+    throw error
+  }
+}
+
+async function probeMedium(
+  page: Page,
+  mediaUrlOf: MediaUrlOf,
+  { id, target, mimeType }: StagedMedia,
+): Promise<ProbeAnswer> {
+  const request = { url: mediaUrlOf(id), fileName: basename(target), mimeType }
+  return (await callPage(page, 'probeMedia', request)) as ProbeAnswer
+}
+
+/** Makes a new project that plays a page project, with its sounds as clips. */
+export async function importHyperframesProject({ options }: ParsedCommand): Promise<object> {
+  const [folder, out] = [required(options, 'hyperframes'), required(options, 'out')]
+  required(options, 'workspace')
+  const workspace = workspaceOf(options)!
+  const fps = numberOption(options, 'fps', 30)
+  const workDir = await mkdtemp(join(tmpdir(), 'quobrix-hyperframes-'))
+  try {
+    const { vendoredRuntime } = await import('./lib/hyperframes')
+    vendoredRuntime() // before a browser starts for nothing
+    const { importHyperframes, importedTimeline } = await import('./lib/hyperframes-import')
+    return await withLocalPage(options, workspace, async (page, mediaUrlOf) => {
+      const importAudio = async (file: string) => {
+        const probe = (staged: StagedMedia) => probeMedium(page, mediaUrlOf, staged)
+        const { id, duration } = await addToLibrary(workspace, file, probe)
+        return { mediaId: id, duration }
+      }
+      const imported = await importHyperframes(folder, { workspace, fps, workDir, importAudio })
+      const { projectId, name, width, height, durationFrames, scene, sounds, checks } = imported
+      const { tracks, items, keyframes } = importedTimeline(imported)
+      const created = await callPage(page, 'createProject', { id: projectId, name, width, height, fps })
+      const timeline = { tracks, items, transitions: [], keyframes }
+      const project = await callPage(page, 'normalizeProject', { ...(created as Project), timeline })
+      return {
+        out: await writeProject(out, project as Project),
+        ...{ projectId, durationFrames, width, height, scene: scene.revision, sounds: sounds.length },
+        ...(checks.length > 0 && { checks }),
+      }
+    })
+  } catch (error) {
+    throw taskError(error)
+  } finally {
+    await rm(workDir, { recursive: true, force: true })
   }
 }
 
