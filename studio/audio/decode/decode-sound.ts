@@ -1,7 +1,7 @@
 import type { Source } from 'mediabunny'
 import type { DecodedWindow, PcmBin, WindowMode } from './decode-messages'
 import { toPcm16 } from './pcm16'
-import { openSoundTrack, type SoundTrack } from './sound-track'
+import { endOfPiece, openSoundTrack, type SoundTrack } from './sound-track'
 import { joinBlocks, type StereoBlock, StorageBlocks } from './storage-blocks'
 
 const SHORTEST_WINDOW_SECONDS = 0.5
@@ -29,7 +29,10 @@ export async function* decodeBins(
   }
 }
 
-/** The sound around a stretch of the media; it begins with the first decoded piece, at or before `startTime`. */
+/**
+ * The sound around a stretch of the media; it begins with the first decoded piece, at or before `startTime`. Silence
+ * where the sound is over and the picture goes on.
+ */
 export async function decodeWindow(
   source: Source,
   mediaId: string,
@@ -40,24 +43,27 @@ export async function decodeWindow(
   const start = Math.max(0, startTime)
   const end = start + Math.max(SHORTEST_WINDOW_SECONDS, durationSeconds)
   const from = mode === 'sequential' ? Math.max(0, start - RUN_UP_SECONDS) : start
+  const length = Math.ceil((end - from) * sampleRate)
   const done: StereoBlock[] = []
   let blocks: StorageBlocks | null = null
   let firstPlace = 0
   try {
     for await (const piece of track.pieces(from, end)) {
       if (!blocks) {
-        firstPlace = Math.ceil(piece.time * sampleRate - ROUNDING)
-        blocks = new StorageBlocks(sampleRate, Math.ceil((end - from) * sampleRate), firstPlace)
+        const first = endOfPiece(piece) > from ? piece.time : from
+        firstPlace = Math.ceil(first * sampleRate - ROUNDING)
+        blocks = new StorageBlocks(sampleRate, length, firstPlace)
       }
       done.push(...blocks.add(piece))
     }
   } finally {
     track.dispose()
   }
-  const rest = blocks?.finish()
+  if (!blocks) throw new Error(`Audio window decode produced no output for media ${mediaId}`)
+  const rest = blocks.finish()
   if (rest) done.push(rest)
+  if (done.length === 0) done.push([new Float32Array(length), new Float32Array(length)])
   const [left, right] = joinBlocks(done)
-  if (left.length === 0) throw new Error(`Audio window decode produced no output for media ${mediaId}`)
   return { startTime: firstPlace / sampleRate, frames: left.length, sampleRate, left, right }
 }
 

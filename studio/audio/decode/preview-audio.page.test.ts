@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { makeTestSound, makeTestVideo } from '@/media/media-fixture'
 import type { MediaMetadata } from '@/storage/records'
 import { closeSession } from '@/storage/session'
@@ -82,7 +82,19 @@ it('decodes a window around a time, once for equal requests', async () => {
   expect(startTime + buffer.duration).toBeGreaterThanOrEqual(32)
   const click = startTime + firstLoud(buffer.getChannelData(0)) / TEST_RATE
   expect(Math.abs(click - 30)).toBeLessThan(0.0001)
-  await expect(getDecodedAudioWindow('w', file, { targetTimeSeconds: 90 })).rejects.toThrow('no output')
+})
+
+it.each([3.3, 90])('is silent at %d s of a film whose sound has ended', async (targetTimeSeconds) => {
+  const warn = vi.spyOn(console, 'warn')
+  onTestFinished(() => warn.mockRestore())
+  const film = { width: 64, height: 64, fps: 10, frames: 30, format: 'mp4', sound: true } as const
+  const options = { targetTimeSeconds, minReadySeconds: 2 }
+  const window = await getDecodedAudioWindow('film', await makeTestVideo(film), options)
+  const { buffer, startTime } = window
+  expect(startTime).toBeLessThanOrEqual(targetTimeSeconds)
+  expect(startTime + buffer.duration).toBeGreaterThanOrEqual(targetTimeSeconds + 2)
+  expect(buffer.getChannelData(0).every((sample) => sample === 0)).toBe(true)
+  expect(warn).not.toHaveBeenCalled()
 })
 
 it.each(['mp3', 'mp4'] as const)('places the sound of an %s at its time', async (format) => {

@@ -11,7 +11,10 @@ export interface SoundPiece {
 }
 
 export interface SoundTrack {
-  /** In order, from the piece that sounds at `from` to the one at `to`; seconds of the media. */
+  /**
+   * In order, from the last piece that begins by `from` to the one at `to`; seconds of the media. That first piece may
+   * end before `from`.
+   */
   pieces(from?: number, to?: number): AsyncGenerator<SoundPiece>
   dispose(): void
 }
@@ -33,8 +36,7 @@ export async function openSoundTrack(source: Source): Promise<SoundTrack | null>
         for await (const sample of sink.samples(from + lead, to + lead)) {
           const piece = readPiece(sample, lead)
           sample.close()
-          // Behind the end the reader still gives the last one.
-          if (piece && endOf(piece) > from) yield piece
+          if (piece) yield piece
         }
       },
       dispose: () => input.dispose(),
@@ -60,6 +62,6 @@ function readPiece(sample: AudioSample, lead: number): SoundPiece | null {
   return { time: Math.max(0, time), sampleRate, channels }
 }
 
-function endOf({ time, sampleRate, channels }: SoundPiece): number {
+export function endOfPiece({ time, sampleRate, channels }: SoundPiece): number {
   return time + channels[0]!.length / sampleRate
 }

@@ -17,6 +17,7 @@ import type {
 } from '../records'
 import { type RenderRequestFields, renderRequestSchema, validate } from './contract'
 import { renderToDownload } from './download'
+import { engineFailure } from './engine-cli'
 import { resolveProjectMedia, resolveProjectScenes } from './engine-input'
 import { HttpError } from './http-security'
 import { temporarySibling } from './lifecycle-store'
@@ -217,9 +218,12 @@ export async function renderJob(
   const request = await renderRequestOf(page, job)
   setProgressLabel?.(basename(job.outPath))
 
-  const { summary, download } = await renderToDownload(page, () =>
-    page.evaluate((input) => window.quobrix.renderProject(input), request),
-  )
+  const { summary, download } = await renderToDownload(page, async () => {
+    const answer = await page.evaluate((input) => window.quobrix.renderProject(input), request)
+    const failure = engineFailure(answer)
+    if (failure) throw failure
+    return answer
+  })
   const container = summary.effectiveSettings?.container
   if (!container) throw new Error('Render summary omitted effectiveSettings.container')
   const outputPath = outputPathForContainer(job.outPath, container)

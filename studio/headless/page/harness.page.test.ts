@@ -234,6 +234,15 @@ it('names the fonts whose files are missing, and what it can not do yet', async 
   expect(await window.quobrix.makeMusic({ args: {} })).toMatchObject({ ok: false, code: 'engine_failed' })
 })
 
+it('refuses to draw a medium that did not come with the call', async () => {
+  const { project } = await makeProject()
+  const moved = JSON.parse(JSON.stringify(project).replaceAll('"film"', '"elsewhere"'))
+  expect(await window.quobrix.frameImage({ project: moved })).toMatchObject({
+    ...{ ok: false, code: 'not_found' },
+    message: expect.stringContaining('--workspace'),
+  })
+})
+
 it('words what a schema refuses', async () => {
   const schema = z.object({ name: z.string() })
   const failing = {

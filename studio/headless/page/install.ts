@@ -5,7 +5,7 @@ import { createLogger } from '@/base/logger'
 import { bindHeadlessStorage } from '@/media/workers/headless-storage'
 import { WorkspaceScopeClosedError } from '@/storage/session'
 import { wireEdits } from '@/wire-edits'
-import type { HarnessApi } from '../records'
+import type { HarnessApi, Refusal } from '../records'
 import { harnessMethods, loadDrawing } from './methods'
 import { wireServedMedia } from './served-media'
 
@@ -27,7 +27,7 @@ export function installHarness(): void {
   log.info('Headless harness ready')
 }
 
-/** What a schema refuses leaves the page as sentences. */
+/** What a schema refuses leaves the page as sentences, and a missing medium as a refusal. */
 export function withPlainFailures(methods: HarnessApi): HarnessApi {
   const entries = Object.entries(methods).map(([name, member]) => [
     name,
@@ -42,17 +42,20 @@ function wrapMethod(method: Method): Method {
   return (...input) => {
     try {
       const answer = method(...input)
-      return answer instanceof Promise ? answer.catch(throwPlainly) : answer
+      return answer instanceof Promise ? answer.catch(refuseMissingMedium) : answer
     } catch (error) {
       return throwPlainly(error)
     }
   }
 }
 
+/** The page has no workspace: whoever looks for one misses a medium that did not come with the call. */
+function refuseMissingMedium(error: unknown): Refusal {
+  if (!(error instanceof WorkspaceScopeClosedError)) return throwPlainly(error)
+  return { ok: false, code: 'not_found', message: MEDIUM_NOT_FOUND }
+}
+
 function throwPlainly(error: unknown): never {
-  if (error instanceof WorkspaceScopeClosedError) {
-    throw new Error(MEDIUM_NOT_FOUND, { cause: error })
-  }
   if (!(error instanceof z.core.$ZodError)) throw error
   const sentences = tellSchemaIssues(error.issues).map(({ message }) => message)
   throw new Error(sentences.join(' '), { cause: error })

@@ -15,7 +15,7 @@ import {
   softDeleteProject,
   sweepTrashOlderThan,
 } from './project-trash'
-import { createBackupProject, getAllProjects, getProject, updateProject } from './projects'
+import { copyProject, createBackupProject, getAllProjects, getProject, updateProject } from './projects'
 import { listWorkspaceEntries, readJson, readWorkspaceFile, writeWorkspaceFile } from './workspace-files'
 
 const CANVAS = { width: 1920, height: 1080, fps: 30 }
@@ -232,10 +232,28 @@ it('copies a project with its media, fonts and cover, or leaves no copy at all',
   const [recordStep, linksStep, fontStep] = [3, 12, 17]
   for (const step of [recordStep, linksStep, fontStep]) {
     const fault = breakWriteAtStep(step, 'fail')
-    await expect(createBackupProject('film', { fromVersion: 60, toVersion: 63 })).rejects.toThrow('broken')
+    await expect(copyProject('film', (name) => name)).rejects.toThrow('broken')
     fault.restore()
     expect(await listWorkspaceEntries(workspace.root, ['projects'])).toHaveLength(2)
   }
+})
+
+it('keeps one copy of a project before an upgrade, however often it is opened until it is saved', async () => {
+  const request = { backupName: 'Film (before the update)', fromVersion: 60, toVersion: 63 }
+  const backUp = async (id: string) => (await createBackupProject(id, request)).id
+  await create('film')
+  await create('namesake')
+  const namesake = await backUp('namesake')
+  const backup = await backUp('film')
+  expect(backup).not.toBe(namesake)
+  workspace = await openTestWorkspace(workspace.root)
+  expect(await backUp('film')).toBe(backup)
+
+  await updateProject(backup, { schemaVersion: 1000 })
+  const second = await backUp('film')
+  expect(second).not.toBe(backup)
+  await updateProject('film', { description: 'changed by an older studio' })
+  expect(await backUp('film')).not.toBe(second)
 })
 
 it('reads and replaces files beside the record', async () => {

@@ -15,6 +15,7 @@ import { mapWithConcurrency } from './map-with-concurrency'
 import { addMediaLinks, findUnusedMedia, readMediaLinks } from './media-links'
 import { deleteMediaRecord } from './media-records'
 import { projectPath } from './paths'
+import { readProjectFile, writeProjectFile } from './project-files'
 import { listProjectSummaries, refreshIndexEntry, updateIndexEntry } from './project-index'
 import { readProjectRecord, writeProjectRecord } from './project-records'
 import {
@@ -29,6 +30,14 @@ import {
 /** `rootFolderHandle` goes into the handle registry, never into the record; null clears it. */
 export type ProjectPatch = Partial<Project> & { rootFolderHandle?: FileSystemDirectoryHandle | null }
 
+/** Lies with a project and tells of the copy that was made of it before an upgrade. */
+interface BackupNote {
+  backupId: string
+  /** Of the project as it was copied. */
+  updatedAt: number
+}
+
+const BACKUP_NOTE = 'backup.json'
 const READS_AT_ONCE = 8
 
 const log = createLogger('ProjectStore')
@@ -205,16 +214,39 @@ export async function copyProject(projectId: string, nameCopy: (name: string) =>
   }
 }
 
-/** For the way back from an upgrade. */
-export function createBackupProject(
+/** For the way back from an upgrade. A project that has not changed since its last copy keeps that one. */
+export async function createBackupProject(
   projectId: string,
   request: { backupName?: string; fromVersion: number; toVersion: number },
 ): Promise<Project> {
   const { backupName, fromVersion, toVersion } = request
-  return copyProject(
+  const source = await getProject(projectId)
+  if (!source) throw new Error(`Project not found: ${projectId}`)
+  const earlier = await findBackup(source)
+  if (earlier) return earlier
+  const backup = await copyProject(
     projectId,
     (name) => backupName ?? `${name} (version ${fromVersion}, before ${toVersion})`,
   )
+  const note: BackupNote = { backupId: backup.id, updatedAt: source.updatedAt }
+  await writeProjectFile(projectId, BACKUP_NOTE, note).catch((error) => {
+    log.warn(`Could not note the backup ${backup.id} of project ${projectId}`, error)
+  })
+  return backup
+}
+
+/** A copy that was upgraded itself is no way back any more. */
+async function findBackup({ id, updatedAt, schemaVersion }: Project): Promise<Project | null> {
+  try {
+    const note = (await readProjectFile(id, BACKUP_NOTE)) as BackupNote | null
+    if (note?.updatedAt !== updatedAt) return null
+    const backup = await getProject(note.backupId)
+    return backup?.schemaVersion === schemaVersion ? backup : null
+  } catch (error) {
+    if (isScopeError(error)) throw error
+    log.warn(`Could not look for the backup of project ${id}`, error)
+    return null
+  }
 }
 
 async function copyProjectFonts(fromId: string, toId: string): Promise<void> {
