@@ -1,9 +1,16 @@
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useCallback, useRef, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { clampWidth } from './panel-widths'
 import { TimelineDock } from './timeline-dock'
-import { readStoredTimelineSize, storeTimelineSize, timelineSplitLimits } from './timeline-split'
+import {
+  readStoredTimelineSize,
+  storeTimelineSize,
+  timelineSizeWithKeyframes,
+  timelineSplitLimits,
+} from './timeline-split'
 import './split-view.css'
 
 const KEY_STEP_PERCENT = 4
@@ -16,7 +23,9 @@ export function SplitView({ children }: { children: ReactNode }) {
   const [size, setSize] = useState(readStoredTimelineSize)
   const [isMinimized, setIsMinimized] = useState(false)
   const toggleMinimized = useCallback(() => setIsMinimized((is) => !is), [])
-  const { minSize, maxSize, defaultSize } = timelineSplitLimits(innerHeight)
+  const showsKeyframes = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
+  const { maxSize, defaultSize, ...limits } = timelineSplitLimits(innerHeight)
+  const minSize = showsKeyframes ? timelineSizeWithKeyframes(innerHeight) : limits.minSize
   const hold = (next: number) => clampWidth(next, { min: minSize, max: maxSize })
 
   const settle = (next: number) => {
@@ -47,8 +56,8 @@ export function SplitView({ children }: { children: ReactNode }) {
   }
   const step = (event: KeyboardEvent) => {
     const next = {
-      ArrowUp: hold(size + KEY_STEP_PERCENT),
-      ArrowDown: hold(size - KEY_STEP_PERCENT),
+      ArrowUp: hold(hold(size) + KEY_STEP_PERCENT),
+      ArrowDown: hold(hold(size) - KEY_STEP_PERCENT),
       Home: maxSize,
       End: minSize,
       Enter: defaultSize,
@@ -76,7 +85,7 @@ export function SplitView({ children }: { children: ReactNode }) {
         aria-label={translate('editor.shell.resizeTimeline', { defaultValue: 'Resize timeline' })}
         aria-valuemin={Math.round(minSize)}
         aria-valuemax={Math.round(maxSize)}
-        aria-valuenow={Math.round(size)}
+        aria-valuenow={Math.round(hold(size))}
         onPointerDown={startDrag}
         onDoubleClick={() => settle(defaultSize)}
         onKeyDown={step}

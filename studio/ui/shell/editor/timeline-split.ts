@@ -13,6 +13,8 @@ const TITLE_BAR_HEIGHT = 36
 const DEFAULT_SHARE = 38
 /** With fewer tracks on it the timeline is no use. */
 const MIN_TRACKS = 1.5
+/** Room for a few rows of keys below the tracks. */
+const WITH_KEYFRAME_EDITOR_PX = 400
 
 export function timelineSplitLimits(windowHeight: number): TimelineSplitLimits {
   const { timelineHeaderHeight, timelineRulerHeight, timelineTrackHeight, timelineMaxSize } =
@@ -26,6 +28,12 @@ export function timelineSplitLimits(windowHeight: number): TimelineSplitLimits {
     minSize,
     maxSize: timelineMaxSize,
   }
+}
+
+/** The least share while the keyframe editor is open. */
+export function timelineSizeWithKeyframes(windowHeight: number): number {
+  const share = (100 * WITH_KEYFRAME_EDITOR_PX) / Math.max(1, windowHeight - TITLE_BAR_HEIGHT)
+  return Math.min(EditorLayoutMetrics.timelineMaxSize, share)
 }
 
 /** The timeline's share as the person left it at this height of the window, else the usual one. */
