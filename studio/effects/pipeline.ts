@@ -171,9 +171,7 @@ export class EffectsPipeline {
       this.submit(encoder)
       return true
     }
-    const textures = this.texturesOf(size)
-    this.copy(encoder.current, input, textures.first.texture)
-    this.runChainInto(encoder, textures, effects, output, colorSpace)
+    this.runChainInto(encoder, this.texturesOf(size), effects, output, colorSpace, this.chainTexture(input))
     return true
   }
 
@@ -263,9 +261,12 @@ export class EffectsPipeline {
     textures: ChainTextures,
     effects: readonly EffectChainEntry[],
     colorSpace: PredefinedColorSpace,
+    input?: ChainTexture,
+    output?: ChainTexture,
   ): ChainTexture {
     const { linearLight, shaderMode, hdrPeak } = this
-    return this.chain.run(encoder, textures, effects, { colorSpace, linearLight, shaderMode, hdrPeak })
+    const settings = { colorSpace, linearLight, shaderMode, hdrPeak }
+    return this.chain.run(encoder, textures, effects, settings, input, output)
   }
 
   private runChainInto(
@@ -274,9 +275,16 @@ export class EffectsPipeline {
     effects: readonly EffectChainEntry[],
     target: GPUTexture,
     colorSpace: PredefinedColorSpace,
+    input?: ChainTexture,
   ): void {
-    this.copy(encoder.current, this.runChain(encoder, textures, effects, colorSpace).texture, target)
+    const output = this.chainTexture(target)
+    const { texture } = this.runChain(encoder, textures, effects, colorSpace, input, output)
+    if (texture !== target) this.copy(encoder.current, texture, target)
     this.submit(encoder)
+  }
+
+  private chainTexture(texture: GPUTexture): ChainTexture {
+    return { texture, view: this.texturePasses.viewOf(texture) }
   }
 
   private copy(encoder: GPUCommandEncoder, source: GPUTexture, target: GPUTexture): void {

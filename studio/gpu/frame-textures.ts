@@ -20,6 +20,18 @@ export function createFrameTexture(
   })
 }
 
+/** Transparent when the colour is left out. */
+export function clearTexture(
+  device: GPUDevice,
+  texture: GPUTexture,
+  clearValue: GPUColor = [0, 0, 0, 0],
+): void {
+  const encoder = device.createCommandEncoder({ label: 'clear-texture' })
+  const attachment = { view: texture.createView(), clearValue, loadOp: 'clear', storeOp: 'store' } as const
+  encoder.beginRenderPass({ colorAttachments: [attachment] }).end()
+  device.queue.submit([encoder.finish()])
+}
+
 /** The held texture while it fits, else a new one in its place. */
 export function fittingTexture(
   device: GPUDevice,

@@ -1,5 +1,5 @@
 import { type Canvas2D, type CanvasSettings2D, createRenderCanvasContext } from '@/base/canvas-pool'
-import type { Size } from '@/base/geometry'
+import type { Point, Rect, Size } from '@/base/geometry'
 import type { PictureCanvas } from './records'
 
 /** A video's own size, a frame's display size, an image's natural size. */
@@ -13,14 +13,23 @@ export function mediaSourceSize(source: CanvasImageSource | VideoFrame): Size {
 interface UploadOptions {
   colorSpace?: PredefinedColorSpace
   premultiplied?: boolean
+  /** Of the picture; as much of it as the texture holds when left out. */
+  part?: Rect
+  /** Where it lands on the texture; in the same place when left out. */
+  at?: Point
   /** Of an array texture. */
   layer?: number
+}
+
+/** What holds the picture without a loss. */
+export function uploadFormat(source: CanvasImageSource): 'rgba8unorm' | 'rgba16float' {
+  return 'getContext' in source && holdsHalfFloats(source) ? 'rgba16float' : 'rgba8unorm'
 }
 
 /** Some browsers can't copy half-float canvases onto the GPU; the first refusal settles it. */
 let copiesHalfFloatCanvases = true
 
-/** Fills an `rgba8unorm` or `rgba16float` texture with a picture of its size. */
+/** Copies a picture or a part of it onto an `rgba8unorm` or `rgba16float` texture. */
 export function copySourceToTexture(
   device: GPUDevice,
   source: CanvasImageSource,
@@ -44,12 +53,18 @@ function copyDirectly(
   device: GPUDevice,
   source: CanvasImageSource,
   texture: GPUTexture,
-  { colorSpace = 'srgb', premultiplied = false, layer = 0 }: UploadOptions,
+  {
+    colorSpace = 'srgb',
+    premultiplied = false,
+    part = wholeOf(texture),
+    at = part,
+    layer = 0,
+  }: UploadOptions,
 ): void {
   device.queue.copyExternalImageToTexture(
-    { source: source as GPUCopyExternalImageSource },
-    { texture, colorSpace, premultipliedAlpha: premultiplied, origin: [0, 0, layer] },
-    [texture.width, texture.height],
+    { source: source as GPUCopyExternalImageSource, origin: [part.x, part.y] },
+    { texture, colorSpace, premultipliedAlpha: premultiplied, origin: [at.x, at.y, layer] },
+    [part.width, part.height],
   )
 }
 
@@ -57,22 +72,32 @@ function writePixels(
   device: GPUDevice,
   source: PictureCanvas,
   texture: GPUTexture,
-  { colorSpace = 'srgb', premultiplied = false, layer = 0 }: UploadOptions,
+  {
+    colorSpace = 'srgb',
+    premultiplied = false,
+    part = wholeOf(texture),
+    at = part,
+    layer = 0,
+  }: UploadOptions,
 ): void {
-  const { width, height } = texture
+  const { x, y, width, height } = part
   const halfFloat = texture.format === 'rgba16float'
   const context = get2DContext(source) ?? copyToCanvas2D(source, colorSpace)
-  const { data } = context.getImageData(0, 0, width, height, {
+  const { data } = context.getImageData(x, y, width, height, {
     colorSpace,
     pixelFormat: halfFloat ? 'rgba-float16' : 'rgba-unorm8',
   })
   if (premultiplied) premultiply(data, halfFloat ? 1 : 255)
   device.queue.writeTexture(
-    { texture, origin: [0, 0, layer] },
+    { texture, origin: [at.x, at.y, layer] },
     data,
     { bytesPerRow: width * (halfFloat ? 8 : 4), rowsPerImage: height },
     [width, height],
   )
+}
+
+function wholeOf({ width, height }: GPUTexture): Rect {
+  return { x: 0, y: 0, width, height }
 }
 
 function premultiply(pixels: Uint8ClampedArray, opaque: number): void {

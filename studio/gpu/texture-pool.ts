@@ -41,9 +41,9 @@ export class GpuTexturePool {
     return texture
   }
 
-  /** Textures of sizes no longer asked for are the first to go. One that isn't lent is left alone. */
-  release(texture: GPUTexture): void {
-    if (!this.inUse.delete(texture)) return
+  /** Textures of sizes no longer asked for are the first to go. One that isn't lent is left alone: false. */
+  release(texture: GPUTexture): boolean {
+    if (!this.inUse.delete(texture)) return false
     const bytes = textureBytes(texture)
     this.bytesInUse -= bytes
     this.idle.push(texture)
@@ -53,6 +53,7 @@ export class GpuTexturePool {
       this.idleBytes -= textureBytes(oldest)
       oldest.destroy()
     }
+    return true
   }
 
   /** It belongs to the caller from now on, also when it is released. */

@@ -31,7 +31,7 @@ interface ChainRun extends ChainSettings {
   layerCount: number
 }
 
-/** Runs effects one after another over the picture in the first of the given textures. */
+/** Runs effects one after another over a picture. */
 export class EffectChain {
   private readonly compiled: CompiledEffects
   private readonly dataTextures: DataTextures
@@ -56,37 +56,42 @@ export class EffectChain {
     this.emptyLayer = { texture, view: texture.createView() }
   }
 
-  /** The texture that holds the result. The caller submits the encoder and then calls `afterSubmit`. */
+  /**
+   * The texture that holds the result: the output, where the last effect can write to it. The input stays as it is unless
+   * it is one of the chain's own. The caller submits the encoder and then calls `afterSubmit`.
+   */
   run(
     encoder: { current: GPUCommandEncoder },
     textures: ChainTextures,
     entries: readonly EffectChainEntry[],
     settings: ChainSettings,
+    input = textures.first,
+    output?: ChainTexture,
   ): ChainTexture {
     const holdsHdr = textures.format !== 'rgba8unorm'
     const run: ChainRun = { ...settings, encoder, textures, holdsHdr, slot: 0, layerCount: 0 }
     if (holdsHdr) this.texturePasses.setPeak(run.hdrPeak)
 
-    let current = textures.first
-    let other = textures.second
-    const swap = () => {
-      ;[current, other] = [other, current]
-    }
+    let current = input
+    const free = () => (current === textures.first ? textures.second : textures.first)
     let isCompressed = false
     const setCompressed = (compressed: boolean) => {
       if (compressed === isCompressed) return
+      const target = free()
       const pass = compressed ? 'compress' : 'expand'
-      this.texturePasses.encode(encoder.current, pass, current.texture, other.texture)
+      this.texturePasses.encode(encoder.current, pass, current.texture, target.texture)
       isCompressed = compressed
-      swap()
+      current = target
     }
 
     for (const entry of entries) {
       const definition = getGpuEffect(entry.type)
       if (!definition || definition.custom) continue
       setCompressed(holdsHdr && !(run.linearLight && readsMaxLight(definition)))
-      const passes = this.drawEffect(run, entry, definition, current, other)
-      if (passes > 0) swap()
+      const isLast = entry === entries.at(-1) && !holdsHdr && !definition.compute
+      const target = isLast && output?.texture.format === textures.format ? output : free()
+      const passes = this.drawEffect(run, entry, definition, current, target)
+      if (passes > 0) current = target
       run.slot += passes
     }
     setCompressed(false)

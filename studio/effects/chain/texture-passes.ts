@@ -113,7 +113,7 @@ export class TexturePasses {
     return pass
   }
 
-  private viewOf(texture: GPUTexture): GPUTextureView {
+  viewOf(texture: GPUTexture): GPUTextureView {
     let view = this.views.get(texture)
     if (!view) {
       view = texture.createView()

@@ -1,5 +1,6 @@
+import type { Point, Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
-import { createFrameTexture, fittingTexture } from '../frame-textures'
+import { clearTexture, createFrameTexture, fittingTexture } from '../frame-textures'
 import {
   bindPass,
   createFullScreenPass,
@@ -10,19 +11,25 @@ import {
 } from '../full-screen'
 import { maxLightOf } from '../light-transfer'
 import type { TransitionSides } from '../records'
-import { copySourceToTexture } from '../source-upload'
+import { copySourceToTexture, mediaSourceSize, uploadFormat } from '../source-upload'
 import { blendModeCode } from './blend-modes'
 import { LINEAR_SIDES_WGSL, LINEAR_WGSL } from './linear-shader'
 import { packSideUniforms, SIDES_BINDINGS, SIDES_UNIFORM_BYTES, sidesResources } from './sides-shader'
 
 const WORKING_FORMAT = 'rgba16float'
+const LAYER_UNIFORM_BYTES = 32
 const MAX_IDLE_TARGETS = 2
+const AT_ORIGIN: Point = { x: 0, y: 0 }
 
 /** A stack of layers as premultiplied linear light. */
 export interface LinearTarget {
   readonly width: number
   readonly height: number
   readonly working: readonly [GPUTexture, GPUTexture]
+  /** Where it lies on the frame, which it may hold only a part of. */
+  corner: Point
+  /** Nothing lies on it; the textures still show an earlier stack. */
+  isBlank: boolean
   /** Takes the pictures that come from outside. */
   upload: GPUTexture | null
   /** The working texture that holds the stack. */
@@ -58,32 +65,32 @@ export class LinearCompositor {
   private readonly layerUniforms: GPUBuffer
   private readonly outputUniforms: GPUBuffer
   private readonly sidesUniforms: GPUBuffer
-  private readonly layerBlock = new DataView(new ArrayBuffer(32))
+  private readonly layerBlock = new DataView(new ArrayBuffer(LAYER_UNIFORM_BYTES))
   private readonly idle: LinearTarget[] = []
   private lightTexture: GPUTexture | null = null
 
   constructor(private readonly device: GPUDevice) {
     this.module = device.createShaderModule({ label: 'linear-compositor', code: LINEAR_WGSL })
-    this.layerUniforms = createUniformBuffer(device, 'linear-layer-uniforms', 32)
+    this.layerUniforms = createUniformBuffer(device, 'linear-layer-uniforms', LAYER_UNIFORM_BYTES)
     this.outputUniforms = createUniformBuffer(device, 'linear-output-uniforms', 32)
     this.sidesUniforms = createUniformBuffer(device, 'linear-transition-sides-uniforms', SIDES_UNIFORM_BYTES)
   }
 
-  /** An empty stack; it is the caller's until `release` or `present`. */
-  begin(width: number, height: number, peak = 1): LinearTarget {
+  /** An empty stack for the frame or a part of it; it is the caller's until `release` or `present`. */
+  begin(width: number, height: number, peak = 1, corner = AT_ORIGIN): LinearTarget {
     const index = this.idle.findIndex((target) => target.width === width && target.height === height)
     const target = index < 0 ? this.createTarget(width, height) : this.idle.splice(index, 1)[0]!
-    target.current = 0
-    target.peak = peak
-    target.maxLight = maxLightOf(peak)
-    const encoder = this.device.createCommandEncoder({ label: 'linear-begin' })
-    const view = target.working[0].createView()
-    encoder.beginRenderPass({ colorAttachments: [{ view, loadOp: 'clear', storeOp: 'store' }] }).end()
-    this.device.queue.submit([encoder.finish()])
+    Object.assign(target, { current: 0, isBlank: true, corner, peak, maxLight: maxLightOf(peak) })
     return target
   }
 
-  /** A picture of the target's size. */
+  /** Premultiplied linear light in place of all that lies on the stack. */
+  fill(target: LinearTarget, light?: GPUColor): void {
+    clearTexture(this.device, target.working[target.current], light)
+    target.isBlank = false
+  }
+
+  /** A picture as large as the frame or the stack. */
   addSource(
     target: LinearTarget,
     source: CanvasImageSource,
@@ -93,13 +100,13 @@ export class LinearCompositor {
     this.addTexture(target, this.uploadSource(target, source, colorSpace), options)
   }
 
-  /** Straight alpha in the canvas encoding. */
+  /** Straight alpha in the canvas encoding; of the same sizes, as all textures. */
   addTexture(
     target: LinearTarget,
     texture: GPUTexture,
     { blendMode = 'normal', opacity = 1, frame = 0 }: LinearLayerOptions = {},
   ): void {
-    this.writeLayer(target, opacity, blendMode, frame)
+    this.writeLayer(target, texture, opacity, blendMode, frame)
     if (blendMode === 'normal') {
       this.drawOnStack(target, 'linear-over', texture)
       return
@@ -108,21 +115,17 @@ export class LinearCompositor {
       entryPoint: 'blendFragment',
       bindings: ['texture', 'uniform', 'texture'],
     }))
-    this.drawNextStack(target, pass, [
-      texture.createView(),
-      { buffer: this.layerUniforms },
-      stackView(target),
-    ])
+    this.drawNextStack(target, pass, [...this.pictureOf(texture), this.stackView(target)])
   }
 
   addPremultipliedLinear(target: LinearTarget, texture: GPUTexture, opacity = 1): void {
-    this.writeLayer(target, opacity)
+    this.writeLayer(target, texture, opacity)
     this.drawOnStack(target, 'linear-premultiplied', texture)
   }
 
   /** Adds premultiplied linear light without hiding what lies below. */
   addGlowLinear(target: LinearTarget, texture: GPUTexture): void {
-    this.writeLayer(target, 1)
+    this.writeLayer(target, texture)
     this.drawOnStack(target, 'linear-glow', texture)
   }
 
@@ -133,8 +136,9 @@ export class LinearCompositor {
     fill: CanvasImageSource,
     colorSpace: PredefinedColorSpace = 'srgb',
   ): void {
-    this.writeLayer(target, 1)
-    this.drawOnStack(target, 'linear-erase', this.uploadSource(target, cut, colorSpace))
+    const hole = this.uploadSource(target, cut, colorSpace)
+    this.writeLayer(target, hole)
+    this.drawOnStack(target, 'linear-erase', hole)
     this.drawOnStack(target, 'linear-lighter', this.uploadSource(target, fill, colorSpace))
   }
 
@@ -149,8 +153,15 @@ export class LinearCompositor {
     this.drawNextStack(
       target,
       this.sidesPass(target),
-      sidesResources(sides, stackView(target), maskView, this.sidesUniforms),
+      sidesResources(sides, this.stackView(target), maskView, this.sidesUniforms),
     )
+  }
+
+  /** Straight colour as premultiplied linear light, in a texture of the same size. */
+  decode(texture: GPUTexture, output: GPUTexture, opacity = 1): void {
+    const { width, height } = output
+    this.writeLayer({ width, height, corner: AT_ORIGIN, peak: 1, maxLight: 1 }, texture, opacity)
+    this.draw(output.createView(), this.stackPass('linear-over'), this.pictureOf(texture))
   }
 
   /** The stack as premultiplied linear light; the next call overwrites it. */
@@ -199,8 +210,17 @@ export class LinearCompositor {
   }
 
   private drawOnStack(target: LinearTarget, name: keyof typeof STACK_PASSES, texture: GPUTexture): void {
-    const pass = this.pass(name, () => ({ ...STACK_PASSES[name], bindings: ['texture', 'uniform'] }))
-    this.draw(stackView(target), pass, [texture.createView(), { buffer: this.layerUniforms }], 'load')
+    const view = target.working[target.current].createView()
+    this.draw(view, this.stackPass(name), this.pictureOf(texture), target.isBlank ? 'clear' : 'load')
+    target.isBlank = false
+  }
+
+  private stackPass(name: keyof typeof STACK_PASSES): FullScreenPass {
+    return this.pass(name, () => ({ ...STACK_PASSES[name], bindings: ['texture', 'uniform'] }))
+  }
+
+  private pictureOf(texture: GPUTexture): GPUBindingResource[] {
+    return [texture.createView(), { buffer: this.layerUniforms }]
   }
 
   private drawNextStack(target: LinearTarget, pass: FullScreenPass, resources: GPUBindingResource[]): void {
@@ -221,8 +241,15 @@ export class LinearCompositor {
       format,
       ...(entryPoint === 'presentFragment' && format === WORKING_FORMAT && { constants: { DITHER: 0 } }),
     }))
-    this.device.queue.writeBuffer(this.outputUniforms, 0, new Float32Array([target.peak, target.maxLight]))
-    this.draw(output.createView(), pass, [stackView(target), { buffer: this.outputUniforms }])
+    const { peak, maxLight, corner } = target
+    const uniforms = new Float32Array([peak, maxLight, corner.x, corner.y])
+    this.device.queue.writeBuffer(this.outputUniforms, 0, uniforms)
+    this.draw(output.createView(), pass, [this.stackView(target), { buffer: this.outputUniforms }])
+  }
+
+  private stackView(target: LinearTarget): GPUTextureView {
+    if (target.isBlank) this.fill(target)
+    return target.working[target.current].createView()
   }
 
   /** Submits at once, so that the uniforms written before belong to this draw alone. */
@@ -237,12 +264,21 @@ export class LinearCompositor {
     this.device.queue.submit([encoder.finish()])
   }
 
-  private writeLayer(target: LinearTarget, opacity: number, mode: BlendMode = 'normal', frame = 0): void {
+  private writeLayer(
+    target: Pick<LinearTarget, 'width' | 'height' | 'corner' | 'peak' | 'maxLight'>,
+    picture: Size,
+    opacity = 1,
+    mode: BlendMode = 'normal',
+    frame = 0,
+  ): void {
+    const { x, y } = cornerOn(picture, target)
     this.layerBlock.setFloat32(0, Math.min(1, Math.max(0, opacity)), true)
     this.layerBlock.setUint32(4, blendModeCode(mode), true)
     this.layerBlock.setUint32(8, Math.max(0, Math.floor(frame)), true)
     this.layerBlock.setFloat32(12, target.maxLight, true)
     this.layerBlock.setFloat32(16, target.peak, true)
+    this.layerBlock.setUint32(24, x, true)
+    this.layerBlock.setUint32(28, y, true)
     this.device.queue.writeBuffer(this.layerUniforms, 0, this.layerBlock)
   }
 
@@ -276,8 +312,11 @@ export class LinearCompositor {
     source: CanvasImageSource,
     colorSpace: PredefinedColorSpace,
   ): GPUTexture {
-    target.upload ??= createFrameTexture(this.device, 'linear-upload', target, WORKING_FORMAT)
-    copySourceToTexture(this.device, source, target.upload, { colorSpace })
+    const format = uploadFormat(source)
+    target.upload = fittingTexture(this.device, target.upload, 'linear-upload', target, format)
+    const { width, height } = target
+    const part = { ...cornerOn(mediaSourceSize(source), target), width, height }
+    copySourceToTexture(this.device, source, target.upload, { colorSpace, part, at: AT_ORIGIN })
     return target.upload
   }
 
@@ -286,12 +325,14 @@ export class LinearCompositor {
       createFrameTexture(this.device, 'linear-working-a', { width, height }, WORKING_FORMAT),
       createFrameTexture(this.device, 'linear-working-b', { width, height }, WORKING_FORMAT),
     ] as const
-    return { width, height, working, upload: null, current: 0, peak: 1, maxLight: 1 }
+    const blank = { upload: null, current: 0, corner: AT_ORIGIN, isBlank: true } as const
+    return { width, height, working, ...blank, peak: 1, maxLight: 1 }
   }
 }
 
-function stackView(target: LinearTarget): GPUTextureView {
-  return target.working[target.current].createView()
+/** Where the stack lies on a picture. */
+function cornerOn({ width, height }: Size, stack: Size & Pick<LinearTarget, 'corner'>): Point {
+  return width === stack.width && height === stack.height ? AT_ORIGIN : stack.corner
 }
 
 function destroyTarget(target: LinearTarget): void {

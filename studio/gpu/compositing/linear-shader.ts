@@ -15,11 +15,13 @@ struct Layer {
   frame: u32,
   maxLight: f32,
   peak: f32,
+  corner: vec2u, // of the stack on the source
 }
 
 struct Output {
   peak: f32,
   maxLight: f32,
+  corner: vec2f, // of the stack on the frame
 }
 
 override DITHER: f32 = 1.0;
@@ -34,22 +36,23 @@ fn layerLight(texel: vec4f) -> vec3f {
 }
 
 @fragment fn overFragment(in: VertexOutput) -> @location(0) vec4f {
-  let texel = textureLoad(source, vec2u(in.position.xy), 0);
+  let texel = textureLoad(source, vec2u(in.position.xy) + layer.corner, 0);
   return vec4f(layerLight(texel) * texel.a, texel.a) * layer.opacity;
 }
 
 @fragment fn premultipliedFragment(in: VertexOutput) -> @location(0) vec4f {
-  return textureLoad(source, vec2u(in.position.xy), 0) * layer.opacity;
+  return textureLoad(source, vec2u(in.position.xy) + layer.corner, 0) * layer.opacity;
 }
 
 @fragment fn blendFragment(in: VertexOutput) -> @location(0) vec4f {
   let pixel = vec2u(in.position.xy);
-  let texel = textureLoad(source, pixel, 0);
+  let place = pixel + layer.corner;
+  let texel = textureLoad(source, place, 0);
   let base = unpremultiply(textureLoad(stack, pixel, 0));
   compositeMaxLight = layer.maxLight;
   let result = compositeBlendSourceOver(
     base, vec4f(layerLight(texel), texel.a), texel.a * layer.opacity, 1.0, layer.mode,
-    compositeLuma(texel.rgb), pixel, layer.frame,
+    compositeLuma(texel.rgb), place, layer.frame,
   );
   return vec4f(result.rgb * result.a, result.a);
 }
@@ -62,7 +65,8 @@ fn encodedStack(position: vec4f, maxLight: f32) -> vec4f {
 
 /** Breaks up the bands of soft gradients, yet too weak to move a colour that 8 bits hold exactly. */
 fn ditherStep(position: vec4f) -> f32 {
-  let noise = fract(52.9829189 * fract(dot(floor(position.xy), vec2f(0.06711056, 0.00583715))));
+  let place = floor(position.xy) + output.corner;
+  let noise = fract(52.9829189 * fract(dot(place, vec2f(0.06711056, 0.00583715))));
   return (noise - 0.5) * 0.8 / 255.0;
 }
 

@@ -13,7 +13,6 @@ const CONVERSIONS = {
   toLight: { entryPoint: 'toLightFragment', format: 'rgba16float', maxLight: 1 },
   toLightHdr: { entryPoint: 'toLightFragment', format: 'rgba16float', maxLight: 64 },
   fromLight: { entryPoint: 'fromLightFragment', format: 'rgba8unorm', maxLight: 1 },
-  straightFromLight: { entryPoint: 'straightFromLightFragment', format: 'rgba8unorm', maxLight: 1 },
   fromLightHdr: { entryPoint: 'fromLightFragment', format: 'rgba16float', maxLight: 64 },
 } as const
 
@@ -34,11 +33,6 @@ fn straightAt(position: vec4f) -> vec4f {
 @fragment fn toLightFragment(in: VertexOutput) -> @location(0) vec4f {
   let color = straightAt(in.position);
   return vec4f(hdrDecode(color.rgb, MAX_LIGHT) * color.a, color.a);
-}
-
-@fragment fn straightFromLightFragment(in: VertexOutput) -> @location(0) vec4f {
-  let color = straightAt(in.position);
-  return vec4f(hdrEncode(color.rgb, MAX_LIGHT), color.a);
 }
 
 @fragment fn fromLightFragment(in: VertexOutput) -> @location(0) vec4f {

@@ -1,5 +1,6 @@
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
+import { clearTexture } from '../frame-textures'
 import { encodeFullScreen } from '../full-screen'
 import { copySourceToTexture } from '../source-upload'
 import { CompiledLooks, type LookOutput } from './compiled-looks'
@@ -106,23 +107,28 @@ export class TransitionPipeline {
     left: GPUTexture,
     right: GPUTexture,
     output: GPUTexture,
-    ...[progress, width, height, direction, values, colorSpace, linear = false]: [
-      ...TransitionMoment,
-      linear?: boolean,
-    ]
+    ...moment: TransitionMoment
   ): boolean {
-    const frame = frameOf(id, [progress, width, height, direction, values, colorSpace])
-    const fits = [left, right, output].every(
-      ({ width, height }) => width === frame.width && height === frame.height,
-    )
-    if (!fits || !this.canDraw(frame)) return false
-    if (linear && !shaderTransitions.has(id)) {
-      this.mixLight(frame, [left, right], 'straightFromLight', output)
-      return true
-    }
+    const frame = frameOf(id, moment)
+    if (!this.canDraw(frame) || ![left, right, output].every((texture) => fits(texture, frame))) return false
     const premultiplied = this.frameTexture('premultiplied', frame, 'rgba8unorm')
     if (!this.draw(frame, [left, right], premultiplied)) return false
     this.encodeAndSubmit((encoder) => this.conversions.encode(encoder, 'straighten', premultiplied, output))
+    return true
+  }
+
+  /** The same where all three hold premultiplied linear light; false for a project's shader, which takes none. */
+  renderLight(
+    id: string,
+    left: GPUTexture,
+    right: GPUTexture,
+    output: GPUTexture,
+    ...moment: TransitionMoment
+  ): boolean {
+    const frame = frameOf(id, moment)
+    const isDrawn = !shaderTransitions.has(id) && this.canDraw(frame)
+    if (!isDrawn || ![left, right, output].every((texture) => fits(texture, frame))) return false
+    this.encodeAndSubmit((encoder) => this.drawLook(encoder, frame, 'linear', left, right, output))
     return true
   }
 
@@ -252,7 +258,7 @@ export class TransitionPipeline {
   private mixLight(
     frame: TransitionFrame,
     [left, right]: readonly [GPUTexture, GPUTexture],
-    encoding: 'straightFromLight' | 'fromLight' | 'fromLightHdr',
+    encoding: 'fromLight' | 'fromLightHdr',
     output: GPUTexture,
   ): void {
     const hdr = this.hdrPeak > 1
@@ -319,13 +325,7 @@ export class TransitionPipeline {
     const known = this.textures.get(name)
     const texture = this.frameTexture(name, size, 'rgba8unorm')
     if (texture === known) return texture
-    const clearValue = name === 'white' ? [1, 1, 1, 1] : [0, 0, 0, 0]
-    this.encodeAndSubmit((encoder) => {
-      const view = texture.createView()
-      encoder
-        .beginRenderPass({ colorAttachments: [{ view, clearValue, loadOp: 'clear', storeOp: 'store' }] })
-        .end()
-    })
+    clearTexture(this.device, texture, name === 'white' ? [1, 1, 1, 1] : undefined)
     return texture
   }
 
@@ -334,6 +334,10 @@ export class TransitionPipeline {
     encode(encoder)
     this.device.queue.submit([encoder.finish()])
   }
+}
+
+function fits(texture: GPUTexture, { width, height }: Size): boolean {
+  return texture.width === width && texture.height === height
 }
 
 function frameOf(

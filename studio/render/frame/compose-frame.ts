@@ -1,4 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import type { Rect } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
 import type { LayerResult, LayerStack, RenderContext } from '../records'
@@ -7,7 +8,9 @@ import { EncodedComposition } from './encoded-composition'
 import { type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
 import { drawPlainLayer, isPlainLayer, type LayerTask, renderTask } from './layer-tasks'
 import { holdsHalfFloats, LinearComposition } from './linear-composition'
+import { isFullyOccludingItem } from './occlusion'
 import { renderInOrder } from './ordered-renders'
+import { touchedPart } from './touched-part'
 import { transitionSideBlends } from './transition-sides'
 
 /** Layers on their way while an earlier one still waits for its picture. */
@@ -20,6 +23,7 @@ export interface FrameToCompose {
   stack: LayerStack
   /** The bottom one first. */
   tasks: readonly LayerTask[]
+  /** Lies behind them all. */
   background?: RgbaUnit | null
 }
 
@@ -28,15 +32,29 @@ class CompositionError extends Error {}
 
 /**
  * Draws a stack in place of what a canvas of its size holds: on the GPU where colours mix in light or a layer has a
- * blend mode that canvases lack. The caller releases the composition.
+ * blend mode that canvases lack. The caller releases the composition; without one nothing had to be mixed.
  */
-export async function composeFrameLayers(frame: FrameToCompose, target: Canvas2D): Promise<LayerComposition> {
+export async function composeFrameLayers(
+  { stack, tasks, background }: FrameToCompose,
+  target: Canvas2D,
+): Promise<LayerComposition | null> {
+  const [lowest, ...above] = tasks
+  const isCovered =
+    lowest?.type === 'item' && (await isFullyOccludingItem(lowest.item, lowest.trackOrder, stack))
+  const frame = { stack, tasks, background: isCovered ? null : background }
+  const isStraight =
+    !frame.background && (!lowest || isPlainLayer(lowest, stack)) && holdsItsLight(target, stack)
+  if (isStraight && above.length === 0) {
+    await drawStraight(target, lowest, stack)
+    return null
+  }
+  const part = isStraight && isCovered ? touchedPart(above, stack) : null
   try {
-    return await compose(frame, await openComposition(frame, target), target)
+    return await compose(frame, await openComposition(frame, part), target)
   } catch (error) {
     if (!(error instanceof CompositionError)) throw error
     log.warn('GPU compositor failed - using Canvas2D blend fallback', error.cause)
-    return compose(frame, new CanvasComposition(frame.stack.rctx), target)
+    return compose(frame, new CanvasComposition(stack.rctx), target)
   }
 }
 
@@ -61,6 +79,7 @@ async function compose(
 ): Promise<LayerComposition> {
   const { rctx } = stack
   const isOnGpu = !(composition instanceof CanvasComposition)
+  const part = composition instanceof LinearComposition ? composition.part : null
   const onGpu = <Result>(step: () => Result): Result => {
     try {
       return step()
@@ -93,20 +112,41 @@ async function compose(
           rctx.canvasPool.release(below.canvas)
         }
       },
-      renderIsolated: (task) => timed(task, rctx, () => renderTask(task, stack, isOnGpu)),
+      async renderIsolated(task) {
+        if (!part || !target || task !== tasks[0]) {
+          return timed(task, rctx, () => renderTask(task, stack, isOnGpu))
+        }
+        await drawStraight(target, task, stack)
+        return takePart(target, part, rctx)
+      },
       composite: (_, result) => add(result),
       discard: (result) => result && releaseLayerResult(result, rctx),
     })
     if (!target) return composition
-    onGpu(() => {
-      target.clearRect(0, 0, rctx.canvasSettings.width, rctx.canvasSettings.height)
-      composition.drawOnto(target)
-    })
+    if (!part) clear(target, stack)
+    onGpu(() => composition.drawOnto(target))
     return composition
   } catch (error) {
     composition.release()
     throw error
   }
+}
+
+/** In place of what the canvas holds. */
+async function drawStraight(target: Canvas2D, task: LayerTask | undefined, stack: LayerStack): Promise<void> {
+  clear(target, stack)
+  if (task) await timed(task, stack.rctx, () => drawPlainLayer(target, task, stack))
+}
+
+/** On a canvas of its own, as the GPU would take all of the other one. */
+function takePart(picture: Canvas2D, part: Rect, { uploadPool }: RenderContext): LayerResult {
+  const { canvas, ctx } = uploadPool.acquire({ width: part.width, height: part.height })
+  ctx.drawImage(picture.canvas, -part.x, -part.y)
+  return { source: canvas, poolCanvases: [canvas] }
+}
+
+function clear(target: Canvas2D, { rctx: { canvasSettings } }: LayerStack): void {
+  target.clearRect(0, 0, canvasSettings.width, canvasSettings.height)
 }
 
 async function timed<Result>(
@@ -129,26 +169,30 @@ function readsBelow(task: LayerTask): boolean {
 }
 
 async function openComposition(
-  { stack, tasks, background }: FrameToCompose,
-  target: Canvas2D,
+  { stack, tasks }: FrameToCompose,
+  /** All that lies above the lowest layer. */
+  part: Rect | null,
 ): Promise<LayerComposition> {
   const { rctx, frame } = stack
-  const { colorBlending, width, height, hdrPeak } = rctx.canvasSettings
-  // A plain layer alone mixes with nothing. An export may still want the light that a canvas would round.
-  const isAlone = tasks.length < 2 && !background && tasks.every((task) => isPlainLayer(task, stack))
-  const fitsCanvas = hdrPeak <= 1 || rctx.renderMode === 'preview' || holdsHalfFloats(target)
-  if (isAlone && fitsCanvas) return new CanvasComposition(rctx)
+  const { colorBlending, width, height } = rctx.canvasSettings
   const isLinear = colorBlending === 'linear'
   const needsGpu = isLinear || tasks.some((task) => blendsUnlikeCanvases(task, stack))
   const effects = needsGpu ? await rctx.effectsPipeline() : null
   const largest = effects?.getDevice().limits.maxTextureDimension2D ?? 0
   if (Math.max(width, height) > largest) return new CanvasComposition(rctx)
   const { gpu } = rctx
-  if (isLinear && gpu.ensureLinear() && gpu.linear) return new LinearComposition(gpu.linear, rctx, frame)
+  if (isLinear && gpu.ensureLinear() && gpu.linear)
+    return new LinearComposition(gpu.linear, rctx, frame, part)
   if (!isLinear && gpu.ensureCompositor() && gpu.compositor) {
     return new EncodedComposition(gpu.compositor, rctx, frame)
   }
   return new CanvasComposition(rctx)
+}
+
+/** An export may still want the light that a canvas would round. */
+function holdsItsLight(target: Canvas2D, { rctx }: LayerStack): boolean {
+  const { hdrPeak } = rctx.canvasSettings
+  return hdrPeak <= 1 || rctx.renderMode === 'preview' || holdsHalfFloats(target)
 }
 
 function blendsUnlikeCanvases(task: LayerTask, stack: LayerStack): boolean {

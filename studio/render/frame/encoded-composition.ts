@@ -5,7 +5,9 @@ import {
   type CompositorPipeline,
   compositorLayerDefaults,
 } from '@/gpu/compositing/layer-compositor'
+import { clearTexture } from '@/gpu/frame-textures'
 import { copySourceToTexture } from '@/gpu/source-upload'
+import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
 import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
 
@@ -22,16 +24,10 @@ export class EncodedComposition implements LayerComposition {
   ) {}
 
   fill(color: RgbaUnit): void {
-    const device = this.compositor.getDevice()
     const texture = this.takeTexture()
-    const view = texture.createView()
-    const clearValue = [...colorOnSurface(color, this.rctx.canvasSettings.colorSpace)]
-    const encoder = device.createCommandEncoder({ label: 'composite-background' })
-    encoder
-      .beginRenderPass({ colorAttachments: [{ view, clearValue, loadOp: 'clear', storeOp: 'store' }] })
-      .end()
-    device.queue.submit([encoder.finish()])
-    this.addLayer({ textureView: view })
+    const { colorSpace } = this.rctx.canvasSettings
+    clearTexture(this.compositor.getDevice(), texture, [...colorOnSurface(color, colorSpace)])
+    this.addLayer({ textureView: texture.createView() })
   }
 
   add(result: LayerResult): void {
@@ -55,7 +51,7 @@ export class EncodedComposition implements LayerComposition {
     if (!output || !this.compositor.compositeToCanvas(this.layers, width, height, output.ctx)) {
       throw new Error('The frame has no canvas on the GPU')
     }
-    target.drawImage(output.canvas, 0, 0)
+    drawGpuCanvas(target, output.canvas)
   }
 
   release(): void {

@@ -28,11 +28,14 @@ export function colorOnSurface(
 /** Gives back all that a drawn layer borrowed. */
 export function releaseLayerResult(
   { poolCanvases, gpuTexture, sides, linearTexture, linearGlow }: LayerResult,
-  { canvasPool, gpu }: Pick<RenderContext, 'canvasPool' | 'gpu'>,
+  { canvasPool, uploadPool, gpu }: Pick<RenderContext, 'canvasPool' | 'uploadPool' | 'gpu'>,
 ): void {
-  for (const canvas of poolCanvases) canvasPool.release(canvas)
+  for (const canvas of poolCanvases) {
+    canvasPool.release(canvas)
+    uploadPool.release(canvas)
+  }
   const pooled = [gpuTexture, ...(sides ?? []).flatMap(({ side, weight, cover }) => [side, weight, cover])]
   for (const texture of pooled) if (texture) gpu.texturePool?.release(texture)
-  linearTexture?.destroy()
-  linearGlow?.destroy()
+  for (const light of [linearTexture, linearGlow])
+    if (light && !gpu.texturePool?.release(light)) light.destroy()
 }

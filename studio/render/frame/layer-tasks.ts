@@ -167,8 +167,8 @@ async function renderTransition(
   const blends = transitionSideBlends(entry, stack)
   const sides = blends && (await transitionSideTextures(entry, trackOrder, stack, blends))
   if (sides) return { sides, poolCanvases: [] }
-  const gpuTexture = takesTexture && !blends && (await renderGpuTransition(entry, trackOrder, stack))
-  return gpuTexture ? { gpuTexture, poolCanvases: [] } : drawTransitionOnCanvas(entry, trackOrder, stack)
+  const joined = takesTexture && !blends && (await renderGpuTransition(entry, trackOrder, stack))
+  return joined ? { ...joined, poolCanvases: [] } : drawTransitionOnCanvas(entry, trackOrder, stack)
 }
 
 /** It needs nothing but its own pixels and can be drawn straight onto a canvas of the stack. */

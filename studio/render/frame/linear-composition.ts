@@ -1,10 +1,12 @@
 import type { Canvas2D, CanvasSettings2D } from '@/base/canvas-pool'
 import { srgbToLinear } from '@/base/color'
+import type { Rect } from '@/base/geometry'
 import type { LinearCompositor, LinearTarget } from '@/gpu/compositing/linear-compositor'
+import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
 import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
 
-/** Layers mix as light does. */
+/** Layers mix as light does, in all of the frame or in one part of it. */
 export class LinearComposition implements LayerComposition {
   private target: LinearTarget | null
 
@@ -12,22 +14,17 @@ export class LinearComposition implements LayerComposition {
     private readonly compositor: LinearCompositor,
     private readonly rctx: RenderContext,
     private readonly frame: number,
+    readonly part: Rect | null = null,
   ) {
     const { width, height, hdrPeak } = rctx.canvasSettings
-    this.target = compositor.begin(width, height, hdrPeak)
+    const { x, y, ...size } = part ?? { x: 0, y: 0, width, height }
+    this.target = compositor.begin(size.width, size.height, hdrPeak, { x, y })
   }
 
   fill(color: RgbaUnit): void {
-    const device = this.openDevice()
     const [red, green, blue, alpha] = colorOnSurface(color, this.rctx.canvasSettings.colorSpace)
-    const { working, current } = this.openTarget()
-    const clearValue = [...[red, green, blue].map((part) => srgbToLinear(part) * alpha), alpha]
-    const view = working[current].createView()
-    const encoder = device.createCommandEncoder({ label: 'linear-background' })
-    encoder
-      .beginRenderPass({ colorAttachments: [{ view, clearValue, loadOp: 'clear', storeOp: 'store' }] })
-      .end()
-    device.queue.submit([encoder.finish()])
+    const light = [red, green, blue].map((part) => srgbToLinear(part) * alpha)
+    this.compositor.fill(this.openTarget(), [...light, alpha])
   }
 
   add(result: LayerResult): void {
@@ -41,7 +38,8 @@ export class LinearComposition implements LayerComposition {
   /** An 8-bit canvas gets the colours dithered, one of half floats also light above display white. */
   drawOnto(target: Canvas2D): void {
     const { gpu, canvasSettings } = this.rctx
-    const { width, height, colorSpace } = canvasSettings
+    const { colorSpace } = canvasSettings
+    const { width, height, corner } = this.openTarget()
     const isDeep = holdsHalfFloats(target)
     const output = isDeep
       ? gpu.ensureLightOutput(width, height, colorSpace)
@@ -49,12 +47,12 @@ export class LinearComposition implements LayerComposition {
     if (!output) throw new Error('The frame has no canvas on the GPU')
     if (isDeep) this.compositor.backdrop(this.openTarget(), output.ctx)
     else this.compositor.encode(this.openTarget(), output.ctx)
-    target.drawImage(output.canvas, 0, 0)
+    drawGpuCanvas(target, output.canvas, corner)
   }
 
-  /** Premultiplied, 1 is display white; the next call on any composition overwrites it. */
-  light(): GPUTexture {
-    return this.compositor.light(this.openTarget())
+  /** Premultiplied, 1 is display white; the next call on any composition overwrites it. Null for a part of a frame. */
+  light(): GPUTexture | null {
+    return this.part ? null : this.compositor.light(this.openTarget())
   }
 
   /** The stack in the encoding of the canvas, premultiplied, in a texture of the pool. */
@@ -84,12 +82,6 @@ export class LinearComposition implements LayerComposition {
 
     if (linearGlow) compositor.addGlowLinear(target, linearGlow)
     else if (glow) compositor.addSource(target, glow, { blendMode: 'linear-dodge', frame }, colorSpace)
-  }
-
-  private openDevice(): GPUDevice {
-    const device = this.rctx.gpu.effects?.getDevice()
-    if (!device) throw new Error('The GPU has gone')
-    return device
   }
 
   private openTarget(): LinearTarget {

@@ -2,6 +2,7 @@ import type { Size } from '@/base/geometry'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { isCornerPinActive } from '@/document/values/corner-pin'
+import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { buildItemDrawRequest } from '../layers/draw-request'
 import { clippingGroupsOf } from '../layers/group-box'
@@ -9,6 +10,7 @@ import { resolveRenderTransform } from '../layers/layer-values'
 import { masksAbove } from '../layers/shape-masks'
 import type { LayerStack, RenderContext } from '../records'
 import { itemEvaluationFrame } from './frame-state'
+import { openNestedStack } from './nested-stack'
 import type { TrackRenderState } from './render-plan'
 
 /** Pixels by which an edge may stay inside the frame. */
@@ -34,8 +36,7 @@ export async function isFullyOccludingItem(
   trackOrder: number,
   { frame, rctx, activeMasks, adjustmentLayers }: LayerStack,
 ): Promise<boolean> {
-  if (item.type !== 'image' && item.type !== 'video') return false
-  if (masksAbove(activeMasks, trackOrder).length > 0) return false
+  if (!isPicture(item) || masksAbove(activeMasks, trackOrder).length > 0) return false
   const current = rctx.getCurrentItem(item)
   const above = adjustmentLayers.filter((adjustment) => adjustment.trackOrder < trackOrder)
   const effects = [current, ...above.map(({ layer }) => layer)].flatMap((layer) => effectsOf(layer, rctx))
@@ -49,7 +50,7 @@ export async function isFullyOccludingItem(
   const { opacity, rotation, skew = 0, cornerRadius = 0 } = transform
   if ((shown.blendMode ?? 'normal') !== 'normal' || !isPlainPicture(shown, rctx)) return false
   if (opacity < 1 || rotation % 180 !== 0 || skew !== 0 || cornerRadius > 0) return false
-  const size = await opaqueSizeOf(shown, rctx)
+  const size = await opaqueSizeOf(shown, heldFrame, rctx)
   if (!size) return false
   const { viewportRect, featherPixels } = mediaDrawRects(
     size.width,
@@ -57,6 +58,7 @@ export async function isFullyOccludingItem(
     transform,
     canvas,
     shown.crop,
+    shown.type === 'composition' ? 'fill' : 'contain',
   )
   const { x, y, width, height } = viewportRect
   return (
@@ -67,9 +69,13 @@ export async function isFullyOccludingItem(
   )
 }
 
+function isPicture(item: TimelineItem): boolean {
+  if (item.type === 'composition') return !item.collapseTransformations
+  return item.type === 'image' || item.type === 'video'
+}
+
 /** Nothing of the layer but its box and its crop cuts or bends its picture. */
 function isPlainPicture(item: TimelineItem, rctx: RenderContext): boolean {
-  if (item.type !== 'image' && item.type !== 'video') return false
   const { masks = [], trackMatte, occlusion, layerStyles, threeD, depth, subjectMatte, motionBlur } = item
   const isCut = masks.length > 0 || trackMatte || occlusion || subjectMatte || depth?.mode === 'matte'
   return (
@@ -87,16 +93,29 @@ function effectsOf(item: TimelineItem, rctx: RenderContext): readonly EffectEntr
   return rctx.getPreviewEffectsOverride?.(item.id) ?? item.effects ?? []
 }
 
-function keepsAlpha({ enabled, effect }: EffectEntry): boolean {
+/** What lies below it may lose its pixels. */
+export function cutsBelow({ blendMode = 'normal', layerStyles }: TimelineItem): boolean {
+  return layerStyles?.knockout !== undefined || canvasBlendOperation(blendMode).startsWith('destination')
+}
+
+/** It changes the colours of a layer and nothing else. */
+export function keepsAlpha({ enabled, effect }: EffectEntry): boolean {
   const definition = getGpuEffect(effect.gpuEffectType)
   return enabled === false || (definition?.pointwise === true && definition.category === 'color')
 }
 
 /** Null when a pixel may be transparent, or nothing is decoded yet. */
-async function opaqueSizeOf(item: TimelineItem, rctx: RenderContext): Promise<Size | null> {
+async function opaqueSizeOf(item: TimelineItem, frame: number, rctx: RenderContext): Promise<Size | null> {
   if (item.type === 'image') {
     const picture = await rctx.ensureImageItemReady(item)
     return picture?.still.isOpaque && !picture.animation ? picture.still : null
+  }
+  if (item.type === 'composition') {
+    const nested = openNestedStack(item, frame, rctx)
+    if (!nested || nested.composition.stack.getItems().some(cutsBelow)) return null
+    const { plan, stack, isLayer } = nested.composition
+    const cutoff = await firstOccludingTrackOrder(plan.trackRenderState, stack, isLayer)
+    return cutoff === null ? null : nested.size
   }
   const extractor = rctx.videoExtractors.get(item.id)
   const isDecoding = rctx.extractorReadyItems.has(item.id) && !rctx.extractorDisabledItems.has(item.id)

@@ -17,13 +17,13 @@ import { withGroupLayers } from '../layers/group-layers'
 import type { CompositionRenderData, RenderContext, SlowTask } from '../records'
 import { composeFrameLayers } from './compose-frame'
 import { LayerRasterCache, ScrubbingCache } from './frame-caches'
+import { frameLook } from './frame-look'
 import type { LayerComposition } from './layer-composition'
 import { openCompositionStack } from './layer-stack'
 import { planLayerTasks } from './layer-tasks'
 import { LinearComposition } from './linear-composition'
 import { untilCanvasesHold } from './lost-canvas'
 import { buildCompositionRenderData, NestedCompositions, renderPlanOf } from './nested-compositions'
-import { isFullyOccludingItem } from './occlusion'
 import { type PreloadOptions, preloadMedia } from './preload'
 import { previewKeys } from './preview-context'
 import { publishSamples, recordSample } from './preview-samples'
@@ -85,6 +85,8 @@ export class RenderOrchestrator implements ExportRenderer {
   private readonly ended = new AbortController()
   private previousFrame: number | null = null
   private readonly openedSwitches = new Set<string>()
+  /** Of the frame on the canvas, which needn't be drawn again while it stays the same. */
+  private shownLook: string | null = null
   /** Held for whoever asks for its light. */
   private lastFrame: LayerComposition | null = null
   /** An export has taken a frame, and the GPU may have gone while it was read. */
@@ -185,11 +187,11 @@ export class RenderOrchestrator implements ExportRenderer {
     return [...this.leftOut].map(([itemId, reason]) => ({ itemId, reason }))
   }
 
-  /** The last frame before it was encoded; null where it was composed without a GPU or not in light. */
+  /** The last frame before it was encoded; null where not all of it was composed in light on the GPU. */
   getLinearLight(): { device: GPUDevice; texture: GPUTexture } | null {
     const device = this.rctx.gpu.effects?.getDevice()
-    if (!device || !(this.lastFrame instanceof LinearComposition)) return null
-    return { device, texture: this.lastFrame.light() }
+    const texture = this.lastFrame instanceof LinearComposition && this.lastFrame.light()
+    return device && texture ? { device, texture } : null
   }
 
   getCanvas(): OffscreenCanvas {
@@ -238,9 +240,6 @@ export class RenderOrchestrator implements ExportRenderer {
   }
 
   private async drawFrame(frame: number): Promise<void> {
-    this.lastFrame?.release()
-    this.lastFrame = null
-    this.rctx.layerTextures.trim()
     const { width, height } = this.canvas
     // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.
     const viewCamera = this.options.getViewCamera?.()
@@ -255,13 +254,19 @@ export class RenderOrchestrator implements ExportRenderer {
       markActivePreviewFallbackUsed: () => recordSample('fallbacks', { frame }),
     }
     const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
-    const { stack } = composition
-    const tasks = await planLayerTasks(composition)
-    const [lowest] = tasks
-    const isCovered =
-      lowest?.type === 'item' && (await isFullyOccludingItem(lowest.item, lowest.trackOrder, stack))
-    const background = isCovered ? null : parseHexColor(this.composition.backgroundColor ?? '')
-    this.lastFrame = await composeFrameLayers({ stack, tasks, background }, this.context)
+    const picture = {
+      stack: composition.stack,
+      tasks: await planLayerTasks(composition),
+      background: parseHexColor(this.composition.backgroundColor ?? ''),
+    }
+    const look = await frameLook(picture)
+    if (look !== null && look === this.shownLook) return
+    this.shownLook = null
+    this.lastFrame?.release()
+    this.lastFrame = null
+    this.rctx.layerTextures.trim()
+    this.lastFrame = await composeFrameLayers(picture, this.context)
+    this.shownLook = look
   }
 
   private reportRender(frame: number, ms: number): void {
@@ -315,6 +320,7 @@ export class RenderOrchestrator implements ExportRenderer {
 
   /** 2D canvases lie on the GPU too: all that was kept on them is blank. */
   private async replaceLostCanvases(): Promise<void> {
+    this.shownLook = null
     this.rctx = { ...this.rctx, textRasterCache: new LayerRasterCache() }
     const { canvasPool, uploadPool, styledLayers, planeSurfaces, layerTextures, effectsPipeline } = this.rctx
     styledLayers?.clear()

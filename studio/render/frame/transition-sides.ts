@@ -3,16 +3,17 @@ import type { TransitionSide, TransitionSides } from '@/gpu/records'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
+import { shaderTransitions } from '@/gpu/transitions/shader-transitions'
 import type { TransitionPipeline } from '@/gpu/transitions/transition-pipeline'
 import { transitionValuesAt } from '@/gpu/transitions/transition-values'
 import type { LayerOptions } from '../layers/layer-task'
-import { resultTexture } from '../layers/result-texture'
+import { resultLight, resultTexture } from '../layers/result-texture'
 import {
   joinTransitionPictures,
   withTransitionClips,
   withTransitionPictures,
 } from '../layers/transition-drawing'
-import type { ActiveTransition, DrawOptions, LayerStack, RenderContext } from '../records'
+import type { ActiveTransition, DrawOptions, LayerResult, LayerStack, RenderContext } from '../records'
 import { recordSidePath } from './side-paths'
 
 export interface SideBlend {
@@ -65,23 +66,31 @@ export function transitionSideBlends(
   return isPlain(blends.left) && isPlain(blends.right) ? null : blends
 }
 
-/** Both clips joined in a texture of the pool, in straight colour; null for what only a canvas can draw. */
+/** Both clips joined in a texture of the pool; null for what only a canvas can draw. */
 export async function renderGpuTransition(
   entry: ActiveTransition,
   trackOrder: number,
   stack: LayerStack,
-): Promise<GPUTexture | null> {
+): Promise<Pick<LayerResult, 'gpuTexture' | 'linearTexture'> | null> {
   const { gpu, canvasSettings: canvas } = stack.rctx
   // Textures in straight colour hold no light above white.
   const look = canvas.hdrPeak === 1 ? gpuLookOf(entry, stack) : null
   if (!look) return null
-  return withSideTextures(entry, trackOrder, stack, {}, async ({ left, right }) => {
-    const { id, pipeline, moment } = look
-    const pool = gpu.ensureTexturePool()
-    const output = pool.acquire(canvas.width, canvas.height)
-    const isLinear = canvas.colorBlending === 'linear'
-    if (pipeline.renderTexturesToTexture(id, left, right, output, ...moment, isLinear)) return output
-    pool.release(output)
+  const { id, pipeline, moment } = look
+  const pool = gpu.ensureTexturePool()
+  // A project's shader takes encoded colour everywhere.
+  if (canvas.colorBlending === 'linear' && !shaderTransitions.has(id) && gpu.ensureLinear()) {
+    return withSideTextures(entry, trackOrder, stack, {}, resultLight, async ({ left, right }) => {
+      const linearTexture = pool.acquire(canvas.width, canvas.height, 'rgba16float')
+      if (pipeline.renderLight(id, left, right, linearTexture, ...moment)) return { linearTexture }
+      pool.release(linearTexture)
+      return null
+    })
+  }
+  return withSideTextures(entry, trackOrder, stack, {}, premultipliedTexture, async ({ left, right }) => {
+    const gpuTexture = pool.acquire(canvas.width, canvas.height)
+    if (pipeline.renderTexturesToTexture(id, left, right, gpuTexture, ...moment)) return { gpuTexture }
+    pool.release(gpuTexture)
     return null
   })
 }
@@ -167,7 +176,8 @@ function gpuRoute(
 ): SideRoute<GPUTexture> {
   const { gpu, canvasSettings: canvas } = stack.rctx
   return {
-    withClips: (options, use) => withSideTextures(entry, trackOrder, stack, options, use),
+    withClips: (options, use) =>
+      withSideTextures(entry, trackOrder, stack, options, premultipliedTexture, use),
     async make(side, picture) {
       const pool = gpu.ensureTexturePool()
       const output = pool.acquire(canvas.width, canvas.height)
@@ -207,12 +217,17 @@ function canvasRoute(
   }
 }
 
-/** Both clips in premultiplied colour, as transitions take them; good until `use` has settled. */
+function premultipliedTexture(clip: LayerResult, rctx: RenderContext): GPUTexture {
+  return resultTexture(clip, rctx, true)
+}
+
+/** Both clips as the transition takes them; good until `use` has settled. */
 function withSideTextures<Result>(
   entry: ActiveTransition,
   trackOrder: number,
   stack: LayerStack,
   options: LayerOptions,
+  textureOf: (clip: LayerResult, rctx: RenderContext) => GPUTexture,
   use: (sides: Record<SideName, GPUTexture>) => Promise<Result>,
 ): Promise<Result> {
   const { rctx } = stack
@@ -220,8 +235,8 @@ function withSideTextures<Result>(
   return withTransitionClips(entry, trackOrder, stack, onGpu, async (leftClip, rightClip) => {
     recordSidePath(entry.leftClip, leftClip, rctx)
     recordSidePath(entry.rightClip, rightClip, rctx)
-    const left = resultTexture(leftClip, rctx, true)
-    const right = resultTexture(rightClip, rctx, true)
+    const left = textureOf(leftClip, rctx)
+    const right = textureOf(rightClip, rctx)
     try {
       return await use({ left, right })
     } finally {

@@ -1,4 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
+import type { Point } from '@/base/geometry'
 
 /** Lays a picture of the same size over all of a canvas, whatever its context is set to draw with. */
 export function compositeCanvas(
@@ -13,4 +14,15 @@ export function compositeCanvas(
   context.globalCompositeOperation = operation
   context.drawImage(picture, 0, 0)
   context.restore()
+}
+
+/** Takes the picture out of a canvas that the GPU has just drawn, which spares a copy of it. */
+export function drawGpuCanvas(
+  target: Canvas2D,
+  canvas: OffscreenCanvas,
+  { x, y }: Point = { x: 0, y: 0 },
+): void {
+  const picture = canvas.transferToImageBitmap()
+  target.drawImage(picture, x, y)
+  picture.close()
 }

@@ -3,18 +3,17 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { CompositionItem, ItemTransform } from '@/document/records'
-import { outputScale } from '@/document/values/output-scale'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import { composeAsLight, composeFrameLayers } from '../frame/compose-frame'
-import { type CompositionStack, openCompositionStack } from '../frame/layer-stack'
+import type { CompositionStack } from '../frame/layer-stack'
 import { planLayerTasks } from '../frame/layer-tasks'
-import { compositionFrameAt, subCompositionRenderData } from '../frame/nested-compositions'
-import type { CompositionRenderData, ItemDrawRequest, RenderContext } from '../records'
+import { subCompositionRenderData } from '../frame/nested-compositions'
+import { openNestedStack } from '../frame/nested-stack'
+import type { ItemDrawRequest, RenderContext } from '../records'
 import { withGroupLayers } from './group-layers'
 
 export { subCompositionRenderData }
 
-const MAX_NESTING = 64
 /** In log lines. */
 const ID_LENGTH = 8
 const FRAMES_WITH_RANGE_WARNING = 5
@@ -39,7 +38,7 @@ export async function renderCompositionItem(
   try {
     const tasks = await planLayerTasks(clip.stack, collapsedLayers)
     const composition = await composeFrameLayers({ stack: clip.stack.stack, tasks }, surface.ctx)
-    composition.release()
+    composition?.release()
     reportDrawing(item, frame, clip.stack, tasks.length)
     const { width, height } = surface.canvas
     drawMediaFitted(target, surface.canvas, width, height, transform, canvas, item.crop, {
@@ -80,36 +79,30 @@ function openClip(
   rctx: RenderContext,
   renderSpan: RenderSpan | undefined,
 ): { stack: CompositionStack; size: Size } | null {
-  const { compositionStack, canvasSettings: canvas } = rctx
+  const nested = openNestedStack(item, frame, rctx, renderSpan)
+  if (nested) return { size: nested.size, stack: withGroupLayers(nested.composition) }
+  reportEmptyClip(item, frame, rctx)
+  return null
+}
+
+function reportEmptyClip(item: CompositionItem, frame: number, rctx: RenderContext): void {
   const { compositionId } = item
-  if (compositionStack.has(compositionId) || compositionStack.size >= MAX_NESTING) return null
   const data = subCompositionRenderData(item, rctx)
-  if (!data) {
-    if (rctx.strictMedia) throw new Error('A composition source is missing for visual evidence.')
-    rctx.reportLeftOut(item.id, 'Its composition is missing.')
-    if (frame === 0) {
-      const mapKeys = [...rctx.subCompRenderData.keys()].map((id) => id.slice(0, ID_LENGTH))
-      const details = { compositionId: compositionId.slice(0, ID_LENGTH), mapSize: mapKeys.length, mapKeys }
-      log.warn('renderCompositionItem: no subCompRenderData found', details)
-    }
-    return null
+  if (rctx.compositionStack.has(compositionId)) return
+  if (data) {
+    if (frame >= FRAMES_WITH_RANGE_WARNING) return
+    const { from: itemFrom, sourceStart: sourceOffset } = item
+    const { durationInFrames } = data
+    const details = { frame, itemFrom, sourceOffset, durationInFrames }
+    log.warn('renderCompositionItem: localFrame out of range', details)
+    return
   }
-  const innerFrame = compositionFrameAt(item, frame, data, rctx, renderSpan)
-  if (innerFrame === null) {
-    if (frame < FRAMES_WITH_RANGE_WARNING) {
-      const { from: itemFrom, sourceStart: sourceOffset } = item
-      const { durationInFrames } = data
-      const details = { frame, itemFrom, sourceOffset, durationInFrames }
-      log.warn('renderCompositionItem: localFrame out of range', details)
-    }
-    return null
-  }
-  const scale = outputScale(canvas).uniform * Math.max(1, rctx.magnification ?? 1)
-  const size = {
-    width: Math.max(1, Math.round(data.width * scale)),
-    height: Math.max(1, Math.round(data.height * scale)),
-  }
-  return { size, stack: openNestedStack(item, data, innerFrame, size, rctx) }
+  if (rctx.strictMedia) throw new Error('A composition source is missing for visual evidence.')
+  rctx.reportLeftOut(item.id, 'Its composition is missing.')
+  if (frame !== 0) return
+  const mapKeys = [...rctx.subCompRenderData.keys()].map((id) => id.slice(0, ID_LENGTH))
+  const details = { compositionId: compositionId.slice(0, ID_LENGTH), mapSize: mapKeys.length, mapKeys }
+  log.warn('renderCompositionItem: no subCompRenderData found', details)
 }
 
 /** Compositions are replaced when they change; a preview draws the same one again and again. */
@@ -129,22 +122,4 @@ function reportDrawing(
     renderedSubItems,
     trackCount: plan.trackRenderState.visibleTrackIds.size,
   })
-}
-
-function openNestedStack(
-  { compositionId }: CompositionItem,
-  data: CompositionRenderData,
-  frame: number,
-  size: Size,
-  rctx: RenderContext,
-): CompositionStack {
-  const inner = {
-    ...rctx,
-    compositionStack: new Set([...rctx.compositionStack, compositionId]),
-    scene3dCapture: undefined,
-    graphicBackground: undefined,
-    magnification: undefined,
-    reportSlowTask: undefined,
-  }
-  return withGroupLayers(openCompositionStack(data, frame, size, inner))
 }

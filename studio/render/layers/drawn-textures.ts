@@ -1,6 +1,8 @@
-import type { Size } from '@/base/geometry'
+import type { Rect, Size } from '@/base/geometry'
+import { clearTexture } from '@/gpu/frame-textures'
 import { copySourceToTexture } from '@/gpu/source-upload'
 import type { RenderContext } from '../records'
+import { partAround } from './frame-part'
 
 /** The slot tells what draws there from others that look the same; a null look changes on every frame. */
 export async function keptTexture(
@@ -24,17 +26,25 @@ export async function drawnTexture(
   { width, height }: Size,
   isSoft: boolean,
   draw: (context: OffscreenCanvasRenderingContext2D) => Promise<void> | void,
+  /** All that it covers, where that is known. */
+  ink?: Rect | null,
 ): Promise<GPUTexture> {
   const { gpu, canvasSettings: canvas } = rctx
   const isDeep = isSoft && canvas.colorBlending === 'linear'
   const canvases = isDeep ? rctx.canvasPool : rctx.uploadPool
-  const surface = canvases.acquire({ width, height })
+  const whole = { x: 0, y: 0, width, height }
+  const part = ink ? partAround(ink, whole) : whole
+  const surface = canvases.acquire({ width: part.width, height: part.height })
   const pool = gpu.ensureTexturePool()
   const texture = pool.acquire(width, height, isDeep ? 'rgba16float' : 'rgba8unorm')
   try {
+    surface.ctx.translate(-part.x, -part.y)
     await draw(surface.ctx)
+    const device = gpu.effects!.getDevice()
+    if (part.width < width || part.height < height) clearTexture(device, texture)
     const { colorSpace } = canvas
-    copySourceToTexture(gpu.effects!.getDevice(), surface.canvas, texture, { colorSpace })
+    const place = { part: { ...part, x: 0, y: 0 }, at: part }
+    copySourceToTexture(device, surface.canvas, texture, { colorSpace, ...place })
     return texture
   } catch (error) {
     pool.release(texture)

@@ -7,6 +7,7 @@ import { buildGpuEffectList } from '@/effects/effect-list'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
 import type { PooledFormat } from '@/gpu/texture-pool'
 import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
+import { fontLoadGeneration } from '@/text/fonts/load-notices'
 import { isBent } from '../frame/occlusion'
 import type { ItemDrawRequest, LayerRenderRequest, RenderOnGpu } from '../records'
 import { withStylePaints } from '../styles/gpu-styles'
@@ -15,6 +16,7 @@ import { reportInk } from './draw-item'
 import { buildItemDrawRequest } from './draw-request'
 import { drawnTexture, keptTexture } from './drawn-textures'
 import { clippingGroupsOf } from './group-box'
+import { itemScreenBounds } from './item-bounds'
 import { layerMaskPlan } from './item-masks'
 import { runLayerEffects } from './layer-effects'
 import { maskTextureOf, ownMaskTexture } from './mask-textures'
@@ -111,7 +113,7 @@ async function drawPicture(draw: ItemDrawRequest, request: LayerRenderRequest): 
   }
   await reportInk(draw)
   let isRasterised = false
-  const look = await lookOf(draw)
+  const look = await layerLook(draw)
   const opaque = { ...draw, transform: { ...transform, opacity: 1 } }
   const texture = await keptTexture(rctx, { slot: item.id, look }, async () => {
     const styles = activeLayerStyles(item.layerStyles)
@@ -122,10 +124,17 @@ async function drawPicture(draw: ItemDrawRequest, request: LayerRenderRequest): 
     isRasterised = placed === null
     const layer =
       placed ??
-      (await drawnTexture(rctx, surface, isSoft, (context) => {
-        context.translate(-surface.x, -surface.y)
-        return drawWarpedItem(context, opaque, 1)
-      }))
+      (await drawnTexture(
+        rctx,
+        surface,
+        isSoft,
+        (context) => {
+          context.translate(-surface.x, -surface.y)
+          return drawWarpedItem(context, opaque, 1)
+        },
+        // Styles have a surface of their own that keeps to the layer.
+        styles ? null : itemScreenBounds(opaque),
+      ))
     if (!styles || !options) return layer
     const pool = rctx.gpu.ensureTexturePool()
     try {
@@ -169,7 +178,7 @@ async function placedTexture(draw: ItemDrawRequest, surface: Rect): Promise<GPUT
 }
 
 /** Equal for layers that look the same, opacity aside; null for one that changes on every frame. */
-async function lookOf(draw: ItemDrawRequest): Promise<string | null> {
+export async function layerLook(draw: ItemDrawRequest): Promise<string | null> {
   const { item, transform, rctx } = draw
   const { width, height, logicalWidth, logicalHeight } = rctx.canvasSettings
   const isCutWhileDrawn = draw.masksAbove.length > 0 && masksWhileDrawing(item)
@@ -177,7 +186,8 @@ async function lookOf(draw: ItemDrawRequest): Promise<string | null> {
   if (item.layerStyles && stylesVaryEachFrame(item.layerStyles)) return null
   if (!(await holdsStill(draw))) return null
   const { opacity, ...place } = transform
-  return JSON.stringify([numberOf(item), place, width, height, logicalWidth, logicalHeight])
+  const fonts = item.type === 'text' ? fontLoadGeneration() : 0
+  return JSON.stringify([numberOf(item), place, width, height, logicalWidth, logicalHeight, fonts])
 }
 
 /** Whether it fades, so that 8 bits wouldn't do. */

@@ -27,7 +27,7 @@ export function withGroupLayers(composition: CompositionStack): CompositionStack
           { stack: members.stack, tasks: await planLayerTasks(members) },
           surface.ctx,
         )
-        drawn.release()
+        drawn?.release()
         target.drawImage(surface.canvas, 0, 0)
       } finally {
         inner.canvasPool.release(surface.canvas)

@@ -3,6 +3,7 @@ import type { Rect } from '@/base/geometry'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import { outputScale } from '@/document/values/output-scale'
 import { measureTextContentBounds } from '@/text/drawing/draw-text'
+import type { TextBox } from '@/text/records'
 import { boundsOfPoints } from '../frame/layer-bounds'
 import type { ItemDrawRequest } from '../records'
 import { shapeContentBounds, strokeOutset } from '../shapes/shape-bounds'
@@ -11,6 +12,7 @@ import { clippingGroupsOf, drawsAsOne } from './group-box'
 import { layerMaskPlan } from './item-masks'
 import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
 import { authoredCanvas } from './layer-values'
+import { textInk } from './text-ink'
 
 /** Soft edges reach a little past the outline. */
 const EDGE_PX = 2
@@ -56,7 +58,9 @@ export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequ
   const { canvasSettings: canvas } = rctx
   const box = authoredBox(transform, canvas)
   const { width, height } = box
-  if (item.type === 'image') return { x: 0, y: 0, width, height }
+  if (item.type === 'image' || item.type === 'video' || item.type === 'composition') {
+    return { x: 0, y: 0, width, height }
+  }
   if (item.type === 'shape') {
     if (item.isMask) return { x: 0, y: 0, width: 0, height: 0 }
     // The layer's placement mirrors them.
@@ -72,9 +76,13 @@ export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequ
     }
   }
   if (item.type !== 'text') return null
+  const textBox: TextBox = { ...transform, ...box }
+  const { contentScaleX = 1, contentScaleY = 1 } = textBox
+  const isAtRest = !item.textMotion && !item.textAnimators?.length && !item.textCaret
+  if (isAtRest && contentScaleX === 1 && contentScaleY === 1) return textInk(item, box)
   return measureTextContentBounds(
     item,
-    { ...transform, ...box },
+    textBox,
     { ...rctx, canvasSettings: authoredCanvas(canvas) },
     { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
   )

@@ -1,6 +1,7 @@
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { ItemTransform, ItemType } from '@/document/records'
+import { mediaDrawRects } from '@/media/frames/draw-media'
 import { renderVideoLayerFrame } from '@/media/frames/video-layer-frame'
 import { awaitVideoReadiness } from '@/media/frames/video-readiness'
 import { drawTextItem } from '@/text/drawing/draw-text'
@@ -44,6 +45,8 @@ async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Pr
   const { item, transform, frame, rctx, sourceFrameOffset, renderSpan } = request
   if (item.type !== 'video') return
   await awaitVideoReadiness(item, rctx)
+  // A finer filter reads sixteen pixels of the film for each one, also where they fall on each other.
+  if (showsPixelByPixel(context, request)) context.imageSmoothingQuality = 'low'
   const drawFrame = (target: Canvas2D, box: ItemTransform, render: RenderContext) =>
     renderVideoLayerFrame(target, item, box, frame, render, sourceFrameOffset, renderSpan)
   const isDrawn = needsCorrections(item, rctx)
@@ -53,6 +56,22 @@ async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Pr
   if (rctx.strictMedia) throw new Error('A video frame could not be decoded for visual evidence.')
   if (rctx.renderMode === 'preview') rctx.markActivePreviewFramePending?.()
   else rctx.reportLeftOut(item.id, 'A frame of the video could not be decoded.')
+}
+
+/** The pixels of the film are those of the canvas. */
+function showsPixelByPixel(context: Canvas2D, { item, transform, rctx }: ItemDrawRequest): boolean {
+  const decoder = rctx.videoExtractors.get(item.id)
+  if (!decoder) return false
+  const film = decoder.getDimensions()
+  const { mediaRect } = mediaDrawRects(film.width, film.height, transform, rctx.canvasSettings, item.crop)
+  const { a, b, c, d, e, f } = context.getTransform()
+  return (
+    mediaRect.width === film.width &&
+    mediaRect.height === film.height &&
+    [a, b, c, d].join() === '1,0,0,1' &&
+    Number.isInteger(mediaRect.x + e) &&
+    Number.isInteger(mediaRect.y + f)
+  )
 }
 
 /** In its upright box, as corrections read and replace pixels. */

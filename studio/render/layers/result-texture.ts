@@ -20,3 +20,14 @@ export function resultTexture(
   }
   return texture
 }
+
+/** The same as premultiplied linear light. */
+export function resultLight(result: LayerResult, rctx: RenderContext): GPUTexture {
+  const { gpu, canvasSettings: canvas } = rctx
+  const pool = gpu.ensureTexturePool()
+  const light = pool.acquire(canvas.width, canvas.height, 'rgba16float')
+  const picture = result.gpuTexture ?? resultTexture(result, rctx)
+  gpu.linear!.decode(picture, light, result.opacity)
+  if (picture !== result.gpuTexture) pool.release(picture)
+  return light
+}

@@ -87,12 +87,12 @@ export function isStill(item: TimelineItem): boolean {
 }
 
 /** Records are replaced when they change, so a number for each spares writing it out on every frame. */
-const itemNumbers = new WeakMap<TimelineItem, number>()
+const numbers = new WeakMap<object, number>()
 let lastNumber = 0
 
-export function numberOf(item: TimelineItem): number {
-  const number = itemNumbers.get(item) ?? ++lastNumber
-  itemNumbers.set(item, number)
+export function numberOf(record: object): number {
+  const number = numbers.get(record) ?? ++lastNumber
+  numbers.set(record, number)
   return number
 }
 

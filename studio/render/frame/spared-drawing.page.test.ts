@@ -1,0 +1,102 @@
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import type { TimelineItem } from '@/document/records'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
+import { makeTestPicture } from '@/media/media-fixture'
+import type { ExportComposition } from '@/media/records'
+import { FRAME, makeComposition, makeCompoundClip, makeKeys, makeNested, makeSolid } from './frame-fixture'
+import { createCompositionRenderer, type RenderOrchestrator } from './orchestrator'
+
+const src = URL.createObjectURL(await makeTestPicture(FRAME.width, FRAME.height, 'image/jpeg'))
+const photo = makeSolid('photo', '', { type: 'image', src, mediaId: 'photo' })
+
+let renderer: RenderOrchestrator
+let context: OffscreenCanvasRenderingContext2D
+
+beforeAll(registerBuiltInEffects)
+
+afterEach(() => {
+  renderer.dispose()
+  vi.restoreAllMocks()
+})
+
+async function open(composition: ExportComposition): Promise<void> {
+  const canvas = new OffscreenCanvas(FRAME.width, FRAME.height)
+  context = canvas.getContext('2d', { willReadFrequently: true })!
+  renderer = await createCompositionRenderer(composition, canvas, context)
+  await renderer.preload()
+}
+
+async function pixelsOf(composition: ExportComposition, frame = 0): Promise<Uint8ClampedArray> {
+  await open(composition)
+  await renderer.renderFrame(frame)
+  return context.getImageData(0, 0, FRAME.width, FRAME.height).data
+}
+
+const small = { trackId: 'V2', transform: { width: 70, height: 40, x: 60, y: -30, opacity: 0.5 } }
+const nested = {
+  compositionById: new Map([['inner', makeNested('inner', [photo, makeSolid('dot', '#ff0000', small)])]]),
+}
+
+it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
+  ['a faded shape', [photo, makeSolid('dot', '#ff0000', small)], {}],
+  ['a blend mode', [photo, makeSolid('dot', '#ff0000', { ...small, blendMode: 'linear-light' })], {}],
+  [
+    'a title in a box as large as the frame',
+    [photo, makeSolid('title', '', { type: 'text', text: 'Hg', fontSize: 30, color: '#fff', trackId: 'V2' })],
+    {},
+  ],
+  [
+    'a layer that reaches past the frame',
+    [photo, makeSolid('dot', '#0f0', { ...small, rotation: 30, transform: { ...small.transform, x: 160 } })],
+    {},
+  ],
+  ['the same in a nested composition', [makeCompoundClip('clip', 'inner')], nested],
+])('composes only the part of a photo that %s lies on, with the same pixels', async (_, items, fields) => {
+  const begin = vi.spyOn(LinearCompositor.prototype, 'begin')
+  const spared = await pixelsOf(makeComposition(items, fields))
+  const [width, height] = begin.mock.lastCall!
+  expect(width * height).toBeLessThan((FRAME.width * FRAME.height) / 2)
+  renderer.dispose()
+
+  // It shows nothing, yet it might anywhere.
+  const anywhere = makeSolid('anywhere', '#ffffff', { trackId: 'V9', transform: { opacity: 0 } })
+  const whole = await pixelsOf(makeComposition([...items, anywhere], fields))
+  expect(begin.mock.lastCall!.slice(0, 2)).toEqual([FRAME.width, FRAME.height])
+  expect(spared.findIndex((value, at) => Math.abs(value - whole[at]!) > 1)).toBe(-1)
+})
+
+it('shows the background through a hole in a nested composition that is opaque otherwise', async () => {
+  const hole = makeSolid('hole', '#ffffff', {
+    ...{ trackId: 'V2', blendMode: 'silhouette-alpha', transform: { width: 100 } },
+  })
+  const inner = makeNested('inner', [photo, hole])
+  const composition = makeComposition([makeCompoundClip('clip', 'inner')], {
+    ...{ compositionById: new Map([['inner', inner]]), backgroundColor: '#00ff00' },
+  })
+  const pixels = await pixelsOf(composition)
+  const middle = 4 * ((FRAME.height / 2) * FRAME.width + FRAME.width / 2)
+  expect([...pixels.slice(middle, middle + 4)]).toEqual([0, 255, 0, 255])
+})
+
+it('draws a frame anew only when it shows something else', async () => {
+  const grade = { type: 'gpu-effect', gpuEffectType: 'gpu-saturation', params: { amount: 0.5 } }
+  const still = { ...photo, effects: [{ id: 'grade', effect: grade }] } as TimelineItem
+  const late = makeSolid('late', '#ff0000', { trackId: 'V2', from: 10, durationInFrames: 20 })
+  const keyframes = [
+    makeKeys('late', {
+      opacity: [
+        [0, 1],
+        [2, 0.5],
+      ],
+    }),
+  ]
+  await open(makeComposition([still, late], { keyframes }))
+  const drawn: number[] = []
+  for (const frame of [0, 1, 9, 10, 11, 15, 22, 23, 24, 30, 31]) {
+    context.clearRect(0, 0, 1, 1)
+    await renderer.renderFrame(frame)
+    if (context.getImageData(0, 0, 1, 1).data[3] === 255) drawn.push(frame)
+  }
+  expect(drawn).toEqual([0, 10, 11, 15, 30])
+})
