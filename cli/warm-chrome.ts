@@ -6,15 +6,18 @@ import type { WarmBrowser } from './settings'
 /** One headless browser for many commands. */
 export function warmChrome(): WarmBrowser {
   let launch: Promise<Browser> | undefined
+  let isClosed = false
   const running = () => launch?.catch(() => undefined)
   return {
     async acquire() {
       const browser = await running()
       if (browser?.isConnected()) return browser
+      if (isClosed) throw new Error('The browser has been closed.')
       launch = launchChrome({ args: chromeLaunchArgs() })
       return launch
     },
     async close() {
+      isClosed = true
       const browser = await running()
       if (browser) await closeBrowser(browser)
     },

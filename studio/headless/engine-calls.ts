@@ -145,7 +145,15 @@ export async function withLocalPage<T>(
   const devUrl = textOf(options['harness-url'])
   const pages = { workspace, build: options.build !== undefined, distDir: textOf(options.dist) }
   const browser = await sharedBrowser()
-  if (browser && devUrl === undefined) return withWarmPage(browser, pages, operation)
+  if (browser && devUrl === undefined) {
+    try {
+      return await withWarmPage(browser, pages, operation)
+    } catch (error) {
+      // A browser that crashed has answered nothing: the call begins anew in another one.
+      if (browser.isConnected()) throw error
+      return withWarmPage((await sharedBrowser())!, pages, operation)
+    }
+  }
 
   const { harnessUrl, route, mediaUrlOf, closeServers } = await startHarness({ ...pages, devUrl })
   const headless = options.head === undefined
