@@ -25,7 +25,7 @@ import { wireStudio } from '@/wire'
 import { traceStages } from './stage-trace'
 
 const FPS = 30
-const SIZE = { width: 320, height: 180 }
+const SIZE = { width: 1280, height: 720 }
 const SECONDS = 4
 const ONCE = { iterations: 2, time: 0, warmupIterations: 0, warmupTime: 0 }
 
@@ -96,7 +96,7 @@ async function exportFilm(composition: ExportComposition, onProgress?: () => voi
   await discardExportOutput(await renderComposition(job))
 }
 
-const film = await makeFilm(SIZE, SECONDS)
+const film = await makeFilm(SIZE, 2 * SECONDS)
 
 /** The whole must stay well below the sum of its parts. */
 bench(
