@@ -1,20 +1,21 @@
 import type { z } from 'zod'
-import { MAX_BATCH_OPERATIONS } from '../operations/shared-fields'
-import { operationSchemaOf } from './command-record'
-import { isJsonObject } from './host'
 
 export type ToolArguments =
   { success: true; data: Record<string, unknown> } | { success: false; issues: readonly z.core.$ZodIssue[] }
 
-/** Nobody reads more of them. */
-const ENOUGH_ISSUES = 20
+/** More values can hold more mistakes than anybody reads, and listing them takes seconds. */
+const MOST_VALUES_TO_LIST = 5_000
+
+/** The library knows it, though its types don't. */
+const UP_TO_THE_FIRST_MISTAKE = { abortEarly: true } as z.core.ParseContext<z.core.$ZodIssue>
 
 /** Checks the arguments of a tool and fills in their defaults; refuses hostile ones quickly and never throws. */
 export function parseToolArgs(toolSchema: z.ZodType, args: unknown): ToolArguments {
   try {
-    const parsed = toolSchema.safeParse(withoutRest(toolSchema, args))
+    const parsed = toolSchema.safeParse(args, UP_TO_THE_FIRST_MISTAKE)
     if (parsed.success) return { success: true, data: parsed.data as Record<string, unknown> }
-    return { success: false, issues: parsed.error.issues }
+    const listed = holdsMoreThan(MOST_VALUES_TO_LIST, args) ? parsed : toolSchema.safeParse(args)
+    return { success: false, issues: (listed.error ?? parsed.error).issues }
   } catch (error) {
     if (!(error instanceof RangeError)) throw error
     return {
@@ -31,16 +32,14 @@ export function parseToolArgs(toolSchema: z.ZodType, args: unknown): ToolArgumen
   }
 }
 
-/** Leaves out the operations that follow once enough is wrong; thousands of mistakes take seconds to list. */
-function withoutRest(toolSchema: z.ZodType, args: unknown): unknown {
-  const schema = operationSchemaOf(toolSchema)
-  if (!schema || !isJsonObject(args)) return args
-  const { operations } = args
-  if (!Array.isArray(operations) || operations.length > MAX_BATCH_OPERATIONS) return args
-  let issues = 0
-  const last = operations.findIndex((operation) => {
-    issues += schema.safeParse(operation).error?.issues.length ?? 0
-    return issues >= ENOUGH_ISSUES
-  })
-  return last < 0 ? args : { ...args, operations: operations.slice(0, last + 1) }
+function holdsMoreThan(most: number, value: unknown): boolean {
+  const waiting = [value]
+  for (let count = 0; waiting.length > 0; count++) {
+    if (count + waiting.length > most) return true
+    const next = waiting.pop()
+    if (typeof next === 'object' && next !== null) {
+      for (const member of Object.values(next)) waiting.push(member)
+    }
+  }
+  return false
 }
