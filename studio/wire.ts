@@ -1,9 +1,11 @@
+import { followSoundLevels } from '@/audio/analysis/followed-levels'
 import { deleteDerivedMedia } from '@/audio/decode/media-caches'
 import { loadDecodedPreviewAudio, startBackgroundAudioConform } from '@/audio/decode/preview-audio'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { audioPorts } from '@/audio/ports'
 import { documentPorts } from '@/document/load/ports'
+import { editingPorts } from '@/editing/ports'
 import { exportPorts } from '@/media/export/ports'
 import { warmImportedAnimations } from '@/media/frames/animated-images'
 import { framePorts } from '@/media/frames/ports'
@@ -51,6 +53,7 @@ export function wireStudio(): void {
   fill(framePorts, { resolveProxyUrl })
   warmImportedAnimations()
   fill(audioPorts, { resolveMediaUrls })
+  fill(editingPorts, { followSoundLevels })
   fill(exportPorts, {
     createCompositionRenderer,
     canvasAudio,

@@ -1,6 +1,14 @@
-import type { EvaluationContext, Scene3DFor } from '@/animation/records'
+import type { AudioEnvelopes, EvaluationContext, Scene3DFor } from '@/animation/records'
 import type { Matrix4 } from '@/base/matrix4'
-import type { Canvas, Composition, Marker, Scene3DSettings, TimelineItem, Track } from '@/document/records'
+import type {
+  Canvas,
+  Composition,
+  ItemKeyframes,
+  Marker,
+  Scene3DSettings,
+  TimelineItem,
+  Track,
+} from '@/document/records'
 
 interface EditingPorts {
   /** Call it before a 3D layer changes its parent and the answer after it; null when its keys may stay. */
@@ -17,11 +25,18 @@ interface EditingPorts {
     },
     compositions: ReadonlyMap<string, Composition>,
   ): ReturnType<Scene3DFor>
+  /** Reads the levels that the timeline's layers follow; silence until they are measured. */
+  followSoundLevels(timeline: {
+    tracks: readonly Track[]
+    keyframes: readonly ItemKeyframes[]
+    fps: number
+  }): () => AudioEnvelopes | undefined
 }
 
-/** What edits need of 3D scenes; filled at the page's start. */
+/** What edits need of 3D scenes and of sound; filled at the page's start. */
 export const editingPorts: EditingPorts = {
   rebaseLayerKeys: () => null,
   parentReference3DAt: () => undefined,
   makeCompositionScene3D: () => undefined,
+  followSoundLevels: () => () => undefined,
 }

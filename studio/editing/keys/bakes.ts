@@ -21,7 +21,7 @@ import type {
   VectorKeyframe,
 } from '@/document/records'
 import { editableItem } from './editable-item'
-import { openExpressionContext } from './evaluation-context'
+import { openEvaluationSession, openExpressionContext } from './evaluation-context'
 
 const log = createLogger('Timeline')
 
@@ -206,7 +206,7 @@ function sampleExpressionForBake(itemId: string, property: string) {
   const springs = new Map<string, unknown>()
   const samples: BakeSample[] = []
   for (let frame = 0; frame < Math.floor(item.durationInFrames); frame++) {
-    const context = { ...openExpressionContext(item.from + frame), springs }
+    const context = { ...openExpressionContext(item.from + frame), springs, session: openEvaluationSession() }
     const { value, error } = evaluatePropertyExpression(itemId, property, expression.source, context)
     if (error) return fail(`The expression fails at frame ${frame}: ${error}`)
     samples.push({ frame, value })

@@ -8,6 +8,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { LayerBehaviour, PropertyLink } from '@/document/records'
+import { editingPorts } from '../ports'
 import { setTransformParentForItems } from '../structure/parents'
 import {
   applyMotionModifiersCommand,
@@ -87,6 +88,16 @@ describe('expressions', () => {
     const position = container('A')?.vectorProperties?.[0]?.keyframes
     expect(position?.map((key) => key.frame)).toEqual([0, 1, 2, 3])
     expect(container('A')?.expressions?.map((entry) => entry.enabled)).toEqual([false, false])
+  })
+
+  it('follow the sound of the open timeline', () => {
+    const levels = new Map([['mix', Float32Array.from({ length: 34 }, (_, frame) => -frame)]])
+    const silent = editingPorts.followSoundLevels
+    editingPorts.followSoundLevels = () => () => levels
+    set('A', 'rotation', 'audioLevel()')
+    const { samples } = bakePropertyExpression('A', 'rotation') as { samples: { value: number }[] }
+    editingPorts.followSoundLevels = silent
+    expect(samples.map(({ value }) => value)).toEqual([-30, -31, -32, -33])
   })
 
   it('that fail bake nothing', () => {

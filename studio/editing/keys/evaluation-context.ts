@@ -1,5 +1,11 @@
-import type { CompositionLookup, ExpressionContext, Scene3DFor } from '@/animation/records'
-import { buildEvaluationContext } from '@/animation/values/evaluate-item'
+import type {
+  AudioEnvelopes,
+  CompositionLookup,
+  EvaluationSession,
+  ExpressionContext,
+  Scene3DFor,
+} from '@/animation/records'
+import { buildEvaluationContext, createEvaluationSession } from '@/animation/values/evaluate-item'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -16,6 +22,7 @@ interface OpenEvaluation {
   canvas: Canvas
   compositions: CompositionLookup
   scene3dFor: Scene3DFor
+  soundLevels: () => AudioEnvelopes | undefined
 }
 
 let current: OpenEvaluation | undefined
@@ -45,6 +52,11 @@ export function openExpressionContext(globalFrame: number): ExpressionContext {
   }
 }
 
+/** For one moment of the open timeline, whose layers may follow its sound. */
+export function openEvaluationSession(): EvaluationSession {
+  return { ...createEvaluationSession(), audioBehaviourEnvelopes: openEvaluation().soundLevels() }
+}
+
 function openEvaluation(): OpenEvaluation {
   const inputs = readInputs()
   if (!current || inputs.some((input, at) => input !== current?.inputs[at])) {
@@ -71,7 +83,7 @@ function readInputs(): readonly unknown[] {
 function buildOpenEvaluation(): Omit<OpenEvaluation, 'inputs'> {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { id, ...timeline } = getTimelineForComposition(activeCompositionId)
-  const { width, height, fps, textParentScale } = timeline
+  const { tracks, keyframes, width, height, fps, textParentScale } = timeline
   let byId: ReadonlyMap<string, Composition> | undefined
   const compositionById = () => {
     byId ??= new Map(allCompositions().map((composition) => [composition.id, composition]))
@@ -94,5 +106,6 @@ function buildOpenEvaluation(): Omit<OpenEvaluation, 'inputs'> {
       const open = id === null ? compositions.root : compositions.find(id)
       return 'error' in open ? undefined : open.scene3dFor?.(session)
     },
+    soundLevels: editingPorts.followSoundLevels({ tracks, keyframes, fps }),
   }
 }

@@ -10,7 +10,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { Canvas, ItemTransform, TransformParent } from '@/document/records'
 import { editableItem } from '../keys/editable-item'
-import { currentEvaluationContext } from '../keys/evaluation-context'
+import { currentEvaluationContext, openEvaluationSession } from '../keys/evaluation-context'
 import { editingPorts } from '../ports'
 
 /** Stays where it shows, goes onto the parent, or counts its own values in the parent's space again. */
@@ -66,7 +66,11 @@ export function planParentBinding(
   const child = getItem(childId)
   const parent = getItem(parentItemId ?? '')
   if (!child || (parentItemId && !parent)) return { status: 'invalid' }
-  const resolver = createTransformResolver({ ...request, compositions: currentEvaluationContext() })
+  const resolver = createTransformResolver({
+    ...request,
+    compositions: currentEvaluationContext(),
+    evaluationSession: openEvaluationSession(),
+  })
   const { local, world } = localAndWorldTransform(child, resolver, moving)
   const parentWorld = request.parentWorld ?? (parent && worldTransformOf(parent, resolver))
   const keeps3D = behavior === 'preserve-world' && isIn3D(child) && parentItemId
@@ -117,6 +121,7 @@ export function openTransformResolver(
     getItems: () => ItemsStore.getState().items,
     getKeyframes: KeyframesStore.getState().getKeyframesForItem,
     compositions: currentEvaluationContext(),
+    evaluationSession: openEvaluationSession(),
   })
 }
 

@@ -8,7 +8,11 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import type { TimelineItem } from '@/document/records'
-import { currentEvaluationContext, openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import {
+  currentEvaluationContext,
+  openEvaluationSession,
+  openTimelineCanvas,
+} from '@/editing/keys/evaluation-context'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import { PreviewOverrideStore, type PreviewRecord } from '../preview/preview-override-store'
 
@@ -31,6 +35,7 @@ export function openLayerResolver(frame: number, previews: PreviewsById = {}): T
     getPreviewTransform: (id) => previews[id]?.transform,
     markers: MarkersStore.getState().markers,
     compositions: currentEvaluationContext(),
+    evaluationSession: openEvaluationSession(),
   })
 }
 

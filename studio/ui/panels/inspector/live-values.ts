@@ -1,13 +1,12 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import type { SessionContext } from '@/animation/records'
-import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import { propertyValueAt } from '@/animation/values/property-values'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { openExpressionContext } from '@/editing/keys/evaluation-context'
+import { openEvaluationSession, openExpressionContext } from '@/editing/keys/evaluation-context'
 import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 
@@ -108,7 +107,7 @@ function shownMoment(): SessionContext {
       return item && (properties || crop) ? patchItem(item, { ...properties, ...(crop && { crop }) }) : item
     },
     getPreviewTransform: (id) => preview[id]?.transform,
-    session: createEvaluationSession(),
+    session: openEvaluationSession(),
   }
   shown = { inputs, context }
   return context

@@ -1,12 +1,11 @@
 import { checkExpression } from '@/animation/drivers/expression-checks'
 import { evaluatePropertyExpression } from '@/animation/drivers/expressions'
 import type { PropertyValue } from '@/animation/records'
-import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import { valueBeforeExpression } from '@/animation/values/property-values'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { openExpressionContext } from '@/editing/keys/evaluation-context'
+import { openEvaluationSession, openExpressionContext } from '@/editing/keys/evaluation-context'
 
 /** What a draft comes to at a frame of the timeline, or why it cannot stand there. */
 export function checkPropertyExpression({
@@ -42,6 +41,6 @@ export function valueWithoutExpression(
   frame: number,
 ): PropertyValue | undefined {
   const item = ItemsStore.getState().itemById.get(itemId)
-  const context = { ...openExpressionContext(frame), session: createEvaluationSession() }
+  const context = { ...openExpressionContext(frame), session: openEvaluationSession() }
   return item && valueBeforeExpression(item, property, context)
 }

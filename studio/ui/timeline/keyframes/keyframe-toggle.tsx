@@ -1,7 +1,6 @@
 import { isColorProperty } from '@quobrix/agent-core/catalogue/property-keys'
 import { Diamond } from 'lucide'
 import { useState, useSyncExternalStore } from 'react'
-import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import { propertyValueAt } from '@/animation/values/property-values'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
@@ -9,7 +8,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { TIME_LANES } from '@/editing/clips/time-lanes'
-import { openExpressionContext } from '@/editing/keys/evaluation-context'
+import { openEvaluationSession, openExpressionContext } from '@/editing/keys/evaluation-context'
 import type { PropertyValue } from '@/editing/records'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverAnchor, PopoverContent } from '@/ui/kit/popover'
@@ -199,6 +198,6 @@ function describePlaces(places: readonly KeyPlace[], labels?: KeyLabels): string
 
 function valueAtPlayhead(itemId: string, property: string): PropertyValue {
   const { currentFrame } = PlaybackStore.getState()
-  const context = { ...openExpressionContext(currentFrame), session: createEvaluationSession() }
+  const context = { ...openExpressionContext(currentFrame), session: openEvaluationSession() }
   return (propertyValueAt(itemId, property, context) ?? 0) as PropertyValue
 }
