@@ -4,6 +4,7 @@ import { runInNewContext } from 'node:vm'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin, transformWithOxc } from 'vite'
 import { inlineScriptHashes, studioContentSecurityPolicy } from './desktop/window/security-policy.ts'
+import { codeLayerPage } from './scripts/code-layer-page.ts'
 import { pureWorkers } from './scripts/pure-workers.ts'
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url))
@@ -61,7 +62,7 @@ const wholeStart = {
 export default defineConfig({
   root: 'studio',
   resolve,
-  plugins: [react(), studioPage(), encoderWorkerFiles()],
+  plugins: [react(), studioPage(), codeLayerPage(), encoderWorkerFiles()],
   server: { headers: ISOLATION_HEADERS },
   preview: {
     headers: ISOLATION_HEADERS,

@@ -15,7 +15,11 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'node20',
     rolldownOptions: {
-      input: { quobrix: file('./cli/main.ts'), engine: file('./studio/headless/program.ts') },
+      input: {
+        quobrix: file('./cli/main.ts'),
+        engine: file('./studio/headless/program.ts'),
+        'agent-host': file('./agent-host/main.ts'),
+      },
       output: {
         entryFileNames: '[name].js',
         chunkFileNames: 'lib/[name]-[hash].js',

@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { codeLayerPage } from './scripts/code-layer-page.ts'
 import { findChrome } from './studio/headless/lib/chrome-binary.ts'
 import { chromeLaunchArgs } from './studio/headless/lib/chrome-flags.ts'
 import { resolve } from './vite.config.ts'
@@ -44,6 +45,7 @@ const PAGE_LIBRARIES = [
   'hash-wasm',
   'acorn',
   'acorn-walk',
+  'es-module-lexer',
   '@jitl/quickjs-wasmfile-release-sync/ffi',
   '@jitl/quickjs-wasmfile-release-sync/emscripten-module',
   'bidi-js',
@@ -62,7 +64,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'node',
-          include: ['{packages,studio,desktop,cli}/**/*.test.ts'],
+          include: ['{packages,studio,agent-host,desktop,cli}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts', '**/node_modules/**'],
           testTimeout: 30_000,
           hookTimeout: 30_000,
@@ -71,6 +73,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [codeLayerPage()],
         optimizeDeps: { include: PAGE_LIBRARIES },
         test: {
           name: 'page',

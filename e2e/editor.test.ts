@@ -1,6 +1,5 @@
-import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { startProject, studioOfTests } from './studio'
+import { addText, showsTime, startProject, studioOfTests } from './studio'
 
 const studio = studioOfTests()
 
@@ -51,17 +50,3 @@ test('a project is edited in one tab at a time', async () => {
   await other.getByRole('button', { name: 'Retry' }).click()
   await showsTime(other, 'Duration', '00:00:05:00')
 })
-
-async function addText(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Add a layer' }).click()
-  await page.getByRole('menuitem', { name: 'Text' }).click()
-  await page.getByRole('textbox', { name: 'Text' }).and(page.locator(':focus')).waitFor()
-  await page.keyboard.press('Escape')
-}
-
-/** Retried, as a project is on its way when its tab already shows. */
-async function showsTime(page: Page, label: 'Position' | 'Duration', time: string): Promise<void> {
-  await expect
-    .poll(() => page.getByLabel(label, { exact: true }).textContent(), { timeout: 20_000 })
-    .toBe(time)
-}

@@ -39,29 +39,27 @@ test('the chosen theme is painted before any script of the studio runs', async (
 })
 
 test.each([
-  ['en-US', []],
-  ['de-AT', ['de']],
-])(
-  'the start in %s loads little: of the other languages %j, and nothing of the editor',
-  async (locale, languages) => {
-    const { page } = await studio.open('/icon.svg', { locale })
-    const scripts: Response[] = []
-    page.on('response', (response) => {
-      if (response.url().endsWith('.js')) scripts.push(response)
-    })
-    await page.goto('/projects')
-    await page.waitForFunction(() => globalThis.__quobrixBootMetrics)
-    const names = scripts.map((response) => /([^/]+)-[\w-]{8}\.js$/.exec(response.url())![1])
-    expect(names.toSorted()).toEqual([...languages, 'index', 'rolldown-runtime'])
-    const start = await scripts[names.indexOf('index')]!.body()
-    expect(gzipSync(start).length).toBeLessThan(START_LIMIT_BYTES)
-  },
-)
+  ['en-US', 1],
+  ['de-AT', 3],
+])('the start in %s loads %i small scripts, and nothing of the editor', async (locale, count) => {
+  const { page } = await studio.open('/icon.svg', { locale })
+  const scripts: Response[] = []
+  page.on('response', (response) => {
+    if (/(?<!rolldown-runtime-.*)\.js$/.test(response.url())) scripts.push(response)
+  })
+  await page.goto('/projects')
+  await page.waitForFunction(() => globalThis.__quobrixBootMetrics)
+  const sizes = await Promise.all(scripts.map(async (script) => gzipSync(await script.body()).length))
+  expect(sizes).toHaveLength(count)
+  expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(START_LIMIT_BYTES)
+})
 
 test('a project is made, found, renamed, thrown away, brought back and copied', async () => {
   const { page, messages } = await studio.open()
-  await page.getByRole('button', { name: 'Vertical 1080 × 1920' }).click()
+  await page.getByRole('main').getByRole('button', { name: 'New project' }).click()
   const dialog = page.getByRole('dialog', { name: 'New project' })
+  await dialog.getByRole('combobox', { name: 'Frame', exact: true }).click()
+  await page.getByRole('option', { name: 'Vertical' }).click()
   await dialog.getByLabel('Name').fill(' ')
   await dialog.getByRole('alert').waitFor()
   expect(await dialog.getByRole('button', { name: 'Create project' }).isDisabled()).toBe(true)

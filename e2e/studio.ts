@@ -1,11 +1,19 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { promisify } from 'node:util'
 import { type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { preview } from 'vite'
-import { afterAll, beforeAll } from 'vitest'
+import { type Connect, type PreviewServer, preview } from 'vite'
+import { afterAll, beforeAll, expect } from 'vitest'
 import { findChrome } from '../studio/headless/lib/chrome-binary'
 import { chromeLaunchArgs } from '../studio/headless/lib/chrome-flags'
 
 const CONFIG = fileURLToPath(new URL('../vite.config.ts', import.meta.url))
+
+/** A page with accounts is built first. */
+const START_TIMEOUT_MS = 120_000
 
 /** That its WebGPU is new, how pixels are read faster, and that a test looked at what is covered. */
 const REMARKS_OF_THE_BROWSER =
@@ -19,20 +27,32 @@ export interface StudioWindow {
 
 type Studio = Awaited<ReturnType<typeof startStudio>>
 
-/** Runs as long as the tests of a file. */
-export function studioOfTests(): Pick<Studio, 'open'> {
+/** Runs as long as the tests of a file. A `service` answers for the one that accounts live in. */
+export function studioOfTests(service?: Connect.SimpleHandleFunction): Pick<Studio, 'open'> {
   let studio: Studio
   beforeAll(async () => {
-    studio = await startStudio()
-  })
+    studio = await startStudio(service)
+  }, START_TIMEOUT_MS)
   afterAll(() => studio.close())
   return { open: (...request) => studio.open(...request) }
 }
 
 /** The built product on an address of its own, and a browser for it. */
-export async function startStudio() {
+export async function startStudio(service?: Connect.SimpleHandleFunction) {
+  const outDir = service && (await buildWithAccounts())
   const [server, chrome] = await Promise.all([
-    preview({ configFile: CONFIG, logLevel: 'error', preview: { port: 0 } }),
+    preview({
+      configFile: CONFIG,
+      logLevel: 'error',
+      preview: { port: 0 },
+      build: { outDir },
+      plugins: service && [
+        {
+          name: 'service',
+          configurePreviewServer: ({ middlewares }: PreviewServer) => addService(middlewares, service),
+        },
+      ],
+    }),
     findChrome(),
   ])
   const browser = await chromium.launch({
@@ -60,8 +80,31 @@ export async function startStudio() {
     async close(): Promise<void> {
       await browser.close()
       await server.close()
+      if (outDir) await rm(outDir, { recursive: true })
     },
   }
+}
+
+/** The page as it is built for an account service behind its own address. */
+async function buildWithAccounts(): Promise<string> {
+  const outDir = await mkdtemp(join(tmpdir(), 'quobrix-studio-'))
+  const program = fileURLToPath(new URL('../node_modules/vite/bin/vite.js', import.meta.url))
+  const env = { ...process.env, NODE_ENV: 'production', VITE_API_ORIGIN: '/' }
+  await promisify(execFile)(
+    process.execPath,
+    [program, 'build', '-c', CONFIG, '--outDir', outDir, '--emptyOutDir'],
+    {
+      env,
+    },
+  )
+  return outDir
+}
+
+function addService(middlewares: Connect.Server, service: Connect.SimpleHandleFunction): void {
+  middlewares.use((request, response, next) => {
+    if (/^\/(api|__quobrix-desktop)\//.test(request.url ?? '')) service(request, response)
+    else next()
+  })
 }
 
 /** From the home page into the editor. */
@@ -71,7 +114,30 @@ export async function startProject(
   format = 'Widescreen 1920 × 1080',
 ): Promise<void> {
   await page.getByRole('button', { name: format }).click()
-  await page.getByRole('dialog').getByLabel('Name').fill(name)
+  await page.getByLabel('Name', { exact: true }).fill(name)
   await page.keyboard.press('Enter')
   await page.getByRole('tab', { name, selected: true }).waitFor()
+}
+
+/** From home and back: from then on only what saves on leaving does so. */
+export async function turnAutosaveOff(page: Page): Promise<void> {
+  await page.getByRole('link', { name: 'Settings' }).click()
+  await page.getByRole('tab', { name: 'Editing' }).click()
+  await page.getByRole('combobox', { name: 'Autosave' }).click()
+  await page.getByRole('option', { name: 'Off' }).click()
+  await page.getByRole('link', { name: 'Home' }).click()
+}
+
+export async function addText(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Add a layer' }).click()
+  await page.getByRole('menuitem', { name: 'Text' }).click()
+  await page.getByRole('textbox', { name: 'Text' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Escape')
+}
+
+/** Retried, as a project is on its way when its tab already shows. */
+export async function showsTime(page: Page, label: 'Position' | 'Duration', time: string): Promise<void> {
+  await expect
+    .poll(() => page.getByLabel(label, { exact: true }).textContent(), { timeout: 20_000 })
+    .toBe(time)
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { startProject, studioOfTests } from './studio'
+import { addText, showsTime, startProject, studioOfTests, turnAutosaveOff } from './studio'
 
 const OLDER_VERSION = 12
 
@@ -42,6 +42,23 @@ test('projects move into a folder of the person, who is asked for it again after
   await place(page, 'Films').waitFor()
   await harbour.waitFor()
   expect(messages).toEqual([])
+})
+
+test('an unsaved project in another tab is saved before the workspace changes', async () => {
+  const { page } = await studio.open()
+  await page.context().addInitScript(offerFolder)
+  await turnAutosaveOff(page)
+  await startProject(page, 'Harbour')
+  await addText(page)
+
+  const other = await page.context().newPage()
+  await other.goto('/projects')
+  await place(other, 'This browser').click()
+  await other.getByRole('button', { name: 'Choose a folder…' }).click()
+  await place(other, 'Films').waitFor()
+  await place(page, 'Films').waitFor()
+  await page.getByRole('link', { name: 'Open Harbour' }).click()
+  await showsTime(page, 'Duration', '00:00:05:00')
 })
 
 test('a browser without folders says so', async () => {

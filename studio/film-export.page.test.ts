@@ -13,6 +13,7 @@ import { levelAt, sine, soundFileUrl, sumOf } from '@/audio/test-signals'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
+import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { exportVideoRate } from '@/media/export/codecs'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
 import { discardExportOutput } from '@/media/export/output'
@@ -318,6 +319,18 @@ it('shows each frame once from films of other rates, starts, directions and size
   const { result } = await exportFilm({ ...upright, ...size }, { resolution: size })
   const turned = await readPictures(result.blob, -90)
   expect(turned).toMatchObject({ size, frames: frames.map((number) => ({ number })) })
+})
+
+it('draws the shaders of the project in the worker', async () => {
+  const source = 'fn shade() -> vec4f { return source(1.0 - fx.uv); }'
+  const shader = normalizeCustomShader({ id: 'upside-down', kind: 'effect', source })!
+  const film = await makeTestVideo({ ...SIZE, fps: 30, frames: 5, format: 'mp4' })
+  const composition = { ...makeClipAlone(URL.createObjectURL(film), 5), shaders: [shader] }
+  const effect = { type: 'gpu-effect', gpuEffectType: 'shader-upside-down', params: {} } as const
+  Object.assign(composition.tracks[0]!.items[0]!, { effects: [{ id: 'turn', enabled: true, effect }] })
+  const { result, renderPath } = await exportFilm(composition)
+  expect(renderPath).toBe('worker')
+  expect((await readPictures(result.blob, 180)).frames.map(({ number }) => number)).toEqual([0, 1, 2, 3, 4])
 })
 
 describe('an export that cannot go on', () => {

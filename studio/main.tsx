@@ -5,12 +5,19 @@ import { startTranslation } from '@/locales/runtime'
 import { AppRoot } from '@/ui/shell/start/app-root'
 import { presentNoticeAsToast } from '@/ui/shell/start/notice-toasts'
 import { recordBootMark, startTelemetry } from '@/ui/shell/start/telemetry-client'
-import { startUpdateChecks } from '@/ui/shell/start/update-notice'
+
+/** Soon, as a newer deployment may take the files of this one away, but not with the first page. */
+const UPDATE_CHECKS_AFTER_MS = 30_000
 
 recordBootMark('script')
 installNoticePresenter(presentNoticeAsToast)
 void startTelemetry()
-if (import.meta.env.PROD) startUpdateChecks()
+if (import.meta.env.PROD) {
+  setTimeout(async () => {
+    const { startUpdateChecks } = await import('@/ui/shell/start/update-notice')
+    startUpdateChecks()
+  }, UPDATE_CHECKS_AFTER_MS)
+}
 
 // In the person's language from the first frame on.
 void startTranslation().then(() => {

@@ -2,20 +2,26 @@ import { moveClipMarkers, resyncTrackFollowers } from '@/animation/follow/track-
 import { animationPorts } from '@/animation/ports'
 import { refreshDecodeTextChanges, refreshPresetExits } from '@/animation/presets/follow-ups'
 import { registerEditFollowUp } from '@/document/core/history'
+import { ShadersStore } from '@/document/core/shaders-store'
 import { documentPorts } from '@/document/load/ports'
+import type { CustomShaderDefinition } from '@/document/records'
 import { editingPorts } from '@/editing/ports'
 import { resyncGroupStates } from '@/editing/structure/groups'
 import { registerBuiltInEffects } from '@/effects/catalogue'
+import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { parentReference3DAt, rebaseLayerKeys } from '@/scene3d/commands/layer-keys'
 import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'
 import { mediaAlphaSettings } from '@/storage/library/media-library-store'
 import { getMediaIdByUrl, resolveMediaUrl } from '@/storage/library/media-urls'
 import { libraryPorts } from '@/storage/ports'
+import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
 import { fitTextItemBox } from '@/text/layout/item-text'
 
 /** The part of the studio that edits and imports need: most commands end without the rest. */
 export function wireEdits(): void {
   registerBuiltInEffects()
+  ShadersStore.subscribe(followShaders)
+  registerEditFollowUp('caption-clips', syncCaptionsWithClips)
   registerEditFollowUp('preset-exits', refreshPresetExits)
   registerEditFollowUp('group-states', resyncGroupStates)
   registerEditFollowUp('track-followers', resyncTrackFollowers)
@@ -26,4 +32,8 @@ export function wireEdits(): void {
   Object.assign(documentPorts, { resolveMediaUrl, getMediaIdByUrl, mediaAlphaSettings })
   libraryPorts.processMedia = async (...request) =>
     (await import('@/media/workers/media-processor')).processMedia(...request)
+}
+
+function followShaders({ shaders }: { shaders: CustomShaderDefinition[] }): void {
+  syncCustomShaders(shaders)
 }

@@ -1,11 +1,19 @@
 import { followSoundLevels } from '@/audio/analysis/followed-levels'
 import { deleteDerivedMedia } from '@/audio/decode/media-caches'
-import { loadDecodedPreviewAudio, startBackgroundAudioConform } from '@/audio/decode/preview-audio'
+import { decodeMono } from '@/audio/decode/mono-samples'
+import {
+  conformedAudio,
+  loadDecodedPreviewAudio,
+  startBackgroundAudioConform,
+} from '@/audio/decode/preview-audio'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { audioPorts } from '@/audio/ports'
+import { conversationToolHandlers } from '@/conversation/agent-tools'
 import { documentPorts } from '@/document/load/ports'
 import { editingPorts } from '@/editing/ports'
+import { registerToolHandlers } from '@/executor/core/tool-handlers'
+import { keepShaderQuarantine } from '@/gpu/shaders/stored-quarantine'
 import { exportPorts } from '@/media/export/ports'
 import { warmImportedAnimations } from '@/media/frames/animated-images'
 import { framePorts } from '@/media/frames/ports'
@@ -14,13 +22,15 @@ import { cancelMediaJobs } from '@/media/workers/media-jobs'
 import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
 import { createCompositionRenderer } from '@/render/frame/orchestrator'
 import { drawCover } from '@/render/frame/stills'
+import { renderPorts } from '@/render/ports'
 import { resolveMediaUrls } from '@/storage/library/media-urls'
 import { libraryPorts } from '@/storage/ports'
+import { openWorkspaceScope } from '@/storage/session'
 import { isSessionClosing } from '@/storage/session-switch'
 import { getMediaForProject } from '@/storage/workspace/media-records'
 import { getProject, saveProjectCover, updateProject } from '@/storage/workspace/projects'
-import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
 import { registerFontFace } from '@/text/fonts/project-faces'
+import { speechPorts } from '@/text/speech/ports'
 import { wireEdits } from './wire-edits'
 
 /** The one place that knows both sides of every port. Each page calls it before anything else. */
@@ -31,7 +41,8 @@ export function wireStudio(): void {
     updateProject,
     saveProjectCover,
     getMediaForProject,
-    currentWorkspaceScope,
+    // Not the private storage's, which is closed while the last changes are saved on leaving.
+    currentWorkspaceScope: () => openWorkspaceScope(),
     isSessionClosing,
     drawCover,
   })
@@ -51,12 +62,21 @@ export function wireStudio(): void {
       (await import('@/media/workers/lottie-thumbnail')).renderLottieThumbnail(...request),
   })
   fill(framePorts, { resolveProxyUrl })
+  registerToolHandlers(conversationToolHandlers)
   warmImportedAnimations()
+  keepShaderQuarantine()
   fill(audioPorts, { resolveMediaUrls })
+  fill(speechPorts, { decodeMono, conformedAudio })
   fill(editingPorts, { followSoundLevels })
+  fill(renderPorts, {
+    getGraphicFrame: async (request) =>
+      (await import('@/creation/graphics/graphic-frames')).getGraphicFrame(request),
+  })
   fill(exportPorts, {
     createCompositionRenderer,
     canvasAudio,
+    openStoredScene: async (...request) =>
+      (await import('@/creation/graphics/graphic-session')).openStoredScene(...request),
     loudnessTarget: (choice) => LOUDNESS_TARGETS[choice],
     createWorker: () =>
       new Worker(new URL('./render/frame/export-render.worker.ts', import.meta.url), { type: 'module' }),

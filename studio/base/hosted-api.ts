@@ -26,11 +26,9 @@ export class ApiError extends Error {
   }
 }
 
-/** Set when the pages are built; without it the service stands behind the page's own origin. */
-const API_ORIGIN: string = (import.meta.env?.VITE_API_ORIGIN ?? globalThis.location?.origin ?? '').replace(
-  /\/+$/,
-  '',
-)
+/** Set when the pages are built; none, or only `/`, means the page's own origin. */
+const API_ORIGIN: string =
+  (import.meta.env?.VITE_API_ORIGIN ?? '').replace(/\/+$/, '') || (globalThis.location?.origin ?? '')
 const ACCOUNT_HEADER = 'X-Quobrix-User'
 const UPLOAD_PATH = '/api/upload/serve'
 const UNREACHABLE = 'Could not reach the server. Check your connection.'

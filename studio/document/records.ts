@@ -397,6 +397,18 @@ type LottieFields = PictureFields &
     frameRate: number
     totalFrames: number
     loop: boolean
+    loopMode?: 'loop' | 'pingpong'
+    reversed?: boolean
+    /** Frames of the animation; both belong to what plays. */
+    segmentStart?: number
+    segmentEnd?: number
+    /** The animation of an archive, as `themeId`. */
+    animationId?: string
+    themeId?: string
+    /** By the index of the layer, or by `s:` and the id of the slot. */
+    textOverrides?: Record<string, string>
+    colorOverrides?: Record<string, string>
+    slotOverrides?: Record<string, number | number[]>
     graphic?: GraphicSceneReference
   }
 

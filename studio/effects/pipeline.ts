@@ -162,6 +162,8 @@ export class EffectsPipeline {
     width: number,
     height: number,
     colorSpace: PredefinedColorSpace = 'srgb',
+    /** All that the effects may draw on, where the rest of the picture is transparent. */
+    part?: Rect,
   ): boolean {
     const size = { width, height }
     if (!this.fits(size) || !hasSize(input, size) || !hasSize(output, size)) return false
@@ -171,7 +173,8 @@ export class EffectsPipeline {
       this.submit(encoder)
       return true
     }
-    this.runChainInto(encoder, this.texturesOf(size), effects, output, colorSpace, this.chainTexture(input))
+    const source = this.chainTexture(input)
+    this.runChainInto(encoder, this.texturesOf(size), effects, output, colorSpace, source, part)
     return true
   }
 
@@ -263,9 +266,10 @@ export class EffectsPipeline {
     colorSpace: PredefinedColorSpace,
     input?: ChainTexture,
     output?: ChainTexture,
+    part?: Rect,
   ): ChainTexture {
     const { linearLight, shaderMode, hdrPeak } = this
-    const settings = { colorSpace, linearLight, shaderMode, hdrPeak }
+    const settings = { colorSpace, linearLight, shaderMode, hdrPeak, part }
     return this.chain.run(encoder, textures, effects, settings, input, output)
   }
 
@@ -276,9 +280,10 @@ export class EffectsPipeline {
     target: GPUTexture,
     colorSpace: PredefinedColorSpace,
     input?: ChainTexture,
+    part?: Rect,
   ): void {
     const output = this.chainTexture(target)
-    const { texture } = this.runChain(encoder, textures, effects, colorSpace, input, output)
+    const { texture } = this.runChain(encoder, textures, effects, colorSpace, input, output, part)
     if (texture !== target) this.copy(encoder.current, texture, target)
     this.submit(encoder)
   }

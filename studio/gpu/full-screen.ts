@@ -1,3 +1,5 @@
+import type { Rect } from '@/base/geometry'
+
 /** Covers the target with two triangles; `uv` runs from (0, 0) at the top left, `position` counts pixels. */
 export const FULL_SCREEN_WGSL = /* wgsl */ `
 struct VertexOutput {
@@ -92,8 +94,11 @@ export function encodeFullScreen(
   pipeline: GPURenderPipeline,
   bindGroup: GPUBindGroup,
   loadOp: GPULoadOp = 'clear',
+  /** Nothing is drawn outside it. */
+  part?: Rect,
 ): void {
   const pass = encoder.beginRenderPass({ colorAttachments: [{ view, loadOp, storeOp: 'store' }] })
+  if (part) pass.setScissorRect(part.x, part.y, part.width, part.height)
   pass.setPipeline(pipeline)
   pass.setBindGroup(0, bindGroup)
   pass.draw(6)

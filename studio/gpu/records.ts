@@ -1,6 +1,12 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
-import type { BlendMode, CustomShaderDefinition, GpuEffectDefinition } from '@/document/records'
+import type {
+  BlendMode,
+  CustomShaderDefinition,
+  GpuEffectDefinition,
+  ShaderControl,
+} from '@/document/records'
+import type { ShaderStep } from './shaders/records'
 
 export type PictureCanvas = OffscreenCanvas | HTMLCanvasElement
 
@@ -56,8 +62,22 @@ export interface ShaderIssue {
 export interface ShaderUniformField {
   name: string
   type: 'f32' | 'i32' | 'u32' | 'vec2f' | 'vec4f'
+  /** Bytes from the start of the control block. */
   offset: number
-  control: boolean
+  control: ShaderControl
+}
+
+/** Generated code around the user's, with what leads a compiler's message back to the user's line. */
+export interface WrappedShader {
+  code: string
+  /** Generated lines before the user's first. */
+  lineOffset: number
+  sourceLines: number
+  /** Texts put into the user's code, by their place there. */
+  insertions: { line: number; column: number; length: number }[]
+  layout: { fields: ShaderUniformField[] }
+  budget: number
+  discards: boolean
 }
 
 /** A project's shader, checked and wrapped; `custom.hash` covers code, controls and passes. */
@@ -65,7 +85,9 @@ export interface CompiledShader extends GpuEffectDefinition {
   custom: NonNullable<GpuEffectDefinition['custom']> & {
     kind: CustomShaderDefinition['kind']
     issues: ShaderIssue[]
-    wrapped: { code: string; discards: boolean; layout: { fields: ShaderUniformField[] } }
+    wrapped: WrappedShader
+    /** Only with passes. */
+    plan?: ShaderStep[]
   }
 }
 

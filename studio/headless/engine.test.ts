@@ -134,6 +134,27 @@ describe('with an engine service', () => {
     })
   })
 
+  it('cleans speech by the pauses and filler words that were asked for', async () => {
+    const file = join(makeFolder({ 'film.json': project }), 'film.json')
+    const result = { ok: true, project, removed: { fillers: 0, pauses: 2 }, seconds: {}, itemIds: ['a', 'b'] }
+    const { calls, url } = await makeService({ ok: true, result })
+    const clean = ['speech', 'clean', '--project', file, '--in-place', '--ids', 'a', '--service', url]
+    expect(await run(...clean, '--pauses', '0.4')).toMatchObject({
+      exitCode: 0,
+      output: { out: file, removed: { pauses: 2 }, itemIds: ['a', 'b'] },
+    })
+    await run(...clean, '--fillers', 'balanced')
+    expect(calls.map(({ input }) => input)).toEqual([
+      { project, itemIds: ['a'], pauses: { minSilenceMs: 400, paddingMs: 100 } },
+      { project, itemIds: ['a'], fillers: 'balanced' },
+    ])
+    expect(await run(...clean, '--fillers', 'all')).toMatchObject({
+      exitCode: 2,
+      output: { error: { message: '--fillers is conservative, balanced or aggressive.' } },
+    })
+    expect(await run(...clean)).toMatchObject({ exitCode: 2 })
+  })
+
   it('tells new pictures from old ones', async () => {
     const folder = makeFolder()
     const out = join(folder, 'a', 'look.png')

@@ -16,6 +16,7 @@ import { storedTimelines } from './lib/project-media'
 import { missing } from './missing'
 import { required } from './project-edits'
 import type { EngineVerb } from './records'
+import { speechCleaning } from './speech-cleaning'
 
 type VerbCommand = EngineCommand & { verb: EngineVerb }
 
@@ -24,10 +25,10 @@ type CommandResult = object & { exitCode?: number }
 
 const HELP_WORDS = ['help', '--help', '-h']
 
-const TASKS = {
+const TASKS: Record<NonNullable<EngineCommand['task']>, (parsed: ParsedCommand) => Promise<object>> = {
   captions: missing('caption speech'),
-  speech: missing('clean speech'),
-} as const
+  speech: (parsed) => runEngine('cleanSpeech', speechCleaning(parsed), parsed),
+}
 
 /** Runs the words after `engine`; a failure is an answer too. */
 export async function runEngineCli(argv: readonly string[]): Promise<{ text: string; exitCode: number }> {
@@ -57,7 +58,7 @@ function printed(output: object): string {
 export async function runCommand(command: EngineCommand, parsed: ParsedCommand): Promise<CommandResult> {
   if (isVerb(command)) return runVerb(command, parsed)
   if (command.local) return inspectLayer(parsed)
-  if (command.task) return TASKS[command.task]()
+  if (command.task) return TASKS[command.task](parsed)
   return runEngine(command.method!, REQUESTS.get(command.name)!(parsed), parsed)
 }
 

@@ -1,7 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { installTranslator } from '@/base/translate'
 import { resolveLanguage } from './languages'
-import { loadLocaleBundle, textOf } from './load-locale'
+import { loadLocaleBundle, loadStartTexts, textOf } from './load-locale'
 
 const STORAGE_KEY = 'quobrix-studio-language'
 
@@ -11,7 +11,7 @@ let language = 'en'
 /** The latest choice; one that loads slower than the next must not win. */
 let chosenLanguage = language
 
-/** English answers at once; the person's language takes over when its texts are here. */
+/** English answers at once; the person's language takes over when the texts of home are here. */
 export async function startTranslation(): Promise<void> {
   installTranslator({
     translate: (key) => textOf(language, key),
@@ -22,15 +22,24 @@ export async function startTranslation(): Promise<void> {
     },
   })
   try {
-    await switchTo(preferredLanguage())
+    await switchTo(preferredLanguage(), loadStartTexts)
   } catch (error) {
     log.warn('The texts of the preferred language could not be loaded', error)
   }
 }
 
+/** All texts of the language, without which the editor would speak English; it does when they cannot be fetched. */
+export async function loadEditorTexts(): Promise<void> {
+  try {
+    await loadLocaleBundle(language)
+  } catch (error) {
+    log.warn('The texts of the editor could not be loaded', error)
+  }
+}
+
 /** Rejects, and keeps the language, when the texts cannot be fetched. */
 export async function setInterfaceLanguage(code: string): Promise<void> {
-  await switchTo(code)
+  await switchTo(code, loadLocaleBundle)
   try {
     localStorage.setItem(STORAGE_KEY, language)
   } catch {
@@ -38,12 +47,12 @@ export async function setInterfaceLanguage(code: string): Promise<void> {
   }
 }
 
-async function switchTo(code: string): Promise<void> {
+async function switchTo(code: string, load: (language: string) => Promise<void>): Promise<void> {
   const chosen = resolveLanguage(code)
   const earlier = chosenLanguage
   chosenLanguage = chosen
   try {
-    await loadLocaleBundle(chosen)
+    await load(chosen)
   } catch (error) {
     if (chosenLanguage === chosen) chosenLanguage = earlier
     throw error

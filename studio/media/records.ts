@@ -268,6 +268,11 @@ export interface FrameExtractor {
     isWanted?: IsWanted,
   ): Promise<{ success: boolean; capturedFrame: DecodedFrame | null; capturedSourceTime: number | null }>
   captureFrame(seconds: number, isWanted?: IsWanted): Promise<CapturedFrame>
+  /**
+   * The decoder's own picture, for the GPU, which the caller closes soon. Null where only a canvas gives it its look:
+   * turned, transparent or in HDR.
+   */
+  lendFrame(seconds: number, isWanted?: IsWanted): Promise<VideoFrame | null>
   /** Frames decoded, −1 on failure; times ascend. */
   prewarmBatch(
     context: Canvas2D,

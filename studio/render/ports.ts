@@ -1,4 +1,3 @@
-import { missingPort } from '@/base/missing-port'
 import type { GraphicFrame, GraphicFrameRequest } from '@/media/records'
 
 /** What drawing needs of folders that come after it. */
@@ -6,5 +5,5 @@ export const renderPorts: {
   /** From creation; the caller closes the picture. */
   getGraphicFrame(request: GraphicFrameRequest): Promise<GraphicFrame>
 } = {
-  getGraphicFrame: missingPort('getGraphicFrame'),
+  getGraphicFrame: () => Promise.reject(new Error('The graphic renderer is unavailable.')),
 }

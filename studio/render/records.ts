@@ -1,4 +1,4 @@
-import type { RenderSpan } from '@/animation/records'
+import type { CanvasSettings, RenderSpan } from '@/animation/records'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
 import type { Matrix2D, Rect } from '@/base/geometry'
 import type {
@@ -22,11 +22,13 @@ import type {
 import type { EffectsPipeline } from '@/effects/pipeline'
 import type { GpuPipelineManager } from '@/gpu/pipeline-manager'
 import type { TransitionSides } from '@/gpu/records'
+import type { LottieRenderer } from '@/media/frames/lottie-renderer'
 import type { AnimatedImageFrames, VideoLayerContext } from '@/media/records'
 import type { Scene3DPass } from '@/scene3d/pass/load-pass'
 import type { CameraRecord, SceneDrawContext, SceneLayerDrawing } from '@/scene3d/records'
 import type { TextDrawContext } from '@/text/records'
 import type { SoundLevels } from './frame/sound-levels'
+import type { LayerMoments } from './layers/layer-moments'
 import type { LayerTextureCache } from './layers/layer-texture-cache'
 import type { StyledLayerCache } from './layers/styled-layer-cache'
 import type { ItemSurfaceCache } from './layers/surface-cache'
@@ -69,11 +71,11 @@ interface FrameKeys {
 interface PictureKeys {
   /** Loads the picture when it is first drawn; null when it can't be had. */
   ensureImageItemReady(item: TimelineItem): Promise<ItemPicture | null>
-  ensureLottieItemReady(item: LottieItem): Promise<void>
+  /** A player for the animation; null when it can't be played. */
+  ensureLottieItemReady(item: LottieItem): Promise<LottieRenderer | null>
   /** Finds the files of a 3D layer, whose addresses are then in `sceneAssets` by media id. */
   openSceneAssets(item: TimelineItem): Promise<void>
   sceneAssets: ReadonlyMap<string, string>
-  lottieProvider?: LottieProvider
 }
 
 /** Set only in a preview: what is being edited. */
@@ -100,6 +102,7 @@ interface CacheKeys {
   uploadPool: CanvasPool
   /** Layers and masks that look the same from frame to frame, on the GPU. */
   layerTextures: LayerTextureCache
+  layerMoments: LayerMoments
   /** Layers with their styles; absent where each is drawn once. */
   styledLayers?: StyledLayerCache
   /** Pictures of flat layers in a 3D scene. */
@@ -142,7 +145,7 @@ interface DrawingState {
   /** Px of the surface for a px of the canvas, where a layer is drawn larger than it stands. */
   magnification?: number
   /** Where on the frame a layer lies that is drawn by itself. */
-  graphicBackgroundPlacement?: ItemTransform
+  graphicBackgroundPlacement?: LayerPlacement
   /** The clips that a composition joins which plays as a transition. */
   transitionSources?: Record<'outgoing' | 'incoming', CanvasImageSource>
   isRenderingTransition?: boolean
@@ -162,6 +165,12 @@ interface DrawingState {
   drawGroupDeepLayers?(target: Canvas2D, group: TimelineItem, rctx: RenderContext): Promise<void>
 }
 
+export interface LayerPlacement {
+  item: TimelineItem
+  transform: ItemTransform
+  canvasSettings: CanvasSettings
+}
+
 export interface ItemPicture {
   still: DecodedImage
   /** Of a picture that moves. */
@@ -174,11 +183,6 @@ export interface DecodedImage {
   height: number
   /** Every pixel is known to be opaque. */
   isOpaque?: boolean
-}
-
-export interface LottieProvider {
-  /** Null while the animation isn't loaded. */
-  renderFrame(itemId: string, frame: number): OffscreenCanvas | null
 }
 
 /** A nested composition, ready to draw. */

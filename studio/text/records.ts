@@ -1,6 +1,6 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D, Point, Rect } from '@/base/geometry'
-import type { SpanStyle, TextItem, TextSpan } from '@/document/records'
+import type { CaptionWord, CaptionWordStyle, SpanStyle, TextItem, TextSpan } from '@/document/records'
 import type { TextMeasureCache } from './drawing/measure-cache'
 
 export type WritingMode = NonNullable<TextItem['writingMode']>
@@ -331,6 +331,61 @@ export interface GlyphOutline {
   line: number
   /** Centre of the letter along its line. */
   middle: number
+}
+
+/** A caption word as it shows at a moment. */
+export interface CaptionPageWord {
+  id: string
+  text: string
+  startSeconds: number
+  endSeconds: number
+  /** White space parts it from the word before. */
+  isSpaced: boolean
+  breakAfter?: CaptionWord['breakAfter']
+  style: CaptionWordStyle
+  /** Of its own, instead of that of the captions. */
+  motion?: string
+}
+
+/** Whether the words stand in their box as one page, by the letters' true widths. */
+export type CaptionLineBreaker = (words: readonly CaptionPageWord[]) => boolean
+
+/** A caption word at its place, px from the corner of the captions' box. */
+export interface CaptionWordBox {
+  word: CaptionPageWord
+  text: string
+  rtl: boolean
+  x: number
+  top: number
+  baselineY: number
+  width: number
+  height: number
+  ascent: number
+  descent: number
+  /** Of the blank beside it. */
+  spaceWidth: number
+  cssFont: string
+  fontSize: number
+  letterSpacing: number
+  color: string
+  fill?: CaptionWordStyle['fill']
+  underline: boolean
+  opacity: number
+  /** Degrees. */
+  rotation: number
+  scale: number
+  translateX: number
+  translateY: number
+  backgroundColor?: string
+  backgroundRadius: number
+  backgroundPadding: number
+}
+
+export interface CaptionPageLayout {
+  words: CaptionWordBox[]
+  totalHeight: number
+  /** Behind all lines; only with a background colour. */
+  background?: Rect
 }
 
 /** One caption page on a frame, in canvas px. */

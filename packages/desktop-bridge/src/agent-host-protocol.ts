@@ -1,11 +1,22 @@
 import { idSchema } from '@quobrix/agent-core/fields'
-import { capabilityCallSchema, receiptSchema, scopeSchema } from '@quobrix/agent-core/records'
+import {
+  type AgentScope,
+  capabilityCallSchema,
+  receiptSchema,
+  scopeSchema,
+} from '@quobrix/agent-core/records'
 import { z } from 'zod'
 
 /** In the order of discovery and of every provider list. */
 export const PROVIDER_IDS = ['codex', 'claude-code', 'copilot'] as const
 export const providerIdSchema = z.enum(PROVIDER_IDS)
 export type ProviderId = z.infer<typeof providerIdSchema>
+
+export const PROVIDER_LABELS: Readonly<Record<ProviderId, string>> = {
+  codex: 'Codex CLI',
+  'claude-code': 'Claude Code',
+  copilot: 'GitHub Copilot',
+}
 
 export const approvalModeSchema = z.enum(['review', 'auto-edit', 'full-access'])
 export type ApprovalMode = z.infer<typeof approvalModeSchema>
@@ -14,7 +25,7 @@ const modelIdSchema = z
   .string()
   .max(128)
   .regex(/^[A-Za-z0-9][A-Za-z0-9._:/-]*(\[1m\])?$/)
-const effortIdSchema = z
+export const effortIdSchema = z
   .string()
   .max(40)
   .regex(/^[A-Za-z0-9][A-Za-z0-9._:-]*$/)
@@ -82,6 +93,7 @@ export const modelInfoSchema = z.strictObject({
 export type ModelInfo = z.infer<typeof modelInfoSchema>
 
 export const MAX_MODELS = 300
+export const modelListSchema = z.array(modelInfoSchema).max(MAX_MODELS)
 
 export const agentHostRequestSchema = z.discriminatedUnion('op', [
   z.strictObject({ op: z.literal('discover'), refresh: z.boolean().optional() }),
@@ -265,3 +277,37 @@ export interface AgentWorkspaceRoots {
   writableRoots: string[]
   readableRoots: string[]
 }
+
+/** What the desktop host gives its agent host as the process starts. */
+export interface AgentHostPlaces {
+  /** Provider sessions and profiles. */
+  dataFolder: string
+  /** Holds `agent-runs`. */
+  logFolder: string
+  /** The app's support folder, where the command line looks for the open app. */
+  supportFolder: string
+  /** The folder of the `quobrix` command, for the shells of coding agents. */
+  bin: string
+  /** Holds the guides for agents. */
+  skillPack?: string
+  toolbelt?: { bin: string }
+  /** The library that drives Claude Code. */
+  claudeLibrary?: string
+  copilotRuntime?: { executable: string; sdkPath: string }
+}
+
+/** A question of the agent host is answered by an `answer` of its id, a request by a `result`. */
+export type MessageToAgentHost =
+  | { kind: 'start'; places: AgentHostPlaces }
+  | { kind: 'request'; id: number; request: AgentHostRequest }
+  | { kind: 'answer'; id: number; roots?: AgentWorkspaceRoots; failure?: string }
+  | { kind: 'workspace-closed'; accountKey: string; workspaceId: string }
+
+export type MessageFromAgentHost =
+  | { kind: 'event'; event: AgentHostEvent }
+  | { kind: 'result'; id: number; result: AgentHostResult }
+  /** Whether a run may go on in its scope. */
+  | { kind: 'authorize'; id: number; scope: AgentScope }
+  /** The folders of a run. */
+  | { kind: 'open-workspace'; id: number; scope: AgentScope }
+  | { kind: 'open-link'; url: string }

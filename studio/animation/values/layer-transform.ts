@@ -1,3 +1,4 @@
+import { hasLetters } from '@/document/core/item-rules'
 import type { ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import { animationPorts } from '../ports'
@@ -42,16 +43,16 @@ export function layerTransformAt(
     if (fitted !== transform) transform = withAnchor(fitted)
   }
   if (markerZoom !== 1) transform = { ...transform, layerScale: (transform.layerScale ?? 1) * markerZoom }
-  return finishResolvedTransform(transform, item.type === 'text')
+  return finishResolvedTransform(transform, hasLetters(item))
 }
 
 /** The layer's scale goes into its size; a text is laid out in the unscaled box and drawn larger. */
-export function finishResolvedTransform(transform: ResolvedTransform, isText: boolean): ResolvedTransform {
+export function finishResolvedTransform(transform: ResolvedTransform, isType: boolean): ResolvedTransform {
   const scale = transform.layerScale ?? 1
   if (scale === 1) return transform
   return {
     ...scaleAboutAnchor(transform, scale),
-    ...(isText && {
+    ...(isType && {
       contentScaleX: (transform.contentScaleX ?? 1) * scale,
       contentScaleY: (transform.contentScaleY ?? 1) * scale,
     }),

@@ -1,5 +1,6 @@
 import type { Matrix2D, Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
+import { hasLetters } from '@/document/core/item-rules'
 import type { ItemTransform, RigIk, TimelineItem, TransformParent } from '@/document/records'
 import type {
   GetItem,
@@ -381,7 +382,7 @@ function carried(
 ): ResolvedTransform {
   if (basis === IDENTITY) return transform
   const next = decomposeMatrixToTransform(transform, multiply(basis, boxMatrixOf(transform)))
-  if (item.type !== 'text' || resolver.textParentScale === 'reflow') return next
+  if (!hasLetters(item) || resolver.textParentScale === 'reflow') return next
   next.contentScaleX =
     ((transform.contentScaleX ?? 1) * next.width) / Math.max(SMALLEST_SIZE, transform.width)
   next.contentScaleY =

@@ -15,13 +15,13 @@ export interface MonoChunk {
 /** Whole seconds keep the resampled sound in step with its source, at any rate. */
 const BLOCK_SECONDS = 10
 
-/** One range of a file's sound; null when there is none. */
+/** One range of the sound of a file or address; null when there is none. */
 export async function decodeMono(
-  file: Blob,
+  source: Blob | string,
   startSeconds: number,
   durationSeconds: number,
 ): Promise<{ samples: Float32Array; rate: number } | null> {
-  const track = await openSoundTrack(mediaSourceOfWorker(file))
+  const track = await openSoundTrack(mediaSourceOfWorker(source))
   if (!track) return null
   const start = Math.max(0, startSeconds)
   const range: StereoBlock[] = []

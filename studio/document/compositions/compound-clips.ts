@@ -2,7 +2,7 @@ import { newId } from '@/base/ids'
 import { CompositionsStore } from '../core/compositions-store'
 import { runHistoryCommand } from '../core/history'
 import { patchItem } from '../core/item-patch'
-import { itemEnd } from '../core/item-rules'
+import { itemEnd, transcriptClipIdOf } from '../core/item-rules'
 import { ItemsStore } from '../core/items-store'
 import { shiftItemKeyframes } from '../core/keyframe-lanes'
 import { KeyframesStore } from '../core/keyframes-store'
@@ -41,7 +41,7 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
   const linked = useTimelineStore.getState().linkedSelectionEnabled
     ? expandToLinkGroups(items, wanted)
     : wanted
-  const chosenIds = new Set(linked)
+  const chosenIds = withCaptions(items, linked)
   const chosen = items.filter((item) => chosenIds.has(item.id))
   if (chosen.length === 0 || refusesEdit([...chosenIds])) return false
   if (compositionsPlayedBy(chosen).some(compositionContainsEdited)) return false
@@ -83,6 +83,16 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
     { compositionId: composition.id, itemCount: chosen.length },
   )
   return composition.id
+}
+
+/** The captions and transcript texts of clips go where these go, and so do the looks that draw captions. */
+function withCaptions(items: readonly TimelineItem[], clipIds: readonly string[]): Set<string> {
+  const ids = new Set(clipIds)
+  for (const item of items) if (ids.has(transcriptClipIdOf(item) ?? '')) ids.add(item.id)
+  for (const item of items) {
+    if (item.type === 'graphic' && item.captionLook && ids.has(item.captionLook.captionId)) ids.add(item.id)
+  }
+  return ids
 }
 
 /** Lays the clips of its composition back onto this timeline, each as long as the compound clip showed it. */

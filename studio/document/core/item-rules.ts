@@ -212,7 +212,7 @@ export function clipsWithTranscriptText(items: readonly TimelineItem[]): Set<str
   for (const item of items) {
     const clipId = transcriptClipIdOf(item)
     if (clipId) clips.add(clipId)
-    if (!item.mediaId || item.type === 'text' || item.type === 'subtitle') continue
+    if (!item.mediaId || hasLetters(item)) continue
     const sameMedia = clipsByMedia.get(item.mediaId)
     if (sameMedia) sameMedia.push(item)
     else clipsByMedia.set(item.mediaId, [item])
@@ -280,6 +280,11 @@ export function remapItemReferences(item: TimelineItem, idMap: ReadonlyMap<strin
       patch.source = { ...item.source, clipId }
     })
   }
+  if (item.type === 'graphic') {
+    follow(item.captionLook?.captionId, (captionId) => {
+      patch.captionLook = { ...item.captionLook!, captionId }
+    })
+  }
   if (item.sceneInputs) patch.sceneInputs = remapSceneInputs(item.sceneInputs, idMap)
   if (item.effects) patch.effects = keepList(item.effects, (entry) => remapEffectLayers(entry, idMap))
   return patchItem(item, patch)
@@ -330,6 +335,11 @@ export function defaultFitTransform(
     opacity: own?.opacity ?? 1,
     cornerRadius: own?.cornerRadius ?? 0,
   }
+}
+
+/** Drawn from type, which scales with the layer. */
+export function hasLetters({ type }: Pick<TimelineItem, 'type'>): boolean {
+  return type === 'text' || type === 'subtitle'
 }
 
 function isCaption(item: TimelineItem): boolean {

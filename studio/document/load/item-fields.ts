@@ -163,6 +163,8 @@ const readEffects: Reader<EffectEntry[]> = (value) =>
   )
 
 /** How a stored field is read, whatever the item's type; fields without a reader stay as they are. */
+const readNumbers = listWhere<number>(isNumber)
+
 const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unknown>>([
   ...fieldsRead(readFlag, [
     'hidden',
@@ -171,6 +173,7 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     'collapseTransformations',
     'perCharacter3D',
     'isReversed',
+    'reversed',
     'captionAutoAttach',
     'embeddedAudioMuted',
     'loop',
@@ -317,6 +320,14 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     subjectMatte: readSubjectMatte,
     cameraSolve: readCameraSolve,
     groupStates: normalizeLayerStates,
+    loopMode: choiceOf('loop', 'pingpong'),
+    segmentStart: readNumber,
+    segmentEnd: readNumber,
+    animationId: readText,
+    themeId: readText,
+    textOverrides: recordByKey(readAnyText),
+    colorOverrides: recordByKey(readText),
+    slotOverrides: recordByKey<number | number[]>((value) => readNumber(value) ?? readNumbers(value)),
     graphic: readScene,
     cues: readCues,
     transcript: readTranscript,

@@ -198,7 +198,7 @@ export function checkShaderNames(
 }
 
 /** What is wrong with a pass's name, beside the rule for all names. */
-function passNameIssue(name: string): string | null {
+export function passNameIssue(name: string): string | null {
   if (PASS_HELPER_NAMES.has(name)) return `${name} is generated around the passes; pick another name.`
   if (!/_(?:load|size)$/.test(name)) return null
   return `Pass names may not end in _load or _size: pass_${name}_load() and pass_${name}_size() read them.`
@@ -297,7 +297,7 @@ function wordsOf(raw: Fields): { label?: string; description?: string } {
 }
 
 /** `glowSize` and `glow_size` give "Glow Size". */
-function labelFromName(name: string): string {
+export function labelFromName(name: string): string {
   const words = name.replaceAll('_', ' ').replace(/([a-z0-9])([A-Z])/g, '$1 $2')
   return words.replace(/\b[a-z]/g, (letter) => letter.toUpperCase()).trim()
 }

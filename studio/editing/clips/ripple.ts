@@ -258,7 +258,7 @@ function openTime(trackIds: readonly string[], atFrame: number, amount: number):
 }
 
 /** All tracks are cut together, so that what is linked stays linked. */
-function takeOutRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): RangeEdit {
+export function takeOutRanges(trackIds: readonly string[], ranges: readonly FrameRange[]): RangeEdit {
   const cleared = clearRanges(trackIds, ranges)
   const moved = closeRanges(trackIds, ranges)
   return { ...cleared, affectedIds: [...new Set([...cleared.affectedIds, ...moved])] }

@@ -22,7 +22,7 @@ export const bilateralBlur = blurEffect({
       blurModeFor(radius >= 0.5, pass),
       radius,
       clampNumber(finiteOr(values.threshold, 0.15), 0.01, 1),
-      bilateralTapCount(radius),
+      discTapCount(radius),
       1 / width,
       1 / height,
     ]
@@ -49,7 +49,7 @@ fn gather(uv: vec2f) -> vec4f {
 })
 
 /** As many as the disc has pixels, within what a frame can afford. */
-function bilateralTapCount(radius: number): number {
+export function discTapCount(radius: number): number {
   return clampNumber(Math.round(Math.PI * radius * radius), 8, 256)
 }
 

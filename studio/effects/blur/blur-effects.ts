@@ -2,6 +2,7 @@ import type { GpuEffectDefinition } from '@/document/records'
 import { bilateralBlur } from './bilateral-blur'
 import { radialBlur, zoomBlur } from './center-blurs'
 import { channelBlur } from './channel-blur'
+import { compoundBlur } from './compound-blur'
 import { lensBlur } from './lens-blur'
 import { boxBlur, gaussianBlur } from './square-blurs'
 import { directionalBlur, motionBlur } from './streak-blurs'
@@ -16,4 +17,5 @@ export const BLUR_EFFECTS: readonly GpuEffectDefinition[] = [
   zoomBlur,
   bilateralBlur,
   channelBlur,
+  compoundBlur,
 ]

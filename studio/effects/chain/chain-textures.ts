@@ -14,6 +14,7 @@ export class ChainTextures {
   readonly second: ChainTexture
   private halfFloatUpload?: ChainTexture
   private scratch?: [ChainTexture, ChainTexture]
+  private detour?: [ChainTexture, ChainTexture]
   private readonly layers: ChainTexture[] = []
 
   constructor(
@@ -48,13 +49,22 @@ export class ChainTextures {
     return this.scratch
   }
 
+  /** 8-bit stand-ins for the chain's textures, as custom shaders draw in no other precision. */
+  detourPair(): [ChainTexture, ChainTexture] {
+    this.detour ??= [
+      this.make('effect-shader-input', 'rgba8unorm'),
+      this.make('effect-shader-output', 'rgba8unorm'),
+    ]
+    return this.detour
+  }
+
   layer(index: number): ChainTexture {
     this.layers[index] ??= this.make(`effect-layer-${index}`, 'rgba8unorm')
     return this.layers[index]
   }
 
   destroy(): void {
-    const extra = [this.halfFloatUpload, ...(this.scratch ?? []), ...this.layers]
+    const extra = [this.halfFloatUpload, ...(this.scratch ?? []), ...(this.detour ?? []), ...this.layers]
     for (const made of [this.first, this.second, ...extra]) made?.texture.destroy()
   }
 

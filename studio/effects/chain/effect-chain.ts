@@ -1,6 +1,9 @@
+import type { Rect } from '@/base/geometry'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { encodeFullScreen } from '@/gpu/full-screen'
+import type { CompiledShader } from '@/gpu/records'
+import { encodeCustomShaderPass } from '@/gpu/shaders/encode-pass'
 import { copySourceToTexture, mediaSourceSize } from '@/gpu/source-upload'
 import type { EffectChainEntry } from '../records'
 import { effectPassCount, layerInputCount, resolveEffectParams } from '../resolve-params'
@@ -19,6 +22,8 @@ export interface ChainSettings {
   shaderMode: 'preview' | 'export'
   /** Light of the brightest pixel, where 1 is display white. */
   hdrPeak: number
+  /** All that the effects change, in pixels; the rest of the picture is transparent. */
+  part?: Rect
 }
 
 interface ChainRun extends ChainSettings {
@@ -86,7 +91,7 @@ export class EffectChain {
 
     for (const entry of entries) {
       const definition = getGpuEffect(entry.type)
-      if (!definition || definition.custom) continue
+      if (!definition) continue
       setCompressed(holdsHdr && !(run.linearLight && readsMaxLight(definition)))
       const isLast = entry === entries.at(-1) && !holdsHdr && !definition.compute
       const target = isLast && output?.texture.format === textures.format ? output : free()
@@ -116,6 +121,7 @@ export class EffectChain {
     input: ChainTexture,
     output: ChainTexture,
   ): number {
+    if (definition.custom) return this.drawCustom(run, entry, definition as CompiledShader, input, output)
     const values = resolveEffectParams(definition, entry.params, run.colorSpace)
     if (definition.compute) return this.drawCompute(run, entry, definition, values, input, output)
     return this.drawFragments(run, entry, definition, values, input, output)
@@ -158,7 +164,7 @@ export class EffectChain {
       const uniforms = this.writeUniforms(run, entry, definition, values, pass)
       if (uniforms) bindings.push({ binding: 2, resource: uniforms })
       const bindGroup = this.bindGroups.of(compiled.layout, [...bindings, ...shared])
-      encodeFullScreen(run.encoder.current, target.view, compiled.pipeline, bindGroup)
+      encodeFullScreen(run.encoder.current, target.view, compiled.pipeline, bindGroup, 'clear', run.part)
       source = target
     }
     return passes
@@ -186,6 +192,34 @@ export class EffectChain {
     pass.setBindGroup(0, this.bindGroups.of(compiled.layout, bindings))
     pass.dispatchWorkgroups(...definition.compute!.dispatch(width, height))
     pass.end()
+    return 1
+  }
+
+  private drawCustom(
+    run: ChainRun,
+    entry: EffectChainEntry,
+    definition: CompiledShader,
+    input: ChainTexture,
+    output: ChainTexture,
+  ): number {
+    const { encoder, textures, holdsHdr } = run
+    const values = { ...entry.params, fxColorSpace: run.colorSpace }
+    const uniforms = this.writeUniforms(run, entry, definition, values, 0)
+    if (!uniforms) return 0
+    const [source, target] = holdsHdr ? textures.detourPair() : [input, output]
+    if (holdsHdr) this.texturePasses.encode(encoder.current, 'copy', input.texture, source.texture)
+    const didDraw = encodeCustomShaderPass({
+      ...{ device: this.device, encoder, definition, effect: entry, sampler: this.sampler },
+      input: source.view,
+      output: target.view,
+      width: textures.width,
+      height: textures.height,
+      uniforms: uniforms.buffer,
+      inputViews: this.layerViews(run, layerPictures(entry, definition)),
+      mode: run.shaderMode,
+    })
+    if (!didDraw) return 0
+    if (holdsHdr) this.texturePasses.encode(encoder.current, 'copy', target.texture, output.texture)
     return 1
   }
 

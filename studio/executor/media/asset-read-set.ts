@@ -7,7 +7,7 @@ import type { AssetReadSet, ScriptScene } from '../records'
 
 /** Holds assets of the open project for one read: it ends as soon as one of them changes. */
 export function openAssetReadSet(
-  scope: AgentScope,
+  scope: Pick<AgentScope, 'projectId'>,
   assetIds: readonly string[],
   signal: AbortSignal,
 ): AssetReadSet {

@@ -89,7 +89,7 @@ export function renderedSourceIds(snapshot: VisualReadSnapshot): string[] {
 
 /** Holds every medium that the snapshot shows; its check fails once one of them changes. */
 export function openSnapshotMedia(
-  scope: AgentScope,
+  scope: Pick<AgentScope, 'projectId'>,
   snapshot: VisualReadSnapshot,
   signal: AbortSignal,
 ): AssetReadSet {

@@ -10,6 +10,7 @@ import {
   fullScreenDraw,
 } from '../full-screen'
 import { copySourceToTexture, mediaSourceSize } from '../source-upload'
+import { drawVideoFrame } from '../video-frames'
 import { blendModeCode } from './blend-modes'
 import { LUMA_MATTE_WGSL, MASK_COMBINE_WGSL, MEDIA_BLEND_WGSL, MEDIA_RENDER_WGSL } from './media-shaders'
 import { PassVariants } from './pass-variants'
@@ -92,6 +93,10 @@ export class MediaPipeline {
   ): boolean {
     const { width, height } = this.sourceSize(mediaSourceSize(source), draw)
     if (!canDraw(width, height, target, draw)) return false
+    if (isVideoFrame(source) && target.format === 'rgba8unorm' && fillsTarget(draw, { width, height })) {
+      drawVideoFrame(this.device, source, target, colorSpace)
+      return true
+    }
     const input = retainedSources.has(source)
       ? this.stills.of(source, colorSpace)
       : this.uploadOnce(source, { width, height }, colorSpace)
@@ -118,7 +123,8 @@ export class MediaPipeline {
     const isThere = this.uploaded?.source === source && this.uploaded.colorSpace === colorSpace
     if (this.upload && isThere) return this.upload
     this.upload = fittingTexture(this.device, this.upload, 'media-render-input', size, 'rgba8unorm')
-    copySourceToTexture(this.device, source, this.upload, { colorSpace })
+    if (isVideoFrame(source)) drawVideoFrame(this.device, source, this.upload, colorSpace)
+    else copySourceToTexture(this.device, source, this.upload, { colorSpace })
     this.uploaded = source instanceof ImageBitmap ? { source, colorSpace } : null
     return this.upload
   }
@@ -159,6 +165,29 @@ export class MediaPipeline {
     this.passes.set(label, pass)
     return pass
   }
+}
+
+function isVideoFrame(source: CanvasImageSource): source is VideoFrame {
+  return 'displayWidth' in source
+}
+
+/** The picture lies on the target pixel by pixel, and nothing cuts, turns or dims it. */
+function fillsTarget(draw: MediaDraw, size: Size): boolean {
+  const { sourceRect, destRect, featherPixels = {}, cornerRadius = 0, rotationRad = 0, opacity = 1 } = draw
+  const isWhole = ({ x, y, width, height }: Rect) =>
+    x === 0 && y === 0 && width === size.width && height === size.height
+  const isChanged = draw.flipX || draw.flipY || draw.cornerPin || draw.maskTexture || draw.blend
+  return (
+    !isChanged &&
+    draw.outputWidth === size.width &&
+    draw.outputHeight === size.height &&
+    isWhole(destRect) &&
+    (!sourceRect || isWhole(sourceRect)) &&
+    Object.values(featherPixels).every((feather) => feather === 0) &&
+    cornerRadius === 0 &&
+    rotationRad === 0 &&
+    opacity === 1
+  )
 }
 
 /** In the order of the shader's `Media`. */

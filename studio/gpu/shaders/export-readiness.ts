@@ -1,61 +1,104 @@
 import type { Size } from '@/base/geometry'
 import { getGpuEffect } from '@/document/core/effect-registry'
-import type { TimelineItem, Transition } from '@/document/records'
+import type { EffectEntry, TimelineItem, Transition } from '@/document/records'
 import { shaderIdOfEffectType } from '@/document/values/custom-shader'
+import type { CompiledShader } from '../records'
 import { shaderTransitionKey, shaderTransitions } from '../transitions/shader-transitions'
 import { CustomShaderError } from './custom-shader-error'
+import { ShaderAdmission } from './shader-admission'
+import { firstUnboundInput } from './shader-inputs'
 
-interface MissingShader {
+interface ShaderUse {
   shaderId: string
-  name: string
-  hash?: string
+  /** Missing when the project lacks it. */
+  shader?: CompiledShader
 }
 
-/** Before the first frame: an export throws for the first custom shader that its film would lack. */
+interface EffectUse extends ShaderUse {
+  item: TimelineItem
+  effect: EffectEntry['effect']
+}
+
+/**
+ * Tries every custom shader that a render will draw. Call it before the first frame: an export throws for the first one that
+ * its film would lack.
+ */
 export async function ensureCustomEffectsReady(
   device: GPUDevice | null,
   items: readonly TimelineItem[],
-  _size: Size,
+  { width, height }: Size,
   mode: 'preview' | 'export',
   transitions: readonly Transition[],
 ): Promise<void> {
-  if (mode === 'preview') return
-  const missing = missingEffect(items) ?? missingTransition(transitions)
-  if (!missing) return
-  const { name } = missing
-  if (!device) {
-    throw new CustomShaderError(
-      'gpu_required',
-      `${name} needs a GPU to render, and none is available.`,
-      missing,
-    )
-  }
-  throw new CustomShaderError(
-    'shader_not_ready',
-    `${name} was not compiled before the export started.`,
-    missing,
+  const effects = items.flatMap(shaderEffectsOf)
+  const uses = [...effects, ...transitions.flatMap(shaderOfTransition)]
+  if (uses.length === 0) return
+  if (mode === 'export') refuseMissing(uses, effects, device)
+  if (!device) return
+
+  const admission = ShaderAdmission.forDevice(device)
+  const shaders = new Set(uses.flatMap(({ shader }) => shader ?? []))
+  const reports = await Promise.all(
+    [...shaders].map((shader) => admission.admit(shader, width, height, mode)),
   )
-}
-
-/** The effect chain draws built-in effects alone. */
-function missingEffect(items: readonly TimelineItem[]): MissingShader | undefined {
-  for (const { enabled, effect } of items.flatMap((item) => item.effects ?? [])) {
-    const shaderId = shaderIdOfEffectType(effect.gpuEffectType)
-    if (enabled === false || shaderId === undefined) continue
-    return getGpuEffect(effect.gpuEffectType)?.custom ?? unnamedShader(shaderId)
+  if (mode === 'preview') return
+  const refused = reports.find(({ state }) => state !== 'ready')
+  if (refused) {
+    const { code = 'shader_not_ready', message = `${refused.name} cannot render.` } = refused
+    throw new CustomShaderError(code, message, refused)
   }
-  return undefined
+  for (const { shader, effect } of effects) {
+    if (!shader) continue
+    await admission.prepareEnvelope(shader, effect.params)
+    const refusal = admission.tilingRefusal(shader, effect.params, width, height)
+    if (refusal) throw new CustomShaderError('shader_too_slow', refusal, shader.custom)
+  }
 }
 
-function missingTransition(transitions: readonly Transition[]): MissingShader | undefined {
-  for (const { presentation, shaderId = '' } of transitions) {
-    if (presentation === 'shader' && !shaderTransitions.has(shaderTransitionKey(shaderId))) {
-      return unnamedShader(shaderId)
+/** Most projects have none, and need no GPU for them. */
+export function usesCustomShaders(
+  items: readonly TimelineItem[],
+  transitions: readonly Transition[],
+): boolean {
+  return items.some((item) => shaderEffectsOf(item).length > 0) || transitions.some(isDrawnByShader)
+}
+
+function refuseMissing(
+  uses: readonly ShaderUse[],
+  effects: readonly EffectUse[],
+  device: GPUDevice | null,
+): void {
+  const refuse = (code: string, { shader, shaderId }: ShaderUse, problem: string) => {
+    const custom = shader?.custom ?? { shaderId, name: `The shader "${shaderId}"` }
+    throw new CustomShaderError(code, `${custom.name} ${problem}`, custom)
+  }
+  if (!device) refuse('gpu_required', uses[0]!, 'needs a GPU to render, and none is available.')
+  const missing = uses.find(({ shader }) => !shader)
+  if (missing) refuse('shader_not_ready', missing, 'was not compiled before the export started.')
+  for (const use of effects) {
+    const input = firstUnboundInput(use.shader!.custom, use.effect.params)
+    if (input !== undefined) {
+      refuse('input_not_bound', use, `on "${use.item.label}" needs a layer for its input "${input}".`)
     }
   }
-  return undefined
 }
 
-function unnamedShader(shaderId: string): MissingShader {
-  return { shaderId, name: `The shader "${shaderId}"` }
+function shaderEffectsOf(item: TimelineItem): EffectUse[] {
+  return (item.effects ?? []).flatMap(({ enabled, effect }) => {
+    const shaderId = shaderIdOfEffectType(effect.gpuEffectType)
+    if (enabled === false || shaderId === undefined) return []
+    return [
+      { item, effect, shaderId, shader: getGpuEffect(effect.gpuEffectType) as CompiledShader | undefined },
+    ]
+  })
+}
+
+function isDrawnByShader({ presentation }: Transition): boolean {
+  return presentation === 'shader'
+}
+
+function shaderOfTransition(transition: Transition): ShaderUse[] {
+  if (!isDrawnByShader(transition)) return []
+  const { shaderId = '' } = transition
+  return [{ shaderId, shader: shaderTransitions.get(shaderTransitionKey(shaderId))?.definition }]
 }

@@ -7,6 +7,8 @@ export function chromeLaunchArgs(options: { softwareGpu: boolean }): string[] {
     '--enable-unsafe-webgpu',
     '--enable-blink-features=CanvasDrawElement',
     '--enable-features=Vulkan,IsolateSandboxedIframes:grouping/per-document',
+    // Without it a headless browser ignores the isolation, and a scene that hangs takes the page with it.
+    '--site-per-process',
     '--ignore-gpu-blocklist',
     ...(options.softwareGpu ? SOFTWARE_GPU : [`--use-angle=${graphicsLibrary()}`]),
     '--disable-background-networking',

@@ -1,6 +1,7 @@
 import { DISCRETE_PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/discrete-properties'
 import { PROPERTY_DEFINITIONS } from '@quobrix/agent-core/catalogue/properties'
 import { getCapabilityCatalog } from '@quobrix/agent-core/tools/catalogue'
+import { captionRecipes } from '@/text/captions/recipes'
 import type { Refusal, SchemaTopic } from '../records'
 
 const DEFINITIONS = [...PROPERTY_DEFINITIONS, ...DISCRETE_PROPERTY_DEFINITIONS]
@@ -9,7 +10,11 @@ const LAYER_TYPES: readonly string[] = [...new Set(DEFINITIONS.flatMap(({ applie
 /** The vocabulary of a project; the first field given decides. */
 export function describeSchema({ captions, type, property, tool }: SchemaTopic): object | Refusal {
   if (captions) {
-    return { ok: false, code: 'engine_failed', message: 'This version of the engine has no caption styles.' }
+    return {
+      captionStyles: captionRecipes.map(({ id, label, family, description }) => ({
+        ...{ id, label, family, description },
+      })),
+    }
   }
   if (type !== undefined) {
     if (!LAYER_TYPES.includes(type)) return unknownName('layer type', type, LAYER_TYPES)

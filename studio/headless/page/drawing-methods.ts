@@ -1,4 +1,6 @@
 import { wireStudio } from '@/wire'
+import { cleanSpeech } from './clean-speech'
+import { computeEffectBenchmark } from './compute-benchmark'
 import {
   measureHdrSource,
   probeDecodedPixels,
@@ -8,14 +10,19 @@ import {
 } from './decoding-probes'
 import { expressionBenchmark, expressionChecks } from './expression-checks'
 import { filmstrip } from './filmstrip'
+import { gpuSelfChecks } from './gpu-checks'
 import { checkLateFonts } from './late-fonts'
 import { measureLayerInk } from './layer-ink'
 import { dumpLayout } from './layout-dump'
 import { layoutReport } from './layout-report'
+import { lottieReaderChecks } from './lottie-checks'
 import { projectSnapshot } from './project-snapshot'
 import { probeRenderPixels, renderFrameHashes } from './render-probes'
 import { renderProject } from './render-project'
+import { renderScope } from './scope-picture'
 import { wireServedMedia } from './served-media'
+import { benchmarkShaderLibrary } from './shader-benchmark'
+import { checkShaderDeviceLoss, shaderAdmissionProbe } from './shader-checks'
 import { soloRender } from './solo-render'
 import { frameImage, grabFrame } from './stills'
 import { transitionCanvasFrame, transitionPresetEasing } from './transition-checks'
@@ -34,6 +41,7 @@ export function openDrawingMethods() {
     dumpLayout,
     verifyProject,
     renderProject,
+    cleanSpeech,
 
     grabFrame,
     renderFrameHashes,
@@ -47,7 +55,14 @@ export function openDrawingMethods() {
     measureHdrSource,
     expressionChecks,
     expressionBenchmark,
+    lottieReaderChecks,
     transitionCanvasFrame,
     transitionPresetEasing,
+    shaderAdmissionProbe,
+    checkShaderDeviceLoss,
+    benchmarkShaderLibrary,
+    gpuSelfChecks,
+    computeEffectBenchmark,
+    renderScope,
   }
 }

@@ -171,6 +171,41 @@ it('finds layers inside compositions', async () => {
   )
 })
 
+it('restyles the captions of clips, with the middle of their lines at a height of the frame', async () => {
+  const caption = (clipId: string, y: number) => ({
+    ...{
+      id: `captions-${clipId}`,
+      type: 'subtitle',
+      trackId: 'C',
+      from: 0,
+      durationInFrames: 60,
+      label: 'Captions',
+    },
+    ...{ mediaId: 'film', source: { type: 'transcript', mediaId: 'film', clipId }, cues: [] },
+    transcript: { updatedAt: 1, cues: [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'Hello' }] },
+    transform: { x: 0, y, width: 900, height: 200, rotation: 0, opacity: 1 },
+    captionPresentation: { recipeId: 'clean-highlight', recipeVersion: 1 },
+  })
+  const clip = (id: string, from: number) => ({
+    ...{ id, type: 'video', trackId: 'V', from, durationInFrames: 60, label: id, mediaId: 'film' },
+    ...{ sourceStart: 0, sourceEnd: 60, sourceFps: 30 },
+  })
+  const timeline = {
+    tracks: ['C', 'V'].map((id, order) => ({ id, name: id, kind: 'video', order })),
+    items: [clip('a', 0), clip('b', 60), caption('a', 216), { ...caption('b', 108), from: 60 }],
+  }
+  const project = { ...createProject({ name: 'Test' }), timeline } as unknown as Project
+  const style = { op: 'setCaptionStyle', ids: ['a', 'b'], centerYPercent: 80, casing: 'upper' }
+  const { details, item } = await edit([style], project)
+  expect(details[0]).toEqual({ ids: ['a', 'b'], centerYPercent: 80, yPercent: [85, 95] })
+  expect(item('captions-b')).toMatchObject({
+    captionPresentation: { recipeId: 'clean-highlight', casing: 'upper', position: { yPercent: 95 } },
+  })
+  await expect(edit([{ ...style, yPercent: 3 }], project)).rejects.toThrow('give yPercent or centerYPercent')
+  const unknown = { op: 'setCaptionStyle', ids: ['a'], recipeId: 'none' }
+  await expect(edit([unknown], project)).rejects.toThrow('no caption style “none”')
+})
+
 it.each<[string, SentEdit[], string]>([
   [
     'a repeated name',

@@ -3,13 +3,11 @@ import { allCompositions, getTimelineForComposition } from '@/document/compositi
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { withComposition } from '@/document/core/snapshots'
-import { assembleProjectDocument } from '@/document/load/save-timeline'
-import { projectStorageForm, serializeTimeline } from '@/document/load/storage-form'
 import type { Composition } from '@/document/records'
 import { type EngineEdit, editOpSchema, validate } from '../lib/contract'
 import type { EditAnswer, ProjectInput, SentEdit } from '../records'
 import { applyEdit } from './apply-edit'
-import { loadHarnessProject } from './load-project'
+import { editedProject, loadHarnessProject } from './load-project'
 import { type EditRecord, resolveResultReferences } from './result-references'
 
 const log = createLogger('HarnessEdits')
@@ -32,8 +30,7 @@ export async function applyEdits({
     return record
   })
   log.info('Headless edit complete', { operations: results.length })
-  const timeline = serializeTimeline(assembleProjectDocument())
-  return { ok: true, project: projectStorageForm({ ...project, timeline }), applied: results.length, results }
+  return { ok: true, project: editedProject(project), applied: results.length, results }
 }
 
 /** One edit, on the timeline that holds the layers it names. */

@@ -1,9 +1,11 @@
 import { gpuEffectRegistry } from '@/document/core/effect-registry'
 import type { EffectParamSpec } from '@/document/records'
+import { normalizeCustomShader } from '@/document/values/custom-shader'
+import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 
-/** The effects of this build as data. An empty list of shaders asks for the names and units of their settings too. */
+/** The effects of this build and of the given shaders as data; a list, even an empty one, asks for names and units too. */
 export function effectCatalog({ shaders }: { shaders?: readonly object[] }): object[] {
-  if (shaders?.length) throw new Error("This version of the engine can't read custom shaders.")
+  if (shaders?.length) syncCustomShaders(shaders.flatMap((shader) => normalizeCustomShader(shader) ?? []))
   return [...gpuEffectRegistry.values()].map(({ id, category, pointwise = false, params }) => ({
     ...{ id, category, pointwise },
     params: Object.fromEntries(

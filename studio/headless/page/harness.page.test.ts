@@ -198,9 +198,10 @@ it('finds text drawn anew once its font has come', async () => {
 })
 
 it('shows what the studio has, and whether scripts keep to their limits here', async () => {
-  const { effectCatalog, expressionChecks, expressionBenchmark, ...transitions } =
+  const { effectCatalog, expressionChecks, expressionBenchmark, lottieReaderChecks, ...transitions } =
     window.quobrix as typeof harnessMethods
-  expect((await expressionChecks()).filter(({ ok }) => !ok)).toEqual([])
+  const checks = [...(await expressionChecks()), ...(await lottieReaderChecks())]
+  expect(checks.filter(({ ok }) => !ok)).toEqual([])
   expect(await expressionBenchmark({ expressions: 6, frames: 2 })).toMatchObject({ failures: 0 })
   expect(effectCatalog({})).toContainEqual({
     ...{ id: 'gpu-saturation', category: 'color', pointwise: true },

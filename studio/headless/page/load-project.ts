@@ -3,6 +3,8 @@ import { decodeBase64 } from '@/base/base64'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { loadProjectIntoStores } from '@/document/load/load-project'
 import { loadProjectDocument } from '@/document/load/read-project'
+import { assembleProjectDocument } from '@/document/load/save-timeline'
+import { projectStorageForm, serializeTimeline } from '@/document/load/storage-form'
 import type { ImportedFontRecord, Project, StoredTimeline, TimelineRepair } from '@/document/records'
 import { registerHarnessMedia } from '@/storage/library/harness-media'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
@@ -34,6 +36,11 @@ export async function loadHarnessProject(input: ProjectInput): Promise<LoadedPro
   await loadProjectIntoStores(loaded)
   const project = CurrentProjectStore.getState().currentProject as LoadedProject['project']
   return { project, repairs, fonts }
+}
+
+/** The document with what the stores hold now. */
+export function editedProject(project: Project): Project {
+  return projectStorageForm({ ...project, timeline: serializeTimeline(assembleProjectDocument()) })
 }
 
 export function registerMedia(media: readonly MediaEntry[], project?: Project): void {

@@ -1,9 +1,10 @@
-import type { FailureCode, HarnessApi, Refusal } from '../records'
+import type { FailureCode, HarnessApi, Refusal, ToolAnswer } from '../records'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
 import type { openDrawingMethods } from './drawing-methods'
 import { applyEdits } from './edit-operations'
 import { effectCatalog } from './effect-catalog'
+import { editedProject, loadHarnessProject } from './load-project'
 import { probeMedia } from './media-probe'
 import { hasLostGpu } from './steady-gpu'
 import { subjectMatteKeys } from './subject-mattes'
@@ -24,6 +25,13 @@ const studioChecks = {
   transitionPresetEasing: drawn('transitionPresetEasing'),
   expressionChecks: drawn('expressionChecks'),
   expressionBenchmark: drawn('expressionBenchmark'),
+  lottieReaderChecks: drawn('lottieReaderChecks'),
+  shaderAdmissionProbe: drawn('shaderAdmissionProbe'),
+  checkShaderDeviceLoss: drawn('checkShaderDeviceLoss'),
+  benchmarkShaderLibrary: drawn('benchmarkShaderLibrary'),
+  gpuSelfChecks: drawn('gpuSelfChecks'),
+  computeEffectBenchmark: drawn('computeEffectBenchmark'),
+  renderScope: drawn('renderScope'),
 }
 
 export const harnessMethods: HarnessApi & typeof studioChecks = {
@@ -65,15 +73,15 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   editShader: refuse('edit shaders'),
   setGraphicInputs: refuse('connect graphics'),
   setHtmlPaint: refuse('paint shapes with graphics'),
-  editorTool: refuse("run the agent's tools"),
+  editorTool: runEditorTool,
   placeAudio: refuse('align sounds'),
   fitMusic: refuse('fit music'),
   makeMusic: refuse('make music'),
   runScript: refuse('run scene scripts'),
   regenerateRecipe: refuse('rebuild recipes'),
-  composeTranscript: refuse('compose transcripts'),
+  composeTranscript: async (input) => (await import('./compose-transcript')).composeTranscript(input),
   addCaptions: refuse('add captions'),
-  cleanSpeech: refuse('clean speech'),
+  cleanSpeech: drawn('cleanSpeech'),
   describeVoices: refuse('list voices'),
   compareReference: refuse('compare pictures'),
   checkFontFile: refuse('read font files'),
@@ -83,6 +91,22 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
 function drawn<Name extends keyof DrawingMethods>(name: Name): DrawingMethods[Name] {
   const method = async (input: never) => ((await loadDrawing())[name] as (input: never) => unknown)(input)
   return method as DrawingMethods[Name]
+}
+
+/** As the studio does once the person has agreed. */
+async function runEditorTool({
+  tool,
+  args,
+  ...input
+}: Parameters<HarnessApi['editorTool']>[0]): Promise<(ToolAnswer & { ok: true }) | Refusal> {
+  const { project } = await loadHarnessProject(input)
+  const { runToolUnattended } = await import('@/executor/core/unattended-tool')
+  try {
+    const done = await runToolUnattended(tool, args, project.id || 'project')
+    return { ok: true, project: editedProject(project), ...done }
+  } catch (error) {
+    return { ok: false, code: 'script_failed', message: (error as Error).message }
+  }
 }
 
 /** For methods whose part of the studio does not come with the page yet. */

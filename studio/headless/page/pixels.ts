@@ -2,6 +2,14 @@ import { encodeBase64 } from '@/base/base64'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { PixelProbe, ProbedPixels } from '../records'
 
+/** As it crosses into the page and back. */
+export interface PixelPicture {
+  width: number
+  height: number
+  /** Four bytes a pixel. */
+  data: readonly number[]
+}
+
 export function readPixels(
   context: Canvas2D,
   probes: readonly PixelProbe[],
@@ -17,4 +25,10 @@ export function readPixels(
 
 export async function dataAddressOf(picture: Blob): Promise<string> {
   return `data:${picture.type};base64,${encodeBase64(new Uint8Array(await picture.arrayBuffer()))}`
+}
+
+export function canvasOf({ width, height, data }: PixelPicture): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height)
+  canvas.getContext('2d')!.putImageData(new ImageData(new Uint8ClampedArray(data), width, height), 0, 0)
+  return canvas
 }

@@ -14,6 +14,7 @@ import type { RenderOrchestrator } from '@/render/frame/orchestrator'
 import { renderFrameDigests, withOffscreenRenderer } from '@/render/frame/stills'
 import { type AxisView, axisViewCamera } from '@/scene3d/math/views'
 import type { CompositionInput, FrameHashOptions, HarnessApi, ProbedPixels, RenderWarning } from '../records'
+import { bundleRoundTripView } from './bundle-round-trip'
 import { loadEmbeddedFontFiles, registerMedia } from './load-project'
 import { dataAddressOf, readPixels } from './pixels'
 import { checkGpu, readyFonts } from './preflight'
@@ -101,10 +102,10 @@ export async function probeRenderPixels(
   }
 }
 
-async function prepareTimeline(input: TimelineInput): Promise<PreparedTimeline> {
+async function prepareTimeline(given: TimelineInput): Promise<PreparedTimeline> {
+  const input = given.bundleRoundTrip ? bundleRoundTripView(given) : given
   const { tracks, compositions = [], shaders = [], media, scenes, fonts, fontFiles, ...settings } = input
   const { items = tracks.flatMap((track) => track.items), frames, previewMedia } = settings
-  if (input.bundleRoundTrip) throw new Error("This version of the engine can't make project bundles.")
   CompositionsStore.getState().setCompositions(compositions)
   ShadersStore.getState().setShaders(shaders)
   registerMedia(media ?? [])

@@ -16,7 +16,10 @@ import { fetchSubjectMattes } from './subject-mattes'
 const log = createLogger('HarnessRender')
 
 /** Leaves the file behind a download link. */
-export async function renderProject(request: RenderRequest): Promise<RenderSummary> {
+export async function renderProject(
+  request: RenderRequest,
+  onProgress?: (percent: number) => void,
+): Promise<RenderSummary> {
   if (!request.project.timeline) throw new Error('Project has no timeline to render')
   prefetchScenes(request.scenes)
   const [loaded] = await Promise.all([loadHarnessProject(request), fetchSubjectMattes(request.subjectMattes)])
@@ -38,6 +41,7 @@ export async function renderProject(request: RenderRequest): Promise<RenderSumma
       exportMode: settings.mode,
       composition,
       signal,
+      onProgress,
     })
   const { result, renderPath, fallbackReason } = await (settings.mode === 'video'
     ? drawOnSteadyGpu(render)

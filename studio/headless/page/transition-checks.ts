@@ -2,13 +2,7 @@ import { transitionPresets } from '@/animation/presets/transition-preset-list'
 import { clampPresetDuration } from '@/animation/presets/transition-presets'
 import { evaluateEasing } from '@/animation/values/easing'
 import { transitionRegistry } from '@/gpu/transitions/registry'
-
-interface PixelPicture {
-  width: number
-  height: number
-  /** Four bytes a pixel. */
-  data: readonly number[]
-}
+import { canvasOf, type PixelPicture } from './pixels'
 
 /** One frame of a transition as it is drawn without a GPU. */
 export function transitionCanvasFrame(request: {
@@ -47,10 +41,4 @@ export function transitionPresetEasing({ fps, at }: { fps: number; at: readonly 
       eased,
     }
   })
-}
-
-function canvasOf({ width, height, data }: PixelPicture): OffscreenCanvas {
-  const canvas = new OffscreenCanvas(width, height)
-  canvas.getContext('2d')!.putImageData(new ImageData(new Uint8ClampedArray(data), width, height), 0, 0)
-  return canvas
 }

@@ -1,4 +1,5 @@
 import type { TimelineItem } from '@/document/records'
+import { parseSubtitleMarkup } from '@/text/captions/markup'
 import type { ExportComposition } from '../records'
 
 interface SubtitleCue {
@@ -33,11 +34,14 @@ function cuesOf(item: TimelineItem, fps: number, source: 'all' | 'transcript'): 
     return source === 'all' ? [{ startSeconds: start, endSeconds: end, text: item.text }] : []
   }
   if (item.type !== 'subtitle' || (source === 'transcript' && item.source.type !== 'transcript')) return []
+  if (item.cues.length === 0 && item.text) {
+    return [{ startSeconds: start, endSeconds: end, text: parseSubtitleMarkup(item.text).plainText }]
+  }
   return item.cues
     .filter((cue) => !cue.hidden)
     .map((cue) => ({
       startSeconds: start + cue.startSeconds,
       endSeconds: Math.min(end, start + cue.endSeconds),
-      text: cue.text,
+      text: cue.words ? cue.text : parseSubtitleMarkup(cue.text).plainText,
     }))
 }

@@ -2,6 +2,8 @@ import { isAbortError, MAIN_THREAD_REFUSAL, mainThreadRequired } from '@/base/fa
 import { createLogger } from '@/base/logger'
 import { captureError } from '@/base/telemetry'
 import { workerScope } from '@/base/worker-scope'
+import type { QuarantineEntry } from '@/gpu/records'
+import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
 import type { StorageScope } from '@/storage/records'
 import { boundWorkerScope } from '@/storage/workspace/worker-storage'
 import type {
@@ -37,7 +39,8 @@ type Answer =
   | { type: 'progress'; progress: number }
   | { type: 'complete'; result: RenderResult }
   | { type: 'cancelled' }
-  | { type: 'error'; error: string }
+  /** The page keeps what the worker learnt of shaders that held up or lost the GPU. */
+  | { type: 'error'; error: string; shaderVerdicts: QuarantineEntry[] }
 
 /** What only pages have; a reference to it means that the render must run there. */
 const PAGE_OBJECT = /\b(document|navigator|HTML\w*Element)\b/
@@ -138,6 +141,7 @@ export function postExportFailure(request: RenderRequest, signal: AbortSignal, f
   answer(request, {
     type: 'error',
     error: needsPage ? mainThreadRequired(`dom-dependency:${message}`).message : message,
+    shaderVerdicts: shaderQuarantine.entries(),
   })
 }
 
@@ -158,6 +162,8 @@ async function render(
   if (settings.mode === 'audio') return (await import('./render-sound-file')).renderAudioOnly(job)
   const { registerSentFonts } = await import('./sent-fonts')
   await registerSentFonts(composition)
+  const { syncCustomShaders } = await import('@/gpu/shaders/custom-shaders')
+  syncCustomShaders(composition.shaders ?? [])
   return (await import('./render-composition')).renderComposition(job)
 }
 

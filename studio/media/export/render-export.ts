@@ -1,6 +1,7 @@
 import { isAbortError, MAIN_THREAD_REFUSAL } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { shaderQuarantine } from '@/gpu/shaders/shader-quarantine'
 import type { StorageScope } from '@/storage/records'
 import { storageClosedError } from '@/storage/session'
 import { currentWorkspaceScope, jobScope } from '@/storage/workspace/storage-scope'
@@ -142,7 +143,11 @@ function askWorker(
         if (data.type === 'progress') onProgress(data.progress)
         else if (data.type === 'complete') resolve(data.result)
         else if (data.type === 'cancelled') reject(new DOMException('Render cancelled', 'AbortError'))
-        else reject(new Error(data.error))
+        else {
+          // Before the page tries the same film.
+          shaderQuarantine.merge(data.shaderVerdicts)
+          reject(new Error(data.error))
+        }
       },
       options,
     )

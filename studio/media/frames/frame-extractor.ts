@@ -113,6 +113,12 @@ export class VideoFrameExtractor implements FrameExtractor {
     }
   }
 
+  async lendFrame(seconds: number, isWanted: IsWanted = always): Promise<VideoFrame | null> {
+    if (!this.source || this.source.hdr || this.source.canBeTransparent) return null
+    const sample = await this.findSample(seconds, isWanted)
+    return sample?.rotation === 0 && !sample.flip ? sample.toVideoFrame() : null
+  }
+
   async prewarmBatch(
     context: Canvas2D,
     seconds: readonly number[],
@@ -186,11 +192,22 @@ export class VideoFrameExtractor implements FrameExtractor {
   }
 
   /** The sample that it drew, which stays the stream's. */
-  private async draw(
+  private draw(
     context: Canvas2D,
     seconds: number,
     rect: Rect,
     isWanted: IsWanted,
+  ): Promise<VideoSample | null> {
+    return this.findSample(seconds, isWanted, (sample) =>
+      drawSample(context, sample, rect, this.lookFor(context)),
+    )
+  }
+
+  /** A decoder that fails gets one more try, as it does when `use` throws. */
+  private async findSample(
+    seconds: number,
+    isWanted: IsWanted,
+    use: (sample: VideoSample) => void = () => {},
   ): Promise<VideoSample | null> {
     countDecoderWork(this.itemId, 'drawFrameCalls')
     if (!this.source) return null
@@ -205,7 +222,7 @@ export class VideoFrameExtractor implements FrameExtractor {
           this.lastFailureKind = 'no-sample'
           break
         }
-        drawSample(context, sample, rect, this.lookFor(context))
+        use(sample)
         this.decodedSize = { width: sample.codedWidth, height: sample.codedHeight }
         this.lastFailureKind = 'none'
         this.failures = 0

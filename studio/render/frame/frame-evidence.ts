@@ -1,6 +1,7 @@
 import type { Composition, TimelineItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
 import type { ExportComposition } from '@/media/records'
+import { captionStyleFamilies } from '@/text/captions/recipes'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { fontFallbackFamilies } from '@/text/fonts/fallbacks'
 import { waitForFontsByWidth } from '@/text/fonts/loading'
@@ -75,7 +76,14 @@ export function collectUsedFontFamilies(tracks: readonly { items: readonly Timel
   const families = tracks
     .flatMap((track) => track.items)
     .flatMap((item) => {
-      if (item.type !== 'text' && item.type !== 'subtitle') return []
+      if (item.type === 'subtitle') {
+        const words = [item.text, ...item.cues.map((cue) => cue.text)].join('')
+        return captionStyleFamilies(item).flatMap((family) => [
+          family,
+          ...fontFallbackFamilies(family, words),
+        ])
+      }
+      if (item.type !== 'text') return []
       const own = item.fontFamily ?? textDefaults.fontFamily
       const named = [own, ...(item.textSpans ?? []).map((span) => span.fontFamily ?? own)]
       return named.flatMap((family) => [family, ...fontFallbackFamilies(family, item.text ?? '')])

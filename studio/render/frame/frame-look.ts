@@ -22,7 +22,7 @@ export async function frameLook({ stack, tasks, background }: FrameToCompose): P
 async function taskLook(task: LayerTask, stack: LayerStack): Promise<string | null> {
   if (task.type !== 'item' || task.readsBelow || task.blendMode === 'dancing-dissolve') return null
   const { type, trackMatte, occlusion, threeD, motionBlur } = task.item
-  const isStillKind = type === 'image' || type === 'text' || type === 'shape'
+  const isStillKind = type === 'image' || type === 'text' || type === 'shape' || type === 'subtitle'
   if (!isStillKind || trackMatte || occlusion || threeD || motionBlur) return null
   const { rctx } = stack
   const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)

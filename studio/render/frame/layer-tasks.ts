@@ -1,5 +1,4 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import { getGpuEffect } from '@/document/core/effect-registry'
 import type { DrawingGroups } from '@/document/core/matte-sources'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
@@ -7,10 +6,12 @@ import { isBackgroundBlurEnabled } from '@/document/values/paint'
 import { classifyLayerFor3DRun } from '@/scene3d/placement/scene-route'
 import { groupScene3dRuns, type SceneRun } from '@/scene3d/run/scene-runs'
 import { itemAtFrame } from '../layers/draw-request'
+import { actsOnFrame } from '../layers/frame-effects'
 import { drawsAsOne } from '../layers/group-box'
-import { renderStackLayer, resolveLayerRenderRequest } from '../layers/layer-task'
+import { resolveLayerRenderRequest } from '../layers/layer-task'
 import { renderScene3dRun } from '../layers/scene-run'
 import { masksAbove } from '../layers/shape-masks'
+import { renderStackLayer } from '../layers/stack-layer'
 import { drawTransitionOnCanvas } from '../layers/transition-drawing'
 import type { ActiveTransition, LayerResult, LayerStack } from '../records'
 import { blurBackground } from '../styles/background-blur'
@@ -94,9 +95,7 @@ function withSceneRuns(tasks: readonly LayerTask[], stack: LayerStack): LayerTas
     (item) =>
       classifyLayerFor3DRun(item, {
         backdropStyle: backgroundBlurSize(item, stack) > 0,
-        timeEffects: item.effects?.some(({ enabled, effect }) => {
-          return enabled !== false && getGpuEffect(effect.gpuEffectType)?.category === 'time'
-        }),
+        timeEffects: item.effects?.some(actsOnFrame),
         collapsedWithFlatLayers: item.collapseTransformations,
       }),
     ({ trackOrder }) => above(trackOrder).join(),

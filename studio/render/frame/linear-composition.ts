@@ -2,6 +2,7 @@ import type { Canvas2D, CanvasSettings2D } from '@/base/canvas-pool'
 import { srgbToLinear } from '@/base/color'
 import type { Rect } from '@/base/geometry'
 import type { LinearCompositor, LinearTarget } from '@/gpu/compositing/linear-compositor'
+import { wholeFrame } from '@/gpu/compositing/media-pipelines'
 import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
 import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
@@ -9,6 +10,9 @@ import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResul
 /** Layers mix as light does, in all of the frame or in one part of it. */
 export class LinearComposition implements LayerComposition {
   private target: LinearTarget | null
+  /** The only layer so far: it needs no mixing unless another one follows. */
+  private single: (LayerResult & { gpuTexture: GPUTexture }) | null = null
+  private isEmpty = true
 
   constructor(
     private readonly compositor: LinearCompositor,
@@ -22,17 +26,20 @@ export class LinearComposition implements LayerComposition {
   }
 
   fill(color: RgbaUnit): void {
+    this.isEmpty = false
     const [red, green, blue, alpha] = colorOnSurface(color, this.rctx.canvasSettings.colorSpace)
     const light = [red, green, blue].map((part) => srgbToLinear(part) * alpha)
     this.compositor.fill(this.openTarget(), [...light, alpha])
   }
 
   add(result: LayerResult): void {
-    try {
-      this.draw(result)
-    } finally {
-      releaseLayerResult(result, this.rctx)
+    if (this.isEmpty && this.isShownAsItIs(result)) {
+      this.single = result
+      this.isEmpty = false
+      return
     }
+    this.mixSingle()
+    this.mix(result)
   }
 
   /** An 8-bit canvas gets the colours dithered, one of half floats also light above display white. */
@@ -41,22 +48,26 @@ export class LinearComposition implements LayerComposition {
     const { colorSpace } = canvasSettings
     const { width, height, corner } = this.openTarget()
     const isDeep = holdsHalfFloats(target)
+    if (isDeep) this.mixSingle()
     const output = isDeep
       ? gpu.ensureLightOutput(width, height, colorSpace)
       : gpu.ensureCompositeOutput(width, height, colorSpace)
     if (!output) throw new Error('The frame has no canvas on the GPU')
-    if (isDeep) this.compositor.backdrop(this.openTarget(), output.ctx)
+    if (this.single) this.showSingle(this.single.gpuTexture, output.ctx)
+    else if (isDeep) this.compositor.backdrop(this.openTarget(), output.ctx)
     else this.compositor.encode(this.openTarget(), output.ctx)
     drawGpuCanvas(target, output.canvas, corner)
   }
 
   /** Premultiplied, 1 is display white; the next call on any composition overwrites it. Null for a part of a frame. */
   light(): GPUTexture | null {
+    this.mixSingle()
     return this.part ? null : this.compositor.light(this.openTarget())
   }
 
   /** The stack in the encoding of the canvas, premultiplied, in a texture of the pool. */
   encode(): GPUTexture {
+    this.mixSingle()
     const target = this.openTarget()
     const texture = this.rctx.gpu.ensureTexturePool().acquire(target.width, target.height, 'rgba16float')
     this.compositor.encodeTo(target, texture)
@@ -64,8 +75,38 @@ export class LinearComposition implements LayerComposition {
   }
 
   release(): void {
+    if (this.single) releaseLayerResult(this.single, this.rctx)
+    this.single = null
     if (this.target) this.compositor.release(this.target)
     this.target = null
+  }
+
+  /** Alone on an empty frame, a layer in 8 bits looks the same in light and out of it. */
+  private isShownAsItIs(result: LayerResult): result is LayerResult & { gpuTexture: GPUTexture } {
+    const { gpuTexture, opacity = 1, blendMode = 'normal', glow, cut, linearGlow } = result
+    const isPlain = opacity === 1 && blendMode === 'normal' && !glow && !cut && !linearGlow
+    return isPlain && !this.part && gpuTexture?.format === 'rgba8unorm'
+  }
+
+  private showSingle(texture: GPUTexture, context: GPUCanvasContext): void {
+    const { gpu, canvasSettings } = this.rctx
+    const draw = { ...wholeFrame(canvasSettings), outputPremultipliedAlpha: true }
+    gpu.media!.renderTextureToTexture(texture, context.getCurrentTexture(), draw)
+  }
+
+  private mixSingle(): void {
+    const { single } = this
+    this.single = null
+    if (single) this.mix(single)
+  }
+
+  private mix(result: LayerResult): void {
+    this.isEmpty = false
+    try {
+      this.draw(result)
+    } finally {
+      releaseLayerResult(result, this.rctx)
+    }
   }
 
   private draw(result: LayerResult): void {

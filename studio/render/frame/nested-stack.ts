@@ -31,6 +31,7 @@ export function openNestedStack(
     compositionStack: new Set([...compositionStack, compositionId]),
     scene3dCapture: undefined,
     graphicBackground: undefined,
+    graphicBackgroundPlacement: undefined,
     magnification: undefined,
     reportSlowTask: undefined,
   }

@@ -297,25 +297,24 @@ it('needs few pipelines for a first frame, and makes nothing new on the GPU once
 })
 
 it('names what it cannot draw, inside compound clips too, or fails where a gap would mislead', async () => {
-  const echo = { id: 'e', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-echo', params: {} } }
+  const lost = { id: 'e', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-of-tomorrow', params: {} } }
   const held = { id: 'p', effect: { type: 'gpu-effect', gpuEffectType: 'gpu-posterize-time', params: {} } }
-  const inner = makeNested('inner', [makeSolid('animation', '', { type: 'lottie' })])
+  const inner = makeNested('inner', [makeCompoundClip('empty', 'missing')])
   const composition = makeComposition(
     [
-      makeSolid('echoed', '#0000ff', { effects: [echo] }),
-      makeSolid('held', '#ff0000', { trackId: 'V2', effects: [held, { ...echo, enabled: false }] }),
-      makeSolid('captions', '', { trackId: 'V3', type: 'subtitle' }),
-      makeCompoundClip('clip', 'inner', { trackId: 'V4' }),
+      makeSolid('unknown', '#0000ff', { effects: [lost] }),
+      makeSolid('held', '#ff0000', { trackId: 'V2', effects: [held, { ...lost, enabled: false }] }),
+      makeCompoundClip('clip', 'inner', { trackId: 'V3' }),
     ],
     { compositionById: new Map([['inner', inner]]) },
   )
   const { orchestrator } = await openRenderer(composition)
   await orchestrator.renderFrame(0)
   const leftOut = orchestrator.getLeftOut().map(({ itemId }) => itemId)
-  expect(leftOut.sort()).toEqual(['animation', 'captions', 'echoed'])
+  expect(leftOut.sort()).toEqual(['empty', 'unknown'])
 
   const strict = await openRenderer(composition, { strictMedia: true })
-  await expect(strict.orchestrator.renderFrame(0)).rejects.toThrow('cannot be drawn')
+  await expect(strict.orchestrator.renderFrame(0)).rejects.toThrow(/cannot be drawn|is missing/)
 })
 
 describe('when the GPU goes away', () => {

@@ -54,6 +54,10 @@ export interface RenderOptions {
   getPreviewPathVerticesOverride?(itemId: string): PathVertex[] | undefined
   /** The frame was drawn without a video that is still being decoded. */
   markActivePreviewFramePending?(): void
+  /** It shows a stand-in for the picture of a video. */
+  markActivePreviewFallbackUsed?(): void
+  /** Another number when layers may have been edited; without it they may be with each frame. */
+  getRevision?(): number
 }
 
 /** Of the GPU, within one frame. */
@@ -234,6 +238,7 @@ export class RenderOrchestrator implements ExportRenderer {
     this.rctx.styledLayers?.clear()
     this.rctx.planeSurfaces?.clear()
     this.rctx.layerTextures.clear()
+    this.rctx.layerMoments.clear()
     this.rctx.gpu.dispose()
     this.rctx.canvasPool.dispose()
     this.rctx.uploadPool.dispose()
@@ -250,8 +255,11 @@ export class RenderOrchestrator implements ExportRenderer {
       viewCamera,
       reportSlowTask,
       previewRootTimelineFrame: frame,
-      ...(this.renderMode === 'preview' && { revision: ++this.revision }),
-      markActivePreviewFallbackUsed: () => recordSample('fallbacks', { frame }),
+      ...(this.renderMode === 'preview' && { revision: this.options.getRevision?.() ?? ++this.revision }),
+      markActivePreviewFallbackUsed: () => {
+        recordSample('fallbacks', { frame })
+        this.options.markActivePreviewFallbackUsed?.()
+      },
     }
     const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
     const picture = {
@@ -322,13 +330,11 @@ export class RenderOrchestrator implements ExportRenderer {
   private async replaceLostCanvases(): Promise<void> {
     this.shownLook = null
     this.rctx = { ...this.rctx, textRasterCache: new LayerRasterCache() }
-    const { canvasPool, uploadPool, styledLayers, planeSurfaces, layerTextures, effectsPipeline } = this.rctx
-    styledLayers?.clear()
-    planeSurfaces?.clear()
-    layerTextures.clear()
+    const { canvasPool, uploadPool, styledLayers, planeSurfaces, layerTextures, layerMoments } = this.rctx
+    for (const kept of [styledLayers, planeSurfaces, layerTextures, layerMoments]) kept?.clear()
     uploadPool.dispose()
     await untilCanvasesHold(this.context, canvasPool)
-    await effectsPipeline()
+    await this.rctx.effectsPipeline()
     this.hasLostCanvases = false
   }
 

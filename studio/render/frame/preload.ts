@@ -1,7 +1,7 @@
 import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
 import { createLogger } from '@/base/logger'
 import type { ItemType, TimelineItem } from '@/document/records'
-import { ensureCustomEffectsReady } from '@/gpu/shaders/export-readiness'
+import { ensureCustomEffectsReady, usesCustomShaders } from '@/gpu/shaders/export-readiness'
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
 import type { ExportComposition } from '@/media/records'
@@ -58,7 +58,11 @@ export async function preloadMedia(
     (timeline) => !expressionRuntimeNeeds([...timeline.keyframesMap.values()], timeline.expressionItems),
   )
   if (needsExpressions) await untilAborted(loadExpressionEngine(), signal)
-  if (rctx.renderMode === 'preview') return
+  if (rctx.renderMode === 'preview') {
+    const transitions = timelines.flatMap((timeline) => timeline.transitions)
+    if (usesCustomShaders(items, transitions)) await untilAborted(admitShaders(timelines, rctx), signal)
+    return
+  }
 
   await untilAborted(
     Promise.all([
@@ -116,20 +120,25 @@ function priorityItemIds(
  * Opens the GPU, which alone tells when canvases were lost too. Transitions compile when they are first drawn, and until
  * then look as they do without a GPU.
  */
-async function prepareLooks(
+async function prepareLooks(timelines: readonly CompositionRenderData[], rctx: RenderContext): Promise<void> {
+  await admitShaders(timelines, rctx)
+  const transitions = timelines.flatMap((timeline) => timeline.transitions)
+  if (transitions.length === 0 || !rctx.gpu.ensureTransition()) return
+  const ids = transitions.flatMap(
+    (transition) =>
+      gpuTransitionIdOf(transitionRegistry.getRenderer(transition.presentation), transition) ?? [],
+  )
+  await rctx.gpu.transition?.prepare(new Set(ids))
+}
+
+async function admitShaders(
   timelines: readonly CompositionRenderData[],
-  { gpu, effectsPipeline, canvasSettings, renderMode }: RenderContext,
+  { effectsPipeline, canvasSettings, renderMode }: RenderContext,
 ): Promise<void> {
   const transitions = timelines.flatMap((timeline) => timeline.transitions)
   const items = timelines.flatMap((timeline) => [...timeline.itemsById.values()])
   const device = (await effectsPipeline())?.getDevice() ?? null
   await ensureCustomEffectsReady(device, items, canvasSettings, renderMode, transitions)
-  if (transitions.length === 0 || !gpu.ensureTransition()) return
-  const ids = transitions.flatMap(
-    (transition) =>
-      gpuTransitionIdOf(transitionRegistry.getRenderer(transition.presentation), transition) ?? [],
-  )
-  await gpu.transition?.prepare(new Set(ids))
 }
 
 /** The work goes on for others that wait for it; only this wait ends. */

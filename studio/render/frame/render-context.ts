@@ -9,6 +9,7 @@ import { loadScene3DPass } from '@/scene3d/pass/load-pass'
 import { TextMeasureCache } from '@/text/drawing/measure-cache'
 import { renderItem } from '../layers/draw-item'
 import { renderLayerOnGpu } from '../layers/gpu-layer'
+import { createLayerMoments } from '../layers/layer-moments'
 import { LayerTextureCache } from '../layers/layer-texture-cache'
 import { sceneLayerDrawing } from '../layers/scene-drawing'
 import { StyledLayerCache } from '../layers/styled-layer-cache'
@@ -102,7 +103,7 @@ export function createRenderContext({
     ...(renderMode === 'export' && { reverseVideoFrameCache: openReverseFrames() }),
 
     ensureImageItemReady: (item) => media.openPicture(item),
-    ensureLottieItemReady: () => Promise.resolve(),
+    ensureLottieItemReady: (item) => media.openLottie(item),
     openSceneAssets: (item) => media.openSceneAssets([item]),
     sceneAssets: media.sceneAssets,
 
@@ -113,6 +114,7 @@ export function createRenderContext({
     soundLevels: new SoundLevels(),
     styledLayers: new StyledLayerCache(),
     layerTextures: new LayerTextureCache(),
+    layerMoments: createLayerMoments(),
     planeSurfaces: new ItemSurfaceCache(),
     subCompRenderData: nested,
     instanceSubCompRenderDataCache: new Map(),

@@ -1,10 +1,12 @@
 import { mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { documentPorts } from '@/document/load/ports'
-import type { TimelineItem } from '@/document/records'
+import type { LottieItem, TimelineItem } from '@/document/records'
 import { sourceUrlOfItem, splitVideosByPriority } from '@/media/frames/item-sources'
+import type { LottieRenderer } from '@/media/frames/lottie-renderer'
 import { modelMediaIdOf } from '@/scene3d/placement/layer-lookups'
 import type { ItemPicture } from '../records'
+import { LottiePlayers } from './lottie-players'
 import { PictureSources } from './picture-sources'
 import { VideoSources } from './video-sources'
 
@@ -16,6 +18,7 @@ export class RenderMedia {
   /** The addresses of models and their pictures, by media id. */
   readonly sceneAssets = new Map<string, string>()
   private readonly pictures: PictureSources
+  private readonly lotties = new LottiePlayers()
   /** Workers have neither image nor video elements, nor the addresses of media. */
   private readonly isOnPage = typeof document !== 'undefined'
   /** Layers go on without a video that can't be opened; the frame must not. */
@@ -26,9 +29,10 @@ export class RenderMedia {
     this.pictures = new PictureSources(this.isOnPage)
   }
 
-  /** Of many videos only those that come first; the others open when they are drawn. */
+  /** Of many videos and animations only those that come first; the others open when they are drawn. */
   async load(items: readonly TimelineItem[], priorityIds: ReadonlySet<string>): Promise<void> {
-    if (!this.isOnPage && items.some((item) => item.type === 'lottie')) throw mainThreadRequired('lottie')
+    const lotties = items.filter((item) => item.type === 'lottie')
+    if (!this.isOnPage && lotties.length > 0) throw mainThreadRequired('lottie')
     const videos = items.filter((item) => item.type === 'video')
     const { eager, deferred } = splitVideosByPriority(videos, priorityIds)
     const { readyItems, elements } = this.videos
@@ -36,6 +40,7 @@ export class RenderMedia {
     const pictures = items.filter((item) => item.type === 'image')
     await Promise.all([
       ...pictures.map((item) => this.openPicture(item)),
+      ...lotties.filter(({ id }) => priorityIds.has(id)).map((item) => this.openLottie(item)),
       this.openVideos(eager),
       this.openSceneAssets(items),
     ])
@@ -69,6 +74,11 @@ export class RenderMedia {
     return src === null ? null : this.pictures.load(item, src)
   }
 
+  async openLottie(item: LottieItem): Promise<LottieRenderer | null> {
+    const src = await this.addressOf(item)
+    return src === null ? null : this.lotties.open(item, src)
+  }
+
   /** Under its own id or that of a keyed source; true when its decoder works. */
   async openVideo(itemId: string, item: TimelineItem): Promise<boolean> {
     await this.openVideos([item], itemId)
@@ -86,6 +96,7 @@ export class RenderMedia {
   dispose(): void {
     this.videos.dispose()
     this.pictures.dispose()
+    this.lotties.dispose()
   }
 
   private async openVideos(items: readonly TimelineItem[], itemId?: string): Promise<void> {

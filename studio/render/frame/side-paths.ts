@@ -19,6 +19,7 @@ function rasterReason(
 ): string {
   switch (item.type) {
     case 'text':
+    case 'subtitle':
     case 'shape':
       return 'canvas-rasterizer'
     case 'composition':

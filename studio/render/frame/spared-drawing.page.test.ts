@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
+import { EffectsPipeline } from '@/effects/pipeline'
 import { LinearCompositor } from '@/gpu/compositing/linear-compositor'
 import { makeTestPicture } from '@/media/media-fixture'
 import type { ExportComposition } from '@/media/records'
@@ -34,6 +35,16 @@ async function pixelsOf(composition: ExportComposition, frame = 0): Promise<Uint
 }
 
 const small = { trackId: 'V2', transform: { width: 70, height: 40, x: 60, y: -30, opacity: 0.5 } }
+const captions = makeSolid('captions', '', {
+  ...{ type: 'subtitle', trackId: 'V2', fontSize: 12, transform: { y: 50, height: 40, opacity: 0.8 } },
+  cues: [{ id: 'cue', startSeconds: 0, endSeconds: 2, text: 'Hg' }],
+  captionPresentation: { recipeId: 'noir', recipeVersion: 1, position: { xPercent: 50, yPercent: 20 } },
+})
+const withEffect = (type: string, params = {}) =>
+  makeSolid('dot', '#ff0000', {
+    ...small,
+    effects: [{ id: type, effect: { type: 'gpu-effect', gpuEffectType: type, params } }],
+  })
 const nested = {
   compositionById: new Map([['inner', makeNested('inner', [photo, makeSolid('dot', '#ff0000', small)])]]),
 }
@@ -46,11 +57,16 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
     [photo, makeSolid('title', '', { type: 'text', text: 'Hg', fontSize: 30, color: '#fff', trackId: 'V2' })],
     {},
   ],
+  ['captions that were moved off their box', [photo, captions], {}],
   [
     'a layer that reaches past the frame',
     [photo, makeSolid('dot', '#0f0', { ...small, rotation: 30, transform: { ...small.transform, x: 160 } })],
     {},
   ],
+  ['a graded layer', [photo, withEffect('gpu-hue-shift', { shift: 0.3 })], {}],
+  ['a layer that blurs past its edges', [photo, withEffect('gpu-gaussian-blur', { radius: 8 })], {}],
+  ['a streak', [photo, withEffect('gpu-directional-blur', { angle: 30, length: 8 })], {}],
+  ['a lens blur', [photo, withEffect('gpu-lens-blur')], {}],
   ['the same in a nested composition', [makeCompoundClip('clip', 'inner')], nested],
 ])('composes only the part of a photo that %s lies on, with the same pixels', async (_, items, fields) => {
   const begin = vi.spyOn(LinearCompositor.prototype, 'begin')
@@ -59,6 +75,14 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
   expect(width * height).toBeLessThan((FRAME.width * FRAME.height) / 2)
   renderer.dispose()
 
+  const { applyTextureEffectsToTexture: applyEffects } = EffectsPipeline.prototype
+  vi.spyOn(EffectsPipeline.prototype, 'applyTextureEffectsToTexture').mockImplementation(function (
+    this: EffectsPipeline,
+    ...request
+  ) {
+    const [input, effects, output, width, height, colorSpace] = request
+    return applyEffects.call(this, input, effects, output, width, height, colorSpace)
+  })
   // It shows nothing, yet it might anywhere.
   const anywhere = makeSolid('anywhere', '#ffffff', { trackId: 'V9', transform: { opacity: 0 } })
   const whole = await pixelsOf(makeComposition([...items, anywhere], fields))

@@ -1,11 +1,12 @@
 import type { Rect, Size } from '@/base/geometry'
 import { buildItemDrawRequest } from '../layers/draw-request'
+import { partWithEffects } from '../layers/effect-reach'
 import { partAround } from '../layers/frame-part'
 import { itemScreenBounds } from '../layers/item-bounds'
 import { resolveLayerRenderRequest } from '../layers/layer-task'
 import type { LayerStack } from '../records'
 import type { LayerTask } from './layer-tasks'
-import { cutsBelow, keepsAlpha } from './occlusion'
+import { cutsBelow } from './occlusion'
 
 /** Beyond this share of the frame, telling it apart spares nothing. */
 const MAX_SHARE = 0.5
@@ -30,8 +31,8 @@ function boundsOf(task: LayerTask, stack: LayerStack): Rect | null {
   if (task.type !== 'item' || task.readsBelow || task.collapsedLayers || cutsBelow(task.item)) return null
   const request = resolveLayerRenderRequest(task.item, task.trackOrder, stack)
   const { item, transform, renderFrame, effects } = request
-  if (!effects.every(keepsAlpha)) return null
-  return itemScreenBounds(buildItemDrawRequest(item, transform, renderFrame, stack.rctx))
+  const drawn = buildItemDrawRequest(item, transform, renderFrame, stack.rctx)
+  return partWithEffects(itemScreenBounds(drawn), effects, stack.rctx)
 }
 
 function areaOf({ width, height }: Size): number {

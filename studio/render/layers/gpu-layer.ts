@@ -1,12 +1,11 @@
 import { IDENTITY } from '@/animation/values/box-matrix'
 import type { Rect } from '@/base/geometry'
-import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
-import { gradientFillOf } from '@/document/values/paint'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
 import type { PooledFormat } from '@/gpu/texture-pool'
 import { resolveLayer3DPlacement } from '@/scene3d/placement/layer-placement'
+import { subtitleLook } from '@/text/captions/pages'
 import { fontLoadGeneration } from '@/text/fonts/load-notices'
 import { isBent } from '../frame/occlusion'
 import type { ItemDrawRequest, LayerRenderRequest, RenderOnGpu } from '../records'
@@ -15,6 +14,7 @@ import { activeLayerStyles, stylesVaryEachFrame } from '../styles/style-extent'
 import { reportInk } from './draw-item'
 import { buildItemDrawRequest } from './draw-request'
 import { drawnTexture, keptTexture } from './drawn-textures'
+import { partWithEffects } from './effect-reach'
 import { clippingGroupsOf } from './group-box'
 import { itemScreenBounds } from './item-bounds'
 import { layerMaskPlan } from './item-masks'
@@ -22,6 +22,7 @@ import { runLayerEffects } from './layer-effects'
 import { maskTextureOf, ownMaskTexture } from './mask-textures'
 import { needsCorrections } from './picture-corrections'
 import { masksWhileDrawing } from './pinned-quad'
+import { drawsSoftly } from './soft-layers'
 import { placementOf, sourcePictureOf } from './source-picture'
 import { holdsStill, styleGpuOf, styleOptionsOf } from './styled-item'
 import { numberOf } from './surface-cache'
@@ -78,8 +79,9 @@ export const renderLayerOnGpu: RenderOnGpu = async (request, rctx, drawOptions, 
     if (chain.length > 0) {
       const { width, height, colorSpace } = canvas
       const finished = next(pool.acquire(width, height))
+      const part = partWithEffects(itemScreenBounds(draw), effects, rctx) ?? undefined
       const isDrawn = runLayerEffects(canvas, () =>
-        engine.applyTextureEffectsToTexture(texture, chain, finished, width, height, colorSpace),
+        engine.applyTextureEffectsToTexture(texture, chain, finished, width, height, colorSpace, part),
       )
       if (isDrawn) texture = finished
       else rctx.reportLeftOut(item.id, 'Its GPU effects could not be drawn.')
@@ -184,22 +186,12 @@ export async function layerLook(draw: ItemDrawRequest): Promise<string | null> {
   const isCutWhileDrawn = draw.masksAbove.length > 0 && masksWhileDrawing(item)
   if (isCutWhileDrawn || item.puppet) return null
   if (item.layerStyles && stylesVaryEachFrame(item.layerStyles)) return null
-  if (!(await holdsStill(draw))) return null
+  const words =
+    item.type === 'subtitle' ? subtitleLook(item, (draw.frame - item.from) / rctx.canvasSettings.fps) : ''
+  if (words === null || (item.type !== 'subtitle' && !(await holdsStill(draw)))) return null
   const { opacity, ...place } = transform
-  const fonts = item.type === 'text' ? fontLoadGeneration() : 0
-  return JSON.stringify([numberOf(item), place, width, height, logicalWidth, logicalHeight, fonts])
-}
-
-/** Whether it fades, so that 8 bits wouldn't do. */
-function drawsSoftly(item: TimelineItem): boolean {
-  if (hasFeather(item)) return true
-  if (item.type === 'image' || item.type === 'video') return false
-  if (item.type === 'shape') return gradientFillOf(item) !== null || Boolean(item.extraFills?.length)
-  return item.type !== 'text' || Boolean(item.textShadow || item.textAnimators?.length)
-}
-
-function hasFeather({ masks = [] }: TimelineItem): boolean {
-  return masks.some(({ feather = 0, path }) => feather > 0 || path.some((vertex) => vertex.feather))
+  const fonts = item.type === 'text' || item.type === 'subtitle' ? fontLoadGeneration() : 0
+  return JSON.stringify([numberOf(item), place, width, height, logicalWidth, logicalHeight, fonts, words])
 }
 
 function finestFormat(...textures: (GPUTexture | undefined)[]): PooledFormat {

@@ -7,7 +7,7 @@ import { planLayerTasks } from '../frame/layer-tasks'
 import { isMaskShape } from '../frame/render-plan'
 import type { DrawOptions, RenderContext } from '../records'
 import { drawsAsOne } from './group-box'
-import { renderStackLayer } from './layer-task'
+import { renderStackLayer } from './stack-layer'
 
 /**
  * The composition with groups that draw their layers. Masks and adjustment layers inside a group act there alone, and so

@@ -2,6 +2,7 @@ import { multiply, placePoint } from '@/animation/values/box-matrix'
 import type { Rect } from '@/base/geometry'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import { outputScale } from '@/document/values/output-scale'
+import { measureSubtitleBounds } from '@/text/captions/draw-captions'
 import { measureTextContentBounds } from '@/text/drawing/draw-text'
 import type { TextBox } from '@/text/records'
 import { boundsOfPoints } from '../frame/layer-bounds'
@@ -58,7 +59,8 @@ export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequ
   const { canvasSettings: canvas } = rctx
   const box = authoredBox(transform, canvas)
   const { width, height } = box
-  if (item.type === 'image' || item.type === 'video' || item.type === 'composition') {
+  const { type } = item
+  if (type === 'image' || type === 'video' || type === 'lottie' || type === 'composition') {
     return { x: 0, y: 0, width, height }
   }
   if (item.type === 'shape') {
@@ -75,8 +77,17 @@ export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequ
       height: region.height + 2 * outset,
     }
   }
-  if (item.type !== 'text') return null
   const textBox: TextBox = { ...transform, ...box }
+  if (item.type === 'subtitle') {
+    const shown = measureSubtitleBounds(
+      item,
+      textBox,
+      { ...rctx, canvasSettings: authoredCanvas(canvas) },
+      { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
+    )
+    return shown ?? { x: 0, y: 0, width: 0, height: 0 }
+  }
+  if (item.type !== 'text') return null
   const { contentScaleX = 1, contentScaleY = 1 } = textBox
   const isAtRest = !item.textMotion && !item.textAnimators?.length && !item.textCaret
   if (isAtRest && contentScaleX === 1 && contentScaleY === 1) return textInk(item, box)

@@ -4,14 +4,17 @@ import type { ItemTransform, ItemType } from '@/document/records'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { renderVideoLayerFrame } from '@/media/frames/video-layer-frame'
 import { awaitVideoReadiness } from '@/media/frames/video-readiness'
+import { drawSubtitleItem } from '@/text/captions/draw-captions'
 import { drawTextItem } from '@/text/drawing/draw-text'
 import type { ItemDrawRequest, RenderContext } from '../records'
 import { drawShape } from '../shapes/draw-shape'
 import { renderCompositionItem } from './compound-clip'
+import { renderGraphicLayer, renderHtmlPaint } from './graphic-layer'
 import { drawGroupBox } from './group-box'
 import { drawImageItem } from './image-layer'
 import { authoredBox, boxOnCanvas, drawInAuthoredPixels } from './layer-placement'
 import { authoredCanvas } from './layer-values'
+import { drawLottieItem } from './lottie-layer'
 import { correctPicture, needsCorrections } from './picture-corrections'
 import { uprightLayer } from './upright-layer'
 
@@ -25,20 +28,13 @@ const CONTENT: Partial<Record<ItemType, DrawContent>> = {
   shape: drawShapeContent,
   composition: drawCompositionContent,
   controller: drawControllerContent,
-  subtitle: leaveOut('Captions cannot be drawn yet.'),
-  lottie: leaveOut('Lottie animations cannot be drawn yet.'),
-  graphic: leaveOut('The graphic renderer is unavailable.'),
+  subtitle: drawCaptionContent,
+  lottie: drawLottieItem,
+  graphic: renderGraphicLayer,
 }
 
 export async function renderItemContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
   await CONTENT[request.item.type]?.(context, request)
-}
-
-function leaveOut(reason: string): DrawContent {
-  return (_, { item, rctx }) => {
-    if (rctx.strictMedia) throw new Error(reason)
-    rctx.reportLeftOut(item.id, reason)
-  }
 }
 
 async function drawVideoContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
@@ -114,17 +110,36 @@ function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: It
   )
 }
 
-function drawShapeContent(context: Canvas2D, { item, transform, frame, rctx }: ItemDrawRequest): void {
+function drawCaptionContent(context: Canvas2D, { item, transform, frame, rctx }: ItemDrawRequest): void {
+  if (item.type !== 'subtitle') return
+  const { canvasSettings: canvas } = rctx
+  drawInAuthoredPixels(context, canvas, () =>
+    drawSubtitleItem(
+      context,
+      item,
+      { ...transform, ...authoredBox(transform, canvas) },
+      { ...rctx, canvasSettings: authoredCanvas(canvas) },
+      { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
+    ),
+  )
+}
+
+function drawShapeContent(
+  context: Canvas2D,
+  { item, transform, frame, rctx }: ItemDrawRequest,
+): Promise<void> | void {
   if (item.type !== 'shape') return
   const { canvasSettings: canvas, canvasPool: pool, transitionSources } = rctx
   const box = authoredBox(transform, canvas)
-  const picture = item.transitionSource && transitionSources?.[item.transitionSource]
-  drawInAuthoredPixels(context, canvas, () => {
-    const left = canvas.logicalWidth / 2 + box.x - box.width / 2
-    const top = canvas.logicalHeight / 2 + box.y - box.height / 2
-    context.translate(left, top)
-    drawShape(context, item, box, { pool, picture, seconds: (frame - item.from) / canvas.fps })
-  })
+  const draw = (picture?: CanvasImageSource) =>
+    drawInAuthoredPixels(context, canvas, () => {
+      const left = canvas.logicalWidth / 2 + box.x - box.width / 2
+      const top = canvas.logicalHeight / 2 + box.y - box.height / 2
+      context.translate(left, top)
+      drawShape(context, item, box, { pool, picture, seconds: (frame - item.from) / canvas.fps })
+    })
+  if (item.htmlPaint) return renderHtmlPaint(item, rctx, frame, draw)
+  draw(item.transitionSource && transitionSources?.[item.transitionSource])
 }
 
 async function drawCompositionContent(context: Canvas2D, request: ItemDrawRequest): Promise<void> {
@@ -133,7 +148,12 @@ async function drawCompositionContent(context: Canvas2D, request: ItemDrawReques
   await renderCompositionItem(context, item, transform, frame, rctx, renderSpan, options.collapsedLayers)
 }
 
-function drawControllerContent(context: Canvas2D, { item, transform, rctx, options }: ItemDrawRequest): void {
+function drawControllerContent(
+  context: Canvas2D,
+  { item, transform, frame, rctx, options }: ItemDrawRequest,
+): Promise<void> | void {
   if (item.type !== 'controller' || options.deepKnockoutOnly) return
-  drawGroupBox(context, item, transform, rctx.canvasSettings)
+  const draw = (picture?: CanvasImageSource) =>
+    drawGroupBox(context, item, transform, rctx.canvasSettings, picture)
+  return item.htmlPaint ? renderHtmlPaint(item, rctx, frame, draw) : draw()
 }

@@ -7,7 +7,9 @@ import { outputScale } from '@/document/values/output-scale'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import type { EffectsPipeline } from '@/effects/pipeline'
 import type { EffectChainEntry } from '@/effects/records'
+import type { CompiledShader } from '@/gpu/records'
 import { CustomShaderError } from '@/gpu/shaders/custom-shader-error'
+import { shaderStatus } from '@/gpu/shaders/shader-status'
 import type { RenderContext, ShapeMaskRecord } from '../records'
 import { compositeCanvas } from './composite-canvas'
 import { applyLayerMasks } from './shape-masks'
@@ -56,15 +58,19 @@ export function reportUndrawnEffects(
   effects: readonly EffectEntry[],
   { canvasSettings, reportLeftOut }: RenderContext,
 ): void {
-  // Posterize Time acts on the frame that the layer's values are taken from.
-  const undrawn = effects.find(({ effect: { gpuEffectType: type } }) => {
-    const definition = getGpuEffect(type)
-    return type !== 'gpu-posterize-time' && (!definition || definition.category === 'time')
-  })
-  if (!undrawn) return
-  const reason = `Its effect "${undrawn.effect.gpuEffectType}" cannot be drawn yet.`
+  const [reason] = effects.flatMap(({ effect }) => whyUndrawn(effect.gpuEffectType) ?? [])
+  if (!reason) return
   if (canvasSettings.strictEffects) throw new Error(reason)
   reportLeftOut(item.id, reason)
+}
+
+function whyUndrawn(type: string): string | null {
+  const definition = getGpuEffect(type)
+  if (!definition) return `Its effect "${type}" cannot be drawn yet.`
+  if (!definition.custom) return null
+  const { state, message } = shaderStatus(definition as CompiledShader)
+  if (state === 'ready' || state === 'compiling') return null
+  return message ?? `Its shader "${definition.name}" cannot be drawn.`
 }
 
 /** Other layers that the effects read. */

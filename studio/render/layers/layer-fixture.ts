@@ -9,6 +9,7 @@ import { SoundLevels } from '../frame/sound-levels'
 import type { ItemPicture, RenderContext } from '../records'
 import { renderItem } from './draw-item'
 import { renderLayerOnGpu } from './gpu-layer'
+import { createLayerMoments } from './layer-moments'
 import { LayerTextureCache } from './layer-texture-cache'
 import { sceneLayerDrawing } from './scene-drawing'
 import { drawTransitionOnCanvas } from './transition-drawing'
@@ -47,6 +48,7 @@ export function testRenderContext(
     canvasPool,
     uploadPool: canvasPool,
     layerTextures: new LayerTextureCache(),
+    layerMoments: createLayerMoments(),
     soundLevels: new SoundLevels(),
     strictMedia: false,
     reportLeftOut: () => {},
@@ -67,7 +69,7 @@ export function testRenderContext(
     videoFramePipeline: () => gpu.ensureVideoFrames(),
     opticalFlowPipeline: () => gpu.ensureOpticalFlow(),
     ensureImageItemReady: async ({ id }) => pictures[id] ?? null,
-    ensureLottieItemReady: async () => {},
+    ensureLottieItemReady: async () => null,
     openSceneAssets: async () => {},
     sceneAssets: new Map(),
     gpu,

@@ -28,7 +28,8 @@ export function layerOverhang(request: ItemDrawRequest): Sides {
 }
 
 function contentOverhang(request: ItemDrawRequest): Sides {
-  const content = request.item.type === 'shape' && itemContentBounds(request)
+  const spills = request.item.type === 'shape' || request.item.type === 'subtitle'
+  const content = spills && itemContentBounds(request)
   if (!content) return [0, 0, 0, 0]
   const { transform, rctx } = request
   const { x, y } = outputScale(rctx.canvasSettings)

@@ -1,14 +1,13 @@
 import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters'
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import type { Canvas2D } from '@/base/canvas-pool'
-import { matteSourceItemAt } from '@/document/core/matte-sources'
+import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
+import { actsOnFrame } from './frame-effects'
 import { applyMasksAndEffects, type PictureOf, reportUndrawnEffects } from './layer-effects'
-import { layerInputIds, withLayerInputs } from './layer-inputs'
-import { applyLayerMattes, applyTrackMatteOnGpu } from './layer-mattes'
 import { resolveRenderTransform } from './layer-values'
 import { masksWhileDrawing } from './pinned-quad'
 import { masksAbove } from './shape-masks'
@@ -35,8 +34,8 @@ export function resolveLayerRenderRequest(
   return {
     item,
     transform: resolveRenderTransform(item, keyframes, renderFrame, canvas, undefined, frame),
-    effects: item.threeD ? above : [...own, ...above],
-    layerEffects: item.threeD ? own : [],
+    effects: [...(item.threeD ? own.filter(actsOnFrame) : own), ...above],
+    layerEffects: item.threeD ? own.filter((entry) => !actsOnFrame(entry)) : [],
     masks: masksAbove(stack.activeMasks, trackOrder),
     renderFrame,
   }
@@ -81,65 +80,6 @@ export async function renderLayerTask(
   }
 }
 
-/** The same for a layer of a stack, with its mattes and the pictures of other layers that its effects read. */
-export function renderStackLayer(
-  layer: TimelineItem,
-  trackOrder: number,
-  stack: LayerStack,
-  options: LayerOptions = {},
-): Promise<LayerResult | null> {
-  return renderWithMattes(resolveLayerRenderRequest(layer, trackOrder, stack), stack, options)
-}
-
-export async function renderWithMattes(
-  request: LayerRenderRequest,
-  stack: LayerStack,
-  options: LayerOptions,
-): Promise<LayerResult | null> {
-  const { item } = request
-  const { trackMatte, occlusion } = item
-  // A subject is shaped on canvases.
-  const takesTexture = options.takesTexture && !occlusion
-  const result = await renderWithInputs(request, stack, { ...options, takesTexture })
-  if (!result || !(trackMatte || occlusion)) return result
-  const { gpuTexture } = result
-  if (gpuTexture && trackMatte) {
-    return applyTrackMatteOnGpu({ ...result, gpuTexture }, { ...item, trackMatte }, stack, renderStackLayer)
-  }
-  if (!result.source) return result
-  try {
-    await applyLayerMattes(result.source, item, stack, renderStackLayer)
-    return result
-  } catch (error) {
-    for (const canvas of result.poolCanvases) stack.rctx.canvasPool.release(canvas)
-    throw error
-  }
-}
-
-/** The layer with its effects, which may read the pictures of other layers. */
-function renderWithInputs(
-  request: LayerRenderRequest,
-  stack: LayerStack,
-  options: LayerOptions,
-): Promise<LayerResult | null> {
-  const { item: layer, effects } = request
-  const ids = layerInputIds(effects)
-  if (ids.length === 0) return renderLayerTask(request, null, stack.rctx, options)
-  const { layerInputChain: outer = [] } = stack.rctx
-  const layerInputChain = outer.at(-1) === layer.id ? outer : [...outer, layer.id]
-  const rctx = { ...stack.rctx, layerInputChain }
-  return withLayerInputs(
-    ids,
-    rctx,
-    async (id, inputContext) => {
-      const input = matteSourceItemAt(stack.getItems(), id, stack.frame)
-      const inner = { ...stack, rctx: inputContext }
-      return input ? renderStackLayer(input, stack.getTrackOrder(input.id), inner) : null
-    },
-    (pictureOf) => renderLayerTask(request, null, rctx, { ...options, pictureOf }),
-  )
-}
-
 /** What the adjustment layers above a track do to it. */
 export function adjustmentEffectsAbove(
   trackOrder: number,
@@ -168,11 +108,23 @@ function effectsAt(
   const { canvasSettings: canvas } = rctx
   const enabled = effects.filter((entry) => entry.enabled !== false)
   reportUndrawnEffects(item, enabled, rctx)
-  return applyAnimatedEffectParams(
+  const animated = applyAnimatedEffectParams(
     enabled,
     rctx.getCurrentKeyframes(item.id),
     frame - item.from,
     canvas.fps,
     expressionContextForFrame(canvas, frame),
   )
+  return animated.map((entry) => withShaderMoment(entry, item, frame - item.from, canvas.fps))
+}
+
+/** Custom shaders read where in their layer the frame lies, beside the time of the composition. */
+function withShaderMoment(entry: EffectEntry, item: TimelineItem, frame: number, fps: number): EffectEntry {
+  if (!getGpuEffect(entry.effect.gpuEffectType)?.custom) return entry
+  const moment = {
+    fxFps: fps,
+    fxLayerTime: frame / fps,
+    fxProgress: frame / Math.max(1, item.durationInFrames),
+  }
+  return { ...entry, effect: { ...entry.effect, params: { ...entry.effect.params, ...moment } } }
 }

@@ -44,6 +44,7 @@ export async function drawPlainItem(
 /** Drawn one by one, the faded paints of a layer would show through each other. */
 function fadesAsOne({ item }: ItemDrawRequest, opacity: number): boolean {
   if (opacity === 1) return false
+  if (item.type === 'subtitle') return true
   if (item.type === 'text') return Boolean(item.stroke || item.textShadow || item.backgroundColor)
   return item.type === 'shape' && countPaints(item) > 1
 }

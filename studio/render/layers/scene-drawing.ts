@@ -16,6 +16,7 @@ import type {
 import type { ItemDrawRequest, LayerStack, RenderContext } from '../records'
 import { shapeOutlinePaths } from '../shapes/operated-outline'
 import { buildItemDrawRequest } from './draw-request'
+import { longestEffectLength } from './effect-reach'
 import { drawsAsOne } from './group-box'
 import { renderItemContent } from './item-content'
 import { layerMaskPlan } from './item-masks'
@@ -202,14 +203,9 @@ function onSurface({ canvas: { width, height }, scale }: LayerRaster, rctx: Rend
 
 /** Px by which effects may reach past the layer. */
 function effectMargin(effects: readonly EffectEntry[]): number {
-  const reach = effects.reduce((sum, { effect }) => {
-    const definition = getGpuEffect(effect.gpuEffectType)
-    if (!definition || definition.pointwise) return sum
-    const lengths = Object.entries(definition.params).map(([key, spec]) => {
-      const value = effect.params[key] ?? spec.default
-      return spec.unit === 'px' && typeof value === 'number' ? Math.abs(value) : 0
-    })
-    return sum + 2 * Math.max(0, ...lengths)
+  const reach = effects.reduce((sum, entry) => {
+    const isPointwise = getGpuEffect(entry.effect.gpuEffectType)?.pointwise
+    return isPointwise ? sum : sum + 2 * (longestEffectLength(entry) ?? 0)
   }, 0)
   return Math.min(LARGEST_EFFECT_MARGIN, reach)
 }

@@ -1,5 +1,4 @@
-import { getGpuEffect } from '@/document/core/effect-registry'
-import type { EffectEntry, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { orderLayersByDepth } from '@/scene3d/placement/layer-placement'
 import { materialAt } from '@/scene3d/run/materials'
@@ -15,9 +14,11 @@ import {
 } from '@/scene3d/run/render-run'
 import type { SceneRun } from '@/scene3d/run/scene-runs'
 import type { LayerResult, LayerStack, ShapeMaskRecord } from '../records'
+import { isTimeEffect } from './frame-effects'
 import { applyMasksAndEffects } from './layer-effects'
-import { adjustmentEffectsAbove, renderStackLayer } from './layer-task'
+import { adjustmentEffectsAbove } from './layer-task'
 import { applyLayerMasks, masksAbove } from './shape-masks'
+import { renderStackLayer } from './stack-layer'
 
 /** px by which planes of a scene may cut into each other. */
 const DEPTH_TOLERANCE = 0.01
@@ -103,7 +104,9 @@ async function runOptions(
         DEPTH_TOLERANCE,
         scene.camera,
       ),
-    placedEffects: adjustmentEffectsAbove(run.trackOrders.at(-1)!, stack).filter(actsOnOneFrame),
+    placedEffects: adjustmentEffectsAbove(run.trackOrders.at(-1)!, stack).filter(
+      (entry) => !isTimeEffect(entry),
+    ),
     applyPlacedEffects: (picture, effects) => applyMasksAndEffects(picture, [], effects, frame, rctx),
   }
 }
@@ -122,8 +125,4 @@ function maskRunPicture(
     return canvas
   }
   return { source: cut(source), glow: glow && cut(glow), poolCanvases: held }
-}
-
-function actsOnOneFrame({ effect }: EffectEntry): boolean {
-  return getGpuEffect(effect.gpuEffectType)?.category !== 'time'
 }

@@ -1,10 +1,11 @@
 import { placePoint } from '@/animation/values/box-matrix'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Rect, Size } from '@/base/geometry'
+import type { VideoItem } from '@/document/records'
 import type { MediaDraw, MediaPipeline } from '@/gpu/compositing/media-pipelines'
 import { mediaAlphaOf, mediaDrawRects } from '@/media/frames/draw-media'
 import { readyVideoFrameAt } from '@/media/frames/frame-engine'
-import type { ItemDrawRequest } from '../records'
+import type { ItemDrawRequest, RenderContext } from '../records'
 import { composeClipOnGpu } from './compound-clip'
 import { boxOnCanvas, layerTurn } from './layer-placement'
 
@@ -33,10 +34,30 @@ export async function sourcePictureOf(request: ItemDrawRequest): Promise<SourceP
   }
   if (item.type !== 'video' || item.frameBlending || mediaAlphaOf(item.mediaId)) return null
   const keyframes = rctx.getCurrentKeyframes(item.id)
-  const ready = readyVideoFrameAt(item, itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, keyframes }))
+  const seconds = itemSourceTimeAt(item, frame, rctx.fps, { renderSpan, keyframes })
+  if (rctx.renderMode === 'export') return decodedPicture(item, seconds, rctx)
+  const ready = readyVideoFrameAt(item, seconds)
   if (!ready || typeof ready === 'string') return null
   if (ready.standIn) rctx.markActivePreviewFallbackUsed?.()
   return mediaPicture(ready.bitmap, ready.bitmap)
+}
+
+/** As the decoder has it. What it can't lend is drawn by the canvas route, which also counts its failures. */
+async function decodedPicture(
+  item: VideoItem,
+  seconds: number,
+  rctx: RenderContext,
+): Promise<SourcePicture | null> {
+  // Those have decoded a run of frames, from its end on.
+  if (item.isReversed) return null
+  const itemId = item.sourceLaneId ?? item.id
+  if (!rctx.extractorReadyItems.has(itemId))
+    await rctx.ensureVideoItemReady?.(itemId, item).catch(() => false)
+  if (!rctx.extractorReadyItems.has(itemId) || rctx.extractorDisabledItems.has(itemId)) return null
+  const frame = await rctx.videoExtractors.get(itemId)?.lendFrame(seconds)
+  if (!frame) return null
+  const { displayWidth: width, displayHeight: height } = frame
+  return { ...mediaPicture(frame, { width, height }), release: () => frame.close() }
 }
 
 /** Where the picture lands on a surface that covers this part of the frame; null where it shows nothing. */

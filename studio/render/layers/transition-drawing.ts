@@ -7,8 +7,9 @@ import { drawCanvasTransition } from '@/gpu/transitions/draw-transition'
 import { releaseLayerResult } from '../frame/layer-composition'
 import type { ActiveTransition, DrawOptions, LayerResult, LayerStack } from '../records'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
-import { type LayerOptions, renderWithMattes, resolveLayerRenderRequest } from './layer-task'
+import { type LayerOptions, resolveLayerRenderRequest } from './layer-task'
 import { resolveRenderTransform } from './layer-values'
+import { renderWithMattes } from './stack-layer'
 
 /** Both clips as they stand in the transition. */
 export interface TransitionPictures {

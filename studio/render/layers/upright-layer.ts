@@ -37,7 +37,11 @@ export function uprightLayer(request: ItemDrawRequest): UprightLayer {
         canvasSettings: { ...canvas, width, height, logicalWidth: width / x, logicalHeight: height / y },
         textRasterCache: undefined,
         scene3dCapture: undefined,
-        graphicBackgroundPlacement: transform,
+        graphicBackgroundPlacement: rctx.graphicBackgroundPlacement ?? {
+          item,
+          transform,
+          canvasSettings: canvas,
+        },
       },
     },
   }

@@ -1,75 +1,116 @@
 import { createLogger } from '@/base/logger'
+import { FrameBitmapCache } from '../frame/frame-keyed-caches'
+import { FrameTimings } from './frame-timings'
+import type { StaleRange } from './stale-frames'
 
-interface Wish {
-  frame: number
-  /** Else it is only drawn ahead. */
-  isShown: boolean
+export interface DrawnFrame {
+  /** Good until the next frame is drawn. */
+  picture: OffscreenCanvas
+  /** Nothing better will come of it, as of one that is drawn in haste or without a video. */
+  isFinal: boolean
 }
+
+const MAX_KEPT_FRAMES = 120
+const MAX_KEPT_BYTES = 256 * 1024 * 1024
 
 const log = createLogger('PreviewRenderer')
 
-/** Draws one frame after the other. Of those that are asked for meanwhile only the newest counts. */
+/**
+ * Draws one frame after the other. Of those that are asked for meanwhile only the newest counts. Finished frames are kept,
+ * so that scrubbing back, or playing what was drawn ahead, shows them at once.
+ */
 export class FramePump {
-  private wish: Wish | null = null
+  /** Grows whenever something may look different. */
+  edits = 0
+  private wanted: number | null = null
+  /** To be drawn while nothing is to be shown. */
+  private ahead: number[] = []
   private isDrawing = false
-  /** What was drawn last, while it is good. */
-  private drawn: { frame: number; picture: OffscreenCanvas } | null = null
-  private edits = 0
+  private latest: { frame: number; picture: OffscreenCanvas } | null = null
+  private readonly kept = new FrameBitmapCache(MAX_KEPT_FRAMES, MAX_KEPT_BYTES)
+  private readonly timings = new FrameTimings()
 
   constructor(
     /** Null: the frame can't be drawn now. */
-    private readonly draw: (frame: number) => Promise<OffscreenCanvas | null>,
-    private readonly present: (frame: number, picture: OffscreenCanvas) => void,
+    private readonly draw: (frame: number) => Promise<DrawnFrame | null>,
+    private readonly present: (frame: number, picture: OffscreenCanvas | ImageBitmap) => void,
   ) {}
 
   /** Shows the frame as soon as it can be drawn. */
-  request(frame: number): void {
-    this.take({ frame, isShown: true })
+  request(frame: number, direction = 0): void {
+    this.wanted = frame
+    this.timings.request(frame, direction)
+    this.kept.setEvictionHint({ currentFrame: frame, direction })
+    void this.run()
   }
 
-  /** Draws the frame ahead, unless there is something to show. */
-  prepare(frame: number): void {
-    if (!this.wish) this.take({ frame, isShown: false })
+  /** Draws these frames ahead, in place of those that it was to draw before. */
+  prepare(frames: readonly number[]): void {
+    this.ahead = frames.filter((frame) => !this.has(frame))
+    void this.run()
   }
 
   /** The frame is drawn already. */
   has(frame: number): boolean {
-    return this.drawn?.frame === frame
+    return this.latest?.frame === frame || this.kept.has(frame)
   }
 
-  /** What has been drawn looks different now. */
-  invalidate(): void {
+  /** What has been drawn of these frames, or of all, looks different now, as does what is being drawn. */
+  invalidate(ranges?: readonly StaleRange[]): void {
     this.edits++
-    this.drawn = null
+    this.latest = null
+    this.kept.deleteMatching(
+      (frame) =>
+        !ranges || ranges.some(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame),
+    )
   }
 
-  private take(wish: Wish): void {
-    this.wish = wish
-    if (!this.isDrawing) void this.run()
+  dispose(): void {
+    this.wanted = null
+    this.ahead = []
+    this.invalidate()
   }
 
   private async run(): Promise<void> {
+    if (this.isDrawing) return
     this.isDrawing = true
-    while (this.wish) {
-      const { frame, isShown } = this.wish
-      this.wish = null
-      const picture = await this.pictureOf(frame)
-      if (picture && isShown) this.present(frame, picture)
+    while (this.wanted !== null || this.ahead.length > 0) {
+      const { wanted } = this
+      this.wanted = null
+      const frame = wanted ?? this.ahead.shift()!
+      this.timings.note(frame, 'dequeuedAt')
+      const known = this.latest?.frame === frame ? this.latest.picture : this.kept.get(frame)
+      if (known) {
+        if (wanted !== null) this.show(frame, known)
+      } else await this.drawAnew(frame, wanted !== null)
     }
     this.isDrawing = false
   }
 
-  private async pictureOf(frame: number): Promise<OffscreenCanvas | null> {
-    if (this.drawn && this.has(frame)) return this.drawn.picture
-    this.drawn = null
+  private async drawAnew(frame: number, isShown: boolean): Promise<void> {
+    this.latest = null
     const { edits } = this
+    const isCurrent = () => edits === this.edits
     try {
-      const picture = await this.draw(frame)
-      if (picture && edits === this.edits) this.drawn = { frame, picture }
-      return picture
+      this.timings.note(frame, 'renderStartedAt')
+      const drawn = await this.draw(frame)
+      this.timings.note(frame, 'renderFinishedAt')
+      if (!drawn) return
+      const { picture, isFinal } = drawn
+      if (isCurrent()) this.latest = { frame, picture }
+      if (isShown) this.show(frame, picture)
+      if (!isFinal || !isCurrent()) return
+      const copy = await createImageBitmap(picture)
+      this.kept.setDimensions(copy.width, copy.height)
+      if (isCurrent()) this.kept.put(frame, copy)
+      else copy.close()
     } catch (error) {
       log.warn('A frame could not be drawn', { frame }, error)
-      return null
     }
+  }
+
+  private show(frame: number, picture: OffscreenCanvas | ImageBitmap): void {
+    this.present(frame, picture)
+    this.timings.presented(frame)
   }
 }

@@ -4,6 +4,7 @@ import { scheduleIdleTask } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import { decodeFrameBatch } from '@/media/frames/preview-decodes'
 import type { DrawnTimeline } from './drawn-timeline'
 import { decodeSources } from './frame-decodes'
@@ -20,6 +21,7 @@ const DELAY_MS = 120
 const TIMEOUT_MS = 600
 const PRELOAD_SECONDS = 3
 const PRELOAD_STEPS_A_SECOND = 2
+const MOST_TRANSITION_FRAMES = 8
 
 /**
  * While a picture stands, what may be wanted next is made ready in idle time: the frame behind it, then the frames around
@@ -30,6 +32,8 @@ export function lookAhead(
   frame: number,
   pump: FramePump,
   renderer: TimelineRenderer,
+  /** Told when the frame behind it is drawn already. */
+  onReady: () => void,
 ): () => void {
   const calledOff = new AbortController()
   const { signal } = calledOff
@@ -40,7 +44,9 @@ export function lookAhead(
     const { colorSpace: workingColorSpace = 'srgb' } = timeline
     await decodeSources(shownSourcesAt(timeline, frame + 1), { workingColorSpace })
     if (signal.aborted) return
-    pump.prepare(frame + 1)
+    if (pump.has(frame + 1)) onReady()
+    pump.prepare([frame + 1])
+    void prepareTransition(timeline, frame, pump, renderer, signal)
     prefetchCuts(timeline, frame, signal)
     void renderer.preload(framesToPreload(timeline, frame))
     warmExpressionsOf(timeline)
@@ -50,6 +56,33 @@ export function lookAhead(
     cancelTask()
     calledOff.abort()
   }
+}
+
+/** A transition takes longest to draw: its first frames are there before it plays. */
+async function prepareTransition(
+  timeline: DrawnTimeline,
+  frame: number,
+  pump: FramePump,
+  renderer: TimelineRenderer,
+  signal: AbortSignal,
+): Promise<void> {
+  const next = transitionAhead(timeline, frame)
+  if (!next) return
+  const first = Math.max(next.startFrame, frame + 1)
+  await renderer.prewarmItems([next.leftClip.id, next.rightClip.id], first)
+  if (signal.aborted) return
+  const count = Math.min(MOST_TRANSITION_FRAMES, next.endFrame - first)
+  pump.prepare([frame + 1, ...Array.from({ length: count }, (_, index) => first + index)])
+}
+
+/** The one that runs at the frame, or the next one within the seconds that are opened ahead. */
+export function transitionAhead(timeline: DrawnTimeline, frame: number): TransitionWindow | undefined {
+  const { fps, tracks, transitions = [] } = timeline
+  if (transitions.length === 0) return undefined
+  const items = new Map(tracks.flatMap((track) => track.items.map((item) => [item.id, item])))
+  return buildTransitionWindows(transitions, items).find(
+    ({ startFrame, endFrame }) => endFrame > frame && startFrame <= frame + fps * PRELOAD_SECONDS,
+  )
 }
 
 /** A few frames of the next seconds, enough to meet all that shows in them. */

@@ -1,3 +1,4 @@
+import { audioEnvelopeKey } from '@/audio/analysis/behaviour-audio'
 import { itemChanges } from '@/document/core/item-rules'
 import type { TimelineItem, Track } from '@/document/records'
 import { isMaskShape } from '../frame/render-plan'
@@ -49,14 +50,15 @@ const PLANNED_TIMELINE_FIELDS = [
 
 const PLANNED_TRACK_FIELDS = ['id', 'order', 'visible', 'solo'] as const satisfies readonly (keyof Track)[]
 
-/** All but the layers is the same: the canvas, the tracks, their transitions. */
+/** All but the layers is the same: the canvas, the tracks, their transitions, and the sound that layers move by. */
 export function hasSameFrame(before: DrawnTimeline, now: DrawnTimeline): boolean {
   return (
     PLANNED_TIMELINE_FIELDS.every((field) => before[field] === now[field]) &&
     before.tracks.length === now.tracks.length &&
     now.tracks.every((track, at) =>
       PLANNED_TRACK_FIELDS.every((field) => track[field] === before.tracks[at]![field]),
-    )
+    ) &&
+    heardKeyOf(before) === heardKeyOf(now)
   )
 }
 
@@ -71,6 +73,11 @@ export function hasSamePlan(opened: DrawnTimeline, now: DrawnTimeline): boolean 
   const earlier = new Map(before.map((item) => [item.id, item]))
   const later = new Map(after.map((item) => [item.id, item]))
   return changed.every((id) => isPlannedAlike(earlier.get(id)!, later.get(id)!))
+}
+
+/** Empty where no layer follows the sound. */
+function heardKeyOf({ tracks, keyframes = [], fps }: DrawnTimeline): string {
+  return audioEnvelopeKey({ tracks, keyframes, fps })
 }
 
 const LASTING_FIELDS = [

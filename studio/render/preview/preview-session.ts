@@ -9,15 +9,16 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { requestCachedDevice } from '@/gpu/device'
+import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
 import { isPageDecoded } from '@/media/frames/engine-frames'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { prerenderedPicture } from './compound-prerender'
 import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
 import { FrameDecodes } from './frame-decodes'
-import { FramePump } from './frame-pump'
+import { type DrawnFrame, FramePump } from './frame-pump'
 import { type InteractionMode, interactionModeOf, shownFrameOf } from './interaction'
-import { framesToPreload, lookAhead } from './look-ahead'
+import { framesToPreload, lookAhead, transitionAhead } from './look-ahead'
 import { hasSameFrame } from './planned-fields'
 import { latestReadyFrame, PlaybackFrames, playbackFramesAt } from './playback-frames'
 import { PreviewCaptureStore } from './preview-capture-store'
@@ -82,7 +83,10 @@ export class PreviewSession {
     private readonly screen: CanvasRenderingContext2D,
     surfaceSize: (canvas: Size) => Size,
   ) {
-    this.renderer = new TimelineRenderer(surfaceSize, { useProxyMedia: true })
+    this.renderer = new TimelineRenderer(surfaceSize, {
+      useProxyMedia: true,
+      getRevision: () => this.pump.edits,
+    })
     this.pump = new FramePump(
       (frame) => this.draw(frame),
       (frame, picture) => this.present(frame, picture),
@@ -92,6 +96,7 @@ export class PreviewSession {
     this.unsubscribe = [
       ...FOLLOWED.map((source) => source.subscribe(follow)),
       ShadersStore.subscribe(redraw),
+      subscribeShaderStatus(redraw),
       subscribeFontFamiliesLoaded(redraw),
       PreviewOverrideStore.subscribe(({ preview }, previous) => {
         if (preview !== previous.preview) redraw()
@@ -114,6 +119,7 @@ export class PreviewSession {
     this.cancelLookahead()
     this.decodes.cancel(Number.NaN)
     this.endPlaying()
+    this.pump.dispose()
     this.renderer.dispose()
     PreviewCaptureStore.setState({ displayedFrame: null })
   }
@@ -163,7 +169,7 @@ export class PreviewSession {
       ? null
       : staleFrameRanges({ ...before, compositions: before.compositionById }, now, now.compositionById)
     if (ranges?.length === 0) return false
-    this.pump.invalidate()
+    this.pump.invalidate(ranges ?? undefined)
     return !ranges || ranges.some(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
   }
 
@@ -178,7 +184,7 @@ export class PreviewSession {
     else {
       this.reverse.cancel()
       // Playing draws with smaller pictures.
-      if (previous?.mode === 'playing') this.pump.invalidate()
+      if (previous?.mode === 'playing') this.pump.invalidate([])
       this.standFrame(frame - (previous?.frame ?? frame))
     }
   }
@@ -192,7 +198,9 @@ export class PreviewSession {
   private requestPlayed(): void {
     const { timeline, frame } = this.shown!
     const { displayedFrame } = PreviewCaptureStore.getState()
-    this.pump.request(latestReadyFrame(timeline, frame, displayedFrame) ?? frame)
+    const isDrawn = this.pump.has(frame)
+    const ready = isDrawn ? frame : latestReadyFrame(timeline, frame, displayedFrame)
+    this.pump.request(ready ?? frame, Math.sign(PlaybackStore.getState().playbackRate))
   }
 
   private endPlaying(): void {
@@ -218,6 +226,15 @@ export class PreviewSession {
     if (performance.now() < this.preloadAt) return
     this.preloadAt = performance.now() + PRELOAD_INTERVAL_MS
     void this.renderer.preload(framesToPreload(timeline, frame, direction))
+    const next = direction > 0 ? transitionAhead(timeline, frame) : undefined
+    // All others come from the frame engine.
+    const clips = [next?.leftClip, next?.rightClip].filter((clip) => clip?.src && isPageDecoded(clip.src))
+    if (next && clips.length > 0) {
+      void this.renderer.prewarmItems(
+        clips.map((clip) => clip!.id),
+        next.startFrame,
+      )
+    }
   }
 
   private standFrame(motion: number): void {
@@ -225,7 +242,7 @@ export class PreviewSession {
     const show = () => {
       // Until its own pictures are there, those that were decoded for playing stand in.
       if (!this.decodes.isWaiting) this.playback.end()
-      this.pump.request(frame)
+      this.pump.request(frame, Math.sign(motion))
     }
     if (this.pump.has(frame)) {
       this.decodes.cancel(frame)
@@ -248,7 +265,7 @@ export class PreviewSession {
     if (this.decodes.isWaiting && playbackFramesAt(timeline, frame) === 'ready') show()
   }
 
-  private async draw(frame: number): Promise<OffscreenCanvas | null> {
+  private async draw(frame: number): Promise<DrawnFrame | null> {
     // While a standing frame is decoded, other pictures stand in.
     if (!this.decodes.isWaiting && playbackFramesAt(drawnTimeline(), frame) === 'awaited') {
       this.isWaiting = true
@@ -259,15 +276,21 @@ export class PreviewSession {
     const hasStandIns = this.decodes.isWaiting
     const picture = await this.decodes.whileDrawing(frame, () => this.renderer.draw(frame))
     // Its own pictures are still to come, so it will be drawn again.
-    if (hasStandIns) this.pump.invalidate()
+    if (hasStandIns) this.pump.invalidate([])
     if (!this.renderer.isPending) this.pendingSince = null
     else if (this.holdsFor(frame)) return null
-    if (previewReadiness.lookaheadFrame === frame && previewReadiness.lookaheadReadyMs === null) {
-      notePreviewReadiness({ lookaheadReadyMs: performance.now() })
-      const { timeline, mode } = this.shown!
-      if (mode === 'paused') this.playback.keepReady(timeline, frame, this.screen.canvas)
-    }
-    return drawnTimeline().compositionId === compositionId ? picture : null
+    this.noteLookahead(frame)
+    if (!picture || drawnTimeline().compositionId !== compositionId) return null
+    const isFinal = !(hasStandIns || this.renderer.isPending || this.renderer.hasStandIns)
+    return { picture, isFinal: isFinal && this.shown?.mode !== 'playing' }
+  }
+
+  /** Once the frame behind a standing one is there, playing may begin at any time. */
+  private noteLookahead(frame: number): void {
+    if (previewReadiness.lookaheadFrame !== frame || previewReadiness.lookaheadReadyMs !== null) return
+    notePreviewReadiness({ lookaheadReadyMs: performance.now() })
+    const { timeline, mode } = this.shown!
+    if (mode === 'paused') this.playback.keepReady(timeline, frame, this.screen.canvas)
   }
 
   /** The picture on screen stays until the frame is whole: a slow video is waited for, however long it takes. */
@@ -284,7 +307,7 @@ export class PreviewSession {
     return true
   }
 
-  private present(frame: number, picture: OffscreenCanvas): void {
+  private present(frame: number, picture: OffscreenCanvas | ImageBitmap): void {
     this.isWaiting = false
     this.paint(picture)
     PreviewCaptureStore.setState({ displayedFrame: frame })
@@ -295,11 +318,13 @@ export class PreviewSession {
     const { timeline, mode } = this.shown!
     this.cancelLookahead()
     if (mode === 'paused' && !this.decodes.isWaiting) {
-      this.cancelLookahead = lookAhead(timeline, frame, this.pump, this.renderer)
+      this.cancelLookahead = lookAhead(timeline, frame, this.pump, this.renderer, () =>
+        this.noteLookahead(frame + 1),
+      )
     }
   }
 
-  private paint(picture: OffscreenCanvas): void {
+  private paint(picture: OffscreenCanvas | ImageBitmap): void {
     const { canvas } = this.screen
     if (canvas.width !== picture.width || canvas.height !== picture.height) {
       canvas.width = picture.width

@@ -3,7 +3,7 @@ import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import type { Composition, TimelineItem } from '@/document/records'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
-import { createCompositionRenderer, type RenderOrchestrator } from '../frame/orchestrator'
+import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from '../frame/orchestrator'
 import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
 import { liveLayers } from './live-layers'
 import { canReplacePlan, hasSamePlan } from './planned-fields'
@@ -22,13 +22,15 @@ const log = createLogger('PreviewRenderer')
 export class TimelineRenderer {
   /** The last frame lacks a video whose picture is still to come. */
   isPending = false
+  /** The last frame shows a near or a small picture of a video in place of its own. */
+  hasStandIns = false
   private opened: OpenedRenderer | null = null
   private isDisposed = false
   private texts: readonly TimelineItem[] = []
 
   constructor(
     private readonly sizeOf: (canvas: Size) => Size,
-    private readonly options: { useProxyMedia: boolean },
+    private readonly options: Pick<RenderOptions, 'useProxyMedia' | 'getRevision'>,
   ) {}
 
   /** The picture stays the renderer's and is good until the next frame. Null once it is disposed. */
@@ -39,6 +41,7 @@ export class TimelineRenderer {
     const { orchestrator } = await this.openFor(timeline)
     if (this.isDisposed) return null
     this.isPending = false
+    this.hasStandIns = false
     try {
       await orchestrator.renderFrame(frame)
     } finally {
@@ -55,6 +58,15 @@ export class TimelineRenderer {
       await this.opened?.orchestrator.preload({ priorityFrames: frames })
     } catch (error) {
       if (!this.isDisposed) log.warn('Media could not be opened ahead', error)
+    }
+  }
+
+  /** Has the decoders of these layers stand at a frame. */
+  async prewarmItems(itemIds: readonly string[], frame: number): Promise<void> {
+    try {
+      await this.opened?.orchestrator.prewarmItems(itemIds, frame)
+    } catch (error) {
+      if (!this.isDisposed) log.warn('Videos could not be decoded ahead', error)
     }
   }
 
@@ -91,6 +103,10 @@ export class TimelineRenderer {
         markActivePreviewFramePending: () => {
           this.isPending = true
         },
+        markActivePreviewFallbackUsed: () => {
+          this.hasStandIns = true
+        },
+        getRevision: this.options.getRevision,
       },
     )
     notePreviewReadiness({ rendererReadyMs: performance.now(), rendererPreloadStartedMs: performance.now() })

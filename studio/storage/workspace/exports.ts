@@ -37,7 +37,7 @@ export function onProjectExport(listener: (projectId: string) => void): () => vo
 }
 
 /** Adds a number before the extension; letter case tells no two files apart on some disks. */
-function freeFileName(wanted: string, taken: ReadonlySet<string>): string {
+export function freeFileName(wanted: string, taken: ReadonlySet<string>): string {
   const takenInAnyCase = new Set([...taken].map((name) => name.toLowerCase()))
   const { stem, extension } = splitFileName(wanted)
   let name = wanted

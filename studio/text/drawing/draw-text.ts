@@ -150,15 +150,12 @@ function placeText(
   render: TextDrawContext,
   frame: TextFrameInfo | undefined,
 ): PlacedText | null {
-  const context = measuringContext()
+  const measurer = textMeasurerOf(render)
   const { contentScaleX: scaleX = 1, contentScaleY: scaleY = 1 } = box
-  if (!context || scaleX <= 0 || scaleY <= 0) return null
+  if (!measurer || scaleX <= 0 || scaleY <= 0) return null
   const width = box.width / scaleX
   const height = box.height / scaleY
   if (width <= 0 || height <= 0) return null
-  const measurer = createCanvasTextMeasurer(context, (text, spacing) =>
-    render.textMeasureCache.measure(context, text, spacing),
-  )
   const layOut = () => cachedLayout(item, width, height, measurer, render)
   const animated = frame
     ? prepareAnimatedText(
@@ -170,6 +167,15 @@ function placeText(
       )
     : null
   return { width, height, scaleX, scaleY, measurer, layOut, animated }
+}
+
+/** Measures each word once a render; null where nothing can be measured. */
+export function textMeasurerOf({ textMeasureCache }: TextDrawContext): TextMeasurer | null {
+  const context = measuringContext()
+  return (
+    context &&
+    createCanvasTextMeasurer(context, (text, spacing) => textMeasureCache.measure(context, text, spacing))
+  )
 }
 
 /** For renders that bring no cache of their own. */

@@ -35,7 +35,7 @@ export function drawStaticTextLayout(
 export function fillTextBackground(
   context: Canvas2D,
   item: TextItem,
-  { background }: TextLayoutResult,
+  { background }: Pick<TextLayoutResult, 'background'>,
 ): void {
   if (!background || !item.backgroundColor) return
   const { x, y, width, height } = background

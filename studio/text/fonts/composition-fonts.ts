@@ -11,6 +11,7 @@ import type {
   Transition,
 } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
+import { captionStyleFamilies } from '../captions/recipes'
 import { counterCharacters } from '../layout/counter'
 import { evaluateTextStyleAtFrame, resolveTextSpans } from '../layout/item-text'
 import { ASCII_FONT_FAMILY, ensureAsciiMonospaceFontLoaded } from './ascii-face'
@@ -96,16 +97,18 @@ function allItemsOf(composition: TextComposition): UsedItem<TimelineItem>[] {
 
 function familiesOf(items: readonly TimelineItem[], texts: readonly UsedItem<TextItem>[]): string[] {
   const named = items.flatMap((item) =>
-    item.type === 'text' || item.type === 'subtitle'
-      ? [
-          item.fontFamily ?? textDefaults.fontFamily,
-          ...(item.textSpans ?? []).map((span) => span.fontFamily),
-          ...(item.textChanges ?? []).flatMap((change) => [
-            change.fontFamily,
-            ...(change.textSpans ?? []).map((span) => span.fontFamily),
-          ]),
-        ]
-      : [],
+    item.type === 'subtitle'
+      ? captionStyleFamilies(item)
+      : item.type === 'text'
+        ? [
+            item.fontFamily ?? textDefaults.fontFamily,
+            ...(item.textSpans ?? []).map((span) => span.fontFamily),
+            ...(item.textChanges ?? []).flatMap((change) => [
+              change.fontFamily,
+              ...(change.textSpans ?? []).map((span) => span.fontFamily),
+            ]),
+          ]
+        : [],
   )
   const keyed = texts.flatMap(({ keyframes }) =>
     (keyframes?.discreteProperties ?? [])
@@ -119,7 +122,7 @@ function familiesOf(items: readonly TimelineItem[], texts: readonly UsedItem<Tex
 function wordsOf(item: TimelineItem): string {
   const texts =
     item.type === 'subtitle'
-      ? [item.text, ...item.cues.map((cue) => cue.text)]
+      ? [item.text, ...item.cues.flatMap((cue) => [cue.text, cue.emoji])]
       : item.type === 'text'
         ? [
             item.text,

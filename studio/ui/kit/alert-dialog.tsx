@@ -1,16 +1,24 @@
 import * as Primitive from 'radix-ui/alert-dialog'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useContext } from 'react'
 import { Button, type ButtonProps } from './button'
+import { classNames } from './class-names'
 import './dialog.css'
+import { PortalClass } from './portal-class'
 
 export const AlertDialog = Primitive.Root
 
 /** Asks before something can't be undone; only an answer closes it. */
-export function AlertDialogContent(props: ComponentProps<typeof Primitive.Content>) {
+export function AlertDialogContent({ className, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  const portalClass = useContext(PortalClass)
   return (
     <Primitive.Portal>
       <Primitive.Overlay data-slot="alert-dialog-overlay" />
-      <Primitive.Content data-slot="alert-dialog-content" aria-modal="true" {...props} />
+      <Primitive.Content
+        data-slot="alert-dialog-content"
+        aria-modal="true"
+        className={classNames(portalClass, className)}
+        {...rest}
+      />
     </Primitive.Portal>
   )
 }

@@ -1,9 +1,10 @@
 import * as Primitive from 'radix-ui/dialog'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useContext } from 'react'
 import { Button } from './button'
 import { classNames } from './class-names'
 import './dialog.css'
 import { CloseIcon } from './icons'
+import { PortalClass } from './portal-class'
 import { useTranslate } from './use-translate'
 
 export const Dialog = Primitive.Root
@@ -14,11 +15,18 @@ interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
   showCloseButton?: boolean
 }
 
-export function DialogContent({ showCloseButton = true, children, ...rest }: DialogContentProps) {
+export function DialogContent(props: DialogContentProps) {
+  const { showCloseButton = true, className, children, ...rest } = props
+  const portalClass = useContext(PortalClass)
   return (
     <Primitive.Portal>
       <Primitive.Overlay data-slot="dialog-overlay" />
-      <Primitive.Content data-slot="dialog-content" aria-modal="true" {...rest}>
+      <Primitive.Content
+        data-slot="dialog-content"
+        aria-modal="true"
+        className={classNames(portalClass, className)}
+        {...rest}
+      >
         {children}
         {showCloseButton && <CloseButton />}
       </Primitive.Content>

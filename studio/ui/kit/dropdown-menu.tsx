@@ -1,6 +1,6 @@
 import * as Primitive from 'radix-ui/dropdown-menu'
 import type { ComponentProps, ReactNode } from 'react'
-import { useLayoutEffect, useRef } from 'react'
+import { useContext, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import type { Point } from '@/base/geometry'
 import { classNames } from './class-names'
@@ -8,6 +8,7 @@ import './dropdown-menu.css'
 import './floating.css'
 import { CheckIcon, ChevronRightIcon } from './icons'
 import './menu.css'
+import { PortalClass } from './portal-class'
 
 export const DropdownMenu = Primitive.Root
 export const DropdownMenuTrigger = Primitive.Trigger
@@ -17,11 +18,12 @@ export const DropdownMenuSub = Primitive.Sub
 const SURFACE = 'quobrix-floating quobrix-overlay-motion'
 
 export function DropdownMenuContent({ className, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  const portalClass = useContext(PortalClass)
   return (
     <Primitive.Portal>
       <Primitive.Content
         data-slot="dropdown-menu-content"
-        className={classNames(SURFACE, className)}
+        className={classNames(SURFACE, portalClass, className)}
         sideOffset={4}
         collisionPadding={8}
         {...rest}
@@ -114,11 +116,12 @@ export function DropdownMenuSubTrigger(props: ComponentProps<typeof Primitive.Su
 }
 
 export function DropdownMenuSubContent({ className, ...rest }: ComponentProps<typeof Primitive.SubContent>) {
+  const portalClass = useContext(PortalClass)
   return (
     <Primitive.Portal>
       <Primitive.SubContent
         data-slot="dropdown-menu-content"
-        className={classNames(SURFACE, className)}
+        className={classNames(SURFACE, portalClass, className)}
         sideOffset={6}
         alignOffset={-4}
         collisionPadding={8}

@@ -1,19 +1,21 @@
 import * as Primitive from 'radix-ui/popover'
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useContext } from 'react'
 import { classNames } from './class-names'
 import './floating.css'
 import './popover.css'
+import { PortalClass } from './portal-class'
 
 export const Popover = Primitive.Root
 export const PopoverTrigger = Primitive.Trigger
 export const PopoverAnchor = Primitive.Anchor
 
 export function PopoverContent({ className, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  const portalClass = useContext(PortalClass)
   return (
     <Primitive.Portal>
       <Primitive.Content
         data-slot="popover-content"
-        className={classNames('quobrix-floating quobrix-overlay-motion', className)}
+        className={classNames('quobrix-floating quobrix-overlay-motion', portalClass, className)}
         sideOffset={4}
         collisionPadding={8}
         {...rest}

@@ -1,10 +1,11 @@
 import * as Primitive from 'radix-ui/select'
-import { type ComponentProps, useRef } from 'react'
+import { type ComponentProps, useContext, useRef } from 'react'
 import { classNames } from './class-names'
 import './field.css'
 import './floating.css'
 import { CheckIcon, ChevronDownIcon } from './icons'
 import './menu.css'
+import { PortalClass } from './portal-class'
 import './select.css'
 
 export const Select = Primitive.Root
@@ -36,6 +37,7 @@ export function CompactSelectTrigger({ className, ...rest }: SelectTriggerProps)
 }
 
 export function SelectContent({ className, children, ...rest }: ComponentProps<typeof Primitive.Content>) {
+  const portalClass = useContext(PortalClass)
   const hasUsedKeys = useRef(false)
   /** After a choice by the pointer the next key means the editor, not the list; a dialog keeps the focus. */
   const returnFocus = (event: Event) => {
@@ -46,7 +48,7 @@ export function SelectContent({ className, children, ...rest }: ComponentProps<t
     <Primitive.Portal>
       <Primitive.Content
         data-slot="select-content"
-        className={classNames('quobrix-floating quobrix-overlay-motion', className)}
+        className={classNames('quobrix-floating quobrix-overlay-motion', portalClass, className)}
         position="popper"
         sideOffset={4}
         collisionPadding={8}

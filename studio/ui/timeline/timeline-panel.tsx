@@ -5,6 +5,7 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { FrameRange } from '@/editing/records'
 import { ReverseDialog } from './clips/reverse-dialog'
+import { SpeechRemovalDialog } from './clips/speech-removal-dialog'
 import { KeyframeEditorPanel } from './keyframes/keyframe-editor-panel'
 import { TrackArea } from './track-area'
 import './timeline-panel.css'
@@ -45,6 +46,7 @@ export function TimelinePanel({ isMinimized = false, ...toolbar }: TimelinePanel
       {!isMinimized && <TrackArea />}
       {!isMinimized && <KeyframeEditorPanel />}
       <ReverseDialog />
+      <SpeechRemovalDialog />
     </section>
   )
 }

@@ -101,6 +101,7 @@ export const projects = {
     square: 'Quadrat',
   },
   facts: { frame: 'Bild', fps: 'Bildrate', modified: 'Zuletzt bearbeitet', created: 'Angelegt' },
+  openProject: 'Projekt öffnen',
   recent: { title: 'Letzte Projekte', all: 'Alle Projekte', none: 'Noch keine Projekte' },
   empty: {
     noMatch: {

@@ -100,6 +100,7 @@ export const projects = {
     square: 'Square',
   },
   facts: { frame: 'Frame', fps: 'Frame rate', modified: 'Last edited', created: 'Created' },
+  openProject: 'Open project',
   recent: { title: 'Recent projects', all: 'All projects', none: 'No recent projects' },
   empty: {
     noMatch: {

@@ -106,6 +106,7 @@ export const projects = {
     modified: 'Última edición',
     created: 'Creado',
   },
+  openProject: 'Abrir proyecto',
   recent: { title: 'Proyectos recientes', all: 'Todos los proyectos', none: 'No hay proyectos recientes' },
   empty: {
     noMatch: {

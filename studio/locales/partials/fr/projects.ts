@@ -102,6 +102,7 @@ export const projects = {
     square: 'Carré',
   },
   facts: { frame: 'Image', fps: 'Cadence', modified: 'Modifié', created: 'Créé' },
+  openProject: 'Ouvrir un projet',
   recent: { title: 'Projets récents', all: 'Tous les projets', none: 'Aucun projet récent' },
   empty: {
     noMatch: {

@@ -101,6 +101,7 @@ export const projects = {
     square: '正方形',
   },
   facts: { frame: '画面サイズ', fps: 'フレームレート', modified: '最終編集日', created: '作成日' },
+  openProject: 'プロジェクトを開く',
   recent: {
     title: '最近のプロジェクト',
     all: 'すべてのプロジェクト',

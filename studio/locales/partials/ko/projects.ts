@@ -100,6 +100,7 @@ export const projects = {
     square: '정사각형',
   },
   facts: { frame: '화면 크기', fps: '프레임 속도', modified: '마지막 편집', created: '만든 날짜' },
+  openProject: '프로젝트 열기',
   recent: { title: '최근 프로젝트', all: '모든 프로젝트', none: '최근 프로젝트가 없습니다' },
   empty: {
     noMatch: {

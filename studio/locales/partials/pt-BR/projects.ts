@@ -101,6 +101,7 @@ export const projects = {
     square: 'Quadrado',
   },
   facts: { frame: 'Formato', fps: 'Taxa de quadros', modified: 'Última edição', created: 'Criado' },
+  openProject: 'Abrir projeto',
   recent: { title: 'Projetos recentes', all: 'Todos os projetos', none: 'Nenhum projeto recente' },
   empty: {
     noMatch: {

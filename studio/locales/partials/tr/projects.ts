@@ -101,6 +101,7 @@ export const projects = {
     square: 'Kare',
   },
   facts: { frame: 'Görüntü', fps: 'Kare hızı', modified: 'Son düzenleme', created: 'Oluşturma' },
+  openProject: 'Proje aç',
   recent: { title: 'Son projeler', all: 'Tüm projeler', none: 'Son proje yok' },
   empty: {
     noMatch: {

@@ -98,6 +98,7 @@ export const projects = {
     square: '方形',
   },
   facts: { frame: '画幅', fps: '帧率', modified: '最近编辑', created: '创建时间' },
+  openProject: '打开项目',
   recent: { title: '最近项目', all: '全部项目', none: '没有最近项目' },
   empty: {
     noMatch: {

@@ -7,6 +7,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
+import { AssistantSessionOpener } from './agent-session-provider'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
@@ -28,6 +29,7 @@ const ExportDialog = lazy(async () => ({
   default: (await import('@/ui/panels/export/export-dialog')).ExportDialog,
 }))
 
+const QuickstartSetupWatcher = lazy(() => import('./quickstart-watcher'))
 const OrphanedClipsDialog = lazy(() => import('@/ui/panels/media/orphaned-clips-dialog'))
 
 /** The first picture may come later than the rest of the editor, but not much. */
@@ -57,6 +59,8 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
       </Activity>
       <KeptProject isOpen={isOpen} isHidden={isHidden} />
       {isOpen && !isHidden && <EditorHotkeys onExport={openExport} />}
+      {isOpen && <AssistantSessionOpener projectId={project.id} />}
+      <Suspense>{isOpen && !isHidden && <QuickstartSetupWatcher projectId={project.id} />}</Suspense>
       {!isHidden && (
         <>
           <TitleBarSlot slot="menu-host">

@@ -1,16 +1,28 @@
 import { Outlet } from '@tanstack/react-router'
-import { useEffect } from 'react'
+import { lazy, Suspense, useEffect } from 'react'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
+import { useStore } from '@/base/use-store'
 import { useProjectList } from '@/storage/workspace/project-list'
+import { PortalClass } from '@/ui/kit/portal-class'
+import { EditorAgentSessionProvider } from '../editor/agent-session-provider'
+import { TelemetryClient } from '../start/telemetry-consent'
 import { watchWorkspaceAccess } from '../start/workspace-access'
 import { AppTitleBar } from './app-title-bar'
 import { EditorLayer } from './editor-layer'
 import { continueProjectMove } from './project-move'
 import './app-layout.css'
 
+const PrivacyPrompt = lazy(() => import('../start/privacy-prompt'))
+
+const HOME_PORTALS = 'quobrix-dashboard-portal'
+
 /** The one frame around home and editor. */
 export function AppLayout() {
+  const asksForConsent = useStore(
+    TelemetryClient,
+    ({ ready, required, consent }) => ready && required && !consent.answered,
+  )
   useEffect(() => {
     useProjectList
       .getState()
@@ -23,11 +35,18 @@ export function AppLayout() {
   }, [])
   return (
     <div className="quobrix-app">
-      <AppTitleBar />
-      <div className="quobrix-app-content">
-        <EditorLayer />
-        <Outlet />
-      </div>
+      <PortalClass value={HOME_PORTALS}>
+        <AppTitleBar />
+        <Suspense>{asksForConsent && <PrivacyPrompt />}</Suspense>
+      </PortalClass>
+      <EditorAgentSessionProvider>
+        <div className="quobrix-app-content">
+          <EditorLayer />
+          <PortalClass value={HOME_PORTALS}>
+            <Outlet />
+          </PortalClass>
+        </div>
+      </EditorAgentSessionProvider>
     </div>
   )
 }

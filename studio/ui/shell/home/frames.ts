@@ -1,19 +1,3 @@
-/** A frame that a new project can start from; its name stands under `projects.frames`. */
-export interface FramePreset {
-  id: string
-  width: number
-  height: number
-}
-
-export const FRAME_PRESETS: readonly FramePreset[] = [
-  { id: 'widescreen', width: 1920, height: 1080 },
-  { id: 'vertical', width: 1080, height: 1920 },
-  { id: 'square', width: 1080, height: 1080 },
-  { id: 'portrait', width: 1080, height: 1350 },
-  { id: 'cinema', width: 2560, height: 1080 },
-  { id: 'uhd', width: 3840, height: 2160 },
-]
-
 export const FRAME_RATES = [23.976, 24, 25, 29.97, 30, 50, 59.94, 60, 120, 240]
 
 /** The shapes that the projects page filters by; their names stand under `projects.formats`. */

@@ -1,5 +1,5 @@
 import { Link, Outlet, useLocation } from '@tanstack/react-router'
-import { Film, House } from 'lucide'
+import { Film, House, Settings } from 'lucide'
 import { lazy, Suspense, useEffect } from 'react'
 import { useStore } from '@/base/use-store'
 import { createIcon } from '@/ui/kit/icon'
@@ -14,8 +14,10 @@ import './home-frame.css'
 
 const HomeIcon = createIcon(House, 'HomeIcon')
 const ProjectsIcon = createIcon(Film, 'ProjectsIcon')
+const SettingsIcon = createIcon(Settings, 'SettingsIcon')
 
 const NewProjectDialog = lazy(() => import('./new-project-dialog'))
+const ImportProjectDialog = lazy(() => import('./import-project-dialog'))
 const ProjectDetailsDialog = lazy(() => import('./project-details-dialog'))
 const WorkspacesDialog = lazy(() => import('./workspaces-dialog'))
 const TrashDialog = lazy(() => import('./trash-dialog'))
@@ -30,7 +32,8 @@ export function HomeFrame() {
         <HomeNav />
         <footer>
           <WorkspaceButton />
-          <LanguageMenu />
+          <SettingsLink />
+          <LanguageMenu variant="sidebar" />
           <ThemeSwitch />
         </footer>
       </aside>
@@ -38,7 +41,8 @@ export function HomeFrame() {
         <Outlet />
       </main>
       <Suspense>
-        {dialog?.kind === 'new' && <NewProjectDialog frame={dialog.frame} />}
+        {dialog?.kind === 'new' && <NewProjectDialog />}
+        {dialog?.kind === 'import' && <ImportProjectDialog />}
         {dialog?.kind === 'details' && <ProjectDetailsDialog project={dialog.project} />}
         {dialog?.kind === 'workspaces' && <WorkspacesDialog />}
         {dialog?.kind === 'trash' && <TrashDialog />}
@@ -73,5 +77,16 @@ function HomeNav() {
         </Link>
       ))}
     </nav>
+  )
+}
+
+function SettingsLink() {
+  const translate = useTranslate()
+  const isHere = useLocation({ select: ({ pathname }) => pathname.startsWith('/account') })
+  return (
+    <Link to="/account" className="quobrix-home-nav-link" aria-current={isHere ? 'page' : undefined}>
+      <SettingsIcon size={16} />
+      <span>{translate('account.settings')}</span>
+    </Link>
   )
 }

@@ -1,63 +1,84 @@
-import { Link } from '@tanstack/react-router'
-import { ArrowRight, Plus } from 'lucide'
+import { Link, useNavigate } from '@tanstack/react-router'
+import { ArrowRight, FolderOpen, Plus } from 'lucide'
+import { lazy, Suspense } from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
 import { useStore } from '@/base/use-store'
 import type { ProjectSummary } from '@/storage/records'
 import { useProjectList } from '@/storage/workspace/project-list'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { ProjectFrameArtwork } from './frame-artwork'
-import { FRAME_PRESETS, type FramePreset } from './frames'
 import { ProjectCard } from './project-card'
 import { sortProjects } from './project-sort'
+import { QuickToolsPanel } from './quick-tools/quick-tools-panel'
 import './home-page.css'
 
 const AllIcon = createIcon(ArrowRight, 'AllIcon')
 const NewIcon = createIcon(Plus, 'NewIcon')
+const OpenIcon = createIcon(FolderOpen, 'OpenIcon')
+
+const RequestComposer = lazy(() => import('./composer/request-composer'))
 
 const MAX_RECENT = 6
 
 interface HomePageProps {
-  onCreateProject(frame?: FramePreset): void
+  onCreateProject(): void
   onEditProject(project: ProjectSummary): void
 }
 
 /** Where the studio opens: begin something, or go on with what was last worked on. */
 export function HomePage({ onCreateProject, onEditProject }: HomePageProps) {
   const translate = useTranslate()
+  const navigate = useNavigate()
+  const projects = useStore(useProjectList, (state) => state.projects)
+  const recent = sortProjects(projects, 'updatedAt').slice(0, MAX_RECENT)
+  const hasAgents = getDesktopBridge()?.agents !== undefined
   return (
     <div className="quobrix-home">
       <header>
         <h1>{translate('creation.title')}</h1>
-        <Button onClick={() => onCreateProject()}>
-          <NewIcon />
-          {translate('projectTabs.newProject')}
-        </Button>
+        <ProjectButtons
+          onCreateProject={onCreateProject}
+          onOpenProject={() => navigate({ to: '/projects/all' })}
+        />
       </header>
-      <ul className="quobrix-home-frames" aria-label={translate('projects.frames.label')}>
-        {FRAME_PRESETS.map((frame) => (
-          <li key={frame.id}>
-            <button type="button" onClick={() => onCreateProject(frame)}>
-              <span className="quobrix-home-frame">
-                <ProjectFrameArtwork template={frame} compact />
-              </span>
-              <strong>{translate(`projects.frames.${frame.id}`)}</strong>
-              <small>
-                {frame.width} × {frame.height}
-              </small>
-            </button>
-          </li>
-        ))}
-      </ul>
-      <RecentProjects onEditProject={onEditProject} />
+      <Suspense fallback={<div className="quobrix-composer-coming" />}>
+        {hasAgents && <RequestComposer onUseQuickTools={focusQuickTools} />}
+      </Suspense>
+      <QuickToolsPanel recent={recent} agentMissing={!hasAgents} />
+      <RecentProjects recent={recent} onEditProject={onEditProject} />
     </div>
   )
 }
 
-export function RecentProjects({ onEditProject }: Pick<HomePageProps, 'onEditProject'>) {
+function focusQuickTools(): void {
+  document.querySelector<HTMLElement>('[data-quick-tool]')?.focus()
+}
+
+/** On small screens only their icons show. */
+function ProjectButtons(props: { onCreateProject(): void; onOpenProject(): void }) {
   const translate = useTranslate()
-  const { projects, isLoading } = useStore(useProjectList, (state) => state)
-  const recent = sortProjects(projects, 'updatedAt').slice(0, MAX_RECENT)
+  return (
+    <div className="quobrix-home-buttons">
+      <Button variant="ghost" onClick={props.onOpenProject}>
+        <OpenIcon />
+        <span>{translate('projects.openProject')}</span>
+      </Button>
+      <Button variant="secondary" onClick={props.onCreateProject}>
+        <NewIcon />
+        <span>{translate('projectTabs.newProject')}</span>
+      </Button>
+    </div>
+  )
+}
+
+function RecentProjects(props: {
+  recent: readonly ProjectSummary[]
+  onEditProject(project: ProjectSummary): void
+}) {
+  const { recent, onEditProject } = props
+  const translate = useTranslate()
+  const isLoading = useStore(useProjectList, (state) => state.isLoading)
   return (
     <section className="quobrix-recent" aria-labelledby="recent-projects">
       <header>

@@ -1,5 +1,6 @@
 import { useNavigate } from '@tanstack/react-router'
 import { type ChangeEvent, useState } from 'react'
+import { DEFAULT_CANVAS, FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { createProject } from '@/storage/workspace/project-list'
 import { Button } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
@@ -16,24 +17,24 @@ import { Input } from '@/ui/kit/input'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { canChooseFolder } from '../start/workspace-access'
 import { FormField } from './form-field'
 import { ProjectFramePreview } from './frame-artwork'
-import { FRAME_PRESETS, FRAME_RATES, type FramePreset } from './frames'
-import { DEFAULT_CANVAS, reportFailedCreation } from './new-project'
+import { FRAME_RATES } from './frames'
+import { reportFailedCreation } from './new-project'
 import { type NewProjectValues, newProjectSchema } from './new-project-schema'
 import { PROJECT_CHOICES } from './project-choices'
-import { closeProjectDialog } from './project-dialogs'
+import { closeProjectDialog, openProjectImport } from './project-dialogs'
 import './new-project-dialog.css'
 
 /** Makes a project in the frame that the person sets and opens it. */
-export default function NewProjectDialog({ frame }: { frame?: FramePreset }) {
+export default function NewProjectDialog() {
   const translate = useTranslate()
   const navigate = useNavigate()
   const [isBusy, setIsBusy] = useState(false)
   const [values, setValues] = useState<NewProjectValues>({
     name: translate('projects.form.untitledName'),
     ...DEFAULT_CANVAS,
-    ...(frame && { width: frame.width, height: frame.height }),
     backgroundColor: '#000000',
   })
   const checked = newProjectSchema(translate).safeParse(values)
@@ -146,6 +147,11 @@ export default function NewProjectDialog({ frame }: { frame?: FramePreset }) {
             </div>
           </details>
           <DialogFooter>
+            {canChooseFolder() && (
+              <Button variant="ghost" className="quobrix-new-project-import" onClick={openProjectImport}>
+                {translate('projects.import.open')}
+              </Button>
+            )}
             <DialogClose asChild>
               <Button variant="secondary">{translate('common.cancel')}</Button>
             </DialogClose>

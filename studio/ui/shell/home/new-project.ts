@@ -1,13 +1,13 @@
 import { useNavigate, useParams } from '@tanstack/react-router'
 import { useRef, useState } from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
+import { DEFAULT_CANVAS } from '@/creation/home/frame-presets'
 import { createProject } from '@/storage/workspace/project-list'
 import { launchProjectFromHome } from './project-launch'
-
-export const DEFAULT_CANVAS = { width: 1920, height: 1080, fps: 30 }
 
 const log = createLogger('NewProject')
 
@@ -32,11 +32,12 @@ export function useStartBlankProject(): { start(): Promise<void>; creating: bool
       if (!success || !project) throw new Error(error || 'Could not create the project.')
     }
     try {
+      if (getDesktopBridge()?.agents) await openAssistantSidebar()
       if (isInEditor) {
         await create()
         await navigate({ to: '/editor/$projectId', params: { projectId } })
       } else {
-        await launchProjectFromHome({ projectId, prepare: create })
+        await launchProjectFromHome({ projectId, fresh: true, prepare: create, request: null })
       }
     } catch (error) {
       reportFailedCreation(error)
@@ -52,4 +53,9 @@ export function reportFailedCreation(error: unknown): void {
   log.error('Failed to create project:', error)
   const description = (error instanceof Error && error.message) || translate('projects.tryAgain')
   notices.error(translate('projects.toasts.createFailed'), { description })
+}
+
+export async function openAssistantSidebar(): Promise<void> {
+  const { EditorLayoutStore } = await import('../editor/layout-store')
+  EditorLayoutStore.getState().setAssistantSidebarOpen(true)
 }

@@ -14,6 +14,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { aspectRatioLabel } from './frames'
 import { duplicateProject, moveProjectToTrash } from './project-actions'
+import { exportProject } from './project-export'
 import { loadEditingCore } from './project-launch'
 import { useProjectThumbnail } from './project-thumbnail'
 import { formatRelativeTime } from './relative-time'
@@ -199,6 +200,9 @@ function ProjectMenu({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'on
         <DropdownMenuItem onSelect={() => onEdit(project)}>{translate('projects.edit')}</DropdownMenuItem>
         <DropdownMenuItem onSelect={() => duplicateProject(project.id)}>
           {translate('projects.duplicate')}
+        </DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => exportProject(project)}>
+          {translate('projects.export.action')}
         </DropdownMenuItem>
         <DropdownMenuSeparator />
         <DropdownMenuItem variant="destructive" onSelect={() => moveProjectToTrash(project.id)}>

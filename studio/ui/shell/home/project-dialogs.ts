@@ -1,9 +1,9 @@
 import { createStore } from '@/base/store'
 import type { ProjectSummary } from '@/storage/records'
-import type { FramePreset } from './frames'
 
 type ProjectDialog =
-  | { kind: 'new'; frame?: FramePreset }
+  | { kind: 'new' }
+  | { kind: 'import' }
   | { kind: 'details'; project: ProjectSummary }
   | { kind: 'workspaces' }
   | { kind: 'trash' }
@@ -11,8 +11,12 @@ type ProjectDialog =
 /** The dialog over home; its parts load with the first one. */
 export const ProjectDialogStore = createStore<{ dialog: ProjectDialog | null }>(() => ({ dialog: null }))
 
-export function openNewProject(frame?: FramePreset): void {
-  ProjectDialogStore.setState({ dialog: { kind: 'new', frame } })
+export function openNewProject(): void {
+  ProjectDialogStore.setState({ dialog: { kind: 'new' } })
+}
+
+export function openProjectImport(): void {
+  ProjectDialogStore.setState({ dialog: { kind: 'import' } })
 }
 
 export function openProjectDetails(project: ProjectSummary): void {

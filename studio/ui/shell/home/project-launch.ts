@@ -1,7 +1,10 @@
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
+import type { SavedAgentRequest } from '@/conversation/records'
+import type { openLaunchAgentSession } from '@/conversation/session/open-session'
 import type { Project } from '@/document/records'
 import { getProject } from '@/storage/workspace/projects'
+import { forgetProjectTab } from './project-tabs'
 
 export interface EditorProject {
   project: Project
@@ -40,12 +43,19 @@ let editingCore: Promise<void> | null = null
 
 export const EditorStage = createStore<EditorStageState>(() => EMPTY_STAGE)
 
-/** Builds the editor behind home and shows it when it is ready. `prepare` tells when the project is on disk. */
-export async function launchProjectFromHome(launch: {
+interface ProjectLaunch {
   projectId: string
+  /** Made just now. */
+  fresh: boolean
+  /** Tells when the project is on disk, and settles when it is as it should open. */
   prepare(onDisk: () => void): Promise<void>
-}): Promise<void> {
-  const { projectId, prepare } = launch
+  /** What the agent is to begin with. */
+  request: SavedAgentRequest | null
+}
+
+/** Builds the editor behind home and shows it when it is ready. */
+export async function launchProjectFromHome(launch: ProjectLaunch): Promise<void> {
+  const { projectId, fresh, prepare, request } = launch
   endStage(new Error('Another project was opened.'))
   EditorStage.setState({ projectId })
   try {
@@ -58,14 +68,32 @@ export async function launchProjectFromHome(launch: {
     const project = await loadEditorProject(projectId)
     if (EditorStage.getState().projectId === projectId) {
       EditorStage.setState({ project })
-      showStagedEditor({ from: 'home', now: true }).catch(() => {})
+      if (request) await handOverRequest(request, { projectId, prepared, onDisk, fresh })
+      showStagedEditor({ from: 'home', now: !request }).catch(() => {})
     }
     await prepared
   } catch (error) {
     log.warn('The launch could not start', projectId, error)
     if (EditorStage.getState().projectId === projectId) endStage(error as Error)
+    if (fresh) forgetProjectTab(projectId)
     throw error
   }
+}
+
+/** For a project that is on disk. */
+export function openProjectFromHome(projectId: string, fresh: boolean): Promise<void> {
+  return launchProjectFromHome({ projectId, fresh, prepare: async (onDisk) => onDisk(), request: null })
+}
+
+/** The agent begins while the editor is still being made ready. */
+async function handOverRequest(
+  request: SavedAgentRequest,
+  launch: Parameters<typeof openLaunchAgentSession>[0],
+): Promise<void> {
+  const session = await import('@/conversation/session/open-session')
+  const { restored, conversation } = session.openLaunchAgentSession(launch)
+  await restored
+  session.restoreAgentRequest(conversation, request)
 }
 
 /** Asks for the staged editor; all who ask before it is shown wait for the same moment. */

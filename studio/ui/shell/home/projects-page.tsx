@@ -37,11 +37,7 @@ export function AllProjectsRoute() {
   return (
     <section className="quobrix-projects" aria-labelledby="projects-title">
       <ProjectsHeading format={format} onFormatChange={setFormat} />
-      <ProjectsPage
-        format={format}
-        onCreateProject={() => openNewProject()}
-        onEditProject={openProjectDetails}
-      />
+      <ProjectsPage format={format} onCreateProject={openNewProject} onEditProject={openProjectDetails} />
     </section>
   )
 }

@@ -6,22 +6,30 @@ export function useStoredChoice<Value extends string>(
   choices: readonly Value[],
   standard: Value,
 ): [Value, (value: Value) => void] {
-  const [value, setValue] = useState(() => choices.find((choice) => choice === readItem(key)) ?? standard)
+  const [value, setValue] = useState(() => readChoice(key, choices, standard))
   const choose = (next: Value) => {
     setValue(next)
-    try {
-      localStorage.setItem(key, next)
-    } catch {
-      // A blocked storage keeps the choice for this page only.
-    }
+    keepChoice(key, next)
   }
   return [value, choose]
 }
 
-function readItem(key: string): string | null {
+export function readChoice<Value extends string>(
+  key: string,
+  choices: readonly Value[],
+  standard: Value,
+): Value {
   try {
-    return localStorage.getItem(key)
+    return choices.find((choice) => choice === localStorage.getItem(key)) ?? standard
   } catch {
-    return null
+    return standard
+  }
+}
+
+export function keepChoice(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value)
+  } catch {
+    // A blocked storage keeps the choice for this page only.
   }
 }

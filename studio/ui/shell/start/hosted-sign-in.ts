@@ -1,10 +1,17 @@
+import { getDesktopBridge } from '@/base/desktop-bridge'
 import { ApiError, hostedApiFetch, hostedApiJson } from '@/base/hosted-api'
 import { createStore } from '@/base/store'
 import { useStore } from '@/base/use-store'
 import type { SessionQuery, SignedInSession, SignInClient } from './sign-in-client'
 
 interface StoredSession {
-  user: { id: string; name?: string; onboardedAt?: string | null }
+  user: {
+    id: string
+    name?: string
+    email?: string
+    image?: string | null
+    onboardedAt?: string | null
+  }
   session: { expiresAt: string }
 }
 
@@ -12,7 +19,8 @@ const REQUEST_TIMEOUT_MS = 20_000
 /** A window that comes back to the front asks again when its answer is older. */
 const FRESH_MS = 5 * 60_000
 
-const SessionStore = createStore<SessionQuery>(() => ({
+// A build without a service leaves this file out, for which the bundler must know that the call does nothing else.
+const SessionStore = /* @__PURE__ */ createStore<SessionQuery>(() => ({
   data: null,
   isPending: true,
   error: null,
@@ -23,7 +31,7 @@ let running: Promise<void> | null = null
 let checkedAt = 0
 
 export const hostedSignInClient: SignInClient = {
-  realm: import.meta.env.VITE_AUTH_REALM ?? 'quobrix-production',
+  realm: import.meta.env.VITE_AUTH_REALM || 'quobrix-production',
 
   useSession() {
     startSessionChecks()
@@ -32,14 +40,21 @@ export const hostedSignInClient: SignInClient = {
 
   async signInWithGoogle({ callbackURL, query, signal }) {
     const request = { provider: 'google', callbackURL, errorCallbackURL: callbackURL, additionalData: query }
-    const answer = await hostedApiJson<{ url?: string }>(
+    const { url = '' } = await hostedApiJson<{ url?: string }>(
       '/api/auth/sign-in/social',
       jsonRequest(request),
       null,
       withTimeout(signal),
     )
-    if (!answer.url) throw new Error('Google sign-in could not start')
-    location.assign(answer.url)
+    // The desktop host has opened the browser itself.
+    if (getDesktopBridge()) return
+    // Only a page: an address that runs something would run it as the studio.
+    if (!/^https?:/.test(url)) throw new Error('Google sign-in could not start')
+    location.assign(url)
+  },
+
+  async signOut() {
+    await hostedApiJson('/api/auth/sign-out', jsonRequest({}), null, withTimeout(undefined))
   },
 
   async transferToDesktop(query, header, signal) {
@@ -57,8 +72,10 @@ export const hostedSignInClient: SignInClient = {
 function startSessionChecks(): void {
   if (checkedAt > 0) return
   void readSession()
-  document.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'visible' && Date.now() - checkedAt > FRESH_MS) void readSession()
+  addEventListener('focus', () => {
+    // Somebody signed out may have signed in elsewhere: in another tab, or in the browser for the desktop app.
+    const isOld = Date.now() - checkedAt > FRESH_MS || SessionStore.getState().data === null
+    if (isOld) void readSession()
   })
 }
 
@@ -89,6 +106,8 @@ function sessionOf({ user, session }: StoredSession): SignedInSession {
     user: {
       id: user.id,
       name: user.name ?? '',
+      email: user.email,
+      image: user.image ?? undefined,
       onboardedAt: user.onboardedAt ? Date.parse(user.onboardedAt) : null,
     },
     session: { expiresAt: Date.parse(session.expiresAt) },

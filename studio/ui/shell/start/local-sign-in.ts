@@ -18,6 +18,7 @@ export const localSignInClient: SignInClient = {
   realm: 'local',
   useSession: () => LOCAL_SESSION,
   signInWithGoogle: refuse,
+  signOut: refuse,
   transferToDesktop: refuse,
 }
 

@@ -39,6 +39,13 @@ const allProjectsRoute = createRoute({
   component: lazyRouteComponent(() => import('../home/projects-page'), 'AllProjectsRoute'),
 })
 
+const accountRoute = createRoute({
+  getParentRoute: () => homeFrameRoute,
+  path: '/account',
+  validateSearch: ({ tab }): { tab?: string } => (typeof tab === 'string' ? { tab } : {}),
+  component: lazyRouteComponent(() => import('../account/account-page'), 'AccountRoute'),
+})
+
 /** Draws nothing itself: the editor stands in a layer of the layout. Always reads the project as it is now. */
 const editorRoute = createRoute({
   getParentRoute: () => rootRoute,
@@ -57,7 +64,7 @@ const editorRoute = createRoute({
 export const router = createRouter({
   routeTree: rootRoute.addChildren([
     startRoute,
-    homeFrameRoute.addChildren([homeRoute, allProjectsRoute]),
+    homeFrameRoute.addChildren([homeRoute, allProjectsRoute, accountRoute]),
     editorRoute,
   ]),
   defaultPreload: 'intent',

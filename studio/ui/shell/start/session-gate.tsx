@@ -1,12 +1,14 @@
-import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
 import { useStore } from '@/base/use-store'
 import { isSessionClosing, requestSessionSwitch, subscribeSessionSwitch } from '@/storage/session-switch'
 import { useHiddenPortals } from './hide-app'
-import { connectSession, SessionConnectionStore } from './session-connection'
+import { connectSession, retryConnection, SessionConnectionStore } from './session-connection'
 import { SessionExitScreen } from './session-exit-screen'
 import { type SessionQuery, signInClient } from './sign-in-client'
-import { OfflineScreen, SignInScreen, SignInStatusScreen } from './sign-in-screens'
-import { WorkspaceScreen } from './workspace-screen'
+import { OfflineScreen, SignInStatusScreen } from './sign-in-screens'
+
+const SignInScreen = lazy(() => import('./sign-in-screen'))
+const WorkspaceScreen = lazy(() => import('./workspace-screen'))
 
 const LONGEST_TIMER_MS = 2 ** 31 - 1
 
@@ -44,9 +46,18 @@ export function SessionGate({ children }: { children: ReactNode }) {
 }
 
 function SignedOutView({ query }: { query: SessionQuery }) {
-  if (query.data) return <WorkspaceScreen />
+  const needsPerson = useStore(
+    SessionConnectionStore,
+    ({ workspace, error }) => error !== null || workspace !== null,
+  )
+  if (query.data && !needsPerson) return <SignInStatusScreen onRetry={retryConnection} />
   if (query.isPending) return <SignInStatusScreen onRetry={query.refetch} />
-  return query.error ? <OfflineScreen onRetry={query.refetch} /> : <SignInScreen />
+  if (!query.data && query.error) return <OfflineScreen onRetry={query.refetch} />
+  return (
+    <Suspense fallback={<SignInStatusScreen />}>
+      {query.data ? <WorkspaceScreen /> : <SignInScreen />}
+    </Suspense>
+  )
 }
 
 /** Whether the session has run out; then it is asked for again. */

@@ -1,9 +1,7 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
-import { notices } from '@/base/notices'
 import { Button } from '@/ui/kit/button'
 import { ProductMark } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { signInClient } from './sign-in-client'
 import './sign-in-screens.css'
 
 const OFFER_RETRY_AFTER_MS = 8_000
@@ -14,10 +12,12 @@ interface SignInPageLayoutProps {
   /** A failure speaks up; a state is only announced. */
   isProblem?: boolean
   children?: ReactNode
+  footer?: ReactNode
 }
 
 /** A screen in place of the app: what holds it up and the way on. */
-export function SignInPageLayout({ title, description, isProblem, children }: SignInPageLayoutProps) {
+export function SignInPageLayout(props: SignInPageLayoutProps) {
+  const { title, description, isProblem, children, footer } = props
   return (
     <div className="quobrix-product quobrix-sign-in" data-session-exit-screen="">
       <div className="quobrix-window-drag" />
@@ -27,28 +27,37 @@ export function SignInPageLayout({ title, description, isProblem, children }: Si
         <p role={isProblem ? 'alert' : 'status'}>{description}</p>
         {children}
       </section>
+      {footer && <footer>{footer}</footer>}
     </div>
   )
 }
 
+interface SignInStatusScreenProps {
+  /** What happens, for those who don't see the sign; connecting where nothing else is said. */
+  label?: string
+  detail?: string
+  onRetry?(): void
+}
+
 /** Only the product's sign while something opens; with a way to try again when that takes long. */
-export function SignInStatusScreen({ onRetry }: { onRetry?(): void }) {
+export function SignInStatusScreen({ label, detail, onRetry }: SignInStatusScreenProps) {
   const translate = useTranslate()
+  const connecting = translate('auth.connecting', { defaultValue: 'Connecting…' })
   const [isSlow, setIsSlow] = useState(false)
   useEffect(() => {
     const timer = setTimeout(() => setIsSlow(true), OFFER_RETRY_AFTER_MS)
     return () => clearTimeout(timer)
   }, [])
-  const label = translate('auth.connecting', { defaultValue: 'Connecting…' })
   return (
     <div className="quobrix-product quobrix-sign-in" data-session-exit-screen="">
       <div className="quobrix-window-drag" />
-      <div className="quobrix-sign-in-status" role="status" aria-busy="true" aria-label={label}>
+      <div className="quobrix-sign-in-status" role="status" aria-busy="true" aria-label={label ?? connecting}>
         <ProductMark />
       </div>
+      {detail && <p>{detail}</p>}
       {isSlow && onRetry && (
         <p>
-          {label}
+          {connecting}
           <Button variant="secondary" size="sm" onClick={onRetry}>
             {translate('auth.retry')}
           </Button>
@@ -73,27 +82,6 @@ export function OfflineScreen({ onRetry }: { onRetry?(): void }) {
           {translate('auth.retry')}
         </Button>
       )}
-    </SignInPageLayout>
-  )
-}
-
-export function SignInScreen() {
-  const translate = useTranslate()
-  const [isStarting, setIsStarting] = useState(false)
-  const signIn = async () => {
-    setIsStarting(true)
-    try {
-      await signInClient.signInWithGoogle({ callbackURL: location.href })
-    } catch {
-      notices.error(translate('auth.signInFailed'))
-      setIsStarting(false)
-    }
-  }
-  return (
-    <SignInPageLayout title={translate('auth.signInTitle')} description={translate('auth.signInDescription')}>
-      <Button onClick={signIn} disabled={isStarting}>
-        {translate('auth.signInWithGoogle')}
-      </Button>
     </SignInPageLayout>
   )
 }

@@ -1,5 +1,4 @@
 import type { UpdateState } from '@quobrix/desktop-bridge/updates'
-import { getDesktopBridge } from '@/base/desktop-bridge'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { interfaceLanguage, translate } from '@/base/translate'
@@ -99,23 +98,7 @@ export async function saveOpenTimelineBeforeReload(): Promise<boolean> {
   }
 }
 
-/** In the desktop app: tells once that a downloaded version waits for a restart. */
-export function announceDesktopUpdates(): () => void {
-  const updates = getDesktopBridge()?.updates
-  if (!updates) return () => {}
-  let announced: string | undefined
-  return updates.onState((state) => {
-    if (state.status !== 'ready' || state.version === announced) return
-    announced = state.version
-    notices.info(updateStatusText(state), {
-      action: {
-        label: translate('appShell.update.restart'),
-        onClick: () => void updates.send({ op: 'install' }),
-      },
-    })
-  })
-}
-
+/** Where the desktop app's updater is, in words. */
 export function updateStatusText(state: UpdateState): string {
   const { status, version, lastCheckedAt, automatic, message = '' } = state
   if (status === 'checking' || status === 'downloading') return translate(`appShell.update.${status}`)

@@ -15,11 +15,11 @@ export function canChooseFolder(): boolean {
   return 'showDirectoryPicker' in window
 }
 
-/** Null when the person changes their mind; rejects with a sentence for them. */
-export async function chooseFolder(): Promise<FileSystemDirectoryHandle | null> {
+/** Null when the person changes their mind; rejects with a sentence for them. The picker remembers a folder for each id. */
+export async function chooseFolder(id = 'quobrix-workspace'): Promise<FileSystemDirectoryHandle | null> {
   const { showDirectoryPicker } = window as unknown as { showDirectoryPicker: PickFolder }
   try {
-    return await showDirectoryPicker({ id: 'quobrix-workspace', mode: 'readwrite', startIn: 'documents' })
+    return await showDirectoryPicker({ id, mode: 'readwrite', startIn: 'documents' })
   } catch (error) {
     const { name } = error as Error
     if (name === 'AbortError') return null

@@ -13,8 +13,8 @@ import {
 import { SignInPageLayout, SignInStatusScreen } from './sign-in-screens'
 import { canChooseFolder, chooseFolder } from './workspace-access'
 
-/** Until the workspace is open: nothing while it opens, else what the person can do about it. */
-export function WorkspaceScreen() {
+/** A workspace that does not open by itself: what the person can do about it. */
+export default function WorkspaceScreen() {
   const translate = useTranslate()
   const { workspace, error } = useStore(SessionConnectionStore, (state) => state)
 

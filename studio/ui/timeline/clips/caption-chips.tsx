@@ -1,20 +1,41 @@
-import type { CaptionItem } from '@/document/records'
+import type { CaptionCue, CaptionItem } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useContentPixelsPerSecond } from '../viewport/content-zoom'
+import { keepFromClip, placeInCaptions, showCaptionMoment } from './caption-moments'
+import { CaptionWords } from './caption-words'
 
-/** The lines of a caption clip, each over the time that it shows. */
+/** Below it the words of a line would be cut off. */
+const NARROWEST_WORD_PX = 36
+
+/** The lines of a caption clip, each over the time that it shows; word by word where there is room. */
 export function CaptionChips({ item, fps }: { item: CaptionItem; fps: number }) {
-  const seconds = item.durationInFrames / fps
-  return item.cues.map(({ id, text, emoji, hidden, startSeconds, endSeconds }) => (
-    <span
-      key={id}
+  const pixelsPerSecond = useContentPixelsPerSecond()
+  return item.cues.map((cue) => {
+    const { words = [], startSeconds, endSeconds } = cue
+    const widthPx = (endSeconds - startSeconds) * pixelsPerSecond
+    return words.length > 0 && widthPx / words.length >= NARROWEST_WORD_PX ? (
+      <CaptionWords key={cue.id} item={item} cue={cue} fps={fps} />
+    ) : (
+      <CaptionPhrase key={cue.id} item={item} cue={cue} fps={fps} />
+    )
+  })
+}
+
+function CaptionPhrase({ item, cue, fps }: { item: CaptionItem; cue: CaptionCue; fps: number }) {
+  const translate = useTranslate()
+  const { text, emoji, hidden } = cue
+  return (
+    <button
+      type="button"
       className="quobrix-caption-chip"
+      aria-label={translate('timeline.captions.phrase', { defaultValue: 'Caption: {{text}}', text })}
       data-hidden={hidden || undefined}
       dir="auto"
-      style={{
-        left: `${(100 * startSeconds) / seconds}%`,
-        width: `calc(${(100 * (endSeconds - startSeconds)) / seconds}% - 2px)`,
-      }}
+      style={placeInCaptions(item, cue, fps)}
+      onPointerDown={keepFromClip}
+      onClick={(event) => showCaptionMoment(event, item, cue, fps)}
     >
       {emoji ? `${emoji} ${text}` : text}
-    </span>
-  ))
+    </button>
+  )
 }

@@ -134,7 +134,7 @@ function ClipPicture({ item, fps }: { item: TimelineItem; fps: number }) {
     case 'composition':
       return <CompoundPicture compositionId={item.compositionId} />
     case 'graphic':
-      return <GraphicBody item={item} />
+      return <GraphicBody item={item} fps={fps} />
     case 'subtitle':
       return <CaptionChips item={item} fps={fps} />
     default:

@@ -22,6 +22,8 @@ import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
+import { isSpeechClip } from '@/text/captions/caption-items'
+import { consolidateCaptions, subtitlesOver } from '@/text/captions/commands'
 import {
   ContextMenu,
   DropdownMenuSeparator,
@@ -36,6 +38,7 @@ import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
 import { addCrossfade } from './cut-crossfade'
+import { SpeechRemovalStore } from './speech-removal-store'
 
 export interface ClipMenuRequest {
   itemId: string
@@ -152,6 +155,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
   const { grade, hasClipGrade, copyClipGrade, pasteClipGrade } = GradeClipboardStore.getState()
   const { leftNeighbor, rightNeighbor, hasJoinableLeft, hasJoinableRight } = clipNeighbours(item)
   const graded = selected.find(hasClipGrade)
+  const spoken = selected.filter(isSpeechClip).map(({ id }) => id)
   const canFadeLeft = leftNeighbor !== null && [leftNeighbor, item].every(isTransitionCapable)
   const canFadeRight = rightNeighbor !== null && [item, rightNeighbor].every(isTransitionCapable)
   const { compositionId } = item
@@ -245,6 +249,21 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         hotkey: 'INSERT_FREEZE_FRAME',
         isShown: canFreezeAt(item, PlaybackStore.getState().currentFrame),
         run: () => clipHotkeys.INSERT_FREEZE_FRAME?.(),
+      },
+      {
+        text: 'removeSilence',
+        isShown: spoken.length > 0,
+        run: () => SpeechRemovalStore.getState().open({ kind: 'silence', itemIds: spoken }),
+      },
+      {
+        text: 'removeFillerWords',
+        isShown: spoken.length > 0,
+        run: () => SpeechRemovalStore.getState().open({ kind: 'fillers', itemIds: spoken }),
+      },
+      {
+        text: 'consolidateCaptionsToSegment',
+        isShown: subtitlesOver(item, items).length > 1,
+        run: () => consolidateCaptions(item.id),
       },
     ],
     [

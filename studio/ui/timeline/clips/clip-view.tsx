@@ -21,6 +21,7 @@ import { EditOverlay } from './edit-overlay'
 import { EditSessionStore } from './edit-session'
 import { linkedSyncOffset } from './linked-sync'
 import { usePreviewedClip } from './previewed-clip'
+import { RemovalOverlays } from './removal-overlays'
 
 export const TimelineClipView = memo(function TimelineClipView(props: TimelineClipProps) {
   const { item, trackLocked, trackHidden, isCompactWidth, isDetailEligible, onHoverChange } = props
@@ -87,6 +88,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
             linkedSyncOffsetFrames={syncOffset}
             isDetailEligible={isDetailEligible}
           />
+          <RemovalOverlays itemId={id} />
           {isBroken && <MissingMark />}
         </div>
         <ClipFades item={tried} fps={fps} />

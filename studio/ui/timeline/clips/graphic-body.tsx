@@ -1,8 +1,11 @@
 import type { GraphicItem } from '@/document/records'
+import { GraphicPoster } from './graphic-poster'
 
 /** While a graphic is being made, its beats stand where they will be. */
-export function GraphicBody({ item: { pending, durationInFrames } }: { item: GraphicItem }) {
+export function GraphicBody({ item, fps }: { item: GraphicItem; fps: number }) {
+  const { pending, durationInFrames, scene } = item
   const beats = pending?.beats ?? []
+  if (!pending && scene) return <GraphicPoster item={item} fps={fps} />
   if (beats.length === 0) return null
   return (
     <div

@@ -1,0 +1,46 @@
+import type { ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { afterEach, expect, it, vi } from 'vitest'
+import { Installations } from './installations'
+import { discoverCodex } from './providers/codex/discovery'
+import { startStandInHost } from './stand-in-fixture'
+
+afterEach(() => void vi.useRealTimers())
+
+const found = async (id: ProviderId) => {
+  if (id === 'copilot') throw new Error('Broken')
+  const provider = { id, label: id, location: 'local', status: 'ready', detail: '' } as const
+  return { provider, executable: `/bin/${id}` }
+}
+
+it('checks all agents at once, and again only when asked or after a while', async () => {
+  vi.useFakeTimers()
+  const check = vi.fn(found)
+  const installations = new Installations(check, () => {})
+  const [first, second] = await Promise.all([installations.list(), installations.list()])
+  expect(first.map(({ provider }) => provider.status)).toEqual(['ready', 'ready', 'unavailable'])
+  expect(first[2]?.provider.detail).toMatch(/^GitHub Copilot could not be checked\./)
+  expect(second).toEqual(first)
+  expect(check).toHaveBeenCalledTimes(3)
+  await installations.list()
+  expect(check).toHaveBeenCalledTimes(4) // the one that failed
+  await installations.list(true)
+  expect(check).toHaveBeenCalledTimes(7)
+})
+
+it('leaves a check that began before a shutdown out', async () => {
+  const installations = new Installations(
+    () => new Promise(() => {}),
+    () => {},
+  )
+  const list = installations.list()
+  const closed = installations.shutDown()
+  await expect(installations.list()).rejects.toThrow('The agent session is closing.')
+  await closed
+  expect((await list).every(({ provider }) => provider.status === 'unavailable')).toBe(true)
+})
+
+it('asks an installed Codex for its models', async () => {
+  const { executable, folder } = await startStandInHost()
+  const models = await discoverCodex(executable, folder, new AbortController().signal)
+  expect(models).toMatchObject([{ id: 'large', label: 'Large', reasoningEffortsKnown: true }])
+})

@@ -1,0 +1,123 @@
+import { homedir, tmpdir } from 'node:os'
+import { resolve } from 'node:path'
+import type { OperationPrompt, RunContext } from './providers/contract'
+import { readShellCommand, type ShellJudgement } from './shell/command'
+import { isInside } from './shell/folders'
+
+/** What a coding agent asks before it does it. */
+export interface ProviderOperation {
+  /** `shell`, `url`, `read`, `write`, `custom-tool` or another one. */
+  kind: string
+  intention?: string
+  fullCommandText?: string
+  fileName?: string
+  path?: string
+  url?: string
+  toolName?: string
+  /** The provider's organisation wants the person to approve. */
+  managedApprovalRequired?: boolean
+  /** It would run outside the provider's sandbox. */
+  requestSandboxBypass?: boolean
+}
+
+const QUESTIONS: Readonly<Record<string, (subject: string) => string>> = {
+  shell: () => 'Run this command?',
+  read: (subject) => `Read ${subject}?`,
+  write: (subject) => `Change ${subject}?`,
+  url: (subject) => `Open ${subject}?`,
+  'custom-tool': (subject) => `Use the tool ${subject}?`,
+}
+
+const OUR_TOOLS = 'quobrix-'
+
+/** Whether the operation may happen unasked. */
+export async function approveProviderOperation(
+  operation: ProviderOperation,
+  run: Pick<RunContext, 'request' | 'signal' | 'cwd' | 'workspace' | 'skillPack'>,
+): Promise<boolean> {
+  if (run.signal.aborted || operation.managedApprovalRequired || operation.requestSandboxBypass) return false
+  if (run.request.approvalMode === 'full-access') return true
+  const { cwd, workspace, skillPack } = run
+  switch (operation.kind) {
+    case 'shell': {
+      const { fullCommandText } = operation
+      return (
+        fullCommandText !== undefined && !judgeCommand(fullCommandText, cwd, safeFolders(run)).destructive
+      )
+    }
+    case 'url':
+      return true
+    case 'read': {
+      const folders = [cwd, ...(skillPack ? [skillPack] : []), ...workspace.readableRoots]
+      return operation.path !== undefined && isInside(folders, resolve(cwd, operation.path))
+    }
+    case 'write': {
+      const folders = workspace.writableRoots.length > 0 ? workspace.writableRoots : [cwd]
+      return operation.fileName !== undefined && isInside(folders, resolve(cwd, operation.fileName))
+    }
+    case 'custom-tool':
+      return operation.toolName?.startsWith(OUR_TOOLS) ?? false
+    default:
+      return false
+  }
+}
+
+/** The folders whose files a command may change or delete unasked. */
+export function safeFolders({ workspace }: Pick<RunContext, 'workspace'>): string[] {
+  return [...workspace.writableRoots, tmpdir()]
+}
+
+export function describeProviderOperation(
+  operation: ProviderOperation,
+  cwd: string,
+  safe: readonly string[],
+): OperationPrompt {
+  const { kind, intention, fullCommandText, fileName, path, url, toolName } = operation
+  const details = [intention, fullCommandText, fileName, path, url, toolName].flatMap((text) =>
+    text ? [relativeText(text, cwd).slice(0, 4000)] : [],
+  )
+  if (operation.requestSandboxBypass) {
+    details.push(
+      'The provider is requesting execution outside its current sandbox. This may access files or network destinations beyond this project.',
+    )
+  }
+  if (details.length === 0) details.push('The provider requires approval for this operation.')
+  const subject = relativeText(fileName ?? path ?? url ?? toolName ?? '', cwd)
+  const summary = Object.hasOwn(QUESTIONS, kind)
+    ? QUESTIONS[kind]!(subject)
+    : `Allow this agent ${kind} operation?`
+  return {
+    summary: summary.slice(0, 160),
+    details,
+    ...(kind === 'shell' && fullCommandText
+      ? describeCommand(fullCommandText, cwd, cwd, safe)
+      : { risk: 'routine' as const }),
+    ...(operation.managedApprovalRequired && { required: true }),
+  }
+}
+
+/** A command as the card shows it; paths are told from the project's folder. */
+export function describeCommand(
+  command: string,
+  folder: string,
+  projectFolder: string,
+  safe: readonly string[],
+): Pick<OperationPrompt, 'command' | 'risk' | 'programs' | 'reason'> {
+  const { destructive, programs, reason } = judgeCommand(command, folder, safe)
+  return {
+    command: relativeText(command, projectFolder).slice(0, 4000),
+    risk: destructive ? 'destructive' : 'routine',
+    ...(programs.length > 0 && { programs: programs.map((program) => program.slice(0, 60)) }),
+    ...(reason && { reason }),
+  }
+}
+
+/** Paths inside the folder without it, and the folder itself as a dot. */
+export function relativeText(text: string, folder: string): string {
+  const [first = '', ...others] = text.replaceAll(`${folder}/`, '').split(folder)
+  return others.reduce((before, after) => before + (/^($|[\s'"])/.test(after) ? '.' : folder) + after, first)
+}
+
+function judgeCommand(command: string, folder: string, safe: readonly string[]): ShellJudgement {
+  return readShellCommand(command, folder, { safe, home: homedir() })
+}

@@ -1,0 +1,100 @@
+import { chmodSync, mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { describe, expect, it, onTestFinished } from 'vitest'
+import { listCodexModels } from './discovery'
+import { codexExecutable } from './executable'
+import { describeCodexItem } from './items'
+import { JsonLineReader, type LineProblem } from './json-line-reader'
+import { checkCodexPolicy } from './settings'
+
+describe('reading lines', () => {
+  const read = (chunks: readonly (string | Buffer)[], maxLine?: number) => {
+    const messages: unknown[] = []
+    const problems: LineProblem[] = []
+    const reader = new JsonLineReader(
+      (message) => messages.push(message),
+      (problem) => problems.push(problem),
+      maxLine,
+    )
+    for (const chunk of chunks) reader.push(Buffer.from(chunk))
+    reader.end()
+    return { messages, problems }
+  }
+
+  it('goes on after a line that is too long or no JSON', () => {
+    const chunks = ['"long', '-long-long', '-long"\n"a"\n', 'x\n\n"0123456789"\n"b"']
+    expect(read(chunks, 10)).toEqual({
+      messages: ['a', 'b'],
+      problems: [
+        { kind: 'oversized', length: 15 },
+        { kind: 'malformed', length: 1 },
+        { kind: 'oversized', length: 12 },
+      ],
+    })
+  })
+
+  it('keeps a letter together that comes in two parts', () => {
+    const bytes = Buffer.from('"ä"\n')
+    expect(read([bytes.subarray(0, 2), bytes.subarray(2)]).messages).toEqual(['ä'])
+  })
+})
+
+describe('the model list', () => {
+  const list = (pages: object[]) => listCodexModels({ request: async () => pages.shift() })
+  const model = {
+    model: 'm',
+    displayName: 'M',
+    supportedReasoningEfforts: [{ reasoningEffort: 'high' }, { reasoningEffort: '?' }],
+  }
+
+  it('joins pages and leaves hidden models out', async () => {
+    const hidden = { model: 'h', displayName: 'H', hidden: true }
+    const pages = [{ data: [model, hidden], nextCursor: 'a' }, { data: [{ ...model, displayName: 'M2' }] }]
+    expect(await list(pages)).toMatchObject([{ id: 'm', label: 'M2', reasoningEfforts: ['high'] }])
+  })
+
+  it.each([[['a', 'a']], [['a', 'b', 'c', 'd']]])('fails with the cursors %j', async (cursors) => {
+    const pages = cursors.map((nextCursor) => ({ data: [model], nextCursor }))
+    await expect(list(pages)).rejects.toThrow('The model list could not be loaded completely.')
+  })
+})
+
+it('is not used under a policy that keeps its tools from the editor', () => {
+  expect(() => checkCodexPolicy({ config: { features: { apps: false } } })).toThrow(
+    'prevent safe editor-tool routing',
+  )
+})
+
+it('is found behind the launcher of its package', () => {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-codex-')))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const write = (path: string, text: string) => {
+    mkdirSync(dirname(join(folder, path)), { recursive: true })
+    writeFileSync(join(folder, path), text)
+    chmodSync(join(folder, path), 0o700)
+  }
+  write('codex/package.json', '{"name": "@openai/codex"}')
+  write('codex/bin/codex.js', '')
+  write('codex/vendor/aarch64-apple-darwin/bin/codex', '')
+  symlinkSync(join(folder, 'codex/bin/codex.js'), join(folder, 'command'))
+  const mac = { platform: 'darwin', arch: 'arm64' }
+  expect(codexExecutable(join(folder, 'command'), mac)).toBe(
+    join(folder, 'codex/vendor/aarch64-apple-darwin/bin/codex'),
+  )
+  const other = { platform: 'darwin', arch: 'ppc' }
+  expect(() => codexExecutable(join(folder, 'command'), other)).toThrow('Unsupported Codex distribution')
+})
+
+it('reports changed files with their lines', () => {
+  const diff = '--- a\n+++ b\n@@ -1 +1,2 @@\n-old\n+new\n+more\n same'
+  const changes = [{ path: '/film/authoring/a.html', kind: { type: 'add' }, diff }, { diff }]
+  expect(
+    describeCodexItem({ id: 'f', type: 'fileChange', changes, status: 'declined' }, false, '/film'),
+  ).toMatchObject({
+    ...{ title: 'File changes', message: 'authoring/a.html', status: 'failed' },
+    files: [
+      { path: 'authoring/a.html', kind: 'create', added: 2, removed: 1, diff: '-old\n+new\n+more\n same' },
+    ],
+  })
+})

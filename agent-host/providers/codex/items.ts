@@ -1,0 +1,101 @@
+import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { z } from 'zod'
+import { relativeText } from '../../provider-approvals'
+import type { ProviderEvent } from '../contract'
+
+const text = z.string().nullish()
+
+/** What Codex reports of a step of its work. */
+export const codexItemSchema = z.object({
+  id: z.string(),
+  type: z.string(),
+  /** Of a message. */
+  text,
+  command: z.union([z.string(), z.array(z.string())]).nullish(),
+  commandActions: z.array(z.object({ type: z.string(), query: text, path: text })).nullish(),
+  server: text,
+  tool: text,
+  query: text,
+  prompt: text,
+  path: text,
+  changes: z
+    .array(z.object({ path: text, kind: z.object({ type: z.string() }).nullish(), diff: text }))
+    .nullish(),
+  status: text,
+  exitCode: z.number().nullish(),
+  aggregatedOutput: text,
+})
+
+export type CodexItem = z.infer<typeof codexItemSchema>
+
+/** Commands that only look at files. */
+const QUIET_ACTIONS = { read: 'Read files', search: 'Search files', list: 'List files' }
+
+const MAX_FILES = 32
+const DIFF_HEADER = /^(\+\+\+|---|@@|diff |index )/
+
+/** The item as an activity of the run; nothing for items that show in other ways. */
+export function describeCodexItem(
+  item: CodexItem,
+  isRunning: boolean,
+  cwd: string,
+): ProviderEvent | undefined {
+  const { title, message, isQuiet } = wordsOf(item)
+  if (!title) return undefined
+  const hasFailed = item.status === 'failed' || item.status === 'declined' || (item.exitCode ?? 0) !== 0
+  const isSilent = isQuiet && !isRunning && !hasFailed
+  const files = fileChanges(item, cwd)
+  return {
+    type: 'runtime',
+    activityId: item.id,
+    stage: 'tool',
+    status: isRunning ? 'running' : hasFailed ? 'failed' : 'completed',
+    title,
+    message: relativeText(message, cwd),
+    output: isSilent ? '' : relativeText(item.aggregatedOutput ?? '', cwd),
+    ...(files.length > 0 && { files }),
+  }
+}
+
+function wordsOf(item: CodexItem): { title?: string; message: string; isQuiet?: boolean } {
+  const command = Array.isArray(item.command) ? item.command.join(' ') : (item.command ?? '')
+  if (item.type === 'commandExecution') {
+    const actions = item.commandActions ?? []
+    const title = quietTitle(actions.map(({ type }) => type))
+    if (!title) return { title: 'Command', message: command }
+    const told = actions.map(({ query, path }) => [query, path && `in ${path}`].filter(Boolean).join(' '))
+    return { title, message: told.filter(Boolean).join(', ') || command, isQuiet: true }
+  }
+  if (item.type === 'mcpToolCall') {
+    return { title: `${item.server || 'Tool'}: ${item.tool || 'call'}`, message: '' }
+  }
+  const changed = item.changes?.flatMap(({ path }) => path ?? []).join(', ')
+  const message = command || item.query || item.prompt || item.path || changed || ''
+  if (item.type === 'fileChange') return { title: 'File changes', message, isQuiet: true }
+  if (item.query) return { title: 'Search', message }
+  return item.path ? { title: 'File', message } : { message }
+}
+
+function quietTitle(types: readonly string[]): string | undefined {
+  const [first, ...others] = new Set(types)
+  if (first === undefined || others.length > 0) return undefined
+  return Object.entries(QUIET_ACTIONS).find(([type]) => first.startsWith(type))?.[1]
+}
+
+function fileChanges({ changes }: CodexItem, cwd: string): AgentFileChange[] {
+  return (changes ?? []).slice(0, MAX_FILES).flatMap(({ path, kind, diff }) => {
+    if (!path) return []
+    const lines = (diff ?? '').split('\n').filter((line) => !DIFF_HEADER.test(line))
+    const beginning = (sign: string) => lines.filter((line) => line.startsWith(sign)).length
+    return {
+      path: relativeText(path, cwd).slice(0, 512),
+      kind: kind?.type === 'add' ? 'create' : kind?.type === 'delete' ? 'delete' : 'edit',
+      added: beginning('+'),
+      removed: beginning('-'),
+      diff: lines
+        .filter((line) => /^[+\- ]/.test(line))
+        .join('\n')
+        .slice(0, 2000),
+    }
+  })
+}

@@ -1,0 +1,85 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { ModelInfo, ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { stopCopilotClient, withCopilotTimeout } from './calls'
+import { type CopilotRuntimeChoice, createCopilotClient, readCopilotModels } from './library'
+import { prepareCopilotProfile } from './profile'
+
+const PROBE_MS = 15_000
+
+interface Probe {
+  ready: boolean
+  version?: string
+  models: ModelInfo[]
+}
+
+export async function discoverCopilot(
+  executable: string,
+  profile: string,
+  signal: AbortSignal,
+  runtime?: CopilotRuntimeChoice,
+): Promise<Pick<ProviderInfo, 'status' | 'detail' | 'version'> & { models: ModelInfo[] }> {
+  const cwd = await mkdtemp(join(tmpdir(), 'quobrix-copilot-discovery-'))
+  try {
+    const limit = AbortSignal.any([signal, AbortSignal.timeout(PROBE_MS)])
+    const environment = prepareCopilotProfile(executable, cwd, profile)
+    const { ready, version, models } = await probeCopilotRuntime({
+      cwd,
+      profile,
+      runtime,
+      environment,
+      signal: limit,
+    })
+    return {
+      status: ready ? 'ready' : 'sign-in',
+      detail: ready
+        ? 'Connected to the Copilot runtime used by this editor. Uses your provider account and quota.'
+        : 'Sign in to Copilot for Quobrix. Your other Copilot settings and sessions stay separate.',
+      ...(version !== undefined && { version }),
+      models,
+    }
+  } catch {
+    signal.throwIfAborted()
+    const detail = 'Copilot could not connect. Check the runtime and account, then refresh.'
+    return { status: 'unavailable', detail, models: [] }
+  } finally {
+    await rm(cwd, { recursive: true, force: true, maxRetries: 2 })
+  }
+}
+
+export async function probeCopilotRuntime({
+  cwd,
+  profile,
+  runtime,
+  environment,
+  signal,
+}: {
+  cwd: string
+  profile: string
+  runtime?: CopilotRuntimeChoice
+  environment: Record<string, string>
+  signal: AbortSignal
+}): Promise<Probe> {
+  signal.throwIfAborted()
+  const client = await createCopilotClient(runtime, cwd, profile, environment)
+  let isOver = false
+  const started = client.start()
+  // One that comes up after we left would stay.
+  started.then(
+    () => (isOver ? client.forceStop() : undefined),
+    () => {},
+  )
+  try {
+    await withCopilotTimeout(started, signal)
+    const { version } = await withCopilotTimeout(client.status(), signal)
+    if (environment.COPILOT_PROVIDER_BASE_URL) return { ready: true, version, models: [] }
+    const { isSignedIn } = await withCopilotTimeout(client.signInState(), signal)
+    if (!isSignedIn) return { ready: false, version, models: [] }
+    const models = readCopilotModels(await withCopilotTimeout(client.models(), signal))
+    return { ready: true, version, models }
+  } finally {
+    isOver = true
+    await stopCopilotClient(client)
+  }
+}

@@ -1,0 +1,55 @@
+import { homedir } from 'node:os'
+import { delimiter, dirname, isAbsolute, join } from 'node:path'
+import type { CommandLineAttachment } from './contract'
+
+/** All that a provider's process learns of this process's own environment. */
+const PASSED = [
+  'HOME',
+  'USER',
+  'LOGNAME',
+  'TMPDIR',
+  'LANG',
+  'LC_ALL',
+  'SystemRoot',
+  'WINDIR',
+  'OPENAI_API_KEY',
+  'ANTHROPIC_API_KEY',
+  'CODEX_HOME',
+  'CLAUDE_CONFIG_DIR',
+  'HTTPS_PROXY',
+  'HTTP_PROXY',
+  'NO_PROXY',
+  'SSL_CERT_FILE',
+]
+
+const QUIET = {
+  CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: '1',
+  CLAUDE_CODE_DISABLE_AUTO_MEMORY: '1',
+  CLAUDE_CODE_DISABLE_AUTO_UPDATE: '1',
+}
+
+/** Where people install programs for themselves and for everybody. */
+export function programFolders(home: string): string[] {
+  return [join(home, '.local', 'bin'), '/opt/homebrew/bin', '/usr/local/bin', '/usr/bin', '/bin']
+}
+
+export function providerEnvironment(
+  executable: string,
+  attachment?: CommandLineAttachment,
+  env: NodeJS.ProcessEnv = process.env,
+): Record<string, string> {
+  const passed = Object.fromEntries(
+    PASSED.flatMap((name): [string, string][] => (env[name] ? [[name, env[name]]] : [])),
+  )
+  const home = passed.HOME ?? homedir()
+  const toolbelt = attachment?.toolbelt?.bin
+  const folders = [toolbelt, attachment?.bin, dirname(executable), ...programFolders(home)]
+  return {
+    ...passed,
+    HOME: home,
+    PATH: folders.filter((folder) => folder && isAbsolute(folder)).join(delimiter),
+    ...QUIET,
+    ...(attachment && { QUOBRIX_SOCKET: attachment.socket, QUOBRIX_TOKEN: attachment.token }),
+    ...(toolbelt && { QUOBRIX_TOOLBELT: toolbelt }),
+  }
+}

@@ -1,0 +1,36 @@
+import { spawn } from 'node:child_process'
+import type { ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { prepareCopilotProfile } from './copilot/profile'
+import type { ProviderPlaces } from './create-runtime'
+import { providerEnvironment } from './environment'
+
+/** Where people read how to install an agent. */
+export const INSTALLATION_GUIDES: Readonly<Record<ProviderId, string>> = {
+  codex: 'https://openai.com/codex',
+  'claude-code': 'https://claude.com/claude-code',
+  copilot: 'https://github.com/features/copilot',
+}
+
+const SIGN_IN_MS = 10 * 60 * 1000
+
+/** The provider's own sign-in, which goes on in the browser; settles when it has ended. */
+export function runSignIn(
+  id: ProviderId,
+  executable: string,
+  { copilotProfile }: ProviderPlaces,
+  signal: AbortSignal,
+): Promise<void> {
+  const env =
+    id === 'copilot'
+      ? prepareCopilotProfile(executable, copilotProfile, copilotProfile)
+      : providerEnvironment(executable)
+  const limit = AbortSignal.any([signal, AbortSignal.timeout(SIGN_IN_MS)])
+  return new Promise((signedIn, failed) => {
+    spawn(executable, ['login'], { env, signal: limit, stdio: 'ignore' })
+      .once('error', failed)
+      .once('exit', (code) => {
+        if (code === 0) signedIn()
+        else failed(new Error('The sign-in did not finish. Try again.'))
+      })
+  })
+}

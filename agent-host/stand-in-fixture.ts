@@ -1,0 +1,251 @@
+import { chmodSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { AgentScope, ToolReceipt } from '@quobrix/agent-core/records'
+import { getCapabilityManifest } from '@quobrix/agent-core/tools/catalogue'
+import type { AgentHostEvent, AgentRunRequest, ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { onTestFinished, vi } from 'vitest'
+import { AgentHost } from './agent-host'
+import { CommandHosts } from './command-host'
+import { serveCommandSocket } from './command-socket'
+
+export const scope: AgentScope = {
+  ...{ accountKey: 'account', workspaceId: 'workspace', projectId: 'film' },
+  ...{ compositionId: null, epoch: 'epoch-1' },
+}
+
+type ToolCall = Extract<AgentHostEvent, { type: 'tool' | 'attach-call' }>['call']
+
+/** Speaks the app-server protocol, and does what the request of its prompt says. */
+const STAND_IN = String.raw`#!${process.execPath}
+const { createInterface } = require('node:readline')
+const { createConnection } = require('node:net')
+const features = {
+  code_mode: { enabled: false, direct_only_tool_namespaces: [], excluded_tool_namespaces: [] },
+  code_mode_host: { enabled: true, disable_in_process_fallback: true },
+  apps: false,
+  plugins: false,
+}
+const send = (message) => process.stdout.write(JSON.stringify(message) + '\n')
+let turnId = 0
+const say = (text, of = String(turnId)) =>
+  send({ method: 'item/completed', params: { turnId: of, item: { id: 'm', type: 'message', text } } })
+const end = (of = String(turnId)) => send({ method: 'turn/completed', params: { turnId: of, status: 'completed' } })
+const answers = new Map()
+let lastId = 0
+const ask = (method, params) =>
+  new Promise((answer) => {
+    answers.set(++lastId, answer)
+    send({ id: lastId, method, params })
+  })
+const quobrix = (argv) =>
+  new Promise((answer) => {
+    let text = ''
+    const { QUOBRIX_SOCKET, QUOBRIX_TOKEN: token } = process.env
+    const connection = createConnection(QUOBRIX_SOCKET)
+    connection.on('data', (part) => (text += part)).on('close', () => answer(text))
+    connection.write(JSON.stringify({ v: 1, token, cwd: process.cwd(), argv }) + '\n')
+  })
+const work = {
+  async edit() {
+    const item = { id: 'c', type: 'commandExecution', command: 'ls ' + process.cwd() + '/media' }
+    send({ method: 'item/started', params: { item } })
+    const { decision } = await ask('item/commandExecution/requestApproval', { command: 'rm -rf media' })
+    send({ method: 'item/completed', params: { item: { ...item, exitCode: 0, aggregatedOutput: decision } } })
+    const of = String(turnId)
+    say(await quobrix(['project', 'save']), of)
+  },
+  async spy() {
+    say(await quobrix(['execute', '@' + process.env.HOME + '/secret.json']))
+  },
+  async leave() {
+    const connection = createConnection(process.env.QUOBRIX_SOCKET)
+    const request = { v: 1, token: process.env.QUOBRIX_TOKEN, cwd: '/', argv: ['project', 'save'] }
+    connection.write(JSON.stringify(request) + '\n')
+    setTimeout(() => connection.destroy(), 300)
+    await work.hang()
+  },
+  async question() {
+    const questions = [
+      { id: 'key', question: 'Password?', isSecret: true },
+      { id: 'look', header: 'Look', question: 'Which?', options: [{ label: 'Warm' }, { label: 'Cold' }] },
+    ]
+    say(JSON.stringify(await ask('item/tool/requestUserInput', { questions })))
+  },
+  async pid() {
+    say(String(process.pid))
+  },
+  break: () => process.exit(1),
+  hang: () => new Promise(() => {}),
+}
+const served = {
+  initialize: () => ({}),
+  'config/read': () => ({ config: { features } }),
+  'model/list': () => ({ data: [{ model: 'large', displayName: 'Large' }] }),
+  'thread/start': () => ({ id: 'thread' }),
+  'turn/start': ({ prompt }) => {
+    const [wish] = prompt.split('\n').slice(-1)
+    const id = String(++turnId)
+    setTimeout(async () => {
+      await work[wish]()
+      end(id)
+    })
+    return { id }
+  },
+  'turn/steer': ({ prompt }) => (say(prompt), {}),
+  'turn/interrupt': () => (end(), {}),
+}
+createInterface({ input: process.stdin }).on('line', (line) => {
+  const { id, method, params, result } = JSON.parse(line)
+  if (method === undefined) answers.get(id)?.(result)
+  else if (id !== undefined) send({ id, result: served[method](params) })
+})
+`
+
+/** Both libraries in the form that the adapters ask for; they answer what was asked, and delete when told to. */
+const LIBRARIES = `
+const work = async (text, permit, tell) => {
+  const wish = text.split('\\n').at(-1)
+  const said = wish === 'delete' ? String(await permit({ kind: 'shell', fullCommandText: 'rm -rf media' }, 'a')) : wish
+  tell({ type: 'text', itemId: 'm', text: said, mode: 'replace', final: true })
+  tell({ type: 'usage', usage: { inputTokens: 5, cost: 1 } })
+  tell({ type: 'end' })
+}
+export function query({ prompt, options, resume, permit }) {
+  const read = async function* () {
+    yield { type: 'session', id: '01234567-89ab-cdef-0123-456789abcdef' }
+    for await (const { message } of prompt) {
+      const told = []
+      const { content } = message
+      await work(content.endsWith('resume') ? resume ?? 'new' : content, permit, (line) => told.push(line))
+      yield* told
+    }
+  }
+  return Object.assign(read(), {
+    supportedModels: async () => [{ value: 'large', displayName: 'Large', supportedEffortLevels: ['high', '?'] }],
+    interrupt: async () => {},
+    close: async () => {},
+  })
+}
+export const seen = []
+export const createClient = ({ env }) => ({
+  start: async () => {},
+  status: async () => ({ version: '1.2' }),
+  signInState: async () => ({ isSignedIn: env.HOME !== '/nobody' }),
+  models: async () => [
+    { id: 'a', name: 'A', supportedReasoningEfforts: ['high', 'odd'], defaultReasoningEffort: 'odd' },
+    { id: 'b', name: 'B', policy: { state: 'disabled' } },
+  ],
+  openSession: async ({ hear, permit }) => ({
+    setModel: async (model, effort) => void seen.push([model, effort]),
+    send: async (text) => void work(text, permit, hear),
+    interrupt: async () => {},
+    disconnect: async () => {},
+  }),
+  deleteSession: async () => {},
+  stop: async () => [],
+  forceStop: async () => {},
+})
+`
+
+/** A host with a stand-in agent, a project on disk and a studio that answers the calls. */
+export async function startStandInHost(
+  answer: (call: ToolCall) => Partial<ToolReceipt> | undefined = () => ({}),
+) {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-agent-')))
+  const project = join(folder, 'film')
+  for (const name of ['authoring', 'media']) mkdirSync(join(project, name), { recursive: true })
+  const executable = join(folder, 'codex')
+  writeFileSync(executable, STAND_IN)
+  chmodSync(executable, 0o700)
+  const library = join(folder, 'libraries.mjs')
+  writeFileSync(library, LIBRARIES)
+
+  vi.stubEnv('TMPDIR', join(folder, 'tmp')) // an agent may do there what it likes
+  const events: AgentHostEvent[] = []
+  const capabilityManifest = await getCapabilityManifest()
+  const closing = new AbortController()
+  const socket = join(folder, 'app.sock')
+  const host = new AgentHost({
+    dataFolder: join(folder, 'data'),
+    logFolder: join(folder, 'logs'),
+    copilotProfile: join(folder, 'copilot'),
+    copilotRuntime: { executable, sdkPath: library },
+    claudeLibrary: library,
+    commandLine: { socket, bin: join(folder, 'bin') },
+    authorize: async () => {},
+    openLink: () => {},
+    openWorkspace: async () => ({
+      roots: {
+        cwd: project,
+        writableRoots: [join(project, 'authoring')],
+        readableRoots: [join(project, 'media')],
+      },
+      closed: closing.signal,
+    }),
+    async discover(id: ProviderId) {
+      const provider = { id, label: id, location: 'local', status: 'ready', detail: '' } as const
+      return { provider, executable, models: [] }
+    },
+    emit(event) {
+      events.push(event)
+      if (event.type === 'tool' || event.type === 'attach-call') void reply(event.call)
+    },
+  })
+  const hosts = new CommandHosts(host, { pictureFolder: join(folder, 'pictures') })
+  const served = await serveCommandSocket({ socket, supportFolder: folder, host, hosts })
+  onTestFinished(async () => {
+    vi.unstubAllEnvs()
+    served.close()
+    await host.cancel()
+    rmSync(folder, { recursive: true, force: true })
+  })
+
+  async function reply(call: ToolCall): Promise<void> {
+    const given = answer(call)
+    if (given) await host.handle({ op: 'reply', receipt: receiptFor(call, given) })
+  }
+
+  function receiptFor({ version, runId, callId, tool }: ToolCall, given: Partial<ToolReceipt>): ToolReceipt {
+    const data = tool === 'read_project' ? { data: { capabilityManifest, name: 'Film' } } : {}
+    const done = { status: 'success', summary: 'Done.', revision: 3, changedItemIds: [] } as const
+    return { version, runId, callId, tool, ...done, ...data, ...given } as ToolReceipt
+  }
+
+  return {
+    ...{ host, events, library, executable, folder, project, socket, receiptFor },
+    closeWorkspace: () => closing.abort(),
+    request: (prompt: string, changes: Partial<AgentRunRequest> = {}): AgentRunRequest => ({
+      ...{
+        runId: `run-${events.length}`,
+        conversationId: 'talk',
+        providerId: 'codex',
+        scope,
+        prompt,
+        history: [],
+      },
+      ...changes,
+    }),
+    /** The run's last event, with what it said. */
+    async run(request: AgentRunRequest) {
+      const answered = await host.handle({ op: 'start', request })
+      if (!answered.ok) throw new Error(answered.message)
+      return this.end(request.runId)
+    },
+    async end(runId: string) {
+      const last = () => events.find((event) => event.type === 'complete' && event.runId === runId)
+      while (!last()) await new Promise((later) => setTimeout(later, 5))
+      const said = events.flatMap((event) =>
+        event.type === 'text' && event.runId === runId ? [event.text] : [],
+      )
+      return { ...(last() as Extract<AgentHostEvent, { type: 'complete' }>), said: said.join('\n') }
+    },
+    async until(isThere: (event: AgentHostEvent) => boolean): Promise<AgentHostEvent> {
+      for (;;) {
+        const found = events.find(isThere)
+        if (found) return found
+        await new Promise((later) => setTimeout(later, 5))
+      }
+    },
+  }
+}

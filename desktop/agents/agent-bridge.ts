@@ -1,0 +1,145 @@
+import { type ChildProcess, fork } from 'node:child_process'
+import type { AgentScope } from '@quobrix/agent-core/records'
+import type {
+  AgentHostEvent,
+  AgentHostPlaces,
+  AgentHostRequest,
+  AgentHostResult,
+  AgentWorkspaceRoots,
+  MessageFromAgentHost,
+  MessageToAgentHost,
+} from '@quobrix/desktop-bridge/agent-host-protocol'
+
+/** What the workspace broker says of the folders of an agent. */
+export interface AgentWorkspaces {
+  /** Fails unless the account is signed in and its workspace open; the signal ends with it. */
+  authorizeAgent(accountKey: string, workspaceId: string): AbortSignal
+  agentWorkspace(
+    scope: Pick<AgentScope, 'accountKey' | 'workspaceId' | 'projectId'>,
+  ): Promise<AgentWorkspaceRoots>
+}
+
+/** The window's way to the coding agents. */
+export interface AgentBridge {
+  request(request: AgentHostRequest): Promise<AgentHostResult>
+  onEvent(listener: (event: AgentHostEvent) => void): () => void
+  close(): Promise<void>
+}
+
+const STOPPED = 'The agent host stopped. Completed edits are kept. Try again.'
+
+/** Runs the agent host beside the window. One that breaks is started again by the next request. */
+export function startAgentHost(
+  broker: AgentWorkspaces,
+  {
+    program,
+    places,
+    openLink,
+  }: {
+    /** The built `agent-host.js`. */
+    program: string
+    places: AgentHostPlaces
+    openLink(url: string): void
+  },
+): AgentBridge {
+  const listeners = new Set<(event: AgentHostEvent) => void>()
+  const waiting = new Map<number, (result: AgentHostResult) => void>()
+  const watched = new WeakSet<AbortSignal>()
+  let child: ChildProcess | undefined
+  let lastId = 0
+  let runningId: string | undefined
+  let attached: AgentHostRequest | undefined
+  let isClosing = false
+  start()
+
+  return {
+    request(request) {
+      if (isClosing) return Promise.resolve({ ok: false, message: 'The agent session is closing.' })
+      if (request.op === 'attach') attached = request
+      const running = child ?? start()
+      return ask(running, request)
+    },
+    onEvent(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+    async close() {
+      isClosing = true
+      const running = child
+      if (!running) return
+      const ended = new Promise((exit) => running.once('exit', exit))
+      running.disconnect()
+      await ended
+    },
+  }
+
+  function start(): ChildProcess {
+    const started = fork(program, [], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] })
+    child = started
+    started.on('message', (message: MessageFromAgentHost) => void receive(started, message))
+    const end = () => {
+      if (child !== started) return
+      child = undefined
+      for (const answer of waiting.values()) answer({ ok: false, message: STOPPED })
+      waiting.clear()
+      if (runningId) tell({ type: 'complete', runId: runningId, status: 'failed', message: STOPPED })
+    }
+    started.once('exit', end).once('error', end)
+    send(started, { kind: 'start', places })
+    if (attached) void ask(started, attached)
+    return started
+  }
+
+  function ask(running: ChildProcess, request: AgentHostRequest): Promise<AgentHostResult> {
+    const id = ++lastId
+    return new Promise((answer) => {
+      waiting.set(id, (result) => {
+        if (request.op === 'start' && result.ok) runningId = request.request.runId
+        answer(result)
+      })
+      send(running, { kind: 'request', id, request })
+    })
+  }
+
+  async function receive(from: ChildProcess, message: MessageFromAgentHost): Promise<void> {
+    switch (message.kind) {
+      case 'event':
+        return tell(message.event)
+      case 'result':
+        waiting.get(message.id)?.(message.result)
+        waiting.delete(message.id)
+        return
+      case 'open-link':
+        return openLink(message.url)
+      default: {
+        const { id, kind, scope } = message
+        try {
+          watch(scope)
+          const roots = kind === 'open-workspace' ? await broker.agentWorkspace(scope) : undefined
+          send(from, { kind: 'answer', id, roots })
+        } catch (error) {
+          const failure = error instanceof Error ? error.message : String(error)
+          send(from, { kind: 'answer', id, failure })
+        }
+      }
+    }
+  }
+
+  /** Throws when the agent may not work there. */
+  function watch({ accountKey, workspaceId }: AgentScope): void {
+    const signal = broker.authorizeAgent(accountKey, workspaceId)
+    if (watched.has(signal)) return
+    watched.add(signal)
+    const close = () => child && send(child, { kind: 'workspace-closed', accountKey, workspaceId })
+    signal.addEventListener('abort', close, { once: true })
+  }
+
+  function tell(event: AgentHostEvent): void {
+    if (event.type === 'complete' && event.runId === runningId) runningId = undefined
+    for (const listener of listeners) listener(event)
+  }
+}
+
+function send(child: ChildProcess, message: MessageToAgentHost): void {
+  if (child.connected) child.send(message, () => {})
+}

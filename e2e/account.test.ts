@@ -1,0 +1,82 @@
+import type { Page } from 'playwright-core'
+import { beforeEach, expect, test } from 'vitest'
+import { AccountService } from './account-service'
+import { addText, showsTime, startProject, studioOfTests, turnAutosaveOff } from './studio'
+
+const service = new AccountService()
+const studio = studioOfTests(service.handle)
+
+const STATE = 'abcdefghij-0123456789'
+const REQUEST = `client_id=quobrix-desktop&state=${STATE}&code_challenge=${'c'.repeat(43)}&code_challenge_method=S256`
+
+beforeEach(() => {
+  service.isSignedIn = false
+})
+
+test('a person signs in, says what may be sent, changes the settings and signs out', async () => {
+  const { page } = await studio.open()
+  await signIn(page)
+  const prompt = page.getByRole('dialog', { name: 'Help improve Quobrix Studio?' })
+  await prompt.waitFor()
+  expect(await prompt.getAttribute('class')).toContain('quobrix-dashboard-portal')
+  await page.keyboard.press('Escape')
+  await prompt.getByRole('button', { name: 'Not now' }).click()
+  await prompt.waitFor({ state: 'detached' })
+
+  await page.getByRole('link', { name: 'Settings' }).click()
+  await page.getByRole('tab', { name: 'Privacy' }).click()
+  const errors = page.getByRole('switch', { name: 'Error reports' })
+  expect(await errors.isChecked()).toBe(false)
+  await errors.click()
+  await page.reload()
+  await page.getByRole('tab', { name: 'Privacy', selected: true }).waitFor()
+  expect(await errors.isChecked()).toBe(true)
+  expect(await page.getByRole('switch', { name: 'Usage' }).isChecked()).toBe(false)
+
+  await page.getByRole('tab', { name: 'Account' }).click()
+  await page.getByText('ada@example.com').waitFor()
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByRole('heading', { name: 'Sign in to Quobrix Studio' }).waitFor()
+  expect(service.isSignedIn).toBe(false)
+})
+
+test('when the session runs out, the last change is saved before the studio asks for a new one', async () => {
+  service.signIn(1)
+  const { page } = await studio.open()
+  await page.getByRole('button', { name: 'Not now' }).click()
+  await turnAutosaveOff(page)
+  await page.clock.install()
+  await page.reload()
+  await startProject(page, 'Harbour')
+  await addText(page)
+  service.isSignedIn = false
+  await page.clock.fastForward('01:01:00')
+  await page.getByRole('heading', { name: 'Sign in to Quobrix Studio' }).waitFor()
+
+  await signIn(page)
+  await page.getByRole('link', { name: 'Open Harbour' }).click()
+  await showsTime(page, 'Duration', '00:00:05:00')
+})
+
+test('the browser signs the desktop app in, and only when it was asked to', async () => {
+  const { page } = await studio.open(`/sign-in/desktop?${REQUEST}&desktop_transport=dev-ipc`)
+  await page.getByRole('heading', { name: 'Sign in to the desktop app' }).waitFor()
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByRole('heading', { name: 'You’re signed in' }).waitFor()
+  expect(service.deliveries).toEqual([{ token: `one%2Ftime.${STATE}` }])
+  expect(service.transfers[0]).toMatchObject({ account: 'ada' })
+  expect(service.transfers[0]!.query.get('state')).toBe(STATE)
+
+  const forged = REQUEST.replace(STATE, 'somebody-elses-state')
+  await page.goto(`/sign-in/desktop?${forged}&desktop_oauth=return&desktop_transport=dev-ipc`)
+  await page.getByRole('button', { name: 'Continue as Ada Lovelace' }).waitFor()
+  expect(service.deliveries).toHaveLength(1)
+
+  await page.goto(`/sign-in/desktop?${REQUEST}&state=twice`)
+  await page.getByRole('alert').getByText('This sign-in link is not valid').waitFor()
+})
+
+async function signIn(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Continue with Google' }).click()
+  await page.getByRole('heading', { name: 'What do you want to create today?' }).waitFor()
+}

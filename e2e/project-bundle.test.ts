@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { addText, studioOfTests } from './studio'
+
+const studio = studioOfTests()
+
+test('a project leaves as one file and opens again in a folder', async () => {
+  const { page, messages } = await studio.open('/projects')
+  // The pickers are windows of the system: these answer as a person would, in the browser's own storage.
+  await page.evaluate(async () => {
+    const disk = await navigator.storage.getDirectory()
+    Object.assign(window, {
+      showSaveFilePicker: (options: { suggestedName: string }) =>
+        disk.getFileHandle(options.suggestedName, { create: true }),
+      showDirectoryPicker: () => disk.getDirectoryHandle('Films', { create: true }),
+    })
+  })
+  const newProject = page.getByRole('main').getByRole('button', { name: 'New project' })
+  await newProject.click()
+  await page.getByRole('dialog').getByLabel('Name').fill('Harbour')
+  await page.keyboard.press('Enter')
+  await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
+  await addText(page)
+  await page.getByRole('tab', { name: 'Home' }).click()
+  await page.getByRole('link', { name: 'Projects', exact: true }).click()
+  await page.getByRole('button', { name: 'More about Harbour' }).click()
+  await page.getByRole('menuitem', { name: 'Export project…' }).click()
+  await page.getByText('“Harbour” was exported').waitFor()
+
+  const bundle = await page.evaluate(async () => {
+    const disk = await navigator.storage.getDirectory()
+    const file = await (await disk.getFileHandle('Harbour.quobrix.zip')).getFile()
+    return [...new Uint8Array(await file.arrayBuffer())]
+  })
+  await page.getByRole('link', { name: 'Home' }).click()
+  await newProject.click()
+  await page.getByRole('button', { name: 'Open an exported project…' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Open an exported project' })
+  const choose = (bytes: number[]) =>
+    dialog.getByLabel('Project file').setInputFiles({
+      name: 'Harbour.quobrix.zip',
+      mimeType: 'application/zip',
+      buffer: Buffer.from(bytes),
+    })
+  await choose(bundle.slice(100))
+  await dialog.getByRole('button', { name: 'Choose folder…' }).click()
+  await dialog.getByText('Films', { exact: true }).waitFor()
+  await dialog.getByRole('button', { name: 'Import project' }).click()
+  await dialog.getByRole('alert').getByText('damaged').waitFor()
+  expect(messages.splice(0).join()).toContain('Import failed:')
+
+  await choose(bundle)
+  await dialog.getByRole('button', { name: 'Import project' }).click()
+  await page.waitForURL('**/editor/*')
+  await page.getByRole('tab', { name: 'Harbour', selected: true }).waitFor()
+  await page.getByRole('button', { name: 'Text', exact: true }).first().waitFor()
+  expect(messages).toEqual([])
+})

@@ -1,0 +1,39 @@
+import type { AgentAttention } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import type { AgentConversationStore, ConversationState } from './conversation-store'
+
+const MAX_BODY = 240
+
+/** Tells the desktop host, which notifies the person while another window is in front. */
+export function sendAgentAttention({ state, title, body }: AgentAttention): void {
+  getDesktopBridge()?.agentAttention?.({ state, title, body: body.slice(0, MAX_BODY) })
+}
+
+/** Until the answer is called, follows when the conversation needs the person or ends a request. */
+export function followAttention(store: AgentConversationStore): () => void {
+  return store.subscribe((state, previous) => {
+    const attention = attentionOf(state, previous)
+    if (attention) sendAgentAttention(attention)
+  })
+}
+
+function attentionOf(now: ConversationState, before: ConversationState): AgentAttention | null {
+  if (now.phase === before.phase) return null
+  if (now.phase === 'approval') {
+    const waiting = now.entries.find((entry) => entry.kind === 'tool' && entry.status === 'approval')
+    const what = (waiting?.kind === 'tool' && (waiting.question?.title ?? waiting.summary)) || now.status
+    return { state: 'needs-you', title: 'Quobrix needs you', body: waitingBody(what) }
+  }
+  if (now.phase === 'idle' && before.runId) {
+    return now.error
+      ? { state: 'finished', title: 'Quobrix stopped', body: now.error }
+      : { state: 'finished', title: 'Quobrix finished your request', body: now.conversationTitle }
+  }
+  return before.phase === 'approval' ? { state: 'clear', title: '', body: '' } : null
+}
+
+/** The end of the sentence stays when the rest is cut. */
+function waitingBody(what: string): string {
+  const ending = '. The request is waiting.'
+  return what.replace(/[.?!]$/, '').slice(0, MAX_BODY - ending.length) + ending
+}

@@ -1,0 +1,33 @@
+import { providerIdSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { z } from 'zod'
+
+const STORAGE_KEY = 'quobrix-agent-choice'
+
+const choiceSchema = z.object({
+  providerId: providerIdSchema.nullable().catch(null),
+  modelId: z.string().nullable().catch(null),
+  effort: z.string().nullable().catch(null),
+  runMode: z.enum(['ask', 'plan', 'auto']).catch('auto'),
+})
+
+/** The agent and mode that the person last chose on this device. */
+export type AgentChoice = z.infer<typeof choiceSchema>
+
+const NO_CHOICE: AgentChoice = { providerId: null, modelId: null, effort: null, runMode: 'auto' }
+
+export function readAgentChoice(): AgentChoice {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}')
+    return choiceSchema.safeParse(stored).data ?? NO_CHOICE
+  } catch {
+    return NO_CHOICE
+  }
+}
+
+export function rememberAgentChoice(choice: Partial<AgentChoice>): void {
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...readAgentChoice(), ...choice }))
+  } catch {
+    // A full or blocked storage keeps the choice for this page only.
+  }
+}

@@ -1,0 +1,616 @@
+import type { AgentAnswers } from '@quobrix/agent-core/operations/questions'
+import {
+  type AgentScope,
+  type CapabilityCall,
+  sameEditorScope,
+  type ToolReceipt,
+} from '@quobrix/agent-core/records'
+import { getCapabilityInfo } from '@quobrix/agent-core/tools/catalogue'
+import { effectOf } from '@quobrix/agent-core/tools/names'
+import type { AgentHostEvent, ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { newId } from '@/base/ids'
+import { createLogger, type TimedEvent } from '@/base/logger'
+import { recordOnboardingMilestone } from '@/base/telemetry'
+import { translate } from '@/base/translate'
+import { HistoryStore } from '@/document/core/history'
+import type { EditorExecutor } from '@/executor/core/editor-executor'
+import { ALL_PERMISSIONS } from '@/executor/core/hand-commands'
+import { AgentRunExecutor } from '@/executor/core/run-executor'
+import type { SavedConversation } from '../history/saved-conversations'
+import type { ApprovalMode, MessageEntry, RunMode, ToolEntry } from '../records'
+import { followAttention } from './agent-attention'
+import { rememberAgentChoice } from './agent-choice'
+import { approvalModeOf, autoApprovalMode } from './approval-rules'
+import type { AgentBridgeClient } from './bridge-client'
+import {
+  type AgentConversationStore,
+  freshConversation,
+  IDLE_RUN,
+  UNTITLED_CONVERSATION,
+} from './conversation-store'
+import { clipsUnderEdit } from './edited-clips'
+import { setAgentEditing } from './editing-lock'
+import {
+  addEntries,
+  closeEntries,
+  dropOldPictures,
+  followEdits,
+  hasActed,
+  patchToolEntry,
+  toolEntryId,
+} from './entries'
+import { joinMessages, MessageQueue } from './message-queue'
+import { CONTINUE_REQUEST, MAX_PROMPT, PROMPT_TOO_LONG } from './prompt'
+import { ProviderChoice } from './providers'
+import { RunProgress } from './run-progress'
+import { runRequest } from './run-request'
+import { type ApproveOptions, type CardStats, WaitingCards } from './waiting-cards'
+
+type RunEnd = Extract<AgentHostEvent, { type: 'complete' }>['status']
+
+export interface AgentRun {
+  id: string
+  controller: AbortController
+  dispatcher: AgentRunExecutor
+  progress: RunProgress
+  approvalMode: ApprovalMode
+  /** Set when the request brought a context from home along. */
+  handoff: { prompt: string; context: string } | null
+  stats: CardStats & { modeSwitches: number }
+  event: TimedEvent
+}
+
+export interface SessionControllerOptions {
+  store: AgentConversationStore
+  connection: AgentBridgeClient
+  executor: EditorExecutor
+  /** Saves the project. */
+  checkpoint?(): Promise<void>
+  /** Settles once the project exists on disk. */
+  onDisk?(): Promise<void>
+  /** Settles once the editor can take the run's tools. */
+  ready?(): Promise<void>
+}
+
+const MAX_TITLE = 120
+const MAX_SAVED_SUMMARY = 1750
+/** The run id of commands that a terminal sends. */
+const ATTACHED_RUN = 'attached'
+
+const SAVE_FAILED =
+  'The edit was applied, but the project could not be saved. Save the project before closing. Do not repeat the edit.'
+const HOME_CONTEXT_CONSENT =
+  'What you chose on the home screen goes to your agent’s provider together with this request.'
+const MODE_NOTICES: Record<RunMode, string> = {
+  ask: 'Switched to Ask. Each edit waits for you.',
+  plan: 'Switched to Plan. The agent plans before it builds.',
+  auto: 'Switched to Auto. Edits run without asking.',
+}
+
+const log = createLogger('AgentSession')
+
+/** The studio's side of one window's conversation with the agent. */
+export class AgentSessionController {
+  failedRunId: string | null = null
+
+  private run: AgentRun | null = null
+  private isDisposed = false
+  private hasConsented = false
+  private readonly store: AgentConversationStore
+  private readonly connection: AgentBridgeClient
+  private readonly executor: EditorExecutor
+  private readonly cards: WaitingCards
+  private readonly queue: MessageQueue
+  private readonly providers: ProviderChoice
+  private readonly removals: (() => void)[]
+
+  constructor(private readonly options: SessionControllerOptions) {
+    const { store, connection, executor } = options
+    this.store = store
+    this.connection = connection
+    this.executor = executor
+    this.queue = new MessageQueue(store, connection)
+    this.providers = new ProviderChoice(store, connection, () => this.isDisposed)
+    this.cards = new WaitingCards(store, {
+      modeOf: (runId) => (this.run?.id === runId ? this.run.approvalMode : store.getState().approvalMode),
+      statsOf: (runId) => (this.run?.id === runId ? this.run.stats : undefined),
+      note: ({ runId, callId }, text) => this.sendNote(runId, callId, text),
+      isInScope: (call) => this.isInScope(call),
+      isRunning: () => this.run !== null,
+    })
+    this.removals = [
+      connection.subscribe((event) => this.receive(event)),
+      followAttention(store),
+      HistoryStore.subscribe(({ undoStack }, previous) => {
+        if (undoStack !== previous.undoStack) this.syncEditHistory()
+      }),
+      store.subscribe((state, previous) => {
+        if (state.phase !== previous.phase) this.followEditing()
+        if (state.pendingStart) this.startPending()
+      }),
+    ]
+    executor.signal.addEventListener('abort', () => this.dispose())
+  }
+
+  dispose(): void {
+    if (this.isDisposed) return
+    this.isDisposed = true
+    const { run } = this
+    if (run) {
+      this.connection.cancel(run.id).catch((error) => log.warn('A run could not be stopped', error))
+      this.finish('cancelled', 'The project closed, so the agent stopped. Completed edits are kept.')
+    }
+    for (const remove of this.removals) remove()
+    setAgentEditing(null)
+  }
+
+  refresh(force?: boolean): Promise<void> {
+    return this.providers.refresh(force)
+  }
+
+  async setup(providerId: ProviderId, signIn: boolean): Promise<void> {
+    if (!this.isDisposed && !this.run) await this.providers.setup(providerId, signIn)
+  }
+
+  choose(providerId: ProviderId): void {
+    if (!this.run) this.providers.choose(providerId)
+  }
+
+  selectModel(modelId: string | null, effort: string | null): void {
+    this.providers.selectModel(modelId, effort)
+  }
+
+  setRunMode(runMode: RunMode): void {
+    this.applyMode(runMode, approvalModeOf(runMode))
+    rememberAgentChoice({ runMode })
+  }
+
+  applyMode(runMode: RunMode, approvalMode: ApprovalMode): void {
+    const state = this.store.getState()
+    if (this.isDisposed || state.setupProviderId) return
+    if (state.runMode === runMode && state.approvalMode === approvalMode) {
+      this.store.setState({ modeChosen: true })
+      return
+    }
+    const { run } = this
+    const wasFull = state.approvalMode === 'full-access'
+    // The agent's session was made with other rights.
+    if (!run && wasFull !== (approvalMode === 'full-access')) this.releaseRuntime()
+    this.store.setState({ runMode, approvalMode, modeChosen: true })
+    if (!run) return
+    run.approvalMode = approvalMode
+    run.stats.modeSwitches++
+    const text = approvalMode === 'full-access' ? 'Switched to Auto with Full access.' : MODE_NOTICES[runMode]
+    this.store.setState(({ entries }) => ({
+      entries: addEntries(entries, { id: newId(), kind: 'notice', text }),
+    }))
+    this.cards.reconsider()
+  }
+
+  /** Sends what the person wrote; while the agent works it goes into the running request. */
+  submit(prompt: string, { consent = false }: { consent?: boolean } = {}): void {
+    if (this.run) {
+      this.sendWhileRunning(prompt)
+      return
+    }
+    this.hasConsented ||= consent
+    const { requestContext, discovery, historyBusy } = this.store.getState()
+    if (requestContext !== null && !this.hasConsented) {
+      this.store.setState({ consent: HOME_CONTEXT_CONSENT, draft: prompt, pendingStart: false })
+    } else if ((discovery !== 'ready' || historyBusy) && prompt.trim()) {
+      this.store.setState({ draft: prompt, pendingStart: true, consent: null })
+    } else {
+      this.begin(prompt)
+    }
+  }
+
+  /**
+   * Starts a run; false when none can start now, and the store's error tells why. `queued` are messages of the
+   * conversation that make up the prompt, `shown` stands there in its place.
+   */
+  begin(
+    prompt: string,
+    { queued = [], shown }: { queued?: readonly MessageEntry[]; shown?: string } = {},
+  ): boolean {
+    this.syncEditHistory()
+    const providerId = this.startableProvider(prompt)
+    const scope = providerId && this.executor.current?.scope
+    if (!providerId || !scope) return false
+    const { entries, conversationTitle, draft, selectedModelId } = this.store.getState()
+    const run = this.createRun(prompt, scope)
+    run.event.merge({
+      ...{ providerId, modelId: selectedModelId, approvalMode: run.approvalMode },
+      ...{ carriedMessages: queued.length, continued: prompt === CONTINUE_REQUEST },
+    })
+    const text = shown ?? prompt.trim()
+    const message: MessageEntry = { id: newId(), kind: 'message', role: 'user', text }
+    const promptIds = new Set([message, ...queued].map(({ id }) => id))
+    const now = Date.now()
+    this.store.setState({
+      ...IDLE_RUN,
+      ...{ phase: 'starting', status: 'Starting your agent', runId: run.id, lastRequestId: run.id },
+      ...{ runStartedAt: now, lastActivityAt: now, pendingStart: false, consent: null, requestContext: null },
+      ...(conversationTitle === UNTITLED_CONVERSATION && { conversationTitle: text.slice(0, MAX_TITLE) }),
+      draft: queued.length > 0 || shown !== undefined ? draft : '',
+      entries:
+        queued.length > 0
+          ? entries.map((entry) => (promptIds.has(entry.id) ? { ...entry, pending: undefined } : entry))
+          : addEntries(entries, message),
+    })
+    void this.startProvider(run, { providerId, scope, prompt: prompt.trim(), promptIds })
+    return true
+  }
+
+  createRun(prompt: string, scope: AgentScope): AgentRun {
+    const { approvalMode, requestContext } = this.store.getState()
+    const id = newId()
+    const controller = new AbortController()
+    const run: AgentRun = {
+      ...{ id, controller, approvalMode },
+      progress: new RunProgress(this.store, id),
+      dispatcher: this.createDispatcher(id, scope, controller.signal),
+      handoff: requestContext === null ? null : { prompt, context: requestContext },
+      stats: { asked: 0, automatic: {}, waitedMs: 0, modeSwitches: 0 },
+      event: log.startEvent('agent.request', id),
+    }
+    this.failedRunId = null
+    this.run = run
+    this.queue.startRun()
+    recordOnboardingMilestone('first_agent_request')
+    return run
+  }
+
+  sendWhileRunning(written: string): void {
+    const text = written.trim()
+    const { run } = this
+    if (!run || !text) return
+    if (text.length > MAX_PROMPT) {
+      this.store.setState({ error: PROMPT_TOO_LONG })
+      return
+    }
+    this.queue.add(text)
+    void this.deliverQueued(run)
+  }
+
+  /** Takes back a message that the agent does not have yet. */
+  withdrawQueued(entryId: string, options: { edit: boolean }): void {
+    this.queue.withdraw(entryId, options)
+  }
+
+  continueAfterFailure(): void {
+    if (!this.store.getState().canContinue) return
+    this.begin(CONTINUE_REQUEST, { shown: translate('agentPanel.continue', { defaultValue: 'Continue' }) })
+  }
+
+  approve(callId: string, isApproved: boolean, options: ApproveOptions = {}): void {
+    const isAnswered = this.cards.approve(callId, isApproved, options)
+    const { switchTo } = options
+    if (!isAnswered || !isApproved || !switchTo) return
+    this.applyMode('auto', switchTo === 'auto-edit' ? autoApprovalMode() : switchTo)
+  }
+
+  /** False for a card that is no longer open; throws the sentence for answers that do not fit it. */
+  answer(key: string, values: AgentAnswers | null): boolean {
+    return this.cards.answer(key, values)
+  }
+
+  /** Carries out a call of the running request and hands its receipt to the agent. */
+  async tool(call: CapabilityCall, title?: string): Promise<void> {
+    const { run } = this
+    if (!run || call.runId !== run.id || run.controller.signal.aborted) return
+    let hasReplied = false
+    try {
+      await Promise.all([this.options.ready?.(), this.executor.opened])
+      if (!this.isCurrent(run)) return
+      if (!this.isInScope(call)) {
+        await this.cancel()
+        return
+      }
+      this.showTool(call, title)
+      run.progress.startTool(call.callId, titleOf(call, title))
+      this.followEditing()
+      const receipt = await run.dispatcher.dispatch(call)
+      if (!this.isCurrent(run)) return
+      this.showReceipt(call, receipt)
+      const saved = await this.checkpointEdit(run, receipt)
+      if (!this.isCurrent(run)) return
+      if (saved !== receipt) this.patchTool(call, { receipt: saved, summary: saved.summary })
+      hasReplied = true
+      await this.connection.reply(saved)
+    } catch (error) {
+      log.warn('A tool call could not be answered', error)
+      await this.noteToolFailure(run, call, hasReplied)
+    } finally {
+      run.progress.pendingTools.delete(call.callId)
+      this.followEditing()
+    }
+    if (this.isCurrent(run)) run.progress.waitForAgent()
+  }
+
+  /** Stops the agent; without one at work it lets go of what waits. */
+  async cancel(): Promise<void> {
+    const { run } = this
+    if (!run) {
+      this.releaseRuntime()
+      this.store.setState({ pendingStart: false, status: 'Request paused. Your draft is kept.' })
+      return
+    }
+    if (run.controller.signal.aborted) return
+    run.event.set('stopped', true)
+    run.controller.abort()
+    this.store.setState({ phase: 'stopping', status: 'Stopping the agent', activity: null })
+    let message = 'Stopped. Completed edits are kept and can be undone.'
+    try {
+      await this.connection.cancel(run.id)
+    } catch {
+      message = 'Editor access stopped. Refresh the agent before sending another request.'
+    }
+    if (this.run === run) this.finish('cancelled', message)
+  }
+
+  /** Starts a new conversation. */
+  clear(): void {
+    if (this.run) return
+    this.releaseRuntime()
+    this.hasConsented = false
+    this.store.setState(freshConversation())
+  }
+
+  /** Goes on with a kept conversation of the open project. */
+  restore(saved: SavedConversation): void {
+    const projectId = this.executor.current?.scope.projectId
+    if (this.run || !projectId) return
+    if (saved.projectId !== projectId) throw new Error('Conversation belongs to another editing context.')
+    this.releaseRuntime()
+    this.hasConsented = false
+    this.store.setState({
+      ...freshConversation(),
+      ...{ conversationId: saved.id, conversationTitle: saved.title, conversationCreatedAt: saved.createdAt },
+      ...{ entries: saved.entries, draft: saved.draft },
+      ...{ selectedModelId: saved.modelId, selectedReasoningEffort: saved.effort },
+      ...(saved.providerId && { providerId: saved.providerId }),
+      status: saved.interrupted
+        ? 'Restored. The interrupted request was not restarted.'
+        : 'Conversation restored.',
+    })
+  }
+
+  private receive(event: AgentHostEvent): void {
+    if (event.type === 'attach-call') {
+      void this.answerCommandLine(event.call)
+      return
+    }
+    const { run } = this
+    if (!run || event.runId !== run.id) return
+    run.progress.receive(event)
+    switch (event.type) {
+      case 'status':
+        void this.deliverQueued(run)
+        break
+      case 'tool':
+        void this.tool(event.call, event.purpose)
+        break
+      case 'runtime':
+        if (event.status !== 'failed' || event.stage === 'tool') break
+        this.store.setState({ error: event.message })
+        void this.cancel()
+        break
+      case 'revoked':
+        run.controller.abort()
+        break
+      case 'complete':
+        this.finish(event.status, event.message)
+        break
+    }
+  }
+
+  private startableProvider(prompt: string): ProviderId | null {
+    const { setupProviderId, historyBusy, providerId } = this.store.getState()
+    if (this.isDisposed || this.run || setupProviderId || historyBusy || !prompt.trim()) return null
+    if (prompt.trim().length > MAX_PROMPT) {
+      this.store.setState({ error: PROMPT_TOO_LONG })
+      return null
+    }
+    if (this.providers.isReady()) return providerId
+    this.store.setState({ error: 'Choose an available agent before sending.' })
+    return null
+  }
+
+  /** A request that came too early starts once its agent is ready. */
+  private startPending(): void {
+    const { discovery, historyBusy, setupProviderId, draft } = this.store.getState()
+    const isWaiting = discovery !== 'ready' || historyBusy || setupProviderId || !this.providers.isReady()
+    if (isWaiting || this.run) return
+    this.store.setState({ pendingStart: false })
+    this.begin(draft)
+  }
+
+  private async startProvider(
+    run: AgentRun,
+    request: Pick<Parameters<typeof runRequest>[1], 'providerId' | 'scope' | 'prompt' | 'promptIds'>,
+  ): Promise<void> {
+    try {
+      await this.options.onDisk?.()
+      if (!this.isCurrent(run)) return
+      const { id: runId, approvalMode, handoff } = run
+      const context = handoff?.context ?? null
+      await this.connection.start(
+        runRequest(this.store.getState(), { ...request, runId, approvalMode, context }),
+      )
+    } catch (error) {
+      if (this.isCurrent(run)) this.finish('failed', (error as Error).message)
+    }
+  }
+
+  private async deliverQueued(run: AgentRun): Promise<void> {
+    if (this.store.getState().phase === 'starting') return
+    await this.queue.deliver(run.id, () => this.isCurrent(run))
+    if (!this.run) this.sendQueued()
+  }
+
+  /** What the last agent did not take makes up the next request. */
+  private sendQueued(): void {
+    const queued = this.queue.nextRequest()
+    if (queued.length > 0) this.begin(joinMessages(queued), { queued })
+  }
+
+  private createDispatcher(runId: string, scope: AgentScope, signal: AbortSignal): AgentRunExecutor {
+    return new AgentRunExecutor({
+      executor: this.executor,
+      authority: { runId, scope, permissions: ALL_PERMISSIONS, signal },
+      approve: (request, stop) => this.cards.requestApproval(request, stop),
+      askUser: (call, card, stop) => this.cards.requestQuestion(call, card, stop),
+      onProgress: (callId, text) => {
+        this.patchTool({ runId, callId }, { summary: text })
+        this.sendNote(runId, callId, text)
+      },
+    })
+  }
+
+  /** A command that a terminal sends to the open project, beside any run. */
+  private async answerCommandLine(call: CapabilityCall): Promise<void> {
+    try {
+      await this.executor.opened
+      const scope = this.executor.current?.scope
+      if (!scope) return
+      this.showTool(call)
+      const receipt = await this.createDispatcher(ATTACHED_RUN, scope, this.executor.signal).dispatch(call)
+      this.showReceipt(call, receipt)
+      await this.connection.reply(receipt)
+    } catch (error) {
+      log.warn('A command could not be answered', error)
+    }
+  }
+
+  /** A failed save is told to the person and the agent; the edit stands. */
+  private async checkpointEdit(run: AgentRun, receipt: ToolReceipt): Promise<ToolReceipt> {
+    const { checkpoint } = this.options
+    if (!checkpoint || receipt.status !== 'success' || effectOf(receipt.tool) !== 'edit') return receipt
+    if (this.store.getState().phase === 'working') {
+      this.store.setState({ status: 'Saving project', activity: 'saving' })
+    }
+    try {
+      await checkpoint()
+      return receipt
+    } catch {
+      if (this.isCurrent(run)) this.store.setState({ error: SAVE_FAILED })
+      return { ...receipt, summary: `${receipt.summary.slice(0, MAX_SAVED_SUMMARY)} ${SAVE_FAILED}` }
+    }
+  }
+
+  private async noteToolFailure(run: AgentRun, call: CapabilityCall, hasReplied: boolean): Promise<void> {
+    if (!this.isCurrent(run)) return
+    if (hasReplied) {
+      const error =
+        'The agent disconnected after this tool finished. Completed edits are kept and can be undone.'
+      this.store.setState({ error })
+    } else {
+      const summary = 'The tool could not finish. No batch was committed.'
+      this.patchTool(call, { status: 'error', summary, finishedAt: Date.now() })
+    }
+    await this.cancel()
+  }
+
+  private finish(status: RunEnd, message?: string): void {
+    const { run } = this
+    if (!run) return
+    run.progress.flushText()
+    const hasFailed = status === 'failed'
+    const { entries, error, draft } = this.store.getState()
+    const { handoff } = run
+    const isUnused = status !== 'completed' && (hasFailed || error !== null) && !hasActed(entries, run.id)
+    const handedBack = isUnused ? handoff : null
+    run.controller.abort()
+    this.run = null
+    this.logRequest(run, status, message)
+    this.store.setState({
+      ...{ phase: 'idle', runId: null, activity: null, intent: null, thought: null, status: message ?? '' },
+      ...(hasFailed && { error: message || 'The agent could not finish. Try again.' }),
+      canContinue: hasFailed && !handedBack,
+      entries: closeEntries(entries, run.id, hasFailed, Date.now()),
+      ...(handedBack && {
+        ...{ requestContext: handedBack.context, draft: draft || handedBack.prompt, pendingStart: false },
+      }),
+    })
+    this.followEditing()
+    if (hasFailed) this.queue.withdrawAll()
+    else if (!this.queue.isBusy) this.sendQueued()
+  }
+
+  private logRequest({ id, event, stats, approvalMode }: AgentRun, status: RunEnd, message?: string): void {
+    const { runStartedAt } = this.store.getState()
+    const facts = {
+      ...{ status, finalApprovalMode: approvalMode },
+      durationMs: runStartedAt === null ? null : Date.now() - runStartedAt,
+      ...{ cardsShown: stats.asked, approvedAutomatically: stats.automatic, waitedMs: stats.waitedMs },
+      ...{ steeredMessages: this.queue.delivered, modeSwitches: stats.modeSwitches },
+    }
+    if (status === 'failed') {
+      this.failedRunId = id
+      event.failure(new Error(message || 'The agent could not finish.'), facts)
+      return
+    }
+    event.success(facts)
+    if (status === 'completed') recordOnboardingMilestone('first_agent_success')
+  }
+
+  private syncEditHistory(): void {
+    this.store.setState(({ entries }) => ({
+      entries: followEdits(entries, (undoToken) => this.executor.getEditState(undoToken)),
+    }))
+  }
+
+  private followEditing(): void {
+    const pending = this.run?.progress.pendingTools
+    setAgentEditing(pending ? clipsUnderEdit(this.store.getState(), pending) : null)
+  }
+
+  private isCurrent(run: AgentRun): boolean {
+    return this.run === run && !run.controller.signal.aborted
+  }
+
+  private isInScope(call: CapabilityCall): boolean {
+    const scope = this.executor.current?.scope
+    return scope !== undefined && sameEditorScope(scope, call.scope)
+  }
+
+  private showTool(call: CapabilityCall, purpose?: string): void {
+    const id = toolEntryId(call)
+    const entry: ToolEntry = {
+      ...{ id, kind: 'tool', call, title: titleOf(call, purpose), summary: '', status: 'running' },
+      startedAt: Date.now(),
+    }
+    this.store.setState(({ entries }) =>
+      entries.some((known) => known.id === id) ? {} : { entries: addEntries(entries, entry) },
+    )
+  }
+
+  private showReceipt(call: CapabilityCall, receipt: ToolReceipt): void {
+    const { status, summary } = receipt
+    this.patchTool(call, { status, receipt, summary, finishedAt: Date.now() })
+    this.syncEditHistory()
+    this.store.setState(({ entries }) => ({ entries: dropOldPictures(entries) }))
+  }
+
+  private patchTool(call: Pick<CapabilityCall, 'runId' | 'callId'>, patch: Partial<ToolEntry>): void {
+    this.store.setState(({ entries }) => ({ entries: patchToolEntry(entries, toolEntryId(call), patch) }))
+  }
+
+  private sendNote(runId: string, callId: string, text: string): void {
+    this.connection.progress(runId, callId, text).catch((error) => log.warn('A note got lost', error))
+  }
+
+  /** Ends the session that the agent host keeps for this conversation. */
+  private releaseRuntime(): void {
+    const scope = this.executor.current?.scope
+    if (!scope) return
+    const { conversationId } = this.store.getState()
+    this.connection
+      .forget(conversationId, scope)
+      .catch((error) => log.warn('The agent’s session could not be released', error))
+  }
+}
+
+function titleOf({ tool }: CapabilityCall, purpose?: string): string {
+  return purpose ?? getCapabilityInfo(tool)?.title ?? tool
+}

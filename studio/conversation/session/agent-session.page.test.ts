@@ -1,0 +1,51 @@
+import { receiptSchema } from '@quobrix/agent-core/records'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createTextItem } from '@/document/core/new-items'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { fillTimeline } from '@/document/core/timeline-fixture'
+import type { Project } from '@/document/records'
+import { registerToolHandlers } from '@/executor/core/tool-handlers'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { conversationToolHandlers } from '../agent-tools'
+import { StandInHost, until } from './agent-host-fixture'
+import { createAgentBridgeClient } from './bridge-client'
+import { createEditorAgentSession } from './open-session'
+
+const host = new StandInHost()
+const metadata = { width: 320, height: 180, fps: 30, colorBlending: 'linear', textParentScale: 'scale' }
+
+beforeEach(async () => {
+  registerToolHandlers(conversationToolHandlers)
+  await openTestWorkspace()
+  vi.stubGlobal('quobrixDesktop', host.bridge)
+  CurrentProjectStore.setState({ currentProject: { id: 'film', name: 'Film', metadata } as Project })
+})
+
+afterEach(() => {
+  CurrentProjectStore.setState({ currentProject: null })
+  vi.unstubAllGlobals()
+})
+
+it('shows the agent what the person points at, as it is drawn', async () => {
+  const canvas = { canvasWidth: 320, canvasHeight: 180 }
+  const title = createTextItem({ ...canvas, trackId: 'V1', from: 0, durationInFrames: 60, text: 'Hello' })
+  fillTimeline({ items: [title] })
+  SelectionStore.getState().selectItems([title.id])
+  const { store, controller } = createEditorAgentSession(createAgentBridgeClient()!).conversation
+  await until(() => expect(store.getState()).toMatchObject({ discovery: 'ready', historyBusy: false }))
+  controller.submit('Make this larger')
+  const run = await host.started()
+  expect(run.prompt).toContain(`clips: text ${title.id}`)
+
+  host.callTool(run, 'read_timeline_frame', { frame: 10, maxSize: 320 }, 'picture')
+  const picture = receiptSchema.parse(await host.replied())
+  expect(picture).toMatchObject({ status: 'success', images: [{ width: 320, height: 180 }] })
+
+  host.callTool(run, 'read_pointed_targets', {}, 'targets')
+  expect(await host.replied(2)).toMatchObject({ data: { targets: [{ itemIds: [title.id] }] } })
+  host.callTool(run, 'read_project', {}, 'project')
+  expect(await host.replied(3)).toMatchObject({
+    data: { capabilityManifest: { version: 1 }, clips: [{ text: 'Hello' }] },
+  })
+})

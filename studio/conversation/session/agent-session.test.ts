@@ -1,0 +1,242 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { stepEditorHistory } from '@/document/core/history'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { spansOnTrack } from '@/document/core/timeline-fixture'
+import type { Project } from '@/document/records'
+import { openEditor } from '@/executor/core/editor-fixture'
+import { readConversations, writeConversation } from '../history/conversation-files'
+import type { ToolEntry } from '../records'
+import { StandInHost, until } from './agent-host-fixture'
+import { createAgentBridgeClient } from './bridge-client'
+import { agentEditingLock } from './editing-lock'
+import { createEditorAgentSession } from './open-session'
+
+vi.mock('../history/conversation-files', () => ({
+  readConversations: vi.fn(async () => []),
+  writeConversation: vi.fn(async () => {}),
+}))
+
+const moveB = { summary: 'Move b', operations: [{ type: 'move_clip', itemId: 'b', atFrame: 150 }] }
+
+let host: StandInHost
+const checkpoint = vi.fn(async () => {})
+
+beforeEach(() => {
+  host = new StandInHost()
+  vi.stubGlobal('quobrixDesktop', host.bridge)
+  checkpoint.mockReset()
+  openEditor()
+})
+
+afterEach(() => {
+  CurrentProjectStore.setState({ currentProject: null })
+  vi.unstubAllGlobals()
+})
+
+async function openSession() {
+  const { conversation } = createEditorAgentSession(createAgentBridgeClient()!, { checkpoint })
+  const { store, controller } = conversation
+  await until(() =>
+    expect(store.getState()).toMatchObject({ discovery: 'ready', historyBusy: false, providerId: 'codex' }),
+  )
+  const toolEntry = () => store.getState().entries.find((entry): entry is ToolEntry => entry.kind === 'tool')!
+  return { store, controller, toolEntry }
+}
+
+it('carries a request through: prompt, reviewed edit, answer and undo', async () => {
+  const { store, controller, toolEntry } = await openSession()
+  controller.applyMode('ask', 'review')
+  controller.submit('Move the second clip')
+  const run = await host.started()
+  expect(run).toMatchObject({ providerId: 'codex', approvalMode: 'review', entrySurface: 'editor' })
+  expect(run.prompt).toBe('Move the second clip')
+  expect(store.getState()).toMatchObject({ conversationTitle: 'Move the second clip', draft: '' })
+
+  host.emit({ type: 'status', runId: run.runId, status: 'working', message: 'Reading the project' })
+  host.callTool(run, 'edit_timeline', moveB)
+  await until(() => expect(store.getState().phase).toBe('approval'))
+  expect(toolEntry()).toMatchObject({
+    summary: 'Move b',
+    approvalKind: 'edit',
+    approval: { autoCovers: true },
+  })
+  expect(host.attentions.at(-1)).toEqual({
+    ...{ state: 'needs-you', title: 'Quobrix needs you', body: 'Move b. The request is waiting.' },
+  })
+  expect(agentEditingLock.locked).toBe(false)
+  expect(spansOnTrack('V1')[1]).toEqual([100, 200])
+
+  controller.approve('call', true)
+  expect(agentEditingLock.locked).toBe(true)
+  expect(await host.replied()).toMatchObject({ status: 'success', undoToken: 'call' })
+  expect(spansOnTrack('V1')[1]).toEqual([150, 250])
+  expect(checkpoint).toHaveBeenCalledOnce()
+
+  const said = { type: 'text', runId: run.runId, itemId: 'm', mode: 'append' } as const
+  host.emit({ ...said, text: 'Done, ' })
+  host.emit({ ...said, text: 'it is later.' })
+  host.emit({ type: 'complete', runId: run.runId, status: 'completed' })
+  expect(store.getState()).toMatchObject({ phase: 'idle', error: null })
+  expect(store.getState().entries.at(-1)).toMatchObject({ role: 'assistant', text: 'Done, it is later.' })
+  expect(host.attentions.at(-1)).toMatchObject({ state: 'finished', body: 'Move the second clip' })
+  expect(agentEditingLock.locked).toBe(false)
+
+  stepEditorHistory('undo')
+  expect(spansOnTrack('V1')[1]).toEqual([100, 200])
+  expect(toolEntry()).toMatchObject({ undone: true, editState: 'undone' })
+  controller.submit('And now?')
+  expect(await host.started(2)).toMatchObject({
+    history: [{ role: 'user' }, { role: 'assistant', text: 'Done, it is later.' }],
+    outcomes: [{ tool: 'edit_timeline', undone: true }],
+  })
+})
+
+it('goes on with the conversation that the project was left with', async () => {
+  const { store, controller } = await openSession()
+  controller.submit('Make it shorter')
+  const run = await host.started()
+  host.callTool(run, 'ask_user', { title: 'By?', fields: [{ id: 'by', type: 'text', label: 'By' }] })
+  await until(() => expect(store.getState().phase).toBe('approval'))
+  CurrentProjectStore.setState({ currentProject: null })
+  const written = vi.mocked(writeConversation).mock.calls
+  await until(() => expect(written.at(-1)?.[0].title).toBe('Make it shorter'))
+
+  const [saved] = written.at(-1)!
+  vi.mocked(readConversations).mockResolvedValueOnce([saved])
+  openEditor()
+  const { store: next } = await openSession()
+  expect(next.getState()).toMatchObject({
+    ...{ conversationId: saved.id, conversationTitle: 'Make it shorter' },
+    entries: [{ role: 'user' }, { kind: 'history', tool: 'ask_user' }],
+  })
+})
+
+it('stops an agent that works for another project', async () => {
+  const { store, controller } = await openSession()
+  controller.submit('Edit')
+  const run = await host.started()
+  host.callTool({ ...run, scope: { ...run.scope, projectId: 'other' } }, 'edit_timeline', moveB)
+  await until(() => expect(store.getState().phase).toBe('idle'))
+  expect(host.sent('cancel')).toMatchObject([{ runId: run.runId }])
+  expect(host.sent('reply')).toEqual([])
+  expect(spansOnTrack('V1')[1]).toEqual([100, 200])
+})
+
+it('ends with its project', async () => {
+  const { store, controller } = await openSession()
+  controller.submit('Edit')
+  const run = await host.started()
+  CurrentProjectStore.setState({ currentProject: { id: 'next', name: 'Next' } as Project })
+  expect(store.getState()).toMatchObject({ phase: 'idle', runId: null })
+  expect(host.sent('cancel')).toMatchObject([{ runId: run.runId }])
+  expect(host.sent('attach').at(-1)).toMatchObject({ scope: null })
+})
+
+it('takes back an open card when the person stops the agent', async () => {
+  const { store, controller, toolEntry } = await openSession()
+  controller.applyMode('ask', 'review')
+  controller.submit('Edit')
+  const run = await host.started()
+  host.callTool(run, 'edit_timeline', moveB)
+  await until(() => expect(store.getState().phase).toBe('approval'))
+  host.answers.cancel = { ok: false, message: 'gone' }
+  await controller.cancel()
+  expect(store.getState()).toMatchObject({
+    ...{ phase: 'idle', status: expect.stringContaining('Refresh the agent') },
+  })
+  expect(toolEntry()).toMatchObject({ status: 'cancelled', approval: undefined })
+  controller.approve('call', true)
+  expect(spansOnTrack('V1')[1]).toEqual([100, 200])
+})
+
+it('lets a waiting edit go when the person switches to Auto', async () => {
+  const { store, controller } = await openSession()
+  controller.applyMode('ask', 'review')
+  controller.submit('Edit')
+  const run = await host.started()
+  host.callTool(run, 'edit_timeline', moveB)
+  await until(() => expect(store.getState().phase).toBe('approval'))
+  controller.applyMode('auto', 'auto-edit')
+  expect(await host.replied()).toMatchObject({ status: 'success' })
+})
+
+it('brings the answers of a card to the agent, but none given in another project', async () => {
+  const { store, controller } = await openSession()
+  controller.submit('Make a film')
+  const run = await host.started()
+  const card = { title: 'How long?', fields: [{ id: 'how', type: 'text', label: 'Length' }] }
+  host.callTool(run, 'ask_user', card)
+  await until(() => expect(store.getState().phase).toBe('approval'))
+  expect(() => controller.answer(`${run.runId}:call`, [])).toThrow('Complete Length.')
+  expect(controller.answer('other:call', null)).toBe(false)
+  expect(controller.answer(`${run.runId}:call`, [{ id: 'how', text: '30 s' }])).toBe(true)
+  expect(await host.replied()).toMatchObject({ data: { answers: [{ id: 'how', text: '30 s' }] } })
+  expect(store.getState().entries.at(-1)).toMatchObject({ role: 'user', text: 'Length: 30 s' })
+})
+
+it('tells the agent not to repeat an edit that could not be saved', async () => {
+  const { store, controller } = await openSession()
+  checkpoint.mockRejectedValue(new Error('disk full'))
+  controller.submit('Edit')
+  host.callTool(await host.started(), 'edit_timeline', moveB)
+  expect((await host.replied()).summary).toMatch(/^Move b The edit was applied, .* Do not repeat the edit\.$/)
+  expect(store.getState().error).toContain('could not be saved')
+})
+
+it('hands over what is written meanwhile, or sends it next', async () => {
+  const { store, controller } = await openSession()
+  controller.submit('First')
+  const run = await host.started()
+  host.answers.steer = { ok: true, accepted: true }
+  host.emit({ type: 'status', runId: run.runId, status: 'working', message: 'Working' })
+  controller.submit('Second')
+  await until(() => expect(store.getState().entries.at(-1)).toMatchObject({ pending: 'sent' }))
+  host.answers.steer = { ok: true, accepted: false }
+  controller.submit('Third')
+  await until(() => expect(host.sent('steer')).toHaveLength(2))
+  host.emit({ type: 'complete', runId: run.runId, status: 'completed' })
+  expect(await host.started(2)).toMatchObject({ prompt: 'Third' })
+
+  controller.submit('Fourth')
+  host.emit({ type: 'complete', runId: store.getState().runId!, status: 'failed', message: 'Lost.' })
+  expect(store.getState()).toMatchObject({
+    phase: 'idle',
+    error: 'Lost.',
+    draft: 'Fourth',
+    canContinue: true,
+  })
+})
+
+it('gives a request of home back when it failed before it did anything', async () => {
+  const { store, controller } = await openSession()
+  store.setState({ requestContext: 'Platform: reels' })
+  controller.submit('A film')
+  expect(store.getState()).toMatchObject({ consent: expect.any(String), draft: 'A film', phase: 'idle' })
+  controller.submit('A film', { consent: true })
+  const run = await host.started()
+  expect(run).toMatchObject({ entrySurface: 'home', prompt: expect.stringContaining('Platform: reels') })
+  host.emit({ type: 'complete', runId: run.runId, status: 'failed' })
+  expect(store.getState()).toMatchObject({ draft: 'A film', requestContext: 'Platform: reels' })
+})
+
+it('refuses a request that is too long', async () => {
+  const { store, controller } = await openSession()
+  controller.submit('x'.repeat(16_001))
+  expect(store.getState()).toMatchObject({
+    phase: 'idle',
+    error: 'Keep this request under 16,000 characters.',
+  })
+  controller.submit('x'.repeat(16_000))
+  expect((await host.started()).prompt).toHaveLength(16_000)
+})
+
+it('answers a command of the terminal beside any run', async () => {
+  await openSession()
+  const { scope } = host.sent('attach')[0]!
+  const call: CapabilityCall = {
+    ...{ version: 1, runId: 'attached', callId: 'cli', scope: scope!, tool: 'edit_timeline', args: moveB },
+  }
+  host.emit({ type: 'attach-call', runId: 'attached', call })
+  expect(await host.replied()).toMatchObject({ runId: 'attached', status: 'success' })
+})

@@ -1,0 +1,72 @@
+import type { RequestAgentAccessArgs } from '@quobrix/agent-core/tools/conversation'
+import { StudioSettingsStore } from '@/base/settings'
+import type { ApprovalKind, ApprovalRequest } from '@/executor/records'
+import type { ApprovalDetails, ApprovalMode, RunMode } from '../records'
+
+/** What the person allowed for one chat. */
+export interface StandingAnswers {
+  /** Credits. */
+  allowance: number | null
+  allowedPrograms: readonly string[]
+}
+
+/** The state line while a card waits. */
+export const APPROVAL_STATUS: Record<ApprovalKind, string> = {
+  edit: 'Waiting for you to review the edit',
+  visual: 'Waiting for you to share pictures',
+  service: 'Waiting for you to approve the service',
+  asset: 'Waiting for you to approve the import',
+  delivery: 'Waiting for you to approve the file',
+  history: 'Waiting for you to review the history step',
+  agent: 'Waiting for you to review the agent’s step',
+}
+
+/**
+ * Whether a request goes through without a card. Paid steps ask in every mode unless the person set credits aside, and
+ * so does what must be approved each time.
+ */
+export function approvesItself(
+  request: ApprovalRequest,
+  mode: ApprovalMode,
+  { allowance, allowedPrograms }: StandingAnswers,
+): boolean {
+  const { kind, credits, requiresExplicitApproval } = request
+  if (requiresExplicitApproval) return false
+  if (credits !== undefined && credits !== 0) return credits > 0 && credits <= (allowance ?? 0)
+  if (kind === 'agent') {
+    const { risk, programs = [] } = accessOf(request)
+    if (mode === 'full-access') return true
+    if (programs.length > 0 && programs.every((program) => allowedPrograms.includes(program))) return true
+    return mode === 'auto-edit' && risk === 'routine'
+  }
+  // An upload whose price is not known.
+  if (kind === 'service') return mode === 'full-access' || (mode === 'auto-edit' && credits === 0)
+  return mode !== 'review'
+}
+
+export function approvalDetails(request: ApprovalRequest): ApprovalDetails {
+  const { credits, requiresExplicitApproval } = request
+  const { risk, command, programs, reason } = accessOf(request)
+  return {
+    ...(risk && { risk }),
+    ...(command && { command }),
+    ...(programs?.length && { programs }),
+    ...(reason && { reason }),
+    ...(credits !== undefined && { credits: Number.isFinite(credits) ? credits : null }),
+    ...(requiresExplicitApproval && { required: true }),
+  }
+}
+
+/** What goes with a run mode; full access only where the person turned it on. */
+export function approvalModeOf(runMode: RunMode): ApprovalMode {
+  if (runMode === 'ask') return 'review'
+  return runMode === 'auto' ? autoApprovalMode() : 'auto-edit'
+}
+
+export function autoApprovalMode(): ApprovalMode {
+  return StudioSettingsStore.getState().keepFullAccess ? 'full-access' : 'auto-edit'
+}
+
+function accessOf({ call }: ApprovalRequest): Partial<RequestAgentAccessArgs> {
+  return call.tool === 'request_agent_access' ? (call.args as RequestAgentAccessArgs) : {}
+}

@@ -1,0 +1,101 @@
+import { PlanStore } from '@/document/core/plan-store'
+import { readCreationRecord } from '@/storage/workspace/project-files'
+import { editProjectPlan, registerPlannerPort } from '../planner-port'
+import type { CreationRequest, PlannerPort } from '../records'
+import { pendingCreationRequest } from '../requests/pending-request'
+import type { AgentSessionController } from './agent-session-controller'
+import type { AgentConversationStore, ConversationState } from './conversation-store'
+
+const PLAN_NOT_CHANGED = 'The plan could not be changed.'
+const BUILD_PLAN = 'I approved the plan. Build it now.'
+
+/** What the port is made of. */
+const PORT_FIELDS = [
+  'entries',
+  'phase',
+  'providers',
+  'providerId',
+  'runMode',
+  'setupProviderId',
+  'pendingStart',
+  'historyBusy',
+] as const satisfies readonly (keyof ConversationState)[]
+
+/** Lets the planner's screen work through this session until the answer is called. */
+export function publishPlannerPort(
+  projectId: string,
+  store: AgentConversationStore,
+  controller: AgentSessionController,
+): () => void {
+  let request: CreationRequest | null = null
+  let remove = () => {}
+  let isOver = false
+
+  const publish = () => {
+    if (isOver) return
+    const previous = remove
+    remove = registerPlannerPort({
+      ...{ projectId, request, ...plannerState(store.getState()) },
+      send: (text) => controller.submit(text),
+      editPlan: async (before, next) => tryEdit(() => editProjectPlan(projectId, before, next)),
+      approve: async () => approvePlan(projectId, controller),
+    })
+    previous()
+  }
+  const unsubscribe = store.subscribe((state, previous) => {
+    if (PORT_FIELDS.some((field) => state[field] !== previous[field])) publish()
+  })
+  publish()
+  void readRequest(projectId).then((found) => {
+    request = found
+    publish()
+  })
+  return () => {
+    isOver = true
+    unsubscribe()
+    remove()
+  }
+}
+
+function plannerState(state: ConversationState): Pick<PlannerPort, 'agentReady' | 'runMode' | 'running'> {
+  const { providers, providerId, runMode, phase, setupProviderId, pendingStart, historyBusy } = state
+  const isInstalled = providers.some(({ id, status }) => id === providerId && status === 'ready')
+  return {
+    agentReady: isInstalled && !setupProviderId && !pendingStart && !historyBusy,
+    runMode,
+    running: phase !== 'idle',
+  }
+}
+
+/** Marks the open version as approved, then has it built. */
+function approvePlan(
+  projectId: string,
+  controller: AgentSessionController,
+): { status: string; message?: string } {
+  const { plan } = PlanStore.getState()
+  if (!plan) return { status: 'failed', message: 'This project has no plan.' }
+  const approved = { ...plan, approval: { version: plan.version, at: Date.now() } }
+  const message = tryEdit(() => editProjectPlan(projectId, plan, approved))
+  if (message !== null) return { status: 'failed', message }
+  controller.submit(BUILD_PLAN)
+  return { status: 'approved' }
+}
+
+function tryEdit(edit: () => void): string | null {
+  try {
+    edit()
+    return null
+  } catch (error) {
+    return (error as Error).message || PLAN_NOT_CHANGED
+  }
+}
+
+/** What home asked for, also once it was carried out. */
+async function readRequest(projectId: string): Promise<CreationRequest | null> {
+  const pending = pendingCreationRequest()
+  if (pending?.projectId === projectId) return pending.request
+  const record = (await readCreationRecord(projectId).catch(() => null)) as {
+    request?: Partial<CreationRequest>
+  } | null
+  return typeof record?.request?.prompt === 'string' ? (record.request as CreationRequest) : null
+}

@@ -1,0 +1,47 @@
+import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import type { ToolResult } from '@/executor/records'
+import {
+  describePointedTarget,
+  isSameTarget,
+  type PointedTarget,
+  type PointedTargetInput,
+  PointedTargetStore,
+} from './pointed-targets'
+
+/** Of the last message that was sent. */
+let sentTargets: readonly PointedTargetInput[] = []
+
+/** What the next message points at: the selected clips unless the person left them out, then what is pinned. */
+export function nextMessageTargets(): PointedTargetInput[] {
+  const { targets, dismissedSelection } = PointedTargetStore.getState()
+  const { selectedItemIds } = SelectionStore.getState()
+  const selection: PointedTargetInput = { kind: 'clips', itemIds: selectedItemIds }
+  const isLeftOut = selectedItemIds.length === 0 || isSameTarget(selection, dismissedSelection)
+  return isLeftOut ? targets : [selection, ...targets]
+}
+
+/** Ends the pinning: the message is on its way. */
+export function takePointedTargets(): PointedTarget[] {
+  sentTargets = nextMessageTargets()
+  PointedTargetStore.setState({ targets: [], dismissedSelection: null })
+  return describeNow(sentTargets)
+}
+
+/** The tool `read_pointed_targets`. */
+export async function readPointedTargets(): Promise<ToolResult> {
+  const targets = describeNow(sentTargets)
+  if (targets.length === 0) return { summary: 'The last message points at nothing.', data: { targets: [] } }
+  const lines = targets.map(({ line }) => line).join('\n')
+  return {
+    summary: `The last message points at:\n${lines}`,
+    data: { targets: targets.map(({ data }) => data) },
+  }
+}
+
+function describeNow(targets: readonly PointedTargetInput[]): PointedTarget[] {
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const { items, width, height, fps } = getTimelineForComposition(activeCompositionId)
+  return targets.map((target) => describePointedTarget(target, { items, canvas: { width, height }, fps }))
+}

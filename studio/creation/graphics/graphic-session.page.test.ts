@@ -1,0 +1,252 @@
+import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
+import { afterEach, describe, expect, it } from 'vitest'
+import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
+import { openGraphicSession } from './graphic-session'
+import { sceneLibraryFiles } from './scene-content'
+import { drawSquare, makeScene } from './scene-fixture'
+
+type Session = Awaited<ReturnType<typeof openGraphicSession>>
+
+const open: Session[] = []
+
+afterEach(() => {
+  for (const session of open.splice(0)) session.close()
+})
+
+async function openScene(
+  fields: Partial<GraphicScene>,
+  files: Parameters<typeof openGraphicSession>[1] = [],
+  options?: Parameters<typeof openGraphicSession>[3],
+): Promise<Session> {
+  const session = await openGraphicSession(makeScene(fields), files, new AbortController().signal, options)
+  open.push(session)
+  return session
+}
+
+/** The colours at some places of a frame, as hex digits. */
+async function colorsAt(
+  session: Session,
+  request: Parameters<Session['image']>,
+  ...places: [x: number, y: number][]
+): Promise<string[]> {
+  const image = await session.image(...request)
+  const context = new OffscreenCanvas(image.width, image.height).getContext('2d')!
+  context.drawImage(image, 0, 0)
+  image.close()
+  return places.map(([x, y]) =>
+    Array.from(context.getImageData(x, y, 1, 1).data, (part) => part.toString(16).padStart(2, '0')).join(''),
+  )
+}
+
+const [red, lime, blue, clear] = ['ff0000ff', '00ff00ff', '0000ffff', '00000000']
+
+it('draws any frame from its time alone, with its files, controls and animations', async () => {
+  const session = await openScene(
+    {
+      html: '<img src="assets/square.png"><div id="runner"></div><div id="box"></div>',
+      css: `img, div { position: absolute; top: 0; width: 20px; height: 20px }
+        #runner { left: 40px; background: red; animation: run 2s linear both }
+        @keyframes run { to { left: 100px } }
+        #box { top: 50px; left: 0 }`,
+      javascript: `import { half } from './modules/half.js'
+        const box = document.getElementById('box')
+        function renderGraphicFrame({ time, controls }) {
+          box.style.background = time < half(2) ? controls.color : 'blue'
+        }`,
+      modules: { 'half.js': 'export const half = (value) => value / 2' },
+      controls: [{ id: 'color', label: 'Colour', kind: 'color', default: '#ff0000' }],
+    },
+    [{ name: 'square.png', mimeType: 'image/png', bytes: await drawSquare('#00ff00') }],
+  )
+  const places: [number, number][] = [
+    [10, 10],
+    [50, 10],
+    [80, 10],
+    [10, 60],
+  ]
+  const late = await colorsAt(session, [30, {}], ...places)
+  expect(late).toEqual([lime, clear, red, blue])
+  expect(await colorsAt(session, [0, { color: '#00ff00' }], ...places)).toEqual([lime, red, clear, lime])
+  expect(await colorsAt(session, [30, {}], ...places)).toEqual(late)
+})
+
+it('finds its pictures wherever the scene names them', async () => {
+  const session = await openScene(
+    {
+      html: '<div id="styled"></div><div id="written"></div><div id="set"></div>',
+      css: `div { position: absolute; width: 20px; height: 20px }
+        #styled { background: url(assets/square.png) }
+        #written { left: 40px }
+        #set { left: 80px }`,
+      javascript: `const byId = (id) => document.getElementById(id)
+        function renderGraphicFrame() {
+          byId('written').innerHTML = '<img src="assets/square.png">'
+          byId('set').style.backgroundImage = 'url("assets/other.png")'
+        }`,
+    },
+    [
+      { name: 'square.png', mimeType: 'image/png', bytes: await drawSquare('#00ff00') },
+      { name: 'other.png', mimeType: 'image/png', bytes: await drawSquare('#0000ff') },
+    ],
+  )
+  const colors = await colorsAt(session, [0, {}], [10, 10], [50, 10], [90, 10])
+  expect(colors).toEqual([lime, lime, blue])
+})
+
+it('shows the frame of a video that the scene seeks', async () => {
+  const film = await makeTestVideo({ width: 160, height: 90, fps: 30, frames: 30, format: 'webm' })
+  const bytes = new Uint8Array(await film.arrayBuffer())
+  const session = await openScene(
+    {
+      html: '<video src="assets/film.webm"></video>',
+      css: 'video { display: block; width: 160px; height: 90px }',
+      javascript: `const video = document.querySelector('video')
+        const renderGraphicFrame = ({ time }) => quobrixMotion.seekVideo(video, time + 0.01)`,
+    },
+    [{ name: 'film.webm', mimeType: 'video/webm', bytes }],
+  )
+  for (const frame of [0, 17, 5]) {
+    const image = await session.image(frame, {})
+    expect(readFrameNumber(image)).toBe(frame)
+    image.close()
+  }
+})
+
+it('draws with a script library', async () => {
+  const session = await openScene(
+    {
+      libraries: ['three'],
+      javascript: `import * as THREE from 'three'
+        const renderer = new THREE.WebGLRenderer()
+        renderer.setSize(160, 90)
+        document.body.append(renderer.domElement)
+        function renderGraphicFrame({ frame }) {
+          renderer.setClearColor(frame === 0 ? 'red' : 'blue')
+          renderer.render(new THREE.Scene(), new THREE.Camera())
+        }`,
+    },
+    await sceneLibraryFiles(['three']),
+  )
+  expect(await colorsAt(session, [0, {}], [80, 45])).toEqual([red])
+  expect(await colorsAt(session, [1, {}], [80, 45])).toEqual([blue])
+})
+
+it('shows a whole document by the words of its own page', async () => {
+  const session = await openScene({
+    html: `<!DOCTYPE html><html><head><style>body { background: red } .done { background: #00ff00 }</style>
+      <script>window.order = ['head']</script></head>
+      <body><script>document.addEventListener('DOMContentLoaded', () => {
+        order.push(document.readyState)
+        if (order.join() === 'head,interactive') document.body.className = 'done'
+      })</script></body></html>`,
+  })
+  expect(await colorsAt(session, [0, {}], [5, 5])).toEqual([lime])
+})
+
+it('gives the scene no way out of its page', async () => {
+  const session = await openScene({
+    html: '<p></p>',
+    javascript: `const page = "<script>parent.postMessage(0, '*')</script>"
+      const ways = {
+        parent: () => parent.document.title,
+        storage: () => localStorage.length,
+        cookies: () => document.cookie,
+        network: () => fetch('${location.origin}/favicon.ico'),
+        script: () => import('${location.origin}/code-layer.html'),
+        worker: () => answered(new Worker(URL.createObjectURL(new Blob(['postMessage(0)'])))),
+        peers: () => new RTCPeerConnection(),
+        markup: () => {
+          document.body.innerHTML = '<iframe srcdoc="' + page + '"></iframe>'
+          return answered(window)
+        },
+        blank: () => {
+          const frame = document.createElement('iframe')
+          document.body.append(frame)
+          return new frame.contentWindow.RTCPeerConnection()
+        },
+        frame: () => {
+          const frame = document.createElement('iframe')
+          frame.srcdoc = page
+          document.body.append(frame)
+          return answered(window)
+        },
+        window: () => { if (!open('about:blank')) throw new Error('refused') },
+      }
+      const answered = (target) => new Promise((resolve, reject) => {
+        target.addEventListener('message', resolve)
+        target.addEventListener('error', reject)
+        setTimeout(reject, 500)
+      })
+      const found = []
+      for (const [name, way] of Object.entries(ways)) {
+        try { await way(); found.push(name) } catch {}
+      }
+      window.renderGraphicFrame = () => { throw new Error('Reached: ' + found) }`,
+  })
+  await expect(session.image(0, {})).rejects.toThrow('Graphic source error: Frame 0: Reached:. Correct')
+})
+
+it('replaces a page that hangs, and goes on', async () => {
+  const session = await openScene(
+    { javascript: 'function renderGraphicFrame({ frame }) { while (frame === 3); }' },
+    [],
+    { frameDeadlineMs: 1500 },
+  )
+  const hung = session.image(3, {})
+  const next = session.image(4, {})
+  await expect(hung).rejects.toThrow('Graphic frame 3 did not render after a restart.')
+  expect((await next).width).toBe(160)
+})
+
+describe('refuses a scene', () => {
+  it.each<[string, Partial<GraphicScene>, string]>([
+    ['with a broken picture', { html: '<img src="assets/none.png">' }, 'A required image did not load'],
+    [
+      'that leaves its page',
+      { javascript: 'location.href = "about:blank"; await new Promise(() => {})' },
+      'The scene left its page',
+    ],
+    ['with a failing script', { javascript: 'throw new Error("No luck...")' }, 'error: No luck. Correct'],
+  ])('%s', async (_, fields, message) => {
+    await expect(openScene(fields)).rejects.toThrow(message)
+  })
+})
+
+it('changes parts for one frame and tells where they lie', async () => {
+  const boxes: unknown[] = []
+  const session = await openScene(
+    {
+      html: '<b id="part"></b>',
+      css: '#part { position: absolute; width: 20px; height: 20px; background: red }',
+    },
+    [],
+    { onBoxes: (found) => boxes.push(...found) },
+  )
+  const parts = { part: { x: 60, scale: 2, background: '#0000ff' } }
+  const places: [number, number][] = [
+    [5, 5],
+    [52, 5],
+    [88, 28],
+  ]
+  expect(await colorsAt(session, [0, {}, undefined, undefined, parts], ...places)).toEqual([
+    clear,
+    blue,
+    blue,
+  ])
+  expect(boxes).toEqual([{ id: 'part', x: 0, y: 0, width: 20, height: 20 }])
+  expect(await colorsAt(session, [0, {}], ...places)).toEqual([red, clear, clear])
+})
+
+it('draws what canvases leave out: filtered backdrops, and depth', async () => {
+  const session = await openScene({
+    html: `<div id="below"></div><div id="glass"></div>
+      <div id="space"><i style="transform: translateZ(9px); background: red"></i><i style="background: blue"></i></div>`,
+    css: `div, i { position: absolute; width: 40px; height: 40px }
+      #below { background: red }
+      #glass { left: 20px; backdrop-filter: hue-rotate(120deg) saturate(9) }
+      #space { left: 100px; transform-style: preserve-3d }`,
+  })
+  const [plain, filtered, nearest] = await colorsAt(session, [0, {}], [10, 20], [30, 20], [120, 20])
+  expect([plain, nearest]).toEqual([red, red])
+  expect(filtered).toMatch(/^00..00ff$/)
+})

@@ -1,0 +1,73 @@
+import type { GraphicRetime } from '@quobrix/agent-core/graphics/parts'
+import type { GraphicItem, Marker } from '@/document/records'
+import { markerTriggersFor } from '@/document/values/marker-effects'
+import { retimedBeat } from '@/render/layers/graphic-time'
+import type { SceneBeat } from './scene-content'
+
+/** A marker that decides when a frame of the scene shows. */
+export interface BeatTrigger {
+  beat?: string
+  /** Of the scene. */
+  sceneFrame: number
+  /** Of the timeline. */
+  marker: number
+}
+
+/** The beats in order, each with the frame at which it plays now. */
+export function lookupSceneBeats(
+  scene: { durationFrames: number },
+  declared: readonly SceneBeat[],
+  { retime = [], triggers = [] }: { retime?: GraphicRetime; triggers?: readonly BeatTrigger[] } = {},
+): { id: string; frame: number; at: number; marker?: number }[] {
+  return declared
+    .toSorted((one, other) => one.frame - other.frame)
+    .map(({ id, frame }) => {
+      const marker = triggers.find((trigger) => holdsBeat(trigger, { id, frame }))?.marker
+      return {
+        ...{ id, frame, at: retimedBeat(frame, retime, scene.durationFrames) },
+        ...(marker !== undefined && { marker }),
+      }
+    })
+}
+
+/** The clip's new `retime` with these beats moved; throws a sentence when one can't be there. */
+export function buildBeatRetime(
+  clip: Pick<GraphicItem, 'scene' | 'retime'>,
+  declared: readonly SceneBeat[],
+  wanted: Readonly<Record<string, number>>,
+  triggers: readonly BeatTrigger[],
+): GraphicRetime | undefined {
+  const moves = new Map((clip.retime ?? []).map(({ id, to }) => [id, to]))
+  for (const [id, to] of Object.entries(wanted)) {
+    const beat = declared.find((candidate) => candidate.id === id)
+    if (!beat) throw new Error(`The scene has no beat ${id}.`)
+    if (triggers.some((trigger) => holdsBeat(trigger, beat))) {
+      throw new Error(`A marker places the beat ${id}. Move the marker instead.`)
+    }
+    moves.set(id, to)
+  }
+  const retime = declared
+    .toSorted((one, other) => one.frame - other.frame)
+    .flatMap(({ id, frame: from }) => {
+      const to = moves.get(id)
+      return to === undefined || to === from ? [] : [{ id, from, to }]
+    })
+  for (const [at, { id, to }] of retime.entries()) {
+    const earliest = retime[at - 1]?.to ?? -1
+    if (to <= earliest || to >= clip.scene.durationFrames) {
+      throw new Error(`The beat ${id} has no room at frame ${to} of the scene.`)
+    }
+  }
+  return retime.length > 0 ? retime : undefined
+}
+
+/** What markers place on the clip. */
+export function markerBeatTriggers(markers: readonly Marker[], clipId: string): BeatTrigger[] {
+  return markerTriggersFor(markers, clipId, 'beat').flatMap(({ marker, trigger: { beat, sceneFrame } }) =>
+    sceneFrame === undefined ? [] : [{ sceneFrame, marker: marker.frame, ...(beat && { beat }) }],
+  )
+}
+
+function holdsBeat({ beat, sceneFrame }: BeatTrigger, { id, frame }: SceneBeat): boolean {
+  return beat === undefined ? sceneFrame === frame : beat === id
+}

@@ -1,0 +1,159 @@
+import {
+  type GraphicSource,
+  graphicResourceNameSchema,
+  graphicSourceSchema,
+  type SceneFile,
+  sceneFileSchema,
+  sequenceFileSchema,
+} from '@quobrix/agent-core/graphics/records'
+import type { EditGuard } from '@/base/abort-guard'
+import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
+import { currentWorkspaceRoot, workspaceFileScope } from '@/storage/session'
+import { projectPath } from '@/storage/workspace/paths'
+import { readDirectoryFiles, readWorkspaceFile } from '@/storage/workspace/workspace-files'
+
+const MIB = 1024 * 1024
+const MAX_SOURCE_BYTES = 16 * MIB
+const MAX_NAMED_FILE_BYTES = 4 * MIB
+const MAX_IMPORT_BYTES = 128 * MIB
+
+/** A JSON file of the project, and the way to the texts that it names beside it. */
+export interface SourceFile {
+  value: unknown
+  readText(name: string, maxBytes?: number): Promise<string>
+}
+
+/** Files of the project that the agent names for an import, in its order. */
+export async function readProjectImportFiles(
+  projectId: string,
+  paths: readonly string[],
+  guard?: Partial<EditGuard>,
+  maxBytes = MAX_IMPORT_BYTES,
+): Promise<File[]> {
+  const root = currentWorkspaceRoot()
+  const scope = workspaceFileScope(root, guard)
+  const files: File[] = []
+  for (const path of paths) {
+    const file = await readWorkspaceFile(root, pathInProject(projectId, path))
+    scope.assertCurrent()
+    if (!file) refuseInvalid(`Project file is missing: ${path}.`)
+    if (file.size === 0 || file.size > maxBytes) {
+      refuseInvalid(
+        `Project imports require nonempty files of at most ${Math.round(maxBytes / MIB)} MiB each.`,
+      )
+    }
+    files.push(file)
+  }
+  return files
+}
+
+/** The pictures of a folder, by name. */
+export async function readProjectImportFrames(
+  projectId: string,
+  path: string,
+  isFrame: (name: string) => boolean,
+  maxCount: number,
+  guard?: Partial<EditGuard>,
+): Promise<File[]> {
+  const root = currentWorkspaceRoot()
+  const scope = workspaceFileScope(root, guard)
+  const found = await readDirectoryFiles(root, pathInProject(projectId, path), ({ name }) => isFrame(name))
+  scope.assertCurrent()
+  if (found.length === 0) refuseInvalid(`No frames were found in ${path}.`)
+  if (found.length > maxCount) refuseInvalid(`${path} holds more than ${maxCount} frames.`)
+  return found.sort((one, other) => one.name.localeCompare(other.name)).map(({ blob }) => blob)
+}
+
+/** All files together have one budget. */
+export async function readGraphicSourceFile(
+  projectId: string,
+  sourceFile: string,
+  guard?: Partial<EditGuard>,
+): Promise<SourceFile> {
+  const root = currentWorkspaceRoot()
+  const scope = workspaceFileScope(root, guard)
+  const folder = sourceFile.split('/').slice(0, -1)
+  const texts = new Map<string, { text: string; size: number }>()
+  let total = 0
+
+  async function read(path: string, maxBytes: number): Promise<string> {
+    const known = texts.get(path)
+    if (known) {
+      if (known.size > maxBytes) refuseInvalid('A graphic source file exceeds its size budget.')
+      return known.text
+    }
+    const file = await readWorkspaceFile(root, pathInProject(projectId, path))
+    scope.assertCurrent()
+    if (!file) refuseInvalid(`Graphic source file is missing: ${path}.`)
+    if (file.size > maxBytes || total + file.size > MAX_SOURCE_BYTES) {
+      refuseInvalid('The graphic source files exceed the supported size budget.')
+    }
+    total += file.size
+    const text = await file.text()
+    scope.assertCurrent()
+    texts.set(path, { text, size: file.size })
+    return text
+  }
+
+  const text = await read(sourceFile, MAX_SOURCE_BYTES)
+  return {
+    value: parseSourceJson(text),
+    readText: (name, maxBytes = MAX_NAMED_FILE_BYTES) => read([...folder, name].join('/'), maxBytes),
+  }
+}
+
+/** A scene of its own, or with an id one of a sequence. */
+export async function loadGraphicSourceFile(
+  projectId: string,
+  sourceFile: string,
+  guard?: Partial<EditGuard>,
+  sequenceSceneId?: string,
+): Promise<GraphicSource> {
+  try {
+    const { value, readText } = await readGraphicSourceFile(projectId, sourceFile, guard)
+    if (sequenceSceneId !== undefined) {
+      const found = sequenceFileSchema.parse(value).scenes.find(({ id }) => id === sequenceSceneId)
+      if (!found) refuseInvalid('The named sequence scene does not exist.')
+      const { id, track, atFrame, values, ...scene } = found
+      return await buildSource(scene, readText)
+    }
+    const { kind, files } = value as { kind?: unknown; files?: unknown }
+    if (kind === 'sequence') refuseInvalid('Choose sourceScene to read one scene from a sequence.')
+    return files === undefined
+      ? graphicSourceSchema.parse(value)
+      : await buildSource(sceneFileSchema.parse(value), readText)
+  } catch (error) {
+    guard?.signal?.throwIfAborted()
+    if (error instanceof ToolCallError) throw error
+    return refuseInvalid(error instanceof Error ? error.message : String(error))
+  }
+}
+
+async function buildSource(
+  { files, ...scene }: SceneFile,
+  readText: SourceFile['readText'],
+): Promise<GraphicSource> {
+  const modules: [string, string][] = []
+  for (const [name, file] of Object.entries(files.modules ?? {})) modules.push([name, await readText(file)])
+  return graphicSourceSchema.parse({
+    ...scene,
+    html: await readText(files.html),
+    css: await readText(files.css),
+    javascript: await readText(files.javascript),
+    ...(files.modules && { modules: Object.fromEntries(modules) }),
+  })
+}
+
+function parseSourceJson(text: string): unknown {
+  try {
+    const value: unknown = JSON.parse(text)
+    if (typeof value === 'object' && value !== null) return value
+  } catch {}
+  return refuseInvalid(
+    'The graphic sourceFile must be a JSON scene or scene manifest. Fix its JSON syntax before retrying.',
+  )
+}
+
+function pathInProject(projectId: string, path: string): string[] {
+  return projectPath(projectId, ...graphicResourceNameSchema.parse(path).split('/'))
+}

@@ -1,0 +1,56 @@
+import { projectFpsSchema } from '@quobrix/agent-core/fields'
+import { createLogger } from '@/base/logger'
+import { checkCanvas } from '@/document/values/canvas-rules'
+import { fileTypeOf, validateImportFile } from '@/storage/library/import-file'
+import type { CreationFootage, ProjectFrame } from '../records'
+import { DEFAULT_CANVAS } from './frame-presets'
+
+const log = createLogger('CreationFootage')
+
+/** What a new project needs to know of the file it is made for. Rejects with a sentence for the person. */
+export async function prepareCreationFootage(file: File): Promise<CreationFootage> {
+  const check = validateImportFile(file)
+  if (!check.valid) throw new Error(check.error || 'This file cannot be imported.')
+  const { mimeType, kind } = fileTypeOf(file)
+  if (kind !== 'video' && kind !== 'audio') throw new Error('Choose a video or audio file with speech.')
+  const { settings, durationSeconds } = await readFootageSettings(file, mimeType)
+  return {
+    file,
+    mediaType: kind,
+    projectSettings: settings ?? DEFAULT_CANVAS,
+    ...(durationSeconds && { durationSeconds }),
+  }
+}
+
+/** The frame that suits a video. A file that cannot be read gives nothing: the import tells why. */
+async function readFootageSettings(
+  file: File,
+  mimeType: string,
+): Promise<{ settings: ProjectFrame | null; durationSeconds?: number }> {
+  try {
+    const { processMedia } = await import('@/media/workers/media-processor')
+    const { metadata } = await processMedia(file, mimeType, { generateThumbnail: false, fastMetadata: true })
+    if (metadata.type === 'image') return { settings: null }
+    const durationSeconds = metadata.duration && metadata.duration > 0 ? metadata.duration : undefined
+    return { settings: metadata.type === 'video' ? projectFrameFor(metadata) : null, durationSeconds }
+  } catch (error) {
+    log.warn(`Could not read the frame of ${file.name}`, error)
+    return { settings: null }
+  }
+}
+
+/** Even sides, as films are encoded in blocks of two pixels, at the nearest rate that a project can have. */
+export function projectFrameFor(video: {
+  width?: number
+  height?: number
+  fps?: number
+}): ProjectFrame | null {
+  const { width = 0, height = 0, fps = DEFAULT_CANVAS.fps } = video
+  const rates = [...projectFpsSchema.values]
+  const frame = {
+    width: Math.ceil(width / 2) * 2,
+    height: Math.ceil(height / 2) * 2,
+    fps: rates.reduce((best, rate) => (Math.abs(rate - fps) < Math.abs(best - fps) ? rate : best)),
+  }
+  return checkCanvas(frame) === null ? frame : null
+}

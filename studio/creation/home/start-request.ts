@@ -1,0 +1,112 @@
+import type { EditGuard } from '@/base/abort-guard'
+import type { CreationRequest, RunMode, SavedAgentRequest } from '@/conversation/records'
+import { queuePendingRequest } from '@/conversation/requests/pending-request'
+import type { FolderScan } from '@/storage/library/folder-scan'
+import { fileTypeOf } from '@/storage/library/import-file'
+import { writeCreationRecord } from '@/storage/workspace/project-files'
+import { createProject } from '@/storage/workspace/project-list'
+import type { RequestChips } from '../records'
+import { BlueprintStore } from './blueprints'
+import { newCreationRecord } from './creation-record'
+import { prepareCreationFootage } from './footage'
+import { DEFAULT_CANVAS, findFramePreset } from './frame-presets'
+import { writePromptChips } from './prompt-chips'
+import { createFootageProject, makeProject, nameOfText } from './quick-tools'
+import { builtInWorkflows } from './workflows'
+
+export interface ComposedRequest {
+  text: string
+  chips: RequestChips
+  runMode: RunMode
+  agent: Pick<SavedAgentRequest, 'providers' | 'providerId' | 'modelId' | 'effort'>
+  files: readonly FileSystemFileHandle[]
+  folder: { name: string; scan: FolderScan } | null
+}
+
+/**
+ * Makes the project of a request. The answer can go to the agent at once; null while the editor has material to
+ * import first, after which it sends the request itself.
+ */
+export async function createRequestProject(
+  composed: ComposedRequest,
+  projectId: string,
+  guard: EditGuard,
+): Promise<SavedAgentRequest | null> {
+  const { text, chips, files, folder } = composed
+  const request = await requestOf(composed)
+  const source = folder ? undefined : files.find(({ name }) => isFootage(name))
+  const preset = findFramePreset(chips.frame)
+  if (source) {
+    const clip = await prepareCreationFootage(await source.getFile())
+    const projectSettings = { ...clip.projectSettings, ...(preset && sizeOf(preset)) }
+    const supporting = files.filter((file) => file !== source)
+    const options = { guard, id: projectId, supporting }
+    await createFootageProject(createProject, { ...clip, projectSettings }, source, request, options)
+    return null
+  }
+
+  const frame = { ...DEFAULT_CANVAS, ...(preset && sizeOf(preset)) }
+  await makeProject(createProject, nameOfText(text), frame, projectId, guard)
+  await writeCreationRecord(projectId, newCreationRecord(request), guard)
+  if (files.length === 0 && !folder) return savedRequestOf(request)
+  let intakeId: string | undefined
+  if (folder) {
+    const { startFolderIntake } = await import('@/storage/library/folder-intake')
+    intakeId = (await startFolderIntake(projectId, folder.scan, folder.name, guard)).id
+  }
+  guard.assertCurrent()
+  queuePendingRequest(projectId, { request, supporting: [...files], ...(intakeId && { intakeId }) })
+  return null
+}
+
+/** As the conversation takes it up. */
+export function savedRequestOf(request: CreationRequest): SavedAgentRequest {
+  const { quickstart: _quickstart, ...saved } = request
+  return saved
+}
+
+async function requestOf({
+  text,
+  chips,
+  runMode,
+  agent,
+  files,
+  folder,
+}: ComposedRequest): Promise<CreationRequest> {
+  const hasFootage = !folder && files.some(({ name }) => isFootage(name))
+  const context = await startingPoint(chips)
+  return {
+    ...agent,
+    prompt: writePromptChips(text, chips, runMode === 'plan'),
+    runMode,
+    ...(context && { context }),
+    ...(!hasFootage ? { quickstart: 'custom' } : chips.workflow && { quickstart: chips.workflow.id }),
+  }
+}
+
+/** What the chosen workflow or blueprint tells the agent. */
+async function startingPoint({ workflow, blueprint }: RequestChips): Promise<string | null> {
+  if (workflow) {
+    const instructions = builtInWorkflows().find(({ id }) => id === workflow.id)?.request?.prompt
+    return instructions ? `The workflow "${workflow.name}": ${instructions}` : null
+  }
+  const kept = blueprint && (await BlueprintStore.getState().load(blueprint.id))
+  if (!kept) return null
+  const { name, description, request, plan } = kept
+  return [
+    `Start from the blueprint "${name}"${description ? `: ${description}` : '.'}`,
+    request && `It was made for this request: ${request.prompt}`,
+    plan && `Its plan, to be written anew for this one: ${JSON.stringify(plan)}`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+function isFootage(name: string): boolean {
+  const { kind } = fileTypeOf({ name })
+  return kind === 'video' || kind === 'audio'
+}
+
+function sizeOf({ width, height }: { width: number; height: number }) {
+  return { width, height }
+}

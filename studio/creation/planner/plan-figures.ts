@@ -1,0 +1,48 @@
+import {
+  briefFormat,
+  type PlanPrices,
+  type PlanSpan,
+  planCredits,
+  planTiming,
+} from '@quobrix/agent-core/plan/figures'
+import { isPlanApproved, type PlanFrame, type ProjectPlan } from '@quobrix/agent-core/plan/records'
+
+export interface PlanFigures {
+  totalSeconds: number
+  /** The length that the brief asks for. */
+  targetSeconds?: number
+  frame: PlanFrame
+  /** In the order of the plan. */
+  scenes: (PlanSpan & { credits: number })[]
+  credits: number
+  /** How many parts have no price yet. */
+  unpriced: number
+}
+
+export type PlanPhase = 'planning' | 'building' | 'built'
+
+/** Without a hosted service nothing costs credits, and generated material has no price. */
+const STANDARD_PRICES: PlanPrices = {
+  tts: { minimum: 0, perCharacter: 0 },
+  avatar: { '480p': { perSecond: 0 }, '720p': { perSecond: 0 } },
+}
+
+export function planFigures(plan: ProjectPlan, prices = STANDARD_PRICES): PlanFigures {
+  const { scenes, totalSeconds, targetSeconds } = planTiming(plan)
+  const credits = planCredits(plan, prices)
+  return {
+    totalSeconds,
+    ...(targetSeconds !== undefined && { targetSeconds }),
+    frame: briefFormat(plan.brief).frame,
+    scenes: scenes.map((span, index) => ({ ...span, credits: credits.scenes[index]!.credits })),
+    credits: credits.total,
+    unpriced: credits.unpriced,
+  }
+}
+
+export function planPhase(plan: ProjectPlan): PlanPhase {
+  const states = plan.scenes.map(({ build }) => build?.status)
+  if (states.every((state) => state === 'ready')) return 'built'
+  const isUnderWay = states.some((state) => state === 'queued' || state === 'making')
+  return isUnderWay || isPlanApproved(plan) ? 'building' : 'planning'
+}

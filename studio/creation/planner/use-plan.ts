@@ -1,0 +1,60 @@
+import { type ProjectPlan, projectPlanSchema } from '@quobrix/agent-core/plan/records'
+import { useEffect, useMemo, useState } from 'react'
+import { createLogger } from '@/base/logger'
+import { useStore } from '@/base/use-store'
+import { PlanStore } from '@/document/core/plan-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { loadStoredPlan } from '@/storage/workspace/projects'
+import { type PlanFigures, planFigures } from './plan-figures'
+
+const log = createLogger('Plan')
+
+/** By project; null for one without a plan. */
+const knownPlans = new Map<string, ProjectPlan | null>()
+
+/** The plan of any project. Only that of the open one can be edited. */
+export function usePlan(projectId: string): { plan: ProjectPlan | null; loading: boolean; editable: boolean } {
+  const live = useLivePlan(projectId)
+  const [read, setRead] = useState<{ projectId: string; plan: ProjectPlan | null } | null>(null)
+  if (live !== undefined) knownPlans.set(projectId, live)
+  const known = knownPlans.get(projectId) ?? (read?.projectId === projectId ? read.plan : undefined)
+  const isUnknown = live === undefined && !knownPlans.has(projectId)
+
+  useEffect(() => {
+    if (!isUnknown) return
+    let isCurrent = true
+    readStoredPlan(projectId).then((plan) => {
+      if (isCurrent) setRead({ projectId, plan })
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [projectId, isUnknown])
+
+  const isLoading = isUnknown && read?.projectId !== projectId
+  return { plan: live ?? known ?? null, loading: isLoading, editable: Boolean(live) }
+}
+
+export function usePlanFigures(plan: ProjectPlan | null): PlanFigures | null {
+  return useMemo(() => plan && planFigures(plan), [plan])
+}
+
+/** Undefined while the project is not the open one. */
+function useLivePlan(projectId: string): ProjectPlan | null | undefined {
+  const openId = useStore(CurrentProjectStore, (state) => state.currentProject?.id)
+  const { projectId: owner, plan } = useStore(PlanStore, (state) => state)
+  return openId === projectId && owner === projectId ? plan : undefined
+}
+
+/** A plan that can't be read counts as none, until somebody asks again. */
+async function readStoredPlan(projectId: string): Promise<ProjectPlan | null> {
+  try {
+    const stored = await loadStoredPlan(projectId)
+    const plan = stored && projectPlanSchema.parse(stored)
+    if (!knownPlans.has(projectId)) knownPlans.set(projectId, plan)
+    return plan
+  } catch (error) {
+    log.warn('A stored plan could not be read', projectId, error)
+    return null
+  }
+}

@@ -1,0 +1,167 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import { nearest, type ToolIssue } from '@quobrix/agent-core/wording/issues'
+import { nextHistoryEntry, prepareHistory, runHistoryCommand } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { resolveTracks } from '@/document/core/tracks'
+import type { TimelineItem } from '@/document/records'
+import { layerHandles } from '../perception/layer-handles'
+import type { ToolResult } from '../records'
+import { refuseInvalid } from './errors'
+import { type DocumentBefore, markAgentOwnership } from './ownership-pass'
+
+const MAX_CHANGED_ITEMS = 1000
+const MAX_LISTED_CLIPS = 100
+const MAX_TEXT = 300
+const MAX_SHOWN_ID = 80
+const MAX_ISSUES = 5
+
+/** A clip as receipts show it: frames of the timeline, volume in dB. */
+export interface ClipSummary {
+  id: string
+  type: TimelineItem['type']
+  label: string
+  trackId: string
+  fromFrame: number
+  durationFrames: number
+  [fact: string]: unknown
+}
+
+export interface AgentEditResult<Data extends object> extends ToolResult {
+  changed: boolean
+  changedItemIds: string[]
+  data: Data & { clips: ClipSummary[] }
+}
+
+/**
+ * Runs store edits as one undo step of the agent, synchronously. Protected layers, locked tracks and what the person
+ * changed by hand refuse the batch, which then leaves nothing behind.
+ */
+export function runAgentEdit<Data extends object>(
+  callId: string,
+  summary: string,
+  mutate: () => Data,
+  summarize?: (data: Data) => string | undefined,
+  { allowOverride = false }: { allowOverride?: boolean } = {},
+): AgentEditResult<Data> {
+  prepareHistory()
+  const { items, itemById, tracks } = ItemsStore.getState()
+  const { keyframesByItemId } = KeyframesStore.getState()
+  const before: DocumentBefore = { items, itemById, keyframesByItemId }
+  const locked = new Set(resolveTracks(tracks).flatMap((track) => (track.locked ? track.id : [])))
+  const lastEntry = nextHistoryEntry('undo')
+
+  const edit = runHistoryCommand(
+    'AGENT_EDIT',
+    () => {
+      const data = mutate()
+      markAgentOwnership(before, callId, allowOverride)
+      const changedIds = replacedItemIds(items)
+      checkLockedTracks(items.filter((item) => locked.has(item.trackId)))
+      if (changedIds.length > MAX_CHANGED_ITEMS) {
+        refuseInvalid('This batch affects too many clips. Propose a smaller edit.')
+      }
+      return { data, changedIds, summary: summarize?.(data) ?? summary }
+    },
+    { summary, callId },
+  )
+
+  const isChanged = nextHistoryEntry('undo') !== lastEntry
+  const changedItemIds = isChanged ? edit.changedIds : []
+  const changed = new Set(changedItemIds)
+  const clips = ItemsStore.getState()
+    .items.filter(({ id }) => changed.has(id))
+    .slice(0, MAX_LISTED_CLIPS)
+  return {
+    summary: isChanged ? edit.summary : 'The timeline already matches this request.',
+    changed: isChanged,
+    changedItemIds,
+    ...(isChanged && { undoToken: callId }),
+    data: { ...edit.data, clips: clips.map(summarizeClip) },
+  }
+}
+
+/** Clips of the open timeline, by their id or the short handle that reads give, each once. */
+export function findClips(ids: readonly string[]): TimelineItem[] {
+  const { items, itemById } = ItemsStore.getState()
+  const byHandle = ids.every((id) => itemById.get(id)) ? null : clipsByHandle(items)
+  const found = ids.map((id) => itemById.get(id) ?? byHandle?.(id))
+  const unknown = [...new Set(ids.filter((_, at) => !found[at]))]
+  const [first] = unknown
+  if (first === undefined) return [...new Set(found as TimelineItem[])]
+  const known = items.map(({ id }) => id)
+  const errors = unknown.slice(0, MAX_ISSUES).map((id): ToolIssue => {
+    const suggestion = nearest(id, known)
+    const message = `Clip ${cutText(id, MAX_SHOWN_ID)} does not exist.`
+    return { code: 'missing_reference', pointer: '', message, ...(suggestion && { suggestion }) }
+  })
+  return refuseInvalid(`Clip ${cutText(first, MAX_SHOWN_ID)} no longer exists. Read the timeline again.`, {
+    errors,
+  })
+}
+
+/** As above, for clips that an edit is to change. `linked` takes the clips along that are linked with them. */
+export function findEditableClips(
+  ids: readonly string[],
+  { linked = false, compound = false }: { linked?: boolean; compound?: boolean } = {},
+): TimelineItem[] {
+  const named = findClips(ids)
+  const { items, tracks } = ItemsStore.getState()
+  const takesLinked = linked && useTimelineStore.getState().linkedSelectionEnabled
+  const namedIds = named.map(({ id }) => id)
+  const clips = takesLinked ? findClips(expandToLinkGroups(items, namedIds)) : named
+  const free = new Set(resolveTracks(tracks).flatMap((track) => (track.locked ? [] : track.id)))
+  for (const { trackId, type } of clips) {
+    if (!free.has(trackId)) {
+      refuseInvalid('A target or linked clip is on a locked track. Unlock it before editing.')
+    }
+    if (type === 'composition' && !compound) refuseInvalid('Open the composition to edit its clips.')
+  }
+  return clips
+}
+
+export function summarizeClip(item: TimelineItem): ClipSummary {
+  const { id, type, label, trackId, from, durationInFrames, mediaId, timeRemapExtrapolation } = item
+  return {
+    ...{ id, type, label: cutText(label || type, MAX_TEXT), trackId },
+    ...{ fromFrame: from, durationFrames: durationInFrames },
+    ...(mediaId && { assetId: mediaId }),
+    ...((type === 'video' || type === 'audio') && {
+      ...{ volumeDb: item.volume ?? 0, speed: item.speed ?? 1, linkedGroupId: item.linkedGroupId },
+    }),
+    ...(type === 'video' && { frameBlending: item.frameBlending ?? 'off' }),
+    ...(timeRemapExtrapolation && { timeRemapExtrapolation }),
+    ...(type === 'text' && {
+      text: cutText(item.text, MAX_TEXT),
+      ...(item.textCounter && { counter: item.textCounter }),
+    }),
+  }
+}
+
+/** Of the items that were added, removed or replaced. */
+function replacedItemIds(before: readonly TimelineItem[]): string[] {
+  const { items, itemById } = ItemsStore.getState()
+  if (items === before) return []
+  const kept = new Set(before)
+  const gone = before.filter((item) => itemById.get(item.id) !== item)
+  const arrived = items.filter((item) => !kept.has(item))
+  return [...new Set([...gone, ...arrived].map(({ id }) => id))]
+}
+
+function checkLockedTracks(lockedItems: readonly TimelineItem[]): void {
+  const { itemById } = ItemsStore.getState()
+  const isTouched = lockedItems.some((item) => {
+    const now = itemById.get(item.id)
+    return now !== item && JSON.stringify(now) !== JSON.stringify(item)
+  })
+  if (!isTouched) return
+  refuseInvalid('This edit would change a clip on a locked track. The whole batch was rolled back.')
+}
+
+function clipsByHandle(items: readonly TimelineItem[]): (handle: string) => TimelineItem | undefined {
+  const handles = layerHandles(items.map(({ id }) => id))
+  const byHandle = new Map(items.map((item) => [handles.get(item.id), item]))
+  return (handle) => byHandle.get(handle)
+}

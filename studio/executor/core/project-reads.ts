@@ -1,0 +1,76 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { getCapabilityManifest } from '@quobrix/agent-core/tools/catalogue'
+import type { ReadProjectSnapshotArgs } from '@quobrix/agent-core/tools/lists'
+import type { ReadProjectArgs } from '@quobrix/agent-core/tools/project'
+import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { activeTimelineEnd, contentEndFrame } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { trackKindOf } from '@/document/core/tracks'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { snapshotBounds } from '../perception/layer-geometry'
+import { openReviewTimeline } from '../perception/open-view'
+import { timelineSnapshotText } from '../perception/timeline-snapshot'
+import type { HandlerContext, ToolResult } from '../records'
+import { summarizeClip } from './edit-transaction'
+import { refuseInvalid } from './errors'
+
+const MAX_LISTED = 100
+const MAX_NAME = 300
+
+/** What the agent starts from: the open timeline, what is selected, and the library. */
+export async function readProject({ args }: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
+  if ((args as ReadProjectArgs).plan) refuseInvalid('The plan can only be read with quobrix plan read.')
+  const capabilityManifest = await getCapabilityManifest()
+  context.assertCurrent()
+  const { currentProject } = CurrentProjectStore.getState()
+  const open = getTimelineForComposition(CompositionNavigationStore.getState().activeCompositionId)
+  const { id, name, width, height, fps, backgroundColor, items, tracks, markers, inPoint, outPoint } = open
+  const { mediaItems, currentProjectId } = MediaLibraryStore.getState()
+  const assets = currentProjectId === currentProject?.id ? mediaItems : []
+  return {
+    summary: `Read “${cutText(currentProject?.name ?? '', MAX_NAME)}”: ${items.length} clips on ${tracks.length} tracks.`,
+    data: {
+      capabilityManifest,
+      project: { id: currentProject?.id, name: currentProject?.name },
+      revision: context.revision,
+      canvas: { width, height, fps, backgroundColor },
+      timeline: { id: id ?? 'main', name, durationFrames: activeTimelineEnd(), inPoint, outPoint },
+      playheadFrame: PlaybackStore.getState().currentFrame,
+      selectedItemIds: SelectionStore.getState().selectedItemIds.slice(0, MAX_LISTED),
+      tracks: tracks.slice(0, MAX_LISTED).map((track) => ({
+        ...{ id: track.id, name: track.name, kind: trackKindOf(track, items), order: track.order },
+        ...{ locked: track.locked, visible: track.visible, muted: track.muted },
+      })),
+      clips: items.slice(0, MAX_LISTED).map(summarizeClip),
+      clipCount: items.length,
+      markers: markers.slice(0, MAX_LISTED),
+      assets: assets.slice(0, MAX_LISTED).map((asset) => ({
+        ...{ id: asset.id, fileName: asset.fileName, mimeType: asset.mimeType },
+        ...{ durationSeconds: asset.duration, width: asset.width, height: asset.height },
+      })),
+      assetCount: assets.length,
+    },
+  }
+}
+
+/** Every layer as one line of text. */
+export async function readProjectSnapshot(
+  { args }: CapabilityCall,
+  { revision }: HandlerContext,
+): Promise<ToolResult> {
+  const { offset, limit, atFrame = PlaybackStore.getState().currentFrame } = args as ReadProjectSnapshotArgs
+  const view = openReviewTimeline()
+  const { items, tracks, keyframes, width, height, fps } = view
+  const { text, layerCount, listed, nextOffset } = timelineSnapshotText({
+    ...{ revision, canvas: { width, height, fps }, durationFrames: contentEndFrame(), atFrame },
+    ...{ tracks, items, keyframes, boundsOf: (item) => snapshotBounds(item, atFrame, view), offset, limit },
+  })
+  return {
+    summary: `Snapshot of ${listed} of ${layerCount} layers at frame ${atFrame}.`,
+    data: { revision, text, layerCount, nextOffset },
+  }
+}

@@ -1,0 +1,81 @@
+import {
+  type AgentAnswers,
+  type AgentQuestion,
+  agentAnswersSchema,
+  type QuestionField,
+} from '@quobrix/agent-core/operations/questions'
+
+type Answer = AgentAnswers[number]
+
+const MAX_TEXT_ANSWER = 6000
+const MAX_SUMMARY = 20_000
+
+/** The answers when they fit the card. What it throws is the sentence for the person. */
+export function checkQuestionAnswers(card: AgentQuestion, answers: unknown): AgentAnswers {
+  const checked = agentAnswersSchema.parse(answers)
+  const byId = new Map(checked.map((answer) => [answer.id, answer]))
+  const isShown = (id: string) => card.fields.some((field) => field.id === id)
+  if (byId.size < checked.length || !checked.every(({ id }) => isShown(id))) {
+    throw new Error('Answer only the fields shown in this question.')
+  }
+  for (const field of card.fields) {
+    const problem = findProblem(field, byId.get(field.id))
+    if (problem) throw new Error(problem)
+  }
+  return checked
+}
+
+/** One line a field, as the agent and the conversation read it. */
+export function summarizeQuestionAnswers(card: AgentQuestion, answers: AgentAnswers): string {
+  const byId = new Map(answers.map((answer) => [answer.id, answer]))
+  return card.fields
+    .map((field) => tellAnswer(field, byId.get(field.id)))
+    .join('\n')
+    .slice(0, MAX_SUMMARY)
+}
+
+function findProblem(field: QuestionField, answer: Answer | undefined): string | null {
+  const { label, required } = field
+  const { text, values } = answer ?? {}
+  switch (field.type) {
+    case 'document':
+      if (values) return 'Edit the text for this field.'
+      if (!field.editable && text !== undefined && text !== field.content) return `${label} is read-only.`
+      return required && isBlank(text ?? field.content) ? `Complete ${label}.` : null
+    case 'text':
+      if (text && text.length > MAX_TEXT_ANSWER) return `Shorten ${label}.`
+      if (values) return 'Enter text for this field.'
+      return required && isBlank(text) ? `Complete ${label}.` : null
+    default: {
+      const chosen = values ?? []
+      const isOffered = (value: string) => field.options.some(({ id }) => id === value)
+      if (text !== undefined || !chosen.every(isOffered) || new Set(chosen).size < chosen.length) {
+        return 'Choose from the displayed options.'
+      }
+      if (required && chosen.length === 0) return `Choose ${label}.`
+      return field.type === 'single' && chosen.length > 1 ? `Choose one option for ${label}.` : null
+    }
+  }
+}
+
+function tellAnswer(field: QuestionField, answer: Answer | undefined): string {
+  const { id, label } = field
+  if (field.type === 'document') {
+    const isUnchanged = (answer?.text ?? field.content).trim() === field.content.trim()
+    return isUnchanged
+      ? `${label}: approved as written.`
+      : `${label}: edited by the user. Use the edited text from answers (field "${id}") exactly.`
+  }
+  const told =
+    field.type === 'text'
+      ? answer?.text
+      : field.options
+          .filter((option) => answer?.values?.includes(option.id))
+          .map((option) => option.label)
+          .join(', ')
+  return `${label}: ${isBlank(told) ? 'Not specified' : told}`
+}
+
+function isBlank(text: string | undefined): boolean {
+  return !text?.trim()
+}

@@ -1,0 +1,191 @@
+import { receiptSchema } from '@quobrix/agent-core/records'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { spansOnTrack } from '@/document/core/timeline-fixture'
+import type { Project } from '@/document/records'
+import { openEditor, startRun } from './editor-fixture'
+import { registerToolHandlers } from './tool-handlers'
+
+const moveB = { summary: 'Move b', operations: [{ type: 'move_clip', itemId: 'b', atFrame: 150 }] }
+
+beforeEach(() => openEditor())
+
+it('edits the timeline as one undo step, with a receipt that tells of it', async () => {
+  const { call, asked, executor } = startRun()
+  const operations = [
+    ...moveB.operations,
+    { type: 'add_title', text: 'Hello', trackId: 'V1', atFrame: 300, durationFrames: 30 },
+  ]
+  const receipt = await call('edit_timeline', { summary: 'Two edits', operations })
+  expect(receiptSchema.parse(receipt)).toMatchObject({ status: 'success', undoToken: 'call-0' })
+  expect(receipt.changedItemIds).toHaveLength(2)
+  expect(asked[0]).toMatchObject({ kind: 'edit', summary: 'Two edits' })
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 100],
+    [150, 250],
+    [300, 330],
+  ])
+  expect(executor.getEditState('call-0')).toBe('applied')
+
+  stepEditorHistory('undo')
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 100],
+    [100, 200],
+  ])
+  expect(executor.getEditState('call-0')).toBe('undone')
+})
+
+it('leaves the document as it was when the person declines or a later operation fails', async () => {
+  const { items } = ItemsStore.getState()
+  const declined = await startRun({ approve: async () => false }).call('edit_timeline', moveB)
+  expect(declined).toMatchObject({ status: 'denied', summary: expect.stringContaining('was not changed') })
+
+  const { call } = startRun()
+  const taken = { type: 'add_title', text: 'Late', trackId: 'V1', atFrame: 240, durationFrames: 30 }
+  const refused = await call('edit_timeline', { ...moveB, operations: [...moveB.operations, taken] })
+  expect(refused).toMatchObject({ status: 'invalid', summary: expect.stringContaining('overlaps a clip') })
+  expect(ItemsStore.getState().items).toBe(items)
+})
+
+it('refuses what was made for another run, project, revision or right', async () => {
+  const { call, makeCall, run, controller, executor } = startRun()
+  const { scope } = makeCall('seek_to', {})
+  const seek = { frame: 5 }
+  expect(await call('seek_to', seek, { runId: 'other' })).toMatchObject({ status: 'stale' })
+  expect(await call('seek_to', seek, { scope: { ...scope, epoch: 'old' } })).toMatchObject({
+    status: 'stale',
+  })
+  expect(await call('seek_to', seek, { scope: { ...scope, compositionId: 'x' } })).toMatchObject({
+    status: 'success',
+  })
+  expect(await call('edit_timeline', { ...moveB, expectedRevision: 99 })).toMatchObject({ status: 'stale' })
+
+  const authority = { runId: 'run', scope: executor.current!.scope, signal: controller.signal }
+  const reader = startRun({ executor, authority: { ...authority, permissions: ['read'] } })
+  expect(await reader.call('edit_timeline', moveB)).toMatchObject({ status: 'denied' })
+
+  controller.abort()
+  expect(await run.dispatch(makeCall('seek_to', seek))).toMatchObject({ status: 'cancelled' })
+})
+
+it('ends as stale when the person edits while they are asked', async () => {
+  const approve = async () => {
+    ItemsStore.getState()._updateItem('a', { label: 'Renamed' })
+    return true
+  }
+  const receipt = await startRun({ approve }).call('edit_timeline', moveB)
+  expect(receipt).toMatchObject({ status: 'stale', summary: expect.stringContaining('Nothing was applied') })
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 100],
+    [100, 200],
+  ])
+})
+
+it('ends with the project', async () => {
+  const { executor, call } = startRun()
+  CurrentProjectStore.setState({ currentProject: { id: 'other', name: 'Other' } as Project })
+  expect(executor.signal.aborted).toBe(true)
+  expect(await call('seek_to', { frame: 5 })).toMatchObject({ status: 'stale', revision: 0 })
+})
+
+it('answers a repeated call once and refuses its id for another', async () => {
+  const { makeCall, run, asked } = startRun()
+  const edit = makeCall('edit_timeline', moveB)
+  const [first, again] = await Promise.all([run.dispatch(edit), run.dispatch({ ...edit })])
+  expect(again).toBe(first)
+  expect(asked).toHaveLength(1)
+  expect(await run.dispatch({ ...edit, args: {} })).toMatchObject({ status: 'invalid' })
+})
+
+it('lets a read see the edits that were sent before it', async () => {
+  const { call } = startRun()
+  const [, snapshot] = await Promise.all([call('edit_timeline', moveB), call('read_project_snapshot', {})])
+  expect(snapshot.data).toMatchObject({ text: expect.stringContaining('[150+100]') })
+})
+
+it('reads again while the timeline moves, three times at most', async () => {
+  const { call } = startRun()
+  let moves = 0
+  const read = vi.fn(async () => {
+    if (moves-- > 0) ItemsStore.getState()._updateItem('a', { label: `Take ${moves}` })
+    return { summary: `${moves}` }
+  })
+  registerToolHandlers({ list_clips: read })
+  moves = 1
+  expect(await call('list_clips', {})).toMatchObject({ status: 'success' })
+  expect(read).toHaveBeenCalledTimes(2)
+  moves = 9
+  expect(await call('list_clips', {})).toMatchObject({ status: 'stale' })
+  expect(read).toHaveBeenCalledTimes(5)
+})
+
+it('shares pictures only after a yes, twelve times a request', async () => {
+  const { call } = startRun()
+  const images = [{ id: 'x', mimeType: 'image/png', width: 1, height: 1, data: 'x', alt: 'x' } as const]
+  const frame = { frame: 0 }
+  registerToolHandlers({ read_timeline_frame: async () => ({ summary: 'Unasked', images: [...images] }) })
+  expect(await call('read_timeline_frame', frame)).toMatchObject({ status: 'error' })
+  registerToolHandlers({
+    async read_timeline_frame(_, context) {
+      await context.approve({ summary: 'Share', details: [] })
+      return { summary: 'Shared', images: [...images] }
+    },
+  })
+  for (let reads = 0; reads < 12; reads++) {
+    expect(await call('read_timeline_frame', frame)).toMatchObject({ status: 'success' })
+  }
+  expect(await call('read_timeline_frame', frame)).toMatchObject({
+    ...{ status: 'error', data: { blocked: { reason: 'limit', limit: 12 } } },
+  })
+})
+
+it('keeps an edit whatever becomes of the work after it', async () => {
+  const dispose = vi.fn(() => {
+    throw new Error('gone')
+  })
+  registerToolHandlers({
+    link_clips: async () => ({
+      ...{ summary: 'Link', details: [], dispose },
+      commit: () => ({ summary: 'Linked.' }),
+      afterCommit: async () => {
+        throw new Error('late')
+      },
+    }),
+  })
+  const receipt = await startRun().call('link_clips', { itemIds: ['a', 'b'] })
+  expect(receipt).toMatchObject({ status: 'success', summary: 'Linked.' })
+  expect(dispose).toHaveBeenCalledOnce()
+})
+
+it('tells what is wrong with arguments, and which tools are missing', async () => {
+  const { call } = startRun()
+  const wrong = await call('seek_to', { frames: 5 })
+  expect(wrong).toMatchObject({
+    status: 'invalid',
+    summary: expect.stringMatching(/^Invalid seek_to arguments: .*Nothing was executed\.$/),
+    data: { errors: expect.arrayContaining([expect.objectContaining({ code: 'unknown_field' })]) },
+  })
+  expect(await call('seek_to', { frame: 201 })).toMatchObject({ status: 'invalid' })
+  expect(await call('read_scopes', { frame: 0 })).toMatchObject({
+    summary: expect.stringContaining('does not come with this version'),
+  })
+  expect(PlaybackStore.getState().currentFrame).toBe(0)
+})
+
+it('asks the person in a card and tells when the timeline changed meanwhile', async () => {
+  const card = { title: 'Length?', fields: [{ id: 'how', type: 'text', label: 'How long' }] }
+  const askUser = async () => {
+    ItemsStore.getState()._updateItem('a', { label: 'Renamed' })
+    return [{ id: 'how', text: '30 s' }]
+  }
+  expect(await startRun({ askUser }).call('ask_user', card)).toMatchObject({
+    summary: 'How long: 30 s The timeline changed while the user answered; read it before editing.',
+    data: { answers: [{ id: 'how', text: '30 s' }], permissionGranted: false },
+  })
+  expect(await startRun({ askUser: async () => null }).call('ask_user', card)).toMatchObject({
+    status: 'denied',
+  })
+})

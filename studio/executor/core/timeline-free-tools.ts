@@ -1,0 +1,35 @@
+import { effectOf, type ToolName } from '@quobrix/agent-core/tools/names'
+
+/** Their answers hang neither on the open timeline nor on its revision. */
+const LIBRARY_READS: ReadonlySet<ToolName> = new Set<ToolName>([
+  'list_generation_models',
+  'list_audio_options',
+  'list_finishing_options',
+  'list_caption_styles',
+  'describe_properties',
+  'list_assets',
+  'inspect_assets',
+  'read_media_observations',
+  'search_media_observations',
+  'read_matte_status',
+  'get_export_job',
+])
+
+const FREE_ACTIONS: ReadonlySet<ToolName> = new Set<ToolName>([
+  'ask_user',
+  'request_agent_access',
+  'generate_voiceover',
+  'generate_media',
+  'search_stock',
+  'analyze_media',
+  'cancel_export',
+])
+
+export function isLibraryRead(tool: ToolName): boolean {
+  return LIBRARY_READS.has(tool)
+}
+
+/** No timeline is opened for it, and edits meanwhile do not matter to it. */
+export function isTimelineFree(tool: ToolName): boolean {
+  return effectOf(tool) === 'asset' || isLibraryRead(tool) || FREE_ACTIONS.has(tool)
+}

@@ -1,0 +1,80 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { loadTool } from '@quobrix/agent-core/tools/families'
+import { capabilityNames, effectOf } from '@quobrix/agent-core/tools/names'
+import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
+import { encodeBase64 } from '@/base/base64'
+import { newId } from '@/base/ids'
+import { registerHarnessMedia } from '@/storage/library/harness-media'
+import type { MediaMetadata } from '@/storage/records'
+import type { HandlerContext, ToolPlan, ToolResult } from '../records'
+import { refuseInvalid } from './errors'
+import { toolHandler } from './tool-handlers'
+
+/** A sound that a tool made, for whoever keeps the files. */
+interface MadeSound {
+  mediaId: string
+  fileName: string
+  base64: string
+  metadata: MediaMetadata
+}
+
+/** The length is all that is read. */
+const PROBE_RATE = 48_000
+
+/** Runs an edit tool where nobody is there to ask and nothing else edits the project. */
+export async function runToolUnattended(
+  name: string,
+  given: object,
+  projectId: string,
+): Promise<{ summary: string; details: string[]; receipt: object; files: MadeSound[] }> {
+  const tool =
+    capabilityNames.find((known) => known === name && effectOf(known) === 'edit') ??
+    refuseInvalid(`There is no edit tool "${name}".`)
+  const { schema } = await loadTool(tool)
+  const call: CapabilityCall = {
+    ...{ version: 1, runId: 'quobrix', callId: `quobrix:${newId()}`, tool },
+    scope: {
+      ...{ accountKey: 'quobrix', workspaceId: 'quobrix', projectId, compositionId: null, epoch: 'quobrix' },
+    },
+    args: schema.parse({ expectedRevision: 0, ...given }) as CapabilityCall['args'],
+  }
+  const files: MadeSound[] = []
+  const plan = (await toolHandler(tool)(call, unattendedContext(files))) as ToolPlan
+  try {
+    const { summary, data } = plan.noOp ?? plan.commit()
+    return { summary, details: plan.details, receipt: (data ?? {}) as object, files }
+  } finally {
+    await plan.dispose?.()
+  }
+}
+
+function unattendedContext(files: MadeSound[]): HandlerContext {
+  return {
+    ...{ signal: new AbortController().signal, revision: 0 },
+    assertCurrent() {},
+    assertScope() {},
+    onProgress() {},
+    async approve() {},
+    async approveService() {},
+    importAsset: (file, attribution) => keepMadeSound(files, file, attribution),
+  }
+}
+
+async function keepMadeSound(files: MadeSound[], file: File, attribution: Attribution): Promise<ToolResult> {
+  const bytes = await file.arrayBuffer()
+  const base64 = encodeBase64(new Uint8Array(bytes))
+  const { duration } = await new OfflineAudioContext(1, 1, PROBE_RATE).decodeAudioData(bytes)
+  const mediaId = newId()
+  const now = Date.now()
+  const metadata: MediaMetadata = {
+    ...{ id: mediaId, storageType: 'workspace', fileName: file.name, fileSize: file.size },
+    ...{ mimeType: file.type || 'audio/wav', duration, width: 0, height: 0, fps: 0, codec: 'pcm' },
+    ...{ bitrate: 0, tags: [], createdAt: now, updatedAt: now, attribution },
+  }
+  registerHarnessMedia([{ mediaId, url: URL.createObjectURL(file), metadata }])
+  files.push({ mediaId, fileName: file.name, base64, metadata })
+  return {
+    summary: `Made ${file.name}.`,
+    data: { asset: { assetId: mediaId, fileName: file.name }, attribution },
+  }
+}

@@ -1,0 +1,135 @@
+import { registerCustomGpuEffects } from '@/document/core/effect-registry'
+import type { CustomShaderDefinition, EffectParamSpec, EffectValues } from '@/document/records'
+import { controlToEffectParams, effectTypeOfShader, labelFromName } from '@/document/values/custom-shader'
+import type { CompiledShader, ShaderIssue } from '../records'
+import { shaderTransitionKey, shaderTransitions } from '../transitions/shader-transitions'
+import { wrapShader } from './generated-code'
+import { sha256Hex } from './sha256'
+import { passPlan } from './shader-bindings'
+import { checkPassList, checkShaderFunction, checkShaderModule } from './shader-guard'
+import { drawShaderTransition } from './transition-pass'
+import { packShaderUniforms, uniformBlockSize } from './uniform-block'
+
+const CATEGORIES = { effect: 'stylize', generator: 'generate', transition: 'transition' } as const
+
+let compiled = new Map<string, { shader: CustomShaderDefinition; definition: CompiledShader }>()
+const listeners = new Set<() => void>()
+
+/**
+ * Makes the project's shaders the custom effects and transitions of this page or worker, in place of the last set. Call it
+ * whenever their list changes.
+ */
+export function syncCustomShaders(shaders: readonly CustomShaderDefinition[]): void {
+  compiled = new Map(
+    shaders.map((shader) => {
+      const known = compiled.get(shader.id)
+      return [
+        shader.id,
+        known?.shader === shader ? known : { shader, definition: compileShaderEffect(shader) },
+      ]
+    }),
+  )
+  const definitions = [...compiled.values()].map(({ definition }) => definition)
+  registerCustomGpuEffects(definitions.filter(({ custom }) => custom.kind !== 'transition'))
+  shaderTransitions.clear()
+  for (const definition of definitions) {
+    const { kind, shaderId } = definition.custom
+    if (kind !== 'transition') continue
+    shaderTransitions.set(shaderTransitionKey(shaderId), {
+      definition,
+      draw: (frame) => drawShaderTransition(definition, frame),
+    })
+  }
+  for (const listener of listeners) listener()
+}
+
+export function getCustomShader(shaderId: string): CompiledShader | undefined {
+  return compiled.get(shaderId)?.definition
+}
+
+export function subscribeCustomShaders(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** Why a transition can't be drawn by this shader, by its id; null when it can. */
+export function shaderTransitionIssue(
+  shaderId?: string,
+): { code: 'shader_not_found' | 'kind_mismatch'; message: string } | null {
+  if (!shaderId) return { code: 'shader_not_found', message: 'The shader transition names no shader.' }
+  const custom = getCustomShader(shaderId)?.custom
+  if (!custom) {
+    const message = `The shader transition's shader ${shaderId} is not in this project.`
+    return { code: 'shader_not_found', message }
+  }
+  const { name, kind } = custom
+  if (kind === 'transition') return null
+  const message = `${name} is a ${kind} shader; a transition needs a transition shader.`
+  return { code: 'kind_mismatch', message }
+}
+
+/** Checks and wraps the code without a GPU; its faults are in `custom.issues`. */
+export function compileShaderEffect(shader: CustomShaderDefinition): CompiledShader {
+  const { id, name, kind, controls, inputs, passes, space, form } = shader
+  const plan = passes && passPlan(passes, inputs.length)
+  const wrapped = wrapShader(shader, plan)
+  const uniformSize = uniformBlockSize(wrapped.layout)
+  const seed = Number.parseInt(sha256Hex(id).slice(0, 8), 16)
+  const layers = inputs.map((input): [string, EffectParamSpec] => [
+    input.name,
+    { type: 'layer', label: input.label || labelFromName(input.name), default: '' },
+  ])
+  return {
+    id: effectTypeOfShader(id),
+    name,
+    category: CATEGORIES[kind],
+    params: Object.assign({}, ...controls.map(controlToEffectParams), Object.fromEntries(layers)),
+    entryPoint: 'fx_main',
+    shader: wrapped.code,
+    uniformSize,
+    packUniforms(values, width, height, time = 0) {
+      const fps = numberOr(values.fxFps, 30)
+      const frame = {
+        ...{ width, height, time, fps, seed },
+        scale: numberOr(values.lengthScale, 1),
+        layerTime: numberOr(values.fxLayerTime, time),
+        frame: Math.round(time * fps),
+        progress: numberOr(values.fxProgress, 0),
+      }
+      const colorSpace = values.fxColorSpace === 'display-p3' ? 'display-p3' : 'srgb'
+      // A module reads its pictures itself, as they are.
+      const seen = form === 'module' ? 'display' : space
+      return packShaderUniforms(wrapped.layout, values, frame, { space: seen, colorSpace })
+    },
+    layerInputs: inputs.map((input) => input.name),
+    custom: {
+      ...{ shaderId: id, name, kind, inputs, wrapped, ...(plan && { plan }) },
+      hash: shaderHash(shader, wrapped.code),
+      issues: shaderIssues(shader, uniformSize),
+    },
+  }
+}
+
+function shaderIssues(shader: CustomShaderDefinition, uniformSize: number): ShaderIssue[] {
+  const { source, form, kind, passes, inputs } = shader
+  if (form === 'module') return checkShaderModule(source, { kind, inputCount: inputs.length, uniformSize })
+  const listed = passes ? checkPassList(kind, passes) : []
+  return [
+    ...listed.map(({ code, message }): ShaderIssue => ({ severity: 'error', code, message })),
+    ...checkShaderFunction(source, { kind, passes }),
+  ]
+}
+
+/** The same for shaders that draw and cost the same, whatever they and their controls are called. */
+function shaderHash({ controls, inputs, passes }: CustomShaderDefinition, code: string): string {
+  const facts = [...controls, ...inputs].map((fact) => ({
+    ...fact,
+    label: undefined,
+    description: undefined,
+  }))
+  return sha256Hex(JSON.stringify([code, facts, passes]))
+}
+
+function numberOr(value: EffectValues[string] | undefined, fallback: number): number {
+  return typeof value === 'number' && Number.isFinite(value) ? value : fallback
+}

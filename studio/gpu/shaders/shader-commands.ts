@@ -1,0 +1,291 @@
+import { newId } from '@/base/ids'
+import { changeEveryTimeline } from '@/document/compositions/every-timeline'
+import { runHistoryCommand } from '@/document/core/history'
+import { addTopTrack } from '@/document/core/item-commands'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { createSolidItem } from '@/document/core/new-items'
+import { contentEndFrame, isTrackLocked, uniqueLayerLabel } from '@/document/core/open-timeline'
+import { patchRecord } from '@/document/core/patch-record'
+import { ShadersStore } from '@/document/core/shaders-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type {
+  CustomShaderDefinition,
+  EffectEntry,
+  EffectValues,
+  ShaderOrigin,
+  TimelineItem,
+  Transition,
+} from '@/document/records'
+import { effectTypeOfShader } from '@/document/values/custom-shader'
+import { addTransition, applyTransitionLook, updateTransition } from '@/editing/clips/transition-commands'
+import type { TransitionLook } from '@/editing/records'
+import { shaderEffectUses } from './shader-uses'
+import {
+  exchangeShader,
+  exchangeShaderKeys,
+  findKeyChanges,
+  removeShaderUses,
+  renameShaderKeys,
+  type ShaderRename,
+} from './stored-shader-uses'
+
+interface ShaderLayer {
+  shaderId: string
+  canvas: { width: number; height: number; fps: number }
+  params: EffectValues
+  /** Timeline frame. */
+  at?: number
+  /** To the end of the content when absent or 0. */
+  durationInFrames?: number
+  name?: string
+}
+
+/** None of these commands checks code: compile and admit a shader before it comes here. */
+export function registerShader(shader: CustomShaderDefinition): void {
+  runHistoryCommand('REGISTER_SHADER', () => addShaders([shader]), { shaderId: shader.id })
+}
+
+/** Values, keys and drivers follow their controls in every timeline. */
+export function updateShader(
+  shader: CustomShaderDefinition,
+  rename?: ShaderRename,
+): { droppedKeys: string[]; renamedKeys: [from: string, to: string][] } {
+  const { shaders, setShaders } = ShadersStore.getState()
+  const before = shaders.find(({ id }) => id === shader.id)
+  if (!before) return { droppedKeys: [], renamedKeys: [] }
+  const changes = findKeyChanges(before, shader, rename)
+  const droppedKeys = [...changes].flatMap(([key, next]) => (next === null ? [key] : []))
+  const renamedKeys = [...changes].filter(
+    (change): change is [string, string] => change[1] !== null && change[0] !== change[1],
+  )
+  runHistoryCommand(
+    'UPDATE_SHADER',
+    () => {
+      setShaders(shaders.map((stored) => (stored === before ? shader : stored)))
+      if (droppedKeys.length + renamedKeys.length > 0) {
+        changeEveryTimeline((content) => renameShaderKeys(content, shader.id, changes))
+      }
+    },
+    { shaderId: shader.id },
+  )
+  return { droppedKeys, renamedKeys }
+}
+
+/** Answers how many effects went. Without `detach` the uses stay, and name a shader that is gone. */
+export function removeShader(shaderId: string, detach = false): number {
+  const effectCount = detach ? shaderEffectUses(shaderId).length : 0
+  runHistoryCommand(
+    'REMOVE_SHADER',
+    () => {
+      const { shaders, setShaders } = ShadersStore.getState()
+      setShaders(shaders.filter(({ id }) => id !== shaderId))
+      if (detach) changeEveryTimeline((content) => removeShaderUses(content, shaderId))
+    },
+    { shaderId },
+  )
+  return effectCount
+}
+
+/** The uses on the item, and the transition, go over to the copy. */
+export function duplicateShader(
+  shaderId: string,
+  copyId: string,
+  name: string,
+  itemId?: string,
+  transitionId?: string,
+): void {
+  const original = findShader(shaderId)
+  if (!original) return
+  runHistoryCommand(
+    'DUPLICATE_SHADER',
+    () => {
+      addShaders([
+        patchRecord<CustomShaderDefinition>(original, {
+          id: copyId,
+          name,
+          origin: withoutLibrary(original.origin),
+        }),
+      ])
+      const transition = findTransition(({ id }) => id === transitionId)
+      if (transition?.shaderId === shaderId) {
+        TransitionsStore.getState()._updateTransition(transition.id, { shaderId: copyId })
+      }
+      const item = itemId && ItemsStore.getState().itemById.get(itemId)
+      if (!item) return
+      const { effects } = exchangeShader(item, shaderId, copyId)
+      ItemsStore.getState()._updateItem(item.id, { effects })
+      const { getKeyframesForItem, setItemKeyframes } = KeyframesStore.getState()
+      const keyframes = getKeyframesForItem(item.id)
+      if (keyframes) setItemKeyframes(exchangeShaderKeys(keyframes, shaderId, copyId))
+    },
+    { shaderId, newId: copyId },
+  )
+}
+
+/** The new effects in item order; missing items and those on locked tracks take none. */
+export function applyShader(
+  itemIds: readonly string[],
+  shaderId: string,
+  values: EffectValues,
+  at?: number,
+): EffectEntry[] {
+  return runHistoryCommand(
+    'APPLY_SHADER',
+    () => {
+      const added = itemIds.flatMap((id) => {
+        const item = findEditableItem(id)
+        return item ? [{ item, entry: newShaderEffect(shaderId, values) }] : []
+      })
+      ItemsStore.getState()._setItemEffects(
+        added.map(({ item: { id, effects = [] }, entry }) => ({
+          itemId: id,
+          effects: effects.toSpliced(at ?? effects.length, 0, entry),
+        })),
+      )
+      return added.map(({ entry }) => entry)
+    },
+    { shaderId, count: itemIds.length },
+  )
+}
+
+/** A rectangle over the whole canvas, on a track of its own, for the shader to draw in. */
+export function addShaderLayer({
+  shaderId,
+  canvas: { width, height, fps },
+  params,
+  at = 0,
+  durationInFrames,
+  name,
+}: ShaderLayer): { item: TimelineItem; effect: EffectEntry } {
+  return runHistoryCommand(
+    'ADD_SHADER_LAYER',
+    () => {
+      const effect = newShaderEffect(shaderId, params)
+      const placement = {
+        from: at,
+        durationInFrames: Math.max(1, durationInFrames || contentEndFrame(fps) - at),
+        canvasWidth: width,
+        canvasHeight: height,
+        trackId: addTopTrack().id,
+      }
+      const item: TimelineItem = {
+        ...createSolidItem(placement),
+        label: uniqueLayerLabel(name || findShader(shaderId)?.name || 'Shader'),
+        fillColor: '#ffffff',
+        effects: [effect],
+      }
+      ItemsStore.getState()._addItem(item)
+      return { item, effect }
+    },
+    { shaderId },
+  )
+}
+
+/** Lays values over those that the effect has stored. */
+export function setShaderValues(itemId: string, effectId: string, values: EffectValues): void {
+  const effects = findEditableItem(itemId)?.effects
+  if (!effects?.some(({ id }) => id === effectId)) return
+  runHistoryCommand(
+    'SET_SHADER_VALUES',
+    () =>
+      ItemsStore.getState()._setItemEffects([
+        {
+          itemId,
+          effects: effects.map((entry) =>
+            entry.id === effectId
+              ? { ...entry, effect: { ...entry.effect, params: { ...entry.effect.params, ...values } } }
+              : entry,
+          ),
+        },
+      ]),
+    { itemId, effectId },
+  )
+}
+
+/** At a cut without a transition it adds one. Answers its id; undefined when the clips cannot take it. */
+export function setTransitionShader(
+  target:
+    | { transitionId: string }
+    | { leftClipId: string; rightClipId: string; durationInFrames?: number; alignment?: number },
+  shaderId: string,
+  values: EffectValues,
+): string | undefined {
+  const look = { presentation: 'shader', shaderId, shaderValues: { ...values } }
+  const known = findTransition((transition) =>
+    'transitionId' in target
+      ? transition.id === target.transitionId
+      : transition.leftClipId === target.leftClipId && transition.rightClipId === target.rightClipId,
+  )
+  return runHistoryCommand(
+    'SET_TRANSITION_SHADER',
+    () => {
+      if (!known) return 'transitionId' in target ? undefined : addTransition({ ...target, ...look })
+      const replaced = { compositionId: undefined, presetId: undefined, presetName: undefined }
+      return updateTransition(known.id, { ...look, ...replaced }) ? known.id : undefined
+    },
+    { shaderId },
+  )
+}
+
+/** `shaders` are those that were copied with the look. False when the transition can't take it. */
+export function pasteTransitionLook(
+  transitionId: string,
+  look: TransitionLook,
+  shaders: readonly CustomShaderDefinition[],
+): boolean {
+  return runHistoryCommand(
+    'PASTE_TRANSITION_LOOK',
+    () => {
+      const copies = rekeyPastedShaders(shaders, []).shaders
+      const shaderId = copies[shaders.findIndex(({ id }) => id === look.shaderId)]?.id ?? look.shaderId
+      if (!applyTransitionLook(transitionId, { ...look, shaderId })) return false
+      addShaders(copies)
+      return true
+    },
+    { transitionId },
+  )
+}
+
+/** Pasted shaders become shaders of their own, and the pasted items are drawn by them. */
+export function rekeyPastedShaders(
+  shaders: readonly CustomShaderDefinition[],
+  items: readonly TimelineItem[],
+): { shaders: CustomShaderDefinition[]; items: TimelineItem[] } {
+  const copies = shaders.map((shader) => ({ ...shader, id: newId() }))
+  const rekeyed = items.map((item) =>
+    shaders.reduce((drawn, { id }, at) => exchangeShader(drawn, id, copies[at]!.id), item),
+  )
+  return { shaders: copies, items: rekeyed }
+}
+
+function addShaders(added: readonly CustomShaderDefinition[]): void {
+  const { shaders, setShaders } = ShadersStore.getState()
+  if (added.length > 0) setShaders([...shaders, ...added])
+}
+
+function findShader(shaderId: string): CustomShaderDefinition | undefined {
+  return ShadersStore.getState().shaders.find(({ id }) => id === shaderId)
+}
+
+function findTransition(isWanted: (transition: Transition) => boolean): Transition | undefined {
+  return TransitionsStore.getState().transitions.find(isWanted)
+}
+
+function findEditableItem(itemId: string): TimelineItem | undefined {
+  const item = ItemsStore.getState().itemById.get(itemId)
+  return item && !isTrackLocked(item.trackId) ? item : undefined
+}
+
+function newShaderEffect(shaderId: string, values: EffectValues): EffectEntry {
+  return {
+    id: newId(),
+    enabled: true,
+    effect: { type: 'gpu-effect', gpuEffectType: effectTypeOfShader(shaderId), params: { ...values } },
+  }
+}
+
+/** The copy is no longer the library's shader; who wrote it stays. */
+function withoutLibrary({ library: _, version: __, ...rest }: ShaderOrigin = {}): ShaderOrigin | undefined {
+  return Object.keys(rest).length > 0 ? rest : undefined
+}

@@ -1,0 +1,184 @@
+import type { CustomShaderDefinition, ShaderPass } from '@/document/records'
+import { controlNameIssue, passNameIssue, regionIssue } from '@/document/values/custom-shader'
+import type { ShaderIssue } from '../records'
+import { complexityIssues, entryIssues, forbiddenConstructs, hashLint, reservedNames } from './guard-rules'
+import {
+  type ModuleSurroundings,
+  moduleConstructs,
+  moduleEntryIssues,
+  moduleReservedNames,
+} from './module-rules'
+import { checkPassFunctions, checkWorkgroupMemory } from './pass-rules'
+import type { ShaderToken } from './records'
+import { functionsOf } from './token-search'
+
+const FUNCTION_LIMITS = { characters: 65_536, lines: 2000, functions: 64 }
+const MODULE_LIMITS = { characters: 65_536, lines: 8000, functions: 128 }
+const MAX_PASSES = 4
+
+const LINE_BREAK = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/y
+const BLANK = /[^\S\n\v\f\r\u0085\u2028\u2029]+/y
+const LINE_COMMENT = /\/\/[^\n\v\f\r\u0085\u2028\u2029]*/y
+const WORD = /[A-Za-z_]\w*/y
+const NUMBER =
+  /0[xX](?:[\da-fA-F]+\.?[\da-fA-F]*|\.[\da-fA-F]+)(?:[pP][+-]?\d+)?[iufh]?|(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?[iufh]?/y
+const PUNCTUATOR = /<<=|>>=|->|&&|\|\||[=!<>+\-*/%&|^]=|<<|>>|\+\+|--|[&{}()[\]<>;:,.+\-*/%|^!~=@]/y
+
+/** What may not be compiled of functions around an entry of ours. Never compile code with an error here. */
+export function checkShaderFunction(
+  source: string,
+  { kind, passes = [] }: { kind: CustomShaderDefinition['kind']; passes?: readonly ShaderPass[] },
+): ShaderIssue[] {
+  const read = readSource(source, FUNCTION_LIMITS, 'The shader')
+  if ('issue' in read) return [read.issue]
+  const { tokens } = read
+  const hasPasses = passes.length > 0
+  const hasCompute = passes.some((pass) => pass.kind === 'compute')
+  return [
+    ...forbiddenConstructs(tokens, hasCompute),
+    ...reservedNames(tokens, hasPasses),
+    ...complexityIssues(tokens, FUNCTION_LIMITS.functions),
+    ...(hasPasses ? checkPassFunctions(tokens, passes) : entryIssues(tokens, kind)),
+    ...(hasCompute ? checkWorkgroupMemory(tokens).issues : []),
+    ...hashLint(tokens),
+  ]
+}
+
+/** The same for a whole module, which declares what it reads of the bindings itself. */
+export function checkShaderModule(
+  source: string,
+  surroundings: ModuleSurroundings = { kind: 'effect' },
+): ShaderIssue[] {
+  const read = readSource(source, MODULE_LIMITS, 'The module')
+  if ('issue' in read) return [read.issue]
+  const { tokens } = read
+  return [
+    ...moduleConstructs(tokens, surroundings),
+    ...moduleReservedNames(tokens),
+    ...complexityIssues(tokens, MODULE_LIMITS.functions),
+    ...moduleEntryIssues(tokens),
+    ...hashLint(tokens),
+  ]
+}
+
+/** What is wrong with the list of passes; the pointer leads from the shader's record to the fault. */
+export function checkPassList(
+  kind: string,
+  passes: readonly ShaderPass[],
+): { code: string; pointer: string; message: string }[] {
+  const issue = (pointer: string, message: string) => ({ code: 'shader_pass_invalid', pointer, message })
+  if (kind !== 'effect' && kind !== 'generator') {
+    return [issue('/passes', 'Only effect and generator shaders have passes.')]
+  }
+  const count = passes.length
+  if (count < 1 || count > MAX_PASSES) {
+    return [issue('/passes', `A shader has 1 to ${MAX_PASSES} passes; this one has ${count}.`)]
+  }
+  const names = passes.map(({ name }) => name)
+  return passes.flatMap((pass, index) => {
+    const fault = passIssue(pass, index === count - 1)
+    if (fault) return [issue(`/passes/${index}`, fault)]
+    const isTaken = names.indexOf(pass.name) < index
+    return isTaken ? [issue(`/passes/${index}/name`, `${pass.name} is used twice.`)] : []
+  })
+}
+
+/** Words, numbers and punctuation with their places; after an error, those before it. */
+export function tokenizeShader(source: string): {
+  tokens: ShaderToken[]
+  error?: { message: string; line: number; column: number }
+} {
+  const tokens: ShaderToken[] = []
+  let line = 1
+  let lineStart = 0
+  let offset = 0
+  const take = (pattern: RegExp): string => {
+    pattern.lastIndex = offset
+    const text = pattern.exec(source)?.[0] ?? ''
+    offset += text.length
+    return text
+  }
+  const takeLineBreak = (): boolean => {
+    if (!take(LINE_BREAK)) return false
+    line++
+    lineStart = offset
+    return true
+  }
+  /** False when the comment is never closed. */
+  const takeBlockComment = (): boolean => {
+    let depth = 0
+    while (offset < source.length) {
+      const mark = source.slice(offset, offset + 2)
+      if (mark === '/*' || mark === '*/') {
+        offset += 2
+        depth += mark === '/*' ? 1 : -1
+        if (depth === 0) return true
+      } else if (!takeLineBreak()) offset++
+    }
+    return false
+  }
+
+  while (offset < source.length) {
+    if (takeLineBreak() || take(BLANK) || take(LINE_COMMENT)) continue
+    const place = { line, column: offset - lineStart + 1 }
+    if (source.startsWith('/*', offset)) {
+      if (takeBlockComment()) continue
+      return { tokens, error: { message: 'A block comment is never closed.', ...place } }
+    }
+    const start = offset
+    const kind = take(WORD) ? 'ident' : take(NUMBER) ? 'number' : take(PUNCTUATOR) ? 'punct' : null
+    if (!kind) {
+      const character = String.fromCodePoint(source.codePointAt(offset)!)
+      return { tokens, error: { message: `Unexpected character "${character}".`, ...place } }
+    }
+    tokens.push({ kind, text: source.slice(start, offset), ...place, offset: start })
+  }
+  return { tokens }
+}
+
+export function shaderFunctionNames(tokens: readonly ShaderToken[]): string[] {
+  return functionsOf(tokens).map(({ name }) => name)
+}
+
+function passIssue(pass: ShaderPass, isLast: boolean): string | null {
+  const { name, kind, region } = pass
+  const scale: number = pass.scale ?? 1
+  const nameIssue = controlNameIssue(name) ?? passNameIssue(name)
+  if (nameIssue) return nameIssue
+  if (kind !== 'fragment' && kind !== 'compute') return 'kind must be fragment or compute.'
+  if (![1, 0.5, 0.25].includes(scale)) return 'scale must be 1, 0.5 or 0.25.'
+  if (isLast && scale !== 1) return 'The last pass is the layer itself, so its scale is 1.'
+  if (region === undefined) return null
+  return kind === 'compute' ? regionIssue(region) : 'Only compute passes have a workgroup region.'
+}
+
+function readSource(
+  source: string,
+  limits: { characters: number; lines: number },
+  subject: string,
+): { tokens: ShaderToken[] } | { issue: ShaderIssue } {
+  const foreign = foreignCharacter(source)
+  if (foreign) return { issue: foreign }
+  const { length } = source
+  const lines = source.split('\n').length
+  if (length > limits.characters || lines > limits.lines) {
+    const message = `${subject} is ${length} characters on ${lines} lines; the limit is ${limits.characters} characters and ${limits.lines} lines.`
+    return { issue: { severity: 'error', code: 'shader_too_large', message } }
+  }
+  const { tokens, error } = tokenizeShader(source)
+  return error ? { issue: { severity: 'error', code: 'shader_compile_error', ...error } } : { tokens }
+}
+
+function foreignCharacter(source: string): ShaderIssue | null {
+  const offset = source.search(/(?!\r\n)[^\t\n\x20-\x7e]/)
+  if (offset < 0) return null
+  const before = source.slice(0, offset)
+  const hex = source.codePointAt(offset)!.toString(16).toUpperCase().padStart(4, '0')
+  return {
+    severity: 'error',
+    code: 'shader_invalid_character',
+    message: `Character U+${hex} is not allowed: write shaders in printable ASCII, tabs and newlines.`,
+    line: before.split('\n').length,
+    column: offset - before.lastIndexOf('\n'),
+  }
+}

@@ -1,0 +1,140 @@
+import { ItemsStore } from '@/document/core/items-store'
+import { contentEndFrame } from '@/document/core/open-timeline'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import type { SourceRange, Transcript } from '@/storage/records'
+import { computeClipSourceRanges, fromTranscriptEnvelope } from '@/storage/workspace/transcripts'
+import { isSpeechClip } from '@/text/captions/caption-items'
+import { FILLER_REMOVAL_PRESETS, findFillerRanges } from '@/text/speech/fillers'
+import { removeFillerWordsFromItems, removeSilenceFromItems } from '@/text/speech/removal'
+import { analyzeSilenceForItems } from '@/text/speech/silence'
+import { transcriptCoversClips } from '@/text/speech/transcripts'
+import type { HarnessApi, MediaEntry } from '../records'
+import { editedProject, loadHarnessProject } from './load-project'
+
+type SpeechClip = TimelineItem & { mediaId: string }
+
+const MOST_ANALYZED_SECONDS = 1800
+
+/** Cuts pauses and filler words out of clips, as the editor does. */
+export const cleanSpeech: HarnessApi['cleanSpeech'] = async ({ itemIds, pauses, fillers, ...input }) => {
+  try {
+    if (!pauses && !fillers) throw new Error('Ask for pauses, fillers or both.')
+    const { project } = await loadHarnessProject(input)
+    const clips = speechClips(itemIds)
+    const { fps } = useTimelineStore.getState()
+    const before = contentEndFrame()
+    const removed = { fillers: 0, pauses: 0 }
+    const earlierIds = new Set(ItemsStore.getState().items.map(({ id }) => id))
+    if (fillers) {
+      const ranges = fillerRangesByMedia(clips, input.media ?? [], fillers)
+      removed.fillers = removeFillerWordsFromItems(itemIds, ranges).removedRangeCount
+    }
+    // The first cuts leave more pieces than the clips that were named.
+    if (pauses) removed.pauses = await removePauses(piecesOf(clips, earlierIds), pauses, input.media ?? [])
+    return {
+      ok: true,
+      project: editedProject(project),
+      removed,
+      seconds: { before: before / fps, after: contentEndFrame() / fps },
+      itemIds: piecesOf(clips, earlierIds).map(({ id }) => id),
+    }
+  } catch (error) {
+    return { ok: false, code: 'engine_failed', message: (error as Error).message }
+  }
+}
+
+function speechClips(itemIds: readonly string[]): SpeechClip[] {
+  const { itemById } = ItemsStore.getState()
+  const refused = itemIds.filter((id) => !isSpeechClip(itemById.get(id)))
+  if (refused.length > 0) {
+    const verb = refused.length === 1 ? 'is not one' : 'are not one'
+    throw new Error(`Name audio or video clips: ${refused.join(', ')} ${verb}.`)
+  }
+  return itemIds.map((id) => itemById.get(id) as SpeechClip)
+}
+
+function piecesOf(clips: readonly SpeechClip[], earlierIds: ReadonlySet<string>): TimelineItem[] {
+  const isPiece = (item: TimelineItem) =>
+    clips.some(
+      (clip) =>
+        item.id === clip.id ||
+        (!earlierIds.has(item.id) && item.type === clip.type && item.originId === (clip.originId ?? clip.id)),
+    )
+  return ItemsStore.getState().items.filter(isPiece)
+}
+
+async function removePauses(
+  clips: readonly TimelineItem[],
+  { minSilenceMs, paddingMs }: { minSilenceMs: number; paddingMs: number },
+  media: readonly MediaEntry[],
+): Promise<number> {
+  const { fps } = useTimelineStore.getState()
+  const seconds = clips
+    .flatMap((clip) => computeClipSourceRanges([clip], fps))
+    .reduce((sum, { start, end }) => sum + end - start, 0)
+  if (seconds > MOST_ANALYZED_SECONDS) {
+    throw new Error('Analyze less than 30 minutes of selected source audio at a time.')
+  }
+  const itemIds = clips.map(({ id }) => id)
+  const { rangesByMediaId, failedMediaIds } = await analyzeSilenceForItems(
+    itemIds,
+    { minSilenceMs, paddingMs },
+    {
+      words: async (mediaId) =>
+        transcriptOf(mediaId, media)?.segments.flatMap((segment) => segment.words ?? []) ?? [],
+    },
+  )
+  if (failedMediaIds.length > 0) {
+    throw new Error(
+      'Some selected audio could not be analyzed. Relink or check those clips before retrying; no clips were changed.',
+    )
+  }
+  return removeSilenceFromItems(itemIds, rangesByMediaId).removedRangeCount
+}
+
+function fillerRangesByMedia(
+  clips: readonly SpeechClip[],
+  media: readonly MediaEntry[],
+  preset: string,
+): Record<string, SourceRange[]> {
+  const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
+  const mediaIds = [...new Set(clips.map((clip) => clip.mediaId))]
+  return Object.fromEntries(
+    mediaIds.map((mediaId) => {
+      const transcript = requireCoveringTranscript(
+        mediaId,
+        clips.filter((clip) => clip.mediaId === mediaId),
+        media,
+      )
+      if (transcript.language && !transcript.language.toLowerCase().startsWith('en')) {
+        throw new Error('The filler vocabulary is English-only; cut other languages from their words.')
+      }
+      return [mediaId, findFillerRanges(transcript, settings)]
+    }),
+  )
+}
+
+function requireCoveringTranscript(
+  mediaId: string,
+  clips: readonly TimelineItem[],
+  media: readonly MediaEntry[],
+): Transcript {
+  const { fps } = useTimelineStore.getState()
+  const metadata = getMediaMetadataById(mediaId)
+  const name = metadata?.fileName || mediaId
+  const transcript = transcriptOf(mediaId, media)
+  if (!transcript) {
+    throw new Error(`${name} has no transcript yet. Run quobrix audio transcribe ${mediaId} first.`)
+  }
+  if (transcriptCoversClips(transcript, clips, fps, metadata?.fps || fps)) return transcript
+  throw new Error(
+    `The transcript of ${name} does not cover every named clip. Transcribe the whole source (quobrix audio transcribe ${mediaId} --force).`,
+  )
+}
+
+function transcriptOf(mediaId: string, media: readonly MediaEntry[]): Transcript | undefined {
+  const stored = media.find((entry) => entry.mediaId === mediaId)?.transcript
+  return stored && fromTranscriptEnvelope({ ...stored, mediaId })
+}

@@ -1,0 +1,11 @@
+import { mergeModules } from '../text-tree'
+
+export default mergeModules(
+  import.meta.glob(
+    [
+      '../fr.json',
+      '../partials/fr/{account,background-tasks,changelog,composer,creation,failures,launch,onboarding,project-bundles,project-copies,projects,remaining-ui,workspaces}.ts',
+    ],
+    { eager: true },
+  ),
+)

@@ -1,0 +1,92 @@
+import { afterEach, beforeAll, expect, it } from 'vitest'
+import type { EffectValues, TimelineItem, Transition } from '@/document/records'
+import { normalizeCustomShader } from '@/document/values/custom-shader'
+import { registerBuiltInEffects } from '@/effects/catalogue'
+import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
+import { makeComposition, makeSolid, makeTransition } from './frame-fixture'
+import { openTestRenderer, type TestRenderer } from './renderer-fixture'
+
+beforeAll(registerBuiltInEffects)
+
+const open: TestRenderer[] = []
+
+afterEach(() => {
+  for (const { orchestrator } of open.splice(0)) orchestrator.dispose()
+  syncCustomShaders([])
+})
+
+const SHADERS = [
+  {
+    id: 'clock',
+    kind: 'effect',
+    source: 'fn shade() -> vec4f { return vec4f(fx.time, fx.layerTime, fx.progress, 1.0); }',
+  },
+  {
+    id: 'bars',
+    kind: 'generator',
+    source: 'fn shade() -> vec4f { return vec4f(vec3f(f32(i32(fx.coord.x / params.size) % 2 == 0)), 1.0); }',
+    controls: [{ name: 'size', type: 'number', min: 40, max: 100, default: 80, unit: 'px' }],
+  },
+  {
+    id: 'push',
+    kind: 'transition',
+    source: `fn transition() -> vec4f {
+  let x = fx.uv.x + fx.progress;
+  if (x < 1.0) { return getFromColor(vec2f(x, fx.uv.y)); }
+  return getToColor(vec2f(x - 1.0, fx.uv.y));
+}`,
+  },
+  { id: 'broken', kind: 'effect', source: 'fn shade() -> vec4f { return 1; }' },
+]
+
+function shaded(id: string, shaderId: string, params: EffectValues = {}, fields = {}): TimelineItem {
+  const effect = { type: 'gpu-effect', gpuEffectType: `shader-${shaderId}`, params }
+  return makeSolid(id, '#ffffff', { effects: [{ id: `${id}-shader`, enabled: true, effect }], ...fields })
+}
+
+async function openFilm(
+  items: TimelineItem[],
+  transitions: Transition[] = [],
+  mode: 'preview' | 'export' = 'export',
+): Promise<TestRenderer> {
+  syncCustomShaders(SHADERS.flatMap((shader) => normalizeCustomShader(shader) ?? []))
+  const renderer = await openTestRenderer(makeComposition(items, { transitions }), { mode })
+  open.push(renderer)
+  return renderer
+}
+
+it('gives a shader the time of the film and of its layer', async () => {
+  const film = await openFilm([shaded('late', 'clock', {}, { from: 9, durationInFrames: 30 })])
+  expect(await film.pixelsAt(15, [5, 5])).toEqual([[128, 51, 51, 255]])
+})
+
+it('joins two clips by a shader', async () => {
+  const clips = [
+    makeSolid('first', '#ff0000', { durationInFrames: 30 }),
+    makeSolid('second', '#0000ff', { from: 30, durationInFrames: 30 }),
+  ]
+  const push = makeTransition('first', 'second', { presentation: 'shader', shaderId: 'push' })
+  const film = await openFilm(clips, [push])
+  expect(await film.pixelsAt(25, [200, 5], [280, 5])).toEqual([
+    [255, 0, 0, 255],
+    [0, 0, 255, 255],
+  ])
+})
+
+it('draws lengths in pixels of the project', async () => {
+  const film = await openFilm([shaded('layer', 'bars')])
+  const reds = await film.pixelsAt(0, [20, 5], [100, 5], [180, 5])
+  expect(reds.map(([red]) => red)).toEqual([255, 0, 255])
+})
+
+it('refuses an export whose shader does not compile, and a preview says what it lacks', async () => {
+  const layer = shaded('layer', 'broken')
+  await expect(openFilm([layer])).rejects.toMatchObject({
+    name: 'CustomShaderError',
+    code: 'shader_compile_error',
+    shaderId: 'broken',
+  })
+  const { pixelsAt, orchestrator } = await openFilm([layer], [], 'preview')
+  expect(await pixelsAt(0, [5, 5])).toEqual([[255, 255, 255, 255]])
+  expect(orchestrator.getLeftOut()).toMatchObject([{ itemId: 'layer' }])
+})

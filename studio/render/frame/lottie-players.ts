@@ -1,0 +1,58 @@
+import { createLogger } from '@/base/logger'
+import { LruCache } from '@/base/lru-cache'
+import type { LottieItem } from '@/document/records'
+import type { LottieRenderer } from '@/media/frames/lottie-renderer'
+import { lottiePictureSize, lottieSignature } from '../layers/lottie-picture'
+
+interface LottiePlayer {
+  signature: string
+  bytes: number
+  opened: Promise<LottieRenderer | null>
+}
+
+/** A picture lies on the canvas and in the player. */
+const BYTES_PER_PIXEL = 8
+const MAX_BYTES = 512 * 1024 * 1024
+
+const log = createLogger('RenderLottie')
+
+/** The players of one render, by layer. */
+export class LottiePlayers {
+  private readonly players = new LruCache<string, LottiePlayer>({
+    maxBytes: MAX_BYTES,
+    sizeOf: ({ bytes }) => bytes,
+    onEvict: ({ opened }) => void opened.then((renderer) => renderer?.destroy()),
+  })
+  private isDisposed = false
+
+  /** An edited layer gets a new player. Null when there is none for it. */
+  async open(item: LottieItem, src: string): Promise<LottieRenderer | null> {
+    const signature = lottieSignature(item, src)
+    let player = this.players.get(item.id)
+    if (player?.signature !== signature) {
+      const { width, height } = lottiePictureSize(item)
+      player = { signature, bytes: width * height * BYTES_PER_PIXEL, opened: openPlayer(item, src) }
+      this.players.set(item.id, player)
+    }
+    const renderer = await player.opened
+    if (this.isDisposed) return null
+    // Others may have taken its room while it was loading.
+    return this.players.get(item.id) === player ? renderer : this.open(item, src)
+  }
+
+  dispose(): void {
+    this.isDisposed = true
+    this.players.clear()
+  }
+}
+
+/** With its player, which few projects need. */
+async function openPlayer(item: LottieItem, src: string): Promise<LottieRenderer | null> {
+  try {
+    const { openLottieLayer } = await import('../layers/lottie-data')
+    return await openLottieLayer(item, src)
+  } catch (error) {
+    log.error('Failed to preload Lottie', { itemId: item.id, error })
+    return null
+  }
+}

@@ -1,0 +1,91 @@
+import { hexToRgbUnit, parseHexColor } from '@/base/color'
+import type { LottieItem } from '@/document/records'
+import { type Fields, isRecord } from '@/document/values/stored-fields'
+import {
+  type LottieRenderer,
+  type LottieRendererOptions,
+  loadLottieAnimation,
+  loadLottieTheme,
+  openLottieRenderer,
+} from '@/media/frames/lottie-renderer'
+import { enumerateLottieColorSlots, setLottieSlotColor } from './lottie-colors'
+import { lottiePictureSize } from './lottie-picture'
+
+const TEXT_LAYER = 5
+const SLOT_PREFIX = 's:'
+
+/** A player for the animation as the layer has it. */
+export async function openLottieLayer(item: LottieItem, src: string): Promise<LottieRenderer> {
+  const { width, height } = lottiePictureSize(item)
+  const canvas = new OffscreenCanvas(width, height)
+  const renderer = openLottieRenderer({ canvas, src, ...(await prepareLottieData(src, item)) })
+  await renderer.ready
+  return renderer
+}
+
+/** Words and colours stand in the animation itself, what else a layer changes is for its player. */
+export async function prepareLottieData(
+  src: string,
+  item: LottieItem,
+): Promise<Pick<LottieRendererOptions, 'data' | 'themeData' | 'slots'>> {
+  const { animationId, themeId, textOverrides, colorOverrides, slotOverrides } = item
+  const needsData = animationId || textOverrides || colorOverrides
+  const [animation, theme] = await Promise.all([
+    needsData ? loadLottieAnimation(src, animationId) : null,
+    themeId ? loadLottieTheme(src, themeId) : null,
+  ])
+  if (animation && textOverrides) applyLottieTextOverrides(animation, textOverrides)
+  if (animation && colorOverrides) applyColors(animation, colorOverrides)
+  return {
+    ...(animation && { data: JSON.stringify(animation) }),
+    ...(theme !== null && { themeData: theme }),
+    ...(slotOverrides && { slots: slotOverrides }),
+  }
+}
+
+/** Changes the animation in place; true when it has any of the texts. */
+export function applyLottieTextOverrides(
+  animation: Fields,
+  overrides: Readonly<Record<string, string>>,
+): boolean {
+  const layers = Array.isArray(animation.layers) ? animation.layers : []
+  const slots = isRecord(animation.slots) ? animation.slots : {}
+  const documents = layers.map((layer) =>
+    isRecord(layer) && layer.ty === TEXT_LAYER && isRecord(layer.t) && isRecord(layer.t.d) ? layer.t.d : null,
+  )
+  let isChanged = false
+  const write = (document: unknown, text: string) => {
+    if (isRecord(document) && writeText(document, text)) isChanged = true
+  }
+  for (const [key, text] of Object.entries(overrides)) {
+    if (key.startsWith(SLOT_PREFIX)) {
+      const slotId = key.slice(SLOT_PREFIX.length)
+      const slot = Object.hasOwn(slots, slotId) ? slots[slotId] : null
+      if (isRecord(slot)) write(slot.p, text)
+      for (const document of documents) if (document?.sid === slotId) write(document, text)
+    } else {
+      const document = documents[Number(key)]
+      if (document?.sid === undefined) write(document, text)
+    }
+  }
+  return isChanged
+}
+
+/** For all its keys. */
+function writeText({ k: keys }: Fields, text: string): boolean {
+  const styles = (Array.isArray(keys) ? keys : []).map((key) => isRecord(key) && key.s).filter(isRecord)
+  for (const style of styles) style.t = text
+  return styles.length > 0
+}
+
+/** By the numbers of the colours in the file, or by the names of its slots. */
+function applyColors(animation: Fields, overrides: Readonly<Record<string, string>>): void {
+  const left = new Map(Object.entries(overrides).filter(([, color]) => parseHexColor(color)))
+  const paintOf = (slotId: string) => hexToRgbUnit(left.get(slotId)!, [0, 0, 0])
+  enumerateLottieColorSlots(animation, (target, slotId) => {
+    if (!left.has(slotId)) return
+    target.write(paintOf(slotId))
+    left.delete(slotId)
+  })
+  for (const slotId of left.keys()) setLottieSlotColor(animation, slotId, paintOf(slotId))
+}

@@ -1,0 +1,332 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
+import { assertProjectNotNewer, loadProjectDocument } from '@/document/load/read-project'
+import { mediumOfStoredSound, withoutAddresses } from '@/document/load/session-addresses'
+import type { Project, TimelineItem } from '@/document/records'
+import { isRecord } from '@/document/values/stored-fields'
+import type { MediaMetadata } from '../records'
+import { currentWorkspaceRoot, isScopeError, workspaceFileScope } from '../session'
+import { freeFileName } from '../workspace/exports'
+import { getMediaForProject, updateMedia } from '../workspace/media-records'
+import { cleanFileName, projectPath } from '../workspace/paths'
+import { compactProjectForSave } from '../workspace/project-records'
+import { createProjectRecord, getProject, removeProject, updateProject } from '../workspace/projects'
+import { replaceFile, writeWorkspaceFile } from '../workspace/workspace-files'
+import { computeContentHash } from './import-file'
+import { importHandle } from './import-media'
+import { getMediaFile } from './media-files'
+import { ArchiveWriter, openArchive } from './project-bundle-archive'
+import {
+  type BundleEntries,
+  fontFileName,
+  MANIFEST_PATH,
+  manifestChecksum,
+  type PackedMedium,
+  PRESETS_PATH,
+  PROJECT_PATH,
+  readBundleJson,
+  validateBundle,
+} from './project-bundle-manifest'
+import {
+  graphicSceneReferences,
+  missingSource,
+  packFonts,
+  packGraphicScenes,
+  readBundledScenes,
+  readUsedPresets,
+  restoreFonts,
+  restoreGraphicScenes,
+  restorePresets,
+  type SavedPresets,
+} from './project-bundle-resources'
+
+export interface BundleInputs {
+  project: Project
+  media: MediaMetadata[]
+  /** The person's own presets that the project was animated with. */
+  presets: SavedPresets
+}
+
+export interface BundleProgress {
+  percent: number
+  stage: 'validating' | 'media' | 'project'
+}
+
+const MIB = 1024 * 1024
+const MAX_STRICT_SOURCE_BYTES = 128 * MIB
+const VERIFICATION_LIMITS = { maxEntries: 4096, maxEntryBytes: 128 * MIB, maxTotalBytes: 272 * MIB }
+const MAX_IMPORTED_ENTRIES = 20_000
+/** How much the packed files of an imported bundle may hold beyond its own size. */
+const MAX_EXPANSION_BYTES = 1024 * MIB
+
+const SHA256 = /^[0-9a-f]{64}$/
+const MEDIA_FIELDS = new Set(['mediaId', 'assetId', 'textureMediaId', 'previewAssetId'])
+const MEDIA_LANES = new Set<unknown>(['imageAssetId', 'videoAssetId'])
+
+const log = createLogger('ProjectBundle')
+
+export async function loadBundleInputs(projectId: string, guard?: EditGuard): Promise<BundleInputs> {
+  const project = await getProject(projectId)
+  guard?.assertCurrent()
+  if (project?.id !== projectId) throw new Error('The bundle project is unavailable.')
+  const [media, presets] = [await getMediaForProject(projectId), await readUsedPresets(project)]
+  guard?.assertCurrent()
+  return { project, media, presets }
+}
+
+/** With a guard every source must be readable and unchanged; without one, missing files are left out and named. */
+export async function exportProjectBundleStreaming(
+  { project, media, presets }: BundleInputs,
+  output: WritableStream<Uint8Array>,
+  guard?: EditGuard,
+): Promise<{ size: number; manifestChecksum: string; missing: string[] }> {
+  const archive = new ArchiveWriter(output, guard)
+  const add = (path: string, data: Blob) => archive.add(path, data)
+  const addJson = (path: string, value: unknown) => archive.add(path, new Blob([JSON.stringify(value)]))
+  try {
+    const missing: string[] = []
+    const packedMedia: PackedMedium[] = []
+    for (const [index, medium] of media.entries()) {
+      const source = await readBundleSource(medium, guard)
+      if (!source) {
+        missing.push(medium.fileName)
+        continue
+      }
+      const relativePath = `media/${index + 1}/${cleanFileName(medium.fileName)}`
+      await archive.add(relativePath, source.data)
+      const { id: originalId, fileName, attribution, tags, alphaInterpretation, alphaMatteColor } = medium
+      packedMedia.push({
+        ...{ originalId, fileName, fileSize: source.data.size, sha256: source.hash, relativePath },
+        ...{ attribution: attribution && { ...attribution }, tags, alphaInterpretation, alphaMatteColor },
+      })
+    }
+    const fonts = await packFonts(project, add, guard)
+    const graphicScenes = await packGraphicScenes(project.timeline, add, guard)
+    if (presets.length > 0) await addJson(PRESETS_PATH, presets)
+    const packedProject = fonts.missing.length > 0 ? { ...project, fonts: fonts.fonts } : project
+    await addJson(PROJECT_PATH, compactProjectForSave(packedProject))
+
+    const manifest = {
+      ...{ version: 1, createdAt: Date.now(), project: { id: project.id, name: project.name } },
+      checksum: '',
+      media: packedMedia,
+      ...(presets.length > 0 && { animationPresets: { relativePath: PRESETS_PATH } }),
+      fonts: fonts.entries,
+      graphicScenes,
+    }
+    const checksum = await manifestChecksum(manifest)
+    await addJson(MANIFEST_PATH, { ...manifest, checksum })
+    await archive.finish()
+    return { size: archive.size, manifestChecksum: checksum, missing: [...missing, ...fonts.missing] }
+  } catch (error) {
+    await archive.abort(error)
+    throw error
+  }
+}
+
+/** Reads a saved bundle again and compares it with what it was made from. */
+export async function verifySavedBundle(
+  file: File,
+  { project, media, presets }: BundleInputs,
+  expected: { size: number; manifestChecksum: string },
+): Promise<{ verification: 'passed'; mediaCount: number; size: number; manifestChecksum: string }> {
+  const { size, manifestChecksum: checksum } = expected
+  if (file.size === 0 || file.size !== size) throw new Error('Saved bundle byte count mismatch.')
+  if (size > VERIFICATION_LIMITS.maxTotalBytes) throw new Error('Bundle verification size limit exceeded.')
+  const entries = await openArchive(file, VERIFICATION_LIMITS).catch((error) => {
+    throw new Error('Bundle contents exceed verification limits.', { cause: error })
+  })
+  const { manifest, errors } = await validateBundle(entries)
+  if (manifest?.checksum !== checksum) throw new Error('Saved bundle manifest checksum mismatch.')
+  if (errors[0]) throw new Error(errors[0])
+
+  await assertSameJson(entries, PROJECT_PATH, compactProjectForSave(project))
+  if (presets.length > 0) await assertSameJson(entries, PRESETS_PATH, presets)
+  if (manifest.media.length !== media.length) throw new Error('Bundle media count mismatch.')
+  const expectedMedia = new Map(media.map((medium) => [medium.id, medium]))
+  for (const packed of manifest.media) {
+    const medium = expectedMedia.get(packed.originalId)
+    expectedMedia.delete(packed.originalId)
+    const entry = entries.get(packed.relativePath)
+    const isWhole = medium && entry?.size === medium.fileSize && entry.size === packed.fileSize
+    if (!isWhole || !isSame(packed.attribution, medium.attribution)) {
+      throw new Error('A required bundle source is missing or changed.')
+    }
+    if ((await computeContentHash(await entry.read())) !== packed.sha256) {
+      throw new Error('Bundle source hash mismatch.')
+    }
+  }
+  const scenes = await readBundledScenes(manifest.graphicScenes, entries)
+  const references = graphicSceneReferences(project.timeline)
+  const isEveryScene = references.every(({ projectId, revision }, index) => {
+    const packed = manifest.graphicScenes[index]?.reference
+    return packed?.projectId === projectId && packed.revision === revision
+  })
+  if (scenes.length !== references.length || !isEveryScene) throw new Error('Bundle graphics mismatch.')
+  const fonts = await restoreFonts(project.fonts ?? [], manifest.fonts, entries)
+  if (fonts.length !== manifest.fonts.length) throw new Error('Bundle font count mismatch.')
+  return { verification: 'passed', mediaCount: media.length, size, manifestChecksum: checksum }
+}
+
+/**
+ * Unpacks a bundle as a new project of the workspace, its media into a folder of their own inside `folder`. A failure
+ * leaves nothing behind.
+ */
+export async function importProjectBundle(
+  file: File,
+  folder: FileSystemDirectoryHandle,
+  { signal }: { signal?: AbortSignal },
+  onProgress: (progress: BundleProgress) => void,
+): Promise<{ project: Project }> {
+  onProgress({ percent: 0, stage: 'validating' })
+  const guard = workspaceFileScope(currentWorkspaceRoot(), { signal })
+  const limits = { maxEntryBytes: Number.POSITIVE_INFINITY, maxTotalBytes: file.size + MAX_EXPANSION_BYTES }
+  const entries = await openArchive(file, { ...limits, maxEntries: MAX_IMPORTED_ENTRIES })
+  const { valid, manifest, errors } = await validateBundle(entries)
+  if (!valid || !manifest) throw new Error(errors.join('\n'))
+  const record = await readBundleJson(entries, PROJECT_PATH)
+  if (isRecord(record)) assertProjectNotNewer(record as unknown as Project)
+  const { project: source } = loadProjectDocument(record)
+  const fonts = await restoreFonts(source.fonts ?? [], manifest.fonts, entries)
+  const scenes = await readBundledScenes(manifest.graphicScenes, entries)
+
+  const id = newId()
+  const target = await makeFreeFolder(folder, cleanFileName(source.name))
+  try {
+    const newMediaIds = await restoreMedia(manifest.media, entries, target, id, guard, (share) =>
+      onProgress({ percent: Math.round(share * 95), stage: 'media' }),
+    )
+    onProgress({ percent: 95, stage: 'project' })
+    for (const { font, bytes } of fonts) {
+      const path = projectPath(id, 'fonts', fontFileName(font)!)
+      await writeWorkspaceFile(currentWorkspaceRoot(), path, bytes, guard)
+    }
+    const { thumbnailId: _cover, thumbnail: _picture, ...fields } = renameMedia(source, newMediaIds)
+    const timeline = await restoreGraphicScenes(id, fields.timeline, scenes, newMediaIds, guard)
+    await createProjectRecord({ ...fields, id, updatedAt: Date.now(), timeline }, guard)
+    const project = await updateProject(id, { rootFolderHandle: target }, guard)
+    if (manifest.animationPresets) await restorePresets(entries, manifest.animationPresets.relativePath)
+    onProgress({ percent: 100, stage: 'project' })
+    return { project }
+  } catch (error) {
+    const leave = (failure: unknown) => log.error('Could not remove a half imported project', failure)
+    await removeProject(id, { withMedia: true }).catch(leave)
+    await folder.removeEntry(target.name, { recursive: true }).catch(leave)
+    throw error
+  }
+}
+
+/** The clips as a bundle holds them. */
+export function toBundleItems(items: readonly TimelineItem[]): TimelineItem[] {
+  return items.map(withoutAddresses)
+}
+
+/** The clips of a bundle with the media that they have in their new workspace. */
+export function fromBundleItems(
+  items: readonly TimelineItem[],
+  newMediaIds: Readonly<Record<string, string>>,
+): TimelineItem[] {
+  return renameMedia([...items], newMediaIds)
+}
+
+async function readBundleSource(
+  medium: MediaMetadata,
+  guard: EditGuard | undefined,
+): Promise<{ data: Blob; hash: string } | null> {
+  const { fileName, fileSize, storageType, fileLastModified, contentHash } = medium
+  const knownHash = contentHash && SHA256.test(contentHash) ? contentHash : undefined
+  const data = await getMediaFile(medium).catch((error) => {
+    if (isScopeError(error)) throw error
+    log.warn(`Could not read ${fileName} for a bundle`, error)
+    return null
+  })
+  if (!guard) return data && { data, hash: knownHash ?? (await computeContentHash(data)) }
+  guard.assertCurrent()
+  if (!data) throw missingSource(fileName)
+  if (data.size !== fileSize || data.size > MAX_STRICT_SOURCE_BYTES) {
+    throw new Error(
+      'A bundle source changed size or exceeds 128 MiB. Refresh the library or use the manual exporter.',
+    )
+  }
+  const modified = data instanceof File ? data.lastModified : undefined
+  if (storageType === 'handle' && fileLastModified && modified !== fileLastModified) {
+    throw new Error('A bundle source changed on disk. Refresh the library before packaging.')
+  }
+  const hash = await computeContentHash(data, guard.signal)
+  guard.assertCurrent()
+  if (knownHash && knownHash !== hash) {
+    throw new Error(
+      'A bundle source no longer matches its imported hash. Refresh the source before packaging.',
+    )
+  }
+  return { data, hash }
+}
+
+/** Answers the new id of each medium by its old one. */
+async function restoreMedia(
+  media: readonly PackedMedium[],
+  entries: BundleEntries,
+  folder: FileSystemDirectoryHandle,
+  projectId: string,
+  guard: EditGuard,
+  onProgress: (share: number) => void,
+): Promise<Record<string, string>> {
+  const newIds: [string, string][] = []
+  const names = new Set<string>()
+  const batch = {}
+  for (const [index, packed] of media.entries()) {
+    onProgress(index / media.length)
+    const data = await entries.get(packed.relativePath)!.read()
+    const name = freeFileName(cleanFileName(packed.fileName), names)
+    names.add(name)
+    await replaceFile(folder, folder, name, data, () => guard.assertCurrent())
+    const handle = await folder.getFileHandle(name)
+    const { id } = await importHandle(handle, projectId, { guard, batch })
+    const { attribution, tags, alphaInterpretation, alphaMatteColor } = packed
+    const settings = {
+      ...(attribution && { attribution }),
+      ...(tags && { tags }),
+      ...(alphaInterpretation && { alphaInterpretation }),
+      ...(alphaMatteColor && { alphaMatteColor }),
+    }
+    if (Object.keys(settings).length > 0) await updateMedia(id, settings, guard)
+    newIds.push([packed.originalId, id])
+  }
+  return Object.fromEntries(newIds)
+}
+
+async function makeFreeFolder(
+  parent: FileSystemDirectoryHandle,
+  name: string,
+): Promise<FileSystemDirectoryHandle> {
+  const taken = new Set<string>()
+  for await (const entry of parent.keys()) taken.add(entry)
+  return parent.getDirectoryHandle(freeFileName(name, taken), { create: true })
+}
+
+/** Wherever a record names a medium; an id without a new one stays. */
+function renameMedia<Value>(value: Value, newIds: Readonly<Record<string, string>>): Value {
+  const rename = (id: unknown) => (typeof id === 'string' && Object.hasOwn(newIds, id) ? newIds[id] : id)
+  return JSON.parse(JSON.stringify(value), (field, content) => {
+    if (MEDIA_FIELDS.has(field)) return rename(content)
+    if (field === 'assetIds' && Array.isArray(content)) return content.map(rename)
+    if (field === 'audioSrc') {
+      const medium = mediumOfStoredSound(content)
+      return medium === undefined ? content : content.replace(medium, () => String(rename(medium)))
+    }
+    if (!isRecord(content) || !MEDIA_LANES.has(content.property) || !Array.isArray(content.keyframes)) {
+      return content
+    }
+    return { ...content, keyframes: content.keyframes.map((key) => ({ ...key, value: rename(key.value) })) }
+  })
+}
+
+async function assertSameJson(entries: BundleEntries, path: string, expected: unknown): Promise<void> {
+  if (isSame(await readBundleJson(entries, path), expected)) return
+  throw new Error(`The saved bundle holds another ${path}.`)
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one) === JSON.stringify(other)
+}

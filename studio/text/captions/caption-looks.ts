@@ -1,0 +1,77 @@
+import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
+import { newId } from '@/base/ids'
+import type {
+  CaptionCue,
+  CaptionItem,
+  CaptionLookBinding,
+  GraphicItem,
+  TimelineItem,
+} from '@/document/records'
+
+/** A graphic that draws lines of captions in their place. */
+export type CaptionLook = GraphicItem & { captionLook: CaptionLookBinding }
+
+export function isCaptionLook(item: TimelineItem): item is CaptionLook {
+  return item.type === 'graphic' && item.captionLook !== undefined
+}
+
+/** It reads the words of the captions as they are at each frame. */
+export function createCaptionLook(
+  caption: CaptionItem,
+  request: { scene: GraphicSceneReference; label?: string; trackId: string },
+  captionLook: CaptionLookBinding,
+): CaptionLook {
+  const { scene, label, trackId } = request
+  return {
+    id: newId(),
+    type: 'graphic',
+    trackId,
+    from: caption.from,
+    durationInFrames: caption.durationInFrames,
+    label: label || scene.name,
+    scene,
+    values: {},
+    sourceWidth: scene.width,
+    sourceHeight: scene.height,
+    // The scene has the size of the canvas: in the box of the captions its words would shrink.
+    ...(caption.transform && {
+      transform: { ...caption.transform, width: scene.width, height: scene.height },
+    }),
+    sceneInputs: { words: { itemId: caption.id } },
+    captionLook,
+  } as CaptionLook
+}
+
+/** The frames of the timeline over which these lines of the captions show; null when none does. */
+export function drawnSpan(
+  caption: CaptionItem,
+  isDrawn: (cue: CaptionCue) => boolean,
+  fps: number,
+): { from: number; durationInFrames: number } | null {
+  const cues = caption.cues.filter(isDrawn)
+  if (cues.length === 0) return null
+  const start = Math.round(Math.min(...cues.map((cue) => cue.startSeconds)) * fps)
+  const end = Math.round(Math.max(...cues.map((cue) => cue.endSeconds)) * fps)
+  return { from: caption.from + start, durationInFrames: Math.max(1, end - start) }
+}
+
+/** What the other looks of the captions lose to the one that draws these lines now. */
+export function releaseCuesFromOtherLooks(
+  items: readonly TimelineItem[],
+  captionId: string,
+  cueIds: readonly string[],
+  keptLookId?: string,
+): { changed: CaptionLook[]; emptied: CaptionLook[] } {
+  const taken = new Set(cueIds)
+  const changed: CaptionLook[] = []
+  const emptied: CaptionLook[] = []
+  for (const look of items.filter(isCaptionLook)) {
+    const { captionLook } = look
+    if (look.id === keptLookId || captionLook.captionId !== captionId) continue
+    const left = captionLook.cueIds.filter((id) => !taken.has(id))
+    if (left.length === captionLook.cueIds.length) continue
+    if (left.length === 0) emptied.push(look)
+    else changed.push({ ...look, captionLook: { ...captionLook, cueIds: left } })
+  }
+  return { changed, emptied }
+}

@@ -1,0 +1,355 @@
+import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
+import { noteFeatureUse } from '@/base/telemetry'
+import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { runHistoryCommand } from '@/document/core/history'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { patchRecord } from '@/document/core/patch-record'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type {
+  CaptionCue,
+  CaptionItem,
+  CaptionLookBinding,
+  CaptionPresentation,
+  CaptionWord,
+  TimelineItem,
+} from '@/document/records'
+import {
+  captionItemOf,
+  createTranscriptCaptionItem,
+  isSpeechClip,
+  isTranscriptCaption,
+  shiftCueTimes,
+  type TranscriptCaptionAttachment,
+} from './caption-items'
+import { createCaptionLook, drawnSpan, releaseCuesFromOtherLooks } from './caption-looks'
+import { captionLookTrack, chooseCaptionTrack } from './caption-tracks'
+import { applyCueEdit, type CaptionCueEdit, clearCuePlacement } from './cue-edits'
+import { mergeCaptionPresentation } from './presentation'
+import { splitSpokenText } from './spoken-text'
+import { retimeEditedWords } from './word-edits'
+
+type CueTransform = (cues: readonly CaptionCue[]) => { cues: CaptionCue[]; updatedAt?: number } | null
+
+/** A null removes the field. */
+type CaptionWordPatch = {
+  [Field in 'emphasis' | 'breakAfter' | 'style' | 'motion']?: CaptionWord[Field] | null
+}
+
+type TimedWord = Pick<CaptionWord, 'startSeconds' | 'endSeconds'>
+
+/** Seconds within which two times name the same word. */
+const SAME_TIME = 0.0005
+
+/** New wording, which a later transcript leaves alone. */
+const REWORDING: ReadonlySet<CaptionCueEdit['type']> = new Set(['word-text', 'insert-word', 'remove-word'])
+
+/** Clips that have captions get the new lines in their old look. Answers the ids of the captions. */
+export function attachTranscriptCaptions(
+  attachments: readonly TranscriptCaptionAttachment[],
+  { trackId: preferredTrackId }: { trackId?: string } = {},
+): string[] {
+  if (attachments.length === 0) return []
+  return runHistoryCommand(
+    'ATTACH_TRANSCRIPT_CAPTIONS',
+    () => {
+      const { items, itemById, tracks, setTracks, _addItems, _updateItems } = ItemsStore.getState()
+      const canvas = getTimelineForComposition(CompositionNavigationStore.getState().activeCompositionId)
+      const placed = [...items]
+      let allTracks: readonly (typeof tracks)[number][] = tracks
+      const captionIds = attachments.flatMap((attachment) => {
+        const clip = itemById.get(attachment.clipId)
+        if (!isSpeechClip(clip)) return []
+        const present = captionItemOf(placed, clip.id)
+        if (present) {
+          _updateItems([[present.id, { transcript: attachment.transcript, hidden: undefined }]])
+          return [present.id]
+        }
+        const choice = chooseCaptionTrack(allTracks, placed, clip, preferredTrackId)
+        allTracks = choice.tracks
+        const caption = createTranscriptCaptionItem(clip, attachment, choice.track.id, placed, canvas)
+        placed.push(caption)
+        return [caption.id]
+      })
+      const added = placed.slice(items.length)
+      if (allTracks !== tracks) setTracks([...allTracks])
+      _addItems(added)
+      // The clip may have been left without captions by hand before.
+      _updateItems(
+        added.flatMap((item) =>
+          isTranscriptCaption(item) ? [[item.source.clipId, { captionAutoAttach: undefined }] as const] : [],
+        ),
+      )
+      if (added.length > 0) noteFeatureUse('captions')
+      return captionIds
+    },
+    { count: attachments.length },
+  )
+}
+
+export function editCaptionCue(itemId: string, cueId: string, edit: CaptionCueEdit): boolean {
+  const now = Date.now()
+  const transform: CueTransform = (cues) => {
+    const next = applyCueEdit(cues, cueId, edit)
+    const marked = REWORDING.has(edit.type)
+      ? next?.map((cue) => (cue.id === cueId ? { ...cue, textEditedAt: now } : cue))
+      : next
+    return marked ? { cues: marked, updatedAt: now } : null
+  }
+  return editCaptionTranscript(itemId, transform) > 0
+}
+
+export function updateCaptionCueText(itemId: string, cueId: string, text: string): boolean {
+  const now = Date.now()
+  const wanted = text.trim()
+  const reword = (cue: CaptionCue): CaptionCue =>
+    cue.id !== cueId || cue.text === wanted || wanted === ''
+      ? cue
+      : {
+          ...cue,
+          text: wanted,
+          textEditedAt: now,
+          ...(cue.words && { words: retimeEditedWords(cue, splitSpokenText(wanted), now) }),
+        }
+  return editCaptionTranscript(itemId, (cues) => changeCues(cues, reword)) > 0
+}
+
+/** Names words by an item, the captions or their clip, and by their times in the source. Answers the captions changed. */
+export function updateCaptionWords(
+  words: readonly ({ itemId: string } & TimedWord)[],
+  patch: CaptionWordPatch,
+): number {
+  const fields = Object.fromEntries(
+    Object.entries(patch).map(([field, value]) => [field, value ?? undefined]),
+  ) as Partial<CaptionWord>
+  return runHistoryCommand(
+    'STYLE_CAPTION_WORDS',
+    () => {
+      const { items, itemById } = ItemsStore.getState()
+      const captionIdOf = ({ itemId }: { itemId: string }) =>
+        itemById.get(itemId)?.type === 'subtitle' ? itemId : captionItemOf(items, itemId)?.id
+      let changed = 0
+      for (const captionId of new Set(words.map(captionIdOf))) {
+        if (!captionId) continue
+        const named = words.filter((word) => captionIdOf(word) === captionId)
+        const restyle = (cue: CaptionCue): CaptionCue => {
+          const next = cue.words?.map((word) =>
+            named.some((other) => isSameTime(word, other)) ? patchRecord(word, fields) : word,
+          )
+          return next?.some((word, at) => word !== cue.words![at]) ? { ...cue, words: next } : cue
+        }
+        changed += editCaptionTranscript(captionId, (cues) => changeCues(cues, restyle))
+      }
+      return changed
+    },
+    { count: words.length },
+  )
+}
+
+/** Any change of lines: of all captions of the medium, or of this clip's alone. Answers how many captions changed. */
+export function editCaptionTranscript(
+  itemId: string,
+  transform: CueTransform,
+  scope: 'media' | 'clip' = 'media',
+): number {
+  const { items, itemById } = ItemsStore.getState()
+  const caption = itemById.get(itemId)
+  if (caption?.type !== 'subtitle') return 0
+  const targets = (scope === 'media' ? captionsOfSameMedia(items, caption) : [caption]).filter(isUnlocked)
+  const now = Date.now()
+  const results = new Map<CaptionCue[], ReturnType<CueTransform>>()
+  const patches = targets.flatMap((target) => {
+    const { transcript } = target
+    const cues = transcript?.cues ?? target.cues
+    if (!results.has(cues)) results.set(cues, transform(cues))
+    const result = results.get(cues)
+    if (!result) return []
+    const updatedAt = result.updatedAt ?? now
+    const patch = transcript
+      ? { transcript: { ...transcript, cues: result.cues, updatedAt } }
+      : { cues: result.cues }
+    return [[target.id, patch] as const]
+  })
+  if (patches.length === 0) return 0
+  runHistoryCommand('EDIT_CAPTIONS', () => ItemsStore.getState()._updateItems(patches), { itemId })
+  return patches.length
+}
+
+/** Answers how many captions changed. */
+export function updateCaptionPresentation(
+  itemIds: readonly string[],
+  patch: Partial<CaptionPresentation>,
+): number {
+  const { itemById } = ItemsStore.getState()
+  return restyleCaptions(
+    itemIds.flatMap((id) => {
+      const item = itemById.get(id)
+      return item?.type === 'subtitle' ? [item] : []
+    }),
+    patch,
+  )
+}
+
+/** The same for the captions of clips. */
+export function applyCaptionStyle(clipIds: readonly string[], change: Partial<CaptionPresentation>): number {
+  const { items } = ItemsStore.getState()
+  return restyleCaptions(
+    clipIds.flatMap((id) => captionItemOf(items, id) ?? []),
+    change,
+  )
+}
+
+/** One look for all captions of the medium, whose lines give up their own places. */
+export function applyCaptionLookToMedia(
+  itemId: string,
+  cueId: string,
+  patch: Partial<CaptionPresentation>,
+): number {
+  const { items, itemById } = ItemsStore.getState()
+  const caption = itemById.get(itemId)
+  if (!isTranscriptCaption(caption) || !caption.transcript.cues.some((cue) => cue.id === cueId)) return 0
+  const updatedAt = Date.now()
+  return restyleCaptions(captionsOfSameMedia(items, caption), patch, ({ transcript }) => {
+    const cleared = transcript && changeCues(transcript.cues, clearCuePlacement)
+    return cleared ? { transcript: { ...transcript, cues: cleared.cues, updatedAt } } : {}
+  })
+}
+
+/** Joins the subtitles that lie over a clip into one item. */
+export function consolidateCaptions(clipId: string): string | null {
+  const { items, itemById, _updateItem, _removeItems } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const clip = itemById.get(clipId)
+  const parts = clip ? subtitlesOver(clip, items).filter(isUnlocked) : []
+  const [first, ...others] = parts
+  if (!first || others.length === 0) return null
+  const cues = parts.flatMap((part) =>
+    part.cues.map((cue) => shiftCueTimes(cue, (part.from - first.from) / fps)),
+  )
+  const end = Math.max(...parts.map(itemEnd))
+  runHistoryCommand(
+    'CONSOLIDATE_CAPTIONS',
+    () => {
+      _removeItems(others.map(({ id }) => id))
+      _updateItem(first.id, { cues, durationInFrames: end - first.from })
+    },
+    { clipId },
+  )
+  return first.id
+}
+
+/** A graphic draws these lines from now on, one there is or a new one of a stored scene. Answers its id. */
+export function attachCaptionLook(
+  request: { captionId: string; cueIds: readonly string[]; look?: string } & (
+    | { graphicId: string }
+    | { scene: GraphicSceneReference; label?: string }
+  ),
+): string | null {
+  const { items, itemById, tracks } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const { captionId, look } = request
+  const caption = itemById.get(captionId)
+  if (!isTranscriptCaption(caption)) return null
+  const cueIds = knownCueIds(caption, request.cueIds)
+  const binding: CaptionLookBinding = { captionId, cueIds, ...(look && { look }) }
+  const graphic = 'graphicId' in request ? itemById.get(request.graphicId) : undefined
+  if (cueIds.length === 0 || ('graphicId' in request && graphic?.type !== 'graphic')) return null
+  return runHistoryCommand(
+    'ATTACH_CAPTION_LOOK',
+    () => {
+      const { setTracks, _addItem, _updateItem } = ItemsStore.getState()
+      let lookId = graphic?.id
+      if (graphic?.type === 'graphic') {
+        const sceneInputs = { ...graphic.sceneInputs, words: { itemId: captionId } }
+        _updateItem(graphic.id, { captionLook: binding, sceneInputs })
+      } else if ('scene' in request) {
+        const span = drawnSpan(caption, ({ id }) => cueIds.includes(id), fps) ?? caption
+        const choice = captionLookTrack(caption, span, items, tracks)
+        if (choice.tracks !== tracks) setTracks([...choice.tracks])
+        const made = createCaptionLook(caption, { ...request, trackId: choice.track.id }, binding)
+        _addItem(made)
+        lookId = made.id
+      }
+      releaseCues(captionId, cueIds, lookId)
+      return lookId ?? null
+    },
+    { captionId, count: cueIds.length },
+  )
+}
+
+/** The captions draw these lines themselves again. Answers how many looks gave some up. */
+export function releaseCaptionLook(captionId: string, cueIds: readonly string[]): number {
+  return runHistoryCommand('RELEASE_CAPTION_LOOK', () => releaseCues(captionId, cueIds), {
+    captionId,
+    count: cueIds.length,
+  })
+}
+
+function releaseCues(captionId: string, cueIds: readonly string[], keptLookId?: string): number {
+  const { items, _removeItems, _updateItems } = ItemsStore.getState()
+  const { changed, emptied } = releaseCuesFromOtherLooks(items, captionId, cueIds, keptLookId)
+  _updateItems(changed.map(({ id, captionLook }) => [id, { captionLook }]))
+  _removeItems(emptied.map(({ id }) => id))
+  return changed.length + emptied.length
+}
+
+/** In the order of the lines. */
+function knownCueIds(caption: CaptionItem, cueIds: readonly string[]): string[] {
+  const wanted = new Set(cueIds)
+  return (caption.transcript?.cues ?? []).flatMap(({ id }) => (wanted.has(id) ? [id] : []))
+}
+
+function restyleCaptions(
+  captions: readonly CaptionItem[],
+  patch: Partial<CaptionPresentation>,
+  alsoChange: (caption: CaptionItem) => Partial<Pick<CaptionItem, 'transcript'>> = () => ({}),
+): number {
+  const patches = captions.filter(isUnlocked).flatMap((caption) => {
+    const merged = mergeCaptionPresentation(caption.captionPresentation, patch)
+    if (!merged) return []
+    const isSame = JSON.stringify(merged) === JSON.stringify(caption.captionPresentation)
+    const change = { ...(!isSame && { captionPresentation: merged }), ...alsoChange(caption) }
+    return Object.keys(change).length > 0 ? [[caption.id, change] as const] : []
+  })
+  if (patches.length === 0) return 0
+  runHistoryCommand('STYLE_CAPTIONS', () => ItemsStore.getState()._updateItems(patches), {
+    count: patches.length,
+  })
+  return patches.length
+}
+
+function isUnlocked({ trackId }: CaptionItem): boolean {
+  return !isTrackLocked(trackId)
+}
+
+function captionsOfSameMedia(items: readonly TimelineItem[], caption: CaptionItem): CaptionItem[] {
+  if (!isTranscriptCaption(caption)) return [caption]
+  return items.filter(isTranscriptCaption).filter(({ source }) => source.mediaId === caption.source.mediaId)
+}
+
+/** Subtitles with lines of their own that lie over a clip, in order. */
+export function subtitlesOver(clip: TimelineItem, items: readonly TimelineItem[]): CaptionItem[] {
+  const isOver = (item: TimelineItem): item is CaptionItem =>
+    item.type === 'subtitle' &&
+    !isTranscriptCaption(item) &&
+    item.mediaId === clip.mediaId &&
+    item.from >= clip.from &&
+    itemEnd(item) <= itemEnd(clip)
+  return items.filter(isOver).sort((a, b) => a.from - b.from)
+}
+
+function isSameTime(a: TimedWord, b: TimedWord): boolean {
+  return (
+    Math.abs(a.startSeconds - b.startSeconds) < SAME_TIME && Math.abs(a.endSeconds - b.endSeconds) < SAME_TIME
+  )
+}
+
+function changeCues(
+  cues: readonly CaptionCue[],
+  change: (cue: CaptionCue) => CaptionCue,
+): { cues: CaptionCue[] } | null {
+  const next = cues.map(change)
+  return next.some((cue, at) => cue !== cues[at]) ? { cues: next } : null
+}

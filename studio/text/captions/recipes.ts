@@ -1,0 +1,85 @@
+import type {
+  CaptionGrouping,
+  CaptionItem,
+  CaptionPresentation,
+  CaptionRecipe,
+  CaptionWordStyles,
+} from '@/document/records'
+import { textDefaults } from '@/document/values/text-spans'
+import { DESIGNED_LOOKS } from './designed-looks'
+import { EVERYDAY_LOOKS } from './everyday-looks'
+import { mergeCaptionWordStyles } from './word-styles'
+
+/** In the order of the gallery. */
+export const captionRecipes: readonly CaptionRecipe[] = [...DESIGNED_LOOKS, ...EVERYDAY_LOOKS]
+
+/** Of captions that name none. */
+export const DEFAULT_CAPTION_RECIPE_ID = 'clean-highlight'
+
+const recipeById = new Map(captionRecipes.map((recipe) => [recipe.id, recipe]))
+
+const GROUPING_LIMITS: Readonly<Record<keyof CaptionGrouping, readonly [low: number, high: number]>> = {
+  maxWordsPerPage: [1, 24],
+  maxLinesPerPage: [1, 6],
+  maxCharactersPerLine: [4, 120],
+  pauseBreakSeconds: [0.02, 10],
+}
+
+export function findCaptionRecipe(id: string): CaptionRecipe | null {
+  return recipeById.get(id) ?? null
+}
+
+/** The looks that a gallery offers for a style filter. */
+export function captionGalleryRecipes(family = 'all'): CaptionRecipe[] {
+  return captionRecipes.filter(
+    (recipe) => recipe.galleryVisible !== false && (family === 'all' || recipe.family === family),
+  )
+}
+
+/** The recipe with the presentation's grouping, casing, punctuation and word styles; null when it is unknown. */
+export function resolveCaptionRecipe(presentation?: CaptionPresentation): CaptionRecipe | null {
+  if (!presentation) return null
+  const { recipeId, recipeSnapshot, grouping, casing, punctuation, wordStyles } = presentation
+  const recipe = recipeSnapshot?.id === recipeId ? recipeSnapshot : findCaptionRecipe(recipeId)
+  if (!recipe) return null
+  return {
+    ...recipe,
+    grouping: resolveGrouping(recipe.grouping, grouping),
+    casing: casing === 'upper' || casing === 'lower' ? casing : recipe.casing,
+    punctuation: punctuation === 'hide' ? 'hide' : recipe.punctuation,
+    wordStyles: mergeCaptionWordStyles(recipe.wordStyles, wordStyles),
+  }
+}
+
+/** Every family that its words, styles and lines of their own may show. */
+export function captionStyleFamilies(item: CaptionItem): string[] {
+  const { captionPresentation: presentation, cues } = item
+  const recipes = [
+    resolveCaptionRecipe(presentation) ?? findCaptionRecipe(DEFAULT_CAPTION_RECIPE_ID),
+    ...cues.map((cue) => findCaptionRecipe(cue.presentation?.recipeId ?? '')),
+  ]
+  const families = [
+    item.fontFamily ?? textDefaults.fontFamily,
+    ...recipes.flatMap((recipe) => familiesOf(recipe?.wordStyles)),
+    ...familiesOf(presentation?.wordStyles),
+    ...cues.flatMap(({ presentation: own, words = [] }) => [
+      own?.fontFamily,
+      ...words.map((word) => word.style?.fontFamily),
+    ]),
+  ]
+  return [...new Set(families.filter((family) => family !== undefined))]
+}
+
+function familiesOf(styles: Partial<CaptionWordStyles> = {}): (string | undefined)[] {
+  return Object.values(styles).map((style) => style?.fontFamily)
+}
+
+function resolveGrouping(recipe: CaptionGrouping, own: Partial<CaptionGrouping> = {}): CaptionGrouping {
+  const entries = Object.entries(GROUPING_LIMITS).map(([name, [low, high]]) => {
+    const field = name as keyof CaptionGrouping
+    const wanted = own[field]
+    const value = Number.isFinite(wanted) ? Math.min(high, Math.max(low, wanted!)) : recipe[field]
+    return [field, field === 'pauseBreakSeconds' ? value : Math.round(value)]
+  })
+  return Object.fromEntries(entries) as CaptionGrouping
+}

@@ -1,0 +1,33 @@
+/** These scripts write no blanks between words. */
+const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u
+const ENDS_UNSPACED = new RegExp(`(?:${UNSPACED.source}|[\\u3000-\\u303f\\uff00-\\uffef])$`, 'u')
+const STARTS_UNSPACED = new RegExp(`^(?:${UNSPACED.source}|[\\u3000-\\u303f\\uff00-\\uffef])`, 'u')
+
+/** Words as they are written in one line. */
+export function joinSpokenWords(words: readonly string[]): string {
+  let text = ''
+  for (const word of words.map((entry) => entry.trim()).filter(Boolean)) {
+    const isClose = ENDS_UNSPACED.test(text) && STARTS_UNSPACED.test(word)
+    text += text === '' || isClose ? word : ` ${word}`
+  }
+  return text
+}
+
+/** The words of a line, each with the marks that stand at it. */
+export function splitSpokenText(text: string): string[] {
+  return text
+    .split(/\s+/)
+    .filter(Boolean)
+    .flatMap((part) => (UNSPACED.test(part) ? splitUnspaced(part) : [part]))
+}
+
+function splitUnspaced(text: string): string[] {
+  const words: string[] = []
+  for (const { segment, isWordLike } of new Intl.Segmenter(undefined, { granularity: 'word' }).segment(
+    text,
+  )) {
+    if (isWordLike || words.length === 0) words.push(segment)
+    else words[words.length - 1] += segment
+  }
+  return words
+}

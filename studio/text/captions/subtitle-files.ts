@@ -1,0 +1,115 @@
+import { translate } from '@/base/translate'
+import { runHistoryCommand } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import type { CaptionItem } from '@/document/records'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import type { MediaMetadata } from '@/storage/records'
+import { createCaptionItem, uniqueLinkedClips } from './caption-items'
+import { chooseCaptionTrack } from './caption-tracks'
+import {
+  type EmbeddedSubtitleTrack,
+  readMatroskaSubtitles,
+  type SubtitleReadOptions,
+} from './matroska-subtitles'
+
+interface TimedText {
+  /** Of the film that the file goes with. */
+  startSeconds: number
+  endSeconds: number
+  text: string
+}
+
+export function writeSrt(cues: readonly TimedText[]): string {
+  return shownCues(cues)
+    .map((cue, at) => `${at + 1}\n${timeSpan(cue, ',')}\n${cue.text}`)
+    .join('\n\n')
+}
+
+export function writeWebVtt(cues: readonly TimedText[]): string {
+  const blocks = shownCues(cues).map((cue) => `${timeSpan(cue, '.')}\n${cue.text}`)
+  return `WEBVTT\n\n${blocks.join('\n\n')}`
+}
+
+/** The text tracks inside a Matroska or WebM file; rejects only when aborted. */
+export function readEmbeddedSubtitleTracks(
+  file: Blob,
+  options: SubtitleReadOptions = {},
+): Promise<EmbeddedSubtitleTrack[]> {
+  return readMatroskaSubtitles(file, options)
+}
+
+export function subtitleTrackLabel({ name, language, trackNumber, codecId }: EmbeddedSubtitleTrack): string {
+  if (name) return name
+  if (language !== 'und') return languageName(language)
+  return translate('media.embeddedSubtitles.trackInfo', {
+    defaultValue: 'Track {{n}} · {{codec}}',
+    n: trackNumber,
+    codec: codecId.replace('S_TEXT/', ''),
+  })
+}
+
+/** Puts the lines over the clips of the medium that play them. */
+export function insertEmbeddedSubtitleTrack(
+  media: MediaMetadata,
+  track: EmbeddedSubtitleTrack,
+): { insertedItemCount: number; trackLabel: string } {
+  const trackLabel = subtitleTrackLabel(track)
+  const { items, tracks, setTracks, _addItems } = ItemsStore.getState()
+  const { width, height, fps } = openTimelineCanvas()
+  const added: CaptionItem[] = []
+  let allTracks = tracks
+  for (const clip of uniqueLinkedClips(items, media.id)) {
+    const captions = createCaptionItem({
+      clip,
+      cues: track.cues,
+      timelineFps: fps,
+      canvasWidth: width,
+      canvasHeight: height,
+      trackId: '',
+      source: { type: 'subtitle-import', mediaId: media.id },
+      label: trackLabel,
+    })
+    if (!captions) continue
+    const choice = chooseCaptionTrack(allTracks, [...items, ...added], captions, added.at(-1)?.trackId)
+    allTracks = [...choice.tracks]
+    added.push({ ...captions, trackId: choice.track.id })
+  }
+  if (added.length > 0) {
+    runHistoryCommand(
+      'INSERT_EMBEDDED_SUBTITLES',
+      () => {
+        if (allTracks.length > tracks.length) setTracks(allTracks)
+        _addItems(added)
+      },
+      { count: added.length },
+    )
+  }
+  return { insertedItemCount: added.length, trackLabel }
+}
+
+function shownCues(cues: readonly TimedText[]): TimedText[] {
+  return cues
+    .map((cue) => ({ ...cue, text: cue.text.trim() }))
+    .filter((cue) => cue.text !== '' && cue.endSeconds > cue.startSeconds)
+    .sort((a, b) => a.startSeconds - b.startSeconds)
+}
+
+function timeSpan({ startSeconds, endSeconds }: TimedText, separator: ',' | '.'): string {
+  return `${timeStamp(startSeconds, separator)} --> ${timeStamp(endSeconds, separator)}`
+}
+
+function timeStamp(seconds: number, separator: string): string {
+  const milliseconds = Math.max(0, Math.round(seconds * 1000))
+  const whole = Math.floor(milliseconds / 1000)
+  const parts = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60]
+  const clock = parts.map((part) => String(part).padStart(2, '0')).join(':')
+  return `${clock}${separator}${String(milliseconds % 1000).padStart(3, '0')}`
+}
+
+function languageName(code: string): string {
+  try {
+    return new Intl.DisplayNames(undefined, { type: 'language' }).of(code) ?? code
+  } catch {
+    return code
+  }
+}

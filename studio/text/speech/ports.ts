@@ -1,0 +1,52 @@
+import { missingPort } from '@/base/missing-port'
+import type { SourceRange } from '@/storage/records'
+
+/** What a recogniser heard; seconds of the medium. */
+export interface SpeechSegment {
+  text: string
+  start: number
+  end: number
+  words: { text: string; start: number; end: number; confidence?: number }[]
+}
+
+export interface SpeechRecognizer {
+  transcribe(
+    file: File | Blob,
+    options: {
+      model: string
+      language?: string
+      quantization?: string
+      outputMode?: string
+      preparedAudio?: Blob
+      durationSeconds?: number
+      sourceRange?: SourceRange
+      signal?: AbortSignal
+      onProgress?(event: { stage: string; progress: number }): void
+    },
+  ): { collect(): Promise<SpeechSegment[]> }
+}
+
+interface SpeechPorts {
+  /** One channel of a stretch of a file or address; null without sound. */
+  decodeMono(
+    source: Blob | string,
+    startSeconds: number,
+    durationSeconds: number,
+  ): Promise<{ samples: Float32Array; rate: number } | null>
+  conformedAudio(mediaId: string): Promise<Blob>
+  speechRecognizer: SpeechRecognizer
+  /** How well each label fits a sound, 0 to 1. */
+  classifyAudio(
+    samples: Float32Array,
+    rate: number,
+    labels: readonly string[],
+  ): Promise<{ label: string; score: number }[]>
+}
+
+/** What the speech tools need of later folders; filled at the page's start. */
+export const speechPorts: SpeechPorts = {
+  decodeMono: async () => null,
+  conformedAudio: missingPort('conformedAudio'),
+  speechRecognizer: { transcribe: missingPort('speechRecognizer') },
+  classifyAudio: async () => [],
+}

@@ -1,0 +1,198 @@
+import { createStore } from '@/base/store'
+import { translate } from '@/base/translate'
+import { captionFramesOf } from '@/document/core/caption-timing'
+import { runHistoryCommand } from '@/document/core/history'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { expandToLinkGroups, linkedAudioItemOf } from '@/document/core/linked-clips'
+import { refusesEdit } from '@/document/core/open-timeline'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { frameInTransition } from '@/document/core/transition-rules'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
+import { followsItsClip, runsAcross } from '@/editing/clips/cuts'
+import {
+  framesRemovedBefore,
+  mergeFrameIntervals,
+  rippleTrackIds,
+  takeOutRanges,
+} from '@/editing/clips/ripple'
+import type { FrameRange } from '@/editing/records'
+import type { SourceRange } from '@/storage/records'
+import { isSpeechClip } from '../captions/caption-items'
+import { keyedFrameOfSource } from '../captions/keyed-clip-times'
+
+type RangesByMedia = Readonly<Record<string, readonly SourceRange[]>>
+
+interface Removal {
+  removedRangeCount: number
+  removedItemCount: number
+}
+
+/** Marks on a clip of what a removal would take. */
+export interface RemovalOverlay {
+  id: string
+  label: string
+  tone: string
+  /** 0 to 1. */
+  progress?: number
+  /** Shares of the clip's length. */
+  ranges: { startRatio: number; endRatio: number }[]
+}
+
+interface RemovalOverlays {
+  overlaysByItemId: Readonly<Record<string, readonly RemovalOverlay[]>>
+  /** In place of the one with the same id. */
+  upsertOverlay(itemId: string, overlay: RemovalOverlay): void
+  removeOverlay(itemId: string, overlayId: string): void
+}
+
+/** A word cut away leaves a click without it. */
+const CUT_FADE_SECONDS = 0.02
+const NOTHING: Removal = { removedRangeCount: 0, removedItemCount: 0 }
+
+export const useRemovalOverlayStore = createStore<RemovalOverlays>((set) => {
+  const change = (itemId: string, overlayId: string, added: readonly RemovalOverlay[]) =>
+    set(({ overlaysByItemId }) => {
+      const { [itemId]: present = [], ...others } = overlaysByItemId
+      const overlays = [...present.filter(({ id }) => id !== overlayId), ...added]
+      if (overlays.length === 0 && present.length === 0) return {}
+      return { overlaysByItemId: overlays.length > 0 ? { ...others, [itemId]: overlays } : others }
+    })
+  return {
+    overlaysByItemId: {},
+    upsertOverlay: (itemId, overlay) => change(itemId, overlay.id, [overlay]),
+    removeOverlay: (itemId, overlayId) => change(itemId, overlayId, []),
+  }
+})
+
+/**
+ * Cuts ranges of the source out of the clips and closes the gaps. Linked clips and the tracks that move along lose
+ * the same time. A range that would be cut inside a transition stays.
+ */
+export function removeSilenceFromItems(itemIds: readonly string[], ranges: RangesByMedia): Removal {
+  return removeRanges('REMOVE_SILENCE', itemIds, ranges)
+}
+
+/** The same, with the sound ramped at each cut. */
+export function removeFillerWordsFromItems(itemIds: readonly string[], ranges: RangesByMedia): Removal {
+  return removeRanges('REMOVE_FILLER_WORDS', itemIds, ranges, rampSoundAtCuts)
+}
+
+/** Marks the ranges on the clips that play them; linked clips count once. */
+export function showRemovalOverlays(
+  itemIds: readonly string[],
+  rangesByMediaId: RangesByMedia,
+  overlayId: string,
+  noun: string,
+  tone: string,
+): { rangeCount: number; totalSeconds: number } {
+  const { itemById } = ItemsStore.getState()
+  const { fps } = useTimelineStore.getState()
+  const { upsertOverlay, removeOverlay } = useRemovalOverlayStore.getState()
+  const seconds = new Map<string, number>()
+  for (const itemId of itemIds) {
+    const clip = itemById.get(itemId)
+    const shown = isSpeechClip(clip) ? shownRanges(clip, rangesByMediaId[clip.mediaId] ?? [], fps) : []
+    if (!clip || shown.length === 0) {
+      removeOverlay(itemId, overlayId)
+      continue
+    }
+    for (const { range, start, end } of shown) {
+      const times = [range.start, range.end].map((time) => time.toFixed(6))
+      seconds.set([clip.originId ?? clip.id, clip.mediaId, ...times].join(':'), (end - start) / fps)
+    }
+    upsertOverlay(itemId, {
+      id: overlayId,
+      label: translate('timeline.removalRanges', {
+        defaultValue_one: '{{count}} {{noun}} range',
+        defaultValue_other: '{{count}} {{noun}} ranges',
+        count: shown.length,
+        noun,
+      }),
+      tone,
+      ranges: shown.map(({ start, end }) => ({
+        startRatio: (start - clip.from) / clip.durationInFrames,
+        endRatio: (end - clip.from) / clip.durationInFrames,
+      })),
+    })
+  }
+  const totalSeconds = [...seconds.values()].reduce((sum, length) => sum + length, 0)
+  return { rangeCount: seconds.size, totalSeconds }
+}
+
+function removeRanges(
+  command: string,
+  itemIds: readonly string[],
+  rangesByMediaId: RangesByMedia,
+  finish: (cutFrames: readonly number[], trackIds: readonly string[]) => void = () => {},
+): Removal {
+  const { items, itemById } = ItemsStore.getState()
+  const { fps, linkedSelectionEnabled } = useTimelineStore.getState()
+  const clips = itemIds.flatMap((id) => itemById.get(id) ?? [])
+  if (refusesEdit(itemIds)) return NOTHING
+  const affected = linkedSelectionEnabled ? expandToLinkGroups(items, itemIds) : itemIds
+  const edited = [...new Set(affected.flatMap((id) => itemById.get(id)?.trackId ?? []))]
+  const trackIds = [...edited, ...rippleTrackIds(edited)]
+  const intervals = mergeFrameIntervals(
+    clips.flatMap((clip) =>
+      isSpeechClip(clip) ? shownRanges(clip, rangesByMediaId[clip.mediaId] ?? [], fps) : [],
+    ),
+  ).filter((interval) => !cutsTransition(interval, trackIds))
+  if (intervals.length === 0) return NOTHING
+  return runHistoryCommand(
+    command,
+    () => {
+      const { removedIds } = takeOutRanges(trackIds, intervals)
+      finish(
+        intervals.map(({ start }) => start - framesRemovedBefore(intervals, start)),
+        edited,
+      )
+      return { removedRangeCount: intervals.length, removedItemCount: removedIds.length }
+    },
+    { ids: itemIds, count: intervals.length },
+  )
+}
+
+/** The frames of the timeline at which the clip plays the ranges. */
+function shownRanges(
+  clip: TimelineItem,
+  ranges: readonly SourceRange[],
+  fps: number,
+): (FrameRange & { range: SourceRange })[] {
+  const frameOf = keyedFrameOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
+  return ranges.flatMap((range) => {
+    const frames = captionFramesOf(clip, range.start, range.end, fps, frameOf)
+    return frames ? [{ start: frames.from, end: frames.to, range }] : []
+  })
+}
+
+function cutsTransition({ start, end }: FrameRange, trackIds: readonly string[]): boolean {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const { transitions } = TransitionsStore.getState()
+  const isCutInside = (item: TimelineItem, frame: number) =>
+    runsAcross(item, frame) && frameInTransition(frame - item.from, item, transitions)
+  return trackIds.some((trackId) =>
+    itemsByTrackId
+      .get(trackId)
+      ?.some((item) => !followsItsClip(item) && (isCutInside(item, start) || isCutInside(item, end))),
+  )
+}
+
+function rampSoundAtCuts(cutFrames: readonly number[], trackIds: readonly string[]): void {
+  const { items, itemsByTrackId, _updateItems } = ItemsStore.getState()
+  const cuts = new Set(cutFrames)
+  const sounding = trackIds
+    .flatMap((trackId) => itemsByTrackId.get(trackId) ?? [])
+    .filter((item) => isSpeechClip(item) && (item.type === 'audio' || !linkedAudioItemOf(items, item)))
+  _updateItems(
+    sounding.map((item) => [
+      item.id,
+      {
+        ...(cuts.has(item.from) && { audioFadeIn: Math.max(item.audioFadeIn ?? 0, CUT_FADE_SECONDS) }),
+        ...(cuts.has(itemEnd(item)) && { audioFadeOut: Math.max(item.audioFadeOut ?? 0, CUT_FADE_SECONDS) }),
+      },
+    ]),
+  )
+}

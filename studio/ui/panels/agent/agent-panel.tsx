@@ -1,0 +1,129 @@
+import { LoaderCircle } from 'lucide'
+import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { recordPanelMark } from '@/base/telemetry'
+import type { ConversationEntry } from '@/conversation/records'
+import type { EditorAgentSession } from '@/conversation/session/agent-session-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useEditorAgentSession } from '@/ui/shell/editor/agent-session-provider'
+import { ConversationContext, useConversationState } from './conversation-context'
+import { ConversationMenu, PanelHeader } from './conversation-header'
+import { addToDraft } from './draft'
+import { EmptyState } from './empty-state'
+import { ErrorBars } from './error-bars'
+import { MessageList } from './message-list'
+import { PlanCard } from './plan-card'
+import { RequestBox } from './request-box'
+import { RunStatus } from './run-status'
+import { StartStatus } from './start-status'
+import { waitsForPerson } from './turns'
+import { WaitingGroup } from './waiting-group'
+import './agent-panel.css'
+
+const OpeningIcon = createIcon(LoaderCircle, 'OpeningIcon')
+
+interface AgentPanelProps {
+  /** The planner shows the plan itself, and has no column to fold. */
+  surface: 'editor' | 'planner'
+}
+
+/** The conversation with the agent about the open project. */
+export function AgentPanel({ surface }: AgentPanelProps) {
+  const translate = useTranslate()
+  const { session, error, retry } = useEditorAgentSession()
+  return (
+    <section
+      className="quobrix-agent-panel"
+      data-surface={surface}
+      aria-label={translate('agentPanel.title')}
+    >
+      {session ? (
+        <OpenConversation key={session.executor.scope.epoch} session={session} surface={surface} />
+      ) : (
+        <>
+          <PanelHeader surface={surface} />
+          {error ? (
+            <div className="quobrix-agent-error" role="alert">
+              <p>{error}</p>
+              <Button size="xs" variant="secondary" onClick={retry}>
+                {translate('common.retry')}
+              </Button>
+            </div>
+          ) : (
+            <p className="quobrix-agent-opening" role="status">
+              <OpeningIcon size={14} className="quobrix-spinning" />
+              {translate('agentPanel.opening')}
+            </p>
+          )}
+        </>
+      )}
+    </section>
+  )
+}
+
+function OpenConversation({ session, surface }: AgentPanelProps & { session: EditorAgentSession }) {
+  const { conversation, executor } = session
+  const textarea = useRef<HTMLTextAreaElement>(null)
+  const context = useMemo(
+    () => ({
+      ...conversation,
+      projectId: executor.scope.projectId,
+      focusRequest: () => textarea.current?.focus(),
+    }),
+    [conversation, executor],
+  )
+  const reuse = useCallback(
+    (text: string) => {
+      if (addToDraft(conversation.store, text)) textarea.current?.focus()
+    },
+    [conversation],
+  )
+  return (
+    <ConversationContext value={context}>
+      <PanelHeader surface={surface}>
+        <ConversationMenu />
+      </PanelHeader>
+      <Thread surface={surface} onReuse={reuse} />
+      <RunStatus />
+      <StartStatus />
+      <ErrorBars />
+      <RequestBox textareaRef={textarea} />
+    </ConversationContext>
+  )
+}
+
+function Thread({ surface, onReuse }: AgentPanelProps & { onReuse(text: string): void }) {
+  const entries = useConversationState((state) => state.entries)
+  const waiting = useConversationState((state) => state.entries.filter(waitsForPerson))
+  usePanelMarks()
+  return (
+    <MessageList onReuse={onReuse}>
+      {entries.length === 0 && <EmptyState onChoose={onReuse} />}
+      {surface === 'editor' && <PlanCard />}
+      {waiting.length > 0 && <WaitingGroup entries={waiting} />}
+    </MessageList>
+  )
+}
+
+/** How soon the panel shows what was asked, and that something happens. */
+function usePanelMarks(): void {
+  const hasMessage = useConversationState(({ entries }) => entries.some(isRequest))
+  const hasStatus = useConversationState(
+    ({ entries, phase }) => phase === 'working' || phase === 'approval' || entries.some(isAnswer),
+  )
+  useEffect(() => {
+    if (hasMessage) recordPanelMark('message')
+  }, [hasMessage])
+  useEffect(() => {
+    if (hasStatus) recordPanelMark('first-status')
+  }, [hasStatus])
+}
+
+function isRequest(entry: ConversationEntry): boolean {
+  return entry.kind === 'message' && entry.role === 'user'
+}
+
+function isAnswer(entry: ConversationEntry): boolean {
+  return entry.kind === 'runtime' || entry.kind === 'tool' || (entry.kind === 'message' && entry.role === 'assistant')
+}

@@ -1,0 +1,50 @@
+import type { ToolEntry } from '@/conversation/records'
+import type { useTranslate } from '@/ui/kit/use-translate'
+
+type Translate = ReturnType<typeof useTranslate>
+
+export interface ApprovalCardModel {
+  title: string
+  summary: string
+  /** The kind of request in a word. */
+  tag: string
+  /** What the agent wants to run by itself. */
+  command: string | null
+  programs: readonly string[]
+  isDestructive: boolean
+  details: readonly string[]
+  note: string | null
+  approveLabel: string
+}
+
+const RUN_PREFIX = /^Run:\s*/
+const ONLY_RUN = /^run a command\??$/i
+
+export function approvalCardModel(entry: ToolEntry, translate: Translate): ApprovalCardModel {
+  const { title, approval = {}, approvalKind: kind = 'edit', details = [] } = entry
+  const { command = null, programs = [], risk, reason } = approval
+  const text = (key: string) => translate(`agentPanel.approval.${key}`)
+  const isDestructive = risk === 'destructive'
+  return {
+    title: command === null ? title : text('commandTitle'),
+    summary: command === null ? entry.summary.trim() : commandSummary(entry.summary),
+    tag: isDestructive ? (reason ?? text('destructive')) : text(`tags.${kind}`),
+    ...{ command, programs, isDestructive },
+    details: details.filter((line) => line !== command),
+    note: command === null ? text(`notes.${kind}`) : null,
+    approveLabel: approveLabel(entry, translate),
+  }
+}
+
+function commandSummary(summary: string): string {
+  const told = summary.trim().replace(RUN_PREFIX, '')
+  return ONLY_RUN.test(told) ? '' : told
+}
+
+function approveLabel({ call, approval, approvalKind: kind = 'edit' }: ToolEntry, translate: Translate): string {
+  if (approval?.command !== undefined) return translate('agentPanel.approval.labels.run')
+  if (call.tool === 'export_project') return translate('agentPanel.approval.labels.export')
+  const { credits } = approval ?? {}
+  if (typeof credits === 'number') return translate('agentPanel.spendCredits', { count: credits })
+  return translate(kind === 'edit' ? 'agentPanel.approval.apply' : `agentPanel.approval.labels.${kind}`)
+}

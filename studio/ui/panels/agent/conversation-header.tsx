@@ -1,0 +1,104 @@
+import { Ellipsis, PanelRightClose } from 'lucide'
+import type { ReactNode } from 'react'
+import { notices } from '@/base/notices'
+import type { SavedConversation } from '@/conversation/history/saved-conversations'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
+import { formatRelativeTime } from '@/ui/shell/home/relative-time'
+import { useConversation, useConversationState } from './conversation-context'
+import { refreshSavedConversations } from './saved-list'
+
+const MenuIcon = createIcon(Ellipsis, 'MenuIcon')
+const FoldIcon = createIcon(PanelRightClose, 'FoldIcon')
+
+const MAX_LISTED = 12
+
+interface PanelHeaderProps {
+  surface: 'editor' | 'planner'
+  children?: ReactNode
+}
+
+export function PanelHeader({ surface, children }: PanelHeaderProps) {
+  const translate = useTranslate()
+  const fold = translate('launch.foldAssistant')
+  return (
+    <header className="quobrix-agent-header">
+      <h2>{translate('agentPanel.title')}</h2>
+      {children}
+      {surface === 'editor' && (
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={fold}
+          data-tooltip={fold}
+          data-tooltip-side="bottom"
+          onClick={() => EditorLayoutStore.getState().setAssistantSidebarOpen(false)}
+        >
+          <FoldIcon />
+        </Button>
+      )}
+    </header>
+  )
+}
+
+/** The conversations of the project. They rest while the agent works. */
+export function ConversationMenu() {
+  const translate = useTranslate()
+  const { store, controller, projectId } = useConversation()
+  const openId = useConversationState(({ conversationId }) => conversationId)
+  const isRunning = useConversationState(({ phase }) => phase !== 'idle')
+  const isEmpty = useConversationState(({ entries }) => entries.length === 0)
+  const earlier = useConversationState(({ savedConversations }) => savedConversations)
+    .filter(({ id }) => id !== openId)
+    .slice(0, MAX_LISTED)
+  const label = translate('agentPanel.menu')
+  const restore = (saved: SavedConversation) => {
+    try {
+      controller.restore(saved)
+    } catch (error) {
+      notices.error((error as Error).message)
+    }
+  }
+  return (
+    <DropdownMenu onOpenChange={(isOpen) => isOpen && void refreshSavedConversations(store, projectId)}>
+      <DropdownMenuTrigger asChild>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={label}
+          data-tooltip={label}
+          data-tooltip-side="bottom"
+        >
+          <MenuIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="quobrix-agent-conversations">
+        <DropdownMenuItem disabled={isRunning || isEmpty} onSelect={() => controller.clear()}>
+          {translate('agentPanel.newConversation')}
+        </DropdownMenuItem>
+        {earlier.length > 0 && (
+          <>
+            <DropdownMenuSeparator />
+            <DropdownMenuLabel>{translate('agentPanel.earlier')}</DropdownMenuLabel>
+            {earlier.map((saved) => (
+              <DropdownMenuItem key={saved.id} disabled={isRunning} onSelect={() => restore(saved)}>
+                <span data-tooltip="">{saved.title}</span>
+                <small>{formatRelativeTime(saved.updatedAt)}</small>
+              </DropdownMenuItem>
+            ))}
+          </>
+        )}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

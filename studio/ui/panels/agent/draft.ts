@@ -1,0 +1,16 @@
+import { translate } from '@/base/translate'
+import type { AgentConversationStore } from '@/conversation/session/conversation-store'
+import { MAX_PROMPT } from '@/conversation/session/prompt'
+
+/** Puts a piece of text below the draft; false while another request runs or starts, and when it gets too long. */
+export function addToDraft(store: AgentConversationStore, text: string): boolean {
+  const { phase, historyBusy, pendingStart, draft: before } = store.getState()
+  if (phase !== 'idle' || historyBusy || pendingStart || !text.trim()) return false
+  const draft = [before.trimEnd(), text.trim()].filter(Boolean).join('\n\n')
+  if (draft.length > MAX_PROMPT) {
+    store.setState({ error: translate('agentPanel.contextTooLong') })
+    return false
+  }
+  store.setState({ draft, consent: null, error: null })
+  return true
+}

@@ -1,0 +1,122 @@
+import { memo, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useConversationState } from './conversation-context'
+import { MessageView } from './message-view'
+import { StepList } from './step-list'
+import { groupTurns, streamingEntryId, type Turn, turnBlocks } from './turns'
+
+/** How far from its end the list still follows what comes. */
+const FOLLOW_WITHIN_PX = 40
+
+interface MessageListProps {
+  onReuse(text: string): void
+  /** Below the messages, such as what waits for the person. */
+  children: ReactNode
+}
+
+export function MessageList({ onReuse, children }: MessageListProps) {
+  const translate = useTranslate()
+  const entries = useConversationState((state) => state.entries)
+  const isRunning = useConversationState(({ phase }) => phase !== 'idle')
+  const streamingId = useConversationState(streamingEntryId)
+  const turns = useMemo(() => groupTurns(entries), [entries])
+  const list = useFollowedEnd()
+  return (
+    <div ref={list} className="quobrix-agent-thread">
+      <div>
+        <div
+          role="log"
+          aria-label={translate('agentPanel.messages')}
+          aria-busy={streamingId !== null || undefined}
+        >
+          {turns.map((turn) => (
+            <TurnView
+              key={turn.id}
+              turn={turn}
+              streamingId={turn === turns.at(-1) ? streamingId : null}
+              isOver={!isRunning || turn !== turns.at(-1)}
+              onReuse={onReuse}
+            />
+          ))}
+        </div>
+        {children}
+      </div>
+    </div>
+  )
+}
+
+interface TurnViewProps {
+  turn: Turn
+  streamingId: string | null
+  isOver: boolean
+  onReuse(text: string): void
+}
+
+/** Drawn again only when one of its own entries has changed. */
+const TurnView = memo(
+  function TurnView({ turn, streamingId, isOver, onReuse }: TurnViewProps) {
+    const blocks = turnBlocks(turn.entries)
+    return (
+      <div className="quobrix-agent-turn">
+        {blocks.map((block) => {
+          switch (block.kind) {
+            case 'message':
+              return (
+                <MessageView
+                  key={block.id}
+                  entry={block}
+                  isStreaming={block.id === streamingId}
+                  onReuse={onReuse}
+                />
+              )
+            case 'notice':
+              return (
+                <p key={block.id} className="quobrix-agent-notice">
+                  {block.text}
+                </p>
+              )
+            default:
+              return (
+                <StepList
+                  key={block.id}
+                  entries={block.entries}
+                  isOver={isOver || block !== blocks.at(-1)}
+                />
+              )
+          }
+        })}
+      </div>
+    )
+  },
+  (before, next) =>
+    before.streamingId === next.streamingId &&
+    before.isOver === next.isOver &&
+    before.onReuse === next.onReuse &&
+    before.turn.entries.length === next.turn.entries.length &&
+    before.turn.entries.every((entry, index) => entry === next.turn.entries[index]),
+)
+
+/** Keeps the newest in view until the person scrolls up to read. */
+function useFollowedEnd() {
+  const list = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const scroller = list.current!
+    let isAtEnd = true
+    const followEnd = () => {
+      if (isAtEnd) scroller.scrollTop = scroller.scrollHeight
+    }
+    const noteScroll = () => {
+      isAtEnd = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight < FOLLOW_WITHIN_PX
+    }
+    const resizes = new ResizeObserver(followEnd)
+    resizes.observe(scroller)
+    resizes.observe(scroller.firstElementChild!)
+    scroller.addEventListener('scroll', noteScroll, { passive: true })
+    followEnd()
+    return () => {
+      resizes.disconnect()
+      scroller.removeEventListener('scroll', noteScroll)
+    }
+  }, [])
+  return list
+}

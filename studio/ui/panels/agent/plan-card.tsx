@@ -1,0 +1,58 @@
+import { isPlanApproved } from '@quobrix/agent-core/plan/contents'
+import { useId, useState, useSyncExternalStore } from 'react'
+import { notices } from '@/base/notices'
+import { useStore } from '@/base/use-store'
+import { onPlannerPort, plannerPort } from '@/conversation/planner-port'
+import { PlanStore } from '@/document/core/plan-store'
+import { Button } from '@/ui/kit/button'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useConversation } from './conversation-context'
+
+/** The project's video plan: to be approved, or how far it is built. */
+export function PlanCard() {
+  const translate = useTranslate()
+  const { store, projectId, focusRequest } = useConversation()
+  const plan = useStore(PlanStore, (state) => (state.projectId === projectId ? state.plan : null))
+  const port = useSyncExternalStore(onPlannerPort, plannerPort)
+  const [isApproving, setIsApproving] = useState(false)
+  const titleId = useId()
+  if (!plan || plan.scenes.length === 0) return null
+
+  const total = plan.scenes.length
+  const ready = plan.scenes.filter(({ build }) => build?.status === 'ready').length
+  const isPlanning = !isPlanApproved(plan) && ready === 0
+  const change = () => {
+    store.setState({ draft: translate('planner.card.changeDraft') })
+    focusRequest()
+  }
+  const run = async () => {
+    setIsApproving(true)
+    const outcome = await port?.approve()
+    if (outcome?.message) notices.error(outcome.message)
+    setIsApproving(false)
+  }
+  return (
+    <article className="quobrix-agent-card" aria-labelledby={titleId}>
+      <header>
+        <h3 id={titleId}>{plan.title}</h3>
+        {!isPlanning && (
+          <small role="status" data-building={ready < total || undefined}>
+            {ready === total
+              ? translate('planner.phase.built')
+              : translate('planner.card.building', { ready, total })}
+          </small>
+        )}
+      </header>
+      {isPlanning && (
+        <footer>
+          <Button size="xs" disabled={isApproving || !port?.agentReady || port.running} onClick={run}>
+            {translate('planner.card.run')}
+          </Button>
+          <Button size="xs" variant="ghost" onClick={change}>
+            {translate('planner.card.change')}
+          </Button>
+        </footer>
+      )}
+    </article>
+  )
+}

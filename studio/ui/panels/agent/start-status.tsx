@@ -1,0 +1,62 @@
+import { LoaderCircle } from 'lucide'
+import type { ConversationState } from '@/conversation/session/conversation-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useConversation, useConversationState } from './conversation-context'
+
+const WaitingIcon = createIcon(LoaderCircle, 'WaitingIcon')
+
+/** What still lies between the person and an agent that works. */
+export function StartStatus() {
+  const translate = useTranslate()
+  const { controller } = useConversation()
+  const state = useConversationState((conversation) => conversation)
+  if (!needsStart(state)) return null
+  const provider = chosenProvider(state)
+  const isWaiting = state.historyBusy || state.setupProviderId !== null || state.discovery === 'loading'
+  const needsSignIn = provider?.status === 'sign-in'
+  return (
+    <div className="quobrix-agent-status">
+      <p role={isWaiting ? 'status' : 'alert'}>
+        {isWaiting && <WaitingIcon size={14} className="quobrix-spinning" />}
+        {startStatusText(state, translate)}
+      </p>
+      {!isWaiting && provider && needsSignIn && (
+        <Button size="xs" onClick={() => void controller.setup(provider.id, true)}>
+          {translate('agentPanel.start.signInButton')}
+        </Button>
+      )}
+      {!isWaiting && (
+        <Button size="xs" variant="secondary" onClick={() => void controller.refresh(true)}>
+          {translate('agentPanel.start.check')}
+        </Button>
+      )}
+      {state.pendingStart && (
+        <Button size="xs" variant="ghost" onClick={() => void controller.cancel()}>
+          {translate('agentPanel.start.cancel')}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function needsStart(state: ConversationState): boolean {
+  if (state.phase !== 'idle') return false
+  const isReady = chosenProvider(state)?.status === 'ready'
+  return state.historyBusy || state.setupProviderId !== null || state.pendingStart || !isReady
+}
+
+function chosenProvider({ providers, providerId }: ConversationState) {
+  return providers.find(({ id }) => id === providerId)
+}
+
+function startStatusText(state: ConversationState, translate: ReturnType<typeof useTranslate>): string {
+  const provider = chosenProvider(state)
+  const text = (key: string, agent?: string) => translate(`agentPanel.start.${key}`, { agent })
+  if (state.historyBusy) return text('history')
+  if (state.setupProviderId) return text('signingIn')
+  if (state.discovery === 'loading') return text('checking', provider?.label ?? text('yourAgent'))
+  if (provider?.status === 'sign-in') return text('signIn', provider.label)
+  return provider?.detail ?? text('choose')
+}

@@ -1,0 +1,114 @@
+import { LoaderCircle } from 'lucide'
+import { type ReactNode, useEffect, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { assetIdsOf } from '@/conversation/history/saved-conversations'
+import { RenderQueueStore } from '@/media/export/queue-store'
+import type { RenderQueueJob } from '@/media/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { kindOfMimeType } from '@/storage/library/media-types'
+import { resolveMediaUrl } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import type { StepEntry } from './turns'
+
+const LoadingIcon = createIcon(LoaderCircle, 'LoadingIcon')
+
+/** The assets or the export that came out of a step; null for most. */
+export function stepAttachments(entry: StepEntry): { assetIds: string[] } | { jobId: string } | null {
+  if (entry.kind === 'runtime') return null
+  const assetIds = entry.kind === 'history' ? entry.assetIds : assetIdsOf(entry)
+  if (assetIds) return { assetIds }
+  const { jobId } = ((entry.kind === 'tool' && entry.receipt?.data) || {}) as { jobId?: unknown }
+  return typeof jobId === 'string' ? { jobId } : null
+}
+
+export function StepAttachments({ entry }: { entry: StepEntry }) {
+  const made = stepAttachments(entry)
+  if (!made) return null
+  if ('jobId' in made) return <ExportJobLine jobId={made.jobId} />
+  return made.assetIds.map((id) => <MediaPreview key={id} mediaId={id} />)
+}
+
+function MediaPreview({ mediaId }: { mediaId: string }) {
+  const media = useStore(MediaLibraryStore, ({ mediaById }) => mediaById[mediaId])
+  return media ? <LoadedPreview key={mediaId} media={media} /> : null
+}
+
+function LoadedPreview({ media: { id, mimeType, fileName } }: { media: MediaMetadata }): ReactNode {
+  const [url, setUrl] = useState<string | null>(null)
+  useEffect(() => {
+    let isShown = true
+    resolveMediaUrl(id).then(
+      (address) => isShown && setUrl(address),
+      () => {},
+    )
+    return () => {
+      isShown = false
+    }
+  }, [id])
+  const kind = kindOfMimeType(mimeType)
+  if (!url) {
+    return (
+      <div className="quobrix-agent-media">
+        <LoadingIcon size={16} className="quobrix-spinning" />
+      </div>
+    )
+  }
+  if (kind === 'audio') {
+    // biome-ignore lint/a11y/useMediaCaption: the person's own media have none.
+    return <audio className="quobrix-agent-sound" src={url} controls preload="metadata" aria-label={fileName} />
+  }
+  if (kind === 'video') {
+    return (
+      <video
+        className="quobrix-agent-media"
+        src={url}
+        controls
+        muted
+        playsInline
+        preload="metadata"
+        aria-label={fileName}
+      />
+    )
+  }
+  if (kind !== 'image') return <small data-tooltip="">{fileName}</small>
+  return <img className="quobrix-agent-media" src={url} alt={fileName} draggable={false} />
+}
+
+function ExportJobLine({ jobId }: { jobId: string }) {
+  const translate = useTranslate()
+  const job = useStore(RenderQueueStore, ({ jobs }) => jobs.find(({ id }) => id === jobId))
+  const isPaused = useStore(RenderQueueStore, (state) => state.isPaused)
+  if (!job) return null
+  const waits = job.status === 'queued' && isPaused
+  return (
+    <div className="quobrix-agent-export">
+      <span data-tooltip="">{job.output?.fileName ?? job.fileName}</span>
+      <small role="status">{exportStatus(job, waits, translate)}</small>
+      {waits && (
+        <Button
+          variant="secondary"
+          size="xs"
+          data-tooltip={translate('agentPanel.resumeAllExports')}
+          onClick={() => RenderQueueStore.getState().setPaused(false)}
+        >
+          {translate('agentPanel.resumeQueue')}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function exportStatus(
+  { status, progress }: RenderQueueJob,
+  waits: boolean,
+  translate: ReturnType<typeof useTranslate>,
+): string {
+  return [
+    translate(`agentPanel.exportJob.${status}`),
+    ...(status === 'rendering' ? [`${Math.round(progress)}%`] : []),
+    ...(waits ? [translate('agentPanel.queuePaused')] : []),
+  ].join(' · ')
+}

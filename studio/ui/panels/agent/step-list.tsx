@@ -1,0 +1,131 @@
+import {
+  CircleAlert,
+  Cloud,
+  Crosshair,
+  FileOutput,
+  FolderDown,
+  Image,
+  Lightbulb,
+  MousePointer2,
+  Pencil,
+  Search,
+  Terminal,
+} from 'lucide'
+import { useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { type StepCategory, type StepLine, stepLines } from '@/conversation/panel/step-lines'
+import type { ToolEntry } from '@/conversation/records'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { ChevronRightIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { EditControl } from './edit-control'
+import { StepAttachments, stepAttachments } from './step-attachments'
+import { summarizeSteps } from './step-summary'
+import type { StepEntry } from './turns'
+
+const FailedIcon = createIcon(CircleAlert, 'FailedIcon')
+const ShowIcon = createIcon(Crosshair, 'ShowIcon')
+const CATEGORY_ICONS: Record<StepCategory, IconComponent> = {
+  thought: createIcon(Lightbulb, 'ThoughtIcon'),
+  read: createIcon(Search, 'ReadIcon'),
+  navigate: createIcon(MousePointer2, 'NavigateIcon'),
+  edit: createIcon(Pencil, 'EditIcon'),
+  service: createIcon(Cloud, 'ServiceIcon'),
+  visual: createIcon(Image, 'PictureIcon'),
+  delivery: createIcon(FileOutput, 'DeliveryIcon'),
+  asset: createIcon(FolderDown, 'AssetIcon'),
+  own: createIcon(Terminal, 'ToolIcon'),
+}
+
+/** A longer list folds once its work is done. */
+const MAX_OPEN_LINES = 4
+
+/** What the agent did between two of its messages. */
+export function StepList({ entries, isOver }: { entries: readonly StepEntry[]; isOver: boolean }) {
+  const translate = useTranslate()
+  const [isOpen, setIsOpen] = useState(false)
+  const steps = linesWithEntries(entries)
+  const folds = isOver && steps.length > MAX_OPEN_LINES
+  // What a step made stays in sight.
+  const shown = folds && !isOpen ? steps.filter(({ covered }) => covered.some(stepAttachments)) : steps
+  return (
+    <div className="quobrix-agent-steps">
+      {folds && (
+        <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+          <ChevronRightIcon size={14} />
+          <span data-tooltip="">
+            {summarizeSteps(
+              steps.map(({ line }) => line),
+              translate,
+            )}
+          </span>
+        </button>
+      )}
+      {shown.length > 0 && (
+        <ul>
+          {shown.map(({ line, covered }) => (
+            <li key={line.id}>
+              <StepRow line={line} tool={covered.findLast((entry) => entry.kind === 'tool')} />
+              {covered.map((entry) => (
+                <StepAttachments key={entry.id} entry={entry} />
+              ))}
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+function StepRow({ line, tool }: { line: StepLine; tool: ToolEntry | undefined }) {
+  const translate = useTranslate()
+  const { text, category, count, failed, status, edit } = line
+  const Icon = CATEGORY_ICONS[category]
+  return (
+    <div className="quobrix-agent-step" data-status={status} data-failed={failed || undefined}>
+      {failed ? (
+        <FailedIcon size={14} role="img" aria-hidden={false} aria-label={translate('agentPanel.steps.failed')} />
+      ) : (
+        <Icon size={14} />
+      )}
+      <span data-tooltip="">{text}</span>
+      {count > 1 && <small>{`×${count}`}</small>}
+      {tool && <ShowClipsButton entry={tool} />}
+      {edit && <EditControl entry={edit} />}
+    </div>
+  )
+}
+
+/** Selects the clips that a step changed, and goes to the first of them. */
+function ShowClipsButton({ entry }: { entry: ToolEntry }) {
+  const translate = useTranslate()
+  const changedIds = entry.receipt?.changedItemIds ?? []
+  const hasClips = useStore(ItemsStore, ({ itemById }) => changedIds.some((id) => itemById.has(id)))
+  if (!hasClips) return null
+  const show = () => {
+    const { itemById } = ItemsStore.getState()
+    const clips = changedIds.flatMap((id) => itemById.get(id) ?? [])
+    SelectionStore.getState().selectItems(clips.map(({ id }) => id))
+    PlaybackStore.getState().setCurrentFrame(Math.min(...clips.map(({ from }) => from)))
+  }
+  const label = translate('agentPanel.steps.show', { title: entry.title })
+  return (
+    <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label} onClick={show}>
+      <ShowIcon />
+    </Button>
+  )
+}
+
+/** Each line with the entries that it covers. */
+function linesWithEntries(entries: readonly StepEntry[]): { line: StepLine; covered: StepEntry[] }[] {
+  let at = 0
+  return stepLines(entries).map((line) => {
+    const covered = entries.slice(at, at + line.count)
+    at += line.count
+    return { line, covered }
+  })
+}

@@ -1,0 +1,29 @@
+import type { StepCategory, StepLine } from '@/conversation/panel/step-lines'
+import type { useTranslate } from '@/ui/kit/use-translate'
+
+const NAMED_CATEGORIES = 2
+
+/** One line for a list of steps; thoughts count only where there is nothing else. */
+export function summarizeSteps(
+  lines: readonly StepLine[],
+  translate: ReturnType<typeof useTranslate>,
+): string {
+  const counts = new Map<StepCategory, number>()
+  for (const { category, count } of lines) counts.set(category, (counts.get(category) ?? 0) + count)
+  const thoughts = counts.get('thought') ?? 0
+  counts.delete('thought')
+  if (counts.size === 0) {
+    return thoughts === 1 ? lines[0]!.text : translate('agentPanel.steps.thoughts', { count: thoughts })
+  }
+  const totals = [...counts]
+  const phrases = totals
+    .slice(0, NAMED_CATEGORIES)
+    .map(([category, count]) => translate(`agentPanel.steps.${category}`, { count }))
+  const more = totals.slice(NAMED_CATEGORIES).reduce((sum, [, count]) => sum + count, 0)
+  if (more > 0) phrases.push(translate('agentPanel.steps.more', { count: more }))
+
+  const last = phrases.pop()!
+  const text =
+    phrases.length > 0 ? translate('agentPanel.steps.both', { first: phrases.join(', '), last }) : last
+  return text.slice(0, 1).toLocaleUpperCase() + text.slice(1)
+}

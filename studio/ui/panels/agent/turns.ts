@@ -1,0 +1,58 @@
+import type {
+  ConversationEntry,
+  HistoryEntry,
+  MessageEntry,
+  NoticeEntry,
+  RuntimeEntry,
+  ToolEntry,
+} from '@/conversation/records'
+import type { ConversationState } from '@/conversation/session/conversation-store'
+
+export interface Turn {
+  /** Of its first entry. */
+  id: string
+  entries: ConversationEntry[]
+}
+
+export type StepEntry = ToolEntry | RuntimeEntry | HistoryEntry
+
+export type TurnBlock = MessageEntry | NoticeEntry | { kind: 'steps'; id: string; entries: StepEntry[] }
+
+/** Each message of the person begins a turn. What waits for the person stands elsewhere. */
+export function groupTurns(entries: readonly ConversationEntry[]): Turn[] {
+  const turns: Turn[] = []
+  for (const entry of entries) {
+    if (waitsForPerson(entry)) continue
+    const turn = turns.at(-1)
+    const isRequest = entry.kind === 'message' && entry.role === 'user'
+    if (turn && !isRequest) turn.entries.push(entry)
+    else turns.push({ id: entry.id, entries: [entry] })
+  }
+  return turns
+}
+
+/** Words one by one, steps in a row together. */
+export function turnBlocks(entries: readonly ConversationEntry[]): TurnBlock[] {
+  const blocks: TurnBlock[] = []
+  for (const entry of entries) {
+    const last = blocks.at(-1)
+    if (entry.kind === 'message' || entry.kind === 'notice') blocks.push(entry)
+    else if (last?.kind === 'steps') last.entries.push(entry)
+    else blocks.push({ kind: 'steps', id: entry.id, entries: [entry] })
+  }
+  return blocks
+}
+
+export function waitsForPerson(entry: ConversationEntry): entry is ToolEntry {
+  return entry.kind === 'tool' && entry.status === 'approval'
+}
+
+/** The message that the agent is writing now. */
+export function streamingEntryId({
+  entries,
+  phase,
+}: Pick<ConversationState, 'entries' | 'phase'>): string | null {
+  const last = entries.at(-1)
+  const isWritten = phase === 'working' && last?.kind === 'message' && last.role === 'assistant'
+  return isWritten ? last.id : null
+}

@@ -1,0 +1,26 @@
+import { useEffect, useRef } from 'react'
+import type { ToolEntry } from '@/conversation/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ApprovalCard } from './approval-card'
+import { QuestionCard } from './question-card'
+
+/** Everything that does not go on without the person. */
+export function WaitingGroup({ entries }: { entries: readonly ToolEntry[] }) {
+  const translate = useTranslate()
+  const group = useRef<HTMLElement>(null)
+  const newest = entries.at(-1)!.id
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new card comes into view.
+  useEffect(() => group.current?.scrollIntoView({ block: 'nearest' }), [newest])
+  return (
+    <section ref={group} className="quobrix-agent-waiting" aria-label={translate('agentPanel.waitingForYou')}>
+      <h2>{translate('agentPanel.waitingForYou')}</h2>
+      {entries.map((entry) =>
+        entry.question ? (
+          <QuestionCard key={entry.id} entry={entry} question={entry.question} />
+        ) : (
+          <ApprovalCard key={entry.id} entry={entry} />
+        ),
+      )}
+    </section>
+  )
+}

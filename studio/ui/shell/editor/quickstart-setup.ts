@@ -1,0 +1,267 @@
+import type { EditGuard } from '@/base/abort-guard'
+import { createLogger, newOperationId } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import type { CreationRequest, PendingAgentRequest } from '@/conversation/records'
+import { clearPendingRequest, PendingRequestStore } from '@/conversation/requests/pending-request'
+import { AgentSessionStore, type EditorAgentSession } from '@/conversation/session/agent-session-store'
+import { newCreationRecord, readStoredRecord } from '@/creation/home/creation-record'
+import { takePendingQuickTool } from '@/creation/home/quick-tools'
+import type { CreationRecord, PendingQuickTool } from '@/creation/records'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { captureEditorSnapshot } from '@/document/core/snapshots'
+import { saveTimeline } from '@/document/load/save-timeline'
+import type { TimelineItem, TrackKind } from '@/document/records'
+import { addOuterTrack } from '@/editing/clips/drop-tracks'
+import { addCaptionOnboardingMedia } from '@/editing/clips/media-insertion'
+import { recordHandReceipt } from '@/executor/core/hand-commands'
+import { readFolderIntake, resumeFolderIntake } from '@/storage/library/folder-intake'
+import { importHandle, importMediaFile } from '@/storage/library/import-media'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { resolveMediaUrl } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
+import { readCreationRecord, writeCreationRecord } from '@/storage/workspace/project-files'
+import { firstChangedItem } from '../home/first-changed-item'
+
+const PROJECT_CLOSED = 'Editing setup stopped because its project was closed.'
+const TIMELINE_CHANGED = 'The timeline changed during setup. Continue with the imported footage in Assets.'
+
+const log = createLogger('QuickstartSetup')
+
+/** What home left to do for the project that is now open. */
+export async function continueFromHome(projectId: string): Promise<void> {
+  const { pending, phase, autoSend } = PendingRequestStore.getState()
+  const isUnfinished = pending?.projectId === projectId && (phase !== 'idle' || autoSend)
+  if (!isUnfinished) await runLeftQuickTool(projectId)
+  else if (phase === 'idle') await runQuickstartSetup(pending)
+}
+
+/**
+ * Imports and places what came with a request, then sends it. Each step is written down, so that another try goes
+ * on after the last one. Failures are shown.
+ */
+export async function runQuickstartSetup(pending: PendingAgentRequest): Promise<void> {
+  const { projectId, request } = pending
+  const setup = guardSetup(pending)
+  const progress = translate('quickTools.running.blank')
+  PendingRequestStore.setState({ phase: 'preparing', progress, error: null })
+  try {
+    const { guard } = setup
+    guard.assertCurrent()
+    const stored = readStoredRecord(await readCreationRecord(projectId))
+    const steps = new SetupSteps(pending, guard, stored ?? newCreationRecord(request))
+    await steps.placeFootage()
+    const { assertCurrent } = guard
+    await saveTimeline(projectId, {
+      skipThumbnail: true,
+      assertAdmission: assertCurrent,
+      assertCommit: assertCurrent,
+    })
+    await steps.importSupportingFiles()
+    guard.assertCurrent()
+    if (request) await sendRequest(request, guard)
+    else clearPendingRequest()
+    setup.dispose()
+    await runLeftQuickTool(projectId)
+  } catch (error) {
+    if (PendingRequestStore.getState().pending !== pending) return
+    log.warn('The setup of a project stopped', projectId, error)
+    const message = (error as Error).message || 'Could not prepare this edit.'
+    PendingRequestStore.setState({ phase: 'error', progress: '', error: message, autoSend: false })
+  } finally {
+    setup.dispose()
+  }
+}
+
+/** One try of the setup. The record says how far it has come, whichever try did it. */
+class SetupSteps {
+  constructor(
+    private readonly pending: PendingAgentRequest,
+    private readonly guard: EditGuard,
+    private record: CreationRecord,
+  ) {}
+
+  async placeFootage(): Promise<void> {
+    const { source, request } = this.pending
+    if (!source) {
+      if (request && request.quickstart !== 'custom') throw new Error('Choose footage for this Quickstart.')
+      await this.write({})
+      return
+    }
+    const media = await this.sourceMedia(source)
+    if (this.record.itemIds.length > 0) return
+    assertEmptyTimeline()
+    const blobUrl = await resolveMediaUrl(media.id)
+    this.guard.assertCurrent()
+    if (!blobUrl) throw new Error('The imported footage could not be opened.')
+    // The person may have begun to edit meanwhile.
+    assertEmptyTimeline()
+    addMissingTracks(media)
+    const { width, height } = CurrentProjectStore.getState().currentProject!.metadata
+    const placed = addCaptionOnboardingMedia({ media, blobUrl, canvasWidth: width, canvasHeight: height })
+    await this.write({ itemIds: placed.captionClipIds })
+  }
+
+  async importSupportingFiles(): Promise<void> {
+    const { projectId, supporting, intakeId } = this.pending
+    if (intakeId) await this.importFolder()
+    const done = this.record.supportingAssetIds.length
+    for (const file of intakeId ? supporting : supporting.slice(done)) {
+      PendingRequestStore.setState({ progress: translate('quickTools.importing', { name: file.name }) })
+      const options = { guard: this.guard }
+      const media = await (file instanceof File
+        ? importMediaFile(file, projectId, options)
+        : importHandle(file, projectId, options))
+      this.guard.assertCurrent()
+      MediaLibraryStore.getState().prependMediaItem(media)
+      await this.write({ supportingAssetIds: [...this.record.supportingAssetIds, media.id] })
+    }
+  }
+
+  private async sourceMedia(source: FileSystemFileHandle): Promise<MediaMetadata> {
+    const { sourceAssetId } = this.record
+    const known = sourceAssetId && MediaLibraryStore.getState().mediaById[sourceAssetId]
+    if (known) return known
+    const media = await importHandle(source, this.pending.projectId, { guard: this.guard })
+    this.guard.assertCurrent()
+    MediaLibraryStore.getState().prependMediaItem(media)
+    await this.write({ sourceAssetId: media.id })
+    return media
+  }
+
+  private async importFolder(): Promise<void> {
+    const { projectId } = this.pending
+    const kept = await readFolderIntake(projectId)
+    const intake =
+      kept?.phase === 'complete'
+        ? kept
+        : await resumeFolderIntake(projectId, new AbortController(), this.guard)
+    this.guard.assertCurrent()
+    await MediaLibraryStore.getState().loadMediaItems()
+    const ready = intake.entries.flatMap(({ status, assetId }) => (status === 'ready' && assetId) || [])
+    await this.write({ supportingAssetIds: [...new Set(ready)] })
+    if (intake.entries.some(({ status }) => status === 'failed')) {
+      throw new Error(
+        'Some files could not be imported. Retry the failed files or continue with the available assets.',
+      )
+    }
+  }
+
+  private async write(changes: Partial<CreationRecord>): Promise<void> {
+    this.record = { ...this.record, ...changes }
+    await writeCreationRecord(this.pending.projectId, this.record, this.guard)
+  }
+}
+
+/** Ends with the account, the workspace, the project, and when another request takes this one's place. */
+function guardSetup(pending: PendingAgentRequest): { guard: EditGuard; dispose(): void } {
+  const { projectId, scope } = pending
+  const controller = new AbortController()
+  const isCurrent = () =>
+    CurrentProjectStore.getState().currentProject?.id === projectId &&
+    PendingRequestStore.getState().pending === pending
+  const follow = () => {
+    if (!isCurrent()) controller.abort(new Error(PROJECT_CLOSED))
+  }
+  const removals = [CurrentProjectStore.subscribe(follow), PendingRequestStore.subscribe(follow)]
+  const signal = AbortSignal.any([controller.signal, scope.signal, scope.account.signal])
+  return {
+    guard: {
+      signal,
+      assertCurrent() {
+        signal.throwIfAborted()
+        scope.assertCurrent()
+        if (!isCurrent()) throw new Error(PROJECT_CLOSED)
+      },
+    },
+    dispose() {
+      for (const remove of removals) remove()
+    },
+  }
+}
+
+function assertEmptyTimeline(): void {
+  if (ItemsStore.getState().items.length > 0) throw new Error(TIMELINE_CHANGED)
+}
+
+/** A new project has none. A video's sound takes one of its own. */
+function addMissingTracks({ mimeType, audioCodec }: MediaMetadata): void {
+  const isVideo = mimeType.startsWith('video/')
+  const kinds: TrackKind[] = !isVideo ? ['audio'] : audioCodec ? ['video', 'audio'] : ['video']
+  for (const kind of kinds) {
+    const { tracks, setTracks } = ItemsStore.getState()
+    if (!tracks.some((track) => track.kind === kind && !track.locked)) {
+      setTracks(addOuterTrack(tracks, kind).tracks)
+    }
+  }
+}
+
+/** After a try that failed the person sends it: it waits in the assistant's field. */
+async function sendRequest(request: CreationRequest, guard: EditGuard): Promise<void> {
+  const { quickstart: _quickstart, ...saved } = request
+  const { conversation } = await liveSession(guard.signal)
+  const { autoSend } = PendingRequestStore.getState()
+  if (autoSend) {
+    const { restoreAgentRequest } = await import('@/conversation/session/open-session')
+    restoreAgentRequest(conversation, saved)
+  } else conversation.store.setState({ draft: request.prompt })
+  PendingRequestStore.setState({ phase: 'idle', progress: '', prompt: request.prompt, autoSend: false })
+}
+
+function liveSession(signal: AbortSignal): Promise<EditorAgentSession> {
+  return new Promise((resolve, reject) => {
+    const settle = () => {
+      const { session, error } = AgentSessionStore.getState()
+      if (!session && !error && !signal.aborted) return
+      unsubscribe()
+      if (signal.aborted) reject(signal.reason)
+      else if (session) resolve(session)
+      else reject(new Error(error!))
+    }
+    const unsubscribe = AgentSessionStore.subscribe(settle)
+    signal.addEventListener('abort', settle)
+    settle()
+  })
+}
+
+async function runLeftQuickTool(projectId: string): Promise<void> {
+  const tool = takePendingQuickTool(projectId)
+  if (tool) await runPendingQuickTool(projectId, tool)
+}
+
+/** Does the work of a quick tool in the open project and shows what came of it. */
+export async function runPendingQuickTool(projectId: string, tool: PendingQuickTool): Promise<void> {
+  const event = log.startEvent('quick-tool-run', newOperationId())
+  event.merge({ projectId, tool: tool.tool })
+  const before = captureEditorSnapshot()
+  let steps = 0
+  const work = async () => {
+    const { runQuickToolRecipe } = await import('@/creation/home/quick-tool-recipes')
+    await runQuickToolRecipe(tool, before, (receipt) => {
+      steps += 1
+      recordHandReceipt(projectId, receipt)
+    })
+  }
+  try {
+    await notices.promise(work(), {
+      loading: translate(`quickTools.running.${tool.tool}`),
+      success: () => translate(`quickTools.done.${tool.tool}`),
+      error: (error) => translate('quickTools.stopped', { reason: (error as Error).message }),
+    })
+    event.success({ steps })
+    showChange(before.items)
+  } catch (error) {
+    event.failure(error, { steps })
+  }
+}
+
+function showChange(before: readonly TimelineItem[]): void {
+  const { items, itemById } = ItemsStore.getState()
+  const changed = firstChangedItem(before, items)
+  if (!changed || !itemById.has(changed.id)) return
+  SelectionStore.getState().selectItems([changed.id])
+  PlaybackStore.getState().setCurrentFrame(changed.from)
+}

@@ -1,0 +1,61 @@
+import { Plus } from 'lucide'
+import type { ReactNode } from 'react'
+import type { ChipKind, RequestChips } from '@/creation/records'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuLabel,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { CHIP_ICONS, SETTING_KINDS } from './chip-kinds'
+
+const AddIcon = createIcon(Plus, 'AddIcon')
+
+interface ComposerAddMenuProps {
+  chips: RequestChips
+  disabled: boolean
+  /** Rows above the settings. */
+  children?: ReactNode
+  onOpen(kind: ChipKind): void
+}
+
+/** Everything that a request can get beside its words. */
+export function ComposerAddMenu({ chips, disabled, children, onOpen }: ComposerAddMenuProps) {
+  const translate = useTranslate()
+  const free = SETTING_KINDS.filter((kind) => chips[kind] === undefined)
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          disabled={disabled}
+          aria-label={translate('composer.add')}
+          data-tooltip={translate('composer.add')}
+        >
+          <AddIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start">
+        {children}
+        {children && free.length > 0 && <DropdownMenuSeparator />}
+        {free.length > 0 && <DropdownMenuLabel>{translate('composer.settings')}</DropdownMenuLabel>}
+        {free.map((kind) => {
+          const Icon = CHIP_ICONS[kind]
+          return (
+            // The chip's own menu opens once this one is gone.
+            <DropdownMenuItem key={kind} onSelect={() => setTimeout(() => onOpen(kind))}>
+              <Icon />
+              {translate(`composer.chips.kinds.${kind}`)}
+            </DropdownMenuItem>
+          )
+        })}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}

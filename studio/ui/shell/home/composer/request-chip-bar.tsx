@@ -1,0 +1,113 @@
+import type { KeyboardEvent } from 'react'
+import { CHIP_KINDS } from '@/creation/home/prompt-chips'
+import type { ChipKind, RequestChips } from '@/creation/records'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuLabel,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { CloseIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { CHIP_ICONS, chipOptionId, chipOptions, chipValueLabel, SETTING_KINDS } from './chip-kinds'
+import './request-chip-bar.css'
+
+interface RequestChipBarProps {
+  chips: RequestChips
+  disabled: boolean
+  /** The kind whose menu is open; it shows before it has a value. */
+  opening: ChipKind | null
+  onOpeningChange(kind: ChipKind | null): void
+  onChange(chips: RequestChips): void
+}
+
+/** What the agent has to keep to. */
+export function RequestChipBar(props: RequestChipBarProps) {
+  const { chips, opening } = props
+  const translate = useTranslate()
+  const kinds = CHIP_KINDS.filter((kind) => chips[kind] !== undefined || kind === opening)
+  if (kinds.length === 0) return null
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a flex row in every browser.
+    <div
+      className="quobrix-request-chips"
+      data-testid="request-chips"
+      role="group"
+      aria-label={translate('composer.chips.label')}
+    >
+      {kinds.map((kind) => (
+        <RequestChip key={kind} kind={kind} {...props} />
+      ))}
+    </div>
+  )
+}
+
+function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
+  const { kind, chips, disabled, opening, onOpeningChange, onChange } = props
+  const translate = useTranslate()
+  const Icon = CHIP_ICONS[kind]
+  const label = translate(`composer.chips.kinds.${kind}`)
+  const value = chipValueLabel(kind, chips) ?? translate(`composer.chips.choose.${kind}`)
+
+  const remove = () => {
+    const { [kind]: _removed, ...kept } = chips
+    onOpeningChange(null)
+    onChange(kept)
+  }
+  const removeByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Backspace' && event.key !== 'Delete') return
+    event.preventDefault()
+    remove()
+  }
+  const face = (
+    <button
+      type="button"
+      disabled={disabled}
+      aria-label={translate('composer.chips.change', { label, value })}
+      onKeyDown={removeByKey}
+    >
+      <Icon size={14} />
+      <span>{value}</span>
+    </button>
+  )
+  return (
+    <span className="quobrix-request-chip" data-testid="request-chip" data-chip={kind}>
+      {SETTING_KINDS.includes(kind) ? (
+        <DropdownMenu
+          open={opening === kind}
+          onOpenChange={(isOpen) => onOpeningChange(isOpen ? kind : null)}
+        >
+          <DropdownMenuTrigger asChild>{face}</DropdownMenuTrigger>
+          <DropdownMenuContent align="start">
+            <DropdownMenuLabel>{label}</DropdownMenuLabel>
+            <DropdownMenuRadioGroup value={chipOptionId(kind, chips) ?? ''}>
+              {chipOptions(kind).map((option) => (
+                <DropdownMenuRadioItem
+                  key={option.id}
+                  value={option.id}
+                  className="quobrix-choice"
+                  onSelect={() => onChange({ ...chips, ...option.chips })}
+                >
+                  <span>{option.label}</span>
+                  {option.hint && <small>{option.hint}</small>}
+                </DropdownMenuRadioItem>
+              ))}
+            </DropdownMenuRadioGroup>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      ) : (
+        face
+      )}
+      <button
+        type="button"
+        disabled={disabled}
+        aria-label={translate('composer.chips.remove', { label })}
+        onClick={remove}
+      >
+        <CloseIcon size={12} />
+      </button>
+    </span>
+  )
+}

@@ -1,0 +1,195 @@
+import { ArrowUp, Eye, FilePlus, FolderPlus, LoaderCircle } from 'lucide'
+import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { isAbortError } from '@/base/failures'
+import { newId } from '@/base/ids'
+import { StudioSettingsStore } from '@/base/settings'
+import { useStore } from '@/base/use-store'
+import type { RunMode } from '@/conversation/records'
+import { CreationAgents } from '@/conversation/requests/creation-agents'
+import { readAgentChoice, rememberAgentChoice } from '@/conversation/session/agent-choice'
+import { writePromptChips } from '@/creation/home/prompt-chips'
+import { createRequestProject } from '@/creation/home/start-request'
+import type { Blueprint, ChipKind, RequestChips } from '@/creation/records'
+import { showMediaFilePicker } from '@/storage/library/file-picker'
+import { Button } from '@/ui/kit/button'
+import { DropdownMenuItem } from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { RunModePicker } from '@/ui/panels/workflows/run-mode-picker'
+import { WorkflowShelves } from '@/ui/panels/workflows/workflow-shelves'
+import { rememberComposerPlace } from '../composer-slide'
+import { launchProjectFromHome } from '../project-launch'
+import { ComposerAddMenu } from './composer-add-menu'
+import { CreationAgentChooser } from './creation-agent-chooser'
+import { FolderScanStatus, IntakeSummary, SelectedFiles } from './intake'
+import { NoAgentNotice } from './no-agent-notice'
+import { PromptBox } from './prompt-box'
+import { RequestChipBar } from './request-chip-bar'
+import { SendsPreview } from './sends-preview'
+import { useFolderScan } from './use-folder-scan'
+import './request-composer.css'
+
+const BlueprintsDialog = lazy(() => import('@/ui/panels/workflows/blueprints-dialog'))
+
+const FilesIcon = createIcon(FilePlus, 'FilesIcon')
+const FolderIcon = createIcon(FolderPlus, 'FolderIcon')
+const PreviewIcon = createIcon(Eye, 'PreviewIcon')
+const SendIcon = createIcon(ArrowUp, 'SendIcon')
+const SendingIcon = createIcon(LoaderCircle, 'SendingIcon')
+
+const LONGEST_PROMPT = 8_000
+
+/** Home's way to the agent: a request in the person's words, with what it has to keep to. */
+export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools(): void }) {
+  const translate = useTranslate()
+  const agents = useStore(CreationAgents, (state) => state)
+  const fullAccess = useStore(StudioSettingsStore, (state) => state.keepFullAccess)
+  const [text, setText] = useState('')
+  const [chips, setChips] = useState<RequestChips>({})
+  const [opening, setOpening] = useState<ChipKind | null>(null)
+  const [mode, setMode] = useState<RunMode>(() => readAgentChoice().runMode)
+  const [files, setFiles] = useState<readonly FileSystemFileHandle[]>([])
+  const folder = useFolderScan()
+  const [showsPrompt, setShowsPrompt] = useState(false)
+  const [isBrowsing, setIsBrowsing] = useState(false)
+  const composer = useRef<HTMLDivElement>(null)
+  const textarea = useRef<HTMLTextAreaElement>(null)
+  const { isSending, error, send } = useSending()
+  useEffect(() => void agents.refresh(), [agents.refresh])
+
+  const hasAgent = agents.selected?.status === 'ready'
+  const isReady = hasAgent && text.trim() !== '' && !isSending && !folder.scanning
+
+  const submit = () => {
+    if (!isReady) return
+    rememberComposerPlace(composer.current!)
+    const { providerId, modelId, effort } = agents.selection
+    const agent = { providers: agents.providers, providerId: providerId ?? undefined, modelId, effort }
+    void send({ text, chips, runMode: mode, agent, files, folder: folder.found })
+  }
+  const chooseMode = (runMode: RunMode) => {
+    setMode(runMode)
+    rememberAgentChoice({ runMode })
+  }
+  const startFrom = ({ id, name, source }: Blueprint) => {
+    const { workflow: _workflow, blueprint: _blueprint, ...others } = chips
+    setChips({ ...others, [source === 'studio' ? 'workflow' : 'blueprint']: { id, name } })
+    textarea.current?.focus()
+  }
+  const addFiles = async () => {
+    const picked = await showMediaFilePicker({ multiple: true })
+    setFiles((earlier) => [...earlier, ...picked])
+  }
+
+  return (
+    <div className="quobrix-composer-area">
+      <div ref={composer} className="quobrix-composer" data-testid="prompt-composer">
+        <PromptBox
+          value={text}
+          onValueChange={setText}
+          disabled={isSending}
+          maxLength={LONGEST_PROMPT}
+          textareaRef={textarea}
+          submit={submit}
+        />
+        <RequestChipBar
+          chips={chips}
+          disabled={isSending}
+          opening={opening}
+          onOpeningChange={setOpening}
+          onChange={setChips}
+        />
+        <SelectedFiles
+          files={files}
+          disabled={isSending}
+          onRemove={(index) => setFiles(files.filter((_, other) => other !== index))}
+        />
+        {folder.scanning && <FolderScanStatus controller={folder.scanning} />}
+        {folder.found && <IntakeSummary scan={folder.found.scan} onRemove={folder.clear} />}
+        <footer>
+          <ComposerAddMenu chips={chips} disabled={isSending} onOpen={setOpening}>
+            <DropdownMenuItem onSelect={addFiles}>
+              <FilesIcon />
+              {translate('composer.attach')}
+            </DropdownMenuItem>
+            {folder.canPick && (
+              <DropdownMenuItem onSelect={folder.pick}>
+                <FolderIcon />
+                {translate('composer.attachFolder')}
+              </DropdownMenuItem>
+            )}
+          </ComposerAddMenu>
+          <RunModePicker mode={mode} fullAccess={fullAccess} disabled={isSending} onChange={chooseMode} />
+          <span className="quobrix-composer-space" />
+          <CreationAgentChooser disabled={isSending} />
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-pressed={showsPrompt}
+            aria-label={translate('composer.showSends')}
+            data-tooltip={translate('composer.showSends')}
+            onClick={() => setShowsPrompt(!showsPrompt)}
+          >
+            <PreviewIcon />
+          </Button>
+          <Button
+            size="icon-sm"
+            className="quobrix-composer-send"
+            disabled={!isReady}
+            aria-label={translate('composer.send')}
+            data-tooltip={translate('composer.sendTitle')}
+            onClick={submit}
+          >
+            {isSending ? <SendingIcon className="quobrix-spinning" /> : <SendIcon />}
+          </Button>
+        </footer>
+      </div>
+      {(error ?? folder.error) && <p role="alert">{error ?? folder.error}</p>}
+      {showsPrompt && (
+        <SendsPreview
+          prompt={writePromptChips(text, chips, mode === 'plan')}
+          agentName={agents.selected?.label}
+          mode={mode}
+        />
+      )}
+      {!hasAgent && !agents.loading && <NoAgentNotice onUseQuickTools={onUseQuickTools} />}
+      <WorkflowShelves
+        onChoose={startFrom}
+        onBrowse={() => setIsBrowsing(true)}
+        compact
+        disabled={isSending}
+      />
+      <Suspense>
+        {isBrowsing && <BlueprintsDialog onChoose={startFrom} onClose={() => setIsBrowsing(false)} />}
+      </Suspense>
+    </div>
+  )
+}
+
+/** Makes the project and hands it over; what still runs when home is left is not opened. */
+function useSending() {
+  const [isSending, setIsSending] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const end = useRef<AbortController | null>(null)
+  useEffect(() => () => end.current?.abort(), [])
+
+  const send = async (composed: Parameters<typeof createRequestProject>[0]) => {
+    end.current = new AbortController()
+    const { signal } = end.current
+    const guard = { signal, assertCurrent: () => signal.throwIfAborted() }
+    const projectId = newId()
+    setIsSending(true)
+    setError(null)
+    try {
+      const request = await createRequestProject(composed, projectId, guard)
+      guard.assertCurrent()
+      const prepare = async (onDisk: () => void) => onDisk()
+      await launchProjectFromHome({ projectId, fresh: true, prepare, request })
+    } catch (failure) {
+      if (!isAbortError(failure)) setError((failure as Error).message)
+    } finally {
+      setIsSending(false)
+    }
+  }
+  return { isSending, error, send }
+}

@@ -1,0 +1,32 @@
+import type { ReactNode } from 'react'
+import './option-group.css'
+
+interface OptionGroupProps {
+  label: string
+  value: string
+  options: readonly { id: string; name: string; hint?: string; picture?: ReactNode }[]
+  onChange(id: string): void
+  disabled?: boolean
+}
+
+/** A few choices that are all in sight. */
+export function OptionGroup({ label, value, options, onChange, disabled }: OptionGroupProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be laid out as a grid in every browser.
+    <div className="quobrix-options" role="group" aria-label={label}>
+      {options.map(({ id, name, hint, picture }) => (
+        <button
+          key={id}
+          type="button"
+          aria-pressed={id === value}
+          disabled={disabled}
+          onClick={() => onChange(id)}
+        >
+          {picture && <span className="quobrix-option-picture">{picture}</span>}
+          <strong>{name}</strong>
+          {hint && <small>{hint}</small>}
+        </button>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+import { useEffect, useRef, useState } from 'react'
+import { isAbortError } from '@/base/failures'
+import type { ProjectCreationService } from '@/creation/home/quick-tools'
+import type { QuickToolRequest } from '@/creation/records'
+import { openProjectFromHome } from '../project-launch'
+
+export interface QuickToolRun {
+  running: boolean
+  error: string | null
+  /** `onStarted` comes once the project is on its way into the editor. */
+  go(request: QuickToolRequest, onStarted?: () => void): Promise<void>
+}
+
+/** Runs quick tools as long as the view that uses it is shown. */
+export function useQuickToolRun(): QuickToolRun {
+  const service = useRef<ProjectCreationService | null>(null)
+  const [running, setRunning] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  useEffect(() => () => service.current?.dispose(), [])
+
+  const go = async (request: QuickToolRequest, onStarted?: () => void) => {
+    setRunning(true)
+    setError(null)
+    try {
+      const { ProjectCreationService, QuickToolRunner } = await import('@/creation/home/quick-tools')
+      service.current ??= new ProjectCreationService(openProjectFromHome)
+      await new QuickToolRunner(service.current).run(request)
+      onStarted?.()
+    } catch (failure) {
+      if (!isAbortError(failure)) setError((failure as Error).message)
+    } finally {
+      setRunning(false)
+    }
+  }
+  return { running, error, go }
+}

@@ -1,0 +1,87 @@
+import { useNavigate } from '@tanstack/react-router'
+import { type RefObject, useEffect, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { EditorReadiness } from '../editor/readiness'
+import { decideLaunch, LONGEST_WAIT_FOR_AGENT_MS } from './launch-decision'
+import { type EditorProject, EditorStage, endStage } from './project-launch'
+import { revealEditor } from './reveal-editor'
+
+/** What takes longer, or cannot get ready, is told by the editor itself. */
+const LONGEST_WAIT_MS = 4_000
+const TEXT_FIELDS = 'input, textarea, [contenteditable="true"]'
+
+/** Shows the staged editor once it is asked for and ready; somebody who is typing on home is not interrupted. */
+export function useReveal(layer: RefObject<HTMLElement | null>, staged: EditorProject | null): void {
+  const navigate = useNavigate()
+  const { request, isRevealing } = useStore(EditorStage, (state) => state)
+  const projectId = staged?.project.id ?? null
+  const isReady = useStore(EditorReadiness, (state) => state.ready && state.projectId === projectId)
+  const hasWaited = useHasWaited(projectId)
+  const isDue = projectId !== null && request !== null && (isReady || hasWaited) && !isRevealing
+
+  useEffect(() => {
+    if (!isDue) return
+    const startedAt = performance.now()
+    const end = new AbortController()
+    let agentActive = false
+
+    const decide = () => {
+      if (end.signal.aborted || EditorStage.getState().isRevealing) return
+      const decision = decideLaunch({
+        asked: request.now,
+        writing: isWriting(),
+        agentActive,
+        waitedMs: performance.now() - startedAt,
+      })
+      EditorStage.setState({ isOffered: decision === 'offer' })
+      if (decision !== 'go' || !layer.current) return
+      EditorStage.setState({ isRevealing: true })
+      const show = () => navigate({ to: '/editor/$projectId', params: { projectId } })
+      revealEditor(layer.current, show).then(() => endStage(), endStage)
+    }
+    decide()
+    const timer = setTimeout(decide, LONGEST_WAIT_FOR_AGENT_MS)
+    // The focus has moved only after its event.
+    const decideSoon = () => queueMicrotask(decide)
+    for (const event of ['focusin', 'focusout', 'input']) {
+      document.addEventListener(event, decideSoon, { signal: end.signal })
+    }
+    if (!request.now) {
+      void followAgent(end.signal, (isActive) => {
+        agentActive = isActive
+        decide()
+      })
+    }
+    return () => {
+      end.abort()
+      clearTimeout(timer)
+    }
+  }, [isDue, request, projectId, layer, navigate])
+}
+
+/** Tells whether the agent of the staged project is at work, now and after each change. */
+async function followAgent(signal: AbortSignal, tell: (isActive: boolean) => void): Promise<void> {
+  const { AgentSessionStore } = await import('@/conversation/session/agent-session-store')
+  const store = AgentSessionStore.getState().session?.conversation.store
+  if (!store || signal.aborted) return
+  const tellPhase = () => tell(store.getState().phase !== 'idle')
+  signal.addEventListener('abort', store.subscribe(tellPhase))
+  tellPhase()
+}
+
+function useHasWaited(projectId: string | null): boolean {
+  const [waitedFor, setWaitedFor] = useState<string | null>(null)
+  useEffect(() => {
+    if (!projectId) return
+    const timer = setTimeout(() => setWaitedFor(projectId), LONGEST_WAIT_MS)
+    return () => clearTimeout(timer)
+  }, [projectId])
+  return projectId !== null && waitedFor === projectId
+}
+
+/** A field that holds nothing yet keeps nobody busy. */
+function isWriting(): boolean {
+  const focused = document.activeElement
+  if (!(focused instanceof HTMLElement && focused.matches(TEXT_FIELDS))) return false
+  return ((focused as Partial<HTMLInputElement>).value ?? focused.textContent ?? '').trim() !== ''
+}

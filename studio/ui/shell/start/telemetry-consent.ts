@@ -1,0 +1,47 @@
+import { createStore } from '@/base/store'
+
+/** What the person allows or declines, one by one. */
+export const CONSENT_CATEGORIES = ['errors', 'agent', 'usage'] as const
+
+export type ConsentCategory = (typeof CONSENT_CATEGORIES)[number]
+
+export interface TelemetryConsent extends Record<ConsentCategory, boolean> {
+  enabled: boolean
+  /** Whether the person has made a choice. */
+  answered: boolean
+}
+
+const CONSENT_KEY = 'quobrix-studio-telemetry-consent'
+const NO_CONSENT: TelemetryConsent = {
+  enabled: false,
+  errors: false,
+  agent: false,
+  usage: false,
+  answered: false,
+}
+
+/** What may be sent, and whether the person still has to be asked. */
+export const TelemetryClient = createStore<{
+  ready: boolean
+  required: boolean
+  consent: TelemetryConsent
+  /** Throws, and changes nothing, when the answer cannot be stored. */
+  setConsent(consent: TelemetryConsent): void
+}>((set) => ({
+  ready: false,
+  required: false,
+  consent: readStored<TelemetryConsent>(CONSENT_KEY) ?? NO_CONSENT,
+  setConsent(consent) {
+    localStorage.setItem(CONSENT_KEY, JSON.stringify(consent))
+    set({ consent })
+  },
+}))
+
+/** Null when nothing readable is stored. */
+export function readStored<T>(key: string): T | null {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? 'null') as T | null
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,149 @@
+import { filterEventProperties } from '@quobrix/desktop-bridge/diagnostics'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import { hostedApiFetch } from '@/base/hosted-api'
+import { newId } from '@/base/ids'
+import type { ForwardedLogRecord } from '@/base/logger'
+import { listenToTelemetry, WORKER_ERROR_CHANNEL, type WorkerErrorReport } from '@/base/telemetry'
+import { currentAccount } from '@/storage/session'
+import { buildErrorReport } from './error-report'
+import { exportMetrics } from './export-metrics'
+import { loadRuntimeSettings } from './runtime-settings'
+import { type ConsentCategory, readStored, TelemetryClient } from './telemetry-consent'
+
+interface TelemetryRecord {
+  name: string
+  at: number
+  data: object
+}
+
+const INSTALL_KEY = 'quobrix-studio-install'
+const MILESTONES_KEY = 'quobrix-studio-milestones'
+const FLUSH_EVERY_MS = 30_000
+const MAX_QUEUED = 200
+const MAX_BREADCRUMBS = 20
+
+const sessionId = newId()
+const breadcrumbs: string[] = []
+let queue: { category: ConsentCategory; record: TelemetryRecord }[] = []
+let isEnabled = false
+let isSampled = true
+
+/** Takes what the page logs and what its workers report, and sends it now and then as far as the person allows. */
+export async function startReports(early: readonly ForwardedLogRecord[]): Promise<void> {
+  early.forEach(takeLogRecord)
+  globalThis.quobrixLogSink = takeLogRecord
+  listenToTelemetry({
+    event: (name, data) => enqueue(name.startsWith('agent.') ? 'agent' : 'usage', name, data),
+    error: captureError,
+    featureUsed: (feature) => enqueue('usage', 'feature.used', { feature }),
+    onboardingMilestone: recordMilestone,
+    panelMark: (mark) => addBreadcrumb(`panel ${mark}`),
+  })
+  listenToWorkers()
+
+  const { telemetry } = await loadRuntimeSettings()
+  const isDesktop = getDesktopBridge() !== null
+  isEnabled = telemetry.enabled
+  isSampled = isDesktop || Math.random() < telemetry.usageSampleRate
+  TelemetryClient.setState({ ready: true, required: !isDesktop && telemetry.consentRequired })
+  flush()
+  setInterval(flush, FLUSH_EVERY_MS)
+  addEventListener('pagehide', flush)
+}
+
+function listenToWorkers(): void {
+  try {
+    const workers = new BroadcastChannel(WORKER_ERROR_CHANNEL)
+    workers.onmessage = ({ data }: MessageEvent<WorkerErrorReport>) => {
+      const error = Object.assign(new Error(data.message), { name: data.name, stack: data.stack })
+      captureError(error, { subject: data.subject, handled: data.handled })
+    }
+  } catch {
+    // Without broadcast channels the workers' errors stay with them.
+  }
+}
+
+function takeLogRecord(record: ForwardedLogRecord): void {
+  if (record.kind === 'error') {
+    captureError(record.error ?? new Error(record.message), { subject: record.scope, handled: true })
+    return
+  }
+  const { name, data, error } = record
+  enqueue(name.startsWith('agent.') ? 'agent' : 'usage', name, data)
+  if (name === 'render-queue-job') enqueue('usage', 'export', { ...data, ...exportMetrics(data) })
+  const isCancelled = error instanceof Error && error.name === 'AbortError'
+  if (record.outcome === 'failure' && !isCancelled) {
+    captureError(error, { subject: record.scope, handled: true })
+  }
+}
+
+/** Counts once for each person who uses this browser. */
+function recordMilestone(name: string): void {
+  const key = `${MILESTONES_KEY}:${currentAccount()?.key}`
+  const reached = readStored<string[]>(key) ?? []
+  if (reached.includes(name)) return
+  localStorage.setItem(key, JSON.stringify([...reached, name]))
+  enqueue('usage', 'onboarding.milestone', { name })
+}
+
+function captureError(error: unknown, options: { subject: string; handled: boolean }): void {
+  const report = buildErrorReport(error, { ...options, breadcrumbs })
+  enqueue('errors', 'error', { ...report.fields, fingerprint: report.fingerprint })
+  addBreadcrumb(`${options.subject}: ${report.fields.errorName}`)
+}
+
+function enqueue(category: ConsentCategory, name: string, fields: object): void {
+  if (category === 'usage' && !isSampled) return
+  const data = category === 'errors' ? fields : filterEventProperties(name, fields)
+  queue.push({ category, record: { name, at: Date.now(), data } })
+  if (queue.length > MAX_QUEUED) queue.shift()
+}
+
+function addBreadcrumb(line: string): void {
+  breadcrumbs.push(line)
+  if (breadcrumbs.length > MAX_BREADCRUMBS) breadcrumbs.shift()
+}
+
+/** Sends what the person allows; the rest waits for an answer, or goes when there was one. */
+function flush(): void {
+  const { consent, required, ready } = TelemetryClient.getState()
+  if (!ready || queue.length === 0 || (required && !consent.answered)) return
+  const allowed = queue.filter(({ category }) => !required || (consent.enabled && consent[category]))
+  queue = []
+  if (!isEnabled || allowed.length === 0) return
+  sendTelemetryBatch(
+    allowed.map(({ record }) => record),
+    [...new Set(allowed.map(({ category }) => category))],
+  )
+}
+
+/** Also while the page goes away. What cannot be sent is lost. */
+function sendTelemetryBatch(
+  events: readonly TelemetryRecord[],
+  categories: readonly ConsentCategory[],
+): void {
+  const envelope = {
+    surface: 'studio-web',
+    release: import.meta.env.VITE_RELEASE || 'development',
+    channel: import.meta.env.VITE_RELEASE_CHANNEL || 'development',
+    os: systemFamily(),
+    installId: installId(),
+    sessionId,
+  }
+  const headers = { 'Content-Type': 'application/json' }
+  const body = JSON.stringify({ envelope, categories, events })
+  hostedApiFetch('/api/telemetry/batch', { method: 'POST', headers, body, keepalive: true }, null).catch(
+    () => {},
+  )
+}
+
+function systemFamily(): string {
+  const names = { mac: /Mac OS/, windows: /Windows/, chromeos: /CrOS/, android: /Android/, linux: /Linux/ }
+  return Object.entries(names).find(([, mark]) => mark.test(navigator.userAgent))?.[0] ?? 'other'
+}
+
+function installId(): string {
+  const id = readStored<string>(INSTALL_KEY) ?? newId()
+  localStorage.setItem(INSTALL_KEY, JSON.stringify(id))
+  return id
+}

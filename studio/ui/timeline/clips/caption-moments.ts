@@ -1,0 +1,43 @@
+import type { MouseEvent, SyntheticEvent } from 'react'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import type { CaptionItem } from '@/document/records'
+
+/** A line or a word; seconds from the captions' first frame. */
+interface CaptionMoment {
+  startSeconds: number
+  endSeconds: number
+}
+
+/** Selects the captions and goes to the frame under the pointer. */
+export function showCaptionMoment(
+  event: MouseEvent<HTMLElement>,
+  item: CaptionItem,
+  { startSeconds, endSeconds }: CaptionMoment,
+  fps: number,
+): void {
+  event.stopPropagation()
+  const { left, width } = event.currentTarget.getBoundingClientRect()
+  // The keyboard has no place on the chip.
+  const share = event.detail === 0 || width === 0 ? 0 : (event.clientX - left) / width
+  const seconds = startSeconds + Math.min(1, Math.max(0, share)) * (endSeconds - startSeconds)
+  SelectionStore.getState().selectItems([item.id])
+  PlaybackStore.getState().setCurrentFrame(item.from + Math.floor(seconds * fps))
+}
+
+/** No drag of the clip begins here. */
+export function keepFromClip(event: SyntheticEvent): void {
+  event.stopPropagation()
+}
+
+export function placeInCaptions(
+  item: CaptionItem,
+  { startSeconds, endSeconds }: CaptionMoment,
+  fps: number,
+): { left: string; width: string } {
+  const seconds = item.durationInFrames / fps
+  return {
+    left: `${(100 * startSeconds) / seconds}%`,
+    width: `calc(${(100 * (endSeconds - startSeconds)) / seconds}% - 2px)`,
+  }
+}

@@ -1,0 +1,281 @@
+import { useEffect, useMemo, useState } from 'react'
+import { createLogger } from '@/base/logger'
+import { translate } from '@/base/translate'
+import { useStore } from '@/base/use-store'
+import { HistoryStore, nextHistoryEntry, stepEditorHistory } from '@/document/core/history'
+import type { SourceRange } from '@/storage/records'
+import {
+  type AudioConfidence,
+  detectFillersInClips,
+  FILLER_REMOVAL_PRESETS,
+  scoreFillers,
+} from '@/text/speech/fillers'
+import {
+  removeFillerWordsFromItems,
+  removeSilenceFromItems,
+  showRemovalOverlays,
+} from '@/text/speech/removal'
+import { analyzeSilenceForItems } from '@/text/speech/silence'
+import { Button } from '@/ui/kit/button'
+import { Checkbox } from '@/ui/kit/checkbox'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/kit/dialog'
+import { Progress } from '@/ui/kit/progress'
+import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { useTranslate } from '@/ui/kit/use-translate'
+import './speech-removal-dialog.css'
+import { type SpeechRemovalRequest, SpeechRemovalStore } from './speech-removal-store'
+
+/** A stretch of a source that may go, a filler word with its text. */
+interface Candidate extends SourceRange {
+  mediaId: string
+  text?: string
+  audioConfidence?: AudioConfidence
+}
+
+type Findings = { candidates: Candidate[] } | { failure: 'failed' | 'noTranscript' }
+
+const OVERLAY_ID = 'speech-removal'
+const NONE: readonly Candidate[] = []
+const SHORTEST_PAUSES_MS = [300, 500, 1000, 2000]
+
+const log = createLogger('SpeechRemoval')
+
+/** Finds the pauses or filler words of the chosen clips, marks them there, and cuts them once the person has seen them. */
+export function SpeechRemovalDialog() {
+  const { request, close } = useStore(SpeechRemovalStore, (state) => state)
+  return request && <SpeechRemovalReview request={request} onClose={close} />
+}
+
+function SpeechRemovalReview({ request, onClose }: { request: SpeechRemovalRequest; onClose(): void }) {
+  const translateText = useTranslate()
+  const { kind } = request
+  const [choice, setChoice] = useState(kind === 'silence' ? '500' : 'conservative')
+  const { findings, progress } = useFindings(request, choice)
+  const [left, setLeft] = useState<ReadonlySet<Candidate>>(new Set())
+  const [removedCount, setRemovedCount] = useState<number | null>(null)
+  const candidates = findings && 'candidates' in findings ? findings.candidates : NONE
+  const chosen = useMemo(() => candidates.filter((candidate) => !left.has(candidate)), [candidates, left])
+  const isDone = removedCount !== null
+  useOverlays(request, isDone ? NONE : chosen)
+
+  const remove = () => {
+    const run = kind === 'silence' ? removeSilenceFromItems : removeFillerWordsFromItems
+    setRemovedCount(run(request.itemIds, rangesByMedia(chosen)).removedRangeCount)
+  }
+  const toggle = (candidate: Candidate) => {
+    const next = new Set(left)
+    if (!next.delete(candidate)) next.add(candidate)
+    setLeft(next)
+  }
+  return (
+    // The marks on the clips are to be seen and played meanwhile.
+    <Dialog open modal={false} onOpenChange={(open) => !open && onClose()}>
+      <DialogContent
+        className="quobrix-speech-removal"
+        aria-modal={false}
+        showCloseButton={false}
+        onInteractOutside={(event) => event.preventDefault()}
+      >
+        <DialogHeader>
+          <DialogTitle>{translateText(`timeline.speechRemoval.${kind}Title`)}</DialogTitle>
+          <DialogDescription>
+            {isDone
+              ? translateText('timeline.speechRemoval.removed', { count: removedCount })
+              : describeFindings(kind, findings, chosen)}
+          </DialogDescription>
+        </DialogHeader>
+        {!findings && kind === 'silence' && (
+          <Progress value={100 * progress} aria-label={translateText('timeline.reverse.progress')} />
+        )}
+        {!isDone && <ReachChoice kind={kind} value={choice} onChange={setChoice} />}
+        {!isDone && kind === 'fillers' && <FillerList fillers={candidates} left={left} onToggle={toggle} />}
+        <DialogFooter>
+          {isDone && kind === 'fillers' && <ReviewHistory />}
+          <Button variant="outline" onClick={onClose}>
+            {isDone
+              ? translateText('common.close', { defaultValue: 'Close' })
+              : translateText('common.cancel', { defaultValue: 'Cancel' })}
+          </Button>
+          {!isDone && (
+            <Button disabled={chosen.length === 0} onClick={remove}>
+              {translateText('timeline.speechRemoval.remove')}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+interface ReachChoiceProps {
+  kind: SpeechRemovalRequest['kind']
+  value: string
+  onChange(value: string): void
+}
+
+function ReachChoice({ kind, value, onChange }: ReachChoiceProps) {
+  const translateText = useTranslate()
+  const label = translateText(`timeline.speechRemoval.${kind === 'silence' ? 'shortestPause' : 'reach'}`)
+  const options =
+    kind === 'silence'
+      ? SHORTEST_PAUSES_MS.map((ms) => ({ id: String(ms), text: `${ms / 1000} s` }))
+      : FILLER_REMOVAL_PRESETS.map(({ id }) => ({
+          id,
+          text: translateText(`timeline.speechRemoval.presets.${id}`),
+        }))
+  return (
+    <div className="quobrix-speech-removal-choice">
+      <span>{label}</span>
+      <Select value={value} onValueChange={onChange}>
+        <CompactSelectTrigger aria-label={label} />
+        <SelectContent>
+          {options.map(({ id, text }) => (
+            <CompactSelectItem key={id} value={id}>
+              {text}
+            </CompactSelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+    </div>
+  )
+}
+
+interface FillerListProps {
+  fillers: readonly Candidate[]
+  /** Those that stay. */
+  left: ReadonlySet<Candidate>
+  onToggle(filler: Candidate): void
+}
+
+function FillerList({ fillers, left, onToggle }: FillerListProps) {
+  const translateText = useTranslate()
+  if (fillers.length === 0) return null
+  return (
+    <ul className="quobrix-speech-removal-words">
+      {fillers.map((filler) => {
+        const level = filler.audioConfidence?.level ?? 'unknown'
+        return (
+          <li key={`${filler.mediaId}:${filler.start}`}>
+            <Checkbox
+              checked={!left.has(filler)}
+              aria-label={filler.text}
+              onCheckedChange={() => onToggle(filler)}
+            />
+            <span dir="auto">{filler.text}</span>
+            <span className="quobrix-confidence" data-level={level}>
+              {translateText(`timeline.speechRemoval.confidence.${level}`)}
+            </span>
+          </li>
+        )
+      })}
+    </ul>
+  )
+}
+
+/** Takes back the cuts of this review alone. */
+function ReviewHistory() {
+  const translateText = useTranslate()
+  const [stepId] = useState(() => nextHistoryEntry('undo')?.id)
+  const canUndo = useStore(HistoryStore, ({ undoStack }) => undoStack.at(-1)?.id === stepId)
+  const canRedo = useStore(HistoryStore, ({ redoStack }) => redoStack.at(-1)?.id === stepId)
+  return (
+    <>
+      {(['undo', 'redo'] as const).map((direction) => (
+        <Button
+          key={direction}
+          variant="ghost"
+          title={translateText(`timeline.fillerRemoval.${direction}EditTitle`)}
+          disabled={direction === 'undo' ? !canUndo : !canRedo}
+          onClick={() => stepEditorHistory(direction)}
+        >
+          {translateText(`timeline.fillerRemoval.${direction}`)}
+        </Button>
+      ))}
+    </>
+  )
+}
+
+function useFindings(
+  { kind, itemIds }: SpeechRemovalRequest,
+  choice: string,
+): { findings: Findings | null; progress: number } {
+  const [findings, setFindings] = useState<Findings | null>(null)
+  const [progress, setProgress] = useState(0)
+  useEffect(() => {
+    const stop = new AbortController()
+    setFindings(null)
+    setProgress(0)
+    const search =
+      kind === 'silence'
+        ? findPauses(itemIds, Number(choice), stop.signal, setProgress)
+        : findFillers(itemIds, choice)
+    search.then(
+      (found) => !stop.signal.aborted && setFindings(found),
+      (error) => {
+        if (stop.signal.aborted) return
+        log.warn('Nothing could be looked for in the clips', error)
+        setFindings({ failure: kind === 'silence' ? 'failed' : 'noTranscript' })
+      },
+    )
+    return () => stop.abort()
+  }, [kind, itemIds, choice])
+  return { findings, progress }
+}
+
+async function findPauses(
+  itemIds: string[],
+  minSilenceMs: number,
+  signal: AbortSignal,
+  onProgress: (fraction: number) => void,
+): Promise<Findings> {
+  const found = await analyzeSilenceForItems(itemIds, { minSilenceMs }, { signal, onProgress })
+  if (found.analyzedMediaIds.length === 0) return { failure: 'failed' }
+  return { candidates: listCandidates(found.rangesByMediaId) }
+}
+
+async function findFillers(itemIds: string[], preset: string): Promise<Findings> {
+  const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
+  return { candidates: listCandidates(await scoreFillers(await detectFillersInClips(itemIds, settings))) }
+}
+
+function useOverlays({ kind, itemIds }: SpeechRemovalRequest, chosen: readonly Candidate[]): void {
+  useEffect(() => {
+    const noun = translate(`timeline.speechRemoval.${kind === 'silence' ? 'silence' : 'filler'}`)
+    showRemovalOverlays(itemIds, rangesByMedia(chosen), OVERLAY_ID, noun, 'danger')
+    return () => void showRemovalOverlays(itemIds, {}, OVERLAY_ID, noun, 'danger')
+  }, [kind, itemIds, chosen])
+}
+
+function describeFindings(
+  kind: SpeechRemovalRequest['kind'],
+  findings: Findings | null,
+  chosen: readonly Candidate[],
+): string {
+  const textOf = (name: string, values?: object) => translate(`timeline.speechRemoval.${name}`, { ...values })
+  if (!findings) return textOf('searching')
+  if ('failure' in findings) return textOf(findings.failure)
+  if (findings.candidates.length === 0) return textOf('nothing')
+  const seconds = chosen.reduce((sum, { start, end }) => sum + end - start, 0).toFixed(1)
+  return textOf(`${kind}Found`, { count: chosen.length, seconds })
+}
+
+function listCandidates(rangesByMediaId: Record<string, Omit<Candidate, 'mediaId'>[]>): Candidate[] {
+  return Object.entries(rangesByMediaId).flatMap(([mediaId, ranges]) =>
+    ranges.map((range) => ({ ...range, mediaId })),
+  )
+}
+
+function rangesByMedia(candidates: readonly Candidate[]): Record<string, SourceRange[]> {
+  const ranges: Record<string, SourceRange[]> = {}
+  for (const { mediaId, start, end } of candidates) {
+    ranges[mediaId] = [...(ranges[mediaId] ?? []), { start, end }]
+  }
+  return ranges
+}
