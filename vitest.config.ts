@@ -33,6 +33,7 @@ const PAGE_LIBRARIES = [
   'three/addons/loaders/GLTFLoader.js',
   'three/addons/utils/SkeletonUtils.js',
   'three/addons/geometries/RoundedBoxGeometry.js',
+  'three/addons/tsl/display/DepthOfFieldNode.js',
   'three/addons/libs/meshopt_decoder.module.js',
   'three/addons/libs/draco/gltf/draco_wasm_wrapper.js',
   'polygon-clipping',

@@ -373,6 +373,6 @@ function joinTokens(modifiers: Record<Modifier, boolean>, key: string): string {
   return [...MODIFIERS.filter((modifier) => modifiers[modifier]), key].join('+')
 }
 
-function isMac(): boolean {
+export function isMac(): boolean {
   return /Mac|iPhone|iPad/.test(globalThis.navigator?.platform ?? '')
 }

@@ -1,3 +1,8 @@
 import { mergeModules } from './text-tree'
 
-export default mergeModules(import.meta.glob(['./en.json', './partials/en/*.ts'], { eager: true }))
+/** All but what only pages beyond home say. */
+export default mergeModules(
+  import.meta.glob(['./en.json', './partials/en/*.ts', '!./partials/en/{agent-panel,series}.ts'], {
+    eager: true,
+  }),
+)

@@ -5,6 +5,7 @@ import { findText, type TextTree } from './text-tree'
 type FetchTexts = () => Promise<{ default: TextTree }>
 
 const fetchTexts: Readonly<Record<string, FetchTexts>> = {
+  en: () => import('./whole-en'),
   es: () => import('./es'),
   fr: () => import('./fr'),
   de: () => import('./de'),
@@ -29,7 +30,7 @@ const fetchStartTexts: Readonly<Record<string, FetchTexts>> = {
 
 /** The texts of each language that are here; it only grows. */
 const textsByLanguage = new Map([['en', english]])
-const wholeLanguages = new Set(['en'])
+const wholeLanguages = new Set<string>()
 
 /** Fetches the texts of a language, once. When that fails nothing is added, and the next call tries again. */
 export async function loadLocaleBundle(language: string): Promise<void> {

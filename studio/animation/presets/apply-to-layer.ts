@@ -35,6 +35,7 @@ import {
   settingsOfProperty,
 } from './preset-plans'
 import type {
+  AnimationPreset,
   MotionLook,
   MotionPreset,
   PlannedKey,
@@ -64,6 +65,19 @@ export type LayerApplication =
   | { status: 'skipped'; reason: PresetSkipReason }
 
 const OPPOSITE: Readonly<Record<string, string>> = { in: 'out', out: 'in' }
+
+/** Whether the layer is of the wrong kind for the preset, or lacks what it moves; nothing where it can have it. */
+export function checkPresetTarget(
+  item: TimelineItem,
+  preset: AnimationPreset | SavedPreset,
+): 'type-mismatch' | 'missing-property' | undefined {
+  if (preset.library === 'text') return item.type === 'text' ? undefined : 'type-mismatch'
+  if (isSavedPreset(preset) && preset.entry.capture === 'absolute') {
+    const check = checkPresetCompatibility(preset.entry.legacy, item)
+    return check.compatible ? undefined : check.reason
+  }
+  return checkMotionPresetTarget(item, preset as MotionLook | SavedPreset) && 'missing-property'
+}
 
 /** Why the layer cannot have the preset; nothing where it can. */
 function checkMotionPresetTarget(

@@ -1,8 +1,6 @@
-import { gainToDecibels } from '../gains'
+import { meterPercent } from '../gains'
 
 const METER_SAMPLES = 1024
-/** The level that the meter's lowest mark stands for; full scale is its highest. */
-const METER_FLOOR_DB = -60
 
 /** The last nodes that all played sound passes, with a meter for each side. */
 export class SoundOutput {
@@ -31,6 +29,6 @@ export class SoundOutput {
     this.meters[side]!.getFloatTimeDomainData(this.samples)
     let peak = 0
     for (let i = 0; i < METER_SAMPLES; i++) peak = Math.max(peak, Math.abs(this.samples[i]!))
-    return Math.max(0, Math.min(100, 100 * (1 - gainToDecibels(peak) / METER_FLOOR_DB)))
+    return meterPercent(peak)
   }
 }

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import type { BlueprintFile } from '@/storage/workspace/workspace-lists'
 import type { Blueprint, FootageClip, RequestChips } from '../records'
 import { createBlueprintStore } from './blueprints'
-import { projectFrameFor } from './footage'
+import { projectFrameFor } from './project-frame'
 import { parsePromptChips, writePromptChips } from './prompt-chips'
 import { type ProjectCreationService, QuickToolRunner, takePendingQuickTool } from './quick-tools'
 

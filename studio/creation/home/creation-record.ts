@@ -1,8 +1,14 @@
-import type { CreationRequest } from '@/conversation/records'
+import type { CreationRequest, SavedAgentRequest } from '@/conversation/records'
 import type { CreationRecord } from '../records'
 
 export function newCreationRecord(request: CreationRequest | null): CreationRecord {
   return { version: 1, request, sourceAssetId: null, itemIds: [], supportingAssetIds: [] }
+}
+
+/** As the conversation takes it up. */
+export function savedRequestOf(request: CreationRequest): SavedAgentRequest {
+  const { quickstart: _quickstart, ...saved } = request
+  return saved
 }
 
 /** Null for what is no such record, or of another version. */

@@ -1,9 +1,8 @@
-import { projectFpsSchema } from '@quobrix/agent-core/fields'
 import { createLogger } from '@/base/logger'
-import { checkCanvas } from '@/document/values/canvas-rules'
 import { fileTypeOf, validateImportFile } from '@/storage/library/import-file'
 import type { CreationFootage, ProjectFrame } from '../records'
 import { DEFAULT_CANVAS } from './frame-presets'
+import { projectFrameFor } from './project-frame'
 
 const log = createLogger('CreationFootage')
 
@@ -39,18 +38,8 @@ async function readFootageSettings(
   }
 }
 
-/** Even sides, as films are encoded in blocks of two pixels, at the nearest rate that a project can have. */
-export function projectFrameFor(video: {
-  width?: number
-  height?: number
-  fps?: number
-}): ProjectFrame | null {
-  const { width = 0, height = 0, fps = DEFAULT_CANVAS.fps } = video
-  const rates = [...projectFpsSchema.values]
-  const frame = {
-    width: Math.ceil(width / 2) * 2,
-    height: Math.ceil(height / 2) * 2,
-    fps: rates.reduce((best, rate) => (Math.abs(rate - fps) < Math.abs(best - fps) ? rate : best)),
-  }
-  return checkCanvas(frame) === null ? frame : null
+/** Something that speech can be in. A file without a type is known by its name. */
+export function isFootage(file: { name: string; type?: string }): boolean {
+  const { kind } = fileTypeOf(file)
+  return kind === 'video' || kind === 'audio'
 }

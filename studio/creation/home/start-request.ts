@@ -2,13 +2,12 @@ import type { EditGuard } from '@/base/abort-guard'
 import type { CreationRequest, RunMode, SavedAgentRequest } from '@/conversation/records'
 import { queuePendingRequest } from '@/conversation/requests/pending-request'
 import type { FolderScan } from '@/storage/library/folder-scan'
-import { fileTypeOf } from '@/storage/library/import-file'
 import { writeCreationRecord } from '@/storage/workspace/project-files'
 import { createProject } from '@/storage/workspace/project-list'
 import type { RequestChips } from '../records'
 import { BlueprintStore } from './blueprints'
-import { newCreationRecord } from './creation-record'
-import { prepareCreationFootage } from './footage'
+import { newCreationRecord, savedRequestOf } from './creation-record'
+import { isFootage, prepareCreationFootage } from './footage'
 import { DEFAULT_CANVAS, findFramePreset } from './frame-presets'
 import { writePromptChips } from './prompt-chips'
 import { createFootageProject, makeProject, nameOfText } from './quick-tools'
@@ -34,19 +33,20 @@ export async function createRequestProject(
 ): Promise<SavedAgentRequest | null> {
   const { text, chips, files, folder } = composed
   const request = await requestOf(composed)
-  const source = folder ? undefined : files.find(({ name }) => isFootage(name))
+  const source = folder ? undefined : files.find(isFootage)
   const preset = findFramePreset(chips.frame)
+  const create = chips.series ? await episodeCreator(chips.series.id, nameOfText(text)) : createProject
   if (source) {
     const clip = await prepareCreationFootage(await source.getFile())
     const projectSettings = { ...clip.projectSettings, ...(preset && sizeOf(preset)) }
     const supporting = files.filter((file) => file !== source)
     const options = { guard, id: projectId, supporting }
-    await createFootageProject(createProject, { ...clip, projectSettings }, source, request, options)
+    await createFootageProject(create, { ...clip, projectSettings }, source, request, options)
     return null
   }
 
   const frame = { ...DEFAULT_CANVAS, ...(preset && sizeOf(preset)) }
-  await makeProject(createProject, nameOfText(text), frame, projectId, guard)
+  await makeProject(create, nameOfText(text), frame, projectId, guard)
   await writeCreationRecord(projectId, newCreationRecord(request), guard)
   if (files.length === 0 && !folder) return savedRequestOf(request)
   let intakeId: string | undefined
@@ -59,10 +59,9 @@ export async function createRequestProject(
   return null
 }
 
-/** As the conversation takes it up. */
-export function savedRequestOf(request: CreationRequest): SavedAgentRequest {
-  const { quickstart: _quickstart, ...saved } = request
-  return saved
+async function episodeCreator(seriesId: string, title: string): Promise<typeof createProject> {
+  const { seriesEpisodeCreator } = await import('../series/series-episode')
+  return seriesEpisodeCreator(seriesId, title)
 }
 
 async function requestOf({
@@ -73,15 +72,23 @@ async function requestOf({
   files,
   folder,
 }: ComposedRequest): Promise<CreationRequest> {
-  const hasFootage = !folder && files.some(({ name }) => isFootage(name))
-  const context = await startingPoint(chips)
+  const hasFootage = !folder && files.some(isFootage)
+  const context = [await seriesBriefNote(chips), await startingPoint(chips)].filter(Boolean).join('\n')
   return {
     ...agent,
     prompt: writePromptChips(text, chips, runMode === 'plan'),
     runMode,
-    ...(context && { context }),
+    // The person sees the chip, but not what a blueprint has kept.
+    ...(context && { context, consent: !chips.blueprint }),
     ...(!hasFootage ? { quickstart: 'custom' } : chips.workflow && { quickstart: chips.workflow.id }),
   }
+}
+
+/** Where the agent finds the style of an episode. */
+async function seriesBriefNote({ series }: RequestChips): Promise<string | null> {
+  if (!series) return null
+  const { EPISODE_STYLE_PATH } = await import('../series/series-files')
+  return `This project is an episode of the series "${series.name}". Read ${EPISODE_STYLE_PATH}/series.md first.`
 }
 
 /** What the chosen workflow or blueprint tells the agent. */
@@ -100,11 +107,6 @@ async function startingPoint({ workflow, blueprint }: RequestChips): Promise<str
   ]
     .filter(Boolean)
     .join('\n')
-}
-
-function isFootage(name: string): boolean {
-  const { kind } = fileTypeOf({ name })
-  return kind === 'video' || kind === 'audio'
 }
 
 function sizeOf({ width, height }: { width: number; height: number }) {

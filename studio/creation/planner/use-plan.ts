@@ -13,7 +13,11 @@ const log = createLogger('Plan')
 const knownPlans = new Map<string, ProjectPlan | null>()
 
 /** The plan of any project. Only that of the open one can be edited. */
-export function usePlan(projectId: string): { plan: ProjectPlan | null; loading: boolean; editable: boolean } {
+export function usePlan(projectId: string): {
+  plan: ProjectPlan | null
+  loading: boolean
+  editable: boolean
+} {
   const live = useLivePlan(projectId)
   const [read, setRead] = useState<{ projectId: string; plan: ProjectPlan | null } | null>(null)
   if (live !== undefined) knownPlans.set(projectId, live)

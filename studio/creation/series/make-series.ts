@@ -113,24 +113,28 @@ export async function updateSeriesStyle(seriesId: string, options: CaptureOption
   return { record, captured }
 }
 
-/** Reads the open video; nothing is written. */
-export async function captureSeriesStyle({ signal }: CaptureOptions): Promise<CapturedStyle> {
-  const { id, metadata } = openProject()
-  const { width, height, fps } = metadata
+/** What the open video looks, sounds and flows like. */
+export function readSeriesStyle(): Omit<CapturedStyle, 'files'> {
+  const { width, height, fps } = openProject().metadata
   const { items, tracks } = getTimelineForComposition(null)
   const compositionById = new Map(allCompositions().map((composition) => [composition.id, composition]))
   const { mediaById } = MediaLibraryStore.getState()
-  const { look, sound, flow } = summarizeStyle({ items, tracks, fps, compositionById, mediaById })
-  const shown = [items, ...allCompositions().map((composition) => composition.items)].flat()
+  const style = summarizeStyle({ items, tracks, fps, compositionById, mediaById })
+  return { canvas: { width, height, fps }, ...style }
+}
+
+/** With pictures and graphics to follow. Nothing is written. */
+export async function captureSeriesStyle({ signal }: CaptureOptions): Promise<CapturedStyle> {
+  const { id } = openProject()
+  const style = readSeriesStyle()
+  const shown = [getTimelineForComposition(null), ...allCompositions()].flatMap(({ items }) => items)
   const graphics = await graphicFiles(shown.filter((item) => item.type === 'graphic'))
   signal.throwIfAborted()
-  const stills = (await seriesStills(id, signal)).map((data, index) => ({
-    path: `stills/${index + 1}.jpg`,
-    data,
-  }))
+  const pictures = await seriesStills(id, signal)
   signal.throwIfAborted()
+  const stills = pictures.map((data, index) => ({ path: `stills/${index + 1}.jpg`, data }))
   const readme = textFile('README.md', styleReadme(graphics.folders, stills.length))
-  return { canvas: { width, height, fps }, look, sound, flow, files: [readme, ...stills, ...graphics.files] }
+  return { ...style, files: [readme, ...stills, ...graphics.files] }
 }
 
 /** The code of the graphics, each once; one that can't be read is left out. */

@@ -1,12 +1,13 @@
+import { newId } from '@/base/ids'
 import { addMediaLinks } from '@/storage/workspace/media-links'
 import { getMedia } from '@/storage/workspace/media-records'
-import type { createProject } from '@/storage/workspace/project-list'
+import { createProject } from '@/storage/workspace/project-list'
 import { FRAME_PRESETS } from '../home/frame-presets'
 import type { RequestChips } from '../records'
 import { seriesBriefMarkdown } from './series-brief'
 import { copyStyleToProject } from './series-files'
-import { addEpisode, episodeOf, removeEpisode, type SeriesRecord } from './series-record'
-import { updateSeriesRecord } from './series-store'
+import { addEpisode, episodeOf, removeEpisode, SeriesError, type SeriesRecord } from './series-record'
+import { SeriesStore, updateSeriesRecord } from './series-store'
 
 const LONGEST_PROJECT_NAME = 100
 
@@ -29,6 +30,21 @@ export function seriesRequestChips({ id, name, sound, look, flow, canvas }: Seri
     ...(preset && { frame: preset.id }),
     ...(captionLook?.id && { look: { id: captionLook.id, name: captionLook.name } }),
     ...(language && { language }),
+  }
+}
+
+/** In place of `createProject`: what it makes is the next episode. */
+export function seriesEpisodeCreator(seriesId: string, title: string): typeof createProject {
+  return async (_settings, projectId = newId()) => {
+    await SeriesStore.getState().load()
+    const series = SeriesStore.getState().series.find(({ id }) => id === seriesId)
+    if (!series) throw new SeriesError('This series is no longer in the workspace.')
+    let made: Awaited<ReturnType<typeof createProject>> = { success: false }
+    await createSeriesEpisode(series, projectId, title, async (settings, id) => {
+      made = await createProject(settings, id)
+      return made
+    })
+    return made
   }
 }
 

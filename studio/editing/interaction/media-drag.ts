@@ -1,6 +1,6 @@
 import type { ItemType } from '@/document/records'
 import type { DroppedMedia } from '../clips/drop-planning'
-import type { PlaceableMedia } from '../records'
+import type { PlaceableMedia, TransitionPlacement } from '../records'
 
 /** Media of the library on their way to the timeline. */
 export interface MediaDragPayload<Media extends PlaceableMedia = PlaceableMedia> {
@@ -14,6 +14,8 @@ export interface DraggedTransition {
   compositionId?: string
   shaderId?: string
   presetId?: string
+  /** Sets it in a way of its own and answers the transition's id. */
+  setAt?(place: TransitionPlacement): string | undefined
 }
 
 const TRANSITION_DRAG_TYPE = 'application/x-quobrix-transition'

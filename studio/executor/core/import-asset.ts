@@ -12,9 +12,12 @@ export async function importToolAsset(
   const [asset] = await MediaLibraryStore.getState().importMediaFromFile(file, { attribution })
   assertScope()
   if (!asset) throw new Error(`${file.name} could not be imported.`)
-  const { id, fileName, mimeType, duration } = asset
+  const { id, fileName, mimeType, duration, isDuplicate = false } = asset
   return {
-    summary: `Imported ${fileName}.`,
-    data: { asset: { assetId: id, fileName, mimeType, durationSeconds: duration } },
+    summary: 'The asset is verified in the project library. No timeline clip was placed.',
+    data: {
+      asset: { assetId: id, fileName, mimeType, durationSeconds: duration },
+      ...{ attribution, duplicate: isDuplicate, timelineChanged: false, undoable: false },
+    },
   }
 }

@@ -11,7 +11,8 @@ export function resolveTimeline(text: string): string | null {
   const { compositions, compositionById } = CompositionsStore.getState()
   if (compositionById.has(name)) return name
   const named = compositions.filter((entry) => entry.name.trim().toLowerCase() === name.toLowerCase())
-  const sequences = named.filter(({ editorKind }) => editorKind === 'sequence')
+  const { topLevelSequenceIds } = TopLevelSequencesStore.getState()
+  const sequences = named.filter(({ id }) => topLevelSequenceIds.includes(id))
   const candidates = sequences.length > 0 ? sequences : named
   const [found, another] = candidates
   if (another) {

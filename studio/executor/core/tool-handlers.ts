@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { loadTool } from '@quobrix/agent-core/tools/families'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
+import { withTrackIds } from '../edits/track-handles'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 import { ToolCallError } from './errors'
 
@@ -19,7 +20,34 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   select_clips: async (call) => (await navigationTools()).selectClips(call),
   seek_to: async (call) => (await navigationTools()).seekTo(call),
   save_project: async (...call) => (await import('./save-project')).saveProject(...call),
-  edit_timeline: async (call) => (await import('./timeline-edits')).editTimeline(call),
+  export_project_bundle: async (...call) =>
+    (await import('../media/project-bundle')).exportProjectBundle(...call),
+  edit_timeline: async (...call) => (await import('../edits/edit-timeline')).editTimeline(...call),
+  edit_tracks: async (...call) => (await import('../edits/edit-tracks')).editTracks(...call),
+  edit_markers: async (...call) => (await import('../edits/edit-markers')).editMarkers(...call),
+  edit_properties: async (...call) => (await import('../edits/properties')).editProperties(...call),
+  list_compositions: async (...call) =>
+    (await import('../edits/list-compositions')).listCompositions(...call),
+  import_assets: async (...call) => (await import('../edits/source/import-assets')).importAssets(...call),
+  import_folder: async (...call) => (await import('../edits/source/import-folder')).importFolder(...call),
+  insert_media: async (...call) => (await import('../edits/source/insert-media')).insertMedia(...call),
+  place_audio: async (...call) => (await import('../edits/source/place-audio')).placeAudio(...call),
+  duplicate_clips: async (...call) =>
+    (await import('../edits/structure/duplicate-clips')).duplicateClips(...call),
+  reorder_clips: async (...call) => (await import('../edits/structure/reorder-clips')).reorderClips(...call),
+  join_clips: async (...call) => (await import('../edits/structure/join-clips')).joinClips(...call),
+  link_clips: async (...call) => (await import('../edits/structure/link-clips')).linkClips(...call),
+  unlink_clips: async (...call) => (await import('../edits/structure/link-clips')).unlinkClips(...call),
+  close_gap: async (...call) => (await import('../edits/structure/ripple-clips')).closeGap(...call),
+  close_gaps: async (...call) => (await import('../edits/structure/ripple-clips')).closeGaps(...call),
+  ripple_delete_clips: async (...call) =>
+    (await import('../edits/structure/ripple-clips')).rippleDeleteClips(...call),
+  reverse_clips: async (...call) => (await import('../edits/structure/reverse-clips')).reverseClips(...call),
+  freeze_frame: async (...call) => (await import('../edits/structure/freeze-frame')).freezeFrame(...call),
+  list_finishing_options: async (...call) =>
+    (await import('../edits/finishing/list-finishing-options')).listFinishingOptions(...call),
+  finish_timeline: async (...call) =>
+    (await import('../edits/finishing/finish-timeline')).finishTimeline(...call),
   inspect_layout: async (...call) => (await import('../perception/layout-inspection')).inspectLayout(...call),
   read_timeline_frame: async (...call) => (await frameTools()).readTimelineFrame(...call),
   read_source_frame: async (...call) => (await frameTools()).readSourceFrame(...call),
@@ -30,7 +58,8 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
 
 /** Runs one tool, without the admission and the receipt of a run. */
 export function toolHandler(tool: ToolName): ToolHandler {
-  return handlers[tool] ?? refuseMissingTool
+  const handler = handlers[tool] ?? refuseMissingTool
+  return (call, context) => handler({ ...call, args: withTrackIds(call.args) }, context)
 }
 
 /** Takes in the tools whose work lies in a later folder. */

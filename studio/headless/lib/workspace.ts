@@ -1,8 +1,9 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
-import { basename, dirname, join, resolve } from 'node:path'
+import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import type { GraphicSceneManifest } from '@quobrix/agent-core/graphics/stored-scenes'
 import type { ImportedFontRecord, Project } from '@/document/records'
+import { fontFileName } from '@/storage/library/project-bundle-manifest'
 import type { MediaMetadata, TranscriptEnvelope } from '@/storage/records'
 import { aiOutputPath, MEDIA_FOLDER, mediaPath, PRESETS_PATH, projectPath } from '@/storage/workspace/paths'
 import type { FontFile, MadeFile, SceneFiles } from '../records'
@@ -40,13 +41,6 @@ const SHA256 = /^[0-9a-f]{64}$/
 const FONT_PROJECT_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,127}$/
 const SCENE_PROJECT_ID = /^[a-zA-Z0-9_-]{1,160}$/
 const SCENE_FILE = /^scene~([a-zA-Z0-9_-]{1,160})~([0-9a-f]{64}\.(?:bin|html|css|js))$/
-
-const FONT_FILE_KINDS: ReadonlyMap<string, { extension: string; mimeType: string }> = new Map([
-  ['truetype', { extension: 'ttf', mimeType: 'font/ttf' }],
-  ['opentype', { extension: 'otf', mimeType: 'font/otf' }],
-  ['woff', { extension: 'woff', mimeType: 'font/woff' }],
-  ['woff2', { extension: 'woff2', mimeType: 'font/woff2' }],
-])
 
 export function readProject(file: string): LoadedProject {
   const project = readJsonFile(file)
@@ -139,11 +133,10 @@ export function writeMadeFiles(
 /** Nothing for a record that can't name a font file. */
 export function projectFontFile(
   projectFolder: string,
-  { format, sha256 }: Pick<ImportedFontRecord, 'format' | 'sha256'>,
+  font: Pick<ImportedFontRecord, 'format' | 'sha256'>,
 ): string | undefined {
-  const kind = FONT_FILE_KINDS.get(format)
-  if (!kind || !SHA256.test(sha256)) return undefined
-  return resolveContained(join(projectFolder, 'fonts'), `${sha256}.${kind.extension}`)
+  const name = fontFileName(font)
+  return name && resolveContained(join(projectFolder, 'fonts'), name)
 }
 
 /** The embedded fonts, looked for beside the project file and then in the workspace. What is not there is left out. */
@@ -159,7 +152,7 @@ export function readProjectFontFiles(
   return fontsOf(project).flatMap((font) => {
     const file = folders.map((folder) => projectFontFile(folder, font)).find(isSendableFont)
     if (!file) return []
-    const { mimeType } = FONT_FILE_KINDS.get(font.format)!
+    const mimeType = `font/${extname(file).slice(1)}`
     return { sha256: font.sha256, url: `data:${mimeType};base64,${readFileSync(file, 'base64')}` }
   })
 }

@@ -12,6 +12,7 @@ import type { StorageScope } from '@/storage/records'
 import { currentWorkspaceScope, guardScopeWait } from '@/storage/workspace/storage-scope'
 import { initializeWorkerStorage } from '@/storage/workspace/worker-storage'
 import type { HarnessApi, ProbedPixels, SourceProbe } from '../records'
+import { askWorker } from './ask-worker'
 import { readPixels } from './pixels'
 
 const HDR_SIZE = { width: 1920, height: 1080 }
@@ -149,17 +150,10 @@ export async function measureHdrSource(request: object): ReturnType<HarnessApi['
 }
 
 function askHdrWorker(request: object): Promise<unknown> {
-  const worker = new Worker(new URL('../../media/workers/hdr-source-perf.worker.ts', import.meta.url), {
-    type: 'module',
-  })
-  return new Promise((resolve, reject) => {
-    worker.onmessage = ({ data }: MessageEvent<{ ok: boolean; result?: unknown; error?: string }>) => {
-      if (data.ok) resolve(data.result)
-      else reject(new Error(data.error))
-    }
-    worker.onerror = ({ message }) => reject(new Error(message))
-    worker.postMessage(request)
-  }).finally(() => worker.terminate())
+  return askWorker(
+    new Worker(new URL('../../media/workers/hdr-source-perf.worker.ts', import.meta.url), { type: 'module' }),
+    request,
+  )
 }
 
 /** Mid grey. */

@@ -8,7 +8,7 @@ import { copyOf, pixelsOf } from './picture-measures'
 import { noiseStripeCanvas, pixelSortCheck } from './pixel-sort-check'
 import { drawTestScene } from './test-scene'
 
-interface CheckResult {
+export interface CheckResult {
   name: string
   ok: boolean
   /** What was seen. */

@@ -7,14 +7,13 @@ import { normalizeItem } from '@/document/load/normalize-timeline'
 import type { EffectValues, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { isRecord } from '@/document/values/stored-fields'
-import { moveItem } from '@/editing/clips/move'
 import { splitItem } from '@/editing/clips/split'
-import { trimItem } from '@/editing/clips/trim'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { addKeyframes, removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { setTransformParentForItems } from '@/editing/structure/parents'
 import { checkEffectParam } from '@/effects/param-checks'
+import { moveClipTo, shortenClip } from '@/executor/edits/exact-edits'
 import type { EditOf } from './edit-of'
 import { requireFreeSpan, requireTrackFor } from './track-edits'
 
@@ -55,8 +54,7 @@ export function moveLayer({ id, from, trackId }: EditOf<'moveItem'>): object {
   const target = trackId ?? item.trackId
   requireTrackFor(item, target)
   requireFreeSpan(target, from, item.durationInFrames, id)
-  moveItem(id, from, target)
-  if (ItemsStore.getState().itemById.get(id)!.from === from) return { id, from, trackId: target }
+  if (moveClipTo(id, from, target)) return { id, from, trackId: target }
   throw new Error(`moveItem("${id}") was rejected: a clip that is linked with it has no room there.`)
 }
 
@@ -77,10 +75,10 @@ export function splitLayer({ id, frame }: EditOf<'split'>): object {
 
 export function trimLayer({ op, id, amount }: EditOf<'trimStart' | 'trimEnd'>): object {
   const { durationInFrames: before } = requireLayer(id)
-  if (op === 'trimStart') trimItem(id, 'start', amount)
-  else trimItem(id, 'end', -amount)
-  const { from, durationInFrames } = ItemsStore.getState().itemById.get(id)!
-  if (before - durationInFrames === amount) return { id, from, durationInFrames }
+  if (shortenClip(id, op === 'trimStart' ? 'start' : 'end', amount)) {
+    const { from, durationInFrames } = ItemsStore.getState().itemById.get(id)!
+    return { id, from, durationInFrames }
+  }
   throw new Error(`${op}: layer "${id}" has ${before} frames, so ${amount} can't be taken away.`)
 }
 

@@ -4,6 +4,7 @@ import { downloadUrl, redownload } from './downloads'
 import type { openDrawingMethods } from './drawing-methods'
 import { applyEdits } from './edit-operations'
 import { effectCatalog } from './effect-catalog'
+import type { LightingFixture } from './lighting-reference'
 import { editedProject, loadHarnessProject } from './load-project'
 import { probeMedia } from './media-probe'
 import { hasLostGpu } from './steady-gpu'
@@ -32,6 +33,9 @@ const studioChecks = {
   gpuSelfChecks: drawn('gpuSelfChecks'),
   computeEffectBenchmark: drawn('computeEffectBenchmark'),
   renderScope: drawn('renderScope'),
+  lightingReference: async (fixture: LightingFixture) =>
+    (await import('./lighting-reference')).lightingReference(fixture),
+  finishingChecks: async () => (await import('./finishing-checks')).finishingChecks(),
 }
 
 export const harnessMethods: HarnessApi & typeof studioChecks = {
@@ -85,7 +89,7 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   describeVoices: refuse('list voices'),
   compareReference: refuse('compare pictures'),
   checkFontFile: refuse('read font files'),
-  runThreeBenchmark: fail('draw 3D scenes'),
+  runThreeBenchmark: async (options) => (await import('./engine-benchmark')).runThreeBenchmark(options),
 }
 
 function drawn<Name extends keyof DrawingMethods>(name: Name): DrawingMethods[Name] {
@@ -113,12 +117,6 @@ async function runEditorTool({
 function refuse(work: string): () => Promise<Refusal> {
   const code: FailureCode = 'engine_failed'
   return async () => ({ ok: false, code, message: messageFor(work) })
-}
-
-function fail(work: string): () => Promise<never> {
-  return async () => {
-    throw new Error(messageFor(work))
-  }
 }
 
 function messageFor(work: string): string {

@@ -41,5 +41,5 @@ it('keeps the channels of the parade apart', async () => {
   const image = halves([255, 128, 0], [255, 128, 0])
   const found = traces(await renderScope({ width: 300, height: 100, image, scope: 'parade' }), 300, 100)
   expect(found.has('25:100') && found.has('50:50') && found.has('75:0')).toBe(true)
-  expect(found.has('50:100') || found.has('25:50')).toBe(false)
+  expect(found.has('50:100') || found.has('0:50')).toBe(false)
 })

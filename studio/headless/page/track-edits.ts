@@ -2,9 +2,10 @@ import { runHistoryCommand } from '@/document/core/history'
 import { firstOverlap } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
-import { createTrack, trackKindOf } from '@/document/core/tracks'
+import { trackKindOf } from '@/document/core/tracks'
 import type { TimelineItem, Track, TrackKind } from '@/document/records'
 import { acceptsItemType, editableTracks } from '@/editing/clips/placement'
+import { addNamedTrack } from '@/executor/edits/track-operations'
 import type { EditOf } from './edit-of'
 
 type Side = 'above' | 'below'
@@ -16,11 +17,13 @@ interface TrackNeighbour {
 
 export function addTrack({ kind = 'video', name, above, below, order }: EditOf<'addTrack'>): object {
   const { tracks } = ItemsStore.getState()
-  const track = createTrack({ tracks, kind, name, order: order ?? outermostOrder(tracks, kind) })
+  const { trackId, ...added } = addNamedTrack(tracks, kind, name)
+  const next = added.tracks.map((track) =>
+    track.id === trackId && order !== undefined ? { ...track, order } : track,
+  )
   const neighbour = neighbourOf({ above, below })
-  const next = [...tracks, track]
-  setTracks('ADD_TRACK', neighbour ? placeTrackNextTo(next, track.id, neighbour) : next, track.id)
-  return { trackId: track.id, name: track.name }
+  setTracks('ADD_TRACK', neighbour ? placeTrackNextTo(next, trackId, neighbour) : next, trackId)
+  return { trackId, name: next.find((track) => track.id === trackId)!.name }
 }
 
 export function moveTrack({ trackId, above, below }: EditOf<'moveTrack'>): object {
@@ -74,9 +77,9 @@ export function provideFreeTrack(kind: TrackKind, from: number, durationInFrames
   const outermost = kind === 'video' ? ofKind.at(0) : ofKind.at(-1)
   const end = from + durationInFrames
   if (outermost && !firstOverlap(itemsByTrackId.get(outermost.id) ?? [], from, end)) return outermost.id
-  const track = createTrack({ tracks, kind, order: outermostOrder(tracks, kind) })
-  setTracks('ADD_TRACK', [...tracks, track], track.id)
-  return track.id
+  const added = addNamedTrack(tracks, kind)
+  setTracks('ADD_TRACK', added.tracks, added.trackId)
+  return added.trackId
 }
 
 /** Moves a track beside another of its kind and group; a higher one draws in front. */
@@ -114,12 +117,6 @@ export function placeTrackNextTo(
 function neighbourOf({ above, below }: Partial<Record<Side, string>>): TrackNeighbour | null {
   if (above !== undefined) return { trackId: above, where: 'above' }
   return below === undefined ? null : { trackId: below, where: 'below' }
-}
-
-/** Above all others for a picture, below them for a sound. */
-function outermostOrder(tracks: readonly Track[], kind: TrackKind): number {
-  const orders = tracks.map((track) => track.order)
-  return kind === 'video' ? Math.min(1, ...orders) - 1 : Math.max(-1, ...orders) + 1
 }
 
 function setTracks(name: string, tracks: Track[], trackId: string): void {

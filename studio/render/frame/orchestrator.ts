@@ -54,7 +54,7 @@ export interface RenderOptions {
   getPreviewPathVerticesOverride?(itemId: string): PathVertex[] | undefined
   /** The frame was drawn without a video that is still being decoded. */
   markActivePreviewFramePending?(): void
-  /** It shows a stand-in for the picture of a video. */
+  /** It shows a stand-in for the picture of a video, or layers that don't follow the sound yet. */
   markActivePreviewFallbackUsed?(): void
   /** Another number when layers may have been edited; without it they may be with each frame. */
   getRevision?(): number
@@ -288,6 +288,7 @@ export class RenderOrchestrator implements ExportRenderer {
     const { soundLevels, getCurrentKeyframes } = this.rctx
     const measuring = soundLevels.measure([this.data, ...this.nested.data.values()], getCurrentKeyframes)
     if (measuring) await settledWithin(measuring, SOUND_WAIT_MS, this.ended.signal)
+    if (!soundLevels.isMeasured) this.options.markActivePreviewFallbackUsed?.()
   }
 
   /** Clips that switch to another file start without a gap while the playhead runs. */

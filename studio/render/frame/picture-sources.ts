@@ -81,9 +81,15 @@ async function readAnimation(
 ): Promise<AnimatedImageFrames | undefined> {
   const read = format === 'gif' ? gifFrameCache.getGifFrames : gifFrameCache.getWebpFrames
   try {
-    return await read(item.mediaId ?? item.id, src)
+    const animation = await read(item.mediaId ?? item.id, src)
+    if (format === 'animated-webp') {
+      const { frames, totalDuration } = animation
+      log.debug('Animated WebP frames loaded', { itemId: item.id, frameCount: frames.length, totalDuration })
+    }
+    return animation
   } catch (error) {
-    log.error('Failed to load animated image frames', { itemId: item.id, error })
+    const message = format === 'gif' ? 'Failed to load animated image frames' : 'Failed to load WebP frames'
+    log.error(message, { itemId: item.id, error })
     return undefined
   }
 }

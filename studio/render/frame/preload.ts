@@ -39,7 +39,10 @@ export async function preloadMedia(
   const priority = priorityItemIds(composition, options)
   log.debug('Preloading media', mediaCounts(items))
   const nested = items.filter(({ id }) => !root.itemsById.has(id))
-  if (nested.length > 0) log.debug('Preloading sub-composition media', mediaCounts(nested))
+  const nestedMedia = nested.filter(({ type }) => type === 'video' || type === 'image' || type === 'lottie')
+  if (nestedMedia.length > 0) {
+    log.debug('Preloading sub-composition media', { count: nestedMedia.length })
+  }
   reportMissingCompositions(items, composition)
 
   await untilAborted(
@@ -75,6 +78,10 @@ export async function preloadMedia(
     ]),
     signal,
   )
+  if (nestedMedia.length > 0) {
+    const { videoCount: videos, imageCount: images, lottieCount: lotties } = mediaCounts(nestedMedia)
+    log.debug('Sub-composition media loaded', { videos, images, lotties })
+  }
   log.debug('All media loaded')
 }
 

@@ -47,6 +47,11 @@ export class SoundLevels {
     return begun.size > 0 ? Promise.all([...begun].map(({ done }) => done)) : null
   }
 
+  /** Until then layers stand as in silence. */
+  get isMeasured(): boolean {
+    return [...this.listening.values()].every(({ measurement }) => measurement.levels !== undefined)
+  }
+
   of({ heardTracks }: CompositionRenderData): AudioEnvelopes | undefined {
     return this.listening.get(heardTracks)?.measurement.levels
   }

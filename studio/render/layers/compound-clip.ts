@@ -6,7 +6,7 @@ import type { CompositionItem, ItemTransform } from '@/document/records'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import { composeAsLight, composeFrameLayers } from '../frame/compose-frame'
 import type { CompositionStack } from '../frame/layer-stack'
-import { planLayerTasks } from '../frame/layer-tasks'
+import { type LayerTask, planLayerTasks } from '../frame/layer-tasks'
 import { subCompositionRenderData } from '../frame/nested-compositions'
 import { openNestedStack } from '../frame/nested-stack'
 import type { ItemDrawRequest, RenderContext } from '../records'
@@ -39,7 +39,7 @@ export async function renderCompositionItem(
     const tasks = await planLayerTasks(clip.stack, collapsedLayers)
     const composition = await composeFrameLayers({ stack: clip.stack.stack, tasks }, surface.ctx)
     composition?.release()
-    reportDrawing(item, frame, clip.stack, tasks.length)
+    reportDrawing(item, frame, clip.stack, tasks)
     const { width, height } = surface.canvas
     drawMediaFitted(target, surface.canvas, width, height, transform, canvas, item.crop, {
       pool,
@@ -64,7 +64,7 @@ export async function composeClipOnGpu({
   const tasks = await planLayerTasks(clip.stack, collapsedLayers)
   const composition = await composeAsLight({ stack: clip.stack.stack, tasks })
   if (!composition) return null
-  reportDrawing(item, frame, clip.stack, tasks.length)
+  reportDrawing(item, frame, clip.stack, tasks)
   try {
     return composition.encode()
   } finally {
@@ -112,14 +112,23 @@ function reportDrawing(
   { compositionId }: CompositionItem,
   frame: number,
   { plan, stack }: CompositionStack,
-  renderedSubItems: number,
+  tasks: readonly LayerTask[],
 ): void {
   if (frame !== 0 || reported.has(plan)) return
   reported.add(plan)
+  const { extractorReadyItems } = stack.rctx
+  for (const task of tasks) {
+    if (task.type !== 'item') continue
+    const { id, type, from: subItemFrom, durationInFrames: subItemDuration } = task.item
+    log.info('Rendering sub-comp item', {
+      ...{ itemId: id.slice(0, ID_LENGTH), type, localFrame: stack.frame, subItemFrom, subItemDuration },
+      hasExtractor: extractorReadyItems.has(id),
+    })
+  }
   log.info('Sub-comp render complete', {
     compositionId: compositionId.slice(0, ID_LENGTH),
     localFrame: stack.frame,
-    renderedSubItems,
+    renderedSubItems: tasks.length,
     trackCount: plan.trackRenderState.visibleTrackIds.size,
   })
 }

@@ -12,7 +12,7 @@ import type { BloomSettings, FinishingSettings, ToneMapping } from '../pass/reco
 import { FINISHING_WGSL } from './finishing-shader'
 
 const FORMAT = 'rgba16float'
-const BLOOM_LEVELS = 5
+export const BLOOM_LEVELS = 5
 const TONE_MAPPINGS: Record<ToneMapping, number> = { none: 0, aces: 1, agx: 2, neutral: 3 }
 const UNIFORM_FLOATS = 16
 const ADD: GPUBlendComponent = { srcFactor: 'one', dstFactor: 'one' }
@@ -143,7 +143,7 @@ export class Finisher {
 }
 
 /** A small radius keeps to the finest level, a large one spreads over all. */
-function levelWeights({ radius }: BloomSettings): number[] {
+export function levelWeights({ radius }: BloomSettings): number[] {
   const weights = Array.from({ length: BLOOM_LEVELS }, (_, level) => (0.15 + 0.85 * radius) ** level)
   const total = weights.reduce((sum, weight) => sum + weight, 0)
   return weights.map((weight) => weight / total)

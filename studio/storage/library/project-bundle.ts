@@ -282,7 +282,7 @@ async function restoreMedia(
     names.add(name)
     await replaceFile(folder, folder, name, data, () => guard.assertCurrent())
     const handle = await folder.getFileHandle(name)
-    const { id } = await importHandle(handle, projectId, { guard, batch })
+    const { id, isDuplicate } = await importHandle(handle, projectId, { guard, batch })
     const { attribution, tags, alphaInterpretation, alphaMatteColor } = packed
     const settings = {
       ...(attribution && { attribution }),
@@ -290,7 +290,8 @@ async function restoreMedia(
       ...(alphaInterpretation && { alphaInterpretation }),
       ...(alphaMatteColor && { alphaMatteColor }),
     }
-    if (Object.keys(settings).length > 0) await updateMedia(id, settings, guard)
+    // Others may use a medium that was there already.
+    if (!isDuplicate && Object.keys(settings).length > 0) await updateMedia(id, settings, guard)
     newIds.push([packed.originalId, id])
   }
   return Object.fromEntries(newIds)

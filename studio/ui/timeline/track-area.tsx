@@ -1,4 +1,5 @@
 import {
+  type CSSProperties,
   type MouseEvent,
   type PointerEvent,
   useEffect,
@@ -15,8 +16,10 @@ import { resolveTracks } from '@/document/core/tracks'
 import { useTimelineSnapping } from '@/editing/interaction/snapping'
 import { TRACK_ROW } from '@/editing/interaction/timeline-marks'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { DropInvitation } from './drops/drop-invitation'
 import './drops/drops.css'
+import { attachClipDrop } from './drops/clip-drop'
 import { attachSnapGuide } from './drops/snap-guide'
 import { attachTrackAreaDrop } from './drops/track-area-drop'
 import { attachTransitionDrop } from './drops/transition-drop'
@@ -25,6 +28,7 @@ import { attachPlayhead } from './ruler/playhead-follower'
 import { attachRuler } from './ruler/ruler-tiles'
 import { TimelineRuler } from './ruler/timeline-ruler'
 import './track-area.css'
+import { TrackHeadersDivider } from './tracks/headers-divider'
 import { ShyTracksStore, shownTrackRows } from './tracks/shy-tracks'
 import { isFirstAudioRow, TrackHeaders } from './tracks/track-headers'
 import { TrackLane } from './tracks/track-lane'
@@ -45,6 +49,7 @@ export function TrackArea() {
   const tracks = useStore(ItemsStore, (state) => state.tracks)
   const hideShyTracks = useStore(ShyTracksStore, (state) => state.hideShyTracks)
   const rows = useMemo(() => shownTrackRows(tracks, hideShyTracks), [tracks, hideShyTracks])
+  const headersWidth = useStore(EditorLayoutStore, (state) => state.trackHeadersWidth)
   const [gap, setGap] = useState<GapRequest | null>(null)
   const { getMagneticSnapTargets } = useTimelineSnapping({ start: 0, end: 0 }, [])
   const [hover] = useState(() => createHoverPreview(getMagneticSnapTargets))
@@ -74,6 +79,7 @@ export function TrackArea() {
       attachWheel(area.current!, scroller.current!, pane.current!),
       attachTrackAreaDrop(scroller.current!),
       attachTransitionDrop(scroller.current!),
+      attachClipDrop(scroller.current!),
       joinScrollTop(headers.current!, pane.current!),
       revealNewClips(),
       SelectionStore.subscribe(({ dragState }) => {
@@ -105,9 +111,18 @@ export function TrackArea() {
     }
   }
   return (
-    <div className="quobrix-track-area" ref={area}>
+    <div
+      className="quobrix-track-area"
+      ref={area}
+      style={
+        headersWidth === null
+          ? undefined
+          : ({ '--editor-timeline-sidebar-width': `${headersWidth}px` } as CSSProperties)
+      }
+    >
       <TrackHeaders rows={rows} ref={headers} />
       <div className="quobrix-time-area">
+        <TrackHeadersDivider />
         <div className="quobrix-timeline-scroller" data-timeline-scroll-container="" ref={scroller}>
           <div className="quobrix-timeline-content" ref={content}>
             <div className="quobrix-timeline-surface" data-timeline-committed-surface="tracks" ref={surface}>

@@ -13,8 +13,6 @@ const account = {
   autosaveOff: 'Aus',
   autosaveEvery_one: 'Jede Minute',
   autosaveEvery_other: 'Alle {{count}} Minuten',
-  importImageSequences: 'Bildsequenzen importieren',
-  importImageSequencesDescription: 'Nummerierte Bilder, die du zusammen importierst, werden zu einem Clip.',
   showFilmstrips: 'Filmstreifen',
   showFilmstripsDescription: 'Videoclips in der Timeline zeigen ihre Bilder.',
   updates: 'Updates',

@@ -105,7 +105,7 @@ export const quickTools = {
     },
     transcribe: {
       title: 'Transkript',
-      description: 'Macht aus Sprache Text, mit dem du schneiden kannst.',
+      description: 'Macht aus Sprache Text zum Schneiden.',
       run: 'Transkribieren',
     },
     avatar: {

@@ -20,6 +20,11 @@ export const editor = {
   autoSave: {
     failed: 'Deine Änderungen konnten nicht automatisch gespeichert werden. Studio versucht es weiter.',
   },
+  mediaMatch: {
+    title:
+      '{{name}} hat {{width}} × {{height}} und {{fps}} Bilder pro Sekunde. Soll sich das Projekt danach richten?',
+    apply: 'Projekt anpassen',
+  },
   interactionLock: {
     agentEditing: 'Der Agent bearbeitet',
     agentEditingHint: 'Deine Timeline ist wieder frei, sobald er fertig ist.',

@@ -95,6 +95,13 @@ export const media = {
     assets: 'Medien',
   },
   embeddedSubtitles: {
+    title: 'Eingebettete Untertitel',
+    reading: '{{name}} wird gelesen …',
+    none: 'Diese Datei enthält keine lesbaren Untertitel.',
+    inserted_one: '{{count}} Untertitelabschnitt aus „{{label}}“ eingefügt.',
+    inserted_other: '{{count}} Untertitelabschnitte aus „{{label}}“ eingefügt.',
+    noneInRange: 'Kein Untertitel aus „{{label}}“ liegt im Bereich des Clips.',
+    insertFailed: 'Die Untertitel konnten nicht eingefügt werden.',
     trackInfo: 'Spur {{n}} · {{codec}}',
     cuesCount_one: '{{count}} Untertitel',
     cuesCount_other: '{{count}} Untertitel',

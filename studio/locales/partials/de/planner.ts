@@ -42,6 +42,8 @@ export const planner = {
     target: 'von {{count}} s',
     voice: 'Stimme',
     narration: 'Sprechertext von Szene {{number}}',
+    noNarration: 'Kein Sprechertext',
+    onScreen: 'Im Bild',
   },
   direction: {
     planVoice: 'Wie im Plan: {{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: 'Tempo von Szene {{number}}',
     planPace: 'Wie im Plan: {{pace}}',
   },
+  none: {
+    title: 'Noch kein Plan',
+    text: 'Bitte den Assistenten um ein Video: Dann erscheint der Plan hier Szene für Szene, zum Ändern und Freigeben.',
+  },
+  visual: {
+    footage: 'Aufnahmen',
+    stock: 'Stockmaterial',
+    generated: 'Generiert',
+    avatar: 'Moderation',
+    'code-layer': 'Grafik',
+  },
+  comment: {
+    add: 'Kommentieren',
+    label: 'Kommentar zu den markierten Wörtern',
+    placeholder: 'Was soll sich ändern?',
+  },
   sources: { label: 'Quellen' },
   state: { making: 'Entsteht', queued: 'Wartet', ready: 'Fertig', failed: 'Fehlgeschlagen' },
   summary: {
     approve: 'Zustimmen und erstellen',
     approveHint: 'Der Agent erstellt das Video Szene für Szene. Du kannst weiterhin alles ändern.',
     connecting: 'Verbindung zum Agenten …',
+    material: 'Material',
     versions: 'Versionen',
     restore: 'Zurück zu Version {{version}}',
     current: 'Aktuell',

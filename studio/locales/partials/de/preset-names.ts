@@ -6,9 +6,6 @@ export const editor = {
       emphasis: 'Betonung',
       span: 'Ganzer Clip',
       loop: 'Schleife',
-      low: 'Ruhig',
-      medium: 'Lebhaft',
-      high: 'Energisch',
     },
     items: {
       typewriter: 'Schreibmaschine',

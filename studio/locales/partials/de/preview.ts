@@ -9,6 +9,13 @@ export const preview = {
     trackLocked: 'Die Spur dieser Ebene ist gesperrt',
     driven: 'Ein Ausdruck oder eine Verknüpfung bewegt diese Ebene',
   },
+  source: {
+    label: 'Quellmonitor',
+    open: 'Im Quellmonitor öffnen',
+    range: 'Markierte Länge',
+    insert: 'Am Abspielkopf einfügen',
+    overwrite: 'Am Abspielkopf überschreiben',
+  },
   sourceEdit: { inserted: 'Clip eingefügt', overwritten: 'Clip überschreibend eingefügt' },
 }
 

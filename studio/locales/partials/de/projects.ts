@@ -75,6 +75,8 @@ export const projects = {
     importFailed: 'Das Projekt konnte nicht importiert werden',
   },
   title: 'Projekte',
+  series: 'Serien',
+  dashboard: 'Projekte und Serien',
   open: 'Öffnen',
   openNamed: '{{name}} öffnen',
   showDetails: 'Einzelheiten von {{name}} zeigen',

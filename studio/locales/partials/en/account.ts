@@ -13,8 +13,6 @@ const account = {
   autosaveOff: 'Off',
   autosaveEvery_one: 'Every minute',
   autosaveEvery_other: 'Every {{count}} minutes',
-  importImageSequences: 'Import image sequences',
-  importImageSequencesDescription: 'Numbered pictures that you import together become one clip.',
   showFilmstrips: 'Filmstrips',
   showFilmstripsDescription: 'Video clips on the timeline show their pictures.',
   updates: 'Updates',

@@ -22,8 +22,7 @@ export const agentPanel = {
   done: 'Done',
   plan: 'Steps of the agent',
   historyFailed: 'Earlier conversations could not be read.',
-  contextTooLong:
-    'This context would exceed the request limit. Shorten the draft before adding it.',
+  contextTooLong: 'This context would exceed the request limit. Shorten the draft before adding it.',
   start: {
     history: 'Preparing your conversation...',
     signingIn: 'Finish sign-in in your browser.',
@@ -31,8 +30,6 @@ export const agentPanel = {
     yourAgent: 'your agent',
     signIn: 'Sign in to {{agent}} to start editing.',
     choose: 'Choose an agent to start editing.',
-    signInButton: 'Sign in',
-    check: 'Check again',
     cancel: 'Cancel request',
   },
   steps: {
@@ -118,28 +115,4 @@ export const agentPanel = {
   },
 }
 
-export const agentChooser = {
-  choose: 'Choose an agent',
-  check: 'Check again',
-  search: 'Search models',
-  models: 'Models',
-  loading: 'Loading models',
-  noModels: 'No matching models',
-  agentDefault: 'Agent default',
-  agentDefaultOf: 'Agent default ({{label}})',
-  standard: 'Default',
-  favorite: 'Favorite',
-  favoriteModel: 'Favorite {{label}}',
-  removeFavorite: 'Remove favorite',
-  unfavoriteModel: 'Unfavorite {{label}}',
-  reasoning: 'Reasoning',
-  reasoningLevel: 'Reasoning level',
-  loadingReasoning: 'Loading reasoning options',
-  retryReasoning: 'Retry reasoning options',
-  waitingForSignIn: 'Waiting for browser sign-in...',
-  openingGuide: 'Opening installation guide...',
-  signIn: 'Sign in',
-  openGuide: 'Open installation guide',
-}
-
-export default { agentPanel, agentChooser }
+export default { agentPanel }

@@ -17,6 +17,10 @@ export const editor = {
   },
   editor: { projectSaveFailed: 'The project could not be saved' },
   autoSave: { failed: 'Your changes could not be saved automatically. Studio keeps trying.' },
+  mediaMatch: {
+    title: '{{name}} is {{width}} × {{height}} at {{fps}} frames a second. Match the project to it?',
+    apply: 'Match project',
+  },
   interactionLock: {
     agentEditing: 'The agent is editing',
     agentEditingHint: 'Your timeline opens again as soon as it is done.',

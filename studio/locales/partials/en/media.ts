@@ -95,6 +95,13 @@ export const media = {
     assets: 'assets',
   },
   embeddedSubtitles: {
+    title: 'Embedded subtitles',
+    reading: 'Reading {{name}}…',
+    none: 'This file has no subtitles that can be read.',
+    inserted_one: 'Inserted {{count}} subtitle segment from "{{label}}".',
+    inserted_other: 'Inserted {{count}} subtitle segments from "{{label}}".',
+    noneInRange: 'No cues fell inside the clip\'s range for "{{label}}".',
+    insertFailed: 'Failed to insert subtitles.',
     trackInfo: 'Track {{n}} · {{codec}}',
     cuesCount_one: '{{count}} caption',
     cuesCount_other: '{{count}} captions',

@@ -42,6 +42,8 @@ export const planner = {
     target: 'of {{count}} s',
     voice: 'Voice',
     narration: 'Narration of scene {{number}}',
+    noNarration: 'No narration',
+    onScreen: 'On screen',
   },
   direction: {
     planVoice: 'As in the plan: {{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: 'Pace of scene {{number}}',
     planPace: 'As in the plan: {{pace}}',
   },
+  none: {
+    title: 'No plan yet',
+    text: 'Ask the assistant for a video, and its plan appears here scene by scene, for you to change and approve.',
+  },
+  visual: {
+    footage: 'Footage',
+    stock: 'Stock footage',
+    generated: 'Generated',
+    avatar: 'Presenter',
+    'code-layer': 'Graphic',
+  },
+  comment: {
+    add: 'Comment',
+    label: 'Comment on the marked words',
+    placeholder: 'What should change?',
+  },
   sources: { label: 'Sources' },
   state: { making: 'Making', queued: 'Waiting', ready: 'Ready', failed: 'Failed' },
   summary: {
     approve: 'Approve and build',
     approveHint: 'The agent builds the video scene by scene. You can still change everything.',
     connecting: 'Connecting to the agent…',
+    material: 'Material',
     versions: 'Versions',
     restore: 'Go back to version {{version}}',
     current: 'Current',

@@ -6,9 +6,6 @@ export const editor = {
       emphasis: 'Emphasis',
       span: 'Whole clip',
       loop: 'Loop',
-      low: 'Calm',
-      medium: 'Lively',
-      high: 'Energetic',
     },
     items: {
       typewriter: 'Typewriter',

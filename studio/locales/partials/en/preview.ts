@@ -6,6 +6,13 @@ export const preview = {
     trackLocked: 'The track of this layer is locked',
     driven: 'An expression or a link moves this layer',
   },
+  source: {
+    label: 'Source monitor',
+    open: 'Open in the source monitor',
+    range: 'Marked length',
+    insert: 'Insert at the playhead',
+    overwrite: 'Overwrite at the playhead',
+  },
   sourceEdit: { inserted: 'Insert edit applied', overwritten: 'Overwrite edit applied' },
 }
 

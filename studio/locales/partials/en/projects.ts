@@ -74,6 +74,8 @@ export const projects = {
     importFailed: 'The project could not be imported',
   },
   title: 'Projects',
+  series: 'Series',
+  dashboard: 'Projects and series',
   open: 'Open',
   openNamed: 'Open {{name}}',
   showDetails: 'Show details of {{name}}',

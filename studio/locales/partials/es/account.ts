@@ -13,8 +13,6 @@ const account = {
   autosaveOff: 'Desactivado',
   autosaveEvery_one: 'Cada minuto',
   autosaveEvery_other: 'Cada {{count}} minutos',
-  importImageSequences: 'Importar secuencias de imágenes',
-  importImageSequencesDescription: 'Las imágenes numeradas que importas juntas forman un solo clip.',
   showFilmstrips: 'Tiras de fotogramas',
   showFilmstripsDescription: 'Los clips de vídeo muestran sus imágenes en la línea de tiempo.',
   updates: 'Actualizaciones',

@@ -96,7 +96,7 @@ export const quickTools = {
   tools: {
     blank: {
       title: 'Proyecto en blanco',
-      description: 'Una línea de tiempo vacía en el formato que elijas.',
+      description: 'Una línea de tiempo vacía en tu formato.',
     },
     captions: {
       title: 'Subtítulos',
@@ -105,7 +105,7 @@ export const quickTools = {
     },
     transcribe: {
       title: 'Transcripción',
-      description: 'Convierte la voz en texto para editar a partir de él.',
+      description: 'Convierte la voz en texto para editar.',
       run: 'Transcribir',
     },
     avatar: {
@@ -120,7 +120,7 @@ export const quickTools = {
     },
     music: {
       title: 'Música',
-      description: 'Un tema con el estilo y la duración que necesitas.',
+      description: 'Un tema con el estilo y la duración justos.',
       run: 'Crear el tema',
     },
   },

@@ -19,6 +19,10 @@ export const editor = {
   autoSave: {
     failed: 'Tus cambios no se pudieron guardar automáticamente. Studio lo seguirá intentando.',
   },
+  mediaMatch: {
+    title: '{{name}} tiene {{width}} × {{height}} a {{fps}} fotogramas por segundo. ¿Ajustar el proyecto?',
+    apply: 'Ajustar el proyecto',
+  },
   interactionLock: {
     agentEditing: 'El agente está editando',
     agentEditingHint: 'Tu línea de tiempo volverá a estar disponible en cuanto termine.',

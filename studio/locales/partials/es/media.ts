@@ -95,6 +95,13 @@ export const media = {
     assets: 'recursos',
   },
   embeddedSubtitles: {
+    title: 'Subtítulos incrustados',
+    reading: 'Leyendo {{name}}…',
+    none: 'Este archivo no tiene subtítulos que se puedan leer.',
+    inserted_one: 'Se insertó {{count}} segmento de subtítulos de «{{label}}».',
+    inserted_other: 'Se insertaron {{count}} segmentos de subtítulos de «{{label}}».',
+    noneInRange: 'Ningún subtítulo de «{{label}}» cae dentro del rango del clip.',
+    insertFailed: 'No se pudieron insertar los subtítulos.',
     trackInfo: 'Pista {{n}} · {{codec}}',
     cuesCount_one: '{{count}} subtítulo',
     cuesCount_other: '{{count}} subtítulos',

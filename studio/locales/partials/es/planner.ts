@@ -42,6 +42,8 @@ export const planner = {
     target: 'de {{count}} s',
     voice: 'Voz',
     narration: 'Narración de la escena {{number}}',
+    noNarration: 'Sin narración',
+    onScreen: 'En pantalla',
   },
   direction: {
     planVoice: 'Como en el plan: {{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: 'Ritmo de la escena {{number}}',
     planPace: 'Como en el plan: {{pace}}',
   },
+  none: {
+    title: 'Aún no hay plan',
+    text: 'Pide un vídeo al asistente y su plan aparecerá aquí escena por escena, para que lo cambies y lo apruebes.',
+  },
+  visual: {
+    footage: 'Metraje',
+    stock: 'Vídeo de archivo',
+    generated: 'Generado',
+    avatar: 'Presentador',
+    'code-layer': 'Gráfico',
+  },
+  comment: {
+    add: 'Comentar',
+    label: 'Comentario sobre las palabras marcadas',
+    placeholder: '¿Qué debería cambiar?',
+  },
   sources: { label: 'Fuentes' },
   state: { making: 'Creando', queued: 'En espera', ready: 'Listo', failed: 'Error' },
   summary: {
     approve: 'Aprobar y crear',
     approveHint: 'El agente crea el video escena por escena. Podrás seguir cambiándolo todo.',
     connecting: 'Conectando con el agente…',
+    material: 'Material',
     versions: 'Versiones',
     restore: 'Volver a la versión {{version}}',
     current: 'Actual',

@@ -6,9 +6,6 @@ export const editor = {
       emphasis: 'Énfasis',
       span: 'Clip completo',
       loop: 'Bucle',
-      low: 'Tranquilo',
-      medium: 'Animado',
-      high: 'Enérgico',
     },
     items: {
       typewriter: 'Máquina de escribir',

@@ -9,6 +9,13 @@ export const preview = {
     trackLocked: 'La pista de esta capa está bloqueada',
     driven: 'Una expresión o un vínculo mueve esta capa',
   },
+  source: {
+    label: 'Monitor de origen',
+    open: 'Abrir en el monitor de origen',
+    range: 'Duración marcada',
+    insert: 'Insertar en el cabezal',
+    overwrite: 'Sobrescribir en el cabezal',
+  },
   sourceEdit: { inserted: 'Clip insertado', overwritten: 'Clip sobrescrito' },
 }
 

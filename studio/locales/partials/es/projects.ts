@@ -75,6 +75,8 @@ export const projects = {
     importFailed: 'No se pudo importar el proyecto',
   },
   title: 'Proyectos',
+  series: 'Series',
+  dashboard: 'Proyectos y series',
   open: 'Abrir',
   openNamed: 'Abrir {{name}}',
   showDetails: 'Mostrar detalles de {{name}}',

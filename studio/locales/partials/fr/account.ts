@@ -13,8 +13,6 @@ const account = {
   autosaveOff: 'Désactivé',
   autosaveEvery_one: 'Toutes les minutes',
   autosaveEvery_other: 'Toutes les {{count}} minutes',
-  importImageSequences: 'Importer les séquences d’images',
-  importImageSequencesDescription: 'Les images numérotées importées ensemble forment un seul clip.',
   showFilmstrips: 'Vignettes',
   showFilmstripsDescription: 'Les clips vidéo affichent leurs images sur la timeline.',
   updates: 'Mises à jour',

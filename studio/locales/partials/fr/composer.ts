@@ -94,7 +94,7 @@ export const quickTools = {
   introNoAgent: 'Une seule tâche, tout de suite. Ils fonctionnent sans agent.',
   label: 'Outils rapides',
   tools: {
-    blank: { title: 'Projet vide', description: 'Une timeline vide au format d’image de votre choix.' },
+    blank: { title: 'Projet vide', description: 'Une timeline vide au format de votre choix.' },
     captions: {
       title: 'Sous-titres',
       description: 'Affichez les paroles sur une vidéo.',
@@ -102,7 +102,7 @@ export const quickTools = {
     },
     transcribe: {
       title: 'Transcription',
-      description: 'Convertissez la parole en texte, puis montez à partir du texte.',
+      description: 'Convertit la parole en texte pour monter.',
       run: 'Transcrire',
     },
     avatar: {
@@ -113,7 +113,7 @@ export const quickTools = {
     voiceover: { title: 'Voix off', description: 'Votre script, lu à voix haute.', run: 'Créer la voix off' },
     music: {
       title: 'Musique',
-      description: 'Un morceau dans le style et la durée qu’il vous faut.',
+      description: 'Un morceau au style et à la durée voulus.',
       run: 'Créer le morceau',
     },
   },

@@ -19,6 +19,10 @@ export const editor = {
   autoSave: {
     failed: 'L’enregistrement automatique de vos modifications a échoué. Studio continue d’essayer.',
   },
+  mediaMatch: {
+    title: '{{name}} est en {{width}} × {{height}} à {{fps}} images par seconde. Adapter le projet ?',
+    apply: 'Adapter le projet',
+  },
   interactionLock: {
     agentEditing: 'L’agent travaille sur le montage',
     agentEditingHint: 'Vous retrouverez la main sur la timeline dès qu’il aura terminé.',

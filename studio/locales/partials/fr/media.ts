@@ -95,6 +95,13 @@ export const media = {
     assets: 'médias',
   },
   embeddedSubtitles: {
+    title: 'Sous-titres incorporés',
+    reading: 'Lecture de {{name}}…',
+    none: 'Ce fichier ne contient aucun sous-titre lisible.',
+    inserted_one: '{{count}} segment de sous-titres inséré depuis « {{label}} ».',
+    inserted_other: '{{count}} segments de sous-titres insérés depuis « {{label}} ».',
+    noneInRange: 'Aucun sous-titre de « {{label}} » ne tombe dans la plage du clip.',
+    insertFailed: 'Les sous-titres n’ont pas pu être insérés.',
     trackInfo: 'Piste {{n}} · {{codec}}',
     cuesCount_one: '{{count}} sous-titre',
     cuesCount_other: '{{count}} sous-titres',

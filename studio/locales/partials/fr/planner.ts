@@ -42,6 +42,8 @@ export const planner = {
     target: 'sur {{count}} s',
     voice: 'Voix',
     narration: 'Narration de la scène {{number}}',
+    noNarration: 'Pas de narration',
+    onScreen: 'À l’écran',
   },
   direction: {
     planVoice: 'Comme dans le plan : {{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: 'Rythme de la scène {{number}}',
     planPace: 'Comme dans le plan : {{pace}}',
   },
+  none: {
+    title: 'Pas encore de plan',
+    text: 'Demandez une vidéo à l’assistant : son plan apparaît ici scène par scène, pour que vous le modifiiez et l’approuviez.',
+  },
+  visual: {
+    footage: 'Rushes',
+    stock: 'Images d’archive',
+    generated: 'Généré',
+    avatar: 'Présentateur',
+    'code-layer': 'Graphisme',
+  },
+  comment: {
+    add: 'Commenter',
+    label: 'Commentaire sur les mots sélectionnés',
+    placeholder: 'Que faut-il changer ?',
+  },
   sources: { label: 'Sources' },
   state: { making: 'En cours', queued: 'En attente', ready: 'Prêt', failed: 'Échec' },
   summary: {
     approve: 'Approuver et créer',
     approveHint: 'L’agent crée la vidéo scène par scène. Vous pourrez encore tout modifier.',
     connecting: 'Connexion à l’agent…',
+    material: 'Éléments',
     versions: 'Versions',
     restore: 'Revenir à la version {{version}}',
     current: 'Actuelle',

@@ -6,9 +6,6 @@ export const editor = {
       emphasis: 'Accentuation',
       span: 'Clip entier',
       loop: 'Boucle',
-      low: 'Calme',
-      medium: 'Vivant',
-      high: 'Énergique',
     },
     items: {
       typewriter: 'Machine à écrire',

@@ -9,6 +9,13 @@ export const preview = {
     trackLocked: 'La piste de ce calque est verrouillée',
     driven: 'Une expression ou une liaison déplace ce calque',
   },
+  source: {
+    label: 'Moniteur source',
+    open: 'Ouvrir dans le moniteur source',
+    range: 'Durée marquée',
+    insert: 'Insérer à la tête de lecture',
+    overwrite: 'Écraser à la tête de lecture',
+  },
   sourceEdit: { inserted: 'Montage par insertion effectué', overwritten: 'Montage par écrasement effectué' },
 }
 

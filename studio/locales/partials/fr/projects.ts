@@ -76,6 +76,8 @@ export const projects = {
     importFailed: 'Impossible d’importer le projet',
   },
   title: 'Projets',
+  series: 'Séries',
+  dashboard: 'Projets et séries',
   open: 'Ouvrir',
   openNamed: 'Ouvrir {{name}}',
   showDetails: 'Afficher les détails de {{name}}',

@@ -13,8 +13,6 @@ const account = {
   autosaveOff: 'オフ',
   autosaveEvery_one: '1分ごと',
   autosaveEvery_other: '{{count}}分ごと',
-  importImageSequences: '連番画像を読み込む',
-  importImageSequencesDescription: 'まとめて読み込んだ連番の画像を1つのクリップにします。',
   showFilmstrips: 'フィルムストリップ',
   showFilmstripsDescription: 'タイムラインのビデオクリップに映像を表示します。',
   updates: 'アップデート',

@@ -17,6 +17,10 @@ export const editor = {
   },
   editor: { projectSaveFailed: 'プロジェクトを保存できませんでした' },
   autoSave: { failed: '変更を自動保存できませんでした。保存を引き続き試みます。' },
+  mediaMatch: {
+    title: '{{name}}は{{width}} × {{height}}、毎秒{{fps}}フレームです。プロジェクトを合わせますか？',
+    apply: 'プロジェクトを合わせる',
+  },
   interactionLock: {
     agentEditing: 'エージェントが編集しています',
     agentEditingHint: '完了するとすぐにタイムラインを操作できるようになります。',

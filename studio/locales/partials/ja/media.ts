@@ -95,6 +95,13 @@ export const media = {
     assets: 'アセット',
   },
   embeddedSubtitles: {
+    title: '埋め込み字幕',
+    reading: '{{name}}を読み込み中…',
+    none: 'このファイルには読み取れる字幕がありません。',
+    inserted_one: '「{{label}}」から字幕セグメントを{{count}}件挿入しました。',
+    inserted_other: '「{{label}}」から字幕セグメントを{{count}}件挿入しました。',
+    noneInRange: '「{{label}}」にはクリップの範囲内の字幕がありません。',
+    insertFailed: '字幕を挿入できませんでした。',
     trackInfo: 'トラック{{n}} · {{codec}}',
     cuesCount_one: 'キャプション{{count}}件',
     cuesCount_other: 'キャプション{{count}}件',

@@ -42,6 +42,8 @@ export const planner = {
     target: '/ {{count}}秒',
     voice: '声',
     narration: 'シーン{{number}}のナレーション',
+    noNarration: 'ナレーションなし',
+    onScreen: '画面の文字',
   },
   direction: {
     planVoice: 'プランどおり：{{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: 'シーン{{number}}のテンポ',
     planPace: 'プランどおり：{{pace}}',
   },
+  none: {
+    title: 'プランはまだありません',
+    text: 'アシスタントに動画を頼むと、プランがシーンごとにここに表示され、変更や承認ができます。',
+  },
+  visual: {
+    footage: '映像素材',
+    stock: 'ストック映像',
+    generated: '生成',
+    avatar: 'プレゼンター',
+    'code-layer': 'グラフィック',
+  },
+  comment: {
+    add: 'コメント',
+    label: '選択した言葉へのコメント',
+    placeholder: '何を変えますか？',
+  },
   sources: { label: '出典' },
   state: { making: '作成中', queued: '待機中', ready: '完了', failed: '失敗' },
   summary: {
     approve: '承認して制作',
     approveHint: 'エージェントがシーンごとに動画を制作します。あとからすべて変更できます。',
     connecting: 'エージェントに接続しています…',
+    material: '素材',
     versions: 'バージョン',
     restore: 'バージョン{{version}}に戻す',
     current: '現在',

@@ -6,9 +6,6 @@ export const editor = {
       emphasis: '強調',
       span: 'クリップ全体',
       loop: 'ループ',
-      low: '穏やか',
-      medium: '軽快',
-      high: 'ダイナミック',
     },
     items: {
       typewriter: 'タイプライター',

@@ -9,6 +9,13 @@ export const preview = {
     trackLocked: 'このレイヤーのトラックはロックされています',
     driven: 'エクスプレッションまたはリンクがこのレイヤーを動かしています',
   },
+  source: {
+    label: 'ソースモニター',
+    open: 'ソースモニターで開く',
+    range: 'マークした長さ',
+    insert: '再生ヘッドの位置にインサート',
+    overwrite: '再生ヘッドの位置に上書き',
+  },
   sourceEdit: { inserted: 'インサート編集を適用しました', overwritten: '上書き編集を適用しました' },
 }
 

@@ -75,6 +75,8 @@ export const projects = {
     importFailed: 'プロジェクトを読み込めませんでした',
   },
   title: 'プロジェクト',
+  series: 'シリーズ',
+  dashboard: 'プロジェクトとシリーズ',
   open: '開く',
   openNamed: '「{{name}}」を開く',
   showDetails: '「{{name}}」の詳細を表示',

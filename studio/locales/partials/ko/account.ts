@@ -13,8 +13,6 @@ const account = {
   autosaveOff: '끔',
   autosaveEvery_one: '1분마다',
   autosaveEvery_other: '{{count}}분마다',
-  importImageSequences: '이미지 시퀀스 가져오기',
-  importImageSequencesDescription: '함께 가져온 번호순 이미지가 하나의 클립이 됩니다.',
   showFilmstrips: '필름스트립',
   showFilmstripsDescription: '타임라인의 비디오 클립에 화면을 표시합니다.',
   updates: '업데이트',

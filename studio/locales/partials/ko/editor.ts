@@ -17,6 +17,10 @@ export const editor = {
   },
   editor: { projectSaveFailed: '프로젝트를 저장하지 못했습니다' },
   autoSave: { failed: '변경 내용을 자동으로 저장하지 못했습니다. Studio가 계속 시도합니다.' },
+  mediaMatch: {
+    title: '{{name}}: {{width}} × {{height}}, 초당 {{fps}}프레임. 프로젝트를 여기에 맞출까요?',
+    apply: '프로젝트 맞추기',
+  },
   interactionLock: {
     agentEditing: '에이전트가 편집하고 있습니다',
     agentEditingHint: '작업이 끝나면 바로 타임라인을 다시 편집할 수 있습니다.',

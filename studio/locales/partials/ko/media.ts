@@ -95,6 +95,13 @@ export const media = {
     assets: '에셋',
   },
   embeddedSubtitles: {
+    title: '포함된 자막',
+    reading: '{{name}} 읽는 중…',
+    none: '이 파일에는 읽을 수 있는 자막이 없습니다.',
+    inserted_one: '“{{label}}”에서 자막 구간 {{count}}개를 삽입했습니다.',
+    inserted_other: '“{{label}}”에서 자막 구간 {{count}}개를 삽입했습니다.',
+    noneInRange: '“{{label}}”에는 클립 범위 안에 있는 자막이 없습니다.',
+    insertFailed: '자막을 삽입하지 못했습니다.',
     trackInfo: '트랙 {{n}} · {{codec}}',
     cuesCount_one: '캡션 {{count}}개',
     cuesCount_other: '캡션 {{count}}개',

@@ -42,6 +42,8 @@ export const planner = {
     target: '/ {{count}}초',
     voice: '목소리',
     narration: '장면 {{number}}의 내레이션',
+    noNarration: '내레이션 없음',
+    onScreen: '화면 글자',
   },
   direction: {
     planVoice: '플랜대로: {{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: '장면 {{number}}의 속도감',
     planPace: '플랜대로: {{pace}}',
   },
+  none: {
+    title: '아직 계획이 없습니다',
+    text: '어시스턴트에게 영상을 요청하면 계획이 장면별로 여기에 나타나며, 바꾸고 승인할 수 있습니다.',
+  },
+  visual: {
+    footage: '촬영 영상',
+    stock: '스톡 영상',
+    generated: '생성',
+    avatar: '진행자',
+    'code-layer': '그래픽',
+  },
+  comment: {
+    add: '댓글',
+    label: '선택한 단어에 댓글',
+    placeholder: '무엇을 바꿀까요?',
+  },
   sources: { label: '출처' },
   state: { making: '만드는 중', queued: '대기 중', ready: '완료', failed: '실패' },
   summary: {
     approve: '승인하고 제작',
     approveHint: '에이전트가 장면별로 영상을 제작합니다. 나중에 모두 바꿀 수 있습니다.',
     connecting: '에이전트에 연결 중…',
+    material: '자료',
     versions: '버전',
     restore: '버전 {{version}} 복원',
     current: '현재',

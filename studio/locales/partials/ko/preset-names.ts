@@ -6,9 +6,6 @@ export const editor = {
       emphasis: '강조',
       span: '클립 전체',
       loop: '반복',
-      low: '차분함',
-      medium: '경쾌함',
-      high: '역동적',
     },
     items: {
       typewriter: '타자기',

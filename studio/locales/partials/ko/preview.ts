@@ -13,6 +13,13 @@ export const preview = {
     trackLocked: '이 레이어의 트랙이 잠겨 있습니다',
     driven: '표현식이나 연결이 이 레이어를 움직이고 있습니다',
   },
+  source: {
+    label: '소스 모니터',
+    open: '소스 모니터에서 열기',
+    range: '표시한 길이',
+    insert: '재생 헤드 위치에 삽입',
+    overwrite: '재생 헤드 위치에 덮어쓰기',
+  },
   sourceEdit: { inserted: '삽입 편집을 적용했습니다', overwritten: '덮어쓰기 편집을 적용했습니다' },
 }
 

@@ -74,6 +74,8 @@ export const projects = {
     importFailed: '프로젝트를 가져오지 못했습니다',
   },
   title: '프로젝트',
+  series: '시리즈',
+  dashboard: '프로젝트와 시리즈',
   open: '열기',
   openNamed: '“{{name}}” 열기',
   showDetails: '“{{name}}” 세부 정보 보기',

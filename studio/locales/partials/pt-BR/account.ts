@@ -13,8 +13,6 @@ const account = {
   autosaveOff: 'Desativado',
   autosaveEvery_one: 'A cada minuto',
   autosaveEvery_other: 'A cada {{count}} minutos',
-  importImageSequences: 'Importar sequências de imagens',
-  importImageSequencesDescription: 'Imagens numeradas importadas juntas viram um só clipe.',
   showFilmstrips: 'Tiras de quadros',
   showFilmstripsDescription: 'Os clipes de vídeo mostram suas imagens na linha do tempo.',
   updates: 'Atualizações',

@@ -96,7 +96,7 @@ export const quickTools = {
   tools: {
     blank: {
       title: 'Projeto em branco',
-      description: 'Uma linha do tempo vazia no formato que você escolher.',
+      description: 'Uma linha do tempo vazia no seu formato.',
     },
     captions: {
       title: 'Legendas',
@@ -116,7 +116,7 @@ export const quickTools = {
     voiceover: { title: 'Locução', description: 'Seu roteiro, lido em voz alta.', run: 'Criar a locução' },
     music: {
       title: 'Música',
-      description: 'Uma música no estilo e na duração de que você precisa.',
+      description: 'Uma música no estilo e na duração certos.',
       run: 'Criar a música',
     },
   },

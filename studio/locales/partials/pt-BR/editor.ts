@@ -19,6 +19,10 @@ export const editor = {
   autoSave: {
     failed: 'Não foi possível salvar suas alterações automaticamente. O Studio continua tentando.',
   },
+  mediaMatch: {
+    title: '{{name}} tem {{width}} × {{height}} a {{fps}} quadros por segundo. Ajustar o projeto?',
+    apply: 'Ajustar projeto',
+  },
   interactionLock: {
     agentEditing: 'O agente está editando',
     agentEditingHint: 'Sua linha do tempo é liberada assim que ele terminar.',

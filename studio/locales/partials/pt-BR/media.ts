@@ -95,6 +95,13 @@ export const media = {
     assets: 'itens de mídia',
   },
   embeddedSubtitles: {
+    title: 'Legendas incorporadas',
+    reading: 'Lendo {{name}}…',
+    none: 'Este arquivo não tem legendas que possam ser lidas.',
+    inserted_one: '{{count}} segmento de legenda de “{{label}}” inserido.',
+    inserted_other: '{{count}} segmentos de legenda de “{{label}}” inseridos.',
+    noneInRange: 'Nenhuma legenda de “{{label}}” fica dentro do intervalo do clipe.',
+    insertFailed: 'Não foi possível inserir as legendas.',
     trackInfo: 'Faixa {{n}} · {{codec}}',
     cuesCount_one: '{{count}} legenda',
     cuesCount_other: '{{count}} legendas',

@@ -42,6 +42,8 @@ export const planner = {
     target: 'de {{count}} s',
     voice: 'Voz',
     narration: 'Narração da cena {{number}}',
+    noNarration: 'Sem narração',
+    onScreen: 'Na tela',
   },
   direction: {
     planVoice: 'Como no plano: {{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: 'Ritmo da cena {{number}}',
     planPace: 'Como no plano: {{pace}}',
   },
+  none: {
+    title: 'Ainda não há plano',
+    text: 'Peça um vídeo ao assistente e o plano aparece aqui cena por cena, para você alterar e aprovar.',
+  },
+  visual: {
+    footage: 'Filmagem',
+    stock: 'Banco de vídeos',
+    generated: 'Gerado',
+    avatar: 'Apresentador',
+    'code-layer': 'Gráfico',
+  },
+  comment: {
+    add: 'Comentar',
+    label: 'Comentário sobre as palavras marcadas',
+    placeholder: 'O que deve mudar?',
+  },
   sources: { label: 'Fontes' },
   state: { making: 'Criando', queued: 'Aguardando', ready: 'Pronto', failed: 'Falhou' },
   summary: {
     approve: 'Aprovar e criar',
     approveHint: 'O agente cria o vídeo cena por cena. Você ainda pode alterar tudo.',
     connecting: 'Conectando ao agente…',
+    material: 'Material',
     versions: 'Versões',
     restore: 'Voltar à versão {{version}}',
     current: 'Atual',

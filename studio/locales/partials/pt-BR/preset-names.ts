@@ -6,9 +6,6 @@ export const editor = {
       emphasis: 'Ênfase',
       span: 'Clipe inteiro',
       loop: 'Loop',
-      low: 'Calmo',
-      medium: 'Animado',
-      high: 'Enérgico',
     },
     items: {
       typewriter: 'Máquina de escrever',

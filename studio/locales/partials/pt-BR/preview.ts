@@ -9,6 +9,13 @@ export const preview = {
     trackLocked: 'A faixa desta camada está bloqueada',
     driven: 'Uma expressão ou um vínculo move esta camada',
   },
+  source: {
+    label: 'Monitor de origem',
+    open: 'Abrir no monitor de origem',
+    range: 'Duração marcada',
+    insert: 'Inserir no indicador de reprodução',
+    overwrite: 'Sobrescrever no indicador de reprodução',
+  },
   sourceEdit: { inserted: 'Clipe inserido', overwritten: 'Clipe sobrescrito' },
 }
 

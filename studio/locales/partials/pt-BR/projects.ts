@@ -75,6 +75,8 @@ export const projects = {
     importFailed: 'Não foi possível importar o projeto',
   },
   title: 'Projetos',
+  series: 'Séries',
+  dashboard: 'Projetos e séries',
   open: 'Abrir',
   openNamed: 'Abrir {{name}}',
   showDetails: 'Mostrar detalhes de {{name}}',

@@ -13,8 +13,6 @@ const account = {
   autosaveOff: 'Kapalı',
   autosaveEvery_one: 'Her dakika',
   autosaveEvery_other: '{{count}} dakikada bir',
-  importImageSequences: 'Görüntü dizilerini içe aktar',
-  importImageSequencesDescription: 'Birlikte içe aktardığınız numaralı görüntüler tek bir klip olur.',
   showFilmstrips: 'Film şeritleri',
   showFilmstripsDescription: 'Video klipler zaman çizelgesinde görüntülerini gösterir.',
   updates: 'Güncellemeler',

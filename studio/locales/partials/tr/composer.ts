@@ -94,7 +94,7 @@ export const quickTools = {
   introNoAgent: 'Tek iş, hemen biter. Ajan olmadan çalışırlar.',
   label: 'Hızlı araçlar',
   tools: {
-    blank: { title: 'Boş proje', description: 'Seçtiğiniz görüntü biçiminde boş bir zaman çizelgesi.' },
+    blank: { title: 'Boş proje', description: 'Seçtiğiniz biçimde boş bir zaman çizelgesi.' },
     captions: {
       title: 'Altyazılar',
       description: 'Konuşmaları videonun üzerine yazın.',
@@ -102,7 +102,7 @@ export const quickTools = {
     },
     transcribe: {
       title: 'Transkript',
-      description: 'Konuşmayı yazıya dökün, kurguyu metinden yapın.',
+      description: 'Konuşmayı yazıya dökün, metinden kurgulayın.',
       run: 'Yazıya dök',
     },
     avatar: {

@@ -17,6 +17,10 @@ export const editor = {
   },
   editor: { projectSaveFailed: 'Proje kaydedilemedi' },
   autoSave: { failed: 'Değişiklikleriniz otomatik kaydedilemedi. Studio denemeyi sürdürüyor.' },
+  mediaMatch: {
+    title: '{{name}}: {{width}} × {{height}}, saniyede {{fps}} kare. Proje buna uydurulsun mu?',
+    apply: 'Projeyi uydur',
+  },
   interactionLock: {
     agentEditing: 'Ajan düzenliyor',
     agentEditingHint: 'İşi biter bitmez zaman çizelgeniz yeniden açılır.',

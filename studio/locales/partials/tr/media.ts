@@ -95,6 +95,13 @@ export const media = {
     assets: 'medya öğesi',
   },
   embeddedSubtitles: {
+    title: 'Gömülü altyazılar',
+    reading: '{{name}} okunuyor…',
+    none: 'Bu dosyada okunabilir altyazı yok.',
+    inserted_one: '“{{label}}” içinden {{count}} altyazı bölümü eklendi.',
+    inserted_other: '“{{label}}” içinden {{count}} altyazı bölümü eklendi.',
+    noneInRange: '“{{label}}” içindeki hiçbir altyazı klibin aralığına düşmüyor.',
+    insertFailed: 'Altyazılar eklenemedi.',
     trackInfo: 'İz {{n}} · {{codec}}',
     cuesCount_one: '{{count}} altyazı',
     cuesCount_other: '{{count}} altyazı',

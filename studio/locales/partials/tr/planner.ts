@@ -42,6 +42,8 @@ export const planner = {
     target: '/ {{count}} sn',
     voice: 'Ses',
     narration: 'Anlatım, sahne {{number}}',
+    noNarration: 'Anlatım yok',
+    onScreen: 'Ekranda',
   },
   direction: {
     planVoice: 'Plandaki gibi: {{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: 'Tempo, sahne {{number}}',
     planPace: 'Plandaki gibi: {{pace}}',
   },
+  none: {
+    title: 'Henüz plan yok',
+    text: 'Asistandan bir video isteyin; planı burada sahne sahne görünür, değiştirip onaylayabilirsiniz.',
+  },
+  visual: {
+    footage: 'Çekim',
+    stock: 'Stok görüntü',
+    generated: 'Üretilmiş',
+    avatar: 'Sunucu',
+    'code-layer': 'Grafik',
+  },
+  comment: {
+    add: 'Yorum yap',
+    label: 'İşaretli sözcüklere yorum',
+    placeholder: 'Ne değişmeli?',
+  },
   sources: { label: 'Kaynaklar' },
   state: { making: 'Oluşturuluyor', queued: 'Bekliyor', ready: 'Hazır', failed: 'Başarısız' },
   summary: {
     approve: 'Onayla ve oluştur',
     approveHint: 'Ajan videoyu sahne sahne oluşturur. Yine de her şeyi değiştirebilirsiniz.',
     connecting: 'Ajana bağlanılıyor…',
+    material: 'Malzeme',
     versions: 'Sürümler',
     restore: 'Şu sürüme dön: {{version}}',
     current: 'Geçerli',

@@ -6,9 +6,6 @@ export const editor = {
       emphasis: 'Vurgu',
       span: 'Tüm klip',
       loop: 'Döngü',
-      low: 'Sakin',
-      medium: 'Canlı',
-      high: 'Enerjik',
     },
     items: {
       typewriter: 'Daktilo',

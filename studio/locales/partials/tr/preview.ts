@@ -9,6 +9,13 @@ export const preview = {
     trackLocked: 'Bu katmanın izi kilitli',
     driven: 'Bu katmanı bir ifade ya da bağlantı hareket ettiriyor',
   },
+  source: {
+    label: 'Kaynak monitörü',
+    open: 'Kaynak monitöründe aç',
+    range: 'İşaretli süre',
+    insert: 'Oynatma kafasında araya ekle',
+    overwrite: 'Oynatma kafasında üzerine yaz',
+  },
   sourceEdit: { inserted: 'Araya eklendi', overwritten: 'Üzerine yazıldı' },
 }
 

@@ -75,6 +75,8 @@ export const projects = {
     importFailed: 'Proje içe aktarılamadı',
   },
   title: 'Projeler',
+  series: 'Seriler',
+  dashboard: 'Projeler ve seriler',
   open: 'Aç',
   openNamed: 'Aç: {{name}}',
   showDetails: 'Ayrıntıları göster: {{name}}',

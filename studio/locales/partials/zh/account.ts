@@ -13,8 +13,6 @@ const account = {
   autosaveOff: '关闭',
   autosaveEvery_one: '每分钟',
   autosaveEvery_other: '每 {{count}} 分钟',
-  importImageSequences: '导入图像序列',
-  importImageSequencesDescription: '一起导入的编号图片会合成一个片段。',
   showFilmstrips: '胶片条',
   showFilmstripsDescription: '时间线上的视频片段显示画面。',
   updates: '更新',

@@ -17,6 +17,10 @@ export const editor = {
   },
   editor: { projectSaveFailed: '无法保存项目' },
   autoSave: { failed: '无法自动保存你的更改。Studio 会继续尝试。' },
+  mediaMatch: {
+    title: '{{name}} 为 {{width}} × {{height}}，每秒 {{fps}} 帧。要让项目与其匹配吗？',
+    apply: '匹配项目',
+  },
   interactionLock: {
     agentEditing: '智能体正在编辑',
     agentEditingHint: '完成后，你就可以继续编辑时间线。',

@@ -95,6 +95,13 @@ export const media = {
     assets: '个素材',
   },
   embeddedSubtitles: {
+    title: '内嵌字幕',
+    reading: '正在读取 {{name}}…',
+    none: '此文件没有可读取的字幕。',
+    inserted_one: '已从“{{label}}”插入 {{count}} 个字幕片段。',
+    inserted_other: '已从“{{label}}”插入 {{count}} 个字幕片段。',
+    noneInRange: '“{{label}}”中没有字幕落在片段范围内。',
+    insertFailed: '无法插入字幕。',
     trackInfo: '轨道 {{n}} · {{codec}}',
     cuesCount_one: '{{count}} 条字幕',
     cuesCount_other: '{{count}} 条字幕',

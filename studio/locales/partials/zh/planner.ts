@@ -42,6 +42,8 @@ export const planner = {
     target: '目标 {{count}} 秒',
     voice: '配音',
     narration: '场景 {{number}} 的旁白',
+    noNarration: '没有旁白',
+    onScreen: '屏幕文字',
   },
   direction: {
     planVoice: '按计划：{{name}}',
@@ -49,12 +51,29 @@ export const planner = {
     paceOf: '场景 {{number}} 的节奏',
     planPace: '按计划：{{pace}}',
   },
+  none: {
+    title: '还没有计划',
+    text: '向助手提出视频需求，计划会逐个场景显示在这里，供你修改和批准。',
+  },
+  visual: {
+    footage: '实拍素材',
+    stock: '库存素材',
+    generated: '生成',
+    avatar: '主持人',
+    'code-layer': '图形',
+  },
+  comment: {
+    add: '评论',
+    label: '对选中文字的评论',
+    placeholder: '应该改什么？',
+  },
   sources: { label: '来源' },
   state: { making: '制作中', queued: '等待中', ready: '已完成', failed: '失败' },
   summary: {
     approve: '批准并制作',
     approveHint: '智能体会逐个场景制作视频。你仍可修改一切内容。',
     connecting: '正在连接智能体…',
+    material: '素材',
     versions: '版本',
     restore: '恢复到版本 {{version}}',
     current: '当前',

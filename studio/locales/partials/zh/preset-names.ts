@@ -6,9 +6,6 @@ export const editor = {
       emphasis: '强调',
       span: '整个片段',
       loop: '循环',
-      low: '舒缓',
-      medium: '活泼',
-      high: '动感',
     },
     items: {
       typewriter: '打字机',

@@ -6,6 +6,13 @@ export const preview = {
     trackLocked: '此图层的轨道已锁定',
     driven: '此图层由表达式或链接驱动',
   },
+  source: {
+    label: '源监视器',
+    open: '在源监视器中打开',
+    range: '标记的时长',
+    insert: '在播放头处插入',
+    overwrite: '在播放头处覆盖',
+  },
   sourceEdit: { inserted: '已插入片段', overwritten: '已覆盖片段' },
 }
 

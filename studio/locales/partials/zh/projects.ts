@@ -72,6 +72,8 @@ export const projects = {
     importFailed: '无法导入项目',
   },
   title: '项目',
+  series: '系列',
+  dashboard: '项目与系列',
   open: '打开',
   openNamed: '打开“{{name}}”',
   showDetails: '显示“{{name}}”的详情',

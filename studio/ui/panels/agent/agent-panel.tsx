@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide'
-import { useCallback, useEffect, useMemo, useRef } from 'react'
+import { lazy, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { recordPanelMark } from '@/base/telemetry'
 import type { ConversationEntry } from '@/conversation/records'
 import type { EditorAgentSession } from '@/conversation/session/agent-session-store'
@@ -20,6 +20,9 @@ import { StartStatus } from './start-status'
 import { waitsForPerson } from './turns'
 import { WaitingGroup } from './waiting-group'
 import './agent-panel.css'
+import './notices.css'
+
+const PlanInPanel = lazy(() => import('./plan-in-panel'))
 
 const OpeningIcon = createIcon(LoaderCircle, 'OpeningIcon')
 
@@ -95,12 +98,20 @@ function OpenConversation({ session, surface }: AgentPanelProps & { session: Edi
 
 function Thread({ surface, onReuse }: AgentPanelProps & { onReuse(text: string): void }) {
   const entries = useConversationState((state) => state.entries)
-  const waiting = useConversationState((state) => state.entries.filter(waitsForPerson))
+  const waiting = entries.filter(waitsForPerson)
+  const [showsPlan, setShowsPlan] = useState(false)
   usePanelMarks()
+  if (showsPlan) {
+    return (
+      <Suspense>
+        <PlanInPanel onClose={() => setShowsPlan(false)} />
+      </Suspense>
+    )
+  }
   return (
     <MessageList onReuse={onReuse}>
       {entries.length === 0 && <EmptyState onChoose={onReuse} />}
-      {surface === 'editor' && <PlanCard />}
+      {surface === 'editor' && <PlanCard onOpen={() => setShowsPlan(true)} />}
       {waiting.length > 0 && <WaitingGroup entries={waiting} />}
     </MessageList>
   )
@@ -125,5 +136,9 @@ function isRequest(entry: ConversationEntry): boolean {
 }
 
 function isAnswer(entry: ConversationEntry): boolean {
-  return entry.kind === 'runtime' || entry.kind === 'tool' || (entry.kind === 'message' && entry.role === 'assistant')
+  return (
+    entry.kind === 'runtime' ||
+    entry.kind === 'tool' ||
+    (entry.kind === 'message' && entry.role === 'assistant')
+  )
 }

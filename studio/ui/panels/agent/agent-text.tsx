@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { readAgentWords, readInlineWords, type WordsBlock } from './agent-words'
 import { CopyButton } from './copy-button'
+import './agent-text.css'
 
 /** What the agent says. */
 export function AgentText({ text }: { text: string }) {

@@ -41,7 +41,10 @@ function commandSummary(summary: string): string {
   return ONLY_RUN.test(told) ? '' : told
 }
 
-function approveLabel({ call, approval, approvalKind: kind = 'edit' }: ToolEntry, translate: Translate): string {
+function approveLabel(
+  { call, approval, approvalKind: kind = 'edit' }: ToolEntry,
+  translate: Translate,
+): string {
   if (approval?.command !== undefined) return translate('agentPanel.approval.labels.run')
   if (call.tool === 'export_project') return translate('agentPanel.approval.labels.export')
   const { credits } = approval ?? {}

@@ -49,9 +49,9 @@ export function ApprovalCard({ entry }: { entry: ToolEntry }) {
       {card.summary && <LongText title={card.title} text={card.summary} />}
       {card.command !== null && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it.
-        <pre role="region" tabIndex={0} aria-label={translate('agentPanel.command')}>
-          {card.command}
-        </pre>
+        <section tabIndex={0} aria-label={translate('agentPanel.command')}>
+          <pre>{card.command}</pre>
+        </section>
       )}
       <WhatHappens card={card} />
       {typeof credits === 'number' && (

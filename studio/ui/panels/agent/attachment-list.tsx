@@ -10,6 +10,7 @@ import { mediaIconOf } from '@/ui/panels/media/media-kinds'
 import { useThumbnail } from '@/ui/panels/media/use-thumbnail'
 import type { Attachment } from './attached-lines'
 import { AttachmentStore, removeAttachment } from './attachments'
+import './chips.css'
 
 const ImportingIcon = createIcon(LoaderCircle, 'ImportingIcon')
 

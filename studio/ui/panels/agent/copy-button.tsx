@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import './copy-button.css'
 
 const CopyIcon = createIcon(Copy, 'CopyIcon')
 const CopiedIcon = createIcon(Check, 'CopiedIcon')

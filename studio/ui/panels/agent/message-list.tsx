@@ -77,11 +77,7 @@ const TurnView = memo(
               )
             default:
               return (
-                <StepList
-                  key={block.id}
-                  entries={block.entries}
-                  isOver={isOver || block !== blocks.at(-1)}
-                />
+                <StepList key={block.id} entries={block.entries} isOver={isOver || block !== blocks.at(-1)} />
               )
           }
         })}

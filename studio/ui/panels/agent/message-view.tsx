@@ -9,6 +9,8 @@ import { readAttached } from './attached-lines'
 import { useConversation } from './conversation-context'
 import { CopyButton } from './copy-button'
 import { LongText } from './long-text'
+import './message-view.css'
+import './chips.css'
 
 const ReuseIcon = createIcon(CornerUpLeft, 'ReuseIcon')
 
@@ -57,18 +59,16 @@ function RequestView({ entry, onReuse }: Pick<MessageViewProps, 'entry' | 'onReu
       {entry.pending ? (
         <PendingActions entry={entry} />
       ) : (
-        <div className="quobrix-agent-message-actions">
-          <Button
-            variant="ghost"
-            size="icon-xs"
-            aria-label={reuse}
-            data-tooltip={reuse}
-            onClick={() => onReuse(message)}
-          >
-            <ReuseIcon />
-          </Button>
-          <CopyButton label={translate('agentPanel.copyMessage')} readText={() => message} />
-        </div>
+        <Button
+          className="quobrix-agent-reuse"
+          variant="ghost"
+          size="icon-xs"
+          aria-label={reuse}
+          data-tooltip={reuse}
+          onClick={() => onReuse(message)}
+        >
+          <ReuseIcon />
+        </Button>
       )}
     </div>
   )

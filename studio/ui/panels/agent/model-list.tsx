@@ -60,7 +60,9 @@ export function ModelList({ providerId, models, modelId, isLoading, onChoose }: 
                 variant="ghost"
                 size="icon-xs"
                 aria-pressed={isMarked}
-                aria-label={translate(`agentChooser.${isMarked ? 'unfavoriteModel' : 'favoriteModel'}`, { label })}
+                aria-label={translate(`agentChooser.${isMarked ? 'unfavoriteModel' : 'favoriteModel'}`, {
+                  label,
+                })}
                 data-tooltip={translate(`agentChooser.${isMarked ? 'removeFavorite' : 'favorite'}`)}
                 onClick={() => toggle(favoriteKey(providerId, id))}
               >

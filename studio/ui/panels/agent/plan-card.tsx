@@ -7,9 +7,10 @@ import { PlanStore } from '@/document/core/plan-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversation } from './conversation-context'
+import './cards.css'
 
 /** The project's video plan: to be approved, or how far it is built. */
-export function PlanCard() {
+export function PlanCard({ onOpen }: { onOpen(): void }) {
   const translate = useTranslate()
   const { store, projectId, focusRequest } = useConversation()
   const plan = useStore(PlanStore, (state) => (state.projectId === projectId ? state.plan : null))
@@ -34,7 +35,11 @@ export function PlanCard() {
   return (
     <article className="quobrix-agent-card" aria-labelledby={titleId}>
       <header>
-        <h3 id={titleId}>{plan.title}</h3>
+        <h3 id={titleId}>
+          <button type="button" className="quobrix-agent-plan-title" onClick={onOpen}>
+            {plan.title}
+          </button>
+        </h3>
         {!isPlanning && (
           <small role="status" data-building={ready < total || undefined}>
             {ready === total

@@ -12,6 +12,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { Button } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
+import './chips.css'
 
 /** What "this" and "here" mean in the next message. */
 export function PointedChips() {

@@ -140,7 +140,11 @@ function ProviderSetup(props: ProviderModelChooserProps & { provider: ProviderIn
         </p>
       )}
       {setupError && <p role="alert">{setupError}</p>}
-      <Button size="xs" disabled={disabled || setupProviderId !== null} onClick={() => void onSetup(provider.id)}>
+      <Button
+        size="xs"
+        disabled={disabled || setupProviderId !== null}
+        onClick={() => void onSetup(provider.id)}
+      >
         {translate(needsSignIn ? 'agentChooser.signIn' : 'agentChooser.openGuide')}
       </Button>
     </div>

@@ -5,6 +5,7 @@ import { Checkbox } from '@/ui/kit/checkbox'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LongText } from './long-text'
+import './question-field.css'
 
 export type Answer = AgentAnswers[number]
 type ChoiceField = Extract<QuestionField, { options: unknown }>
@@ -96,7 +97,12 @@ function SingleChoice({ field, answer, onChange, ...names }: QuestionFieldProps<
   )
 }
 
-function SeveralChoices({ field, answer, onChange, ...names }: QuestionFieldProps<ChoiceField> & ControlNames) {
+function SeveralChoices({
+  field,
+  answer,
+  onChange,
+  ...names
+}: QuestionFieldProps<ChoiceField> & ControlNames) {
   const chosen = answer?.values ?? []
   const toggle = (value: string) => {
     const values = chosen.includes(value) ? chosen.filter((other) => other !== value) : [...chosen, value]

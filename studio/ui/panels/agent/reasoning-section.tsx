@@ -39,7 +39,12 @@ export function ReasoningSection({ model, effort, isLoading, onLoad, onChange }:
         />
       )}
       {!isKnown && !isLoading && (
-        <Button size="xs" variant="secondary" aria-label={translate('agentChooser.retryReasoning')} onClick={onLoad}>
+        <Button
+          size="xs"
+          variant="secondary"
+          aria-label={translate('agentChooser.retryReasoning')}
+          onClick={onLoad}
+        >
           {translate('common.retry')}
         </Button>
       )}
@@ -57,10 +62,7 @@ function ReasoningLevels({
   const label = translate('agentChooser.reasoningLevel')
   if (!fitButtons(options)) {
     return (
-      <Select
-        value={effort ?? STANDARD}
-        onValueChange={(next) => onChange(next === STANDARD ? null : next)}
-      >
+      <Select value={effort ?? STANDARD} onValueChange={(next) => onChange(next === STANDARD ? null : next)}>
         <CompactSelectTrigger aria-label={label} />
         <SelectContent>
           {options.map((option) => (

@@ -22,6 +22,7 @@ import { AttachmentStore, attachAsset, attachFiles, clearAttachments } from './a
 import { type Conversation, useConversation, useConversationState } from './conversation-context'
 import { PointedChips } from './pointed-chips'
 import { ProviderModelChooser } from './provider-chooser'
+import './request-box.css'
 
 const AttachIcon = createIcon(Paperclip, 'AttachIcon')
 const SendIcon = createIcon(ArrowUp, 'SendIcon')
@@ -53,7 +54,12 @@ export function RequestBox({ textareaRef }: { textareaRef: RefObject<HTMLTextAre
   }
   const [sendLabel, stopLabel] = [translate('agentPanel.send'), translate('agentPanel.stop')]
   return (
-    <div className="quobrix-agent-request" data-testid="prompt-composer" data-drop={isOver || undefined} {...handlers}>
+    <div
+      className="quobrix-agent-request"
+      data-testid="prompt-composer"
+      data-drop={isOver || undefined}
+      {...handlers}
+    >
       {consent && (
         <div className="quobrix-agent-consent" role="alert">
           <p>{consent}</p>
@@ -173,7 +179,9 @@ function AgentChooser() {
       disabled={state.phase !== 'idle'}
       side="top"
       ariaLabel={translate('agentChooser.choose')}
-      loadModels={(providerId) => createAgentBridgeClient()!.models(providerId, state.selectedModelId ?? undefined)}
+      loadModels={(providerId) =>
+        createAgentBridgeClient()!.models(providerId, state.selectedModelId ?? undefined)
+      }
       onSetup={setUp}
       onRefresh={() => void controller.refresh(true)}
       onModelChange={(modelId, effort) => controller.selectModel(modelId, effort)}

@@ -2,6 +2,7 @@ import { Check, Circle, LoaderCircle } from 'lucide'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversationState } from './conversation-context'
+import './run-status.css'
 
 const WorkingIcon = createIcon(LoaderCircle, 'WorkingIcon')
 const PLAN_ICONS = {

@@ -24,12 +24,12 @@ export function StartStatus() {
       </p>
       {!isWaiting && provider && needsSignIn && (
         <Button size="xs" onClick={() => void controller.setup(provider.id, true)}>
-          {translate('agentPanel.start.signInButton')}
+          {translate('agentChooser.signIn')}
         </Button>
       )}
       {!isWaiting && (
         <Button size="xs" variant="secondary" onClick={() => void controller.refresh(true)}>
-          {translate('agentPanel.start.check')}
+          {translate('agentChooser.check')}
         </Button>
       )}
       {state.pendingStart && (

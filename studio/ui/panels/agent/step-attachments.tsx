@@ -12,6 +12,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { StepEntry } from './turns'
+import './step-attachments.css'
 
 const LoadingIcon = createIcon(LoaderCircle, 'LoadingIcon')
 
@@ -57,8 +58,10 @@ function LoadedPreview({ media: { id, mimeType, fileName } }: { media: MediaMeta
     )
   }
   if (kind === 'audio') {
-    // biome-ignore lint/a11y/useMediaCaption: the person's own media have none.
-    return <audio className="quobrix-agent-sound" src={url} controls preload="metadata" aria-label={fileName} />
+    return (
+      // biome-ignore lint/a11y/useMediaCaption: the person's own sounds have none.
+      <audio className="quobrix-agent-sound" src={url} controls preload="metadata" aria-label={fileName} />
+    )
   }
   if (kind === 'video') {
     return (

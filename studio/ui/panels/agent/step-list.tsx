@@ -26,6 +26,7 @@ import { EditControl } from './edit-control'
 import { StepAttachments, stepAttachments } from './step-attachments'
 import { summarizeSteps } from './step-summary'
 import type { StepEntry } from './turns'
+import './step-list.css'
 
 const FailedIcon = createIcon(CircleAlert, 'FailedIcon')
 const ShowIcon = createIcon(Crosshair, 'ShowIcon')
@@ -55,7 +56,12 @@ export function StepList({ entries, isOver }: { entries: readonly StepEntry[]; i
   return (
     <div className="quobrix-agent-steps">
       {folds && (
-        <button type="button" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+        <button
+          type="button"
+          className="quobrix-agent-fold"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+        >
           <ChevronRightIcon size={14} />
           <span data-tooltip="">
             {summarizeSteps(
@@ -88,7 +94,12 @@ function StepRow({ line, tool }: { line: StepLine; tool: ToolEntry | undefined }
   return (
     <div className="quobrix-agent-step" data-status={status} data-failed={failed || undefined}>
       {failed ? (
-        <FailedIcon size={14} role="img" aria-hidden={false} aria-label={translate('agentPanel.steps.failed')} />
+        <FailedIcon
+          size={14}
+          role="img"
+          aria-hidden={false}
+          aria-label={translate('agentPanel.steps.failed')}
+        />
       ) : (
         <Icon size={14} />
       )}

@@ -3,6 +3,7 @@ import type { ToolEntry } from '@/conversation/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ApprovalCard } from './approval-card'
 import { QuestionCard } from './question-card'
+import './cards.css'
 
 /** Everything that does not go on without the person. */
 export function WaitingGroup({ entries }: { entries: readonly ToolEntry[] }) {

@@ -2,13 +2,15 @@ import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import {
   setCompositionCanvasSettings,
+  setCompositionScene3d,
   updateProjectMetadata,
 } from '@/document/compositions/canvas-and-controls'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore } from '@/document/core/history'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import type { Composition, ProjectMetadata } from '@/document/records'
+import type { Composition, ProjectMetadata, Scene3DSettings } from '@/document/records'
 import { checkCanvas } from '@/document/values/canvas-rules'
 import { resizeCanvasWithConstraints } from '@/editing/structure/layouts'
 
@@ -32,6 +34,23 @@ export function changeProjectSettings(patch: Partial<ProjectMetadata>): void {
   HistoryStore.getState().group({ type: 'UPDATE_PROJECT_METADATA', payload }, () => {
     if (updateProjectMetadata(patch)) resizeCanvasWithConstraints(before, next)
   })
+}
+
+/** The open compound clip, which has a 3D scene of its own; sequences share the project's. */
+export function openOwnScene(): Composition | undefined {
+  const { activeCompositionId, breadcrumbs } = CompositionNavigationStore.getState()
+  const open = CompositionsStore.getState().getComposition(activeCompositionId ?? '')
+  return breadcrumbs.length > 1 || open?.editorKind === 'composite-2d' ? open : undefined
+}
+
+export function changeSceneSettings(patch: Partial<Scene3DSettings>): void {
+  const own = openOwnScene()
+  if (own) {
+    setCompositionScene3d(own.id, { ...own.scene3d, ...patch })
+    return
+  }
+  const scene3d = CurrentProjectStore.getState().currentProject?.metadata.scene3d
+  changeProjectSettings({ scene3d: { ...scene3d, ...patch } })
 }
 
 /** Of the compound clip that is open. */

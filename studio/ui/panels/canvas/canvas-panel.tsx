@@ -17,6 +17,9 @@ import { FRAME_RATES } from '@/ui/shell/home/frames'
 import { PROJECT_CHOICES } from '@/ui/shell/home/project-choices'
 import { canChangeFrameRate, changeOpenCanvas, changeProjectSettings } from './canvas-edits'
 import './canvas-panel.css'
+import { ControlNamesSection } from './control-names'
+import { MediaUpkeepSection } from './media-upkeep-section'
+import { SceneSection } from './scene-section'
 
 const SIDE_LIMITS = { min: 16, max: 7680 }
 /** What the renderer takes where nothing is set. */
@@ -42,6 +45,9 @@ export function CanvasPanel() {
         ) : (
           <ProjectCanvas metadata={metadata} isMain={openId === null} />
         )}
+        {open && <ControlNamesSection composition={open} />}
+        <SceneSection />
+        <MediaUpkeepSection />
       </div>
     </section>
   )

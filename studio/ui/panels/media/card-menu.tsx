@@ -1,3 +1,4 @@
+import { LoaderCircle } from 'lucide'
 import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
@@ -12,11 +13,16 @@ import {
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
 } from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { openSourceMonitor } from '../source/open-source-monitor'
 import { canMakeProxy, deleteProxies, deleteTranscripts, makeProxies } from './card-actions'
 import { cardTools, GENERATION_ACTIONS } from './card-tools'
+import { canHoldSubtitles, EmbeddedSubtitlePickerStore, extractEmbeddedSubtitles } from './embedded-subtitles'
 import { placeAtPlayhead } from './place-at-playhead'
 import { relinkMedia } from './relink'
+
+const SpinnerIcon = createIcon(LoaderCircle, 'SpinnerIcon')
 
 const INTERPOLATION_FACTORS = [2, 4]
 
@@ -42,6 +48,9 @@ export function CardMenu({ media, targets, onShowInfo, onDelete }: CardMenuProps
         </Item>
       ) : (
         <>
+          <Item onSelect={() => openSourceMonitor(media.id)}>
+            {translate('preview.source.open', { defaultValue: 'Open in the source monitor' })}
+          </Item>
           <Item onSelect={() => placeAtPlayhead(targets)}>
             {translate('media.card.place', { defaultValue: 'Add at the playhead' })}
           </Item>
@@ -102,6 +111,7 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
           </Item>
         )}
       </Group>
+      <Group title={text('menuCaptions')}>{canHoldSubtitles(media) && <SubtitleItem media={media} />}</Group>
       <Group title={text('menuInterpolation')}>
         {interpolate &&
           kind === 'video' &&
@@ -152,6 +162,17 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
   )
 }
 
+function SubtitleItem({ media }: { media: MediaMetadata }) {
+  const translate = useTranslate()
+  const isExtracting = useStore(EmbeddedSubtitlePickerStore, (state) => state.extractingId === media.id)
+  return (
+    <Item disabled={isExtracting} onSelect={() => extractEmbeddedSubtitles(media)}>
+      {translate('media.card.extractEmbeddedSubtitles')}
+      {isExtracting && <SpinnerIcon className="quobrix-spinning" />}
+    </Item>
+  )
+}
+
 /** Without an entry there is no group. */
 function Group({ title, children }: { title: string; children: ReactNode }) {
   const entries = Array.isArray(children) ? children : [children]
@@ -167,10 +188,12 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
 
 function Item({
   variant,
+  disabled,
   onSelect,
   children,
 }: {
   variant?: 'destructive'
+  disabled?: boolean
   onSelect(): unknown
   children: ReactNode
 }) {
@@ -182,7 +205,12 @@ function Item({
     }
   }
   return (
-    <DropdownMenuItem variant={variant} onClick={(event) => event.stopPropagation()} onSelect={run}>
+    <DropdownMenuItem
+      variant={variant}
+      disabled={disabled}
+      onClick={(event) => event.stopPropagation()}
+      onSelect={run}
+    >
       {children}
     </DropdownMenuItem>
   )

@@ -8,10 +8,10 @@ import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { openSourceMonitor } from '../source/open-source-monitor'
 import './media-card.css'
 import { startMediaDrag } from './media-drag-out'
 import { mediaIconOf } from './media-kinds'
-import { placeAtPlayhead } from './place-at-playhead'
 import { useThumbnail } from './use-thumbnail'
 
 const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
@@ -47,7 +47,7 @@ export function MediaCard(props: MediaCardProps) {
       data-missing={isMissing || undefined}
       draggable
       onClick={onSelect}
-      onDoubleClick={() => placeAtPlayhead([media])}
+      onDoubleClick={() => openSourceMonitor(media.id)}
       onKeyDown={(event) => {
         if (event.key !== ' ' || isSelected) return
         event.preventDefault()

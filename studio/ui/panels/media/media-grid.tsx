@@ -8,6 +8,7 @@ import { ContextMenu } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CardMenu } from './card-menu'
 import { DeleteMediaDialog } from './delete-media-dialog'
+import { EmbeddedSubtitlePicker } from './embedded-subtitle-picker'
 import { MediaCard } from './media-card'
 import { MediaInfoDialog } from './media-info-dialog'
 import { MediaMarquee, startMediaMarquee } from './media-marquee'
@@ -110,6 +111,7 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
           />
         )}
       </ContextMenu>
+      <EmbeddedSubtitlePicker returnFocus={returnFocus} />
       {info && <MediaInfoDialog media={info} onClose={() => setInfo(null)} returnFocus={returnFocus} />}
       {deleted && (
         <DeleteMediaDialog media={deleted} onClose={() => setDeleted(null)} returnFocus={returnFocus} />

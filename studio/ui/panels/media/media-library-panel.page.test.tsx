@@ -1,3 +1,4 @@
+import { BufferTarget, MkvOutputFormat, Output, TextSubtitleSource } from 'mediabunny'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -5,6 +6,9 @@ import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { currentMediaDragPayload } from '@/editing/interaction/media-drag'
+import { startTranslation } from '@/locales/runtime'
+import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
+import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
 import { makeTestFolder, openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
@@ -21,7 +25,7 @@ const library = () => MediaLibraryStore.getState()
 const card = (name: string) => page.getByRole('option', { name, exact: true })
 const names = () => library().mediaItems.map(({ fileName }) => fileName)
 
-async function fileHandle(name: string, content = name): Promise<FileSystemFileHandle> {
+async function fileHandle(name: string, content: string | ArrayBuffer = name): Promise<FileSystemFileHandle> {
   const handle = await folder.getFileHandle(name, { create: true })
   const writable = await handle.createWritable()
   await writable.write(content)
@@ -49,6 +53,8 @@ function dropOnPanel(data: object): void {
 }
 
 beforeAll(async () => {
+  localStorage.setItem('quobrix-studio-language', 'en')
+  await startTranslation()
   await openTestWorkspace()
   folder = await makeTestFolder()
   const metadata = { type: 'video', duration: 2, width: 64, height: 36, fps: 30, codec: 'avc' } as const
@@ -70,6 +76,7 @@ beforeEach(async () => {
   await expect.element(page.getByRole('listbox')).toBeInTheDocument()
 })
 afterEach(() => {
+  SourceMonitorStore.getState().setMediaId(null)
   root.unmount()
   document.body.replaceChildren()
   vi.restoreAllMocks()
@@ -142,14 +149,47 @@ test('a card takes the selection along when it belongs to it', async () => {
   expect(currentMediaDragPayload()).toBeNull()
 })
 
-test('a double click adds a clip at the playhead, on a track that is free there', async () => {
+test('a double click opens the source monitor, Enter adds a clip at the playhead on a free track', async () => {
   await importAll('shot.mp4')
   fillTimeline({ items: [makeClip('other', 'V1', 0, 90)] })
   PlaybackStore.getState().setCurrentFrame(30)
   await userEvent.dblClick(card('shot.mp4'))
+  await expect.element(page.getByRole('region', { name: 'Source monitor' })).toHaveFocus()
+  expect(ItemsStore.getState().items).toHaveLength(1)
+  await userEvent.click(card('shot.mp4'))
+  await userEvent.keyboard('{Enter}')
   await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(2))
   const added = ItemsStore.getState().items.find(({ id }) => id !== 'other')!
   expect(spansOnTrack(added.trackId)).toEqual([[30, 90]])
+})
+
+test('subtitles inside a film become captions over its clips', async () => {
+  const subtitles = new TextSubtitleSource('webvtt')
+  const target = new BufferTarget()
+  const output = new Output({ format: new MkvOutputFormat(), target })
+  output.addSubtitleTrack(subtitles, { languageCode: 'eng', name: 'Director' })
+  await output.start()
+  await subtitles.add('WEBVTT\n\n00:00.200 --> 00:01.000\nGood morning')
+  await output.finalize()
+  const [film] = await library().importHandles([await fileHandle('talk.mkv', target.buffer!)])
+  fillTimeline({ items: [makeClip('talk', 'V1', 0, 60, { mediaId: film!.id })] })
+  const extract = async () => {
+    await userEvent.click(card('talk.mkv'), { button: 'right' })
+    await userEvent.click(page.getByRole('menuitem', { name: 'Extract embedded subtitles…' }))
+  }
+  await extract()
+  const track = page.getByRole('button', { name: /^Director/ })
+  await expect.element(track).toHaveTextContent('DirectorSuggestedTrack 1 · WEBVTT1 caption')
+  await userEvent.click(track)
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  const captions = ItemsStore.getState().items.find(({ type }) => type === 'subtitle')
+  expect(captions).toMatchObject({ cues: [{ text: 'Good morning' }] })
+
+  vi.spyOn(mediaLibraryService, 'getMediaFile').mockRejectedValue(new DOMException('', 'NotFoundError'))
+  await extract()
+  await vi.waitFor(() =>
+    expect(library().brokenMediaInfo[film!.id]).toMatchObject({ reason: 'file_missing' }),
+  )
 })
 
 test('media in use are deleted with their clips, once the person has agreed', async () => {

@@ -19,6 +19,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { SourceMonitor } from '../source/source-monitor'
 import { importDrop, importLinkedFiles } from './import-media'
 import { ImportMenu } from './import-menu'
 import { ImportQueueStore, stopImport } from './import-queue'
@@ -46,47 +47,50 @@ export function MediaLibraryPanel() {
   const { isOver, dropHandlers } = useFileDrop()
   const shown = filterAndSortAssets(mediaItems, organization, { query: view.query }, view.kind, view.sort)
   return (
-    <section
-      className="quobrix-media-library"
-      aria-label={translate('editor.panels.assets', { defaultValue: 'Assets' })}
-      data-drop={isOver || undefined}
-      {...dropHandlers}
-    >
-      <header>
-        <div className="quobrix-media-search">
-          <SearchIcon size={14} />
-          <CompactInput
-            type="search"
-            aria-label={translate('media.searchMedia')}
-            placeholder={translate('media.searchMedia')}
-            value={view.query}
-            onChange={({ target }) => setView({ ...view, query: target.value })}
-            onKeyDown={(event) => event.stopPropagation()}
-          />
-        </div>
-        <ViewMenu view={view} onChange={setView} />
-        <ImportMenu />
-      </header>
-      <ImportBar />
-      <MissingMediaBar />
-      <MediaGrid media={shown} organization={organization} />
-      {!isLoading && shown.length === 0 && (
-        <div className="quobrix-media-empty">
-          <p>
-            {mediaItems.length > 0
-              ? translate('media.picker.noSearchResults')
-              : translate('media.library.empty', {
-                  defaultValue: 'Drop videos, sounds and pictures here, or import them.',
-                })}
-          </p>
-          {mediaItems.length === 0 && (
-            <Button variant="secondary" size="xs" onClick={importLinkedFiles}>
-              {translate('media.library.import', { defaultValue: 'Import' })}
-            </Button>
-          )}
-        </div>
-      )}
-    </section>
+    <div className="quobrix-media-panel">
+      <SourceMonitor />
+      <section
+        className="quobrix-media-library"
+        aria-label={translate('editor.panels.assets', { defaultValue: 'Assets' })}
+        data-drop={isOver || undefined}
+        {...dropHandlers}
+      >
+        <header>
+          <div className="quobrix-media-search">
+            <SearchIcon size={14} />
+            <CompactInput
+              type="search"
+              aria-label={translate('media.searchMedia')}
+              placeholder={translate('media.searchMedia')}
+              value={view.query}
+              onChange={({ target }) => setView({ ...view, query: target.value })}
+              onKeyDown={(event) => event.stopPropagation()}
+            />
+          </div>
+          <ViewMenu view={view} onChange={setView} />
+          <ImportMenu />
+        </header>
+        <ImportBar />
+        <MissingMediaBar />
+        <MediaGrid media={shown} organization={organization} />
+        {!isLoading && shown.length === 0 && (
+          <div className="quobrix-media-empty">
+            <p>
+              {mediaItems.length > 0
+                ? translate('media.picker.noSearchResults')
+                : translate('media.library.empty', {
+                    defaultValue: 'Drop videos, sounds and pictures here, or import them.',
+                  })}
+            </p>
+            {mediaItems.length === 0 && (
+              <Button variant="secondary" size="xs" onClick={importLinkedFiles}>
+                {translate('media.library.import', { defaultValue: 'Import' })}
+              </Button>
+            )}
+          </div>
+        )}
+      </section>
+    </div>
   )
 }
 

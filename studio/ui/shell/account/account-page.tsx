@@ -4,6 +4,7 @@ import { getDesktopBridge } from '@/base/desktop-bridge'
 import { useStore } from '@/base/use-store'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DashboardTabs } from '../home/dashboard-tabs'
+import { ShortcutsSettings } from '../shortcuts/shortcuts-settings'
 import { HAS_ACCOUNT_SERVICE } from '../start/sign-in-client'
 import { TelemetryClient } from '../start/telemetry-consent'
 import { EditingSettings } from './editing-settings'
@@ -16,6 +17,7 @@ import './account-page.css'
 const SETTINGS_BY_TAB = {
   general: GeneralSettings,
   editing: EditingSettings,
+  keyboard: ShortcutsSettings,
   agents: FullAccessSetting,
   privacy: PrivacySettings,
   account: IdentitySettings,
@@ -46,6 +48,7 @@ export function AccountPage({ tab, onTabChange }: AccountPageProps) {
   const isOffered: Record<AccountTab, boolean> = {
     general: true,
     editing: true,
+    keyboard: true,
     agents: getDesktopBridge()?.agents !== undefined,
     privacy: asksForConsent,
     account: HAS_ACCOUNT_SERVICE,

@@ -3,17 +3,15 @@ import { useStore } from '@/base/use-store'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { ImageSequenceImportOptions } from './image-sequence-options'
 import { SettingsRow } from './settings-row'
 
 /** Minutes; 0 turns autosave off. */
 const AUTOSAVE_INTERVALS = [0, 1, 2, 5, 10, 30]
 
-const SWITCHES = ['importImageSequences', 'showFilmstrips'] as const
-
 export function EditingSettings() {
   const translate = useTranslate()
-  const settings = useStore(StudioSettingsStore, (state) => state)
-  const { autoSaveInterval, setSetting } = settings
+  const { autoSaveInterval, showFilmstrips, setSetting } = useStore(StudioSettingsStore, (state) => state)
   const intervals = [...new Set([...AUTOSAVE_INTERVALS, autoSaveInterval])].sort((a, b) => a - b)
   return (
     <>
@@ -37,19 +35,17 @@ export function EditingSettings() {
           </SelectContent>
         </Select>
       </SettingsRow>
-      {SWITCHES.map((name) => (
-        <SettingsRow
-          key={name}
-          label={translate(`account.${name}`)}
-          description={translate(`account.${name}Description`)}
-        >
-          <Switch
-            aria-label={translate(`account.${name}`)}
-            checked={settings[name]}
-            onCheckedChange={(isOn) => setSetting(name, isOn)}
-          />
-        </SettingsRow>
-      ))}
+      <ImageSequenceImportOptions />
+      <SettingsRow
+        label={translate('account.showFilmstrips')}
+        description={translate('account.showFilmstripsDescription')}
+      >
+        <Switch
+          aria-label={translate('account.showFilmstrips')}
+          checked={showFilmstrips}
+          onCheckedChange={(isOn) => setSetting('showFilmstrips', isOn)}
+        />
+      </SettingsRow>
     </>
   )
 }

@@ -5,9 +5,11 @@ import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ErrorBoundary } from '../start/error-boundary'
+import { useAgentEditing } from './agent-editing'
 import { EditorRail, panelTabLabel } from './editor-rail'
 import { InteractionLockedPane } from './interaction-locked-pane'
 import { EditorLayoutStore } from './layout-store'
+import { LibraryCategorySections } from './library-category-sections'
 import { PanelGroupChips } from './panel-group-chips'
 import { openAssistant, useResponsivePanelLayout } from './panel-layout'
 import { currentPanelTabViewKey, findPanelTab } from './panel-tabs'
@@ -34,6 +36,8 @@ export function useEditorDocks(locked: boolean): EditorDocks {
   const translate = useTranslate()
   const { assistant, panel, rail } = useResponsivePanelLayout()
   const isAssistantOnTop = useStore(EditorLayoutStore, (state) => state.fullWidthTimeline)
+  // The assistant stays open to the person, who may want to stop it.
+  const isAgentEditing = useAgentEditing()
 
   const assistantDock: AssistantDock | null = assistant.mode && {
     content:
@@ -59,7 +63,7 @@ export function useEditorDocks(locked: boolean): EditorDocks {
   return {
     shell: {
       rail: rail && (
-        <InteractionLockedPane locked={locked}>
+        <InteractionLockedPane locked={locked || isAgentEditing}>
           <EditorRail />
         </InteractionLockedPane>
       ),
@@ -73,7 +77,7 @@ export function useEditorDocks(locked: boolean): EditorDocks {
         hidden={!panel.visible}
         style={{ width: panel.width }}
       >
-        <InteractionLockedPane locked={locked}>
+        <InteractionLockedPane locked={locked || isAgentEditing}>
           <ErrorBoundary level="feature">
             <Suspense>
               <SidePanel />
@@ -94,14 +98,23 @@ const SidePanel = memo(function SidePanel() {
   const translate = useTranslate()
   const isInspecting = useStore(EditorLayoutStore, (state) => state.inspecting)
   const tabId = useStore(EditorLayoutStore, currentPanelTabViewKey)
-  const Panel = useStore(EditorLayoutStore, (state) => sidePanel(state.activeTab, state.libraryCategory))
-  if (isInspecting) return <ClipInspector />
+  const libraryCategory = useStore(EditorLayoutStore, (state) => state.libraryCategory)
+  const isLibrary = useStore(EditorLayoutStore, (state) => state.activeTab === 'library')
+  const Page = useStore(EditorLayoutStore, ({ activeTab }) => sidePanel(activeTab, ''))
   const tab = findPanelTab(tabId)!
   return (
-    <section className="quobrix-side-panel" aria-label={panelTabLabel(tab, translate)}>
-      <PanelGroupChips tab={tab} />
-      {Panel && <Panel />}
-    </section>
+    <>
+      {isInspecting && <ClipInspector />}
+      <section
+        className="quobrix-side-panel"
+        aria-label={panelTabLabel(tab, translate)}
+        hidden={isInspecting}
+      >
+        <PanelGroupChips tab={tab} />
+        <LibraryCategorySections shown={libraryCategory} active={isLibrary && !isInspecting} />
+        {Page && !isInspecting && <Page />}
+      </section>
+    </>
   )
 })
 

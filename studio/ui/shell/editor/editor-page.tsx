@@ -1,18 +1,22 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Activity, lazy, memo, Suspense, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { drawPlanPreviews } from '@/creation/planner/plan-previews'
+import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
+import { useKeysOnHold } from './agent-editing'
 import { AssistantSessionOpener } from './agent-session-provider'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
 import { KeptProject, useLinkedSelectionSetting } from './kept-project'
 import { EditorLayoutStore } from './layout-store'
+import { MediaMatchOffer } from './media-match-offer'
 import { useMissingMediaNotices } from './missing-media'
 import { useOpenedProject } from './open-project'
 import { ProjectMenu } from './project-menu'
@@ -29,7 +33,12 @@ const ExportDialog = lazy(async () => ({
   default: (await import('@/ui/panels/export/export-dialog')).ExportDialog,
 }))
 
+const ShortcutsDialog = lazy(async () => ({
+  default: (await import('./shortcuts-dialog')).ShortcutsDialog,
+}))
+
 const QuickstartSetupWatcher = lazy(() => import('./quickstart-watcher'))
+const MakeSeriesDialog = lazy(() => import('../home/series/make-series-dialog'))
 const OrphanedClipsDialog = lazy(() => import('@/ui/panels/media/orphaned-clips-dialog'))
 
 /** The first picture may come later than the rest of the editor, but not much. */
@@ -40,12 +49,21 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   const { isOpen, failure, retry } = useOpenedProject({ project, migration })
   const isStaged = useStore(EditorStage, (state) => state.projectId === project.id)
   const [exportView, setExportView] = useState<'settings' | 'jobs' | null>(null)
+  const [areShortcutsOpen, setShortcutsOpen] = useState(false)
   const areOrphansShown = useStore(MediaLibraryStore, (state) => state.showOrphanedClipsDialog)
+  const isSeriesAsked = useStore(MakeSeriesDialogStore, (state) => state.projectId === project.id)
   const openExport = () => setExportView('settings')
+  const showShortcuts = () => setShortcutsOpen(true)
   useLinkedSelectionSetting()
   useReadiness(project.id, isOpen)
   useMissingMediaNotices(project.id, isOpen)
+  useKeysOnHold()
   useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
+
+  useEffect(
+    () => (isOpen && !isHidden ? drawPlanPreviews(project.id) : undefined),
+    [project.id, isOpen, isHidden],
+  )
 
   const close = async () => {
     await navigate({ to: '/projects' })
@@ -58,13 +76,14 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
         <EditorFrame />
       </Activity>
       <KeptProject isOpen={isOpen} isHidden={isHidden} />
-      {isOpen && !isHidden && <EditorHotkeys onExport={openExport} />}
+      {isOpen && !isHidden && <EditorHotkeys onExport={openExport} onShowShortcuts={showShortcuts} />}
       {isOpen && <AssistantSessionOpener projectId={project.id} />}
+      {isOpen && !isHidden && <MediaMatchOffer projectId={project.id} />}
       <Suspense>{isOpen && !isHidden && <QuickstartSetupWatcher projectId={project.id} />}</Suspense>
       {!isHidden && (
         <>
           <TitleBarSlot slot="menu-host">
-            <ProjectMenu onExport={openExport} />
+            <ProjectMenu onExport={openExport} onShowShortcuts={showShortcuts} />
           </TitleBarSlot>
           <TitleBarSlot slot="actions">
             <TitleBarActions onExport={openExport} />
@@ -79,7 +98,9 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
             onOpenChange={() => setExportView(null)}
           />
         )}
+        {areShortcutsOpen && <ShortcutsDialog open={!isHidden} onOpenChange={setShortcutsOpen} />}
         {areOrphansShown && !isHidden && <OrphanedClipsDialog />}
+        {isSeriesAsked && isOpen && !isHidden && <MakeSeriesDialog projectId={project.id} />}
       </Suspense>
       <EditorLoadingVeil
         visible={!isOpen}
@@ -112,8 +133,8 @@ const EditorFrame = memo(function EditorFrame() {
   )
 })
 
-function EditorHotkeys({ onExport }: { onExport(): void }) {
-  useEditorHotkeys({ onSave: saveOnCommand, onExport })
+function EditorHotkeys(commands: { onExport(): void; onShowShortcuts(): void }) {
+  useEditorHotkeys({ onSave: saveOnCommand, ...commands })
   return null
 }
 

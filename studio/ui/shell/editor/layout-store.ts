@@ -11,7 +11,7 @@ import {
 import { prefixedStorage } from './prefixed-storage'
 import { type EditorWorkspace, readUiPreferences, type UiPreferences } from './ui-preferences'
 
-type SideColumn = 'panel' | 'assistant'
+type SideColumn = 'panel' | 'assistant' | 'tracks'
 
 interface EditorLayoutState extends PanelTabState {
   workspace: EditorWorkspace
@@ -28,6 +28,8 @@ interface EditorLayoutState extends PanelTabState {
   panelWidth: number | null
   assistantSidebarOpen: boolean
   assistantPanelWidth: number | null
+  /** Of the column beside the timeline's lanes. */
+  trackHeadersWidth: number | null
   /** The assistant then stands above the timeline. */
   fullWidthTimeline: boolean
   /** Hover previews of the timeline rest while it is above 0. */
@@ -53,7 +55,11 @@ interface EditorLayoutState extends PanelTabState {
 
 const storage = prefixedStorage('quobrix-studio:editor:', () => 'localStorage' in globalThis)
 
-const WIDTH_FIELDS = { panel: 'panelWidth', assistant: 'assistantPanelWidth' } as const
+const WIDTH_FIELDS = {
+  panel: 'panelWidth',
+  assistant: 'assistantPanelWidth',
+  tracks: 'trackHeadersWidth',
+} as const
 
 export const EditorLayoutStore = createStore<EditorLayoutState>((set, get) => {
   const preferences = readPreferences('edit')
@@ -94,6 +100,7 @@ export const EditorLayoutStore = createStore<EditorLayoutState>((set, get) => {
     panelWidth: readWidth('panelWidth'),
     assistantSidebarOpen: read('assistant') !== false,
     assistantPanelWidth: readWidth('assistantPanelWidth'),
+    trackHeadersWidth: readWidth('trackHeadersWidth'),
     fullWidthTimeline: true,
     transcriptionDialogDepth: 0,
 

@@ -50,7 +50,17 @@ export const PANEL_TAB_GROUPS: readonly (readonly PanelTab[])[] = [
     { id: 'audio', label: 'Sound', pages: [], categories: ['music', 'sounds'] },
     { id: 'create', label: 'Create', pages: [{ id: 'create', label: 'Create' }], categories: [] },
   ],
-  [{ id: 'canvas', label: 'Canvas', pages: [{ id: 'canvas', label: 'Canvas' }], categories: [] }],
+  [
+    {
+      id: 'canvas',
+      label: 'Canvas',
+      pages: [
+        { id: 'canvas', label: 'Canvas' },
+        { id: 'layers', label: 'Layers' },
+      ],
+      categories: [],
+    },
+  ],
 ]
 
 const PANEL_TABS = PANEL_TAB_GROUPS.flat()

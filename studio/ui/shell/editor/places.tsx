@@ -20,17 +20,33 @@ export const AgentPanel = loadAssistant
   ? lazy(async () => ({ default: (await loadAssistant()).AgentPanel }))
   : null
 
+/** `active` is given to categories of the library, which stay while others are shown. */
+type SidePanelContent = ComponentType<{ active?: boolean }>
+
+const LibraryPanel = lazy(async () => ({
+  default: (await import('@/ui/panels/library/library-panel')).LibraryPanel,
+}))
+
 /** By page of the side panel, or by category of its library. */
-const SIDE_PANELS: Partial<Record<string, ComponentType>> = {
+const SIDE_PANELS: Partial<Record<string, SidePanelContent>> = {
   assets: lazy(async () => ({
     default: (await import('@/ui/panels/media/media-library-panel')).MediaLibraryPanel,
   })),
   canvas: lazy(async () => ({
     default: (await import('@/ui/panels/canvas/canvas-panel')).CanvasPanel,
   })),
+  layers: lazy(async () => ({
+    default: (await import('@/ui/panels/layers/layer-tree-panel')).LayerTreePanel,
+  })),
+  text: () => <LibraryPanel page="text" />,
+  shapes: () => <LibraryPanel page="shapes" />,
+  effects: () => <LibraryPanel page="effects" />,
+  transitions: () => <LibraryPanel page="transitions" />,
+  animations: () => <LibraryPanel page="animations" />,
+  shaders: () => <LibraryPanel page="shaders" />,
 }
 
-export function sidePanel(activeTab: string, libraryCategory: string): ComponentType | null {
+export function sidePanel(activeTab: string, libraryCategory: string): SidePanelContent | null {
   return SIDE_PANELS[activeTab === 'library' ? libraryCategory : activeTab] ?? null
 }
 

@@ -1,5 +1,7 @@
 import { useStore } from '@/base/use-store'
+import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import { stepEditorHistory } from '@/document/core/history'
+import { CurrentProjectStore } from '@/document/core/project-store'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -10,13 +12,19 @@ import {
 import { ProductMark } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
+import { openPlanner } from '../home/planner-stage'
 import { useCommandLabel } from './command-label'
 import { useHistoryStep } from './history-step'
 import { EditorLayoutStore } from './layout-store'
 import { saveOnCommand } from './save-project'
 
 /** Behind the product's sign: what concerns the whole project or what of the editor is shown. */
-export function ProjectMenu({ onExport }: { onExport(): void }) {
+interface ProjectMenuProps {
+  onExport(): void
+  onShowShortcuts(): void
+}
+
+export function ProjectMenu(props: ProjectMenuProps) {
   const translate = useTranslate()
   const label = translate('editor.shell.menu', { defaultValue: 'Project menu' })
   return (
@@ -34,13 +42,13 @@ export function ProjectMenu({ onExport }: { onExport(): void }) {
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="start">
-        <ProjectRows onExport={onExport} />
+        <ProjectRows {...props} />
       </DropdownMenuContent>
     </DropdownMenu>
   )
 }
 
-function ProjectRows({ onExport }: { onExport(): void }) {
+function ProjectRows({ onExport, onShowShortcuts }: ProjectMenuProps) {
   const translate = useTranslate()
   const focusMode = useStore(EditorLayoutStore, (state) => state.focusMode)
   const leftSideHidden = useStore(EditorLayoutStore, (state) => state.leftSideHidden)
@@ -54,6 +62,12 @@ function ProjectRows({ onExport }: { onExport(): void }) {
       <MenuRow
         label={translate('editor.canvasPanel.open', { defaultValue: 'Canvas settings' })}
         onSelect={() => showPanelTab('canvas')}
+      />
+      <DropdownMenuSeparator />
+      <MenuRow label={translate('planner.planViewLabel')} onSelect={() => forOpenProject(openPlanner)} />
+      <MenuRow
+        label={translate('series.make.action')}
+        onSelect={() => forOpenProject(MakeSeriesDialogStore.getState().open)}
       />
       <DropdownMenuSeparator />
       <MenuRow
@@ -79,6 +93,17 @@ function ProjectRows({ onExport }: { onExport(): void }) {
         hotkey="TOGGLE_FOCUS_MODE"
         onSelect={toggleFocusMode}
       />
+      <DropdownMenuSeparator />
+      <MenuRow
+        label={useCommandLabel('SHOW_SHORTCUTS').label}
+        hotkey="SHOW_SHORTCUTS"
+        onSelect={onShowShortcuts}
+      />
     </>
   )
+}
+
+function forOpenProject(run: (projectId: string) => void): void {
+  const { currentProject } = CurrentProjectStore.getState()
+  if (currentProject) run(currentProject.id)
 }

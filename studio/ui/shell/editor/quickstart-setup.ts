@@ -5,7 +5,7 @@ import { translate } from '@/base/translate'
 import type { CreationRequest, PendingAgentRequest } from '@/conversation/records'
 import { clearPendingRequest, PendingRequestStore } from '@/conversation/requests/pending-request'
 import { AgentSessionStore, type EditorAgentSession } from '@/conversation/session/agent-session-store'
-import { newCreationRecord, readStoredRecord } from '@/creation/home/creation-record'
+import { newCreationRecord, readStoredRecord, savedRequestOf } from '@/creation/home/creation-record'
 import { takePendingQuickTool } from '@/creation/home/quick-tools'
 import type { CreationRecord, PendingQuickTool } from '@/creation/records'
 import { ItemsStore } from '@/document/core/items-store'
@@ -201,12 +201,11 @@ function addMissingTracks({ mimeType, audioCodec }: MediaMetadata): void {
 
 /** After a try that failed the person sends it: it waits in the assistant's field. */
 async function sendRequest(request: CreationRequest, guard: EditGuard): Promise<void> {
-  const { quickstart: _quickstart, ...saved } = request
   const { conversation } = await liveSession(guard.signal)
   const { autoSend } = PendingRequestStore.getState()
   if (autoSend) {
     const { restoreAgentRequest } = await import('@/conversation/session/open-session')
-    restoreAgentRequest(conversation, saved)
+    restoreAgentRequest(conversation, savedRequestOf(request))
   } else conversation.store.setState({ draft: request.prompt })
   PendingRequestStore.setState({ phase: 'idle', progress: '', prompt: request.prompt, autoSend: false })
 }
@@ -249,13 +248,18 @@ export async function runPendingQuickTool(projectId: string, tool: PendingQuickT
     await notices.promise(work(), {
       loading: translate(`quickTools.running.${tool.tool}`),
       success: () => translate(`quickTools.done.${tool.tool}`),
-      error: (error) => translate('quickTools.stopped', { reason: (error as Error).message }),
+      error: (error) => translate('quickTools.stopped', { reason: reasonForPerson(error as Error) }),
     })
     event.success({ steps })
     showChange(before.items)
   } catch (error) {
     event.failure(error, { steps })
   }
+}
+
+/** A tool's refusal ends with what an agent is to do next. */
+function reasonForPerson({ message }: Error): string {
+  return message.replace(/\s*Do not repeat the call.*$/s, '')
 }
 
 function showChange(before: readonly TimelineItem[]): void {

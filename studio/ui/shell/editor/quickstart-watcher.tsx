@@ -3,6 +3,7 @@ import { useStore } from '@/base/use-store'
 import { clearPendingRequest, PendingRequestStore } from '@/conversation/requests/pending-request'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { ProcessingStatusIndicator } from '@/ui/panels/tasks/processing-status'
 import { EditorLayoutStore } from './layout-store'
 import { findPanelTab } from './panel-tabs'
 import { continueFromHome, runQuickstartSetup } from './quickstart-setup'
@@ -21,9 +22,16 @@ export default function QuickstartSetupWatcher({ projectId }: { projectId: strin
   if (pending?.projectId !== projectId || phase === 'idle') return null
   return (
     <div className="quobrix-quickstart" role={error ? 'alert' : 'status'}>
-      <p>{error ?? progress}</p>
+      {!error && (
+        <ProcessingStatusIndicator
+          title={progress}
+          headingLevel={2}
+          titleClassName="quobrix-quickstart-title"
+        />
+      )}
       {error && (
         <>
+          <p>{error}</p>
           <Button variant="ghost" size="sm" onClick={clearPendingRequest}>
             {translate('quickTools.continueManually')}
           </Button>

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useCallback, useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { AgentEditingLock } from '@/conversation/lock/agent-editing-lock'
 import { SelectionStore } from '@/document/core/selection-store'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -90,7 +91,9 @@ export function SplitView({ children }: { children: ReactNode }) {
         onDoubleClick={() => settle(defaultSize)}
         onKeyDown={step}
       />
-      <TimelineDock isMinimized={isMinimized} onToggleMinimized={toggleMinimized} />
+      <AgentEditingLock>
+        <TimelineDock isMinimized={isMinimized} onToggleMinimized={toggleMinimized} />
+      </AgentEditingLock>
     </div>
   )
 }

@@ -6,10 +6,13 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { PlanButton } from '../home/plan-button'
 import { useCommandLabel } from './command-label'
 import { useHistoryStep } from './history-step'
+import { FocusModeToggle, LeftSideToggle } from './layout-toggles'
 import { useExportProgress } from './running-export'
 import { ProjectSaveStore, saveOnCommand } from './save-project'
+import { BackgroundTasksButton } from './tasks-button'
 import './title-bar-actions.css'
 
 const UndoIcon = createIcon(Undo2, 'UndoIcon')
@@ -24,6 +27,10 @@ export function TitleBarActions({ onExport }: { onExport(): void }) {
   return (
     <div className="quobrix-editor-titlebar-actions">
       <SaveState />
+      <BackgroundTasksButton />
+      <PlanButton />
+      <LeftSideToggle />
+      <FocusModeToggle />
       <HistoryButton direction="undo" command="UNDO" Icon={UndoIcon} />
       <HistoryButton direction="redo" command="REDO" Icon={RedoIcon} />
       <Button size="xs" data-tooltip={tooltip} data-tooltip-side="bottom" onClick={onExport}>

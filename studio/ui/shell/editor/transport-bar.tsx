@@ -1,5 +1,6 @@
 import { Pause, Play, SkipBack, SkipForward } from 'lucide'
 import { useEffect, useRef } from 'react'
+import { outputLevels } from '@/audio/playback/playback-graph'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import type { Store } from '@/base/store'
 import { useStore } from '@/base/use-store'
@@ -13,6 +14,7 @@ import { PreviewZoomMenu, ShuttleIndicator } from '@/render/preview/preview-zoom
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { LevelMeter } from '@/ui/timeline/meters/level-meter'
 import { useCommandLabel } from './command-label'
 import { stepFrames, togglePlaying } from './transport'
 import './transport-bar.css'
@@ -33,11 +35,18 @@ export function TransportBar() {
       role="toolbar"
       aria-label={translate('player.controls', { defaultValue: 'Playback' })}
     >
-      <Timecode
-        label={translate('player.position', { defaultValue: 'Position' })}
-        stores={[PlaybackStore, useTimelineStore]}
-        readFrame={shownFrame}
-      />
+      <div>
+        <Timecode
+          label={translate('player.position', { defaultValue: 'Position' })}
+          stores={[PlaybackStore, useTimelineStore]}
+          readFrame={shownFrame}
+        />
+        <LevelMeter
+          className="quobrix-output-meter"
+          label={translate('player.outputLevel', { defaultValue: 'Output level' })}
+          readLevels={outputLevels}
+        />
+      </div>
       <div>
         <TransportButton command="PREVIOUS_FRAME" Icon={PreviousFrameIcon} onClick={() => stepFrames(-1)} />
         <TransportButton

@@ -8,16 +8,19 @@ import { type EditorWorkspace, OFFERED_WORKSPACES } from './ui-preferences'
 interface EditorHotkeys {
   onSave?(): void
   onExport?(): void
+  onShowShortcuts?(): void
 }
 
 /** The keys that act on the whole editor, for as long as it is on the screen. */
-export function useEditorHotkeys({ onSave, onExport }: EditorHotkeys): void {
+export function useEditorHotkeys({ onSave, onExport, onShowShortcuts }: EditorHotkeys): void {
   const save = useEffectEvent(() => onSave?.())
   const startExport = useEffectEvent(() => onExport?.())
+  const showShortcuts = useEffectEvent(() => onShowShortcuts?.())
   useEffect(() => {
     const releases = [
       bindHotkey('SAVE', () => save(), { inFormFields: true }),
       bindHotkey('EXPORT', () => startExport(), { capture: true }),
+      bindHotkey('SHOW_SHORTCUTS', () => showShortcuts()),
       ...bindAll({
         TOGGLE_TOOLS_PANEL: () => EditorLayoutStore.getState().togglePanel(),
         TOGGLE_ASSISTANT_PANEL: () => EditorLayoutStore.getState().toggleAssistantSidebar(),

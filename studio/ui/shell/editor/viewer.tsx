@@ -1,12 +1,16 @@
 import { memo, Suspense, useEffect, useRef, useState } from 'react'
 import type { Size } from '@/base/geometry'
+import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { PreviewRenderer } from '@/render/preview/preview-renderer'
+import { addLayer } from './add-layer'
+import { useAgentEditing } from './agent-editing'
 import { editSelectedWords } from './edit-words'
+import { EmptyProjectStart } from './empty-project-start'
 import { EditorLayoutMetrics } from './layout-metrics'
 import { CanvasGizmos } from './places'
 import { TransportBar } from './transport-bar'
@@ -15,6 +19,7 @@ import './viewer.css'
 /** The picture with its handles, and what plays it. */
 export const Viewer = memo(function Viewer() {
   const stage = useRef<HTMLDivElement>(null)
+  const isAgentEditing = useAgentEditing()
   const projectSize = useCanvasSize()
   const zoom = useStore(PlaybackStore, (state) => state.zoom)
   const room = useContentSize(stage)
@@ -24,7 +29,7 @@ export const Viewer = memo(function Viewer() {
     height: Math.round(projectSize.height * scale),
   }
   return (
-    <section className="quobrix-viewer">
+    <section className="quobrix-viewer" inert={isAgentEditing}>
       <div ref={stage} className="quobrix-viewer-stage">
         {scale > 0 && (
           <div
@@ -40,10 +45,16 @@ export const Viewer = memo(function Viewer() {
           </div>
         )}
       </div>
+      <EmptyProjectStart onOpenText={addFirstText} />
       <TransportBar />
     </section>
   )
 })
+
+function addFirstText(): void {
+  addLayer({ label: translate('editor.addLayer.Text', { defaultValue: 'Text' }), itemType: 'text' })
+  editSelectedWords()
+}
 
 /** Of the open timeline. */
 function useCanvasSize(): Size {

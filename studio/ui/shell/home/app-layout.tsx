@@ -1,4 +1,4 @@
-import { Outlet } from '@tanstack/react-router'
+import { Outlet, useParams } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect } from 'react'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
@@ -10,10 +10,12 @@ import { TelemetryClient } from '../start/telemetry-consent'
 import { watchWorkspaceAccess } from '../start/workspace-access'
 import { AppTitleBar } from './app-title-bar'
 import { EditorLayer } from './editor-layer'
+import { PlannerStage } from './planner-stage'
 import { continueProjectMove } from './project-move'
 import './app-layout.css'
 
 const PrivacyPrompt = lazy(() => import('../start/privacy-prompt'))
+const PlannerLayer = lazy(() => import('./planner-layer'))
 
 const HOME_PORTALS = 'quobrix-dashboard-portal'
 
@@ -23,6 +25,7 @@ export function AppLayout() {
     TelemetryClient,
     ({ ready, required, consent }) => ready && required && !consent.answered,
   )
+  const plannedId = usePlannedProject()
   useEffect(() => {
     useProjectList
       .getState()
@@ -41,12 +44,22 @@ export function AppLayout() {
       </PortalClass>
       <EditorAgentSessionProvider>
         <div className="quobrix-app-content">
-          <EditorLayer />
-          <PortalClass value={HOME_PORTALS}>
-            <Outlet />
-          </PortalClass>
+          <div className="quobrix-app-pages" inert={plannedId !== null}>
+            <EditorLayer />
+            <PortalClass value={HOME_PORTALS}>
+              <Outlet />
+            </PortalClass>
+          </div>
+          <Suspense>{plannedId && <PlannerLayer projectId={plannedId} />}</Suspense>
         </div>
       </EditorAgentSessionProvider>
     </div>
   )
+}
+
+/** A plan that is open waits while the person is elsewhere. */
+function usePlannedProject(): string | null {
+  const shownId = useParams({ strict: false }).projectId
+  const plannedId = useStore(PlannerStage, (state) => state.projectId)
+  return plannedId === shownId ? plannedId : null
 }

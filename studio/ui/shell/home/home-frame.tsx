@@ -21,6 +21,7 @@ const ImportProjectDialog = lazy(() => import('./import-project-dialog'))
 const ProjectDetailsDialog = lazy(() => import('./project-details-dialog'))
 const WorkspacesDialog = lazy(() => import('./workspaces-dialog'))
 const TrashDialog = lazy(() => import('./trash-dialog'))
+const SidebarProjects = lazy(() => import('./sidebar-projects'))
 
 /** The pages of home beside their navigation. While an editor is made ready behind them, they cover it. */
 export function HomeFrame() {
@@ -58,25 +59,30 @@ export function HomeRoute() {
 function HomeNav() {
   const translate = useTranslate()
   const path = useLocation({ select: ({ pathname }) => pathname.replace(/\/$/, '') })
+  const isSeries = path.startsWith('/projects/series')
   const pages = [
     { to: '/projects', label: translate('projectTabs.home'), Icon: HomeIcon },
     { to: '/projects/all', label: translate('projects.title'), Icon: ProjectsIcon },
   ] as const
+  const showsProjects = pages.some(({ to }) => to === path)
   return (
-    <nav>
-      {pages.map(({ to, label, Icon }) => (
-        <Link
-          key={to}
-          to={to}
-          className="quobrix-home-nav-link"
-          aria-current={path === to ? 'page' : undefined}
-          activeOptions={{ exact: true }}
-        >
-          <Icon size={16} />
-          <span>{label}</span>
-        </Link>
-      ))}
-    </nav>
+    <>
+      <nav>
+        {pages.map(({ to, label, Icon }) => (
+          <Link
+            key={to}
+            to={to}
+            className="quobrix-home-nav-link"
+            aria-current={path === to || (to === '/projects/all' && isSeries) ? 'page' : undefined}
+            activeOptions={{ exact: true }}
+          >
+            <Icon size={16} />
+            <span>{label}</span>
+          </Link>
+        ))}
+      </nav>
+      <Suspense>{!showsProjects && <SidebarProjects />}</Suspense>
+    </>
   )
 }
 

@@ -55,7 +55,7 @@ export function reportFailedCreation(error: unknown): void {
   notices.error(translate('projects.toasts.createFailed'), { description })
 }
 
-export async function openAssistantSidebar(): Promise<void> {
+async function openAssistantSidebar(): Promise<void> {
   const { EditorLayoutStore } = await import('../editor/layout-store')
   EditorLayoutStore.getState().setAssistantSidebarOpen(true)
 }

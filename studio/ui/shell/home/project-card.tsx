@@ -182,7 +182,7 @@ function ProjectPicture({ project }: { project: ProjectSummary }) {
   )
 }
 
-function ProjectMenu({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'onEdit'>) {
+export function ProjectMenu({ project, onEdit }: Pick<ProjectCardProps, 'project' | 'onEdit'>) {
   const translate = useTranslate()
   return (
     <DropdownMenu modal={false}>

@@ -9,6 +9,7 @@ import { Input } from '@/ui/kit/input'
 import { Segmented } from '@/ui/kit/segmented'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { DashboardNav } from './dashboard-nav'
 import { DashboardTabs } from './dashboard-tabs'
 import { FRAME_FORMATS, type FrameFormat, hasFormat } from './frames'
 import { ProjectCard } from './project-card'
@@ -114,7 +115,10 @@ export function ProjectsHeading(props: { format: FrameFormat; onFormatChange(for
   const projects = useStore(useProjectList, (state) => state.projects)
   return (
     <header className="quobrix-projects-heading">
-      <h1 id="projects-title">{translate('projects.title')}</h1>
+      <h1 id="projects-title" className="quobrix-hidden-text">
+        {translate('projects.title')}
+      </h1>
+      <DashboardNav current="projects" />
       <DashboardTabs
         label={translate('projects.formats.label')}
         value={props.format}

@@ -6,6 +6,7 @@ import {
   notFound,
   redirect,
 } from '@tanstack/react-router'
+import { loadEditorTexts } from '@/locales/runtime'
 import { AppLayout } from '../home/app-layout'
 import { HomeFrame, HomeRoute } from '../home/home-frame'
 import { loadEditorProject, ProjectNotFoundError } from '../home/project-launch'
@@ -39,6 +40,18 @@ const allProjectsRoute = createRoute({
   component: lazyRouteComponent(() => import('../home/projects-page'), 'AllProjectsRoute'),
 })
 
+const seriesListRoute = createRoute({
+  getParentRoute: () => homeFrameRoute,
+  path: '/projects/series',
+  component: lazyRouteComponent(loadSeriesPages, 'SeriesListRoute'),
+})
+
+const seriesRoute = createRoute({
+  getParentRoute: () => homeFrameRoute,
+  path: '/projects/series/$seriesId',
+  component: lazyRouteComponent(loadSeriesPages, 'SeriesRoute'),
+})
+
 const accountRoute = createRoute({
   getParentRoute: () => homeFrameRoute,
   path: '/account',
@@ -64,13 +77,18 @@ const editorRoute = createRoute({
 export const router = createRouter({
   routeTree: rootRoute.addChildren([
     startRoute,
-    homeFrameRoute.addChildren([homeRoute, allProjectsRoute, accountRoute]),
+    homeFrameRoute.addChildren([homeRoute, allProjectsRoute, seriesListRoute, seriesRoute, accountRoute]),
     editorRoute,
   ]),
   defaultPreload: 'intent',
   defaultErrorComponent: RouteError,
   defaultNotFoundComponent: ProjectNotFound,
 })
+
+async function loadSeriesPages() {
+  const [pages] = await Promise.all([import('../home/series/series-routes'), loadEditorTexts()])
+  return pages
+}
 
 declare module '@tanstack/react-router' {
   interface Register {

@@ -7,6 +7,7 @@ import type { TimelineItem } from '@/document/records'
 import { shaderIdOfEffectType } from '@/document/values/custom-shader'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { hasAnyKeyframes, speedText } from './clip-badges'
 
 const KeyframesIcon = createIcon(Diamond, 'KeyframesIcon')
@@ -38,7 +39,7 @@ export function ClipIndicators({ item }: { item: TimelineItem }) {
         </Badge>
       )}
       {hasMotion && (
-        <Badge name="motion" defaultTitle="Moves by itself">
+        <Badge name="motion" defaultTitle="Moves by itself" onPress={() => inspect(item.id)}>
           <MotionIcon size={10} />
         </Badge>
       )}
@@ -102,4 +103,10 @@ function toggleKeyframesOf(itemId: string): void {
   const isShown = editKeyframePanelOpen && selectedItemIdSet.has(itemId)
   if (!isShown) selectItems([itemId])
   SelectionStore.setState({ editKeyframePanelOpen: !isShown })
+}
+
+/** Its behaviours stand in the inspector. */
+function inspect(itemId: string): void {
+  SelectionStore.getState().selectItems([itemId])
+  EditorLayoutStore.getState().showInspector()
 }

@@ -1,6 +1,7 @@
 import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
+import { isTemplateItem } from '@/document/core/new-items'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import {
@@ -10,7 +11,12 @@ import {
   reportPlacementResult,
 } from '@/editing/clips/drop-planning'
 import { createMoveQueue } from '@/editing/interaction/drag-session'
-import { currentMediaDragPayload, setMediaDragPayload } from '@/editing/interaction/media-drag'
+import { currentLibraryDrag } from '@/editing/interaction/library-drag'
+import {
+  currentMediaDragPayload,
+  type MediaDragPayload,
+  setMediaDragPayload,
+} from '@/editing/interaction/media-drag'
 import { useTimelineSnapping as timelineSnapping } from '@/editing/interaction/snapping'
 import { buildTrackSections } from '@/editing/interaction/timeline-indexes'
 import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
@@ -18,6 +24,7 @@ import type { DropEntry } from '@/editing/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { frameToPixels, pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
+import { clipTakingDrop } from './clip-drop'
 import { draggedComposition, planCompositionDrop } from './composition-drop'
 import { createDropGhostLayer, type DropGhost, type DropGhostLayer } from './drop-ghosts'
 import { importDrop } from './file-drop'
@@ -29,6 +36,7 @@ import {
   planMediaDropOnZone,
   toDropEntry,
 } from './media-drop'
+import { planTemplateDrop, templateDropEntry } from './template-drop'
 
 const BODY_CLASS = 'timeline-external-media-drag'
 /** What a file is shown with before it has been read. */
@@ -41,7 +49,7 @@ interface PendingDragOver {
   hasExternalFiles: boolean
 }
 
-/** Takes media, compositions and files that are dragged over the tracks and the ruler. The answer ends it. */
+/** Takes media, compositions, new layers and files that are dragged over tracks and ruler. The answer ends it. */
 export function attachTrackAreaDrop(area: HTMLElement): () => void {
   const layers = new Map<Element, DropGhostLayer>()
   const clearGhosts = () => {
@@ -70,7 +78,7 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     const payload = currentMediaDragPayload()
     const hasExternalFiles = !payload && dataTransfer.types.includes('Files')
     const isOfPage = payload || dataTransfer.types.includes('application/json')
-    if (!isOfPage && !hasExternalFiles) return reset()
+    if ((!isOfPage && !hasExternalFiles) || clipTakingDrop(event)) return reset()
     if (useTimelineStore.getState().isTimelineLoading) {
       dataTransfer.dropEffect = 'none'
       event.preventDefault()
@@ -82,7 +90,7 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     previews.queue({
       dropFrame: dropFrameAt(event),
       target: dropTargetAt(event),
-      entries: payload ? payload.items.map(toDropEntry) : hasExternalFiles ? fileEntries(dataTransfer) : [],
+      entries: hasExternalFiles ? fileEntries(dataTransfer) : ownEntries(payload),
       hasExternalFiles,
     })
   }
@@ -129,6 +137,10 @@ async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: Dro
     place(dropResult, 1, label)
     return
   }
+  if (isTemplateItem(payload)) {
+    place(planTemplateDrop(payload, dropFrame, target), 1, label)
+    return
+  }
   const dragged = currentMediaDragPayload()?.items
   setMediaDragPayload(null)
   const media = dragged ?? parseMediaItemsPayload(payload, MediaLibraryStore.getState().mediaItems)
@@ -168,6 +180,12 @@ function dropTargetAt({ target }: DragEvent): DropTarget {
   const rows = buildTrackSections(ItemsStore.getState().tracks).filter((track) => !track.isGroup)
   const zone = over?.closest('[data-timeline-ruler]') ? 'video' : 'audio'
   return { zone, anchorTrackId: (zone === 'video' ? rows[0] : rows.at(-1))?.id ?? '' }
+}
+
+/** What the page itself has on the way. */
+function ownEntries(payload: MediaDragPayload | null): DropEntry[] {
+  const template = currentLibraryDrag()?.template
+  return template ? [templateDropEntry(template)] : (payload?.items.map(toDropEntry) ?? [])
 }
 
 /** Before the drop the page sees of a file only its type. */

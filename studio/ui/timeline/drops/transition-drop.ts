@@ -1,13 +1,14 @@
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { addTransition, updateTransition } from '@/editing/clips/transition-commands'
-import { planTransitionAtCut } from '@/editing/clips/transition-placement'
+import { placeTransitions, planTransitionAtCut } from '@/editing/clips/transition-placement'
 import { createMoveQueue } from '@/editing/interaction/drag-session'
 import { type DraggedTransition, draggedTransitionPayload } from '@/editing/interaction/media-drag'
 import { TRACK_CONTENT_LAYER, TRACK_ROW, TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
@@ -62,6 +63,27 @@ export function attachTransitionDrop(area: HTMLElement): () => void {
   }
 }
 
+/** The cut that a transition means which is added without a pointer. */
+export function transitionPlaceAtPlayhead(transition: DraggedTransition): TransitionPlacement | null {
+  const { selectedItemIds, selectedTransitionId } = SelectionStore.getState()
+  const { transitions } = TransitionsStore.getState()
+  const { items, itemById, tracks } = ItemsStore.getState()
+  const { currentFrame } = PlaybackStore.getState()
+  const { fps: timelineFps } = useTimelineStore.getState()
+  const chosen = transitions.find(({ id }) => id === selectedTransitionId)
+  const [left, right] = [itemById.get(chosen?.leftClipId ?? ''), itemById.get(chosen?.rightClipId ?? '')]
+  if (left && right) return planTransitionAtCut(left, right, transitions)
+  const beside = placeTransitions({
+    ...{ selectedItemIds, items, transitions, timelineFps, allowDurationClamp: true },
+    preferredDurationInFrames: transitionDefinition(transition.presentation)?.defaultDuration,
+  })
+  if (beside?.canApply && !isTrackLocked(beside.leftClip.trackId)) return beside
+  return nearestPlace(
+    tracks.flatMap(({ id }) => transitionPlaceNear(id, currentFrame, transition) ?? []),
+    currentFrame,
+  )
+}
+
 /** The cut that is nearest to the frame and can have the transition. */
 function transitionPlaceNear(
   trackId: string,
@@ -78,6 +100,10 @@ function transitionPlaceNear(
     const place = planTransitionAtCut(clips[at]!, right, transitions, length, undefined, true, fps)
     return place?.canApply ? [place] : []
   })
+  return nearestPlace(places, frame)
+}
+
+function nearestPlace(places: readonly TransitionPlacement[], frame: number): TransitionPlacement | null {
   const distance = ({ leftClip }: TransitionPlacement) => Math.abs(itemEnd(leftClip) - frame)
   return places.reduce<TransitionPlacement | null>(
     (nearest, place) => (nearest && distance(nearest) <= distance(place) ? nearest : place),
@@ -99,14 +125,13 @@ function showGhost(ghost: HTMLElement, place: TransitionPlacement): void {
 }
 
 /** Where the cut has a transition already, that one changes its look. */
-function dropTransition(place: TransitionPlacement, dropped: DraggedTransition): void {
+export function dropTransition(place: TransitionPlacement, dropped: DraggedTransition): void {
   const { leftClipId, rightClipId, alignment, suggestedDurationInFrames, existingTransitionId } = place
-  if (existingTransitionId) updateTransition(existingTransitionId, dropped)
-  const id =
-    existingTransitionId ??
-    addTransition({
-      ...dropped,
-      ...{ leftClipId, rightClipId, alignment, durationInFrames: suggestedDurationInFrames },
-    })
+  const { setAt, ...look } = dropped
+  if (!setAt && existingTransitionId) {
+    updateTransition(existingTransitionId, { presetId: undefined, presetName: undefined, ...look })
+  }
+  const cut = { leftClipId, rightClipId, alignment, durationInFrames: suggestedDurationInFrames }
+  const id = setAt ? setAt(place) : (existingTransitionId ?? addTransition({ ...look, ...cut }))
   if (id) SelectionStore.getState().selectTransition(id)
 }

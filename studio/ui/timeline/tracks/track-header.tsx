@@ -1,7 +1,9 @@
-import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent } from 'react'
+import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useCallback } from 'react'
 import type { Track } from '@/document/records'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { LevelMeter } from '../meters/level-meter'
+import { trackLevelAtPlayhead } from '../meters/track-levels'
 import { RenameField } from '../rename-field'
 import { addsToChoice, chooseTrack } from './chosen-tracks'
 import { isTrackDisabled, resizeTrack, toggleTrackDisabled, updateTrack } from './track-commands'
@@ -83,6 +85,7 @@ export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
         onToggleSolo={() => updateTrack(id, { solo: !solo })}
       />
       <TrackBadges track={track} />
+      {!isGroup && <TrackMeter trackId={id} />}
       <TrackResizeHandle
         onPress={(event) => startTrackResize(event, track)}
         onDoubleClick={(event) => {
@@ -93,6 +96,18 @@ export const TrackHeader = memo(function TrackHeader(props: TrackHeaderProps) {
     </li>
   )
 })
+
+function TrackMeter({ trackId }: { trackId: string }) {
+  const translate = useTranslate()
+  const readLevels = useCallback(() => trackLevelAtPlayhead(trackId), [trackId])
+  return (
+    <LevelMeter
+      className="quobrix-track-meter"
+      label={translate('timeline.trackHeader.level', { defaultValue: 'Level' })}
+      readLevels={readLevels}
+    />
+  )
+}
 
 function TrackBadges({ track }: { track: Track }) {
   const translate = useTranslate()

@@ -50,6 +50,7 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
   const Icon = CHIP_ICONS[kind]
   const label = translate(`composer.chips.kinds.${kind}`)
   const value = chipValueLabel(kind, chips) ?? translate(`composer.chips.choose.${kind}`)
+  const picture = kind === 'avatar' ? chips.avatar?.image : undefined
 
   const remove = () => {
     const { [kind]: _removed, ...kept } = chips
@@ -68,7 +69,7 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
       aria-label={translate('composer.chips.change', { label, value })}
       onKeyDown={removeByKey}
     >
-      <Icon size={14} />
+      {picture ? <img src={picture} alt="" /> : <Icon size={14} />}
       <span>{value}</span>
     </button>
   )
@@ -100,6 +101,7 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
       ) : (
         face
       )}
+      {kind === 'avatar' && <ScriptToggle {...props} />}
       <button
         type="button"
         disabled={disabled}
@@ -109,5 +111,39 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
         <CloseIcon size={12} />
       </button>
     </span>
+  )
+}
+
+const SCRIPT_AUTHORS = ['agent', 'mine'] as const
+
+/** Who writes what the presenter says. */
+function ScriptToggle({ chips, disabled, onChange }: RequestChipBarProps) {
+  const translate = useTranslate()
+  const { script, ...avatar } = chips.avatar!
+  const author = script ?? 'agent'
+  const value = translate(`composer.chips.script.${author}`)
+  const choose = (next: string) =>
+    onChange({ ...chips, avatar: next === 'mine' ? { ...avatar, script: 'mine' } : avatar })
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        data-testid="avatar-script"
+        disabled={disabled}
+        aria-label={translate('composer.chips.script.change', { value })}
+      >
+        <span>{value}</span>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start">
+        <DropdownMenuLabel>{translate('composer.chips.script.label')}</DropdownMenuLabel>
+        <DropdownMenuRadioGroup value={author} onValueChange={choose}>
+          {SCRIPT_AUTHORS.map((id) => (
+            <DropdownMenuRadioItem key={id} value={id} className="quobrix-choice">
+              <span>{translate(`composer.chips.script.${id}`)}</span>
+              <small>{translate(`composer.chips.script.${id}Hint`)}</small>
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
   )
 }

@@ -1,16 +1,13 @@
 import { ArrowUp, Eye, FilePlus, FolderPlus, LoaderCircle } from 'lucide'
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
-import { isAbortError } from '@/base/failures'
-import { newId } from '@/base/ids'
 import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import type { RunMode } from '@/conversation/records'
 import { CreationAgents } from '@/conversation/requests/creation-agents'
 import { readAgentChoice, rememberAgentChoice } from '@/conversation/session/agent-choice'
 import { writePromptChips } from '@/creation/home/prompt-chips'
-import { createRequestProject } from '@/creation/home/start-request'
 import type { Blueprint, ChipKind, RequestChips } from '@/creation/records'
-import { showMediaFilePicker } from '@/storage/library/file-picker'
+import { hasMediaFilePickerSupport, showMediaFilePicker } from '@/storage/library/file-picker'
 import { Button } from '@/ui/kit/button'
 import { DropdownMenuItem } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
@@ -18,7 +15,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { RunModePicker } from '@/ui/panels/workflows/run-mode-picker'
 import { WorkflowShelves } from '@/ui/panels/workflows/workflow-shelves'
 import { rememberComposerPlace } from '../composer-slide'
-import { launchProjectFromHome } from '../project-launch'
+import { useRequestLaunch } from '../use-request-launch'
 import { ComposerAddMenu } from './composer-add-menu'
 import { CreationAgentChooser } from './creation-agent-chooser'
 import { FolderScanStatus, IntakeSummary, SelectedFiles } from './intake'
@@ -26,6 +23,7 @@ import { NoAgentNotice } from './no-agent-notice'
 import { PromptBox } from './prompt-box'
 import { RequestChipBar } from './request-chip-bar'
 import { SendsPreview } from './sends-preview'
+import { SeriesChooser } from './series-chooser'
 import { useFolderScan } from './use-folder-scan'
 import './request-composer.css'
 
@@ -54,7 +52,7 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
   const [isBrowsing, setIsBrowsing] = useState(false)
   const composer = useRef<HTMLDivElement>(null)
   const textarea = useRef<HTMLTextAreaElement>(null)
-  const { isSending, error, send } = useSending()
+  const { isSending, error, send } = useRequestLaunch()
   useEffect(() => void agents.refresh(), [agents.refresh])
 
   const hasAgent = agents.selected?.status === 'ready'
@@ -108,10 +106,13 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
         {folder.found && <IntakeSummary scan={folder.found.scan} onRemove={folder.clear} />}
         <footer>
           <ComposerAddMenu chips={chips} disabled={isSending} onOpen={setOpening}>
-            <DropdownMenuItem onSelect={addFiles}>
-              <FilesIcon />
-              {translate('composer.attach')}
-            </DropdownMenuItem>
+            <SeriesChooser onChoose={(series) => setChips({ ...chips, ...series })} />
+            {hasMediaFilePickerSupport() && (
+              <DropdownMenuItem onSelect={addFiles}>
+                <FilesIcon />
+                {translate('composer.attach')}
+              </DropdownMenuItem>
+            )}
             {folder.canPick && (
               <DropdownMenuItem onSelect={folder.pick}>
                 <FolderIcon />
@@ -164,32 +165,4 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
       </Suspense>
     </div>
   )
-}
-
-/** Makes the project and hands it over; what still runs when home is left is not opened. */
-function useSending() {
-  const [isSending, setIsSending] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-  const end = useRef<AbortController | null>(null)
-  useEffect(() => () => end.current?.abort(), [])
-
-  const send = async (composed: Parameters<typeof createRequestProject>[0]) => {
-    end.current = new AbortController()
-    const { signal } = end.current
-    const guard = { signal, assertCurrent: () => signal.throwIfAborted() }
-    const projectId = newId()
-    setIsSending(true)
-    setError(null)
-    try {
-      const request = await createRequestProject(composed, projectId, guard)
-      guard.assertCurrent()
-      const prepare = async (onDisk: () => void) => onDisk()
-      await launchProjectFromHome({ projectId, fresh: true, prepare, request })
-    } catch (failure) {
-      if (!isAbortError(failure)) setError((failure as Error).message)
-    } finally {
-      setIsSending(false)
-    }
-  }
-  return { isSending, error, send }
 }

@@ -1,11 +1,14 @@
 import { Clapperboard, FileAudio, FileVideo, LoaderCircle } from 'lucide'
 import { type DragEvent, useState } from 'react'
 import { isAbortError } from '@/base/failures'
-import { prepareCreationFootage } from '@/creation/home/footage'
+import { isFootage, prepareCreationFootage } from '@/creation/home/footage'
 import type { FootageClip } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
-import { collectDroppedFiles, showMediaFilePicker } from '@/storage/library/file-picker'
-import { fileTypeOf } from '@/storage/library/import-file'
+import {
+  collectDroppedFiles,
+  hasMediaFilePickerSupport,
+  showMediaFilePicker,
+} from '@/storage/library/file-picker'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -112,8 +115,11 @@ function useClipPicker(onChange: (clip: FootageClip) => void) {
     reading,
     choose: () =>
       read(async () => {
+        if (!hasMediaFilePickerSupport()) {
+          throw new Error('This browser cannot open files where they lie. Use Chrome or Edge.')
+        }
         const handles = await showMediaFilePicker()
-        const usable = handles.find(({ name }) => hasSound({ name }))
+        const usable = handles.find(isFootage)
         if (handles.length > 0 && !usable) throw new Error(needsSpeech)
         return usable ?? null
       }),
@@ -121,16 +127,11 @@ function useClipPicker(onChange: (clip: FootageClip) => void) {
       read(async () => {
         const { supported, entries } = await collectDroppedFiles(data)
         if (!supported) throw new Error(translate('quickTools.fields.dropUnsupported'))
-        const usable = entries.find(({ file }) => hasSound(file))
+        const usable = entries.find(({ file }) => isFootage(file))
         if (!usable) throw new Error(needsSpeech)
         return usable.handle
       }),
   }
-}
-
-function hasSound(file: { name: string; type?: string }): boolean {
-  const { kind } = fileTypeOf(file)
-  return kind === 'video' || kind === 'audio'
 }
 
 function clipDetail({ durationSeconds, mediaType, projectSettings }: FootageClip): string {

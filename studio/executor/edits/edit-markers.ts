@@ -1,0 +1,205 @@
+import type { MarkerOperation, MarkerPatch } from '@quobrix/agent-core/operations/markers'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { EditMarkersArgs } from '@quobrix/agent-core/tools/clips'
+import {
+  addMarker,
+  attachMarkerTrigger,
+  clearInOutPoints,
+  moveMarker,
+  removeMarker,
+  removeMarkerTrigger,
+  setInPoint,
+  setOutPoint,
+  updateMarker,
+} from '@/document/core/marker-commands'
+import { MarkersStore } from '@/document/core/markers-store'
+import type { Marker } from '@/document/records'
+import { findClips, runAgentEdit } from '../core/edit-transaction'
+import { refuseInvalid } from '../core/errors'
+import type { HandlerContext, ToolPlan } from '../records'
+import { clipName } from './edit-targets'
+
+type TriggerOperation = Extract<MarkerOperation, { type: 'trigger' }>
+
+const DEFAULT_ZOOM = 1.2
+
+export async function editMarkers(
+  { callId, args }: CapabilityCall,
+  { assertCurrent }: HandlerContext,
+): Promise<ToolPlan> {
+  const { operations } = args as EditMarkersArgs
+  const lines = operations.map(checkMarkerOperation)
+  const summary = lines.length === 1 ? lines[0]! : `Edit markers: ${lines.length} changes`
+  return {
+    summary,
+    details: [
+      ...lines,
+      'Changes markers and the in/out range only, as one Undo step. No media, uploads or paid work.',
+    ],
+    commit() {
+      assertCurrent()
+      return runAgentEdit(callId, summary, () => ({
+        markerIds: operations.flatMap((operation) => {
+          checkMarkerOperation(operation)
+          return applyMarkerOperation(operation) ?? []
+        }),
+      }))
+    },
+  }
+}
+
+/** Refuses, or answers the line that tells of the operation. */
+function checkMarkerOperation(operation: MarkerOperation): string {
+  switch (operation.type) {
+    case 'add': {
+      const { frame, label, clipId } = operation
+      return `Add marker${label ? ` “${label}”` : ''} at frame ${frame}${clipId ? ` on ${clipName(clipId)}` : ''}`
+    }
+    case 'update': {
+      const { markerId, patch } = operation
+      if (Object.values(patch).every((value) => value === undefined)) {
+        refuseInvalid('Specify a marker property to update.')
+      }
+      if (patch.clipId) findClips([patch.clipId])
+      return `Update ${markerName(markerId)}`
+    }
+    case 'move':
+      return `Move ${markerName(operation.markerId)} to frame ${operation.frame}`
+    case 'remove':
+      return `Remove ${markerName(operation.markerId)}`
+    case 'trigger':
+      return `Let ${markerName(operation.markerId)} ${describeMarkerTrigger(operation)}`
+    case 'untrigger': {
+      const { markerId, triggerId } = operation
+      if (!findMarker(markerId).triggers?.some(({ id }) => id === triggerId)) {
+        refuseInvalid('This marker has no such trigger. Read list_markers for the current IDs.')
+      }
+      return `Remove a trigger of ${markerName(markerId)}`
+    }
+    case 'beats':
+      return refuseInvalid(
+        'Marking the beats of a sound does not come with this version of Quobrix Studio. Nothing was changed. Add markers at the frames that you know.',
+      )
+    case 'set_range':
+      if (operation.outFrame > operation.inFrame) {
+        return `Set the in/out range to ${operation.inFrame}–${operation.outFrame}`
+      }
+      return refuseInvalid('The out frame must come after the in frame.')
+    case 'clear_range':
+      return 'Clear the in/out range'
+  }
+}
+
+/** Checks a trigger against its layer, and tells what it does. */
+function describeMarkerTrigger({
+  kind,
+  itemId,
+  sceneFrame,
+  beat,
+  scale,
+  emphasis,
+}: TriggerOperation): string {
+  const layer = findClips([itemId])[0]!
+  const label = clipName(itemId)
+  switch (kind) {
+    case 'beat':
+      if (layer.type !== 'graphic') return refuseInvalid('A beat trigger starts a code layer (graphic) beat.')
+      if (sceneFrame === undefined) {
+        return refuseInvalid(
+          "Give sceneFrame: the scene frame where the beat begins (its GSAP label's time × scene fps).",
+        )
+      }
+      if (sceneFrame >= layer.scene.durationFrames) {
+        return refuseInvalid(`sceneFrame is past the scene's ${layer.scene.durationFrames} frames.`)
+      }
+      return `start beat ${beat ?? `at scene frame ${sceneFrame}`} of ${label}`
+    case 'emphasis':
+      if (layer.type !== 'subtitle') return refuseInvalid('An emphasis trigger acts on a caption.')
+      return `emphasise the words of ${label} spoken there (${emphasis ?? 'primary'})`
+    case 'accent':
+      if (layer.type !== 'audio') return refuseInvalid('An accent trigger starts a sound clip (audio).')
+      return `start ${label} on the marker`
+    case 'cut':
+      if (layer.type === 'audio' || layer.type === 'subtitle') {
+        return refuseInvalid('A cut trigger holds the end of a picture clip on the marker.')
+      }
+      return `hold the cut at the end of ${label} on the marker`
+    case 'zoom':
+      if (layer.type === 'audio') return refuseInvalid('A zoom trigger acts on a layer with a picture.')
+      return `zoom ${label} to ${Math.round((scale ?? DEFAULT_ZOOM) * 100)}%`
+  }
+}
+
+/** Answers the id of a new marker. */
+function applyMarkerOperation(operation: MarkerOperation): string | undefined {
+  switch (operation.type) {
+    case 'add': {
+      const { frame, color, label, durationFrames: durationInFrames, note, zoom } = operation
+      const clipId = operation.clipId && findClips([operation.clipId])[0]!.id
+      const id = addMarker(frame, color, label || undefined, { durationInFrames, note, clipId })
+      if (zoom && clipId) {
+        const { scale, durationFrames: length } = zoom
+        attachMarkerTrigger(id, {
+          ...{ kind: 'zoom', itemId: clipId, scale },
+          ...(length && { durationInFrames: length }),
+        })
+      }
+      return id
+    }
+    case 'update':
+      updateMarker(operation.markerId, markerFieldsOf(operation.patch))
+      return undefined
+    case 'move':
+      moveMarker(operation.markerId, operation.frame)
+      return undefined
+    case 'remove':
+      removeMarker(operation.markerId)
+      return undefined
+    case 'trigger': {
+      const { markerId, kind, itemId, sceneFrame, beat, scale, durationFrames, emphasis } = operation
+      attachMarkerTrigger(markerId, {
+        ...{ kind, itemId: findClips([itemId])[0]!.id },
+        ...(sceneFrame !== undefined && { sceneFrame }),
+        ...(beat && { beat }),
+        ...(scale && { scale }),
+        ...(durationFrames && { durationInFrames: durationFrames }),
+        ...(emphasis && { emphasis }),
+      })
+      return undefined
+    }
+    case 'untrigger':
+      removeMarkerTrigger(operation.markerId, operation.triggerId)
+      return undefined
+    case 'set_range':
+      clearInOutPoints()
+      setInPoint(operation.inFrame)
+      setOutPoint(operation.outFrame)
+      return undefined
+    case 'clear_range':
+      clearInOutPoints()
+      return undefined
+    case 'beats':
+      return undefined
+  }
+}
+
+/** A length of 0 makes a point, an empty text takes the text away. */
+function markerFieldsOf({ durationFrames, clipId, ...fields }: MarkerPatch): Partial<Omit<Marker, 'id'>> {
+  return {
+    ...fields,
+    ...(fields.label !== undefined && { label: fields.label || undefined }),
+    ...(fields.note !== undefined && { note: fields.note || undefined }),
+    ...(durationFrames !== undefined && { durationInFrames: durationFrames || undefined }),
+    ...(clipId !== undefined && { clipId: clipId === null ? undefined : findClips([clipId])[0]!.id }),
+  }
+}
+
+function findMarker(markerId: string): Marker {
+  const marker = MarkersStore.getState().markers.find(({ id }) => id === markerId)
+  return marker ?? refuseInvalid('A marker no longer exists. Read list_markers for the current IDs.')
+}
+
+function markerName(markerId: string): string {
+  const { label, frame } = findMarker(markerId)
+  return label ? `marker “${label}”` : `the marker at frame ${frame}`
+}

@@ -1,0 +1,45 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import { ItemsStore } from '@/document/core/items-store'
+import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { findClips, findEditableClips } from '../core/edit-transaction'
+import { refuseInvalid } from '../core/errors'
+
+const MAX_NAME = 80
+const AUDIBLE: ReadonlySet<TimelineItem['type']> = new Set(['video', 'audio', 'composition'])
+
+/** Compound clips too: their own fields change here, not their contents. */
+export function editableClip(itemId: string): TimelineItem {
+  return findEditableClips([itemId], { compound: true })[0]!
+}
+
+export function audibleClips(itemIds: readonly string[]): TimelineItem[] {
+  const clips = findEditableClips(itemIds, { compound: true })
+  if (clips.every(({ type }) => AUDIBLE.has(type))) return clips
+  return refuseInvalid('Only video, audio and compound clips have a volume.')
+}
+
+export function visualClips(itemIds: readonly string[]): TimelineItem[] {
+  const clips = findEditableClips(itemIds, { compound: true })
+  if (clips.every(({ type }) => type !== 'audio')) return clips
+  return refuseInvalid('Audio clips have no place on the canvas. Choose visual clips.')
+}
+
+/** How lines end that tell of an edit which takes linked clips along. */
+export function linkedNote(itemIds: readonly string[]): string {
+  const { items } = ItemsStore.getState()
+  const takesLinked = useTimelineStore.getState().linkedSelectionEnabled
+  const ids = findClips(itemIds).map(({ id }) => id)
+  return takesLinked && expandToLinkGroups(items, ids).length > ids.length ? '; linked clips follow' : ''
+}
+
+/** As the person who approves an edit reads it. */
+export function clipName(itemId: string): string {
+  const { label, type } = findClips([itemId])[0]!
+  return `“${cutText(label || type, MAX_NAME)}”`
+}
+
+export function trackName(trackId: string): string {
+  return ItemsStore.getState().tracks.find(({ id }) => id === trackId)?.name ?? trackId
+}

@@ -1,0 +1,278 @@
+import { beforeEach, expect, it } from 'vitest'
+import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
+import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
+import { openEditor, startRun } from '../core/editor-fixture'
+
+const TITLE = {
+  ...{ id: 'title', type: 'text', trackId: 'V3', from: 0, durationInFrames: 90, label: 'Title' },
+  ...{ text: 'One\nTwo\nThree', textSpans: [{ text: 'One' }, { text: 'Two' }, { text: 'Three' }] },
+} as TimelineItem
+
+const CAPTIONS = {
+  ...{ id: 'captions', type: 'subtitle', trackId: 'V4', from: 0, durationInFrames: 100, label: 'Captions' },
+  ...{ mediaId: 'media', source: { type: 'transcript', mediaId: 'media', clipId: 'a' }, cues: [] },
+  transcript: { updatedAt: 1, cues: [{ id: 'cue', startSeconds: 0, endSeconds: 1, text: 'Helo' }] },
+  captionPresentation: { recipeId: 'clean-highlight', recipeVersion: 1 },
+} as unknown as TimelineItem
+
+beforeEach(() => {
+  openEditor()
+  TopLevelSequencesStore.getState().setTopLevelSequenceIds([])
+  fillTimeline({
+    items: [
+      makeClip('a', 'V1', 0, 100, { linkedGroupId: 'pair' }),
+      makeClip('b', 'V1', 100, 200),
+      makeClip('sound', 'A1', 0, 100, { linkedGroupId: 'pair' }),
+      TITLE,
+      CAPTIONS,
+    ],
+    tracks: { V2: { locked: true } },
+  })
+})
+
+const item = (id: string) => ItemsStore.getState().itemById.get(id)
+const edit = (...operations: object[]) => startRun().call('edit_timeline', { summary: 'Edit', operations })
+
+it.each<[string, object, () => unknown, unknown]>([
+  [
+    'moves a clip up to the next one, on a track named as in the snapshot',
+    { type: 'move_clip', itemId: 'b', atFrame: 90, trackId: 'T3' },
+    () => item('b'),
+    { trackId: 'V3', from: 90 },
+  ],
+  [
+    'splits linked clips together',
+    { type: 'split_clip', itemId: 'a', atFrame: 40 },
+    () => spansOnTrack('A1'),
+    [
+      [0, 40],
+      [40, 100],
+    ],
+  ],
+  [
+    'plays a clip at half its speed, and later ones make room',
+    { type: 'set_speed', itemId: 'a', speed: 0.5 },
+    () => spansOnTrack('V1'),
+    [
+      [0, 200],
+      [200, 300],
+    ],
+  ],
+  [
+    'keys the source time, the last frame included',
+    {
+      ...{ type: 'set_time_remap', itemId: 'b' },
+      keys: [
+        { frame: 99, seconds: 1 },
+        { frame: 0, seconds: 4, easing: 'ease-out' },
+      ],
+    },
+    () => KeyframesStore.getState().getKeyframesForItem('b')?.properties[0]?.keyframes,
+    [
+      { frame: 0, value: 4, easing: 'ease-out' },
+      { frame: 99, value: 1 },
+    ],
+  ],
+  [
+    'ramps the speed',
+    { type: 'set_speed_ramp', itemId: 'b', keys: [{ frame: 10, speed: 2 }] },
+    () => KeyframesStore.getState().getKeyframesForItem('b')?.properties,
+    [{ property: 'speedRamp', keyframes: [{ frame: 10, value: 2 }] }],
+  ],
+  [
+    'blends frames',
+    { type: 'set_frame_blending', itemId: 'b', mode: 'interpolate' },
+    () => item('b'),
+    { frameBlending: 'interpolate' },
+  ],
+  [
+    'rewords a text whose parts keep their lines',
+    { type: 'update_text', itemId: 'title', text: 'A\nB\nC' },
+    () => item('title'),
+    { text: 'A\nB\nC', textSpans: [{ text: 'A' }, { text: 'B' }, { text: 'C' }] },
+  ],
+  [
+    'corrects a caption line',
+    { type: 'set_caption_text', itemId: 'a', cueId: 'cue', text: 'Hello' },
+    () => item('captions'),
+    { transcript: { cues: [{ text: 'Hello' }] } },
+  ],
+  [
+    'restyles the captions of a clip',
+    { type: 'set_caption_style', itemIds: ['a'], casing: 'upper', writingMode: 'vertical-rl' },
+    () => item('captions'),
+    { captionPresentation: { casing: 'upper', writingMode: 'vertical-rl' } },
+  ],
+  [
+    'hides the captions of a clip',
+    { type: 'set_captions_enabled', itemIds: ['a'], enabled: false },
+    () => item('captions'),
+    { hidden: true },
+  ],
+  [
+    'joins clips by a transition',
+    {
+      ...{ type: 'add_transition', leftItemId: 'a', rightItemId: 'b' },
+      ...{ presentation: 'dissolve', durationFrames: 20 },
+    },
+    () => TransitionsStore.getState().transitions,
+    [{ leftClipId: 'a', rightClipId: 'b', durationInFrames: 20 }],
+  ],
+])('%s, as one undo step', async (_, operation, read, expected) => {
+  const { items } = ItemsStore.getState()
+  const receipt = await edit(operation)
+  expect(receipt).toMatchObject({ status: 'success' })
+  expect(read()).toMatchObject(expected as object)
+  expect(HistoryStore.getState().undoStack).toHaveLength(1)
+  stepEditorHistory('undo')
+  expect(ItemsStore.getState().items).toEqual(items)
+})
+
+it.each<[string, object, string]>([
+  ['one frame too many', { type: 'move_clip', itemId: 'b', atFrame: 89, trackId: 'V3' }, 'overlaps a clip'],
+  [
+    'a title among sounds',
+    { type: 'add_title', text: 'x', trackId: 'A1', atFrame: 500, durationFrames: 9 },
+    'Choose an unlocked compatible track.',
+  ],
+  [
+    'a title on a locked track',
+    { type: 'add_title', text: 'x', trackId: 'V2', atFrame: 500, durationFrames: 9 },
+    'Choose an unlocked compatible track.',
+  ],
+  [
+    'a source time past the clip',
+    { type: 'set_time_remap', itemId: 'b', keys: [{ frame: 100, seconds: 0 }] },
+    'Time-remap key frames must be inside the clip, counted from its start.',
+  ],
+  [
+    'two speeds at a frame',
+    {
+      ...{ type: 'set_speed_ramp', itemId: 'b' },
+      keys: [
+        { frame: 3, speed: 1 },
+        { frame: 3, speed: 2 },
+      ],
+    },
+    'Give each speed-ramp key one frame.',
+  ],
+  [
+    'a part without its line',
+    { type: 'update_text', itemId: 'title', text: 'A\nB' },
+    'This text is laid out in 3 parts, one per line: give update_text 3 lines of text',
+  ],
+  [
+    'captions as a title',
+    { type: 'update_text', itemId: 'captions', text: 'A' },
+    'Use set_caption_text for captions; update_text applies only to native text layers.',
+  ],
+  [
+    'a longer transition than the handles allow',
+    {
+      ...{ type: 'add_transition', leftItemId: 'a', rightItemId: 'b' },
+      ...{ presentation: 'dissolve', durationFrames: 250 },
+    },
+    'These clips cannot support the requested transition.',
+  ],
+  [
+    'a composition with another transition',
+    {
+      ...{ type: 'add_transition', leftItemId: 'a', rightItemId: 'b', compositionId: 'x' },
+      ...{ presentation: 'dissolve', durationFrames: 20 },
+    },
+    "compositionId goes with presentation 'composition' only.",
+  ],
+  ['nothing to restyle', { type: 'set_caption_style', itemIds: ['a'] }, 'Specify a caption style'],
+  ['a sequence there is not', { type: 'rename_sequence', sequenceId: 'x', name: 'y' }, 'No sequence "x"'],
+  ['the end of Main', { type: 'delete_sequence', sequenceId: 'main' }, 'Main always stays'],
+  ['a plain clip', { type: 'dissolve_compound_clip', itemId: 'b' }, 'Choose a compound clip wrapper'],
+])('refuses %s and leaves all as it was', async (_, operation, message) => {
+  const { items } = ItemsStore.getState()
+  const receipt = await edit({ type: 'set_volume', itemIds: ['b'], volumeDb: -6 }, operation)
+  expect(receipt).toMatchObject({ status: 'invalid', summary: expect.stringContaining(message) })
+  expect(ItemsStore.getState().items).toBe(items)
+})
+
+it('keeps text changes that belong to a preset, in the order in which they show', async () => {
+  const source = { kind: 'preset', presetId: 'text:decode', applicationId: 'x' }
+  const textChanges = [
+    { id: 'own', frame: 10, text: 'Old', fontSize: 20 },
+    { id: 'preset', frame: 30, text: 'Preset', source },
+  ]
+  ItemsStore.getState()._updateItem('title', { textSpans: undefined, textChanges } as never)
+  const change = { type: 'set_text_changes', itemId: 'title' }
+  await edit({
+    ...change,
+    changes: [
+      { frame: 40, text: 'Last' },
+      { frame: 10, text: 'New' },
+    ],
+  })
+  expect(item('title')).toMatchObject({
+    textChanges: [
+      { id: 'own', frame: 10, text: 'New', fontSize: 20 },
+      { id: 'preset', frame: 30 },
+      { frame: 40, text: 'Last', fontSize: 20 },
+    ],
+  })
+  await edit({ ...change, changes: [] })
+  expect(item('title')).toMatchObject({ textChanges: [{ id: 'preset' }] })
+})
+
+it('makes sequences, works on in the last one, renames and deletes them', async () => {
+  const { call } = startRun()
+  const run = (...operations: object[]) => call('edit_timeline', { summary: 'Sequences', operations })
+  const made = await run(
+    { type: 'create_sequence', name: 'Short' },
+    { type: 'create_sequence', from: 'MAIN ' },
+  )
+  expect(made.summary).toBe(
+    'Sequences Made "Short", "Main timeline copy 1". Later commands without --sequence work in "Main timeline copy 1".',
+  )
+  const [shortId, copyId] = (made.data as { sequences: { id: string }[] }).sequences.map(({ id }) => id)
+  expect(getTimelineForComposition(copyId!).items).toHaveLength(5)
+
+  const listed = await call('list_compositions', { sequences: true })
+  expect(CompositionNavigationStore.getState().activeCompositionId).toBe(copyId)
+  expect(listed.data).toMatchObject({
+    sequences: [{ id: 'main', clipCount: 5 }, { name: 'Short' }, { id: copyId, isOpen: true }],
+  })
+
+  const rename = { type: 'rename_sequence', sequenceId: 'short' }
+  expect(await run({ ...rename, name: 'main' })).toMatchObject({
+    summary: 'Another timeline is named "main": choose a name of its own.',
+  })
+  expect((await run({ ...rename, name: 'SHORT' })).summary).toBe(
+    'Sequences Renamed sequence “Short” to “SHORT”.',
+  )
+  expect(await run({ type: 'delete_sequence', sequenceId: copyId! })).toMatchObject({
+    summary: expect.stringContaining('is open: delete it from another timeline (add --sequence main).'),
+  })
+  await run({ type: 'delete_sequence', sequenceId: shortId! })
+  expect(TopLevelSequencesStore.getState().topLevelSequenceIds).toEqual([copyId])
+})
+
+it('nests clips in a compound clip and puts them back', async () => {
+  const { call } = startRun()
+  const run = (operation: object) => call('edit_timeline', { summary: 'Nest', operations: [operation] })
+  const nested = await run({ type: 'create_compound_clip', itemIds: ['b'], name: 'Intro' })
+  expect(nested).toMatchObject({ status: 'success' })
+  const wrapper = ItemsStore.getState().items.find(({ type }) => type === 'composition')!
+  const listed = await call('list_compositions', {})
+  expect(listed).toMatchObject({
+    summary: '1 compound clips; nesting goes 1 levels below the open timeline.',
+    data: { compositions: [{ name: 'Intro', itemCount: 1, wrapperCount: 1 }], total: 1 },
+  })
+  expect((await call('list_compositions', { offset: 9 })).data).toMatchObject({ compositions: [], total: 1 })
+  await run({ type: 'dissolve_compound_clip', itemId: wrapper.id })
+  expect(spansOnTrack('V1')).toEqual([
+    [0, 100],
+    [100, 200],
+  ])
+})

@@ -1,0 +1,43 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { runAgentEdit } from '../core/edit-transaction'
+import type { HandlerContext, ToolPlan, ToolResult } from '../records'
+import { operationFamily, workingCanvas } from './families'
+import type { BatchOperation, BatchOutcome } from './operation-family'
+
+interface OperationBatch {
+  summary: string
+  operations: readonly BatchOperation[]
+  /** The detail lines that come after those of the operations. */
+  closingLines: readonly string[]
+  /** Last touches on the receipt, once the edit stands. */
+  finish?(result: ToolResult, outcome: BatchOutcome): ToolResult
+}
+
+/** All operations or none, in order, as one undo step. */
+export async function planOperationBatch(
+  { callId, scope }: CapabilityCall,
+  context: HandlerContext,
+  { summary, operations, closingLines, finish }: OperationBatch,
+): Promise<ToolPlan> {
+  const steps = operations.map((operation) => ({ operation, family: operationFamily(operation.type) }))
+  for (const { operation, family } of steps) await family.prepare?.(operation, context)
+  const canvas = workingCanvas(scope.compositionId)
+  for (const [index, { operation, family }] of steps.entries()) family.check(operation, index, canvas)
+  context.assertCurrent()
+  return {
+    summary,
+    details: [...steps.map(({ operation, family }) => family.describe(operation)), ...closingLines],
+    commit() {
+      context.assertCurrent()
+      const outcome: BatchOutcome = { notes: [], data: {} }
+      const result = runAgentEdit(callId, summary, () => {
+        for (const [index, { operation, family }] of steps.entries()) {
+          family.check(operation, index, canvas)
+          family.apply(operation, canvas, outcome)
+        }
+        return { operations: steps.length, ...outcome.data }
+      })
+      return finish ? finish(result, outcome) : result
+    },
+  }
+}

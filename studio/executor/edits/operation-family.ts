@@ -1,0 +1,30 @@
+import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import type { Scene3DOperation } from '@quobrix/agent-core/operations/scene-3d'
+import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import type { Canvas } from '@/document/records'
+import type { HandlerContext } from '../records'
+
+export type BatchOperation = EditOperation | FinishingOperation | Scene3DOperation
+
+/** What a batch tells beside the clips that it changed. */
+export interface BatchOutcome {
+  /** Sentences for the summary, without their full stops. */
+  notes: string[]
+  data: Record<string, unknown>
+}
+
+/** How the batch tools check, tell and carry out one type of operation. */
+export interface OperationFamily<Operation = BatchOperation> {
+  /** Refuses what can't be done now; `index` is the place in the batch, which the pointers of issues name. */
+  check(operation: Operation, index: number, canvas: Canvas): void
+  /** One line for whoever approves the batch. */
+  describe(operation: Operation): string
+  /** The waiting that has to be done before the first check. */
+  prepare?(operation: Operation, context: HandlerContext): Promise<void>
+  /** Follows its check at once: an earlier operation of the batch may have taken the place. */
+  apply(operation: Operation, canvas: Canvas, outcome: BatchOutcome): void
+}
+
+export type FamiliesOf<Operation extends BatchOperation> = {
+  [Type in Operation['type']]?: OperationFamily<Extract<Operation, { type: Type }>>
+}

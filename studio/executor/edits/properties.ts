@@ -1,0 +1,142 @@
+import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { EditPropertiesArgs } from '@quobrix/agent-core/tools/finishing'
+import { propertyMatches } from '@/animation/properties/animatable-properties'
+import { fieldPathOf, readField } from '@/animation/properties/field-paths'
+import { updateItem } from '@/document/core/item-commands'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
+import type { TimelineItem } from '@/document/records'
+import { findKeyframeLane } from '@/editing/keys/lanes'
+import { writeOwnValue, writePropertyAtFrame } from '@/editing/keys/property-writer'
+import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
+import { refuseInvalid } from '../core/errors'
+import type { HandlerContext, ToolPlan } from '../records'
+import { clipName } from './edit-targets'
+
+export interface PropertyEdit {
+  itemIds: string[]
+  set: Record<string, number>
+  /** Of the timeline. Without it the value is the one at which the layer rests. */
+  atFrame?: number
+}
+
+export async function editProperties(
+  { callId, args }: CapabilityCall,
+  { assertCurrent }: HandlerContext,
+): Promise<ToolPlan> {
+  const { summary, override, edits } = args as Omit<EditPropertiesArgs, 'edits'> & { edits: PropertyEdit[] }
+  checkPropertyEdits(edits)
+  return {
+    summary,
+    details: [
+      ...edits.map(describePropertyEdit),
+      ...(override ? ['Overrides changes you made to these properties in the editor.'] : []),
+      'Changes layer properties only, as one Undo step. No media, uploads or paid work.',
+    ],
+    commit() {
+      assertCurrent()
+      checkPropertyEdits(edits)
+      const write = () => {
+        applyPropertyEdits(edits)
+        return { edits: edits.length }
+      }
+      return runAgentEdit(callId, summary, write, undefined, { allowOverride: override })
+    },
+  }
+}
+
+export function checkPropertyEdits(edits: readonly PropertyEdit[]): void {
+  for (const { itemIds, set, atFrame } of edits) {
+    for (const item of findEditableClips(itemIds, { compound: true })) {
+      for (const property of Object.keys(set)) checkProperty(item, property, atFrame)
+    }
+  }
+}
+
+/** Inside an edit, after the check. */
+export function applyPropertyEdits(edits: readonly PropertyEdit[]): void {
+  for (const { itemIds, set, atFrame } of edits) {
+    for (const { id, from, label } of findEditableClips(itemIds, { compound: true })) {
+      for (const [property, value] of Object.entries(set)) {
+        if (setItemProperty(id, property, value, atFrame ?? from)) continue
+        refuseInvalid(`${property} of “${label}” takes no keyframe at frame ${atFrame ?? from}.`)
+      }
+    }
+  }
+}
+
+/** A keyframe where the property has some, else the layer's own value. False where no keyframe may stand. */
+function setItemProperty(itemId: string, property: string, value: number, timelineFrame: number): boolean {
+  const item = ItemsStore.getState().itemById.get(itemId)
+  if (!item) return false
+  if (!isKeyed(item, property)) {
+    const started = settingStartedBy(item, property)
+    if (started) updateItem(itemId, started)
+    writeOwnValue(itemId, property, value)
+    return true
+  }
+  const frame = timelineFrame - item.from
+  const isInside = frame >= 0 && frame < item.durationInFrames
+  if (!isInside || !isOutsideTransitionRegion(itemId, frame)) return false
+  writePropertyAtFrame(item, property, value, timelineFrame)
+  return true
+}
+
+function checkProperty(item: TimelineItem, property: string, atFrame: number | undefined): void {
+  const { type, label, from, durationInFrames } = item
+  const definition = propertyDefinition(property)
+  if (!definition) refuseInvalid(`There is no property ${property}. Read describe_properties.`)
+  const { appliesTo, group } = definition
+  if (!appliesTo.some((kind) => kind === type)) {
+    refuseInvalid(
+      `${property} does not apply to ${type} layers such as “${label}”, but to ${appliesTo.join(', ')}.`,
+    )
+  }
+  if (property === 'timeRemap' || property === 'speedRamp') {
+    refuseInvalid(`Set ${property} with set_time_remap or set_speed_ramp of edit_timeline.`)
+  }
+  const path = fieldPathOf(property) ?? []
+  if (group === 'style' && path.length > 2 && !readField(item, path.slice(0, -1))) {
+    refuseInvalid(
+      `“${label}” has no ${path[1]} style yet. Turn it on with set_layer_styles of finish_timeline.`,
+    )
+  }
+  if (atFrame !== undefined) {
+    if (atFrame >= from && atFrame < from + durationInFrames) return
+    refuseInvalid(
+      `Frame ${atFrame} is outside “${label}”, which shows from ${from} to ${from + durationInFrames}.`,
+    )
+  }
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+  const isLinked = keyframes?.propertyLinks?.some(
+    (link) => link.enabled && propertyMatches(link.targetProperty, property),
+  )
+  if (!isLinked && !isKeyed(item, property)) return
+  refuseInvalid(
+    `${property} of “${label}” ${isLinked ? 'follows another layer' : 'has keyframes'}, so its resting value does not show. Give atFrame, or use set_keyframes of finish_timeline.`,
+  )
+}
+
+/** What a layer without the setting starts from. */
+function settingStartedBy(item: TimelineItem, property: string): ItemPatch | undefined {
+  if (/^extrusion|^holeBevel/.test(property)) return item.extrusion ? undefined : { extrusion: { depth: 0 } }
+  if (item.type !== 'text') return undefined
+  if (property.startsWith('textShadow') && !item.textShadow) {
+    return { textShadow: { offsetX: 0, offsetY: 0, blur: 0, color: '#000000' } }
+  }
+  if (property === 'strokeWidth' && !item.stroke) return { stroke: { color: '#111827', width: 0 } }
+  return property === 'counterValue' && !item.textCounter ? { textCounter: {} } : undefined
+}
+
+function isKeyed({ id }: TimelineItem, property: string): boolean {
+  return findKeyframeLane(KeyframesStore.getState().getKeyframesForItem(id), property) !== null
+}
+
+function describePropertyEdit({ itemIds, set, atFrame }: PropertyEdit): string {
+  const values = Object.entries(set).map(([property, value]) => `${property} ${value}`)
+  const layers = itemIds.length === 1 ? clipName(itemIds[0]!) : `${itemIds.length} layers`
+  return `Set ${values.join(', ')} on ${layers}${atFrame === undefined ? '' : ` at frame ${atFrame}`}`
+}

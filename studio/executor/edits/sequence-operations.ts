@@ -1,0 +1,146 @@
+import type { EditOperation } from '@quobrix/agent-core/operations/timeline'
+import {
+  countItemReferences,
+  createSequence,
+  deleteComposition,
+  duplicateSequence,
+  getTimelineForComposition,
+  renameCompoundClip,
+} from '@/document/compositions/compositions'
+import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
+import type { Composition } from '@/document/records'
+import { findEditableClips } from '../core/edit-transaction'
+import { refuseInvalid } from '../core/errors'
+import { resolveTimeline } from '../core/timelines'
+import type { ToolResult } from '../records'
+import { clipName, editableClip } from './edit-targets'
+import type { FamiliesOf } from './operation-family'
+
+export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
+  create_sequence: {
+    check: ({ from }) => void (from === undefined || sourceTimeline(from)),
+    describe({ name, from }) {
+      const source = from === undefined ? '' : ` from ${getTimelineForComposition(sourceTimeline(from)).name}`
+      return `Make a sequence tab${name ? ` “${name}”` : ''}${source}`
+    },
+    apply({ name, from }) {
+      if (from === undefined) createSequence(name, false)
+      else duplicateSequence(sourceTimeline(from), name, false)
+    },
+  },
+  rename_sequence: {
+    check({ sequenceId, name }) {
+      const { id } = findSequence(sequenceId)
+      const wanted = name.trim().toLowerCase()
+      const { compositions } = CompositionsStore.getState()
+      const isTaken = compositions.some(
+        (other) => other.id !== id && other.name.trim().toLowerCase() === wanted,
+      )
+      if (isTaken || wanted === 'main') {
+        refuseInvalid(`Another timeline is named "${name}": choose a name of its own.`)
+      }
+    },
+    describe: ({ sequenceId, name }) => `Rename ${renaming(findSequence(sequenceId), name)}`,
+    apply({ sequenceId, name }, _canvas, { notes }) {
+      const sequence = findSequence(sequenceId)
+      if (renameCompoundClip(sequence.id, name)) notes.push(`Renamed ${renaming(sequence, name)}`)
+    },
+  },
+  delete_sequence: {
+    check({ sequenceId }) {
+      const { id, name } = findSequence(sequenceId)
+      const { breadcrumbs } = CompositionNavigationStore.getState()
+      if (!breadcrumbs.some(({ compositionId }) => compositionId === id)) return
+      refuseInvalid(`“${name}” is open: delete it from another timeline (add --sequence main).`)
+    },
+    describe: ({ sequenceId }) => `Delete ${deletion(findSequence(sequenceId))}`,
+    apply({ sequenceId }, _canvas, { notes }) {
+      const sequence = findSequence(sequenceId)
+      const note = `Deleted ${deletion(sequence)}`
+      if (!deleteComposition(sequence.id)) refuseInvalid(`“${sequence.name}” could not be deleted.`)
+      notes.push(note)
+    },
+  },
+  create_compound_clip: {
+    check({ itemIds }) {
+      const clips = findEditableClips(itemIds, { linked: true, compound: true })
+      if (!clips.some(({ type }) => type === 'subtitle')) return
+      refuseInvalid('Caption segments stay with their media; leave them out of the compound clip.')
+    },
+    describe: ({ itemIds, name }) =>
+      `Move ${itemIds.length} clips into a new compound clip${name ? ` “${name}”` : ''}`,
+    apply({ itemIds, name }) {
+      const ids = findEditableClips(itemIds, { compound: true }).map(({ id }) => id)
+      if (createCompoundClip(name, ids)) return
+      refuseInvalid(
+        'These clips cannot become a compound clip here: one of them contains the open composition, which would loop.',
+      )
+    },
+  },
+  dissolve_compound_clip: {
+    check({ itemId }) {
+      if (editableClip(itemId).type === 'composition') return
+      refuseInvalid('Choose a compound clip wrapper to dissolve. Read list_compositions for them.')
+    },
+    describe: ({ itemId }) => `Dissolve ${clipName(itemId)} back onto this timeline`,
+    apply({ itemId }) {
+      if (dissolveCompoundClip(editableClip(itemId).id)) return
+      refuseInvalid('This compound clip could not be dissolved.')
+    },
+  },
+}
+
+/** Tells which sequences came and which were renamed or deleted, and where the next commands work. */
+export function sequenceOutcome(
+  result: ToolResult,
+  sequenceIdsBefore: readonly string[],
+  notes: readonly string[],
+): ToolResult {
+  const { topLevelSequenceIds } = TopLevelSequencesStore.getState()
+  const { getComposition } = CompositionsStore.getState()
+  const made = topLevelSequenceIds
+    .filter((id) => !sequenceIdsBefore.includes(id))
+    .map((id) => ({ id, name: getComposition(id)?.name ?? '' }))
+  if (!result.changed || (made.length === 0 && notes.length === 0)) return result
+  const isOneGone = sequenceIdsBefore.some((id) => !topLevelSequenceIds.includes(id))
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const opened = made.at(-1)?.id ?? (isOneGone ? activeCompositionId : undefined)
+  const sentences = [
+    ...notes,
+    ...(made.length > 0 ? [`Made ${made.map(({ name }) => `"${name}"`).join(', ')}`] : []),
+    ...(opened === undefined
+      ? []
+      : [`Later commands without --sequence work in "${getTimelineForComposition(opened).name}"`]),
+  ]
+  return {
+    ...result,
+    summary: `${result.summary} ${sentences.join('. ')}.`,
+    ...(made.length > 0 && { data: { ...(result.data as object), sequences: made } }),
+    ...(opened !== undefined && { opened }),
+  }
+}
+
+function renaming({ name }: Composition, newName: string): string {
+  return `sequence “${name}” to “${newName}”`
+}
+
+function deletion({ id, name }: Composition): string {
+  const { totalReferenceCount: count } = countItemReferences([id])
+  const clips = count === 1 ? ' and the clip that played it' : ` and the ${count} clips that played it`
+  return `sequence “${name}”${count > 0 ? clips : ''}`
+}
+
+function findSequence(nameOrId: string): Composition {
+  const id = resolveTimeline(nameOrId)
+  if (id === null) refuseInvalid('Main always stays as it is. Choose a sequence tab.')
+  const composition = CompositionsStore.getState().getComposition(id)!
+  if (TopLevelSequencesStore.getState().topLevelSequenceIds.includes(id)) return composition
+  return refuseInvalid(`“${composition.name}” is a compound clip. Choose a sequence: quobrix sequence list.`)
+}
+
+/** Main or a sequence, to copy. */
+function sourceTimeline(nameOrId: string): string | null {
+  return resolveTimeline(nameOrId) === null ? null : findSequence(nameOrId).id
+}

@@ -1,0 +1,183 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
+import { collectGltfCompanions } from '@/assets/gltf-companions'
+import type { EditGuard } from '@/base/abort-guard'
+import { showMediaFilePicker } from '@/storage/library/file-picker'
+import { groupImageSequences } from '@/storage/library/image-sequences'
+import { MediaImportError } from '@/storage/library/import-errors'
+import type { ImportBatch, ImportOptions } from '@/storage/library/import-media'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { currentWorkspaceRoot } from '@/storage/session'
+import { checkStoragePath, projectPath } from '@/storage/workspace/paths'
+import { readDirectoryFiles, readWorkspaceFile } from '@/storage/workspace/workspace-files'
+import { refuseInvalid, ToolCallError } from '../../core/errors'
+import type { Approval, HandlerContext, ToolResult } from '../../records'
+
+interface ImportOutcome {
+  fileName: string
+  /** `existing` when the library had the same content already. */
+  status: 'imported' | 'existing' | 'failed-or-unverified'
+  assetId?: string
+  /** The compound clip made of a layered picture. */
+  compositionId?: string
+  /** Of an image sequence. */
+  frames?: number
+  code?: string
+  message?: string
+}
+
+const MEBIBYTE = 1024 ** 2
+const MAX_FILE_BYTES = 128 * MEBIBYTE
+const MAX_PICKED_BYTES = 256 * MEBIBYTE
+const MAX_SEQUENCE_FRAMES = 14_400
+
+/** Copies files into the project's library; the timeline stays as it is. */
+export async function importAssets(
+  { args, scope }: CapabilityCall,
+  context: HandlerContext,
+): Promise<ToolResult> {
+  const request = args as ImportAssetsArgs
+  const { link, page, sequenceFolder, sequenceFps } = request
+  if (link || page) {
+    refuseInvalid(
+      'Fetching links and capturing pages does not come with this version of Quobrix Studio. Ask the person for the file.',
+    )
+  }
+  await context.approve(importApproval(request))
+  const guard = libraryGuard(scope.projectId, context)
+  guard.assertCurrent()
+  const files = await chosenFiles(request, scope.projectId)
+  guard.assertCurrent()
+
+  const { primary, sequences } = groupImageSequences(files, ({ name }) => name, {
+    jpeg: sequenceFolder !== undefined,
+  })
+  const { primary: single, companions } = await collectGltfCompanions(primary, (file) => file)
+  const wanted = sequenceFolder === undefined ? single : single.filter((file) => sequences.has(file))
+  if (wanted.length === 0) {
+    refuseInvalid(`${sequenceFolder} holds no run of three or more numbered PNG, JPEG or WebP pictures.`)
+  }
+  const batch: ImportBatch = {}
+  const outcomes: ImportOutcome[] = []
+  for (const file of wanted) {
+    context.onProgress(`Importing ${file.name} (${outcomes.length + 1} of ${wanted.length})`)
+    const sequenceFrames = sequences.get(file)
+    const options = { batch, guard, companions: companions.get(file), sequenceFrames, sequenceFps }
+    outcomes.push(await importBatchFile(file, scope.projectId, options))
+  }
+  const added = outcomes.filter(({ status }) => status !== 'failed-or-unverified')
+  return {
+    summary: `${added.length} of ${outcomes.length} files are in the project library. No timeline clip was placed.`,
+    data: { files: outcomes, timelineChanged: false, undoable: false },
+  }
+}
+
+function importApproval({ maxFiles, projectFiles, sequenceFolder }: ImportAssetsArgs): Approval {
+  const shared = [
+    'Copies selected media to this account-owned project workspace through the normal importer. Full-content duplicate matches reuse an existing project asset.',
+    'Adds library assets only. No timeline placement, caption attachment, transcription, upload, paid work or undo entry.',
+    'Stopping prevents further files from importing, but completed imports remain. A partial result lists completed and failed files; inspect the library before retrying.',
+  ]
+  if (sequenceFolder !== undefined) {
+    const limit = MAX_SEQUENCE_FRAMES.toLocaleString('en')
+    return {
+      summary: 'Import an image sequence from the project',
+      details: [
+        `Import the numbered frames in ${sequenceFolder} as one video each sequence, at most ${limit} frames.`,
+        ...shared,
+      ],
+    }
+  }
+  if (projectFiles) {
+    return {
+      summary: 'Import authored project files',
+      details: [
+        `Import these current-project files: ${projectFiles.join(', ')}. At most ${maxFiles} files, 128 MiB each.`,
+        ...shared,
+      ],
+    }
+  }
+  return {
+    summary: 'Choose local files to import',
+    details: [
+      `Choose up to ${maxFiles} media files, at most 128 MiB each and 256 MiB total. Only files selected in the picker are read.`,
+      ...shared,
+    ],
+  }
+}
+
+async function chosenFiles(
+  { maxFiles, projectFiles, sequenceFolder }: ImportAssetsArgs,
+  projectId: string,
+): Promise<File[]> {
+  const root = currentWorkspaceRoot()
+  const pathOf = (path: string) => projectPath(projectId, ...checkStoragePath(path))
+  if (sequenceFolder !== undefined) {
+    const frames = await readDirectoryFiles(root, pathOf(sequenceFolder))
+    if (frames.length <= MAX_SEQUENCE_FRAMES) return frames.map(({ blob }) => blob)
+    return refuseInvalid('This folder holds over 14,400 files. Import a shorter sequence.')
+  }
+  const files = projectFiles
+    ? await Promise.all(
+        projectFiles.map(
+          async (path) =>
+            (await readWorkspaceFile(root, pathOf(path))) ??
+            refuseInvalid(`The project folder has no file ${path}. Nothing was imported.`),
+        ),
+      )
+    : await pickFiles(maxFiles)
+  if (files.some(({ size }) => size > MAX_FILE_BYTES)) {
+    refuseInvalid(
+      'One of these files is over 128 MiB. Nothing was imported: drop it into the studio by hand.',
+    )
+  }
+  return files
+}
+
+async function pickFiles(maxFiles: number): Promise<File[]> {
+  const handles = await showMediaFilePicker({ multiple: maxFiles > 1 })
+  if (handles.length === 0) throw new ToolCallError('denied', 'No file was chosen. Nothing was imported.')
+  if (handles.length > maxFiles) refuseInvalid(`Choose up to ${maxFiles} files. Nothing was imported.`)
+  const files = await Promise.all(handles.map((handle) => handle.getFile()))
+  if (files.reduce((bytes, { size }) => bytes + size, 0) <= MAX_PICKED_BYTES) return files
+  return refuseInvalid('These files are over 256 MiB together. Nothing was imported: choose fewer.')
+}
+
+/** A file that fails does not stop the others, but a stopped run or a closed project does. */
+async function importBatchFile(
+  file: File,
+  projectId: string,
+  options: ImportOptions & { guard: EditGuard },
+): Promise<ImportOutcome> {
+  const { guard, sequenceFrames } = options
+  const fileName = file.name
+  try {
+    const { mediaLibraryService } = await import('@/storage/library/media-library-service')
+    guard.assertCurrent()
+    const asset = await mediaLibraryService.importMediaFile(file, projectId, options)
+    guard.assertCurrent()
+    const { prependMediaItem } = MediaLibraryStore.getState()
+    for (const media of [...(asset.layerMedia ?? []), asset]) prependMediaItem(media)
+    return {
+      ...{ fileName, status: asset.isDuplicate ? 'existing' : 'imported', assetId: asset.id },
+      ...(asset.layeredCompositionId && { compositionId: asset.layeredCompositionId }),
+      ...(sequenceFrames && { frames: sequenceFrames.length }),
+    }
+  } catch (error) {
+    guard.assertCurrent()
+    const known = error instanceof MediaImportError ? { code: error.code, message: error.message } : {}
+    return { fileName, status: 'failed-or-unverified', ...known }
+  }
+}
+
+function libraryGuard(projectId: string, { signal, assertScope }: HandlerContext): EditGuard {
+  return {
+    signal,
+    assertCurrent() {
+      signal.throwIfAborted()
+      assertScope()
+      if (MediaLibraryStore.getState().currentProjectId === projectId) return
+      throw new ToolCallError('stale', 'The project was closed. Further files were not imported.')
+    },
+  }
+}

@@ -1,0 +1,70 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { InsertMediaArgs } from '@quobrix/agent-core/tools/clips'
+import { ItemsStore } from '@/document/core/items-store'
+import { applyPreparedSourceEdit, type PreparedSourceEdit } from '@/editing/clips/prepared-edits'
+import { resolveMediaUrl } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
+import { runAgentEdit } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import { openAssetReadSet } from '../../media/asset-read-set'
+import type { HandlerContext, ToolPlan } from '../../records'
+import { workingCanvas } from '../families'
+import { refusingErrors } from '../refusals'
+import { planMediaInsertion } from './media-insertion'
+import { checkPlacementImpact } from './placement'
+
+export async function insertMedia(
+  { callId, args, scope }: CapabilityCall,
+  { signal, assertCurrent }: HandlerContext,
+): Promise<ToolPlan> {
+  const { assetId, expectedRevision: _, ...insertion } = args as InsertMediaArgs
+  const sources = openAssetReadSet(scope, [assetId], signal)
+  try {
+    const media = sources.assets[0]!
+    const url = await playableUrl(media)
+    assertCurrent()
+    const { tracks } = ItemsStore.getState()
+    const canvas = workingCanvas(scope.compositionId)
+    const edit = planMediaInsertion(insertion, media, { canvas, tracks, url })
+    const impact = checkPlacementImpact(edit)
+    const summary = `${VERBS[edit.mode]} “${media.fileName}” at frame ${edit.atFrame}`
+    return {
+      summary,
+      details: [
+        ...edit.items.map(
+          ({ type, trackId, from, durationInFrames }) =>
+            `New ${type} clip on ${trackNameIn(edit, trackId)}, frames ${from}–${from + durationInFrames}`,
+        ),
+        `${impact.affectedIds.length} existing clips are cut, moved or replaced, ${impact.removedIds.length} of them removed; ${impact.transitionCount} touching transitions may change.`,
+        'One Undo step. The source file stays as it is; no uploads or paid work.',
+      ],
+      commit() {
+        assertCurrent()
+        sources.assertCurrent()
+        return runAgentEdit(callId, summary, () => applySourceEdit(edit))
+      },
+      dispose: sources.dispose,
+    }
+  } catch (error) {
+    sources.dispose()
+    throw error
+  }
+}
+
+const VERBS = { append: 'Append', insert: 'Insert', overwrite: 'Overwrite with' }
+
+/** Inside an agent's edit; the timeline may have changed since the plan. */
+export function applySourceEdit(edit: PreparedSourceEdit) {
+  checkPlacementImpact(edit)
+  return refusingErrors(() => applyPreparedSourceEdit(edit))
+}
+
+export async function playableUrl({ id, fileName }: MediaMetadata): Promise<string> {
+  return (
+    (await resolveMediaUrl(id)) ?? refuseInvalid(`${fileName} is missing. Relink it before you place it.`)
+  )
+}
+
+function trackNameIn({ tracks }: PreparedSourceEdit, trackId: string): string {
+  return tracks.find(({ id }) => id === trackId)?.name ?? trackId
+}

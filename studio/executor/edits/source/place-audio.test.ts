@@ -1,0 +1,61 @@
+import { beforeEach, expect, it } from 'vitest'
+import { ItemsStore } from '@/document/core/items-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { setServedMediaUrl } from '@/storage/library/media-urls'
+import { openEditor, startRun } from '../../core/editor-fixture'
+
+beforeEach(() => {
+  openEditor()
+  const hit = { id: 'hit', fileName: 'hit.wav', mimeType: 'audio/wav', duration: 2, fps: 0 }
+  MediaLibraryStore.setState({ currentProjectId: 'film', isLoading: false, mediaById: { hit } as never })
+  setServedMediaUrl('hit', 'http://127.0.0.1/hit')
+  fillTimeline({ items: [makeClip('a', 'V1', 0, 300)], tracks: { A1: {}, 'A-empty': { name: 'SFX 2' } } })
+})
+
+const place = (clips: object[], target: object = { type: 'new', name: 'SFX' }) =>
+  startRun().call('place_audio', { target, clips: clips.map((clip) => ({ assetId: 'hit', ...clip })) })
+
+/** Track name, start and length of the sounds. */
+function placed(): unknown[] {
+  const { items, tracks } = ItemsStore.getState()
+  const nameOf = new Map(tracks.map(({ id, name }) => [id, name]))
+  return items
+    .filter(({ mediaId }) => mediaId === 'hit')
+    .map(({ trackId, from, durationInFrames }) => [nameOf.get(trackId), from, durationInFrames])
+}
+
+it('lays overlapping sounds on further tracks and comes back to the first', async () => {
+  const receipt = await place([
+    { atFrame: 0 },
+    { atFrame: 20 },
+    { atFrame: 60, volumeDb: -6 },
+    { atFrame: 40 },
+  ])
+  expect(receipt).toMatchObject({ status: 'success' })
+  expect(placed()).toEqual([
+    ['SFX', 0, 60],
+    ['SFX 2', 20, 60],
+    ['SFX 3', 40, 60],
+    ['SFX', 60, 60],
+  ])
+  expect(ItemsStore.getState().items.some(({ trackId }) => trackId === 'A-empty')).toBe(true)
+})
+
+it('ends a sound with the picture, and refuses one behind it', async () => {
+  const receipt = await place([{ atFrame: 299 }], { type: 'existing', trackId: 'A1' })
+  expect(receipt.data).toMatchObject({
+    notes: ['Clip 1 (hit.wav) is trimmed so it ends with the picture at frame 300.'],
+  })
+  expect(placed()).toEqual([['A1', 299, 1]])
+  expect((await place([{ atFrame: 300 }])).summary).toContain('after the picture ends at frame 300')
+})
+
+it.each([
+  ['a layer to land on', { alignTo: { itemId: 'a' } }, 'Give atFrame.'],
+  ['the hit of a role', { atFrame: 5, role: 'impact' }, 'Give hit "start"'],
+  ['the level of a role', { atFrame: 5, role: 'impact', hit: 'start' }, 'Give volumeDb'],
+])('refuses what it would have to measure: %s', async (_, clip, message) => {
+  expect(await place([clip])).toMatchObject({ status: 'invalid', summary: expect.stringContaining(message) })
+  expect(placed()).toEqual([])
+})

@@ -1,0 +1,255 @@
+import type { AudioPlacement, MediaTrackTarget } from '@quobrix/agent-core/operations/placement'
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import type { TimelineItem, Track } from '@/document/records'
+import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
+import type { MediaMetadata } from '@/storage/records'
+import { runAgentEdit } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import { openAssetReadSet } from '../../media/asset-read-set'
+import type { HandlerContext, ToolPlan } from '../../records'
+import { workingCanvas } from '../families'
+import { openMediaTracks } from '../structure/block-guards'
+import { addNamedTrack } from '../track-operations'
+import { applySourceEdit, playableUrl } from './insert-media'
+import { planMediaInsertion } from './media-insertion'
+import { checkPlacementImpact, resolvePlacementTrack } from './placement'
+
+type SoundRequest = AudioPlacement['clips'][number]
+
+interface SourceRange {
+  startSeconds: number
+  endSeconds: number
+}
+
+interface PlannedSound {
+  media: MediaMetadata
+  range: SourceRange
+  item: TimelineItem
+}
+
+/** A track that takes sounds, with the spans that are taken on it. */
+interface Lane {
+  trackId: string
+  taken: Pick<TimelineItem, 'from' | 'durationInFrames'>[]
+}
+
+const MAX_NAME = 80
+/** Of these the first sample lands on the frame. */
+const STARTING_ROLES: ReadonlySet<SoundRequest['role']> = new Set(['voice', 'music'])
+/** Seconds by which a sound may pass the picture's end and count as ending with it. */
+const RANGE_SLACK = 1e-9
+/** Seconds; a sound that is cut short would end with a click. */
+const CUT_FADE_OUT = 0.1
+
+/** Sounds at exact frames, on as many tracks as they need to lie beside one another. */
+export async function placeAudio(
+  { callId, args, scope }: CapabilityCall,
+  { signal, assertCurrent }: HandlerContext,
+): Promise<ToolPlan> {
+  const { target, clips } = args as AudioPlacement
+  for (const [index, clip] of clips.entries()) checkPlainPlacement(clip, index)
+  const sources = openAssetReadSet(
+    scope,
+    clips.map(({ assetId }) => assetId),
+    signal,
+  )
+  try {
+    const urls = new Map<string, string>()
+    for (const media of sources.assets) urls.set(media.id, await playableUrl(media))
+    assertCurrent()
+    const mediaById = new Map(sources.assets.map((media) => [media.id, media]))
+    const { sounds, tracks, notes } = planSounds(clips, target, {
+      canvas: workingCanvas(scope.compositionId),
+      mediaOf: ({ assetId }) => mediaById.get(assetId)!,
+      urlOf: ({ id }) => urls.get(id)!,
+    })
+    const edit = joinPlacements(sounds, tracks)
+    checkPlacementImpact(edit)
+    const summary = `Place ${sounds.length} sounds`
+    return {
+      summary,
+      details: [
+        ...sounds.map(soundLine),
+        ...notes,
+        'No other clip moves or is cut. One Undo step; no uploads or paid work.',
+      ],
+      commit() {
+        assertCurrent()
+        sources.assertCurrent()
+        return runAgentEdit(callId, summary, () => ({ ...applySourceEdit(edit), notes }))
+      },
+      dispose: sources.dispose,
+    }
+  } catch (error) {
+    sources.dispose()
+    throw error
+  }
+}
+
+/** Where a sound's hit lies in its file, and how loud the file is, is not measured yet. */
+function checkPlainPlacement({ alignTo, hit, role, volumeDb }: SoundRequest, index: number): void {
+  const clip = `Clip ${index + 1}`
+  if (alignTo) {
+    refuseInvalid(
+      `${clip}: landing a sound on a layer does not come with this version of Quobrix Studio. Give atFrame. Nothing was placed.`,
+    )
+  }
+  if (hit ? hit !== 'start' : role && !STARTING_ROLES.has(role)) {
+    refuseInvalid(
+      `${clip}: finding a sound's hit does not come with this version of Quobrix Studio. Give hit "start" and the frame at which the file is to begin. Nothing was placed.`,
+    )
+  }
+  if (!role || volumeDb !== undefined) return
+  refuseInvalid(
+    `${clip}: levels for a role are not measured in this version of Quobrix Studio. Give volumeDb with the role. Nothing was placed.`,
+  )
+}
+
+function planSounds(
+  clips: readonly SoundRequest[],
+  target: MediaTrackTarget,
+  sources: {
+    canvas: ReturnType<typeof workingCanvas>
+    mediaOf(clip: SoundRequest): MediaMetadata
+    urlOf(media: MediaMetadata): string
+  },
+): { sounds: PlannedSound[]; tracks: Track[]; notes: string[] } {
+  const { canvas } = sources
+  const lanes = new SoundLanes(target)
+  const pictureEnd = canvas.hasLength ? canvas.maxFrame : lastPictureFrame()
+  const notes: string[] = []
+  const inOrder = clips.map((clip, index) => ({ clip, index, atFrame: clip.atFrame! }))
+  inOrder.sort((a, b) => a.atFrame - b.atFrame)
+  const sounds = inOrder.map(({ clip, index, atFrame }): PlannedSound => {
+    const media = sources.mediaOf(clip)
+    const name = `Clip ${index + 1} (${media.fileName})`
+    if (!media.mimeType.startsWith('audio/')) {
+      refuseInvalid(`${name} is not audio. place_audio places sounds; use insert_media for video and images.`)
+    }
+    const wanted = clip.sourceRange ?? { startSeconds: 0, endSeconds: media.duration }
+    const fitted = fitSourceRange(wanted, media.duration, atFrame, pictureEnd, canvas.fps)
+    if (!fitted) {
+      return refuseInvalid(
+        `${name} starts at frame ${atFrame}, after the picture ends at frame ${pictureEnd}. Place it earlier, or make the video longer first. Nothing was placed.`,
+      )
+    }
+    const { range, endsWith } = fitted
+    if (endsWith === 'recording') {
+      notes.push(`${name} ends at the recording’s end, ${media.duration.toFixed(2)} s.`)
+    } else if (endsWith === 'picture') {
+      notes.push(`${name} is trimmed so it ends with the picture at frame ${pictureEnd}.`)
+    }
+    const planOn = (trackId: string) =>
+      planMediaInsertion(
+        { mode: 'overwrite', atFrame, target: { type: 'existing', trackId }, sourceRange: range },
+        media,
+        { canvas, tracks: lanes.tracks, url: sources.urlOf(media) },
+      ).items[0]!
+    const { durationInFrames } = planOn(lanes.first)
+    const item = planOn(lanes.take({ from: atFrame, durationInFrames }))
+    return { media, range, item: { ...item, ...soundFields(clip, endsWith !== undefined) } as TimelineItem }
+  })
+  return { sounds, tracks: lanes.tracks, notes }
+}
+
+/** The range that can be heard, and what ends it early; nothing when the picture is over by then. */
+function fitSourceRange(
+  { startSeconds, endSeconds }: SourceRange,
+  duration: number,
+  atFrame: number,
+  pictureEnd: number | undefined,
+  fps: number,
+): { range: SourceRange; endsWith?: 'recording' | 'picture' } | null {
+  const isPastRecording = Number.isFinite(duration) && endSeconds > duration && startSeconds < duration
+  const end = isPastRecording ? duration : endSeconds
+  if (pictureEnd !== undefined) {
+    if (atFrame >= pictureEnd) return null
+    const left = (pictureEnd - atFrame) / fps
+    if (end - startSeconds > left + RANGE_SLACK) {
+      return { range: { startSeconds, endSeconds: startSeconds + left }, endsWith: 'picture' }
+    }
+  }
+  return { range: { startSeconds, endSeconds: end }, ...(isPastRecording && { endsWith: 'recording' }) }
+}
+
+function soundFields({ volumeDb, role }: SoundRequest, isCut: boolean): object {
+  return {
+    ...(volumeDb !== undefined && { volume: volumeDb }),
+    ...(role && { soundRole: role }),
+    ...(isCut && { audioFadeOut: CUT_FADE_OUT }),
+  }
+}
+
+function soundLine({ media, range, item }: PlannedSound): string {
+  const { startSeconds, endSeconds } = range
+  const role = item.soundRole ? ` (${item.soundRole})` : ''
+  const volume = item.volume === undefined ? '' : `, ${item.volume} dB`
+  return `Frame ${item.from}: ${cutText(media.fileName, MAX_NAME)}${role}, source ${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s${volume}.`
+}
+
+/** Their lanes are free at these spans, so they go in together. */
+function joinPlacements(sounds: readonly PlannedSound[], tracks: Track[]): PreparedSourceEdit {
+  const items = sounds.map(({ item }) => item)
+  const atFrame = Math.min(...items.map(({ from }) => from))
+  return { mode: 'append', items, tracks, atFrame, durationFrames: Math.max(...items.map(itemEnd)) - atFrame }
+}
+
+function lastPictureFrame(): number | undefined {
+  const ends = ItemsStore.getState().items.flatMap((item) => (item.type === 'audio' ? [] : itemEnd(item)))
+  return ends.length > 0 ? Math.max(...ends) : undefined
+}
+
+/** Sounds never overlap on one track: where the first has no room, a further one is opened or found. */
+class SoundLanes {
+  tracks: Track[]
+  private readonly lanes: Lane[] = []
+
+  constructor(target: MediaTrackTarget) {
+    const { tracks, itemsByTrackId } = ItemsStore.getState()
+    this.tracks = tracks
+    if (target.type === 'new') {
+      this.open(target.name)
+      return
+    }
+    const { trackId } = resolvePlacementTrack(target, 'audio', tracks)
+    this.lanes.push({ trackId, taken: [...(itemsByTrackId.get(trackId) ?? [])] })
+  }
+
+  get first(): string {
+    return this.lanes[0]!.trackId
+  }
+
+  /** Answers the track that is free at the span, which is taken from now on. */
+  take(span: Lane['taken'][number]): string {
+    const isFree = ({ taken }: Lane) =>
+      taken.every((other) => itemEnd(other) <= span.from || other.from >= itemEnd(span))
+    const lane = this.lanes.find(isFree) ?? this.open(this.nextName())
+    lane.taken.push(span)
+    return lane.trackId
+  }
+
+  private nextName(): string {
+    const name = this.tracks.find(({ id }) => id === this.first)!.name
+    return `${name} ${this.lanes.length + 1}`
+  }
+
+  /** An empty audio track of that name is used again. */
+  private open(name: string | undefined): Lane {
+    const { itemsByTrackId } = ItemsStore.getState()
+    const known = [...openMediaTracks(this.tracks).values()].find(
+      (track) =>
+        track.name === name &&
+        track.kind === 'audio' &&
+        !itemsByTrackId.get(track.id)?.length &&
+        !this.lanes.some(({ trackId }) => trackId === track.id),
+    )
+    const added = known ? undefined : addNamedTrack(this.tracks, 'audio', name)
+    if (added) this.tracks = added.tracks
+    const lane: Lane = { trackId: known?.id ?? added!.trackId, taken: [] }
+    this.lanes.push(lane)
+    return lane
+  }
+}

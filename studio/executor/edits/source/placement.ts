@@ -1,0 +1,105 @@
+import type { MediaTrackTarget } from '@quobrix/agent-core/operations/placement'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { resolveTracks, trackKindOf } from '@/document/core/tracks'
+import type { TimelineItem, Track, TrackKind } from '@/document/records'
+import { checkSplitAt } from '@/editing/clips/edit-checks'
+import { acceptsItemType } from '@/editing/clips/placement'
+import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
+import { refuseInvalid } from '../../core/errors'
+import { refuseFor } from '../refusals'
+import { LAST_FRAME, openMediaTracks } from '../structure/block-guards'
+import { checkEditDependencies, checkSourceBoundary, countTouchedTransitions } from '../structure/edit-impact'
+import { addNamedTrack } from '../track-operations'
+
+type Placed = Pick<TimelineItem, 'type' | 'trackId' | 'from' | 'durationInFrames'> & { id?: string }
+
+const MAX_AFFECTED = 400
+
+/** The named track, or a new one of that name in the list that comes back. */
+export function resolvePlacementTrack(
+  target: MediaTrackTarget,
+  kind: TrackKind,
+  tracks: readonly Track[],
+): { trackId: string; tracks: Track[]; isNew: boolean } {
+  if (target.type === 'new') return { ...addNamedTrack(tracks, kind, target.name), isNew: true }
+  const { items } = ItemsStore.getState()
+  const track = openMediaTracks(tracks).get(target.trackId)
+  if (!track || trackKindOf(track, items) !== kind) {
+    return refuseInvalid(`Choose an unlocked ${kind} track, or a new one.`)
+  }
+  return { trackId: track.id, tracks: [...tracks], isNew: false }
+}
+
+export function checkFreeSpan(
+  trackId: string,
+  atFrame: number,
+  durationFrames: number,
+  items: readonly Placed[],
+): void {
+  const isInTheWay = (item: Placed) =>
+    item.trackId === trackId && item.from < atFrame + durationFrames && itemEnd(item) > atFrame
+  if (!items.some(isInTheWay)) return
+  refuseInvalid('The requested placement overlaps a clip. Choose an empty span or another track.')
+}
+
+/** A layer at its new place, the layer itself not in the way. */
+export function checkLayerPlacement({ id, type, trackId, from, durationInFrames }: Placed): void {
+  const { items, tracks } = ItemsStore.getState()
+  const track = resolveTracks(tracks).find((entry) => entry.id === trackId)
+  if (!track || track.locked || !acceptsItemType(track, items, type)) {
+    refuseInvalid('Choose an unlocked compatible track.')
+  }
+  checkFreeSpan(
+    trackId,
+    from,
+    durationInFrames,
+    items.filter((item) => item.id !== id),
+  )
+}
+
+/** What new clips would cut, move or replace; refuses what they may not. */
+export function checkPlacementImpact(edit: PreparedSourceEdit): {
+  affectedIds: string[]
+  /** Replaced whole. */
+  removedIds: string[]
+  transitionCount: number
+  trackIds: string[]
+} {
+  const { mode, items: added, tracks, rippleTrackIds = [], atFrame, durationFrames, maxFrame } = edit
+  const trackIds = [...new Set([...added.map(({ trackId }) => trackId), ...rippleTrackIds])]
+  const open = openMediaTracks(tracks)
+  if (!trackIds.every((id) => open.has(id))) {
+    refuseInvalid('A target or sync-locked track is missing or locked.')
+  }
+  const { items } = ItemsStore.getState()
+  const end = atFrame + durationFrames
+  const isReached = (item: TimelineItem) =>
+    trackIds.includes(item.trackId) && itemEnd(item) > atFrame && (mode === 'insert' || item.from < end)
+  const affected = mode === 'append' ? [] : items.filter(isReached)
+  if (affected.length > MAX_AFFECTED) {
+    refuseInvalid('This placement affects too many clips. Use a smaller edit or the manual editor.')
+  }
+  const lastEnd = mode === 'insert' ? Math.max(atFrame, ...affected.map(itemEnd)) + durationFrames : end
+  if (lastEnd > (maxFrame ?? LAST_FRAME)) {
+    refuseInvalid(
+      'This insertion would push clips past the active composition or supported timeline duration.',
+    )
+  }
+  checkEditDependencies(items, affected)
+  for (const clip of affected) {
+    for (const frame of mode === 'overwrite' ? [atFrame, end] : [atFrame]) {
+      checkSourceBoundary(clip, frame)
+      refuseFor(checkSplitAt(items, clip, frame))
+    }
+  }
+  const isReplaced = (clip: TimelineItem) =>
+    mode === 'overwrite' && clip.from >= atFrame && itemEnd(clip) <= end
+  const affectedIds = affected.map(({ id }) => id)
+  return {
+    affectedIds,
+    removedIds: affected.filter(isReplaced).map(({ id }) => id),
+    transitionCount: countTouchedTransitions(new Set(affectedIds)),
+    trackIds,
+  }
+}

@@ -1,0 +1,153 @@
+import { dependencySources } from '@/animation/drivers/dependencies'
+import { compositionContainsEdited } from '@/document/compositions/compositions'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { expandToLinkGroups, linkedGroupMembers } from '@/document/core/linked-clips'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { resolveTracks } from '@/document/core/tracks'
+import type { TimelineItem, Track } from '@/document/records'
+import { checkNewStart } from '@/editing/clips/edit-checks'
+import { acceptsItemType, mediaTracks } from '@/editing/clips/placement'
+import { findClips } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import { refuseFor } from '../refusals'
+
+/** Where a clip of a block is to go. */
+export interface BlockPosition {
+  id: string
+  from: number
+  trackId: string
+}
+
+interface ClipBlock {
+  /** The clips that the call names. */
+  requested: TimelineItem[]
+  /** With those that are linked with them. */
+  expanded: TimelineItem[]
+}
+
+export const LAST_FRAME = 100_000_000
+const MAX_BLOCK_CLIPS = 200
+
+export function resolveAssemblyBlock(itemIds: readonly string[]): ClipBlock {
+  const requested = findClips(itemIds)
+  if (requested.length < itemIds.length) refuseInvalid('Choose each clip only once.')
+  if (!useTimelineStore.getState().linkedSelectionEnabled) return { requested, expanded: requested }
+  const { items } = ItemsStore.getState()
+  const ids = requested.map(({ id }) => id)
+  const expanded = findClips(expandToLinkGroups(items, ids))
+  if (expanded.length > MAX_BLOCK_CLIPS) {
+    refuseInvalid('This assembly edit includes too many linked clips. Choose a smaller block.')
+  }
+  if (expanded.some(isImplicitlyLinked)) {
+    refuseInvalid(
+      'This clip has legacy implicit linkage. Relink the pair explicitly in the editor before duplicating or reordering.',
+    )
+  }
+  return { requested, expanded }
+}
+
+/** Of a project from before links were stored: only its place ties the clip to another. */
+export function isImplicitlyLinked(item: TimelineItem): boolean {
+  return !item.linkedGroupId && linkedGroupMembers(ItemsStore.getState().items, item.id).length > 1
+}
+
+/** Keys and drivers of the clip, or of the clip that it was cut from. */
+export function carriesAnimation({ id, originId }: TimelineItem): boolean {
+  const { keyframesByItemId } = KeyframesStore.getState()
+  return [id, originId ?? id].some((ownerId) => {
+    const {
+      itemId: _,
+      animationVersion: _version,
+      ...lists
+    } = keyframesByItemId.get(ownerId) ?? { itemId: id }
+    return Object.values(lists).some((list) => list.length > 0)
+  })
+}
+
+/** Layers that read others keep their distance to them. Copies may still read the originals. */
+export function checkBlockDependencies(
+  clips: readonly TimelineItem[],
+  positions: readonly BlockPosition[],
+  kind: 'duplicate' | 'reorder',
+): void {
+  const { items } = ItemsStore.getState()
+  const { getKeyframesForItem } = KeyframesStore.getState()
+  const places = new Map(positions.map((position) => [position.id, position.from]))
+  const offsets = new Map(clips.map(({ id, from }) => [id, (places.get(id) ?? from) - from]))
+  const isKept = (dependentId: string, sourceId: string) => {
+    const offset = offsets.get(dependentId)
+    const isTouched =
+      kind === 'duplicate' ? offset !== undefined : offset !== undefined || offsets.has(sourceId)
+    return !isTouched || (offset !== undefined && offset === offsets.get(sourceId))
+  }
+  for (const { id, transformParent } of items) {
+    const keyframes = getKeyframesForItem(id)
+    const sources = keyframes ? dependencySources(keyframes, { layers: items }) : []
+    if (transformParent) sources.push(transformParent.parentItemId)
+    if (sources.every((sourceId) => isKept(id, sourceId))) continue
+    refuseInvalid(
+      'This assembly would separate a transform or animation dependency. Include its source with the same timing offset or use the manual editor.',
+    )
+  }
+  if (!clips.some(({ audioDucking }) => audioDucking)) return
+  refuseInvalid(
+    'Sidechain ducking has timeline-wide timing effects. Use the manual editor for this assembly.',
+  )
+}
+
+function checkCompoundWrapper({ compositionId }: TimelineItem): void {
+  if (!compositionId) return
+  if (!CompositionsStore.getState().getComposition(compositionId)) {
+    refuseInvalid('A referenced composition is missing. Restore it before assembling its wrapper.')
+  }
+  if (compositionContainsEdited(compositionId)) {
+    refuseInvalid('This compound clip contains the open composition; placing it here would loop.')
+  }
+}
+
+/** `keepsOriginals` for copies: the clips themselves stay in the way. */
+export function checkBlockDestinations(
+  clips: readonly TimelineItem[],
+  positions: readonly BlockPosition[],
+  keepsOriginals: boolean,
+): void {
+  const { items, tracks } = ItemsStore.getState()
+  const open = openMediaTracks(tracks)
+  const clipById = new Map(clips.map((clip) => [clip.id, clip]))
+  const placed = positions.map(({ id, from, trackId }) => {
+    const clip = clipById.get(id)!
+    const target = open.get(trackId)
+    if (!target || !open.has(clip.trackId)) {
+      return refuseInvalid('Choose unlocked media tracks, not group headers or missing lanes.')
+    }
+    if (!acceptsItemType(target, items, clip.type)) {
+      refuseInvalid('The destination track is incompatible with this clip type.')
+    }
+    refuseFor(checkNewStart(clip, from, LAST_FRAME))
+    checkCompoundWrapper(clip)
+    return { ...clip, from, trackId }
+  })
+  const standing = keepsOriginals ? items : items.filter(({ id }) => !clipById.has(id))
+  const others = [...standing, ...placed]
+  const isFree = (clip: TimelineItem) =>
+    !others.some(
+      (other) =>
+        other !== clip &&
+        other.trackId === clip.trackId &&
+        other.from < itemEnd(clip) &&
+        itemEnd(other) > clip.from,
+    )
+  if (placed.every(isFree)) return
+  refuseInvalid(
+    'The proposed assembly overlaps another clip. Choose empty destinations or a contiguous, non-overlapping run.',
+  )
+}
+
+/** Unlocked ones, without the rows of groups, by id. */
+export function openMediaTracks(tracks: readonly Track[]): ReadonlyMap<string, Track> {
+  const open = mediaTracks(resolveTracks(tracks)).filter((track) => !track.locked)
+  return new Map(open.map((track) => [track.id, track]))
+}

@@ -1,0 +1,134 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { LinkClipsArgs } from '@quobrix/agent-core/tools/clips'
+import { type ItemPatch, patchItem } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { linkedAudioItemOf, linkedGroupMembers } from '@/document/core/linked-clips'
+import { SelectionStore } from '@/document/core/selection-store'
+import { captureEditorSnapshot } from '@/document/core/snapshots'
+import type { EditorSnapshot, TimelineItem } from '@/document/records'
+import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
+import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import type { HandlerContext, ToolPlan } from '../../records'
+import { isImplicitlyLinked } from './block-guards'
+import { deepEqualOrdered, sortedFields } from './native-edit'
+
+interface LinkPreparation {
+  itemIds: string[]
+  /** With all members of the groups that the clips are in. */
+  targets: TimelineItem[]
+  /** Pictures whose sound is a clip of the same group. */
+  mutedIds: string[]
+  changed: boolean
+}
+
+const MAX_TARGETS = 200
+const MAX_NAME = 100
+
+export function linkClips(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
+  return planLinkEdit(call, context, true)
+}
+
+export function unlinkClips(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
+  return planLinkEdit(call, context, false)
+}
+
+async function planLinkEdit(
+  { callId, args }: CapabilityCall,
+  { assertCurrent }: HandlerContext,
+  linking: boolean,
+): Promise<ToolPlan> {
+  const { itemIds } = args as LinkClipsArgs
+  const { targets, mutedIds, changed } = prepareLinkEdit(itemIds, linking)
+  const summary = `${linking ? 'Link' : 'Unlink'} ${targets.length} clips`
+  return {
+    summary,
+    details: [
+      ...targets.map(
+        ({ label, id, trackId, linkedGroupId }) =>
+          `${cutText(label || id, MAX_NAME)} (${id}) on ${trackId}; current group ${linkedGroupId ?? 'independent'}.`,
+      ),
+      'All members of the named groups are included, regardless of linked-selection mode. Affected clips will be selected. Timing, sources, captions, effects, playhead, markers and in/out points stay unchanged.',
+      linking
+        ? 'One shared group is created. Explicit embedded-audio mute is cleared on included video clips; the normal linked-audio routing applies. This does not align or synchronize recordings.'
+        : `${mutedIds.length} videos with audio companions retain embedded-audio mute. Audio clips are kept, not deleted or extracted. Each clip becomes independent.`,
+      'No file access, uploads, saves or paid work. One undo step; redo restores the same IDs.',
+    ],
+    ...(!changed && {
+      noOp: {
+        summary: linking ? 'These clips already share a link group.' : 'These clips are already independent.',
+      },
+    }),
+    commit() {
+      assertCurrent()
+      return runAgentEdit(callId, summary, () => {
+        const current = prepareLinkEdit(itemIds, linking)
+        const before = captureEditorSnapshot()
+        if (!linking) unlinkItems(current.itemIds)
+        else if (!linkItems(current.itemIds)) refuseInvalid('These clips could not be linked.')
+        return { linked: linking, ...readLinksBack(before, current, linking) }
+      })
+    },
+  }
+}
+
+function prepareLinkEdit(names: readonly string[], linking: boolean): LinkPreparation {
+  const named = findClips(names)
+  if (named.length < names.length) refuseInvalid('Choose each clip only once.')
+  const itemIds = named.map(({ id }) => id)
+  const { items, tracks } = ItemsStore.getState()
+  const groups = itemIds.map((id) => linkedGroupMembers(items, id))
+  const ids = [...new Set(groups.flat().map(({ id }) => id))]
+  if (ids.length > MAX_TARGETS) {
+    refuseInvalid('Choose smaller link groups, with at most 200 affected clips.')
+  }
+  const targets = findEditableClips(ids, { compound: true })
+  if (targets.some(isImplicitlyLinked)) {
+    refuseInvalid('Legacy implicit links need explicit repair in the manual editor first.')
+  }
+  if (tracks.some(({ id, isGroup }) => isGroup && targets.some(({ trackId }) => trackId === id))) {
+    refuseInvalid('Group headers cannot own linked clips. Choose clips on media tracks.')
+  }
+  const hasSoundClip = (item: TimelineItem) =>
+    item.type !== 'audio' && linkedAudioItemOf(items, item) !== undefined
+  return {
+    ...{ itemIds, targets, mutedIds: targets.filter(hasSoundClip).map(({ id }) => id) },
+    changed: linking ? canLinkItems(items, itemIds) : groups.some((members) => members.length > 1),
+  }
+}
+
+/** Refuses a result in which anything but the links has changed. */
+function readLinksBack(before: EditorSnapshot, { targets, mutedIds }: LinkPreparation, linking: boolean) {
+  const after = captureEditorSnapshot()
+  const ids = new Set(targets.map(({ id }) => id))
+  const linked = after.items.filter(({ id }) => ids.has(id))
+  if (after.items.length !== before.items.length) refuseInvalid('Linking changed the clip count.')
+  const sharedGroup = linked[0]?.linkedGroupId
+  const muted = new Set(mutedIds)
+  const expected = before.items.map((item) => {
+    if (!ids.has(item.id)) return item
+    const group = linking ? sharedGroup : item.linkedGroupId && item.id
+    const patch: ItemPatch = { linkedGroupId: group }
+    if (linking && item.type !== 'audio') patch.embeddedAudioMuted = undefined
+    if (!linking && muted.has(item.id)) patch.embeddedAudioMuted = true
+    return patchItem(item, patch)
+  })
+  const isExpected = expected.every((item) => {
+    const now = after.items.find(({ id }) => id === item.id)
+    return now !== undefined && deepEqualOrdered(sortedFields(item), sortedFields(now))
+  })
+  if (!isExpected) {
+    refuseInvalid('Linking changed unreviewed clip content. The entire batch was rolled back.')
+  }
+  if (!deepEqualOrdered({ ...before, items: [] }, { ...after, items: [] })) {
+    refuseInvalid('Linking changed unreviewed timeline state. The batch was rolled back.')
+  }
+  return {
+    groups: linked.map((item) => ({
+      ...{ itemId: item.id, groupId: item.linkedGroupId },
+      ...(item.type === 'video' && { embeddedAudioMuted: item.embeddedAudioMuted === true }),
+    })),
+    selectedItemIds: SelectionStore.getState().selectedItemIds,
+  }
+}

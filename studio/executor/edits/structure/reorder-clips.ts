@@ -1,0 +1,118 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ReorderClipsArgs } from '@quobrix/agent-core/tools/clips'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { linkedGroupMembers } from '@/document/core/linked-clips'
+import { captureEditorSnapshot } from '@/document/core/snapshots'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
+import { moveItems } from '@/editing/clips/move'
+import { removeTransitions } from '@/editing/clips/transition-commands'
+import { runAgentEdit } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import type { HandlerContext, ToolPlan } from '../../records'
+import {
+  type BlockPosition,
+  checkBlockDependencies,
+  checkBlockDestinations,
+  resolveAssemblyBlock,
+} from './block-guards'
+import { checkNoUnreviewedChange } from './native-edit'
+
+export async function reorderClips(
+  { callId, args }: CapabilityCall,
+  { assertCurrent }: HandlerContext,
+): Promise<ToolPlan> {
+  const { itemIds } = args as ReorderClipsArgs
+  const { anchors, runStart, removedTransitionIds, affectedTransitionCount } = prepareReorder(itemIds)
+  const summary = `Reorder ${anchors.length} clips from frame ${runStart}`
+  return {
+    summary,
+    details: [
+      `New order: ${anchors.map(({ label, id }) => `“${label || id}”`).join(', ')}`,
+      `${affectedTransitionCount} touching transitions; ${removedTransitionIds.length} of them join clips that no longer meet and are removed.`,
+      'The run keeps its start and length, and linked clips follow. One Undo step; no files, uploads or paid work.',
+    ],
+    commit() {
+      assertCurrent()
+      return runAgentEdit(callId, summary, () => {
+        const { positions, removedTransitionIds: removed } = prepareReorder(itemIds)
+        const before = captureEditorSnapshot()
+        if (removed.length > 0) removeTransitions(removed)
+        moveItems(positions)
+        const { itemById } = ItemsStore.getState()
+        if (positions.some(({ id, from }) => itemById.get(id)?.from !== from)) {
+          refuseInvalid('The clips could not be put into that order. The batch was rolled back.')
+        }
+        checkNoUnreviewedChange(before, captureEditorSnapshot(), new Set(positions.map(({ id }) => id)))
+        return { positions, removedTransitionIds: removed }
+      })
+    },
+  }
+}
+
+function prepareReorder(itemIds: readonly string[]) {
+  const { requested: anchors, expanded } = resolveAssemblyBlock(itemIds)
+  const runStart = reorderRunStart(anchors)
+  const positions = reorderPositions(anchors, runStart)
+  checkBlockDestinations(expanded, positions, false)
+  checkBlockDependencies(expanded, positions, 'reorder')
+  return { anchors, runStart, positions, ...reorderTransitions(positions) }
+}
+
+function reorderRunStart(anchors: readonly TimelineItem[]): number {
+  const inPlace = anchors.toSorted((a, b) => a.from - b.from)
+  const first = inPlace[0]!
+  if (anchors.some(({ trackId }) => trackId !== first.trackId)) {
+    refuseInvalid(
+      'Specify the desired order of clips on one track; synchronized linked companions follow automatically.',
+    )
+  }
+  if (inPlace.every((clip, at) => at === 0 || clip.from === itemEnd(inPlace[at - 1]!))) return first.from
+  return refuseInvalid(
+    'Reordering requires a complete contiguous run with no gaps, overlaps or omitted clips.',
+  )
+}
+
+function reorderPositions(anchors: readonly TimelineItem[], runStart: number): BlockPosition[] {
+  const { items } = ItemsStore.getState()
+  const { linkedSelectionEnabled } = useTimelineStore.getState()
+  const positions = new Map<string, BlockPosition>()
+  let cursor = runStart
+  for (const anchor of anchors) {
+    for (const { id, trackId, from, durationInFrames } of linkedSelectionEnabled
+      ? linkedGroupMembers(items, anchor.id)
+      : [anchor]) {
+      if (from !== anchor.from || durationInFrames !== anchor.durationInFrames) {
+        refuseInvalid(
+          'Linked reorder companions must have matching edit points. Unlink explicitly or use the manual editor.',
+        )
+      }
+      if (positions.has(id)) refuseInvalid('Choose one anchor per linked group in the desired order.')
+      positions.set(id, { id, from: cursor, trackId })
+    }
+    cursor += anchor.durationInFrames
+  }
+  return [...positions.values()]
+}
+
+function reorderTransitions(positions: readonly BlockPosition[]): {
+  removedTransitionIds: string[]
+  affectedTransitionCount: number
+} {
+  const { itemById } = ItemsStore.getState()
+  const startOf = new Map(positions.map(({ id, from }) => [id, from]))
+  const isMoved = (id: string) => startOf.has(id) && startOf.get(id) !== itemById.get(id)?.from
+  const touched = TransitionsStore.getState().transitions.filter(
+    ({ leftClipId, rightClipId }) => isMoved(leftClipId) || isMoved(rightClipId),
+  )
+  const broken = touched.filter(({ leftClipId, rightClipId }) => {
+    const left = itemById.get(leftClipId)
+    const right = itemById.get(rightClipId)
+    if (!left || !right || left.trackId !== right.trackId) return true
+    const leftEnd = (startOf.get(left.id) ?? left.from) + left.durationInFrames
+    return leftEnd !== (startOf.get(right.id) ?? right.from)
+  })
+  return { removedTransitionIds: broken.map(({ id }) => id), affectedTransitionCount: touched.length }
+}

@@ -1,0 +1,99 @@
+import { halfToFloat, lightToHalf } from '@/assets/half-float'
+import { createFrameTexture } from '@/gpu/frame-textures'
+import { copyTexture, readTexels } from '@/gpu/shaders/texture-readback'
+import { Finisher } from '@/scene3d/finishing/finisher'
+import {
+  bloomReference,
+  type FloatImage,
+  finishReference,
+  motionReference,
+} from '@/scene3d/finishing/reference'
+import type { FinishingSettings, ToneMapping } from '@/scene3d/pass/records'
+import type { CheckResult } from './gpu-checks'
+import { watchedDevice } from './shader-checks'
+
+const SIZE = { width: 33, height: 24 }
+const TONE_MAPPINGS: readonly ToneMapping[] = ['none', 'aces', 'agx', 'neutral']
+/** Half floats hold a thousandth, and the passes write several times. */
+const TOLERANCE = 0.005
+const HALF_FLOAT_PIXEL_BYTES = 8
+const PLAIN: FinishingSettings = {
+  ...{ dof: null, ambientOcclusion: null, bloom: null, toneMapping: 'none', exposure: 0 },
+  ...{ antialiasing: 'off', defaultLighting: 'none', glowBlending: 'linear' },
+}
+
+/** Whether the GPU finishes 3D scenes as the same rules do on the processor. */
+export async function finishingChecks(): Promise<CheckResult[]> {
+  const { device } = await watchedDevice()
+  const finisher = new Finisher(device)
+  const samples = [0, 5].map(testImage)
+  const textures = samples.map((sample) => uploadHalfFloatImage(device, sample))
+  const [picture, texture] = [samples[0]!, textures[0]!]
+  try {
+    const sum = textures.map((sample, at) => finisher.accumulate(sample, at, textures.length)).at(-1)!
+    const checks = [compare('motion', await readHalfFloatTexture(device, sum), motionReference(samples))]
+    for (const toneMapping of TONE_MAPPINGS) {
+      const settings = { ...PLAIN, toneMapping, exposure: 0.5 }
+      const { color } = finisher.finish(texture, settings)
+      const expected = mapImage(picture, (pixel) => finishReference(pixel, [0, 0, 0], settings).color)
+      checks.push(compare(`tones ${toneMapping}`, await readHalfFloatTexture(device, color), expected))
+    }
+    const bloom = { intensity: 0.8, threshold: 0.7, radius: 0.6 }
+    const { glow } = finisher.finish(texture, { ...PLAIN, bloom })
+    const halo = bloomReference(picture, bloom)
+    const expected = mapImage(
+      picture,
+      (pixel, at) => finishReference(pixel, [...halo.data.subarray(at, at + 3)], PLAIN).glow,
+    )
+    return [...checks, compare('bloom', await readHalfFloatTexture(device, glow!), expected)]
+  } finally {
+    for (const held of textures) held.destroy()
+  }
+}
+
+/** A bright spot on slopes of colour, at half the opacity towards the bottom. */
+function testImage(shift: number): FloatImage {
+  const { width, height } = SIZE
+  const data = new Float32Array(width * height * 4)
+  for (let at = 0; at < width * height; at++) {
+    const [x, y] = [at % width, Math.floor(at / width)]
+    const spot = Math.hypot(x - 10 - shift, y - 9) < 3 ? 2 : 0
+    const alpha = y < height / 2 ? 1 : 0.5
+    const light = [x / width + spot, y / height + spot, 0.2 + spot / 2]
+    data.set([...light.map((value) => value * alpha), alpha], at * 4)
+  }
+  return { width, height, data }
+}
+
+function compare(stage: string, drawn: FloatImage, expected: FloatImage): CheckResult {
+  const largest = drawn.data.reduce((most, value, at) => {
+    const difference = Math.abs(value - expected.data[at]!) / Math.max(1, expected.data[at]!)
+    return Math.max(most, difference)
+  }, 0)
+  const detail = `largest difference ${largest.toFixed(5)}`
+  return { name: `finishing: ${stage}`, ok: largest <= TOLERANCE, detail }
+}
+
+function mapImage(image: FloatImage, change: (pixel: number[], at: number) => number[]): FloatImage {
+  const data = new Float32Array(image.data.length)
+  for (let at = 0; at < data.length; at += 4) data.set(change([...image.data.subarray(at, at + 4)], at), at)
+  return { ...image, data }
+}
+
+function uploadHalfFloatImage(device: GPUDevice, { width, height, data }: FloatImage): GPUTexture {
+  const texture = createFrameTexture(device, 'finishing-check-input', { width, height }, 'rgba16float')
+  const halves = Uint16Array.from(data, lightToHalf)
+  const layout = { bytesPerRow: width * HALF_FLOAT_PIXEL_BYTES }
+  device.queue.writeTexture({ texture }, halves, layout, [width, height])
+  return texture
+}
+
+async function readHalfFloatTexture(device: GPUDevice, texture: GPUTexture): Promise<FloatImage> {
+  const encoder = device.createCommandEncoder({ label: 'finishing-check' })
+  const copy = copyTexture(device, encoder, texture, HALF_FLOAT_PIXEL_BYTES)
+  device.queue.submit([encoder.finish()])
+  const texels = await readTexels(copy)
+  copy.buffer.destroy()
+  const data = Float32Array.from(new Uint16Array(texels.buffer as ArrayBuffer), halfToFloat)
+  return { width: texture.width, height: texture.height, data }
+}

@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: 'Agenten wählen',
+  check: 'Erneut prüfen',
+  search: 'Modelle suchen',
+  models: 'Modelle',
+  loading: 'Modelle werden geladen',
+  noModels: 'Kein passendes Modell',
+  agentDefault: 'Vorgabe des Agenten',
+  agentDefaultOf: 'Vorgabe des Agenten ({{label}})',
+  standard: 'Vorgabe',
+  favorite: 'Favorit',
+  favoriteModel: '{{label}} als Favorit merken',
+  removeFavorite: 'Favorit entfernen',
+  unfavoriteModel: '{{label}} aus den Favoriten entfernen',
+  reasoning: 'Nachdenken',
+  reasoningLevel: 'Wie gründlich nachgedacht wird',
+  loadingReasoning: 'Stufen werden geladen',
+  retryReasoning: 'Stufen erneut laden',
+  waitingForSignIn: 'Wartet auf die Anmeldung im Browser …',
+  openingGuide: 'Die Installationsanleitung wird geöffnet …',
+  signIn: 'Anmelden',
+  openGuide: 'Installationsanleitung öffnen',
+}
+
+export default { agentChooser }

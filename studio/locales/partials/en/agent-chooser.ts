@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: 'Choose an agent',
+  check: 'Check again',
+  search: 'Search models',
+  models: 'Models',
+  loading: 'Loading models',
+  noModels: 'No matching models',
+  agentDefault: 'Agent default',
+  agentDefaultOf: 'Agent default ({{label}})',
+  standard: 'Default',
+  favorite: 'Favorite',
+  favoriteModel: 'Favorite {{label}}',
+  removeFavorite: 'Remove favorite',
+  unfavoriteModel: 'Unfavorite {{label}}',
+  reasoning: 'Reasoning',
+  reasoningLevel: 'Reasoning level',
+  loadingReasoning: 'Loading reasoning options',
+  retryReasoning: 'Retry reasoning options',
+  waitingForSignIn: 'Waiting for browser sign-in...',
+  openingGuide: 'Opening installation guide...',
+  signIn: 'Sign in',
+  openGuide: 'Open installation guide',
+}
+
+export default { agentChooser }

@@ -1,0 +1,48 @@
+export const library = {
+  search: 'Search the library',
+  none: 'Nothing found for “{{query}}”.',
+  sampleText: 'Your title',
+  noCut: 'A transition needs two clips that touch.',
+  looks: 'Looks',
+  saved: 'Saved',
+  save: 'Save',
+  rename: 'Rename',
+  savedFor: 'Saves',
+  textStyles: {
+    essential: 'Essential',
+    broadcast: 'Broadcast',
+    editorial: 'Editorial',
+    launch: 'Launch',
+    social: 'Social',
+  },
+  fills: {
+    title: 'Backgrounds',
+    solid: 'Solid',
+    gradient: 'Gradient',
+  },
+  animated: {
+    text: 'Text',
+    motion: 'Clips',
+  },
+  parts: {
+    carried: 'Goes into the preset',
+    left: 'Stays with the clip',
+  },
+}
+
+export const editor = {
+  transitions: {
+    category: {
+      basic: 'Basic',
+      dissolve: 'Dissolves',
+      wipe: 'Wipes',
+      slide: 'Slides',
+      iris: 'Irises',
+      mask: 'Masks',
+      motion: 'Motion',
+      custom: 'Stylized',
+    },
+  },
+}
+
+export default { library, editor }

@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: 'Elegir un agente',
+  check: 'Volver a comprobar',
+  search: 'Buscar modelos',
+  models: 'Modelos',
+  loading: 'Cargando modelos',
+  noModels: 'Ningún modelo coincide',
+  agentDefault: 'Valor del agente',
+  agentDefaultOf: 'Valor del agente ({{label}})',
+  standard: 'Normal',
+  favorite: 'Favorito',
+  favoriteModel: 'Marcar {{label}} como favorito',
+  removeFavorite: 'Quitar de favoritos',
+  unfavoriteModel: 'Quitar {{label}} de favoritos',
+  reasoning: 'Razonamiento',
+  reasoningLevel: 'Nivel de razonamiento',
+  loadingReasoning: 'Cargando opciones de razonamiento',
+  retryReasoning: 'Volver a cargar opciones de razonamiento',
+  waitingForSignIn: 'Esperando el inicio de sesión en el navegador…',
+  openingGuide: 'Abriendo la guía de instalación…',
+  signIn: 'Iniciar sesión',
+  openGuide: 'Abrir la guía de instalación',
+}
+
+export default { agentChooser }

@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: 'Choisir un agent',
+  check: 'Vérifier à nouveau',
+  search: 'Rechercher un modèle',
+  models: 'Modèles',
+  loading: 'Chargement des modèles',
+  noModels: 'Aucun modèle correspondant',
+  agentDefault: 'Choix de l’agent',
+  agentDefaultOf: 'Choix de l’agent ({{label}})',
+  standard: 'Normal',
+  favorite: 'Favori',
+  favoriteModel: 'Ajouter {{label}} aux favoris',
+  removeFavorite: 'Retirer des favoris',
+  unfavoriteModel: 'Retirer {{label}} des favoris',
+  reasoning: 'Raisonnement',
+  reasoningLevel: 'Niveau de raisonnement',
+  loadingReasoning: 'Chargement des niveaux de raisonnement',
+  retryReasoning: 'Recharger les niveaux de raisonnement',
+  waitingForSignIn: 'En attente de la connexion dans le navigateur…',
+  openingGuide: 'Ouverture du guide d’installation…',
+  signIn: 'Se connecter',
+  openGuide: 'Ouvrir le guide d’installation',
+}
+
+export default { agentChooser }

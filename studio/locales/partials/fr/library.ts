@@ -1,0 +1,48 @@
+export const library = {
+  search: 'Rechercher dans la bibliothèque',
+  none: 'Aucun résultat pour « {{query}} ».',
+  sampleText: 'Votre titre',
+  noCut: 'Une transition nécessite deux clips qui se touchent.',
+  looks: 'Looks',
+  saved: 'Enregistrées',
+  save: 'Enregistrer',
+  rename: 'Renommer',
+  savedFor: 'Enregistre',
+  textStyles: {
+    essential: 'Essentiels',
+    broadcast: 'Télévision',
+    editorial: 'Éditorial',
+    launch: 'Lancement',
+    social: 'Réseaux sociaux',
+  },
+  fills: {
+    title: 'Arrière-plans',
+    solid: 'Couleur unie',
+    gradient: 'Dégradé',
+  },
+  animated: {
+    text: 'Texte',
+    motion: 'Clips',
+  },
+  parts: {
+    carried: 'Inclus dans le préréglage',
+    left: 'Reste avec le clip',
+  },
+}
+
+export const editor = {
+  transitions: {
+    category: {
+      basic: 'Simples',
+      dissolve: 'Fondus',
+      wipe: 'Volets',
+      slide: 'Glissements',
+      iris: 'Iris',
+      mask: 'Masques',
+      motion: 'Mouvement',
+      custom: 'Stylisées',
+    },
+  },
+}
+
+export default { library, editor }

@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: 'エージェントを選択',
+  check: 'もう一度確認',
+  search: 'モデルを検索',
+  models: 'モデル',
+  loading: 'モデルを読み込んでいます',
+  noModels: '一致するモデルがありません',
+  agentDefault: 'エージェントの標準',
+  agentDefaultOf: 'エージェントの標準（{{label}}）',
+  standard: '標準',
+  favorite: 'お気に入り',
+  favoriteModel: '{{label}}をお気に入りに追加',
+  removeFavorite: 'お気に入りから削除',
+  unfavoriteModel: '{{label}}をお気に入りから削除',
+  reasoning: '推論',
+  reasoningLevel: '推論レベル',
+  loadingReasoning: '推論の選択肢を読み込んでいます',
+  retryReasoning: '推論の選択肢を再読み込み',
+  waitingForSignIn: 'ブラウザーでのサインインを待っています…',
+  openingGuide: 'インストールガイドを開いています…',
+  signIn: 'サインイン',
+  openGuide: 'インストールガイドを開く',
+}
+
+export default { agentChooser }

@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: '에이전트 선택',
+  check: '다시 확인',
+  search: '모델 검색',
+  models: '모델',
+  loading: '모델을 불러오는 중',
+  noModels: '일치하는 모델 없음',
+  agentDefault: '에이전트 기본값',
+  agentDefaultOf: '에이전트 기본값({{label}})',
+  standard: '기본값',
+  favorite: '즐겨찾기',
+  favoriteModel: '{{label}} 즐겨찾기에 추가',
+  removeFavorite: '즐겨찾기에서 제거',
+  unfavoriteModel: '{{label}} 즐겨찾기에서 제거',
+  reasoning: '추론',
+  reasoningLevel: '추론 수준',
+  loadingReasoning: '추론 옵션을 불러오는 중',
+  retryReasoning: '추론 옵션 다시 불러오기',
+  waitingForSignIn: '브라우저 로그인을 기다리는 중…',
+  openingGuide: '설치 안내를 여는 중…',
+  signIn: '로그인',
+  openGuide: '설치 안내 열기',
+}
+
+export default { agentChooser }

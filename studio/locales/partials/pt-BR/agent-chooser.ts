@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: 'Escolher um agente',
+  check: 'Verificar de novo',
+  search: 'Buscar modelos',
+  models: 'Modelos',
+  loading: 'Carregando modelos',
+  noModels: 'Nenhum modelo corresponde',
+  agentDefault: 'Padrão do agente',
+  agentDefaultOf: 'Padrão do agente ({{label}})',
+  standard: 'Padrão',
+  favorite: 'Favorito',
+  favoriteModel: 'Marcar {{label}} como favorito',
+  removeFavorite: 'Remover dos favoritos',
+  unfavoriteModel: 'Remover {{label}} dos favoritos',
+  reasoning: 'Raciocínio',
+  reasoningLevel: 'Nível de raciocínio',
+  loadingReasoning: 'Carregando opções de raciocínio',
+  retryReasoning: 'Recarregar opções de raciocínio',
+  waitingForSignIn: 'Aguardando o login no navegador…',
+  openingGuide: 'Abrindo o guia de instalação…',
+  signIn: 'Entrar',
+  openGuide: 'Abrir o guia de instalação',
+}
+
+export default { agentChooser }

@@ -1,0 +1,48 @@
+export const library = {
+  search: 'Buscar na biblioteca',
+  none: 'Nada encontrado para “{{query}}”.',
+  sampleText: 'Seu título',
+  noCut: 'Uma transição precisa de dois clipes encostados.',
+  looks: 'Looks',
+  saved: 'Salvas',
+  save: 'Salvar',
+  rename: 'Renomear',
+  savedFor: 'Salva',
+  textStyles: {
+    essential: 'Essenciais',
+    broadcast: 'Televisão',
+    editorial: 'Editorial',
+    launch: 'Lançamento',
+    social: 'Redes sociais',
+  },
+  fills: {
+    title: 'Fundos',
+    solid: 'Cor sólida',
+    gradient: 'Gradiente',
+  },
+  animated: {
+    text: 'Texto',
+    motion: 'Clipes',
+  },
+  parts: {
+    carried: 'Entra na predefinição',
+    left: 'Fica no clipe',
+  },
+}
+
+export const editor = {
+  transitions: {
+    category: {
+      basic: 'Básicas',
+      dissolve: 'Dissoluções',
+      wipe: 'Cortinas',
+      slide: 'Deslizamentos',
+      iris: 'Íris',
+      mask: 'Máscaras',
+      motion: 'Movimento',
+      custom: 'Estilizadas',
+    },
+  },
+}
+
+export default { library, editor }

@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: 'Ajan seç',
+  check: 'Yeniden denetle',
+  search: 'Model ara',
+  models: 'Modeller',
+  loading: 'Modeller yükleniyor',
+  noModels: 'Eşleşen model yok',
+  agentDefault: 'Ajanın varsayılanı',
+  agentDefaultOf: 'Ajanın varsayılanı ({{label}})',
+  standard: 'Normal',
+  favorite: 'Sık kullanılan',
+  favoriteModel: '{{label}} modelini sık kullanılanlara ekle',
+  removeFavorite: 'Sık kullanılanlardan çıkar',
+  unfavoriteModel: '{{label}} modelini sık kullanılanlardan çıkar',
+  reasoning: 'Akıl yürütme',
+  reasoningLevel: 'Akıl yürütme düzeyi',
+  loadingReasoning: 'Akıl yürütme seçenekleri yükleniyor',
+  retryReasoning: 'Akıl yürütme seçeneklerini yeniden yükle',
+  waitingForSignIn: 'Tarayıcıda oturum açılması bekleniyor…',
+  openingGuide: 'Kurulum kılavuzu açılıyor…',
+  signIn: 'Oturum aç',
+  openGuide: 'Kurulum kılavuzunu aç',
+}
+
+export default { agentChooser }

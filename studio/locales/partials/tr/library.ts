@@ -1,0 +1,48 @@
+export const library = {
+  search: 'Kitaplıkta ara',
+  none: '“{{query}}” için sonuç yok.',
+  sampleText: 'Başlığınız',
+  noCut: 'Geçiş için birbirine değen iki klip gerekir.',
+  looks: 'Görünümler',
+  saved: 'Kaydedilenler',
+  save: 'Kaydet',
+  rename: 'Yeniden adlandır',
+  savedFor: 'Kaydedilen',
+  textStyles: {
+    essential: 'Temel',
+    broadcast: 'Yayın',
+    editorial: 'Editoryal',
+    launch: 'Lansman',
+    social: 'Sosyal medya',
+  },
+  fills: {
+    title: 'Arka planlar',
+    solid: 'Düz renk',
+    gradient: 'Gradyan',
+  },
+  animated: {
+    text: 'Metin',
+    motion: 'Klipler',
+  },
+  parts: {
+    carried: 'Hazır ayara girer',
+    left: 'Klipte kalır',
+  },
+}
+
+export const editor = {
+  transitions: {
+    category: {
+      basic: 'Temel',
+      dissolve: 'Erimeler',
+      wipe: 'Silmeler',
+      slide: 'Kaydırmalar',
+      iris: 'İrisler',
+      mask: 'Maskeler',
+      motion: 'Hareket',
+      custom: 'Stilize',
+    },
+  },
+}
+
+export default { library, editor }

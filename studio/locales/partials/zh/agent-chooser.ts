@@ -1,0 +1,25 @@
+export const agentChooser = {
+  choose: '选择智能体',
+  check: '重新检查',
+  search: '搜索模型',
+  models: '模型',
+  loading: '正在加载模型',
+  noModels: '没有匹配的模型',
+  agentDefault: '智能体默认值',
+  agentDefaultOf: '智能体默认值（{{label}}）',
+  standard: '默认',
+  favorite: '收藏',
+  favoriteModel: '收藏 {{label}}',
+  removeFavorite: '取消收藏',
+  unfavoriteModel: '取消收藏 {{label}}',
+  reasoning: '推理',
+  reasoningLevel: '推理强度',
+  loadingReasoning: '正在加载推理选项',
+  retryReasoning: '重新加载推理选项',
+  waitingForSignIn: '正在等待浏览器登录…',
+  openingGuide: '正在打开安装指南…',
+  signIn: '登录',
+  openGuide: '打开安装指南',
+}
+
+export default { agentChooser }

@@ -1,0 +1,81 @@
+import type { TimelineItem, Track } from '@/document/records'
+
+export interface RouteStep {
+  compositionId: string
+  /** The clip that plays it. */
+  clipId: string
+}
+
+export interface LayerTreeNode {
+  /** Another one for each way to the layer. */
+  key: string
+  item: TimelineItem
+  /** From the top, 1 the first; 0 when unknown. */
+  trackNumber: number
+  /** The layers parented to it. */
+  children: LayerTreeNode[]
+  /** The layers of the composition that it plays. */
+  contents: LayerTreeNode[]
+  /** From the open timeline to this layer's. */
+  route: readonly RouteStep[]
+}
+
+export interface LayerList {
+  items: readonly TimelineItem[]
+  tracks: readonly Track[]
+}
+
+const DEEPEST_ROUTE = 64
+
+/** Layers under their parents, in the order in which they cover each other. */
+export function buildLayerTree(
+  composition: LayerList,
+  resolve?: (compositionId: string) => LayerList | undefined,
+  route: readonly RouteStep[] = [],
+): LayerTreeNode[] {
+  const tracks = [...composition.tracks].sort((a, b) => a.order - b.order)
+  const numberOf = new Map(tracks.map(({ id }, at) => [id, at + 1]))
+  const trackNumber = ({ trackId }: TimelineItem) => numberOf.get(trackId) ?? 0
+  const items = [...composition.items].sort((a, b) => trackNumber(a) - trackNumber(b) || a.from - b.from)
+  const routeKey = route.map(({ clipId }) => clipId).join('/') || 'open'
+
+  const contentsOf = ({ id, type, compositionId }: TimelineItem): LayerTreeNode[] => {
+    const isRepeated = route.some((step) => step.compositionId === compositionId)
+    if (type !== 'composition' || !compositionId || isRepeated || route.length >= DEEPEST_ROUTE) return []
+    const inner = resolve?.(compositionId)
+    return inner ? buildLayerTree(inner, resolve, [...route, { compositionId, clipId: id }]) : []
+  }
+  const nodeById = new Map(
+    items.map((item): [string, LayerTreeNode] => [
+      item.id,
+      {
+        key: `${routeKey}/${item.id}`,
+        item,
+        trackNumber: trackNumber(item),
+        children: [],
+        contents: contentsOf(item),
+        route,
+      },
+    ]),
+  )
+  return [...nodeById.values()].filter((node) => {
+    const parent = parentNode(node, nodeById)
+    parent?.children.push(node)
+    return !parent
+  })
+}
+
+/** None for layers that are parents of each other: they would all vanish from the tree. */
+function parentNode(
+  { item }: LayerTreeNode,
+  nodeById: ReadonlyMap<string, LayerTreeNode>,
+): LayerTreeNode | undefined {
+  const above = (layer: TimelineItem) => nodeById.get(layer.transformParent?.parentItemId ?? '')
+  const parent = above(item)
+  const passed = new Set<string>()
+  for (let next = parent; next && !passed.has(next.item.id); next = above(next.item)) {
+    if (next.item.id === item.id) return undefined
+    passed.add(next.item.id)
+  }
+  return parent
+}

@@ -1,0 +1,29 @@
+import { newId } from '@/base/ids'
+import { HistoryStore } from '@/document/core/history'
+import { addEffect } from '@/document/core/item-commands'
+import type { EffectEntry, TimelineItem } from '@/document/records'
+import { addLayer } from '@/ui/shell/editor/add-layer'
+import { selectedClips } from './selected-clips'
+
+const WITHOUT_EFFECTS: ReadonlySet<string> = new Set(['audio', 'controller', 'camera', 'light', 'model'])
+
+export function takesEffects({ type }: Pick<TimelineItem, 'type'>): boolean {
+  return !WITHOUT_EFFECTS.has(type)
+}
+
+/** To the selected clips; without any, as a layer that changes all below it. */
+export function addEffects(label: string, effects: readonly EffectEntry['effect'][]): void {
+  const clips = selectedClips().filter(takesEffects)
+  if (clips.length > 0) addEffectsTo(clips, effects)
+  else
+    addLayer({ itemType: 'adjustment', label, effects: effects.map((effect) => ({ id: newId(), effect })) })
+}
+
+export function addEffectsTo(
+  items: readonly Pick<TimelineItem, 'id'>[],
+  effects: readonly EffectEntry['effect'][],
+): void {
+  HistoryStore.getState().group({ type: 'ADD_EFFECT' }, () => {
+    for (const { id } of items) for (const effect of effects) addEffect(id, effect)
+  })
+}

@@ -1,0 +1,98 @@
+import {
+  applyPresets,
+  presetApplicationsOf,
+  removePresetApplications,
+} from '@/animation/presets/apply-presets'
+import { checkPresetTarget } from '@/animation/presets/apply-to-layer'
+import { listPresets } from '@/animation/presets/catalogue'
+import type { AnimationPreset, SavedPreset } from '@/animation/presets/records'
+import { isSavedPreset } from '@/animation/presets/saved-presets'
+import type { translate as Translate } from '@/base/translate'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import type { TimelineItem } from '@/document/records'
+import { presetAppliedToast } from '../presets/preset-outcome'
+import { PresetSettingsStore, presetApplyOptions } from '../presets/preset-settings'
+import type { LibraryEntry } from './library-entry'
+import { selectedClips } from './selected-clips'
+
+/** Saved ones first, then those for text, then those for any clip. */
+export function animationEntries(
+  translate: typeof Translate,
+  saved: readonly SavedPreset[],
+  slot?: ShownSlot,
+): LibraryEntry[] {
+  const isShown = (preset: AnimationPreset | SavedPreset) => !slot || shownSlotOf(preset) === slot
+  const groupOf = (library: 'text' | 'motion', { slot: own }: AnimationPreset) =>
+    `${translate(`library.animated.${library}`)} · ${translate(`editor.motionPresets.categories.${own}`)}`
+  return [
+    ...saved.filter(isShown).map((preset) => presetEntry(translate, preset, translate('library.saved'))),
+    ...listPresets({ library: 'text' })
+      .filter(isShown)
+      .map((preset) => presetEntry(translate, preset, groupOf('text', preset))),
+    ...listPresets({ library: 'motion' })
+      .filter(isShown)
+      .map((preset) => presetEntry(translate, preset, groupOf('motion', preset))),
+  ]
+}
+
+export type ShownSlot = 'in' | 'loop' | 'out'
+
+/** Everything that plays inside the clip stands with the loops. */
+export function shownSlotOf({ slot }: { slot: string }): ShownSlot {
+  return slot === 'in' || slot === 'out' ? slot : 'loop'
+}
+
+/** The looks on the clip, by preset. */
+export function appliedPresets(item: TimelineItem) {
+  return presetApplicationsOf(item, KeyframesStore.getState().getKeyframesForItem(item.id))
+}
+
+function presetEntry(
+  translate: typeof Translate,
+  preset: AnimationPreset | SavedPreset,
+  group: string,
+): LibraryEntry {
+  const name = isSavedPreset(preset)
+    ? preset.name
+    : translate(`editor.motionPresets.items.${preset.labelKey}`)
+  const apply = (items: readonly TimelineItem[]) => {
+    const options = presetApplyOptions(preset, PresetSettingsStore.getState())
+    const results = applyPresets(items.map(({ id }) => ({ itemId: id, presetId: preset.id, options })))
+    presetAppliedToast(results, name, translate)
+  }
+  return {
+    id: preset.id,
+    preset,
+    label: name,
+    group,
+    words: isSavedPreset(preset) ? [] : [preset.labelKey, ...preset.tags, ...(preset.aliases ?? [])],
+    picture: pictureOf(preset),
+    add() {
+      const items = selectedClips()
+      const there = items.flatMap((item) =>
+        appliedPresets(item)
+          .filter(({ presetId }) => presetId === preset.id)
+          .map(({ id }) => ({ itemId: item.id, applicationId: id })),
+      )
+      if (there.length > 0) removePresetApplications(there)
+      else apply(items)
+    },
+    drag: {
+      library: {
+        clip: { takes: (item) => !checkPresetTarget(item, preset), drop: (item) => apply([item]) },
+      },
+    },
+  }
+}
+
+function pictureOf(preset: AnimationPreset | SavedPreset): LibraryEntry['picture'] {
+  if (!isSavedPreset(preset)) {
+    return preset.library === 'text'
+      ? { kind: 'text-motion', preset }
+      : { kind: 'motion', thumbnail: preset.thumbnail }
+  }
+  const slot = shownSlotOf(preset)
+  if (slot === 'in') return { kind: 'motion', thumbnail: { motion: 'enter', from: { y: 0.4, opacity: 0 } } }
+  if (slot === 'out') return { kind: 'motion', thumbnail: { motion: 'exit', to: { y: 0.4, opacity: 0 } } }
+  return { kind: 'motion', thumbnail: { motion: 'drift' } }
+}

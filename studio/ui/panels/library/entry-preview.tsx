@@ -1,0 +1,40 @@
+import { memo } from 'react'
+import { EffectPicture } from '../presets/effect-picture'
+import { PresetPreview } from '../presets/preset-preview'
+import { TextMotionPicture, TextStylePicture } from '../presets/text-preset-tiles'
+import { TransitionPreview } from '../presets/transition-preview'
+import type { EntryPicture } from './library-entry'
+import { ShapeGlyph } from './shape-glyph'
+
+interface EntryPreviewProps {
+  id: string
+  picture: EntryPicture
+  /** Under the pointer or focused. */
+  active: boolean
+}
+
+/** Shows what an entry does; it moves while its tile is active. */
+export const EntryPreview = memo(function EntryPreview({ id, picture, active }: EntryPreviewProps) {
+  switch (picture.kind) {
+    case 'text-style':
+      return <TextStylePicture presetId={picture.presetId} />
+    case 'shape':
+      return picture.fill ? (
+        <span className="quobrix-fill-sample" data-fill={picture.fill} />
+      ) : (
+        <ShapeGlyph type={picture.shapeType} />
+      )
+    case 'effects':
+      return <EffectPicture name={id} effects={picture.effects} active={active} />
+    case 'transition': {
+      const { kind: _kind, ...transition } = picture
+      return <TransitionPreview {...transition} active={active} />
+    }
+    case 'text-motion':
+      return <TextMotionPicture preset={picture.preset} active={active} />
+    case 'motion':
+      return <PresetPreview thumbnail={picture.thumbnail} active={active} />
+    case 'file':
+      return <img src={picture.src} alt="" loading="lazy" draggable={false} />
+  }
+})

@@ -1,0 +1,83 @@
+import type { translate as Translate } from '@/base/translate'
+import type { TemplateItem } from '@/document/core/new-items'
+import type { ShapeType, TextItem, TimelineItem } from '@/document/records'
+import { textStylePresets } from '@/document/values/text-style-presets'
+import { addLayer } from '@/ui/shell/editor/add-layer'
+import { applyTextStyle } from './apply-text-style'
+import type { LibraryEntry } from './library-entry'
+
+const SHAPES: readonly ShapeType[] = [
+  'rectangle',
+  'circle',
+  'ellipse',
+  'triangle',
+  'star',
+  'polygon',
+  'heart',
+]
+
+/** Designed titles: new ones, or a new look for the text that they are dropped on. */
+export function textEntries(translate: typeof Translate): LibraryEntry[] {
+  return textStylePresets.map(({ id, label, category = 'essential', title, eyebrow, subtitle }) => {
+    const template = layer({ itemType: 'text', label, textStylePresetId: id })
+    return {
+      id: `text-style:${id}`,
+      label,
+      group: translate(`library.textStyles.${category}`),
+      words: [title, eyebrow?.text ?? '', subtitle?.text ?? ''],
+      picture: { kind: 'text-style', presetId: id },
+      add: () => addLayer(template),
+      drag: {
+        library: {
+          template,
+          clip: { takes: isText, drop: ({ id: itemId }) => applyTextStyle([itemId], id) },
+        },
+      },
+    }
+  })
+}
+
+export function shapeEntries(translate: typeof Translate): LibraryEntry[] {
+  const shapes = SHAPES.map((shapeType) =>
+    shapeEntry(
+      translate(`editor.shapeOperators.${shapeType}`),
+      translate('editor.libraryCategories.shapes'),
+      {
+        shapeType,
+      },
+    ),
+  )
+  const fills = (['solid', 'gradient'] as const).map((shapePreset) =>
+    shapeEntry(translate(`library.fills.${shapePreset}`), translate('library.fills.title'), {
+      shapeType: 'rectangle',
+      shapePreset,
+    }),
+  )
+  return [...shapes, ...fills]
+}
+
+function shapeEntry(
+  label: string,
+  group: string,
+  shape: { shapeType: ShapeType; shapePreset?: 'solid' | 'gradient' },
+): LibraryEntry {
+  const template = layer({ itemType: 'shape', label, ...shape })
+  const { shapeType, shapePreset } = shape
+  return {
+    id: `shape:${shapePreset ?? shapeType}`,
+    label,
+    group,
+    words: [shapePreset ?? shapeType],
+    picture: { kind: 'shape', shapeType, fill: shapePreset },
+    add: () => addLayer(template),
+    drag: { library: { template } },
+  }
+}
+
+function layer(fields: Omit<TemplateItem, 'type'>): TemplateItem {
+  return { type: 'timeline-template', ...fields }
+}
+
+function isText(item: TimelineItem): item is TextItem {
+  return item.type === 'text'
+}

@@ -1,0 +1,37 @@
+import { Search } from 'lucide'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { CloseIcon } from '@/ui/kit/icons'
+import { CompactInput } from '@/ui/kit/input'
+import { useTranslate } from '@/ui/kit/use-translate'
+
+const SearchIcon = createIcon(Search, 'SearchIcon')
+
+export function SearchField({ value, onChange }: { value: string; onChange(value: string): void }) {
+  const translate = useTranslate()
+  const label = translate('library.search')
+  return (
+    <div className="quobrix-library-search">
+      <SearchIcon size={14} />
+      <CompactInput
+        type="search"
+        name="library-search"
+        autoComplete="off"
+        aria-label={label}
+        placeholder={label}
+        value={value}
+        onChange={({ target }) => onChange(target.value)}
+      />
+      {value && (
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={translate('editor.animatePresets.clearSearch')}
+          onClick={() => onChange('')}
+        >
+          <CloseIcon />
+        </Button>
+      )}
+    </div>
+  )
+}

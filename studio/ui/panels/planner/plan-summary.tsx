@@ -1,0 +1,130 @@
+import { isPlanApproved, type PlanAsset, type ProjectPlan } from '@quobrix/agent-core/plan/records'
+import { Box, FileText, Film, Image, Link, Music, Type } from 'lucide'
+import { useState } from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import type { PlannerPort } from '@/conversation/records'
+import type { PlanFigures } from '@/creation/planner/plan-figures'
+import { Button } from '@/ui/kit/button'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { returnToVersion } from './plan-edits'
+import type { PlanEdit } from './use-planner-port'
+import './plan-summary.css'
+
+const ReferenceIcon = createIcon(Link, 'ReferenceIcon')
+const FilmIcon = createIcon(Film, 'FilmIcon')
+const MusicIcon = createIcon(Music, 'MusicIcon')
+const ASSET_ICONS: Record<PlanAsset['kind'], IconComponent> = {
+  video: FilmIcon,
+  image: createIcon(Image, 'ImageIcon'),
+  audio: MusicIcon,
+  music: MusicIcon,
+  graphic: createIcon(Box, 'GraphicIcon'),
+  font: createIcon(Type, 'FontIcon'),
+  document: createIcon(FileText, 'DocumentIcon'),
+}
+
+interface PlanSummaryProps {
+  plan: ProjectPlan
+  figures: PlanFigures
+  port: PlannerPort | null
+  onEdit: ((edit: PlanEdit) => void) | null
+}
+
+/** What the plan costs and rests on, the step to building it, and the ways back. */
+export function PlanSummary({ plan, figures, port, onEdit }: PlanSummaryProps) {
+  const translate = useTranslate()
+  return (
+    <div className="quobrix-plan-summary">
+      {!isPlanApproved(plan) && <ApproveControl port={port} editable={onEdit !== null} />}
+      {(figures.credits > 0 || figures.unpriced > 0) && <p>{creditsText(figures, translate)}</p>}
+      {plan.assets.length + plan.references.length > 0 && (
+        <section>
+          <h3>{translate('planner.summary.material')}</h3>
+          <ul>
+            {plan.assets.map(({ id, kind, title, licence }) => (
+              <SummaryRow key={id} Icon={ASSET_ICONS[kind]} title={title} detail={licence} />
+            ))}
+            {plan.references.map(({ id, title, url }) => (
+              <SummaryRow key={id} Icon={ReferenceIcon} title={title} detail={url && new URL(url).host} />
+            ))}
+          </ul>
+        </section>
+      )}
+      <PlanVersions plan={plan} onEdit={onEdit} />
+    </div>
+  )
+}
+
+export function creditsText(
+  { credits, unpriced }: Pick<PlanFigures, 'credits' | 'unpriced'>,
+  translate: ReturnType<typeof useTranslate>,
+): string {
+  const total = translate('planner.card.total', { count: credits })
+  return unpriced > 0 ? `${total} · ${translate('planner.unpriced', { count: unpriced })}` : total
+}
+
+function ApproveControl({ port, editable }: { port: PlannerPort | null; editable: boolean }) {
+  const translate = useTranslate()
+  const [isApproving, setIsApproving] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
+  const isPossible = port !== null && editable
+  const hasAgents = getDesktopBridge()?.agents !== undefined
+  const missing = hasAgents ? 'planner.summary.connecting' : 'composer.noAgent.web'
+
+  const approve = async () => {
+    setFailure(null)
+    setIsApproving(true)
+    const result = await port!.approve()
+    setIsApproving(false)
+    if (result.status === 'failed') setFailure(result.message ?? null)
+  }
+  return (
+    <div className="quobrix-plan-approve">
+      <Button disabled={!isPossible || isApproving} onClick={approve}>
+        {translate(isApproving ? 'planner.approving' : 'planner.summary.approve')}
+      </Button>
+      <p>{translate(isPossible ? 'planner.summary.approveHint' : missing)}</p>
+      {failure && <p role="alert">{failure}</p>}
+    </div>
+  )
+}
+
+function PlanVersions({ plan, onEdit }: Pick<PlanSummaryProps, 'plan' | 'onEdit'>) {
+  const translate = useTranslate()
+  return (
+    <section>
+      <h3>{translate('planner.summary.versions')}</h3>
+      <ol>
+        {plan.versions.toReversed().map(({ version, note, content }) => {
+          const isCurrent = version === plan.version
+          return (
+            <li key={version}>
+              <button
+                type="button"
+                disabled={isCurrent || !onEdit || !content}
+                aria-label={isCurrent ? undefined : translate('planner.summary.restore', { version })}
+                onClick={() => onEdit?.(returnToVersion(version))}
+              >
+                <small>v{version}</small>
+                <span data-tooltip="">{note}</span>
+                {isCurrent && <em>{translate('planner.summary.current')}</em>}
+              </button>
+            </li>
+          )
+        })}
+      </ol>
+    </section>
+  )
+}
+
+function SummaryRow(props: { Icon: IconComponent; title: string; detail?: string }) {
+  const { Icon, title, detail } = props
+  return (
+    <li>
+      <Icon size={14} />
+      <span data-tooltip="">{title}</span>
+      {detail && <em>{detail}</em>}
+    </li>
+  )
+}

@@ -1,0 +1,124 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { StandInHost } from '@/conversation/session/agent-host-fixture'
+import { AgentSessionStore } from '@/conversation/session/agent-session-store'
+import { createAgentBridgeClient } from '@/conversation/session/bridge-client'
+import { createEditorAgentSession } from '@/conversation/session/open-session'
+import { stepEditorHistory } from '@/document/core/history'
+import { PlanStore } from '@/document/core/plan-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { fillTimeline } from '@/document/core/timeline-fixture'
+import type { Project } from '@/document/records'
+import { startTranslation } from '@/locales/runtime'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import '@/ui/kit/theme.css'
+import { EditorAgentSessionProvider } from '@/ui/shell/editor/agent-session-provider'
+import { EditorReadiness } from '@/ui/shell/editor/readiness'
+import { makePlan } from './plan-fixture'
+import PlannerScreen from './planner-screen'
+
+const METADATA = { width: 320, height: 180, fps: 30, colorBlending: 'linear', textParentScale: 'scale' }
+
+let host: StandInHost
+let root: Root
+
+const plan = () => PlanStore.getState().plan!
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const narration = () => page.getByRole('textbox', { name: 'Narration of scene 1' })
+
+beforeEach(async () => {
+  for (const level of ['info', 'warn', 'error', 'log'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+  host = new StandInHost()
+  vi.stubGlobal('quobrixDesktop', host.bridge)
+  localStorage.clear()
+  localStorage.setItem('quobrix-studio-language', 'en')
+  await startTranslation()
+  await openTestWorkspace()
+  CurrentProjectStore.setState({
+    currentProject: { id: 'film', name: 'Film', metadata: METADATA } as Project,
+  })
+  fillTimeline({ items: [] })
+  PlanStore.setState({ projectId: 'film', plan: makePlan() })
+  EditorReadiness.setState({ projectId: 'film', ready: true })
+  const element = document.body.appendChild(document.createElement('div'))
+  element.style.height = '640px'
+  root = createRoot(element)
+  root.render(
+    <EditorAgentSessionProvider>
+      <PlannerScreen projectId="film" isEditorReady onShowEditor={() => {}} />
+    </EditorAgentSessionProvider>,
+  )
+  await expect.element(page.getByRole('heading', { name: 'Why bridges hum' })).toBeVisible()
+})
+
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+  CurrentProjectStore.setState({ currentProject: null })
+  PlanStore.setState({ projectId: null, plan: null })
+  vi.unstubAllGlobals()
+})
+
+function openSession(): void {
+  const session = createEditorAgentSession(createAgentBridgeClient()!, { checkpoint: async () => {} })
+  AgentSessionStore.getState().setSession(session)
+}
+
+test('without a session the plan can only be read', async () => {
+  await expect.element(narration()).toHaveAttribute('readonly')
+  await expect.element(button('Approve and build')).toBeDisabled()
+  await expect.element(button('Go back to version 1')).toBeDisabled()
+  await expect.element(button('Pace: Steady')).toBeDisabled()
+})
+
+test('words, pace and versions change as steps that can be undone', async () => {
+  openSession()
+  await expect.element(button('Approve and build')).toBeEnabled()
+
+  await userEvent.fill(narration(), 'Something else')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(narration()).toHaveValue('Wind curls off a thin edge.')
+  await userEvent.fill(narration(), '  Wind curls off a thin edge. ')
+  await userEvent.keyboard('{Enter}')
+  expect(plan().version).toBe(2)
+  await userEvent.fill(narration(), 'Wind sings at a thin edge.')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(plan().version).toBe(3))
+  expect(plan().scenes[0]!.narration).toBe('Wind sings at a thin edge.')
+
+  await button('Pace: Steady').click()
+  await page.getByRole('menuitemradio', { name: 'Calm' }).click()
+  await expect.element(button('Pace: Calm')).toBeVisible()
+  expect(plan().versions.at(-1)).toMatchObject({ note: 'pacing: calm', by: 'person' })
+  await button('Pace: Calm').click()
+  await page.getByRole('menuitemradio', { name: 'As in the plan: Steady' }).click()
+  await vi.waitFor(() => expect(plan().scenes[0]!.pacing).toBeUndefined())
+
+  await button('Go back to version 1').click()
+  await expect.element(page.getByRole('heading', { name: 'Bridges' })).toBeVisible()
+  stepEditorHistory('undo')
+  await expect.element(page.getByRole('heading', { name: 'Why bridges hum' })).toBeVisible()
+})
+
+test('marked words take a comment', async () => {
+  openSession()
+  await expect.element(button('Approve and build')).toBeEnabled()
+  await narration().click()
+  await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}{/Shift}')
+  await button('Comment').click()
+  await userEvent.keyboard('Which wind?{Enter}')
+  await vi.waitFor(() => expect(plan().comments).toMatchObject([{ quote: 'Wind', text: 'Which wind?' }]))
+  await expect.element(page.getByText('Which wind?')).toBeVisible()
+})
+
+test('approving the plan has the agent build it', async () => {
+  openSession()
+  await button('Approve and build').click()
+  await host.started()
+  expect(plan().approval?.version).toBe(2)
+  await expect.element(button('Approve and build')).not.toBeInTheDocument()
+  await expect.element(page.getByText('Building', { exact: true })).toBeVisible()
+})

@@ -1,0 +1,80 @@
+import { addPlanComment, openComments } from '@quobrix/agent-core/plan/comments'
+import type { PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
+import { MessageSquarePlus } from 'lucide'
+import { type KeyboardEvent, useState } from 'react'
+import { newId } from '@/base/ids'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { Input } from '@/ui/kit/input'
+import { useTranslate } from '@/ui/kit/use-translate'
+import type { TextRange } from './narration-field'
+import type { PlanEdit } from './use-planner-port'
+
+const CommentIcon = createIcon(MessageSquarePlus, 'CommentIcon')
+
+const LONGEST_COMMENT = 1000
+
+interface SceneCommentsProps {
+  plan: ProjectPlan
+  scene: PlanScene
+  marked: TextRange | null
+  onEdit: ((edit: PlanEdit) => void) | null
+}
+
+/** What the person wants changed in the words of a scene; the agent reads it with the plan. */
+export function SceneComments({ plan, scene, marked, onEdit }: SceneCommentsProps) {
+  const translate = useTranslate()
+  const [range, setRange] = useState<TextRange | null>(null)
+  const comments = openComments(plan).filter(({ sceneId }) => sceneId === scene.id)
+
+  const add = (text: string) => {
+    const request = { sceneId: scene.id, field: 'narration', ...range!, text } as const
+    onEdit?.((current, at) => addPlanComment(current, request, { id: newId(), at }) ?? current)
+    setRange(null)
+  }
+  const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    event.stopPropagation()
+    if (event.key === 'Escape') setRange(null)
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+    const text = event.currentTarget.value.trim()
+    if (text) add(text)
+  }
+  return (
+    <>
+      {comments.length > 0 && (
+        <ul className="quobrix-plan-comments">
+          {comments.map(({ id, quote, text }) => (
+            <li key={id}>
+              <q>{quote}</q> {text}
+            </li>
+          ))}
+        </ul>
+      )}
+      {range ? (
+        <Input
+          autoFocus
+          maxLength={LONGEST_COMMENT}
+          aria-label={translate('planner.comment.label')}
+          placeholder={translate('planner.comment.placeholder')}
+          onKeyDown={handleKey}
+          onBlur={() => setRange(null)}
+        />
+      ) : (
+        marked &&
+        onEdit && (
+          <Button
+            className="quobrix-plan-comment"
+            variant="secondary"
+            size="xs"
+            // The field must keep its marked words until the press counts.
+            onPointerDown={(event) => event.preventDefault()}
+            onClick={() => setRange(marked)}
+          >
+            <CommentIcon />
+            {translate('planner.comment.add')}
+          </Button>
+        )
+      )}
+    </>
+  )
+}

@@ -1,0 +1,114 @@
+import { useEffect, useRef } from 'react'
+import type { CanvasSettings } from '@/animation/records'
+import { evaluateEasing } from '@/animation/values/easing'
+import type { EasingConfig, Transition } from '@/document/records'
+import type { TransitionPipeline } from '@/gpu/transitions/transition-pipeline'
+import {
+  drawCanvasTransitionPreview,
+  ensureTransitionPreviewPipeline,
+  TRANSITION_PREVIEW_SIZE,
+} from '@/gpu/transitions/transition-preview'
+import { transitionValuesAt } from '@/gpu/transitions/transition-values'
+import { queuePreview } from './preview-queue'
+import { transitionSamples } from './transition-samples'
+
+interface TransitionPreviewProps {
+  presentationId: string
+  direction?: string
+  properties?: Record<string, unknown>
+  easing?: EasingConfig
+  /** It plays; else it stands in its middle. */
+  active: boolean
+}
+
+const ROUND_MS = 1900
+/** Shares of a round in which each shot stands still. */
+const STILL_SHARE = 0.15
+
+/** Lengths are made for films, not for tiles. */
+const CANVAS: CanvasSettings = {
+  ...TRANSITION_PREVIEW_SIZE,
+  logicalWidth: 960,
+  logicalHeight: 540,
+  fps: 30,
+  colorSpace: 'srgb',
+  colorBlending: 'srgb',
+  hdrPeak: 1,
+  strictEffects: false,
+}
+const PREVIEWED: Omit<Transition, 'presentation'> = {
+  id: 'preview',
+  type: 'crossfade',
+  timing: 'linear',
+  leftClipId: 'a',
+  rightClipId: 'b',
+  trackId: 'preview',
+  durationInFrames: 30,
+  alignment: 0.5,
+}
+
+/** Goes from one sample shot to another as the transition does. */
+export function TransitionPreview({ active, easing, ...look }: TransitionPreviewProps) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const { presentationId, direction } = look
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the settings of a tile stay with its transition.
+  useEffect(() => {
+    const end = new AbortController()
+    const show = async () => {
+      const pipeline = await ensureTransitionPreviewPipeline()
+      await pipeline?.prepare([presentationId])
+      if (end.signal.aborted || !canvas.current) return
+      const draw = drawer(canvas.current, pipeline, look)
+      draw(0.5)
+      canvas.current.dataset.drawn = 'true'
+      if (!active || matchMedia('(prefers-reduced-motion: reduce)').matches) return
+      const start = performance.now()
+      requestAnimationFrame(function step(now) {
+        if (end.signal.aborted) return
+        const share = ((Math.max(0, now - start) / ROUND_MS + 0.5) % 1) - STILL_SHARE
+        const moved = Math.min(1, Math.max(0, share / (1 - 2 * STILL_SHARE)))
+        draw(easing ? evaluateEasing(moved, easing) : moved)
+        requestAnimationFrame(step)
+      })
+    }
+    const observer = new IntersectionObserver(([entry]) => {
+      if (!entry?.isIntersecting) return
+      observer.disconnect()
+      queuePreview(show, end.signal)
+    })
+    observer.observe(canvas.current!)
+    return () => {
+      observer.disconnect()
+      end.abort()
+    }
+  }, [presentationId, direction, active])
+  return <canvas ref={canvas} {...TRANSITION_PREVIEW_SIZE} />
+}
+
+/** On the GPU, or without it where there is none. */
+function drawer(
+  canvas: HTMLCanvasElement,
+  pipeline: TransitionPipeline | null,
+  look: Pick<TransitionPreviewProps, 'presentationId' | 'direction' | 'properties'>,
+): (progress: number) => void {
+  const { presentationId, direction, properties } = look
+  const { width, height } = TRANSITION_PREVIEW_SIZE
+  const samples = transitionSamples()
+  const context = canvas.getContext('2d')!
+  const holder = {}
+  const transition = {
+    ...PREVIEWED,
+    presentation: presentationId,
+    properties: properties as Transition['properties'],
+  }
+  const values = transitionValuesAt({ transition }, 0, CANVAS)
+  return (progress) => {
+    const drawn = pipeline?.render(
+      ...[presentationId, samples.a, samples.b, progress, width, height, direction, values],
+    )
+    if (drawn) {
+      context.clearRect(0, 0, width, height)
+      context.drawImage(drawn, 0, 0)
+    } else drawCanvasTransitionPreview(context, canvas, samples, look, holder, progress)
+  }
+}

@@ -1,0 +1,139 @@
+import {
+  ArrowDownToLine,
+  ArrowLeftToLine,
+  ArrowRightToLine,
+  BetweenVerticalStart,
+  Pause,
+  Play,
+  SkipBack,
+  SkipForward,
+} from 'lucide'
+import { useRef } from 'react'
+import { type HotkeyCommand, hotkeyDisplayText } from '@/base/hotkeys'
+import { useStore } from '@/base/use-store'
+import { formatFrameDuration } from '@/document/values/timecode'
+import { useIsPlaying, usePlaybackClock } from '@/render/preview/player-context'
+import { insertEdit, overwriteEdit } from '@/render/preview/source-edits'
+import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon, type IconComponent } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useCommandLabel } from '@/ui/shell/editor/command-label'
+import { useEachFrame } from './follow-clock'
+import type { SourceTiming } from './source-timing'
+import {
+  goToSourceFrame,
+  INSERT_KEY,
+  markIn,
+  markOut,
+  OVERWRITE_KEY,
+  togglePlaying,
+} from './source-transport'
+
+const MarkInIcon = createIcon(ArrowLeftToLine, 'MarkInIcon')
+const MarkOutIcon = createIcon(ArrowRightToLine, 'MarkOutIcon')
+const PreviousFrameIcon = createIcon(SkipBack, 'PreviousFrameIcon')
+const PlayIcon = createIcon(Play, 'PlayIcon')
+const PauseIcon = createIcon(Pause, 'PauseIcon')
+const NextFrameIcon = createIcon(SkipForward, 'NextFrameIcon')
+const InsertIcon = createIcon(BetweenVerticalStart, 'InsertIcon')
+const OverwriteIcon = createIcon(ArrowDownToLine, 'OverwriteIcon')
+
+/** Marks on the left, the transport in the middle, the way to the timeline on the right. */
+export function SourceControls({ timing }: { timing: SourceTiming }) {
+  const translate = useTranslate()
+  const clock = usePlaybackClock()
+  const isPlaying = useIsPlaying()
+  const step = (frames: number) => goToSourceFrame(clock, clock.currentFrame + frames)
+  return (
+    <>
+      <SourceTimes timing={timing} />
+      <div
+        className="quobrix-source-controls"
+        role="toolbar"
+        aria-label={translate('player.controls', { defaultValue: 'Playback' })}
+      >
+        <div>
+          <CommandButton command="MARK_IN" Icon={MarkInIcon} onClick={() => markIn(clock)} />
+          <CommandButton command="MARK_OUT" Icon={MarkOutIcon} onClick={() => markOut(clock)} />
+        </div>
+        <div>
+          <CommandButton command="PREVIOUS_FRAME" Icon={PreviousFrameIcon} onClick={() => step(-1)} />
+          <CommandButton
+            command="PLAY_PAUSE"
+            Icon={isPlaying ? PauseIcon : PlayIcon}
+            onClick={() => togglePlaying(clock)}
+          />
+          <CommandButton command="NEXT_FRAME" Icon={NextFrameIcon} onClick={() => step(1)} />
+        </div>
+        <div>
+          <SourceButton
+            label={translate('preview.source.insert', { defaultValue: 'Insert at the playhead' })}
+            keys={hotkeyDisplayText(INSERT_KEY)}
+            Icon={InsertIcon}
+            onClick={insertEdit}
+          />
+          <SourceButton
+            label={translate('preview.source.overwrite', { defaultValue: 'Overwrite at the playhead' })}
+            keys={hotkeyDisplayText(OVERWRITE_KEY)}
+            Icon={OverwriteIcon}
+            onClick={overwriteEdit}
+          />
+        </div>
+      </div>
+    </>
+  )
+}
+
+/** Where the playhead stands, and how long the clip would be. */
+function SourceTimes({ timing: { fps, frames } }: { timing: SourceTiming }) {
+  const translate = useTranslate()
+  const position = useRef<HTMLOutputElement>(null)
+  const { inPoint, outPoint } = useStore(SourceMonitorStore, (state) => state)
+  const length = (outPoint ?? frames) - (inPoint ?? 0)
+  useEachFrame((frame) => {
+    position.current!.textContent = formatFrameDuration(frame, fps)
+  })
+  return (
+    <div className="quobrix-source-times">
+      <output
+        ref={position}
+        aria-label={translate('player.position', { defaultValue: 'Position' })}
+        aria-live="off"
+      />
+      <output aria-label={translate('preview.source.range', { defaultValue: 'Marked length' })}>
+        {formatFrameDuration(length, fps)}
+      </output>
+    </div>
+  )
+}
+
+interface CommandButtonProps {
+  command: HotkeyCommand
+  Icon: IconComponent
+  onClick(): void
+}
+
+function CommandButton({ command, ...rest }: CommandButtonProps) {
+  const { label, keys } = useCommandLabel(command)
+  return <SourceButton label={label} keys={keys} {...rest} />
+}
+
+interface SourceButtonProps extends Omit<CommandButtonProps, 'command'> {
+  label: string
+  keys: string
+}
+
+function SourceButton({ label, keys, Icon, onClick }: SourceButtonProps) {
+  return (
+    <Button
+      variant="ghost"
+      size="icon-xs"
+      aria-label={label}
+      data-tooltip={keys ? `${label} · ${keys}` : label}
+      onClick={onClick}
+    >
+      <Icon />
+    </Button>
+  )
+}

@@ -1,0 +1,122 @@
+import { type KeyboardEvent, type MouseEvent, useEffect } from 'react'
+import { useStore } from '@/base/use-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { PlaybackClock } from '@/render/preview/playback-clock'
+import { PlayerRoot } from '@/render/preview/player'
+import { usePlaybackClock } from '@/render/preview/player-context'
+import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
+import { useMediaMetadataById } from '@/storage/library/media-lookup'
+import type { MediaMetadata } from '@/storage/records'
+import { Button } from '@/ui/kit/button'
+import { CloseIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { mediaIconOf } from '../media/media-kinds'
+import { onClock } from './follow-clock'
+import { SourceControls } from './source-controls'
+import './source-monitor.css'
+import { SourcePicture } from './source-picture'
+import { SourceScrubBar } from './source-scrub-bar'
+import { type SourceTiming, sourceTimingOf } from './source-timing'
+import { goToSourceFrame, runSourceHotkey } from './source-transport'
+
+/** The medium that is open beside the timeline: played, marked and taken over from here. */
+export function SourceMonitor() {
+  const mediaId = useStore(SourceMonitorStore, (state) => state.mediaId)
+  const media = useMediaMetadataById(mediaId ?? undefined)
+  const projectFps = useStore(useTimelineStore, (state) => state.fps)
+  if (!media) return null
+  const timing = sourceTimingOf(media, projectFps)
+  return (
+    <PlayerRoot key={media.id} fps={timing?.fps ?? projectFps} durationInFrames={timing?.frames ?? 1}>
+      <OpenSource media={media} timing={timing} />
+    </PlayerRoot>
+  )
+}
+
+function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTiming | null }) {
+  const translate = useTranslate()
+  const clock = usePlaybackClock()
+  const Icon = mediaIconOf(media.mimeType)
+  const closeLabel = translate('common.close', { defaultValue: 'Close' })
+  useEffect(() => connectPlayer(clock, media.id), [clock, media.id])
+
+  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    // What the keyboard has reached is pressed by these two.
+    const isPress = event.key === ' ' || event.key === 'Enter'
+    if (!timing || (isPress && event.target instanceof HTMLButtonElement)) return
+    if (runSourceHotkey(event.nativeEvent, clock)) event.preventDefault()
+  }
+  /** After a click on one of its buttons the keys still mean the monitor. */
+  const keepFocus = ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
+    if (detail > 0) currentTarget.focus()
+  }
+  return (
+    <section
+      className="quobrix-source-monitor"
+      aria-label={translate('preview.source.label', { defaultValue: 'Source monitor' })}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: its keys work while it has the focus
+      tabIndex={0}
+      onKeyDown={pressKey}
+      onClick={keepFocus}
+    >
+      <header>
+        <Icon size={12} />
+        <h3 dir="auto" data-tooltip="">
+          {media.fileName}
+        </h3>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={closeLabel}
+          data-tooltip={closeLabel}
+          onClick={() => SourceMonitorStore.getState().setMediaId(null)}
+        >
+          <CloseIcon />
+        </Button>
+      </header>
+      <div className="quobrix-source-picture">
+        <SourcePicture media={media} />
+      </div>
+      {timing && (
+        <>
+          <SourceScrubBar frames={timing.frames} />
+          <SourceControls timing={timing} />
+        </>
+      )}
+    </section>
+  )
+}
+
+/** Others may move the player through its store. Only one of source and timeline plays. */
+function connectPlayer(clock: PlaybackClock, mediaId: string): () => void {
+  const goToPending = () => {
+    const { pendingSeekFrame, setPendingSeekFrame } = SourceMonitorStore.getState()
+    if (pendingSeekFrame === null) return
+    goToSourceFrame(clock, pendingSeekFrame)
+    setPendingSeekFrame(null)
+  }
+  SourceMonitorStore.setState({
+    playerMethods: {
+      play: () => clock.play(),
+      pause: () => clock.pause(),
+      seek: (frame) => clock.seekToFrame(frame),
+    },
+  })
+  goToPending()
+  const releases = [
+    SourceMonitorStore.subscribe(goToPending),
+    PlaybackStore.subscribe(({ isPlaying }) => isPlaying && clock.pause()),
+    onClock(clock, ['play'], () => PlaybackStore.getState().pause()),
+  ]
+  return () => {
+    for (const release of releases) release()
+    clock.pause()
+    const isStillOpen = SourceMonitorStore.getState().mediaId === mediaId
+    // Hidden for a while, it comes back where it was.
+    SourceMonitorStore.setState({
+      playerMethods: null,
+      ...(isStillOpen && { pendingSeekFrame: clock.currentFrame }),
+    })
+  }
+}

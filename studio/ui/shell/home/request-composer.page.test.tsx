@@ -1,0 +1,68 @@
+import type { AgentHostRequest } from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { DesktopBridge } from '@quobrix/desktop-bridge/bridge'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { startTranslation } from '@/locales/runtime'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { readCreationRecord } from '@/storage/workspace/project-files'
+import { useProjectList } from '@/storage/workspace/project-list'
+import '@/ui/kit/theme.css'
+
+const PROVIDER = { id: 'codex', label: 'Codex', location: 'local', status: 'ready', detail: '' } as const
+
+const asked: AgentHostRequest[] = []
+let root: Root
+
+beforeEach(async () => {
+  localStorage.setItem('quobrix-studio-language', 'en')
+  await startTranslation()
+  await openTestWorkspace()
+  globalThis.quobrixDesktop = {
+    async agents(request) {
+      asked.push(request)
+      return { ok: true, ...(request.op === 'discover' && { providers: [PROVIDER] }) }
+    },
+    onAgentEvent: () => () => {},
+  } satisfies Partial<DesktopBridge> as unknown as DesktopBridge
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+  globalThis.quobrixDesktop = undefined
+})
+
+test('a request reaches the agent with its settings, in a project of the wanted frame', async () => {
+  const { default: RequestComposer } = await import('./composer/request-composer')
+  root.render(<RequestComposer onUseQuickTools={() => {}} />)
+  const prompt = page.getByRole('textbox', { name: 'Your request' })
+  await prompt.click()
+  await userEvent.keyboard('{Tab}')
+  await expect.element(prompt).toHaveValue('Cut my interview down to two minutes')
+  await prompt.fill('Show the harbour.')
+
+  await page.getByRole('button', { name: 'Add a setting' }).click()
+  await page.getByRole('menuitem', { name: 'Length' }).click()
+  await page.getByRole('menuitemradio', { name: 'About 1:00' }).click()
+  await page.getByRole('button', { name: 'Add a setting' }).click()
+  await page.getByRole('menuitem', { name: 'Frame' }).click()
+  await page.getByRole('menuitemradio', { name: '9:16' }).click()
+  await page.getByRole('button', { name: 'Remove Length' }).click()
+  await page.getByRole('button', { name: 'Show what is sent' }).click()
+  const sent = 'Show the harbour.\n\nFrame: 1080 × 1920 [frame vertical]'
+  expect(page.getByTestId('sends-preview-text').element().textContent).toBe(sent)
+
+  await prompt.click()
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(asked.map(({ op }) => op)).toContain('start'), 30_000)
+  const start = asked.find((request) => request.op === 'start')!
+  expect(start.request).toMatchObject({ prompt: sent, providerId: 'codex' })
+
+  const project = useProjectList.getState().projects.find(({ id }) => id === start.request.scope.projectId)!
+  expect(project).toMatchObject({ name: 'Show the harbour.', metadata: { width: 1080, height: 1920 } })
+  expect(await readCreationRecord(project.id)).toMatchObject({
+    request: { prompt: sent, quickstart: 'custom' },
+  })
+})

@@ -1,0 +1,75 @@
+import { useState } from 'react'
+import { bindingTokens, type HotkeyCommand, hotkeyDisplayText, hotkeyTokenLabel } from '@/base/hotkeys'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { KeyCap } from './key-cap'
+import { KEYBOARD_ROWS, useKeyboardLayoutLabels } from './keyboard-layout'
+import { HOTKEY_COMMAND_IDS, type HotkeyMap } from './shortcut-sections'
+
+const MODIFIERS = ['mod', 'alt', 'shift']
+
+interface DrawnKeyboardProps {
+  hotkeys: HotkeyMap
+  chosen: HotkeyCommand | null
+  /** With the modifiers that the keyboard shows. */
+  onPickKey(token: string, modifiers: readonly string[]): void
+}
+
+/** Shows what each key does; the modifiers switch to what it does together with them. */
+export function DrawnKeyboard({ hotkeys, chosen, onPickKey }: DrawnKeyboardProps) {
+  const translate = useTranslate()
+  const { labelForToken } = useKeyboardLayoutLabels()
+  const [layer, setLayer] = useState<readonly string[]>([])
+  const [hovered, setHovered] = useState<string | null>(null)
+  const chosenTokens = chosen ? bindingTokens(hotkeys[chosen]) : []
+  const nameOf = (command: HotkeyCommand) => translate(`hotkeys.commands.${command}`)
+  const commandOn = (token: string) => {
+    const binding = [...layer, token].join('+')
+    return HOTKEY_COMMAND_IDS.find((command) => hotkeys[command] === binding)
+  }
+  const pick = (token: string) => {
+    if (MODIFIERS.includes(token)) {
+      setLayer(MODIFIERS.filter((one) => layer.includes(one) !== (one === token)))
+      return
+    }
+    setHovered(null)
+    onPickKey(token, layer)
+  }
+  const uses = hovered ? HOTKEY_COMMAND_IDS.filter((id) => bindingTokens(hotkeys[id]).at(-1) === hovered) : []
+  return (
+    <div className="quobrix-keyboard">
+      {KEYBOARD_ROWS.map((row, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change.
+        <div key={at}>
+          {row.map((keySpec, place) => {
+            const { token } = keySpec
+            const isLayerKey = token !== undefined && MODIFIERS.includes(token)
+            const command = token && !isLayerKey ? commandOn(token) : undefined
+            const label = token && (labelForToken(token) ?? hotkeyTokenLabel(token))
+            return (
+              <KeyCap
+                // biome-ignore lint/suspicious/noArrayIndexKey: nor do their keys.
+                key={place}
+                keySpec={keySpec}
+                isLayerKey={isLayerKey}
+                isActive={
+                  isLayerKey ? layer.includes(token) : token !== undefined && chosenTokens.includes(token)
+                }
+                displayLabel={label}
+                ariaLabel={command ? `${label}: ${nameOf(command)}` : label}
+                tooltip={command && nameOf(command)}
+                onClick={token ? () => pick(token) : undefined}
+                onMouseEnter={() => setHovered(token ?? null)}
+                onMouseLeave={() => setHovered(null)}
+              />
+            )
+          })}
+        </div>
+      ))}
+      <p>
+        {uses.length > 0
+          ? uses.map((id) => `${hotkeyDisplayText(hotkeys[id])}  ${nameOf(id)}`).join('   ·   ')
+          : translate('projects.settings.hotkeys.keyboardHint')}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,41 @@
+import { bindingTokens, hotkeyTokenLabel } from '@/base/hotkeys'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useKeyboardLayoutLabels } from './keyboard-layout'
+
+interface ShortcutBindingProps {
+  binding: string
+  isActive?: boolean
+  /** The next key becomes the binding. */
+  isListening?: boolean
+  isCustom?: boolean
+  ariaLabel?: string
+  onClick?(): void
+}
+
+/** The keys of one command; pressed to change them. */
+export function ShortcutBinding(props: ShortcutBindingProps) {
+  const { binding, isActive, isListening, isCustom, ariaLabel, onClick } = props
+  const translate = useTranslate()
+  const { labelForToken } = useKeyboardLayoutLabels()
+  const tokens = bindingTokens(binding)
+  const shown = (
+    <>
+      {isListening && <em>{translate('projects.settings.hotkeys.pressKey')}</em>}
+      {!isListening && tokens.length === 0 && <em>{translate('projects.settings.hotkeys.unassigned')}</em>}
+      {!isListening &&
+        tokens.map((token) => <kbd key={token}>{labelForToken(token) ?? hotkeyTokenLabel(token)}</kbd>)}
+      {isCustom && !isListening && <small>{translate('projects.settings.hotkeys.custom')}</small>}
+    </>
+  )
+  const state = {
+    className: 'quobrix-shortcut-binding',
+    'data-active': isActive || undefined,
+    'data-listening': isListening || undefined,
+  }
+  if (!onClick) return <span {...state}>{shown}</span>
+  return (
+    <button type="button" aria-label={ariaLabel} {...state} onClick={onClick}>
+      {shown}
+    </button>
+  )
+}

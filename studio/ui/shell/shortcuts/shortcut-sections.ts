@@ -1,0 +1,80 @@
+import { HOTKEY_COMMANDS, type HotkeyCommand, hotkeyBinding, normalizeBinding } from '@/base/hotkeys'
+import type { translate } from '@/base/translate'
+
+interface ShortcutItem {
+  labelKey: string
+  /** The commands that the row stands for. */
+  keys: readonly HotkeyCommand[]
+}
+
+export interface ShortcutSection {
+  titleKey: string
+  items: readonly ShortcutItem[]
+}
+
+/** The effective binding of each command. */
+export type HotkeyMap = Readonly<Record<HotkeyCommand, string>>
+
+/** Each section ends where the next one's first command stands in the catalogue. */
+const SECTION_STARTS = {
+  SAVE: 'project',
+  TOGGLE_TOOLS_PANEL: 'view',
+  PLAY_PAUSE: 'playback',
+  SELECTION_TOOL: 'tools',
+  SPLIT_AT_PLAYHEAD: 'editing',
+  ADD_MARKER: 'markers',
+  CLEAR_KEYFRAMES: 'keyframes',
+} satisfies Partial<Record<HotkeyCommand, string>>
+
+export const HOTKEY_COMMAND_IDS = Object.keys(HOTKEY_COMMANDS) as HotkeyCommand[]
+
+export const SHORTCUT_SECTIONS: readonly ShortcutSection[] = buildSections()
+
+export function readHotkeyMap(): HotkeyMap {
+  return Object.fromEntries(
+    HOTKEY_COMMAND_IDS.map((command) => [command, hotkeyBinding(command)]),
+  ) as HotkeyMap
+}
+
+interface ShortcutSearch {
+  query: string
+  sections: readonly ShortcutSection[]
+  hotkeys: HotkeyMap
+  translate: typeof translate
+}
+
+/** Finds by what a command or its section is called, by its id and by its keys. */
+export function searchShortcuts({
+  query,
+  sections,
+  hotkeys,
+  translate,
+}: ShortcutSearch): { section: ShortcutSection; item: ShortcutItem }[] {
+  const wanted = query.trim().toLowerCase()
+  if (!wanted) return []
+  const pressed = normalizeBinding(wanted)
+  const contains = (text: string) => text.toLowerCase().includes(wanted)
+  return sections.flatMap((section) => {
+    const isSectionWanted = contains(translate(section.titleKey))
+    return section.items
+      .filter(
+        ({ labelKey, keys }) =>
+          isSectionWanted ||
+          contains(translate(labelKey)) ||
+          keys.some(
+            (key) => contains(key) || contains(hotkeys[key]) || (pressed && hotkeys[key] === pressed),
+          ),
+      )
+      .map((item) => ({ section, item }))
+  })
+}
+
+function buildSections(): ShortcutSection[] {
+  const sections: { titleKey: string; items: ShortcutItem[] }[] = []
+  for (const command of HOTKEY_COMMAND_IDS) {
+    const start = (SECTION_STARTS as Partial<Record<HotkeyCommand, string>>)[command]
+    if (start) sections.push({ titleKey: `projects.settings.hotkeys.sections.${start}`, items: [] })
+    sections.at(-1)!.items.push({ labelKey: `hotkeys.commands.${command}`, keys: [command] })
+  }
+  return sections
+}

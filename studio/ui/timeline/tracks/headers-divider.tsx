@@ -1,0 +1,43 @@
+import type { PointerEvent } from 'react'
+import { useStore } from '@/base/use-store'
+import { startPointerDrag } from '@/ui/kit/pointer-drag'
+import { ResettableDivider } from '@/ui/kit/resettable-divider'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutMetrics } from '@/ui/shell/editor/layout-metrics'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
+
+const WIDTH_LIMITS = { min: 120, max: 360 }
+
+/** Gives long names of tracks more room. */
+export function TrackHeadersDivider() {
+  const translate = useTranslate()
+  const width = useStore(EditorLayoutStore, (state) => state.trackHeadersWidth)
+  const { setSidePanelWidth } = EditorLayoutStore.getState()
+  const startDrag = (press: PointerEvent<HTMLElement>) => {
+    if (press.button !== 0) return
+    const before = width ?? EditorLayoutMetrics.timelineSidebarWidth
+    let latest = before
+    let pendingFrame = 0
+    const finish = (final: number | null) => {
+      cancelAnimationFrame(pendingFrame)
+      setSidePanelWidth('tracks', final)
+    }
+    startPointerDrag(press, {
+      move({ clientX }) {
+        latest = Math.max(WIDTH_LIMITS.min, Math.min(WIDTH_LIMITS.max, before + clientX - press.clientX))
+        cancelAnimationFrame(pendingFrame)
+        pendingFrame = requestAnimationFrame(() => setSidePanelWidth('tracks', latest, { persist: false }))
+      },
+      end: () => finish(latest),
+      cancel: () => finish(width),
+    })
+  }
+  return (
+    <ResettableDivider
+      showReset={width !== null}
+      resetLabel={translate('timeline.trackHeader.resetWidth', { defaultValue: 'Reset the width' })}
+      onPress={startDrag}
+      onReset={() => setSidePanelWidth('tracks', null)}
+    />
+  )
+}
