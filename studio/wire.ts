@@ -10,6 +10,7 @@ import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { audioPorts } from '@/audio/ports'
 import { conversationToolHandlers } from '@/conversation/agent-tools'
+import { creationToolHandlers } from '@/creation/agent-tools'
 import { documentPorts } from '@/document/load/ports'
 import { editingPorts } from '@/editing/ports'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
@@ -63,10 +64,25 @@ export function wireStudio(): void {
   })
   fill(framePorts, { resolveProxyUrl })
   registerToolHandlers(conversationToolHandlers)
+  registerToolHandlers(creationToolHandlers)
   warmImportedAnimations()
   keepShaderQuarantine()
   fill(audioPorts, { resolveMediaUrls })
-  fill(speechPorts, { decodeMono, conformedAudio })
+  fill(speechPorts, {
+    decodeMono,
+    conformedAudio,
+    // The models come with the first sound that is to be heard.
+    speechRecognizer: {
+      transcribe: (...request) => ({
+        collect: async () =>
+          (await import('@/local-ai/speech/speech-recognizer')).speechRecognizer
+            .transcribe(...request)
+            .collect(),
+      }),
+    },
+    classifyAudio: async (...request) =>
+      (await import('@/local-ai/speech/audio-classifier')).classifyAudio(...request),
+  })
   fill(editingPorts, { followSoundLevels })
   fill(renderPorts, {
     getGraphicFrame: async (request) =>

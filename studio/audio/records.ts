@@ -81,6 +81,8 @@ export interface MusicGenerateRequest {
   style: 'launch' | 'corporate' | 'ambient' | 'cinematic'
   durationSeconds: number
   bpm?: number
+  /** Taken with `bpm`, where so many bars fit. */
+  bars?: number
   energy?: 'low' | 'medium' | 'high'
   ending?: 'ring' | 'button'
   seed?: number
@@ -93,3 +95,20 @@ export interface MusicAnalyseRequest {
 }
 
 export type MusicRequest = MusicGenerateRequest | MusicAnalyseRequest
+
+/** Where the beats of a made piece fall; seconds. */
+export interface MusicGrid {
+  bpm: number
+  bars: number
+  beats: number[]
+  downbeats: number[]
+  /** The piece ends on it and rings out. */
+  finalHit: number
+  sections: { name: string; start: number; end: number }[]
+}
+
+export interface MusicResult {
+  channels: Float32Array[]
+  sampleRate: number
+  grid: MusicGrid
+}

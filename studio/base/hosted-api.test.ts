@@ -62,7 +62,7 @@ describe('calls', () => {
 
 describe('captions', () => {
   const audio = new Blob(['sound'])
-  const words = [{ text: 'Hi', start: 0, end: 0.4 }]
+  const words = [{ text: 'Hi', start: 0, stop: 400 }]
 
   test('are polled until done, past a short loss of the connection', async () => {
     vi.useFakeTimers()

@@ -90,9 +90,9 @@ export function apiErrorMessage(error: unknown, fallback: string): string {
 }
 
 export interface CaptionResult {
-  language?: string
-  /** Seconds of the sound. */
-  words: { text: string; start: number; end: number; confidence?: number }[]
+  detectedLanguage?: string
+  /** Milliseconds of the sound. */
+  words: { text: string; start: number; stop: number; confidence?: number }[]
 }
 
 interface CaptionJob {

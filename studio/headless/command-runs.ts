@@ -1,3 +1,4 @@
+import type { SourceSeconds } from '@quobrix/agent-core/fields'
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
@@ -22,6 +23,7 @@ import { missing } from './missing'
 import { kindOption, projectEdit, required, saveMadeFiles, soundEdit, trackOption } from './project-edits'
 import type { MadeFile, VideoBrief } from './records'
 import { renderProjectFile } from './render'
+import { transcribeMedium } from './transcripts'
 
 /** A call of the harness page, or a task that runs the whole command. */
 export type EngineRun =
@@ -58,7 +60,7 @@ export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>(
     ({ args, routed, options }) => ({ method: 'describeSchema', input: docsTopic(args, routed, options) }),
   ],
   ['import', (call) => ({ task: () => importFile(call) })],
-  ['transcribe', () => ({ task: missing('transcribe speech'), besideService: true })],
+  ['transcribe', (call) => ({ task: () => transcribe(call), besideService: true })],
   ['generate', () => ({ task: missing('read scripts aloud'), besideService: true })],
   [
     'music',
@@ -248,6 +250,19 @@ async function verify({ args, routed, options, positional }: VerbCall): Promise<
     finish: (report) =>
       report.passed === false ? { ...report, exitCode: EXIT_CODES.checks_failed } : report,
   }
+}
+
+async function transcribe({ args, options }: VerbCall): Promise<object> {
+  const { assetId, sourceRange, refresh } = args as {
+    assetId: string
+    sourceRange?: SourceSeconds
+    refresh?: boolean
+  }
+  const range = sourceRange && { start: sourceRange.startSeconds, end: sourceRange.endSeconds }
+  if (range && range.end <= range.start) {
+    throw new CliError('usage', '--source-range ends after it starts.')
+  }
+  return transcribeMedium(options, assetId, { force: refresh, range })
 }
 
 function docsTopic(args: VerbCall['args'], { tool }: VerbCall['routed'], options: Options): Answer {

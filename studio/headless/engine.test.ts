@@ -175,7 +175,7 @@ describe('with an engine service', () => {
   it.each([
     [['import', 'a.mp4'], 2, 'engine import runs locally; drop --service.'],
     [['render', '{}', '--out', 'a.mp4'], 2, 'engine render runs locally; drop --service.'],
-    [['transcribe', 'asset'], 7, "This version of the engine can't transcribe speech."],
+    [['transcribe', 'asset'], 2, 'Pass --workspace.'],
     [['look', '{}', '--layout', '--out', 'a.png'], 2, 'This look does not take --out: '],
     [['look', '{}', '--count', '3', '--width', '9', '--out', 'a.png'], 2, 'does not take --width: '],
     [['look', '{}', '--frame', '3', '--at', '9', '--out', 'a.png'], 2, 'Pass --frame or --at, not both.'],

@@ -13,10 +13,9 @@ import {
   verbArgs,
 } from './lib/engine-cli'
 import { storedTimelines } from './lib/project-media'
-import { missing } from './missing'
 import { required } from './project-edits'
 import type { EngineVerb } from './records'
-import { speechCleaning } from './speech-cleaning'
+import { captionClips, cleanSpeechClips } from './transcripts'
 
 type VerbCommand = EngineCommand & { verb: EngineVerb }
 
@@ -26,8 +25,8 @@ type CommandResult = object & { exitCode?: number }
 const HELP_WORDS = ['help', '--help', '-h']
 
 const TASKS: Record<NonNullable<EngineCommand['task']>, (parsed: ParsedCommand) => Promise<object>> = {
-  captions: missing('caption speech'),
-  speech: (parsed) => runEngine('cleanSpeech', speechCleaning(parsed), parsed),
+  captions: captionClips,
+  speech: cleanSpeechClips,
 }
 
 /** Runs the words after `engine`; a failure is an answer too. */

@@ -26,6 +26,8 @@ export function isScopeError(error: unknown): boolean {
   return error instanceof AccountScopeChangedError || error instanceof WorkspaceScopeClosedError
 }
 
+const LOCAL_REALM = 'local'
+
 const log = createLogger('Session')
 
 let account: Account | null = null
@@ -90,6 +92,11 @@ export function subscribeSession(listener: () => void): () => void {
 /** The signed-in account. */
 export function currentAccount(): Account | null {
   return account
+}
+
+/** The account with which the hosted service can be asked; the local one of this browser profile is unknown there. */
+export function hostedAccount(): Account | null {
+  return account && !account.signal.aborted && account.realm !== LOCAL_REALM ? account : null
 }
 
 export function assertAccountCurrent(expected: Account, signal?: AbortSignal): void {

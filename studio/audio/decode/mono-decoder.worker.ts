@@ -1,9 +1,12 @@
 import { workerScope } from '@/base/worker-scope'
-import { decodeMonoChunks, type MonoChunk } from './mono-samples'
+import { decodeMonoChunks, type MonoChunk, type SoundRange } from './mono-samples'
 
 export type MonoDecoderRequest =
   /** Numbers on the port tell how many chunks its owner has still to read. */
-  { type: 'port'; port: MessagePort } | { type: 'init'; file?: Blob } | { type: 'pause' } | { type: 'resume' }
+  | { type: 'port'; port: MessagePort }
+  | { type: 'init'; file?: Blob; range?: SoundRange }
+  | { type: 'pause' }
+  | { type: 'resume' }
 
 const FULL_BACKLOG = 3
 
@@ -14,7 +17,7 @@ let goOn = () => {}
 
 workerScope.addEventListener('message', ({ data }: MessageEvent<MonoDecoderRequest>) => {
   if (data.type === 'port') followPort(data.port)
-  else if (data.type === 'init') void decode(data.file)
+  else if (data.type === 'init') void decode(data.file, data.range)
   else {
     isPaused = data.type === 'pause'
     goOn()
@@ -29,10 +32,10 @@ function followPort(given: MessagePort): void {
   }
 }
 
-async function decode(file: Blob | undefined): Promise<void> {
+async function decode(file: Blob | undefined, range?: SoundRange): Promise<void> {
   if (!file) return
   try {
-    for await (const chunk of decodeMonoChunks(file)) {
+    for await (const chunk of decodeMonoChunks(file, range)) {
       await readerIsReady()
       port?.postMessage(chunk satisfies MonoChunk, [chunk.samples.buffer])
     }

@@ -3,10 +3,11 @@ import { levelAt, sine, soundFileUrl } from '../test-signals'
 import type { MonoDecoderRequest } from './mono-decoder.worker'
 import {
   decodeMono,
+  decodeMonoChunks,
   downmixToMono,
   MONO_SAMPLE_RATE,
   type MonoChunk,
-  resampleLinearTo16k,
+  resampleLinear,
 } from './mono-samples'
 
 const soundFile = async (channels: Float32Array[], rate: number) =>
@@ -14,7 +15,7 @@ const soundFile = async (channels: Float32Array[], rate: number) =>
 
 it('mixes and resamples as speech models take it', () => {
   expect([...downmixToMono([Float32Array.of(1, 0.5), Float32Array.of(-1)])]).toEqual([0, 0.25])
-  expect([...resampleLinearTo16k(Float32Array.of(0, 9, 9, 3, 9, 9, 6), 48_000)]).toEqual([0, 3])
+  expect([...resampleLinear(Float32Array.of(0, 9, 9, 3, 9, 9, 6), 48_000)]).toEqual([0, 3])
 })
 
 it('reads one range of a file', async () => {
@@ -24,6 +25,20 @@ it('reads one range of a file', async () => {
   expect(range!.rate).toBe(MONO_SAMPLE_RATE)
   expect(range!.samples.length).toBe(MONO_SAMPLE_RATE)
   expect(Math.abs(range!.samples.findIndex((x) => x > 0.25) - 0.25 * MONO_SAMPLE_RATE)).toBeLessThan(2)
+})
+
+it('reads a range in chunks that know their time', async () => {
+  const sound = new Float32Array(200 * 8000)
+  sound.fill(0.5, 150 * 8000, 151 * 8000)
+  const file = await soundFile([sound], 8000)
+  const chunks: MonoChunk[] = []
+  for await (const chunk of decodeMonoChunks(file, { start: 25.5, end: 160 })) chunks.push(chunk)
+  expect(chunks.map(({ samples, timestamp }) => [timestamp, samples.length / MONO_SAMPLE_RATE])).toEqual([
+    [25.5, 120],
+    [145.5, 14.5],
+  ])
+  const loudFrom = chunks[1]!.samples.findIndex((x) => x > 0.25) / MONO_SAMPLE_RATE
+  expect(loudFrom).toBeCloseTo(4.5, 2)
 })
 
 it('sends a long file in chunks that wait for their reader', async () => {

@@ -240,10 +240,11 @@ async function announce(key: string): Promise<void> {
     return
   }
   const show = { label: translate('backgroundTasks.show'), onClick: () => BackgroundTaskRegistry.show(key) }
+  const whereItLands = isElsewhere
+    ? translate('backgroundTasks.openProject', { defaultValue: 'Open its project to add it.' })
+    : translate('backgroundTasks.savedToAssets', { defaultValue: 'Saved to this project’s Assets.' })
   notices.success(translate('backgroundTasks.readyTitle', { defaultValue: '{{title}} is ready', title }), {
-    description: isElsewhere
-      ? translate('backgroundTasks.openProject', { defaultValue: 'Open its project to add it.' })
-      : translate('backgroundTasks.savedToAssets', { defaultValue: 'Saved to this project’s Assets.' }),
+    ...(handler?.deliver && { description: whereItLands }),
     ...(!isElsewhere && handler?.open && { action: show }),
   })
 }

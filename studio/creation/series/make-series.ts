@@ -22,7 +22,7 @@ import {
 } from './series-record'
 import { SeriesStore, updateSeriesRecord } from './series-store'
 
-export interface CapturedStyle extends Pick<SeriesRecord, 'canvas' | 'look' | 'sound' | 'flow'> {
+interface CapturedStyle extends Pick<SeriesRecord, 'canvas' | 'look' | 'sound' | 'flow'> {
   files: StyleFile[]
 }
 
@@ -74,7 +74,9 @@ export async function makeSeriesFromVideo(
     episodes: [],
   }
   const record = addEpisode(empty, { projectId: project.id, title: project.name }, now)
-  const { add, delete: discard } = SeriesStore.getState()
+  const { load, add, delete: discard } = SeriesStore.getState()
+  // Read afterwards, the list would stumble over the folder that has no record yet.
+  await load()
   try {
     await writeStyleFolder(record.id, record.style.folder, captured.files)
     await add(record)
@@ -124,7 +126,7 @@ export function readSeriesStyle(): Omit<CapturedStyle, 'files'> {
 }
 
 /** With pictures and graphics to follow. Nothing is written. */
-export async function captureSeriesStyle({ signal }: CaptureOptions): Promise<CapturedStyle> {
+async function captureSeriesStyle({ signal }: CaptureOptions): Promise<CapturedStyle> {
   const { id } = openProject()
   const style = readSeriesStyle()
   const shown = [getTimelineForComposition(null), ...allCompositions()].flatMap(({ items }) => items)

@@ -58,7 +58,7 @@ export function seriesSoundLines({ presenter, voice, music, language }: SeriesSo
   return lines
 }
 
-export function seriesLookLines({ canvas, look }: Pick<SeriesRecord, 'canvas' | 'look'>): string[] {
+function seriesLookLines({ canvas, look }: Pick<SeriesRecord, 'canvas' | 'look'>): string[] {
   const { width, height, fps } = canvas
   const { colors, fonts, captionLook } = look
   const lines = [`- Frame: ${width} × ${height} at ${fps} fps (this project is already that size)`]

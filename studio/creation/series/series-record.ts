@@ -9,7 +9,7 @@ const name = z.string().min(1).max(200)
 const time = z.number().min(0)
 const seconds = z.number().min(0)
 
-export const seriesSoundSchema = z.object({
+const seriesSoundSchema = z.object({
   presenter: z.object({ id: name.optional(), name, image: z.string().optional() }).optional(),
   voice: z.object({ id: name.optional(), name }).optional(),
   music: z.object({ name, mediaId: name }).optional(),

@@ -29,15 +29,19 @@ export interface ClipPlacement {
   durationInFrames?: number
 }
 
-interface SourceRequest {
+/** Frames of the medium. */
+export interface ClipRange {
+  sourceStart?: number
+  sourceEnd?: number
+  /** For media whose own rate is unknown. */
+  fallbackSourceFps?: number
+}
+
+interface SourceRequest extends ClipRange {
   media: ClipMedia
   mediaType: MediaClipType
   projectFps: number
-  sourceStart?: number
-  sourceEnd?: number
   durationInFrames?: number
-  /** For media whose own rate is unknown. */
-  fallbackSourceFps?: number
 }
 
 export interface ClipSourceRange {

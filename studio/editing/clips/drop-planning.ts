@@ -6,7 +6,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { addItems } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedAudioItemFor, linkedGroupMembers } from '@/document/core/linked-clips'
-import type { MediaClipType } from '@/document/core/new-clips'
+import type { ClipRange, MediaClipType } from '@/document/core/new-clips'
 import { trackKindOf } from '@/document/core/tracks'
 import type { Composition, ItemType, TimelineItem, Track, TrackKind } from '@/document/records'
 import type { DropEntry, PlaceableMedia, PlannedDrop } from '../records'
@@ -49,6 +49,8 @@ export interface DroppedMedia<Media extends PlaceableMedia = PlaceableMedia> {
   mediaId: string
   mediaType: MediaClipType
   label: string
+  /** What of the medium is dragged; without it all. */
+  range?: ClipRange
 }
 
 const MEDIA_TYPES: ReadonlySet<unknown> = new Set<MediaClipType>([

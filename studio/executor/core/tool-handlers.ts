@@ -26,6 +26,9 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   edit_tracks: async (...call) => (await import('../edits/edit-tracks')).editTracks(...call),
   edit_markers: async (...call) => (await import('../edits/edit-markers')).editMarkers(...call),
   edit_properties: async (...call) => (await import('../edits/properties')).editProperties(...call),
+  get_edit_history: async (...call) => (await import('../edits/history')).readEditHistory(...call),
+  undo_edit: async (...call) => (await import('../edits/history')).stepHistory(...call),
+  redo_edit: async (...call) => (await import('../edits/history')).stepHistory(...call),
   list_compositions: async (...call) =>
     (await import('../edits/list-compositions')).listCompositions(...call),
   import_assets: async (...call) => (await import('../edits/source/import-assets')).importAssets(...call),
@@ -44,10 +47,18 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
     (await import('../edits/structure/ripple-clips')).rippleDeleteClips(...call),
   reverse_clips: async (...call) => (await import('../edits/structure/reverse-clips')).reverseClips(...call),
   freeze_frame: async (...call) => (await import('../edits/structure/freeze-frame')).freezeFrame(...call),
+  add_captions: async (...call) => (await import('../edits/speech/add-captions')).addCaptions(...call),
+  transcribe_media: async (...call) =>
+    (await import('../edits/speech/transcribe-media')).transcribeMedia(...call),
+  read_transcript: async (...call) =>
+    (await import('../edits/speech/read-transcript')).readTranscript(...call),
+  inspect_assets: async (...call) => (await import('../edits/speech/inspect-assets')).inspectAssets(...call),
   list_finishing_options: async (...call) =>
     (await import('../edits/finishing/list-finishing-options')).listFinishingOptions(...call),
   finish_timeline: async (...call) =>
     (await import('../edits/finishing/finish-timeline')).finishTimeline(...call),
+  apply_presets: async (...call) => (await import('../edits/finishing/apply-presets')).applyPresets(...call),
+  edit_shader: async (...call) => (await import('../edits/shaders/edit-shader')).editShader(...call),
   inspect_layout: async (...call) => (await import('../perception/layout-inspection')).inspectLayout(...call),
   read_timeline_frame: async (...call) => (await frameTools()).readTimelineFrame(...call),
   read_source_frame: async (...call) => (await frameTools()).readSourceFrame(...call),

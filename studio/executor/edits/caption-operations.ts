@@ -48,7 +48,7 @@ export function otherClipsWithCue(itemId: string, cueId: string): string[] {
 }
 
 /** All clips of a source share its lines. */
-function captionsSharingCue(itemId: string, cueId: string): CaptionItem[] {
+export function captionsSharingCue(itemId: string, cueId: string): CaptionItem[] {
   const caption = captionWithCue(itemId, cueId)
   if (!isTranscriptCaption(caption)) return [caption]
   const isSharing = (item: CaptionItem) =>

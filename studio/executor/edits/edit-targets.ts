@@ -1,3 +1,4 @@
+import { VISUAL } from '@quobrix/agent-core/catalogue/properties'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
@@ -14,6 +15,12 @@ export function editableClip(itemId: string): TimelineItem {
   return findEditableClips([itemId], { compound: true })[0]!
 }
 
+/** For operations that change each layer by itself, where a second mention is a mistake. */
+export function distinctLayers(itemIds: readonly string[]): TimelineItem[] {
+  const layers = findEditableClips(itemIds, { compound: true })
+  return layers.length === itemIds.length ? layers : refuseInvalid('Choose each clip once per operation.')
+}
+
 export function audibleClips(itemIds: readonly string[]): TimelineItem[] {
   const clips = findEditableClips(itemIds, { compound: true })
   if (clips.every(({ type }) => AUDIBLE.has(type))) return clips
@@ -24,6 +31,11 @@ export function visualClips(itemIds: readonly string[]): TimelineItem[] {
   const clips = findEditableClips(itemIds, { compound: true })
   if (clips.every(({ type }) => type !== 'audio')) return clips
   return refuseInvalid('Audio clips have no place on the canvas. Choose visual clips.')
+}
+
+/** Layers with a picture of their own, and groups that draw their layers as one. */
+export function drawsPicture(item: TimelineItem): boolean {
+  return VISUAL.includes(item.type) || item.groupStyle?.compositeAsOne === true
 }
 
 /** How lines end that tell of an edit which takes linked clips along. */
@@ -38,6 +50,11 @@ export function linkedNote(itemIds: readonly string[]): string {
 export function clipName(itemId: string): string {
   const { label, type } = findClips([itemId])[0]!
   return `“${cutText(label || type, MAX_NAME)}”`
+}
+
+/** One layer by its name, several by their number. */
+export function layersName(itemIds: readonly string[]): string {
+  return itemIds.length === 1 ? clipName(itemIds[0]!) : `${itemIds.length} layers`
 }
 
 export function trackName(trackId: string): string {

@@ -4,9 +4,13 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Canvas } from '@/document/records'
 import { refuseInvalid } from '../core/errors'
+import { CANVAS_OPERATIONS } from './canvas-operations'
 import { CAPTION_OPERATIONS } from './caption-operations'
 import { CLIP_OPERATIONS } from './clip-operations'
 import { FINISHING_OPERATIONS } from './finishing/operations'
+import { GROUP_OPERATIONS } from './layers/group-operations'
+import { LAYER_OPERATIONS } from './layers/layer-operations'
+import { RIG_OPERATIONS } from './layers/rig-operations'
 import type { BatchOperation, FamiliesOf, OperationFamily } from './operation-family'
 import { SEQUENCE_OPERATIONS } from './sequence-operations'
 import { SPEED_OPERATIONS } from './speed-operations'
@@ -18,6 +22,10 @@ const FAMILIES: FamiliesOf<BatchOperation> = {
   ...TEXT_OPERATIONS,
   ...CAPTION_OPERATIONS,
   ...SEQUENCE_OPERATIONS,
+  ...LAYER_OPERATIONS,
+  ...GROUP_OPERATIONS,
+  ...RIG_OPERATIONS,
+  ...CANVAS_OPERATIONS,
   ...FINISHING_OPERATIONS,
 }
 

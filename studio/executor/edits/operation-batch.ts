@@ -3,12 +3,13 @@ import { runAgentEdit } from '../core/edit-transaction'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
 import { operationFamily, workingCanvas } from './families'
 import type { BatchOperation, BatchOutcome } from './operation-family'
+import { atOperation } from './refusals'
 
 interface OperationBatch {
   summary: string
   operations: readonly BatchOperation[]
-  /** The detail lines that come after those of the operations. */
-  closingLines: readonly string[]
+  /** The detail lines that come after those of the operations; asked for once these are checked. */
+  closingLines(): readonly string[]
   /** Last touches on the receipt, once the edit stands. */
   finish?(result: ToolResult, outcome: BatchOutcome): ToolResult
 }
@@ -22,18 +23,22 @@ export async function planOperationBatch(
   const steps = operations.map((operation) => ({ operation, family: operationFamily(operation.type) }))
   for (const { operation, family } of steps) await family.prepare?.(operation, context)
   const canvas = workingCanvas(scope.compositionId)
-  for (const [index, { operation, family }] of steps.entries()) family.check(operation, index, canvas)
+  for (const [index, { operation, family }] of steps.entries()) {
+    atOperation(index, () => family.check(operation, index, canvas))
+  }
   context.assertCurrent()
   return {
     summary,
-    details: [...steps.map(({ operation, family }) => family.describe(operation)), ...closingLines],
+    details: [...steps.map(({ operation, family }) => family.describe(operation)), ...closingLines()],
     commit() {
       context.assertCurrent()
       const outcome: BatchOutcome = { notes: [], data: {} }
       const result = runAgentEdit(callId, summary, () => {
         for (const [index, { operation, family }] of steps.entries()) {
-          family.check(operation, index, canvas)
-          family.apply(operation, canvas, outcome)
+          atOperation(index, () => {
+            family.check(operation, index, canvas)
+            family.apply(operation, canvas, outcome)
+          })
         }
         return { operations: steps.length, ...outcome.data }
       })

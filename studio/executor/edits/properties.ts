@@ -14,7 +14,7 @@ import { writeOwnValue, writePropertyAtFrame } from '@/editing/keys/property-wri
 import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolPlan } from '../records'
-import { clipName } from './edit-targets'
+import { layersName } from './edit-targets'
 
 export interface PropertyEdit {
   itemIds: string[]
@@ -137,6 +137,5 @@ function isKeyed({ id }: TimelineItem, property: string): boolean {
 
 function describePropertyEdit({ itemIds, set, atFrame }: PropertyEdit): string {
   const values = Object.entries(set).map(([property, value]) => `${property} ${value}`)
-  const layers = itemIds.length === 1 ? clipName(itemIds[0]!) : `${itemIds.length} layers`
-  return `Set ${values.join(', ')} on ${layers}${atFrame === undefined ? '' : ` at frame ${atFrame}`}`
+  return `Set ${values.join(', ')} on ${layersName(itemIds)}${atFrame === undefined ? '' : ` at frame ${atFrame}`}`
 }

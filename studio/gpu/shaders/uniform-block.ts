@@ -3,7 +3,7 @@ import type { CustomShaderDefinition, EffectValues, ShaderControl } from '@/docu
 import type { ShaderUniformField, WrappedShader } from '../records'
 
 /** Bytes before the controls: the values of the frame. */
-const FRAME_BYTES = 48
+export const FRAME_BYTES = 48
 const VECTOR_BYTES = 16
 
 const FIELD_TYPES: Record<ShaderControl['type'], ShaderUniformField['type']> = {

@@ -41,11 +41,16 @@ export async function readMeasurementLog(args: readonly string[]): Promise<strin
   return logged?.stderr.toString('utf8')
 }
 
-function run(name: MediaProgram, args: readonly string[], maxBuffer: number) {
+/** Any program, by its path; fails when it does, with what it wrote. */
+export function runProgram(program: string, args: readonly string[], maxBuffer = MAX_OUTPUT_BYTES) {
   const options = { maxBuffer, env: programEnvironment(), encoding: 'buffer' } as const
-  const running = promisify(execFile)(mediaProgram(name), args, options)
+  const running = promisify(execFile)(program, args, options)
   running.child.stdin?.end() // ffmpeg would wait for keys
-  return running.catch((error: NodeJS.ErrnoException) => {
+  return running
+}
+
+function run(name: MediaProgram, args: readonly string[], maxBuffer: number) {
+  return runProgram(mediaProgram(name), args, maxBuffer).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error
     throw new Error(`${name} was not found. Install ffmpeg, or set ${SETTINGS[name]} to the program.`)
   })

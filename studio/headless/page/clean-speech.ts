@@ -2,18 +2,14 @@ import { ItemsStore } from '@/document/core/items-store'
 import { contentEndFrame } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
-import { getMediaMetadataById } from '@/storage/library/media-lookup'
-import type { SourceRange, Transcript } from '@/storage/records'
-import { computeClipSourceRanges, fromTranscriptEnvelope } from '@/storage/workspace/transcripts'
-import { isSpeechClip } from '@/text/captions/caption-items'
+import type { SourceRange } from '@/storage/records'
+import { computeClipSourceRanges } from '@/storage/workspace/transcripts'
 import { FILLER_REMOVAL_PRESETS, findFillerRanges } from '@/text/speech/fillers'
 import { removeFillerWordsFromItems, removeSilenceFromItems } from '@/text/speech/removal'
 import { analyzeSilenceForItems } from '@/text/speech/silence'
-import { transcriptCoversClips } from '@/text/speech/transcripts'
 import type { HarnessApi, MediaEntry } from '../records'
 import { editedProject, loadHarnessProject } from './load-project'
-
-type SpeechClip = TimelineItem & { mediaId: string }
+import { requireCoveringTranscript, type SpeechClip, speechClips, transcriptOf } from './speech-clips'
 
 const MOST_ANALYZED_SECONDS = 1800
 
@@ -43,16 +39,6 @@ export const cleanSpeech: HarnessApi['cleanSpeech'] = async ({ itemIds, pauses, 
   } catch (error) {
     return { ok: false, code: 'engine_failed', message: (error as Error).message }
   }
-}
-
-function speechClips(itemIds: readonly string[]): SpeechClip[] {
-  const { itemById } = ItemsStore.getState()
-  const refused = itemIds.filter((id) => !isSpeechClip(itemById.get(id)))
-  if (refused.length > 0) {
-    const verb = refused.length === 1 ? 'is not one' : 'are not one'
-    throw new Error(`Name audio or video clips: ${refused.join(', ')} ${verb}.`)
-  }
-  return itemIds.map((id) => itemById.get(id) as SpeechClip)
 }
 
 function piecesOf(clips: readonly SpeechClip[], earlierIds: ReadonlySet<string>): TimelineItem[] {
@@ -114,27 +100,4 @@ function fillerRangesByMedia(
       return [mediaId, findFillerRanges(transcript, settings)]
     }),
   )
-}
-
-function requireCoveringTranscript(
-  mediaId: string,
-  clips: readonly TimelineItem[],
-  media: readonly MediaEntry[],
-): Transcript {
-  const { fps } = useTimelineStore.getState()
-  const metadata = getMediaMetadataById(mediaId)
-  const name = metadata?.fileName || mediaId
-  const transcript = transcriptOf(mediaId, media)
-  if (!transcript) {
-    throw new Error(`${name} has no transcript yet. Run quobrix audio transcribe ${mediaId} first.`)
-  }
-  if (transcriptCoversClips(transcript, clips, fps, metadata?.fps || fps)) return transcript
-  throw new Error(
-    `The transcript of ${name} does not cover every named clip. Transcribe the whole source (quobrix audio transcribe ${mediaId} --force).`,
-  )
-}
-
-function transcriptOf(mediaId: string, media: readonly MediaEntry[]): Transcript | undefined {
-  const stored = media.find((entry) => entry.mediaId === mediaId)?.transcript
-  return stored && fromTranscriptEnvelope({ ...stored, mediaId })
 }

@@ -84,7 +84,7 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   runScript: refuse('run scene scripts'),
   regenerateRecipe: refuse('rebuild recipes'),
   composeTranscript: async (input) => (await import('./compose-transcript')).composeTranscript(input),
-  addCaptions: refuse('add captions'),
+  addCaptions: async (input) => (await import('./add-captions')).addCaptions(input),
   cleanSpeech: drawn('cleanSpeech'),
   describeVoices: refuse('list voices'),
   compareReference: refuse('compare pictures'),

@@ -72,3 +72,22 @@ test('pauses and filler words leave the project, measured from its sound', async
     message: 'Name audio or video clips: gone is not one.',
   })
 })
+
+test('clips get captions from the transcript of their medium', async () => {
+  const request = await makeRequest()
+  const itemIds = ['clip']
+  const captioned = await harnessMethods.addCaptions({ ...request, itemIds, recipeId: 'clean-highlight' })
+  if (!('project' in captioned)) throw new Error(captioned.message)
+  expect(captioned.updatedClipCount).toBe(1)
+  const caption = captioned.project.timeline!.items.find(({ type }) => type === 'subtitle')
+  expect(caption).toMatchObject({ captionPresentation: { recipeId: 'clean-highlight' } })
+
+  const unheard = request.media.map(({ transcript: _, ...medium }) => medium)
+  for (const [input, message] of [
+    [{ itemIds, recipeId: 'gone' }, 'No caption style is called “gone”'],
+    [{ itemIds, media: unheard }, 'voice.wav has no transcript yet.'],
+  ] as const) {
+    const refused = await harnessMethods.addCaptions({ ...request, ...input, itemIds: [...input.itemIds] })
+    expect(refused).toMatchObject({ ok: false, message: expect.stringContaining(message) })
+  }
+})

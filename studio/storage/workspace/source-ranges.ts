@@ -13,3 +13,20 @@ export function mergeSourceRanges(ranges: readonly SourceRange[]): SourceRange[]
   }
   return merged
 }
+
+/** What of the ranges lies outside the covered ones. */
+export function subtractSourceRanges(
+  ranges: readonly SourceRange[],
+  covered: readonly SourceRange[],
+): SourceRange[] {
+  return covered.reduce(
+    (left, hole) =>
+      left
+        .flatMap(({ start, end }) => [
+          { start, end: Math.min(end, hole.start) },
+          { start: Math.max(start, hole.end), end },
+        ])
+        .filter(({ start, end }) => end > start),
+    mergeSourceRanges(ranges),
+  )
+}

@@ -143,7 +143,7 @@ export function normalizeTranscriptSegments(value: unknown): TranscriptSegment[]
 
 /** What was heard in some ranges goes into the earlier transcript, when both come from the same kind of run. */
 export function mergePartialTranscript(earlier: Transcript | null, made: Transcript): Transcript {
-  if (!earlier || !made.sourceRanges || !isCompatible(earlier, made)) return made
+  if (!earlier || !made.sourceRanges || !isFromSameRun(earlier, made)) return made
   const ranges = mergeSourceRanges(made.sourceRanges)
   const isHeardAgain = ({ start, end }: SourceRange) =>
     ranges.some((range) => (start + end) / 2 >= range.start && (start + end) / 2 < range.end)
@@ -210,7 +210,11 @@ function legacyPath(mediaId: string): string[] {
   return mediaPath(mediaId, 'cache', 'transcript.json')
 }
 
-function isCompatible(earlier: Transcript, made: Transcript): boolean {
+/** Only then what was heard later can join the earlier transcript. */
+export function isFromSameRun(
+  earlier: Transcript,
+  made: Pick<Transcript, 'mediaId' | 'model' | 'language' | 'outputMode'>,
+): boolean {
   return (
     earlier.mediaId === made.mediaId &&
     normalizeModelId(earlier.model) === normalizeModelId(made.model) &&

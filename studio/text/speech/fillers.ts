@@ -10,6 +10,7 @@ import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '../captions/caption-items'
 import { joinSpokenWords } from '../captions/spoken-text'
 import { speechPorts } from './ports'
+import { runMediaTranscriptionJob } from './transcription'
 import { transcriptCoversClips } from './transcripts'
 
 export interface FillerSettings {
@@ -169,7 +170,13 @@ async function wordTimedTranscript(mediaId: string, clips: readonly TimelineItem
   const hasWords = stored?.segments.some((segment) => segment.words?.length)
   const sourceFps = getMediaMetadataById(mediaId)?.fps || fps
   if (stored && hasWords && transcriptCoversClips(stored, clips, fps, sourceFps)) return stored
-  throw new Error('The clips have no transcript with word times')
+  const job = await runMediaTranscriptionJob(mediaId, {
+    clipIds: clips.map(({ id }) => id),
+    forceTranscription: stored !== null && !hasWords,
+    deferTimelineSync: true,
+  })
+  if (job.status === 'cancelled') throw new Error('Transcription cancelled')
+  return job.transcript
 }
 
 /** How surely each one sounds like a filler; `unknown` where it could not be heard. */

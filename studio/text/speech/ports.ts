@@ -14,16 +14,28 @@ export interface SpeechRecognizer {
     file: File | Blob,
     options: {
       model: string
+      /** Found out by the model when absent. */
       language?: string
       quantization?: string
       outputMode?: string
-      preparedAudio?: Blob
       durationSeconds?: number
       sourceRange?: SourceRange
       signal?: AbortSignal
-      onProgress?(event: { stage: string; progress: number }): void
+      onProgress?(event: TranscriptionProgress): void
     },
   ): { collect(): Promise<SpeechSegment[]> }
+}
+
+export interface TranscriptionProgress {
+  /** `decoding`, `downloading` or `transcribing`. */
+  stage: string
+  /** From 0 to 1. */
+  progress: number
+}
+
+/** The model could not be loaded, or is too large for this device. The message is for the person. */
+export class ModelUnavailableError extends Error {
+  override name = 'ModelUnavailableError'
 }
 
 interface SpeechPorts {

@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { FrameRange } from '@/editing/records'
+import { SaveAnimationPresetDialog } from '@/ui/panels/presets/save-animation-preset-dialog'
 import { ReverseDialog } from './clips/reverse-dialog'
 import { SpeechRemovalDialog } from './clips/speech-removal-dialog'
 import { KeyframeEditorPanel } from './keyframes/keyframe-editor-panel'
@@ -47,6 +48,7 @@ export function TimelinePanel({ isMinimized = false, ...toolbar }: TimelinePanel
       {!isMinimized && <KeyframeEditorPanel />}
       <ReverseDialog />
       <SpeechRemovalDialog />
+      <SaveAnimationPresetDialog />
     </section>
   )
 }

@@ -17,6 +17,7 @@ import { useTimelineSnapping } from '@/editing/interaction/snapping'
 import { TRACK_ROW } from '@/editing/interaction/timeline-marks'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
+import { PendingMedia } from './clips/pending-media'
 import { DropInvitation } from './drops/drop-invitation'
 import './drops/drops.css'
 import { attachClipDrop } from './drops/clip-drop'
@@ -141,10 +142,14 @@ export function TrackArea() {
                 <ContentZoomProvider>
                   <TrackLanes rows={rows} />
                 </ContentZoomProvider>
-                <div className="quobrix-new-track-zone" data-new-track-zone="audio" />
+                <div className="quobrix-new-track-zone" data-new-track-zone="audio">
+                  <PendingMedia newTrack="audio" />
+                </div>
                 <div className="quobrix-marquee" ref={marquee} />
               </section>
-              <div className="quobrix-new-track-zone" data-new-track-zone="video" />
+              <div className="quobrix-new-track-zone" data-new-track-zone="video">
+                <PendingMedia newTrack="video" />
+              </div>
               <div className="quobrix-playhead" ref={playhead} />
               <div className="quobrix-snap-guide" ref={snapGuide} />
             </div>

@@ -9,7 +9,7 @@ export async function finishTimeline(call: CapabilityCall, context: HandlerConte
   return planOperationBatch(call, context, {
     summary,
     operations,
-    closingLines: [
+    closingLines: () => [
       ...operations.flatMap((operation) => {
         if (operation.type !== 'caption_edit') return []
         const others = otherClipsWithCue(operation.itemId, operation.cueId)

@@ -1,5 +1,5 @@
 import type { ImportedFontRecord } from '@/document/records'
-import { fontCatalogue, fontOptionsOf } from '@/text/fonts/catalogue'
+import { fontCatalogue, fontOptionsOf, isCatalogueFamily } from '@/text/fonts/catalogue'
 import { embeddedFontFaces } from '@/text/fonts/project-faces'
 
 /** The families that the project embeds, then those of the catalogue. */
@@ -31,4 +31,9 @@ function embeddedFamily(family: string, faces: readonly ImportedFontRecord[]): o
 function optionsOf(family: string): object {
   const { axes, features } = fontOptionsOf(family)
   return { ...(axes.length > 0 && { axes }), ...(features.length > 0 && { features }) }
+}
+
+/** Of the catalogue, or embedded in the project. */
+export function isFontAvailable(family: string): boolean {
+  return isCatalogueFamily(family) || embeddedFontFaces().some((face) => face.family === family)
 }

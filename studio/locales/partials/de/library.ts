@@ -28,6 +28,15 @@ export const library = {
     carried: 'Kommt in die Vorgabe',
     left: 'Bleibt beim Clip',
   },
+  direction: 'Richtung',
+  directions: {
+    'from-left': 'Von links',
+    'from-right': 'Von rechts',
+    'from-top': 'Von oben',
+    'from-bottom': 'Von unten',
+  },
+  pace: 'Verlauf',
+  linear: 'Gleichmäßig',
 }
 
 export const editor = {

@@ -28,6 +28,15 @@ export const library = {
     carried: 'Goes into the preset',
     left: 'Stays with the clip',
   },
+  direction: 'Direction',
+  directions: {
+    'from-left': 'From the left',
+    'from-right': 'From the right',
+    'from-top': 'From the top',
+    'from-bottom': 'From the bottom',
+  },
+  pace: 'Pace',
+  linear: 'Even',
 }
 
 export const editor = {

@@ -28,6 +28,15 @@ export const library = {
     carried: 'Se incluye en el preajuste',
     left: 'Se queda en el clip',
   },
+  direction: 'Dirección',
+  directions: {
+    'from-left': 'Desde la izquierda',
+    'from-right': 'Desde la derecha',
+    'from-top': 'Desde arriba',
+    'from-bottom': 'Desde abajo',
+  },
+  pace: 'Ritmo',
+  linear: 'Uniforme',
 }
 
 export const editor = {

@@ -28,6 +28,15 @@ export const library = {
     carried: 'Inclus dans le préréglage',
     left: 'Reste avec le clip',
   },
+  direction: 'Direction',
+  directions: {
+    'from-left': 'Depuis la gauche',
+    'from-right': 'Depuis la droite',
+    'from-top': 'Depuis le haut',
+    'from-bottom': 'Depuis le bas',
+  },
+  pace: 'Rythme',
+  linear: 'Uniforme',
 }
 
 export const editor = {

@@ -28,6 +28,15 @@ export const library = {
     carried: 'プリセットに含まれるもの',
     left: 'クリップに残るもの',
   },
+  direction: '方向',
+  directions: {
+    'from-left': '左から',
+    'from-right': '右から',
+    'from-top': '上から',
+    'from-bottom': '下から',
+  },
+  pace: '緩急',
+  linear: '一定',
 }
 
 export const editor = {

@@ -28,6 +28,15 @@ export const library = {
     carried: '프리셋에 포함',
     left: '클립에 남음',
   },
+  direction: '방향',
+  directions: {
+    'from-left': '왼쪽에서',
+    'from-right': '오른쪽에서',
+    'from-top': '위에서',
+    'from-bottom': '아래에서',
+  },
+  pace: '속도 변화',
+  linear: '일정하게',
 }
 
 export const editor = {

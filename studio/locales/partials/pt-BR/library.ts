@@ -28,6 +28,15 @@ export const library = {
     carried: 'Entra na predefinição',
     left: 'Fica no clipe',
   },
+  direction: 'Direção',
+  directions: {
+    'from-left': 'Da esquerda',
+    'from-right': 'Da direita',
+    'from-top': 'De cima',
+    'from-bottom': 'De baixo',
+  },
+  pace: 'Ritmo',
+  linear: 'Uniforme',
 }
 
 export const editor = {

@@ -28,6 +28,15 @@ export const library = {
     carried: 'Hazır ayara girer',
     left: 'Klipte kalır',
   },
+  direction: 'Yön',
+  directions: {
+    'from-left': 'Soldan',
+    'from-right': 'Sağdan',
+    'from-top': 'Yukarıdan',
+    'from-bottom': 'Aşağıdan',
+  },
+  pace: 'Tempo',
+  linear: 'Eşit',
 }
 
 export const editor = {

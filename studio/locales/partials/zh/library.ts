@@ -28,6 +28,15 @@ export const library = {
     carried: '包含在预设中',
     left: '保留在片段中',
   },
+  direction: '方向',
+  directions: {
+    'from-left': '从左侧',
+    'from-right': '从右侧',
+    'from-top': '从上方',
+    'from-bottom': '从下方',
+  },
+  pace: '节奏',
+  linear: '匀速',
 }
 
 export const editor = {

@@ -36,7 +36,7 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
     <article className="quobrix-agent-card" aria-labelledby={titleId}>
       <header>
         <h3 id={titleId}>
-          <button type="button" className="quobrix-agent-plan-title" onClick={onOpen}>
+          <button type="button" onClick={onOpen}>
             {plan.title}
           </button>
         </h3>

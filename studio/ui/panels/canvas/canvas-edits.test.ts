@@ -1,11 +1,14 @@
 import { beforeEach, expect, test } from 'vitest'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { documentPorts } from '@/document/load/ports'
 import type { Project } from '@/document/records'
-import { canChangeFrameRate, changeProjectSettings } from './canvas-edits'
+import { canChangeFrameRate, changeProjectSettings, changeSceneSettings } from './canvas-edits'
 
 const metadata = { width: 1920, height: 1080, fps: 30, colorBlending: 'linear', textParentScale: 'scale' }
 const size = () => {
@@ -41,4 +44,15 @@ test('the frame rate is free until the first clip', () => {
   expect(canChangeFrameRate()).toBe(true)
   fillTimeline({ items: [makeClip('shot', 'V1', 0, 90)] })
   expect(canChangeFrameRate()).toBe(false)
+})
+
+test('an open compound clip has a 3D scene of its own', () => {
+  fillTimeline({ items: [makeClip('shot', 'V1', 0, 90)] })
+  createCompoundClip('Card', ['shot'])
+  const shown = () => CompositionsStore.getState().compositions[0]!
+  changeSceneSettings({ exposure: 1 })
+  CompositionNavigationStore.getState().enterComposition(shown().id)
+  changeSceneSettings({ toneMapping: 'aces' })
+  expect(shown().scene3d).toEqual({ toneMapping: 'aces' })
+  expect(CurrentProjectStore.getState().currentProject!.metadata.scene3d).toEqual({ exposure: 1 })
 })

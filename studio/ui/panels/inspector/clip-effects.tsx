@@ -2,7 +2,7 @@ import { effectPropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { Plus } from 'lucide'
 import { getGpuEffect, gpuEffectRegistry } from '@/document/core/effect-registry'
 import { HistoryStore } from '@/document/core/history'
-import { addEffect, removeEffect, updateEffect, updateItem } from '@/document/core/item-commands'
+import { removeEffect, updateEffect, updateItem } from '@/document/core/item-commands'
 import type { EffectEntry, GpuEffectDefinition, TimelineItem } from '@/document/records'
 import { completeEffectParams, gpuEffectDefaults } from '@/document/values/effect-params'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
@@ -18,6 +18,7 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { addEffectsTo } from '../library/add-effects'
 import { EffectParamRow } from './effect-param-row'
 import { EffectsSection } from './effects-section'
 import { EffectRowHeader } from './property-rows'
@@ -34,12 +35,6 @@ const CATEGORIES: Partial<Record<GpuEffectDefinition['category'], string>> = {
   keying: 'Keying',
   transition: 'Transition',
   time: 'Time',
-}
-
-const WITHOUT_EFFECTS = new Set(['audio', 'controller', 'camera', 'light', 'model'])
-
-export function takesEffects({ type }: TimelineItem): boolean {
-  return !WITHOUT_EFFECTS.has(type)
 }
 
 /** The effects of one layer; an effect that is added goes to all that are selected. */
@@ -70,11 +65,7 @@ export function ClipEffects({ items }: { items: readonly TimelineItem[] }) {
 function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const add = (type: string) =>
-    HistoryStore.getState().group({ type: 'ADD_EFFECT' }, () => {
-      for (const { id } of items) {
-        addEffect(id, { type: 'gpu-effect', gpuEffectType: type, params: gpuEffectDefaults(type) })
-      }
-    })
+    addEffectsTo(items, [{ type: 'gpu-effect', gpuEffectType: type, params: gpuEffectDefaults(type) }])
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>

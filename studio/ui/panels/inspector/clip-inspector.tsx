@@ -10,7 +10,10 @@ import { Button } from '@/ui/kit/button'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { ClipEffects, takesEffects } from './clip-effects'
+import { takesEffects } from '../library/add-effects'
+import { TransitionPanel } from '../transition/transition-panel'
+import { BehavioursSection } from './behaviours-section'
+import { ClipEffects } from './clip-effects'
 import './clip-inspector.css'
 import { CropSection } from './crop-section'
 import { FadesSection } from './fades-section'
@@ -35,6 +38,8 @@ export function ClipInspector() {
   const isLocked = useStore(ItemsStore, ({ tracks }) =>
     tracks.some((track) => track.locked) ? items.some(({ trackId }) => isTrackLocked(trackId)) : false,
   )
+  const transitionId = useStore(SelectionStore, (state) => state.selectedTransitionId)
+  if (items.length === 0 && transitionId) return <TransitionPanel transitionId={transitionId} />
   if (items.length === 0) {
     return (
       <section className="quobrix-inspector" aria-label={translate('editor.shell.inspector')}>
@@ -87,6 +92,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       {groups.fading.length > 0 && <FadesSection items={groups.fading} />}
       {groups.playing.length > 0 && <SpeedSection items={groups.playing} />}
       {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
+      {items.length === 1 && flags.hasVisualItems && <BehavioursSection item={items[0]!} />}
     </>
   )
 }

@@ -8,6 +8,9 @@ import type { DraggedTransition } from '@/editing/interaction/media-drag'
 import { dropTransition, transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
 import type { LibraryEntry } from './library-entry'
 
+/** Before the id of a look of the catalogue. */
+export const TRANSITION_LOOK = 'transition-look:'
+
 /** Need a composition or a shader of the project. */
 const WITHOUT_TILE: ReadonlySet<string> = new Set(['composition', 'shader'])
 
@@ -39,7 +42,7 @@ export function transitionEntries(translate: typeof Translate): LibraryEntry[] {
     .map(({ id, label, description, category, directions }): LibraryEntry => {
       const direction = directions?.[0]
       return {
-        id: `transition-look:${id}`,
+        id: TRANSITION_LOOK + id,
         label,
         description,
         group: translate(`editor.transitions.category.${category}`),

@@ -48,7 +48,7 @@ export function dragImageSize(width: number, height: number): { width: number; h
     : { width: Math.round(DRAG_IMAGE_SIDE_PX * aspect), height: DRAG_IMAGE_SIDE_PX }
 }
 
-function toDraggedAsset({ id, mimeType, fileName, duration }: MediaMetadata): DraggedAsset {
+export function toDraggedAsset({ id, mimeType, fileName, duration }: MediaMetadata): DraggedAsset {
   return { mediaId: id, mediaType: kindOfMimeType(mimeType) ?? 'video', fileName, duration }
 }
 

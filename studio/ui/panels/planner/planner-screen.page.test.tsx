@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -10,11 +11,12 @@ import { PlanStore } from '@/document/core/plan-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { Project } from '@/document/records'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
 import { EditorAgentSessionProvider } from '@/ui/shell/editor/agent-session-provider'
 import { EditorReadiness } from '@/ui/shell/editor/readiness'
+import { AgentPanel } from '../agent/agent-panel'
 import { makePlan } from './plan-fixture'
 import PlannerScreen from './planner-screen'
 
@@ -36,6 +38,7 @@ beforeEach(async () => {
   localStorage.clear()
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   await openTestWorkspace()
   CurrentProjectStore.setState({
     currentProject: { id: 'film', name: 'Film', metadata: METADATA } as Project,
@@ -46,11 +49,7 @@ beforeEach(async () => {
   const element = document.body.appendChild(document.createElement('div'))
   element.style.height = '640px'
   root = createRoot(element)
-  root.render(
-    <EditorAgentSessionProvider>
-      <PlannerScreen projectId="film" isEditorReady onShowEditor={() => {}} />
-    </EditorAgentSessionProvider>,
-  )
+  show(<PlannerScreen projectId="film" isEditorReady onShowEditor={() => {}} />)
   await expect.element(page.getByRole('heading', { name: 'Why bridges hum' })).toBeVisible()
 })
 
@@ -61,6 +60,10 @@ afterEach(() => {
   PlanStore.setState({ projectId: null, plan: null })
   vi.unstubAllGlobals()
 })
+
+function show(content: ReactNode): void {
+  root.render(<EditorAgentSessionProvider>{content}</EditorAgentSessionProvider>)
+}
 
 function openSession(): void {
   const session = createEditorAgentSession(createAgentBridgeClient()!, { checkpoint: async () => {} })
@@ -121,4 +124,14 @@ test('approving the plan has the agent build it', async () => {
   expect(plan().approval?.version).toBe(2)
   await expect.element(button('Approve and build')).not.toBeInTheDocument()
   await expect.element(page.getByText('Building', { exact: true })).toBeVisible()
+})
+
+test('beside the editor the plan can be looked up, and a change asked for', async () => {
+  show(<AgentPanel surface="editor" />)
+  openSession()
+  await button('Why bridges hum').click()
+  await expect.element(button(/The slat/)).toBeVisible()
+  await button('Change with chat').click()
+  const request = page.getByRole('textbox', { name: 'Message to the assistant' })
+  await expect.element(request).toHaveValue('Change the plan: ')
 })

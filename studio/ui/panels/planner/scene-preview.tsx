@@ -1,5 +1,6 @@
-import type { PlanScene, PlanVisual } from '@quobrix/agent-core/plan/records'
+import type { PlanFrame, PlanScene, PlanVisual } from '@quobrix/agent-core/plan/records'
 import { Check, Clapperboard, Code, Film, Image, TriangleAlert, UserRound } from 'lucide'
+import type { CSSProperties } from 'react'
 import { useStore } from '@/base/use-store'
 import { TaskListStore } from '@/creation/generation/task-list'
 import { PlanPreviewStore } from '@/creation/planner/plan-previews'
@@ -22,12 +23,14 @@ const VISUAL_ICONS: Record<PlanVisual['kind'], IconComponent> = {
 }
 
 /** The scene as it is built, else the material that it is planned with. */
-export function ScenePreview({ scene, frame }: { scene: PlanScene; frame: string }) {
+export function ScenePreview({ scene, frame }: { scene: PlanScene; frame: PlanFrame }) {
   const built = useStore(PlanPreviewStore, (state) => state.scenes.get(scene.id)?.url)
   const material = useMediaMetadataById(scene.build?.previewAssetId ?? scene.visual.assetIds?.[0])
   const Icon = VISUAL_ICONS[scene.visual.kind]
+  const [width, height] = frame.split(':').map(Number) as [number, number]
+  const shape = { '--frame-ratio': width / height } as CSSProperties
   return (
-    <div className="quobrix-plan-preview" style={{ aspectRatio: frame.replace(':', '/') }}>
+    <div className="quobrix-plan-preview" style={shape}>
       {built ? (
         <img src={built} alt="" draggable={false} />
       ) : material ? (

@@ -1,5 +1,5 @@
 import { formatPlanSeconds } from '@quobrix/agent-core/plan/figures'
-import type { PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
+import type { PlanFrame, PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { useState } from 'react'
 import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -16,7 +16,7 @@ interface SceneRowProps {
   plan: ProjectPlan
   scene: PlanScene
   figure: PlanFigures['scenes'][number]
-  frame: string
+  frame: PlanFrame
   number: number
   isLit: boolean
   onEdit: ((edit: PlanEdit) => void) | null

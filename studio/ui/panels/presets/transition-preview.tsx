@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { CanvasSettings } from '@/animation/records'
 import { evaluateEasing } from '@/animation/values/easing'
+import { PlaybackStore } from '@/document/core/playback-store'
 import type { EasingConfig, Transition } from '@/document/records'
 import type { TransitionPipeline } from '@/gpu/transitions/transition-pipeline'
 import {
@@ -17,11 +18,13 @@ interface TransitionPreviewProps {
   direction?: string
   properties?: Record<string, unknown>
   easing?: EasingConfig
-  /** It plays; else it stands in its middle. */
+  /** It plays; else it stands on its way. */
   active: boolean
 }
 
 const ROUND_MS = 1900
+/** Where most looks show both shots, and none its blank middle. */
+const RESTING_PROGRESS = 0.4
 /** Shares of a round in which each shot stands still. */
 const STILL_SHARE = 0.15
 
@@ -59,13 +62,13 @@ export function TransitionPreview({ active, easing, ...look }: TransitionPreview
       await pipeline?.prepare([presentationId])
       if (end.signal.aborted || !canvas.current) return
       const draw = drawer(canvas.current, pipeline, look)
-      draw(0.5)
+      draw(RESTING_PROGRESS)
       canvas.current.dataset.drawn = 'true'
       if (!active || matchMedia('(prefers-reduced-motion: reduce)').matches) return
       const start = performance.now()
       requestAnimationFrame(function step(now) {
-        if (end.signal.aborted) return
-        const share = ((Math.max(0, now - start) / ROUND_MS + 0.5) % 1) - STILL_SHARE
+        if (end.signal.aborted || PlaybackStore.getState().isPlaying) return
+        const share = ((Math.max(0, now - start) / ROUND_MS) % 1) - STILL_SHARE
         const moved = Math.min(1, Math.max(0, share / (1 - 2 * STILL_SHARE)))
         draw(easing ? evaluateEasing(moved, easing) : moved)
         requestAnimationFrame(step)

@@ -5,12 +5,14 @@ import { page, userEvent } from 'vitest/browser'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { currentMediaDragPayload } from '@/editing/interaction/media-drag'
 import { makeTestVideo } from '@/media/media-fixture'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import '@/ui/kit/theme.css'
+import { planMediaDropOnTrack } from '@/ui/timeline/drops/media-drop'
 import { openSourceMonitor } from './open-source-monitor'
 import { SourceMonitor } from './source-monitor'
 
@@ -94,9 +96,29 @@ test('the film follows the playhead, and only one of source and timeline plays',
   PlaybackStore.getState().pause()
 })
 
+test('another medium opens at the frame that was asked for', async () => {
+  const { film } = MediaLibraryStore.getState().mediaById
+  MediaLibraryStore.setState({ mediaById: { film: film!, next: { ...film!, id: 'next' } } })
+  SourceMonitorStore.getState().setMediaId('next')
+  SourceMonitorStore.getState().setPendingSeekFrame(12)
+  await expect.poll(() => position().element().ariaValueNow).toBe('12')
+})
+
 test('a point that contradicts the other one replaces it', async () => {
   await userEvent.keyboard('{End}i{Home}o')
   expect(marks()).toEqual([null, 1])
   await userEvent.keyboard('{ArrowRight>3/}i')
   expect(marks()).toEqual([3, null])
+})
+
+test('a drag takes the marked range to the timeline', async () => {
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}i{ArrowRight>4/}o')
+  const dragStart = new DragEvent('dragstart', { bubbles: true, dataTransfer: new DataTransfer() })
+  document.querySelector('.quobrix-source-picture')!.dispatchEvent(dragStart)
+  const { items } = await planMediaDropOnTrack(currentMediaDragPayload()!.items, 90, 'V1')
+  const clip = { from: 90, durationInFrames: 15, sourceStart: 10, sourceEnd: 15 }
+  expect(items).toMatchObject([
+    { type: 'video', ...clip },
+    { type: 'audio', ...clip },
+  ])
 })

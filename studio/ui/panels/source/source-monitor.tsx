@@ -1,18 +1,21 @@
-import { type KeyboardEvent, type MouseEvent, useEffect } from 'react'
+import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect } from 'react'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { setMediaDragPayload } from '@/editing/interaction/media-drag'
 import type { PlaybackClock } from '@/render/preview/playback-clock'
 import { PlayerRoot } from '@/render/preview/player'
 import { usePlaybackClock } from '@/render/preview/player-context'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
+import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { mediaIconOf } from '../media/media-kinds'
 import { onClock } from './follow-clock'
+import { startRangeDrag } from './range-drag'
 import { SourceControls } from './source-controls'
 import './source-monitor.css'
 import { SourcePicture } from './source-picture'
@@ -51,6 +54,11 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
   const keepFocus = ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
     if (detail > 0) currentTarget.focus()
   }
+  const dragHandlers = timing && {
+    draggable: true,
+    onDragStart: (event: DragEvent) => startRangeDrag(event, media),
+    onDragEnd: () => setMediaDragPayload(null),
+  }
   return (
     <section
       className="quobrix-source-monitor"
@@ -60,7 +68,7 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
       onKeyDown={pressKey}
       onClick={keepFocus}
     >
-      <header>
+      <header {...dragHandlers}>
         <Icon size={12} />
         <h3 dir="auto" data-tooltip="">
           {media.fileName}
@@ -75,7 +83,11 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
           <CloseIcon />
         </Button>
       </header>
-      <div className="quobrix-source-picture">
+      {/* On a waveform the pointer moves the playhead. */}
+      <div
+        className="quobrix-source-picture"
+        {...(kindOfMimeType(media.mimeType) !== 'audio' && dragHandlers)}
+      >
         <SourcePicture media={media} />
       </div>
       {timing && (
@@ -90,9 +102,11 @@ function OpenSource({ media, timing }: { media: MediaMetadata; timing: SourceTim
 
 /** Others may move the player through its store. Only one of source and timeline plays. */
 function connectPlayer(clock: PlaybackClock, mediaId: string): () => void {
+  const isOpen = () => SourceMonitorStore.getState().mediaId === mediaId
   const goToPending = () => {
     const { pendingSeekFrame, setPendingSeekFrame } = SourceMonitorStore.getState()
-    if (pendingSeekFrame === null) return
+    // It may be meant for the next medium, whose player is not there yet.
+    if (pendingSeekFrame === null || !isOpen()) return
     goToSourceFrame(clock, pendingSeekFrame)
     setPendingSeekFrame(null)
   }
@@ -112,11 +126,10 @@ function connectPlayer(clock: PlaybackClock, mediaId: string): () => void {
   return () => {
     for (const release of releases) release()
     clock.pause()
-    const isStillOpen = SourceMonitorStore.getState().mediaId === mediaId
     // Hidden for a while, it comes back where it was.
     SourceMonitorStore.setState({
       playerMethods: null,
-      ...(isStillOpen && { pendingSeekFrame: clock.currentFrame }),
+      ...(isOpen() && { pendingSeekFrame: clock.currentFrame }),
     })
   }
 }

@@ -10,6 +10,7 @@ import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LottieSourcePreview } from '../media/lottie-source-preview'
+import { mediaIconOf } from '../media/media-kinds'
 import { useThumbnail } from '../media/use-thumbnail'
 import { followClock } from './follow-clock'
 import { SourceWaveform } from './source-waveform'
@@ -48,7 +49,8 @@ export function SourcePicture({ media }: { media: MediaMetadata }) {
 
 function SourceThumbnail({ media }: { media: MediaMetadata }) {
   const thumbnail = useThumbnail(media)
-  return thumbnail && <img src={thumbnail} alt="" draggable={false} />
+  const Icon = mediaIconOf(media.mimeType)
+  return thumbnail ? <img src={thumbnail} alt="" draggable={false} /> : <Icon size={32} />
 }
 
 interface PlayedFile {

@@ -3,7 +3,7 @@ import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
 
 /** Sounds have no frames of their own. */
-const FALLBACK_SOURCE_FPS = 30
+export const FALLBACK_SOURCE_FPS = 30
 
 export interface SourceTiming {
   fps: number

@@ -14,6 +14,7 @@ import type { Project } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { holdProject, releaseProject } from '@/storage/workspace/project-hold'
 import { createBackupProject, getProject, updateProject } from '@/storage/workspace/projects'
+import { SavedPresetStore } from '@/ui/panels/presets/saved-preset-store'
 import type { EditorProject } from '../home/project-launch'
 import { finishLeftProject, saveLeftProject } from './autosave'
 import { releaseProjectMedia } from './release-project-media'
@@ -64,7 +65,7 @@ async function openProject({ project, migration }: EditorProject): Promise<void>
   releaseUnlessOpen(project.id)
   await finishLeftProject(project.id)
   if (migration.requiresUpgrade) await keepOlderVersion({ project, migration })
-  await Promise.all([loadTimeline(project.id), library.loadMediaItems()])
+  await Promise.all([loadTimeline(project.id), library.loadMediaItems(), SavedPresetStore.getState().load()])
   if (!migration.requiresUpgrade) return
   useTimelineStore.getState().markDirty()
   // A failure shows in the save state, and autosave tries again.

@@ -1,20 +1,21 @@
 import { memo, Suspense, useEffect, useRef, useState } from 'react'
 import type { Size } from '@/base/geometry'
-import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { PreviewRenderer } from '@/render/preview/preview-renderer'
-import { addLayer } from './add-layer'
 import { useAgentEditing } from './agent-editing'
 import { editSelectedWords } from './edit-words'
 import { EmptyProjectStart } from './empty-project-start'
 import { EditorLayoutMetrics } from './layout-metrics'
+import { EditorLayoutStore } from './layout-store'
 import { CanvasGizmos } from './places'
 import { TransportBar } from './transport-bar'
 import './viewer.css'
+
+const openTextPanel = () => EditorLayoutStore.getState().showPanelTab('text')
 
 /** The picture with its handles, and what plays it. */
 export const Viewer = memo(function Viewer() {
@@ -45,16 +46,11 @@ export const Viewer = memo(function Viewer() {
           </div>
         )}
       </div>
-      <EmptyProjectStart onOpenText={addFirstText} />
+      <EmptyProjectStart onOpenText={openTextPanel} />
       <TransportBar />
     </section>
   )
 })
-
-function addFirstText(): void {
-  addLayer({ label: translate('editor.addLayer.Text', { defaultValue: 'Text' }), itemType: 'text' })
-  editSelectedWords()
-}
 
 /** Of the open timeline. */
 function useCanvasSize(): Size {

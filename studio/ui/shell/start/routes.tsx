@@ -56,7 +56,7 @@ const accountRoute = createRoute({
   getParentRoute: () => homeFrameRoute,
   path: '/account',
   validateSearch: ({ tab }): { tab?: string } => (typeof tab === 'string' ? { tab } : {}),
-  component: lazyRouteComponent(() => import('../account/account-page'), 'AccountRoute'),
+  component: lazyRouteComponent(loadAccountPage, 'AccountRoute'),
 })
 
 /** Draws nothing itself: the editor stands in a layer of the layout. Always reads the project as it is now. */
@@ -84,6 +84,12 @@ export const router = createRouter({
   defaultErrorComponent: RouteError,
   defaultNotFoundComponent: ProjectNotFound,
 })
+
+/** Its shortcuts name the commands of the editor. */
+async function loadAccountPage() {
+  const [page] = await Promise.all([import('../account/account-page'), loadEditorTexts()])
+  return page
+}
 
 async function loadSeriesPages() {
   const [pages] = await Promise.all([import('../home/series/series-routes'), loadEditorTexts()])

@@ -9,6 +9,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { hasAnyKeyframes, speedText } from './clip-badges'
+import { EditSessionStore } from './edit-session'
 
 const KeyframesIcon = createIcon(Diamond, 'KeyframesIcon')
 const MotionIcon = createIcon(Activity, 'MotionIcon')
@@ -23,7 +24,12 @@ export function ClipIndicators({ item }: { item: TimelineItem }) {
   const hasShader = item.effects?.some(({ effect }) => shaderIdOfEffectType(effect.gpuEffectType))
   const isMask = item.type === 'shape' && item.isMask
   const isByAgent = item.ownership?.madeByAgent !== undefined
-  const speed = speedText(item)
+  const isStretched = useStore(
+    EditSessionStore,
+    ({ edit }) => edit?.itemId === item.id && edit.mode === 'stretch',
+  )
+  // Its new speed stands large on the clip.
+  const speed = isStretched ? null : speedText(item)
   if (!(isKeyed || hasMotion || hasShader || isMask || isByAgent || speed || item.isReversed)) return null
   return (
     <span className="quobrix-clip-badges">

@@ -6,6 +6,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TrackKind } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { contentLayer } from '../viewport/timeline-view'
 import './pending-media.css'
 
 /** As tasks name the timeline that has no composition. */
@@ -19,7 +20,7 @@ export function PendingMedia(place: { trackId: string } | { newTrack: TrackKind 
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const openId = useStore(CompositionNavigationStore, (state) => state.activeCompositionId ?? MAIN_TIMELINE)
   if (fps <= 0) return null
-  return tasks.map((task) => {
+  const boxes = tasks.map((task) => {
     const placement = BackgroundTaskRegistry.placementOf(task)
     const isHere =
       task.status === 'active' &&
@@ -43,4 +44,10 @@ export function PendingMedia(place: { trackId: string } | { newTrack: TrackKind 
       </div>
     )
   })
+  if ('trackId' in place) return boxes
+  return (
+    <div className="quobrix-pending-track" ref={contentLayer}>
+      {boxes}
+    </div>
+  )
 }

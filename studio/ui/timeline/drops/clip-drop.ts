@@ -3,6 +3,7 @@ import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import { currentLibraryDrag } from '@/editing/interaction/library-drag'
+import { reactToDrops } from './drop-area'
 
 const TARGET_MARK = 'data-drop-target'
 
@@ -23,7 +24,7 @@ export function attachClipDrop(area: HTMLElement): () => void {
     marked = next
   }
   const reset = () => mark(null)
-  const dragOver = (event: DragEvent) => {
+  const over = (event: DragEvent) => {
     const item = clipTakingDrop(event)
     if (!item) return reset()
     event.preventDefault()
@@ -38,18 +39,6 @@ export function attachClipDrop(area: HTMLElement): () => void {
     currentLibraryDrag()?.clip?.drop(item)
     SelectionStore.getState().selectItems([item.id])
   }
-  const leave = ({ relatedTarget }: DragEvent) => {
-    if (!(relatedTarget instanceof Node && area.contains(relatedTarget))) reset()
-  }
 
-  const stop = new AbortController()
-  const { signal } = stop
-  area.addEventListener('dragover', dragOver, { signal })
-  area.addEventListener('drop', drop, { signal })
-  area.addEventListener('dragleave', leave, { signal })
-  window.addEventListener('dragend', reset, { signal })
-  return () => {
-    reset()
-    stop.abort()
-  }
+  return reactToDrops(area, { over, drop, reset })
 }

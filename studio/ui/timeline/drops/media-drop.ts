@@ -1,6 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { ItemsStore } from '@/document/core/items-store'
-import { createMediaClipItems, mediaDurationInFrames } from '@/document/core/new-clips'
+import { clipSourceRange, createMediaClipItems } from '@/document/core/new-clips'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { DEFAULT_TRACK_HEIGHT } from '@/document/core/tracks'
@@ -23,12 +23,13 @@ const ITEMS_AT_ONCE = 4
 const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
 export function toDropEntry(dropped: DroppedMedia): DropEntry<DroppedMedia> {
-  const { media, mediaType, label } = dropped
+  const { media, mediaType, label, range } = dropped
+  const projectFps = useTimelineStore.getState().fps
   return {
     payload: dropped,
     label,
     mediaType,
-    durationInFrames: mediaDurationInFrames(media, mediaType, useTimelineStore.getState().fps),
+    durationInFrames: clipSourceRange({ media, mediaType, projectFps, ...range }).durationInFrames,
     hasLinkedAudio: mediaType === 'video' && Boolean(media.audioCodec),
   }
 }
@@ -87,7 +88,7 @@ async function buildPlanned({
   placements,
   linkVideoAudio,
 }: PlannedDrop<DroppedMedia>): Promise<TimelineItem[]> {
-  const { media, mediaId, mediaType, label } = entry.payload
+  const { media, mediaId, mediaType, label, range } = entry.payload
   const blobUrl = await resolveMediaUrl(mediaId)
   const primary = placements.find((placement) => placement.mediaType !== 'audio') ?? placements[0]
   if (!blobUrl || !primary) {
@@ -96,6 +97,7 @@ async function buildPlanned({
   }
   const { width, height } = CurrentProjectStore.getState().currentProject?.metadata ?? DEFAULT_CANVAS
   return createMediaClipItems({
+    ...range,
     media,
     mediaId,
     mediaType,

@@ -26,6 +26,7 @@ import { frameToPixels, pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
 import { clipTakingDrop } from './clip-drop'
 import { draggedComposition, planCompositionDrop } from './composition-drop'
+import { reactToDrops } from './drop-area'
 import { createDropGhostLayer, type DropGhost, type DropGhostLayer } from './drop-ghosts'
 import { importDrop } from './file-drop'
 import {
@@ -36,7 +37,7 @@ import {
   planMediaDropOnZone,
   toDropEntry,
 } from './media-drop'
-import { planTemplateDrop, templateDropEntry } from './template-drop'
+import { planTemplateDrop, templateDropEntry, templateTarget } from './template-drop'
 
 const BODY_CLASS = 'timeline-external-media-drag'
 /** What a file is shown with before it has been read. */
@@ -111,21 +112,8 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
       clearGhosts()
     }
   }
-  const leave = ({ relatedTarget }: DragEvent) => {
-    if (!(relatedTarget instanceof Node && area.contains(relatedTarget))) reset()
-  }
 
-  area.addEventListener('dragover', handleTimelineDragOver)
-  area.addEventListener('drop', drop)
-  area.addEventListener('dragleave', leave)
-  window.addEventListener('dragend', reset)
-  return () => {
-    reset()
-    area.removeEventListener('dragover', handleTimelineDragOver)
-    area.removeEventListener('drop', drop)
-    area.removeEventListener('dragleave', leave)
-    window.removeEventListener('dragend', reset)
-  }
+  return reactToDrops(area, { over: handleTimelineDragOver, drop, reset })
 }
 
 async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: DropTarget): Promise<void> {
@@ -207,7 +195,9 @@ function showGhosts(
   { dropFrame, target, entries, hasExternalFiles }: PendingDragOver,
   layers: Map<Element, DropGhostLayer>,
 ): void {
-  const { plannedItems } = planDrop(entries, dropFrame, target)
+  const isNewLayer = currentLibraryDrag()?.template !== undefined
+  const place = isNewLayer ? templateTarget(dropFrame, target) : target
+  const { plannedItems } = planDrop(entries, dropFrame, place)
   const ghostsByHost = new Map<Element, DropGhost[]>()
   for (const planned of plannedItems) {
     for (const { targetZone, ...ghost } of plannedDropGeometry({ plannedItems: [planned], frameToPixels })) {

@@ -16,6 +16,7 @@ import type { TransitionPlacement } from '@/editing/records'
 import { applyTransitionBox, transitionBoxGeometry } from '../transitions/transition-geometry'
 import { pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
+import { reactToDrops } from './drop-area'
 
 /** Takes transitions that are dragged from elsewhere in the page: they land on the nearest cut of a track. */
 export function attachTransitionDrop(area: HTMLElement): () => void {
@@ -33,7 +34,7 @@ export function attachTransitionDrop(area: HTMLElement): () => void {
     const place = dragged && lane && transitionPlaceNear(lane.dataset.trackId!, frame, dragged)
     return place && { dragged, place }
   }
-  const dragOver = (event: DragEvent) => {
+  const over = (event: DragEvent) => {
     const found = placeOf(event)
     if (!found) return reset()
     event.preventDefault()
@@ -47,20 +48,8 @@ export function attachTransitionDrop(area: HTMLElement): () => void {
     event.preventDefault()
     dropTransition(found.place, found.dragged)
   }
-  const leave = ({ relatedTarget }: DragEvent) => {
-    if (!(relatedTarget instanceof Node && area.contains(relatedTarget))) reset()
-  }
 
-  const stop = new AbortController()
-  const { signal } = stop
-  area.addEventListener('dragover', dragOver, { signal })
-  area.addEventListener('drop', drop, { signal })
-  area.addEventListener('dragleave', leave, { signal })
-  window.addEventListener('dragend', reset, { signal })
-  return () => {
-    reset()
-    stop.abort()
-  }
+  return reactToDrops(area, { over, drop, reset })
 }
 
 /** The cut that a transition means which is added without a pointer. */

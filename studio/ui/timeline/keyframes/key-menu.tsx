@@ -12,6 +12,7 @@ import {
   DropdownMenuSubTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { requestPresetSave } from '@/ui/panels/presets/save-animation-preset-dialog'
 import { MenuRow } from '../menu-row'
 import { AssistantDialog } from './assistant-dialog'
 import { assistantRefusalMessage, assistantSpans } from './assistant-spans'
@@ -46,6 +47,10 @@ export function KeyMenu({ sheet, request, onClose }: KeyMenuProps) {
     if (type === 'smooth' || type === 'wiggle') setDialog(type)
     else runAssistant({ type })
   }
+  const savePreset = () => {
+    const refs = refsOf(sheet, KeyframeEditorStore.getState().selectedIds)
+    requestPresetSave({ itemId: sheet.item.id, keys: refs.map(({ keyframeId }) => keyframeId) })
+  }
   return (
     <>
       <ContextMenu at={request?.at ?? null} onClose={onClose}>
@@ -63,6 +68,7 @@ export function KeyMenu({ sheet, request, onClose }: KeyMenuProps) {
               hotkey="COPY"
               onSelect={() => copySelectedKeyframes()}
             />
+            <MenuRow label={translate('presets.saved.saveKeys')} onSelect={savePreset} />
             <MenuRow
               label={translate('timeline.keyframeEditor.remove')}
               hotkey="DELETE"

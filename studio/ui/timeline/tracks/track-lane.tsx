@@ -5,6 +5,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Track } from '@/document/records'
 import { queryIntervalIndex } from '@/editing/interaction/timeline-indexes'
 import { TimelineClipView } from '../clips/clip-view'
+import { PendingMedia } from '../clips/pending-media'
 import { ClipRowCanvas } from '../clips/row-canvas'
 import { LaneTransitions } from '../transitions/lane-transitions'
 import { useContentPixelsPerSecond } from '../viewport/content-zoom'
@@ -77,6 +78,7 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
             {...rowState}
           />
         ))}
+        <PendingMedia trackId={id} />
         <LaneTransitions trackId={id} clips={inView} shown={shown} />
       </div>
     </div>

@@ -80,7 +80,7 @@ function soundText({ presenter, voice, music }: SeriesSound): string {
 }
 
 /** When in the video which material is seen or heard. */
-export function SeriesFlowChart({ flow: { seconds, lanes } }: { flow: SeriesFlow }) {
+function SeriesFlowChart({ flow: { seconds, lanes } }: { flow: SeriesFlow }) {
   const translate = useTranslate()
   if (lanes.length === 0 || seconds <= 0) return translate('series.summary.noFlow')
   const share = (time: number) => `${(time / seconds) * 100}%`

@@ -1,0 +1,29 @@
+import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import {
+  animatableKeysForType,
+  animatablePropertiesOf,
+  propertyLimits,
+} from '@/animation/properties/animatable-properties'
+import { isVectorProperty, VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
+import type { TimelineItem } from '@/document/records'
+
+/** Why nothing can drive the property of this layer, else null. */
+export function drivenPropertyRefusal(item: TimelineItem, property: string): string | null {
+  if (property === 'counterValue' && !item.textCounter) {
+    return 'counterValue drives a counter; turn the counter on first with set_text_style.'
+  }
+  const key = parsePropertyKey(property)
+  if (key?.kind === 'effect') {
+    if (propertyLimits(item, property)) return null
+    return `${property} is not a number setting of an effect on this layer: drive an effect's number settings (inspect_finishing lists its effects).`
+  }
+  const parts = isVectorProperty(property) ? VECTOR_COMPONENTS[property] : [property]
+  const known = animatableKeysForType(item.type)
+  if (!item.threeD && known.some(({ key: name, needs3D }) => needs3D && name === property)) {
+    return `${property} needs the layer's 3D switch; turn it on with set_layer_switches first.`
+  }
+  const offered = new Set([...known.map(({ key: name }) => name), ...animatablePropertiesOf(item)])
+  const animates =
+    parts.every((part) => offered.has(part)) || (key?.kind === 'fontAxis' && item.type === 'text')
+  return animates ? null : `The ${property} property does not animate on ${item.type} layers.`
+}

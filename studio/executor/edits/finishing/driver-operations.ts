@@ -1,0 +1,223 @@
+import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { nearest } from '@quobrix/agent-core/wording/issues'
+import { checkBehaviour } from '@/animation/drivers/behaviours'
+import {
+  dependsThroughParentsOrLinks,
+  diagnoseAnimationGraph,
+  findLinkCycle,
+  isParentedTo,
+} from '@/animation/drivers/dependencies'
+import { checkExpression } from '@/animation/drivers/expression-checks'
+import { sameValueShape } from '@/animation/properties/animatable-properties'
+import { compositionIndex } from '@/document/compositions/compositions'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
+import {
+  removeDirectPropertyLink,
+  removePropertyExpression,
+  setDirectPropertyLink,
+  setPropertyExpression,
+} from '@/editing/keys/property-drivers'
+import { findClips } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import { clipName, editableClip } from '../edit-targets'
+import type { FamiliesOf } from '../operation-family'
+import { refuseField } from '../refusals'
+import { drivenPropertyRefusal } from './driven-properties'
+
+type Operation<Type extends FinishingOperation['type']> = Extract<FinishingOperation, { type: Type }>
+
+/** What a layer has of its parent already. */
+const PLACING_PROPERTIES = new Set([
+  'position',
+  'x',
+  'y',
+  'scale',
+  'width',
+  'height',
+  'layerScale',
+  'rotation',
+])
+
+export const DRIVER_OPERATIONS: FamiliesOf<FinishingOperation> = {
+  set_expression: {
+    check: checkSetExpression,
+    describe: ({ itemId, property, source }) =>
+      source === null
+        ? `Remove the expression of ${property} from ${clipName(itemId)}`
+        : `Compute ${property} of ${clipName(itemId)} by an expression`,
+    apply({ itemId, property, source, enabled = true }) {
+      const { id } = editableClip(itemId)
+      if (source === null) removePropertyExpression(id, property)
+      else setPropertyExpression(id, { type: 'expression', targetProperty: property, source, enabled })
+      if ((expressionOf(id, property)?.source ?? null) === source) return
+      refuseInvalid('The native expression result did not match. The batch was rolled back.')
+    },
+  },
+  set_property_link: {
+    check: checkSetLink,
+    describe: ({ itemId, property, source }) =>
+      source === null
+        ? `Unlink ${property} of ${clipName(itemId)}`
+        : `Let ${property} of ${clipName(itemId)} follow ${source.property} of ${clipName(source.itemId)}`,
+    apply({ itemId, property, source }) {
+      const { id } = editableClip(itemId)
+      const sourceItemId = source && findClips([source.itemId])[0]!.id
+      if (!source || !sourceItemId) removeDirectPropertyLink(id, property)
+      else {
+        const { property: sourceProperty, delayFrames: timeOffsetFrames = 0 } = source
+        const link = { sourceItemId, sourceProperty, enabled: true, timeOffsetFrames }
+        setDirectPropertyLink(id, { type: 'link', targetProperty: property, ...link })
+      }
+      const links = KeyframesStore.getState().getKeyframesForItem(id)?.propertyLinks ?? []
+      const stored = links.find((link) => link.targetProperty === property)
+      if (
+        stored?.sourceItemId === (sourceItemId ?? undefined) &&
+        stored?.sourceProperty === source?.property
+      ) {
+        return
+      }
+      refuseInvalid('The native link result did not match. The batch was rolled back.')
+    },
+  },
+  set_behaviours: {
+    check: checkSetBehaviours,
+    describe: ({ itemId, behaviours: { length } }) =>
+      length === 0
+        ? `Remove the behaviours of ${clipName(itemId)}`
+        : `Give ${clipName(itemId)} ${length} behaviour${length === 1 ? '' : 's'}`,
+    apply(operation) {
+      const { id } = editableClip(operation.itemId)
+      KeyframesStore.getState()._replaceBehaviours(id, storedBehaviours(operation))
+    },
+  },
+}
+
+function checkSetExpression({ itemId, property, source }: Operation<'set_expression'>): void {
+  const item = editableClip(itemId)
+  if (source === null) {
+    if (!expressionOf(item.id, property)) refuseInvalid(`${property} has no expression to remove.`)
+    return
+  }
+  checkDriven(item, property, '/property')
+  const { items, itemById } = ItemsStore.getState()
+  const problem = checkExpression({
+    ...{ itemId: item.id, property, source, layers: items, compositions: compositionIndex() },
+    keyframes: KeyframesStore.getState().keyframes,
+    exists: (id) => itemById.has(id),
+  })
+  if (!problem) return
+  const { code, message, cycle, missingItemId } = problem
+  const suggestion = missingItemId && nearest(missingItemId, [...itemById.keys()])
+  refuseField(
+    { code, pointer: '/source', message, ...(suggestion && { suggestion }) },
+    message,
+    cycle && { cycle },
+  )
+}
+
+function checkSetLink({ itemId, property, source }: Operation<'set_property_link'>): void {
+  const item = editableClip(itemId)
+  if (!source) return
+  const [sourceItem] = findClips([source.itemId])
+  const sourceId = sourceItem!.id
+  checkDriven(item, property, '/property')
+  checkDriven(sourceItem!, source.property, '/source/property')
+  if (!sameValueShape(property, source.property)) {
+    refuseField({
+      ...{ code: 'invalid', pointer: '/source/property' },
+      message: 'Link a number to a number, and [x, y] (Position, Scale, Anchor) to [x, y].',
+    })
+  }
+  const { itemById } = ItemsStore.getState()
+  const { keyframes, getKeyframesForItem } = KeyframesStore.getState()
+  const getItem = (id: string) => itemById.get(id)
+  if (PLACING_PROPERTIES.has(property) && isParentedTo(item.id, sourceId, getItem)) {
+    refuseField({
+      ...{ code: 'not_allowed', pointer: '/source' },
+      message: 'This layer is parented to that layer already and inherits its transform.',
+    })
+  }
+  const cycle = findLinkCycle(item.id, property, sourceId, source.property, keyframes)
+  const isBound =
+    sourceId !== item.id && dependsThroughParentsOrLinks(item.id, sourceId, getItem, getKeyframesForItem)
+  if (!cycle && !isBound) return
+  const message = 'This link would make the property depend on itself through links or parenting.'
+  refuseField({ code: 'dependency_cycle', pointer: '/source', message }, message, cycle ? { cycle } : {})
+}
+
+function checkSetBehaviours(operation: Operation<'set_behaviours'>): void {
+  const item = editableClip(operation.itemId)
+  const behaviours = storedBehaviours(operation)
+  const ids = behaviours.map(({ id }) => id)
+  for (const [index, behaviour] of behaviours.entries()) {
+    const pointer = `/behaviours/${index}`
+    if (ids.indexOf(behaviour.id) < index) {
+      refuseField({ code: 'invalid', pointer: `${pointer}/id`, message: 'Behaviour IDs must be unique.' })
+    }
+    const issue = checkBehaviour(item, behaviour, pointer)
+    if (issue) refuseField(issue)
+    checkBehaviourSource(behaviour, pointer)
+  }
+  const { items, itemById } = ItemsStore.getState()
+  const { keyframes, getKeyframesForItem } = KeyframesStore.getState()
+  const own: ItemKeyframes = getKeyframesForItem(item.id) ?? { itemId: item.id, properties: [] }
+  const others = keyframes.filter((container) => container !== own)
+  const loop = diagnoseAnimationGraph(
+    [...others, { ...own, behaviours }],
+    (id) => itemById.has(id),
+    items,
+    compositionIndex(),
+  ).find(({ kind, code }) => kind === 'behaviour' && code === 'dependency_cycle')
+  if (!loop) return
+  const message = 'These behaviours would make a property depend on itself.'
+  refuseField({ code: 'dependency_cycle', pointer: '/behaviours', message }, message, { cycle: loop.cycle })
+}
+
+/** The layer that a behaviour reads must be there and have what it reads. */
+function checkBehaviourSource(behaviour: LayerBehaviour, pointer: string): void {
+  switch (behaviour.type) {
+    case 'spring-follow': {
+      const [source] = findClips([behaviour.sourceItemId])
+      const property = behaviour.sourceProperty ?? behaviour.targetProperty
+      checkDriven(source!, property, `${pointer}/sourceProperty`)
+      return
+    }
+    case 'look-at':
+      checkDriven(findClips([behaviour.sourceItemId])[0]!, 'position', `${pointer}/sourceItemId`)
+      return
+    case 'follow-path':
+      if (findClips([behaviour.pathItemId])[0]!.type === 'shape') return
+      refuseField({
+        ...{ code: 'invalid', pointer: `${pointer}/pathItemId` },
+        message: 'Follow-path needs a shape layer.',
+      })
+  }
+}
+
+/** With an id each, those without one by their place; one that a preset made stays part of it. */
+function storedBehaviours({ itemId, behaviours }: Operation<'set_behaviours'>): LayerBehaviour[] {
+  const present = KeyframesStore.getState().getKeyframesForItem(editableClip(itemId).id)?.behaviours ?? []
+  return behaviours.map((behaviour, index) => {
+    const id = behaviour.id ?? `behaviour-${index + 1}`
+    const presetSource = present.find((known) => known.id === id)?.presetSource
+    return { ...behaviour, ...readLayers(behaviour), id, ...(presetSource && { presetSource }) }
+  })
+}
+
+/** By their ids, as a request may name layers by their handles. */
+function readLayers(behaviour: object): { sourceItemId?: string; pathItemId?: string } {
+  const named = Object.entries(behaviour).filter(([field]) => /^(?:source|path)ItemId$/.test(field))
+  return Object.fromEntries(named.map(([field, id]) => [field, id && findClips([id])[0]!.id]))
+}
+
+function checkDriven(item: TimelineItem, property: string, pointer: string): void {
+  const message = drivenPropertyRefusal(item, property)
+  if (message) refuseField({ code: 'not_allowed', pointer, message })
+}
+
+function expressionOf(itemId: string, property: string) {
+  const expressions = KeyframesStore.getState().getKeyframesForItem(itemId)?.expressions
+  return expressions?.find(({ targetProperty }) => targetProperty === property)
+}

@@ -1,0 +1,67 @@
+import { propertyDefinition, STYLE_PROPERTY_KEYS } from '@quobrix/agent-core/catalogue/properties'
+import type { LayerStyles as RequestedStyles } from '@quobrix/agent-core/operations/layer-styles'
+import { fieldPathOf } from '@/animation/properties/field-paths'
+import { readLayerStyles } from '@/document/load/layer-fields'
+import type { LayerStyles } from '@/document/records'
+import { refuseField } from '../refusals'
+
+type StyleName = Exclude<keyof RequestedStyles, 'fillOpacity' | 'knockout'>
+
+/** What a style starts from besides the numbers of the catalogue. */
+const STARTS: { [Name in StyleName]: object } = {
+  backgroundBlur: {},
+  dropShadow: { color: '#000000' },
+  innerShadow: { color: '#000000' },
+  outerGlow: { color: '#ffffff' },
+  innerGlow: { color: '#ffffff' },
+  colorOverlay: { color: '#ffffff' },
+  gradientOverlay: {
+    fillType: 'linear',
+    gradientStops: [
+      { position: 0, color: '#000000' },
+      { position: 100, color: '#ffffff' },
+    ],
+  },
+  patternOverlay: { pattern: 'dots', color: '#000000' },
+  satin: { color: '#000000' },
+  stroke: { color: '#000000' },
+  bevel: {
+    ...{ style: 'inner', technique: 'smooth', direction: 'up' },
+    ...{ highlightColor: '#ffffff', highlightMode: 'screen' },
+    ...{ shadowColor: '#000000', shadowMode: 'multiply' },
+  },
+}
+
+/** The layer's styles with the request laid over them; undefined when none is left. */
+export function mergeLayerStyles(
+  current: LayerStyles | undefined,
+  { fillOpacity, knockout, ...styles }: RequestedStyles,
+): LayerStyles | undefined {
+  const merged: Record<string, unknown> = { ...current }
+  for (const [key, request] of Object.entries(styles)) {
+    const name = key as StyleName
+    if (request === null) delete merged[name]
+    else if (request)
+      merged[name] = { ...STARTS[name], ...startingNumbers(name), ...current?.[name], ...request }
+  }
+  if (fillOpacity !== undefined) merged.fillOpacity = fillOpacity
+  if (knockout) merged.knockout = knockout === 'none' ? undefined : knockout
+  const stored = readLayerStyles(merged)
+  const refused = Object.keys(styles).find((name) => merged[name] && !stored?.[name as StyleName])
+  if (refused) {
+    refuseField({
+      ...{ code: 'invalid', pointer: `/styles/${refused}` },
+      message: `These settings make no ${refused}: describe_properties has their ranges.`,
+    })
+  }
+  return stored
+}
+
+function startingNumbers(name: StyleName): Record<string, number> {
+  const numbers = STYLE_PROPERTY_KEYS.flatMap((key) => {
+    const [, style, field] = fieldPathOf(key) ?? []
+    const value = propertyDefinition(key)?.defaultValue
+    return style === name && field && value !== undefined ? [[field, value]] : []
+  })
+  return Object.fromEntries(numbers)
+}

@@ -1,0 +1,99 @@
+import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import type { ShapeStyle } from '@quobrix/agent-core/operations/shapes'
+import { addItem, updateItem } from '@/document/core/item-commands'
+import { patchItem } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { createShapeItem } from '@/document/core/new-items'
+import type { ShapeItem, ShapeType } from '@/document/records'
+import { refuseInvalid } from '../../core/errors'
+import { distinctLayers, layersName } from '../edit-targets'
+import type { FamiliesOf } from '../operation-family'
+import { refuseField } from '../refusals'
+import { checkLayerPlacement } from '../source/placement'
+import { gradientStopsOf, shapeStylePatch } from './shape-style-patch'
+
+/** Fields that only some shapes have. */
+const SHAPES_WITH: Partial<Record<keyof ShapeStyle, readonly ShapeType[]>> = {
+  points: ['star', 'polygon'],
+  direction: ['triangle'],
+  innerRadius: ['star'],
+  cornerRadius: ['rectangle', 'triangle', 'star', 'polygon'],
+  fillRule: ['path'],
+}
+
+/** Keyframes name the entries of these lists by their place. */
+const LANE_PREFIXES = {
+  gradientStops: 'gradientStop',
+  extraFills: 'extraFill',
+  extraStrokes: 'extraStroke',
+  shapeOperators: 'shapeOperator',
+  shapeBooleans: 'shapeBoolean',
+} as const
+
+export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
+  style_shape: {
+    check({ itemIds, style }) {
+      if (Object.keys(style).length === 0) refuseInvalid('Specify a shape style setting.')
+      for (const shape of shapeLayers(itemIds)) {
+        checkShapeFields(shape.shapeType, style)
+        checkKeyedLists(shape, style)
+        shapeStylePatch(shape, style)
+      }
+    },
+    describe: ({ itemIds, style }) => `Set ${Object.keys(style).join(', ')} of ${layersName(itemIds)}`,
+    apply({ itemIds, style }) {
+      for (const shape of shapeLayers(itemIds)) updateItem(shape.id, shapeStylePatch(shape, style))
+    },
+  },
+  add_shape: {
+    check({ trackId, atFrame, durationFrames, shape, style }) {
+      checkLayerPlacement({ type: 'shape', trackId, from: atFrame, durationInFrames: durationFrames })
+      checkShapeFields(shape, style)
+    },
+    describe: ({ shape, atFrame, durationFrames }) =>
+      `Add a ${shape} at frame ${atFrame} for ${durationFrames} frames`,
+    apply({ trackId, atFrame, durationFrames, shape, box, style }, { width, height }) {
+      const plain = createShapeItem({
+        ...{ trackId, from: atFrame, durationInFrames: durationFrames, shapeType: shape },
+        ...{ canvasWidth: width, canvasHeight: height },
+      })
+      const transform = { ...box, rotation: 0, opacity: 1, aspectRatioLocked: false }
+      const added = patchItem(plain, { ...shapeStylePatch(plain, style), transform })
+      addItem(added)
+      if (!ItemsStore.getState().itemById.has(added.id)) refuseInvalid('Choose an unlocked compatible track.')
+    },
+  },
+}
+
+function shapeLayers(itemIds: readonly string[]): ShapeItem[] {
+  const layers = distinctLayers(itemIds)
+  const shapes = layers.filter((item) => item.type === 'shape').filter(({ isMask }) => !isMask)
+  if (shapes.length === layers.length) return shapes
+  return refuseInvalid('Shape styling targets ordinary shape layers, not masks.')
+}
+
+function checkShapeFields(shapeType: ShapeType, style: ShapeStyle): void {
+  for (const key of Object.keys(style) as (keyof ShapeStyle)[]) {
+    if (SHAPES_WITH[key]?.includes(shapeType) !== false) continue
+    refuseInvalid(`The ${key} property does not apply to this shape.`)
+  }
+}
+
+function checkKeyedLists(shape: ShapeItem, style: ShapeStyle): void {
+  const lanes = KeyframesStore.getState().getKeyframesForItem(shape.id)?.properties ?? []
+  for (const [key, prefix] of Object.entries(LANE_PREFIXES)) {
+    const list = key as keyof typeof LANE_PREFIXES
+    const count = (list === 'gradientStops' ? gradientStopsOf(shape) : (shape[list] ?? [])).length
+    if (!style[list] || style[list].length === count) continue
+    const lane = lanes.find(
+      ({ property, keyframes }) => property.startsWith(`${prefix}:`) && keyframes.length > 0,
+    )
+    if (!lane) continue
+    refuseField({
+      ...{ code: 'not_allowed', pointer: `/style/${key}` },
+      message: `Values in ${key} have keyframes, which name each entry by its place, so the list must keep its ${count} entries.`,
+      suggestion: `Keep ${count} entries, or remove the ${lane.property} keyframes first with remove_keyframes.`,
+    })
+  }
+}

@@ -1,0 +1,50 @@
+import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
+import { updateItem } from '@/document/core/item-commands'
+import type { ItemPatch } from '@/document/core/item-patch'
+import type { TextItem } from '@/document/records'
+import { applyTextStylePreset, findTextStylePreset } from '@/document/values/text-style-presets'
+import { refuseInvalid } from '../../core/errors'
+import { clipName, distinctLayers, layersName } from '../edit-targets'
+import type { FamiliesOf } from '../operation-family'
+import { styledSpans } from './text-ranges'
+import { checkTextStyle, textStylePatch } from './text-style-patch'
+
+export const TEXT_STYLE_OPERATIONS: FamiliesOf<FinishingOperation> = {
+  set_text_style: {
+    check({ itemIds, style }) {
+      for (const text of textLayers(itemIds)) checkTextStyle(text, style)
+    },
+    describe: ({ itemIds, style }) => `Set ${Object.keys(style).join(', ')} of ${layersName(itemIds)}`,
+    apply(operation) {
+      for (const text of textLayers(operation.itemIds)) updateItem(text.id, textStylePatch(text, operation))
+    },
+  },
+  set_text_preset: {
+    check({ itemIds, presetId }) {
+      if (!findTextStylePreset(presetId)) refuseInvalid('Choose a text style ID from list_finishing_options.')
+      textLayers(itemIds)
+    },
+    describe: ({ itemIds, presetId }) =>
+      `Give ${layersName(itemIds)} the text style ${findTextStylePreset(presetId)!.label}`,
+    apply({ itemIds, presetId, scale }, canvas) {
+      for (const text of textLayers(itemIds)) {
+        updateItem(text.id, applyTextStylePreset(text, presetId, canvas, scale) as ItemPatch)
+      }
+    },
+  },
+  style_text: {
+    check: ({ itemId, ranges }) => void styledSpans(textLayers([itemId])[0]!, ranges),
+    describe: ({ itemId, ranges: { length } }) =>
+      `Style ${length} range${length === 1 ? '' : 's'} of letters in ${clipName(itemId)}`,
+    apply({ itemId, ranges }) {
+      const [text] = textLayers([itemId])
+      updateItem(text!.id, { textSpans: styledSpans(text!, ranges), spanLayout: 'inline' })
+    },
+  },
+}
+
+function textLayers(itemIds: readonly string[]): TextItem[] {
+  const layers = distinctLayers(itemIds)
+  const texts = layers.filter((item) => item.type === 'text')
+  return texts.length === layers.length ? texts : refuseInvalid('Text styles apply to text layers only.')
+}

@@ -1,0 +1,108 @@
+import type { EditHistory, HistoryEdit } from '@quobrix/agent-core/operations/timeline'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { GetEditHistoryArgs } from '@quobrix/agent-core/tools/history'
+import {
+  describeHistoryEntry,
+  HistoryStore,
+  historyGuardAllows,
+  nextHistoryEntry,
+  stepEditorHistory,
+} from '@/document/core/history'
+import { changedItemIds } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import type { HistoryEntry } from '@/document/records'
+import { refuseInvalid, ToolCallError } from '../core/errors'
+import type { HandlerContext, ToolPlan, ToolResult } from '../records'
+
+type Direction = 'undo' | 'redo'
+
+const MAX_CHANGED_CLIPS = 1000
+
+export async function readEditHistory(
+  { args }: CapabilityCall,
+  { revision }: HandlerContext,
+): Promise<ToolResult> {
+  const { limit } = args as GetEditHistoryArgs
+  const { undoStack, redoStack } = HistoryStore.getState()
+  const listed = (stack: readonly HistoryEntry[]) => stack.toReversed().slice(0, limit).map(summarizeEntry)
+  const data: EditHistory = {
+    ...{ revision, undo: listed(undoStack), redo: listed(redoStack) },
+    ...{ undoCount: undoStack.length, redoCount: redoStack.length },
+    ...{ canUndo: undoStack.length > 0, canRedo: redoStack.length > 0, sessionOnly: true },
+  }
+  return { summary: `${undoStack.length} edits to undo, ${redoStack.length} to redo.`, data }
+}
+
+/** Steps the history by the named entry, which must be the next one; it records no step of its own. */
+export async function stepHistory(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
+  const { entryId } = call.args as HistoryEdit
+  const direction: Direction = call.tool === 'undo_edit' ? 'undo' : 'redo'
+  const entry = nextHistoryEntry(direction)
+  const { activeContextKey } = HistoryStore.getState()
+  if (
+    entry?.id !== entryId ||
+    entry.beforeSnapshot.projectId !== call.scope.projectId ||
+    entry.contextKey !== activeContextKey
+  ) {
+    throw new ToolCallError(
+      'stale',
+      `That is not the next ${direction} entry in this project. Read edit history again; newer edits are never skipped.`,
+    )
+  }
+  if (changedItemIds(ItemsStore.getState().items, entry.beforeSnapshot.items).length > MAX_CHANGED_CLIPS) {
+    refuseInvalid(
+      'This history entry affects more than 1,000 clips. Use the editor history controls to restore it.',
+    )
+  }
+  checkGuard(entry, 'A newer change to the library organization or the plan must be undone first.')
+  const { label, origin } = describeHistoryEntry(entry)
+  return {
+    summary: `${direction === 'undo' ? 'Undo' : 'Redo'}: ${label}`,
+    approvalKind: 'history',
+    details: [
+      `One ${origin === 'agent' ? 'assistant batch' : 'editor action'} in the current timeline.`,
+      'Newer edits are never skipped. Changes during review cancel this request.',
+      'Files and completed service charges stay unchanged.',
+    ],
+    commit() {
+      context.assertCurrent()
+      if (nextHistoryEntry(direction) !== entry) {
+        throw new ToolCallError('stale', 'The edit history changed during review. Read it again.')
+      }
+      checkGuard(entry, 'The library organization or the plan changed during review.')
+      return commitStep(entry, direction)
+    },
+  }
+}
+
+function commitStep(entry: HistoryEntry, direction: Direction): ToolResult {
+  const before = ItemsStore.getState().items
+  if (!stepEditorHistory(direction)) {
+    throw new ToolCallError('stale', 'The edit history changed during review. Read it again.')
+  }
+  const changed = changedItemIds(before, ItemsStore.getState().items)
+  const described = describeHistoryEntry(entry)
+  return {
+    changed: true,
+    summary: `${direction === 'undo' ? 'Undid' : 'Redid'}: ${described.label}`,
+    changedItemIds: changed.slice(0, MAX_CHANGED_CLIPS),
+    data: {
+      ...{ direction, entry: described, changedItemCount: changed.length },
+      changedItemsTruncated: changed.length > MAX_CHANGED_CLIPS,
+      nextUndoEntryId: nextHistoryEntry('undo')?.id ?? null,
+      nextRedoEntryId: nextHistoryEntry('redo')?.id ?? null,
+    },
+  }
+}
+
+function checkGuard(entry: HistoryEntry, message: string): void {
+  if (!historyGuardAllows(entry)) throw new ToolCallError('stale', message)
+}
+
+function summarizeEntry({ id, label, origin, at, payload }: HistoryEntry): EditHistory['undo'][number] {
+  const { callId } = payload
+  return {
+    ...{ entryId: id, label, origin, timestamp: at },
+    ...(origin === 'agent' && typeof callId === 'string' && { undoToken: callId }),
+  }
+}

@@ -1,0 +1,37 @@
+import type { SourceRange } from '@/storage/records'
+
+/** Seconds, and what is said then. */
+export type TranscriptLine = [startSeconds: number, endSeconds: number, text: string]
+
+const PAUSE_SECONDS = 0.8
+const FEWEST_WORDS = 4
+const MOST_WORDS = 32
+const LONGEST_SECONDS = 15
+
+const SENTENCE_END = /[.?!…]["'”’»)\]]*$/
+
+/** Sentences, broken at pauses and where they grow too long. */
+export function buildTranscriptLines(
+  records: readonly { text: string; visible: SourceRange }[],
+): TranscriptLine[] {
+  const lines: { start: number; end: number; words: string[] }[] = []
+  let isClosed = true
+  for (const { text, visible } of records) {
+    const said = text.trim()
+    if (said === '') continue
+    if (isClosed || visible.start - lines.at(-1)!.end >= PAUSE_SECONDS) lines.push({ ...visible, words: [] })
+    const line = lines.at(-1)!
+    line.end = Math.max(line.end, visible.end)
+    line.words.push(...said.split(/\s+/))
+    const { length } = line.words
+    isClosed =
+      (SENTENCE_END.test(said) && length >= FEWEST_WORDS) ||
+      length >= MOST_WORDS ||
+      line.end - line.start >= LONGEST_SECONDS
+  }
+  return lines.map(({ start, end, words }) => [hundredths(start), hundredths(end), words.join(' ')])
+}
+
+function hundredths(seconds: number): number {
+  return Math.round(seconds * 100) / 100
+}

@@ -1,0 +1,74 @@
+import type { SourceTarget } from '@quobrix/agent-core/operations/transcripts'
+import type { AgentScope } from '@quobrix/agent-core/records'
+import { ItemsStore } from '@/document/core/items-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaMetadata, SourceRange, Transcript } from '@/storage/records'
+import { getTranscript } from '@/storage/workspace/transcripts'
+import { isSpeechClip } from '@/text/captions/caption-items'
+import { findClips } from '../../core/edit-transaction'
+import { refuseInvalid, ToolCallError } from '../../core/errors'
+import { openAssetReadSet } from '../../media/asset-read-set'
+import { type ClipSourceTiming, resolveClipSourceTiming, resolveSourceWindow } from './source-timing'
+
+/** The transcript of an asset or clip, held for one call. */
+export interface TranscriptSourceLease {
+  target: SourceTarget
+  media: MediaMetadata
+  /** Of the source, in seconds. */
+  range: SourceRange
+  /** For a clip. */
+  clip?: ClipSourceTiming
+  /** Of the timeline. */
+  fps: number
+  transcript: Transcript | null
+  jobStatus: 'idle' | 'queued' | 'transcribing' | 'ready' | 'error' | 'unknown'
+  signal: AbortSignal
+  /** Throws when the call was stopped, or asset, clip or transcript changed since. */
+  assertCurrent(): void
+  dispose(): void
+}
+
+export async function openTranscriptSource(
+  scope: AgentScope,
+  target: SourceTarget,
+  sourceRange: { startSeconds: number; endSeconds: number } | undefined,
+  signal: AbortSignal,
+): Promise<TranscriptSourceLease> {
+  const item = target.type === 'clip' ? speechClip(target.itemId) : undefined
+  const assetId = target.type === 'asset' ? target.assetId : item!.mediaId!
+  const sources = openAssetReadSet(scope, [assetId], signal)
+  try {
+    const media = sources.assets[0]!
+    const { fps } = useTimelineStore.getState()
+    const clip = item && resolveClipSourceTiming(item, media, fps)
+    const range = resolveSourceWindow(clip?.range ?? { start: 0, end: media.duration }, sourceRange)
+    const statusNow = () => MediaLibraryStore.getState().transcriptStatus[media.id]
+    const status = statusNow()
+    const transcript = await getTranscript(media.id, { signal, readOnly: true })
+    const assertCurrent = () => {
+      sources.assertCurrent()
+      const isSameClip = !item || ItemsStore.getState().itemById.get(item.id) === item
+      if (isSameClip && statusNow() === status) return
+      throw new ToolCallError('stale', 'The clip or its transcript changed during the read. Read it again.')
+    }
+    assertCurrent()
+    return {
+      ...{ target, media, range, fps, transcript, assertCurrent },
+      ...(clip && { clip }),
+      jobStatus: status ?? 'unknown',
+      signal: sources.signal,
+      dispose: sources.dispose,
+    }
+  } catch (error) {
+    sources.dispose()
+    throw error
+  }
+}
+
+function speechClip(itemId: string): TimelineItem {
+  const clip = findClips([itemId])[0]!
+  if (isSpeechClip(clip)) return clip
+  return refuseInvalid('Only audio and video clips have a transcript. Choose one of them.')
+}

@@ -1,0 +1,83 @@
+import type { GlslComment, GlslDirective, GlslToken } from './records'
+
+const BLANK = /[^\S\n]+|\\\n/y
+const WORD = /[A-Za-z_]\w*/y
+const NUMBER = /0[xX][\da-fA-F]+[uU]?|(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?(?:[uUfF]|lf|LF)?/y
+const PUNCTUATOR = /<<=|>>=|\+\+|--|&&|\|\||\^\^|##|[=!<>+\-*/%&|^]=|<<|>>|[{}()[\]<>;:,.+\-*/%|&^!~=?#]/y
+
+interface GlslTokens {
+  tokens: GlslToken[]
+  directives: GlslDirective[]
+  comments: GlslComment[]
+  error?: { message: string; line: number; column: number }
+}
+
+/** The text has line feeds alone. After an error, what stands before it. */
+export function tokenizeGlsl(text: string): GlslTokens {
+  const found: GlslTokens = { tokens: [], directives: [], comments: [] }
+  const { tokens, directives, comments } = found
+  let offset = 0
+  let line = 1
+  let lineStart = 0
+  let directive: GlslDirective | null = null
+  let isLineEmpty = true
+
+  const take = (pattern: RegExp): string => {
+    pattern.lastIndex = offset
+    const taken = pattern.exec(text)?.[0] ?? ''
+    skipTo(offset + taken.length)
+    return taken
+  }
+  const skipTo = (end: number) => {
+    for (
+      let next = text.indexOf('\n', offset);
+      next >= 0 && next < end;
+      next = text.indexOf('\n', next + 1)
+    ) {
+      line++
+      lineStart = next + 1
+    }
+    offset = end
+  }
+
+  while (offset < text.length) {
+    const place = { line, column: offset - lineStart + 1 }
+    const start = offset
+    if (text[offset] === '\n') {
+      directive = null
+      isLineEmpty = true
+      skipTo(offset + 1)
+      continue
+    }
+    if (take(BLANK)) continue
+    const mark = text.slice(offset, offset + 2)
+    if (mark === '//' || mark === '/*') {
+      const close = text.indexOf(mark === '//' ? '\n' : '*/', offset + 2)
+      if (close < 0 && mark === '/*') {
+        return { ...found, error: { message: 'A block comment is never closed.', ...place } }
+      }
+      skipTo(close < 0 ? text.length : mark === '//' ? close : close + 2)
+      comments.push({ text: text.slice(start, offset), offset: start, end: offset, line: place.line })
+      continue
+    }
+    if (isLineEmpty && text[offset] === '#') {
+      directive = { name: '', ...place, offset, end: offset + 1 }
+      directives.push(directive)
+      isLineEmpty = false
+      offset++
+      continue
+    }
+    isLineEmpty = false
+    const kind = take(WORD) ? 'ident' : take(NUMBER) ? 'number' : take(PUNCTUATOR) ? 'punct' : null
+    if (!kind) {
+      const character = String.fromCodePoint(text.codePointAt(offset)!)
+      return { ...found, error: { message: `Unexpected character "${character}".`, ...place } }
+    }
+    const token = { kind, text: text.slice(start, offset), ...place, offset: start } as const
+    tokens.push({ ...token, directive: directive ? directives.length - 1 : -1 })
+    if (!directive) continue
+    directive.name ||= token.text
+    directive.end = offset
+  }
+  return found
+}

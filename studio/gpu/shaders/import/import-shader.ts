@@ -1,0 +1,161 @@
+import { newId } from '@/base/ids'
+import type { CustomShaderDefinition, ShaderOrigin } from '@/document/records'
+import { requestCachedDevice } from '../../device'
+import { compileShaderEffect } from '../custom-shaders'
+import { ShaderAdmission } from '../shader-admission'
+import { writeGlslProgram } from './glsl-program'
+import { readGlslSource } from './glsl-source'
+import { importIssue, unsupported } from './import-issues'
+import { checkIsfHeader, checkIsfSource, planIsf, readIsfHeader } from './isf'
+import { resolveImportLicence } from './licence'
+import { checkPlainGlsl, planPlainGlsl } from './plain-glsl'
+import type {
+  GlslSource,
+  ImportIssue,
+  ImportPlan,
+  ShaderImportCheck,
+  ShaderImportRequest,
+  ShaderImportResult,
+} from './records'
+import { ShaderTranslatorClient } from './shader-translator'
+import { checkShadertoySource, planShadertoy, unpackShadertoyPaste } from './shadertoy'
+import { moduleFromTranslation } from './translated-code'
+import type { TranslationFailure } from './translation'
+
+interface Described {
+  name?: string
+  description?: string
+  author?: string
+  license?: string
+}
+
+const MAX_SOURCE = 262_144
+/** What a project keeps of a text; a cut one could not be imported again. */
+const MAX_KEPT_SOURCE = 65_536
+const MAX_CONTROLS = 32
+const MAX_INPUTS = 8
+/** Code from elsewhere can't be written anew to spend less. */
+const LOOP_BUDGET = 65_536
+
+const translator = new ShaderTranslatorClient(
+  () => new Worker(new URL('./shader-translator.worker.ts', import.meta.url), { type: 'module' }),
+)
+
+/** A shader of the project made of code from elsewhere. Its own code is fixed: to change it, import it again. */
+export async function importShaderSource(request: ShaderImportRequest): Promise<ShaderImportResult> {
+  const { dialect } = request
+  if (request.source.length > MAX_SOURCE) {
+    return refuse(importIssue('shader_too_large', `The code is longer than ${MAX_SOURCE} characters.`))
+  }
+  const paste = dialect === 'shadertoy' ? unpackShadertoyPaste(request.source) : { code: request.source }
+  if ('severity' in paste) return refuse(paste)
+  const source = readGlslSource(paste.code)
+  if ('severity' in source) return refuse(source)
+  const planned = planImport(source, request)
+  if ('issues' in planned) return refuse(...planned.issues)
+  const { plan } = planned
+  const said: Described = { ...paste, ...planned.said }
+
+  const translated = await translator.translate(writeGlslProgram(source, plan))
+  if ('error' in translated) return refuse(...translationIssues(translated.error))
+  const module = moduleFromTranslation(translated.wgsl)
+  if ('error' in module) return refuse(importIssue('import_unsupported', module.error))
+
+  const { license, author, warnings } = resolveImportLicence(dialect, source, request, said)
+  const { url } = request
+  const origin: ShaderOrigin = {
+    ...{ dialect, license },
+    ...(author && { author }),
+    ...(url && { url }),
+    ...(request.source.length <= MAX_KEPT_SOURCE && { originalSource: request.source }),
+  }
+  const definition: CustomShaderDefinition = {
+    id: newId(),
+    name: (request.name || said.name || 'Imported shader').trim().slice(0, 64),
+    description: (request.description || said.description || '').trim().slice(0, 500),
+    kind: plan.kind,
+    form: 'module',
+    source: module.source,
+    space: 'display',
+    alpha: plan.alpha,
+    controls: plan.controls.map(({ control }) => control),
+    inputs: plan.pictures.flatMap(({ input }) => input ?? []),
+    loopBudget: LOOP_BUDGET,
+    origin,
+  }
+  const faults = compileShaderEffect(definition).custom.issues.filter(({ severity }) => severity === 'error')
+  // The lines of the translated code say nothing to whoever pasted another.
+  if (faults.length > 0) return refuse(...faults.map(({ code, message }) => importIssue(code, message)))
+  return { ok: true, definition, report: { translateMs: translated.ms, warnings } }
+}
+
+/** The same, then a trial at the canvas size. */
+export async function checkShaderImport(request: ShaderImportRequest): Promise<ShaderImportCheck> {
+  const result = await importShaderSource(request)
+  if (!result.ok) return { outcome: result, probe: null }
+  const outcome = { ...result, issues: [] }
+  const device = await requestCachedDevice()
+  if (!device) return { outcome, probe: null }
+  const { width, height } = request.canvas
+  const shader = compileShaderEffect(result.definition)
+  return { outcome, probe: await ShaderAdmission.forDevice(device).admit(shader, width, height, 'preview') }
+}
+
+function planImport(
+  source: GlslSource,
+  { dialect, kind = 'generator' }: ShaderImportRequest,
+): { plan: ImportPlan; said?: Described } | { issues: ImportIssue[] } {
+  const planned = dialect === 'isf' ? planIsfImport(source) : undefined
+  if (planned && 'issues' in planned) return planned
+  const issues =
+    dialect === 'shadertoy' ? checkShadertoySource(source) : dialect === 'glsl' ? checkPlainGlsl(source) : []
+  if (issues.length > 0) return { issues }
+  const { plan, said } = planned ?? {
+    plan: dialect === 'shadertoy' ? planShadertoy(source, kind) : planPlainGlsl(source, kind),
+    said: undefined,
+  }
+  const inputs = plan.pictures.filter(({ input }) => input).length
+  if (plan.controls.length > MAX_CONTROLS || inputs > MAX_INPUTS) {
+    const message = `It has ${plan.controls.length} settings and ${inputs} inputs; a shader has at most ${MAX_CONTROLS} and ${MAX_INPUTS}.`
+    return { issues: [unsupported(message, 'uniforms')] }
+  }
+  return { plan, said }
+}
+
+function planIsfImport(
+  source: GlslSource,
+): { plan: ImportPlan; said: Described } | { issues: ImportIssue[] } {
+  const header = readIsfHeader(source)
+  if ('severity' in header) return { issues: [header] }
+  const issues = [...checkIsfHeader(header), ...checkIsfSource(source)]
+  const plan = planIsf(header)
+  if ('severity' in plan) issues.push(plan)
+  if (issues.length > 0 || 'severity' in plan) return { issues }
+  const textOf = (key: string) => {
+    const value = header.json[key]
+    return typeof value === 'string' && value.trim() ? value : undefined
+  }
+  const author = textOf('CREDIT')?.replace(/^\s*by\s+/i, '')
+  return { plan, said: { description: textOf('DESCRIPTION'), license: textOf('LICENSE'), author } }
+}
+
+/** What the translator says of a line is said of the pasted code's. */
+function translationIssues({ kind, message, formatted }: TranslationFailure): ImportIssue[] {
+  if (kind === 'timeout') return [importIssue('shader_too_complex', message)]
+  if (kind !== 'parse') return [importIssue('import_unsupported', message)]
+  const faults = [...formatted.matchAll(/^ERROR: \d+:(\d+): '(.*?)' : (.*)$/gm)].flatMap(
+    ([, line, subject = '', fault = '']) => {
+      if (fault.startsWith('compilation terminated')) return []
+      const name = subject.replace(/^fx_(?=tex)/, '').replace(/_own$/, '')
+      return importIssue('import_parse_error', `${name && `${name}: `}${fault.trim()}`, {
+        line: Number(line),
+        column: 1,
+      })
+    },
+  )
+  return faults.length > 0 ? faults : [importIssue('import_parse_error', message)]
+}
+
+function refuse(...issues: ImportIssue[]): ShaderImportResult {
+  return { ok: false, issues }
+}

@@ -1,0 +1,44 @@
+import { ItemsStore } from '@/document/core/items-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import type { Transcript } from '@/storage/records'
+import { fromTranscriptEnvelope } from '@/storage/workspace/transcripts'
+import { isSpeechClip } from '@/text/captions/caption-items'
+import { transcriptCoversClips } from '@/text/speech/transcripts'
+import type { MediaEntry } from '../records'
+
+export type SpeechClip = TimelineItem & { mediaId: string }
+
+export function speechClips(itemIds: readonly string[]): SpeechClip[] {
+  const { itemById } = ItemsStore.getState()
+  const refused = itemIds.filter((id) => !isSpeechClip(itemById.get(id)))
+  if (refused.length > 0) {
+    const verb = refused.length === 1 ? 'is not one' : 'are not one'
+    throw new Error(`Name audio or video clips: ${refused.join(', ')} ${verb}.`)
+  }
+  return itemIds.map((id) => itemById.get(id) as SpeechClip)
+}
+
+export function requireCoveringTranscript(
+  mediaId: string,
+  clips: readonly TimelineItem[],
+  media: readonly MediaEntry[],
+): Transcript {
+  const { fps } = useTimelineStore.getState()
+  const metadata = getMediaMetadataById(mediaId)
+  const name = metadata?.fileName || mediaId
+  const transcript = transcriptOf(mediaId, media)
+  if (!transcript) {
+    throw new Error(`${name} has no transcript yet. Run quobrix audio transcribe ${mediaId} first.`)
+  }
+  if (transcriptCoversClips(transcript, clips, fps, metadata?.fps || fps)) return transcript
+  throw new Error(
+    `The transcript of ${name} does not cover every named clip. Transcribe the whole source (quobrix audio transcribe ${mediaId} --force).`,
+  )
+}
+
+export function transcriptOf(mediaId: string, media: readonly MediaEntry[]): Transcript | undefined {
+  const stored = media.find((entry) => entry.mediaId === mediaId)?.transcript
+  return stored && fromTranscriptEnvelope({ ...stored, mediaId })
+}

@@ -1,0 +1,150 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Project } from '@/document/records'
+import type { SourceRange, TranscriptEnvelope } from '@/storage/records'
+import { engineCall, runEngine, workspaceOf } from './engine-calls'
+import { readJson } from './files'
+import { CliError, listOption, type Options, type ParsedCommand } from './lib/engine-cli'
+import { type HeardSpeech, whisperModelName, whisperRun } from './lib/heard-speech'
+import { findMedium, readStoredTranscript, writeStoredTranscript } from './lib/workspace'
+import { projectToEdit, required } from './project-edits'
+import { speechCleaning } from './speech-cleaning'
+import { chooseEngine, transcribeHosted, transcribeLocal } from './speech-recognition'
+
+interface TranscriptSummary {
+  assetId: string
+  model: string
+  language?: string
+  words: number
+  segments: number
+  /** Where it was stored. */
+  out?: string
+  cached?: true
+  engine?: 'hosted' | 'whisper'
+  credits?: number
+}
+
+interface HeardMedium extends HeardSpeech {
+  engine: 'hosted' | 'whisper'
+  /** The file of the whisper.cpp model. */
+  modelFile?: string
+}
+
+const DEFAULT_MODEL_FILE = 'ggml-base.bin'
+
+/** Makes the transcript that lies beside a medium, or reuses it. */
+export async function transcribeMedium(
+  options: Options,
+  mediaId: string,
+  { force = false, range }: { force?: boolean; range?: SourceRange } = {},
+): Promise<TranscriptSummary> {
+  required(options, 'workspace')
+  const workspace = workspaceOf(options)!
+  const stored = force ? undefined : readStoredTranscript(workspace, mediaId)
+  if (stored) return { ...summaryOf(mediaId, stored), cached: true }
+  const file = soundFileOf(workspace, mediaId)
+  const scratch = await mkdtemp(join(tmpdir(), 'quobrix-speech-'))
+  try {
+    const { words, language, engine, modelFile, credits } = await hear(options, file, scratch, range)
+    const { transcript } = await engineCall(options, 'composeTranscript', {
+      ...{ mediaId, words, engine: engine === 'hosted' ? 'quobrix-cloud' : 'whisper-cpp' },
+      ...(modelFile && { model: whisperModelName(modelFile) }),
+      ...(language && { language }),
+      ...(range && { sourceRange: range }),
+    })
+    const made = transcript as TranscriptEnvelope
+    const out = writeStoredTranscript(workspace, made)
+    return { ...summaryOf(mediaId, made), out, engine, ...(credits !== undefined && { credits }) }
+  } finally {
+    await rm(scratch, { recursive: true, force: true })
+  }
+}
+
+/** The `captions` command. */
+export async function captionClips(parsed: ParsedCommand): Promise<object> {
+  const { options } = parsed
+  const { project, write } = projectToEdit(options)
+  const itemIds = clipIds(options)
+  const transcripts = await ensureTranscripts(options, project, itemIds)
+  const input = {
+    ...{ project, itemIds },
+    ...(options.style !== undefined && { recipeId: required(options, 'style') }),
+  }
+  const answer = await engineCall(options, 'addCaptions', input, required(options, 'project'))
+  const { updatedClipCount } = answer
+  return { out: await write(answer.project as Project), updatedClipCount, transcripts }
+}
+
+/** The `speech clean` command. Filler words are found in the transcripts. */
+export async function cleanSpeechClips(parsed: ParsedCommand): Promise<object> {
+  const request = speechCleaning(parsed)
+  const { options } = parsed
+  const transcripts =
+    options.fillers === undefined
+      ? []
+      : await ensureTranscripts(options, request.input.project as Project, clipIds(options))
+  const answer = await runEngine('cleanSpeech', request, parsed)
+  return { ...answer, ...(transcripts.length > 0 && { transcripts }) }
+}
+
+function clipIds(options: Options): string[] {
+  const ids = listOption(options, 'ids') ?? []
+  if (ids.length === 0) throw new CliError('usage', 'Pass --ids <clip ids>.')
+  return ids
+}
+
+/** One after the other, each medium once; those that were made stay when a later one fails. */
+async function ensureTranscripts(
+  options: Options,
+  { timeline }: Project,
+  itemIds: readonly string[],
+): Promise<TranscriptSummary[]> {
+  const mediaIds = itemIds.flatMap((id) => timeline?.items?.find((item) => item.id === id)?.mediaId ?? [])
+  const summaries: TranscriptSummary[] = []
+  for (const mediaId of new Set(mediaIds)) summaries.push(await transcribeMedium(options, mediaId))
+  return summaries
+}
+
+function soundFileOf(workspace: string, mediaId: string): string {
+  const medium = findMedium(workspace, mediaId)
+  if (!medium) throw new CliError('not_found', `No media “${mediaId}” in the workspace library.`)
+  const { file, metadata } = medium
+  if (metadata && !metadata.mimeType.startsWith('audio/') && !metadata.audioCodec) {
+    throw new CliError('invalid_input', `${metadata.fileName} has no sound to transcribe.`)
+  }
+  return file
+}
+
+async function hear(
+  options: Options,
+  file: string,
+  scratch: string,
+  range?: SourceRange,
+): Promise<HeardMedium> {
+  const textOf = (key: string) => (options[key] === undefined ? undefined : required(options, key))
+  const asked = textOf('language')
+  const language = asked === 'auto' ? undefined : asked
+  if (options.from !== undefined) {
+    const output = readJson(required(options, 'from'), 'whisper.cpp output') as object
+    const heard = whisperRun(output, range)
+    return { language, ...heard, engine: 'whisper', modelFile: heard.model ?? DEFAULT_MODEL_FILE }
+  }
+  const chosen = chooseEngine(textOf('engine'), textOf('model'))
+  const listening = { file, scratch, ...(range && { range }), ...(language && { language }) }
+  if (chosen.engine === 'hosted') {
+    return { ...(await transcribeHosted({ ...listening, ...chosen })), engine: 'hosted' }
+  }
+  const heard = await transcribeLocal({ ...listening, ...chosen })
+  return { language, ...heard, engine: 'whisper', modelFile: heard.model ?? chosen.model }
+}
+
+function summaryOf(assetId: string, { model, data }: TranscriptEnvelope): TranscriptSummary {
+  const { language, segments } = data
+  return {
+    ...{ assetId, model },
+    ...(language && { language }),
+    words: segments.reduce((sum, { words = [] }) => sum + words.length, 0),
+    segments: segments.length,
+  }
+}

@@ -1,0 +1,113 @@
+import { RequestWorker } from '@/media/workers/request-worker'
+import { currentWorkspace } from '@/storage/session'
+import type { LocalRuntimeRecord } from '../records'
+import { RuntimeRegistry } from './runtimes'
+
+/** What a worker tells while its model loads. */
+export type ModelLoadReport =
+  | { type: 'model-download'; received: number; total: number; fromCache: boolean }
+  | { type: 'model-ready'; backend: 'webgpu' | 'wasm' }
+
+type ModelLabels = Pick<LocalRuntimeRecord, 'id' | 'feature' | 'featureLabel' | 'modelKey' | 'modelLabel'>
+
+/** A worker with one model, listed among the loaded models from its first request until it ends. */
+export class ModelWorker<Request, Answer extends { type: string }> {
+  private readonly worker: RequestWorker<Request, Answer | ModelLoadReport>
+  private activeJobs = 0
+  private isReady = false
+
+  constructor(
+    private readonly labels: ModelLabels,
+    createWorker: () => Worker,
+  ) {
+    this.worker = new RequestWorker(() => {
+      this.register()
+      return createWorker()
+    })
+  }
+
+  async request<Result>(
+    request: Request,
+    signal: AbortSignal,
+    read: (answer: Answer) => Result | undefined,
+  ): Promise<Result> {
+    this.activeJobs++
+    try {
+      const answering = this.worker.request(request, signal, (answer) => {
+        if (!isLoadReport(answer)) return read(answer)
+        this.noteLoading(answer)
+        return undefined
+      })
+      this.noteJobs()
+      return await answering
+    } catch (error) {
+      if (!this.isReady && !signal.aborted) {
+        const errorMessage = (error as Error).message
+        RuntimeRegistry.updateRuntime(this.labels.id, { state: 'error', errorMessage })
+      }
+      throw error
+    } finally {
+      this.activeJobs--
+      this.noteJobs()
+    }
+  }
+
+  terminate(): void {
+    this.worker.terminate()
+    this.forget()
+  }
+
+  private register(): void {
+    const now = Date.now()
+    this.isReady = false
+    RuntimeRegistry.registerRuntime(
+      {
+        ...this.labels,
+        backend: 'unknown',
+        state: 'loading',
+        loadingPhase: 'preparing',
+        activeJobs: this.activeJobs,
+        loadedAt: now,
+        lastUsedAt: now,
+        unloadable: true,
+      },
+      { unload: async () => this.terminate() },
+    )
+    currentWorkspace()?.signal.addEventListener('abort', () => this.forget(), { once: true })
+  }
+
+  private forget(): void {
+    RuntimeRegistry.unregisterRuntime(this.labels.id)
+  }
+
+  private noteLoading(report: ModelLoadReport): void {
+    const { id } = this.labels
+    if (report.type === 'model-ready') {
+      this.isReady = true
+      RuntimeRegistry.updateRuntime(id, { backend: report.backend, loadingPhase: undefined })
+      this.noteJobs()
+      return
+    }
+    const { received, total, fromCache } = report
+    RuntimeRegistry.updateRuntime(id, {
+      state: 'loading',
+      loadingPhase: total > 0 && received >= total ? 'preparing' : 'downloading',
+      loadingFromCache: fromCache,
+      loadedBytes: received,
+      estimatedBytes: total,
+    })
+  }
+
+  private noteJobs(): void {
+    const { activeJobs } = this
+    RuntimeRegistry.updateRuntime(this.labels.id, {
+      activeJobs,
+      lastUsedAt: Date.now(),
+      ...(this.isReady && { state: activeJobs > 0 ? 'running' : 'ready' }),
+    })
+  }
+}
+
+function isLoadReport(answer: { type: string }): answer is ModelLoadReport {
+  return answer.type === 'model-download' || answer.type === 'model-ready'
+}

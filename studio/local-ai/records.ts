@@ -1,0 +1,46 @@
+export type LocalModelId = 'lfm' | 'clip' | 'minilm'
+
+export interface LocalModelFile {
+  /** Inside the repository. */
+  path: string
+  bytes: number
+  /** SHA-256, 64 lower-case hexadecimal digits; a file without one is taken by its size. */
+  sha256?: string
+}
+
+/** A model that describes or finds footage, at one revision of its repository. */
+export interface LocalModelEntry {
+  id: LocalModelId
+  label: string
+  purpose: string
+  repository: string
+  revision: string
+  files: readonly LocalModelFile[]
+}
+
+/** How much of a model is on the device. */
+export interface LocalModelStatus {
+  ready: boolean
+  cachedBytes: number
+}
+
+/** A loaded model as the person sees it. */
+export interface LocalRuntimeRecord {
+  id: string
+  feature: string
+  featureLabel: string
+  modelKey: string
+  modelLabel: string
+  backend: 'webgpu' | 'wasm' | 'unknown'
+  state: 'loading' | 'ready' | 'running' | 'error'
+  loadingPhase?: 'downloading' | 'preparing'
+  loadingFromCache?: boolean
+  loadedBytes?: number
+  estimatedBytes?: number
+  activeJobs: number
+  /** Milliseconds since the epoch. */
+  loadedAt: number
+  lastUsedAt: number
+  unloadable: boolean
+  errorMessage?: string
+}

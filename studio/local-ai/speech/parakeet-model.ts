@@ -1,0 +1,104 @@
+import type { InferenceSession, Tensor } from 'onnxruntime-web/webgpu'
+import { modelFileAddress } from '../models/catalogue'
+import { type InferenceRuntime, loadInferenceRuntime } from '../models/inference-runtime'
+import { fetchModelCached } from '../models/model-files'
+import { ModelDownloadProgress } from './model-download-progress'
+import { decodeTokens, wordsOfTokens } from './parakeet-decoding'
+import { type ParakeetVocabulary, readParakeetVocabulary } from './parakeet-vocabulary'
+import type { SpeechModel } from './recognizer'
+import type { RecognizerAnswer, RecognizerSettings } from './recognizer-messages'
+
+const REPOSITORY = { repository: 'istupakov/parakeet-tdt-0.6b-v3-onnx', revision: 'main' }
+
+const FEATURES = 'nemo128.onnx'
+const ENCODER = 'encoder-model.int8.onnx'
+const DECODER = 'decoder_joint-model.int8.onnx'
+const VOCABULARY = 'vocab.txt'
+
+/** Roughly; the transfer tells the exact sizes. */
+const EXPECTED_BYTES = { [FEATURES]: 140e3, [ENCODER]: 652e6, [DECODER]: 18e6, [VOCABULARY]: 94e3 }
+
+/** The memory of what was written: layers, sounds and width. */
+const STATE_SHAPE = [2, 1, 640]
+
+interface ParakeetParts {
+  runtime: InferenceRuntime
+  features: InferenceSession
+  encoder: InferenceSession
+  decoder: InferenceSession
+  vocabulary: ParakeetVocabulary
+}
+
+let loaded: ParakeetParts | null = null
+let hasFailed = false
+
+/** Finds out the language by itself. */
+export async function loadParakeet(
+  _settings: RecognizerSettings,
+  post: (answer: RecognizerAnswer) => void,
+): Promise<SpeechModel> {
+  loaded ??= await loadParts(post).catch((error) => {
+    hasFailed = true
+    throw error
+  })
+  const parts = loaded
+  return { hear: (samples) => hear(parts, samples) }
+}
+
+async function loadParts(post: (answer: RecognizerAnswer) => void): Promise<ParakeetParts> {
+  const runtime = await loadInferenceRuntime()
+  const progress = new ModelDownloadProgress(EXPECTED_BYTES, hasFailed, (event) =>
+    post({ type: 'progress', event }),
+  )
+  const read = (name: string) => fetchModelCached(modelFileAddress(REPOSITORY, name), progress.track(name))
+  // The GPU has no operators for these whole numbers.
+  const open = async (name: string) =>
+    runtime.InferenceSession.create(await read(name), { executionProviders: ['wasm'] })
+  const vocabulary = readParakeetVocabulary(new TextDecoder().decode(await read(VOCABULARY)))
+  return {
+    runtime,
+    vocabulary,
+    features: await open(FEATURES),
+    encoder: await open(ENCODER),
+    decoder: await open(DECODER),
+  }
+}
+
+async function hear(parts: ParakeetParts, samples: Float32Array<ArrayBuffer>) {
+  const { runtime, features, encoder, decoder, vocabulary } = parts
+  const count = (value: number) => new runtime.Tensor('int64', BigInt64Array.of(BigInt(value)), [1])
+  const sound = await features.run({
+    waveforms: new runtime.Tensor('float32', samples, [1, samples.length]),
+    waveforms_lens: count(samples.length),
+  })
+  const encoded = await encoder.run({ audio_signal: sound.features!, length: sound.features_lens! })
+  const frameCount = Number((encoded.encoded_lengths!.data as BigInt64Array)[0])
+  const frameAt = frameReader(encoded.outputs!)
+
+  const size = STATE_SHAPE.reduce((product, side) => product * side, 1)
+  const emptyState = () => new runtime.Tensor('float32', new Float32Array(size), STATE_SHAPE)
+  let states: Tensor[] = [emptyState(), emptyState()]
+  const tokens = await decodeTokens(frameCount, vocabulary, async (frame, lastToken) => {
+    const values = frameAt(frame)
+    const result = await decoder.run({
+      encoder_outputs: new runtime.Tensor('float32', values, [1, values.length, 1]),
+      targets: new runtime.Tensor('int32', Int32Array.of(lastToken), [1, 1]),
+      target_length: new runtime.Tensor('int32', Int32Array.of(1), [1]),
+      input_states_1: states[0]!,
+      input_states_2: states[1]!,
+    })
+    return {
+      scores: result.outputs!.data as Float32Array,
+      accept() {
+        states = [result.output_states_1!, result.output_states_2!]
+      },
+    }
+  })
+  return wordsOfTokens(tokens, vocabulary)
+}
+
+/** The values of a frame lie apart, one row a feature. */
+function frameReader({ data, dims }: Tensor): (frame: number) => Float32Array<ArrayBuffer> {
+  const [, width = 0, length = 0] = dims
+  return (frame) => Float32Array.from({ length: width }, (_, row) => Number(data[row * length + frame]))
+}

@@ -1,0 +1,14 @@
+import { MODEL_HUB_ORIGIN } from '../models/catalogue'
+import { loadInferenceRuntime } from '../models/inference-runtime'
+
+/** What knows how the models of the hub take sound and words. */
+export async function loadTransformersLibrary() {
+  const [runtime, library] = await Promise.all([loadInferenceRuntime(), import('@huggingface/transformers')])
+  const { env } = library
+  env.remoteHost = `${MODEL_HUB_ORIGIN}/`
+  // The library may hold a runtime of its own, which would come from elsewhere and start from a blob.
+  const { numThreads, wasmPaths } = runtime.env.wasm
+  Object.assign(env.backends.onnx.wasm!, { numThreads, wasmPaths })
+  env.useWasmCache = false
+  return library
+}

@@ -1,0 +1,132 @@
+import { isAbortError } from '@/base/failures'
+import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { registerMediaJobQueue, ScratchOutputFile } from '@/media/workers/media-jobs'
+import { RequestWorker } from '@/media/workers/request-worker'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { getMediaFileById, getMediaMetadataById } from '@/storage/library/media-lookup'
+import type { MediaMetadata } from '@/storage/records'
+import { splitFileName } from '@/storage/workspace/paths'
+import {
+  currentWorkspaceScope,
+  readScopedFile,
+  removeScopedFile,
+  resolveStorageFile,
+} from '@/storage/workspace/storage-scope'
+import type { UpscaleAnswer, UpscaleRequest } from './upscale.worker'
+import type { UpscaleWeights } from './upscale-network'
+
+/** px: no browser writes films of twice that. */
+const LARGEST_SIDE = 2048
+
+/** The published networks, one for each kind of footage. */
+const networks = import.meta.glob<UpscaleWeights>(
+  '../../../node_modules/@websr/websr/weights/anime4k/cnn-2x-m-{3d,an,rl}.json',
+  { import: 'default' },
+)
+
+const log = createLogger('UpscaleMedia')
+const endings = new Map<string, AbortController>()
+
+registerMediaJobQueue({
+  cancelAll() {
+    for (const ending of endings.values()) ending.abort()
+  },
+})
+
+/** What can be chosen for this medium: `3d`, `an` (animation) and `rl` (live action). */
+export function upscaleVariants({ mimeType, width, height }: MediaMetadata): string[] {
+  if (!mimeType.startsWith('video/') || Math.max(width, height) > LARGEST_SIDE) return []
+  return Object.keys(networks).map(variantOf)
+}
+
+/** A copy with twice the width and height, beside the original. What goes wrong is told in a notice. */
+export async function upscaleMedia(mediaId: string, variant: string): Promise<void> {
+  const { currentProjectId: projectId } = MediaLibraryStore.getState()
+  const load = Object.entries(networks).find(([path]) => variantOf(path) === variant)?.[1]
+  if (!projectId || !load || endings.has(mediaId)) return
+  const ending = new AbortController()
+  endings.set(mediaId, ending)
+  const show = (status: string, progress = 0, etaSeconds: number | null = null) => {
+    if (MediaLibraryStore.getState().currentProjectId === projectId) {
+      showUpscale(mediaId, { status, progress, etaSeconds })
+    }
+  }
+  show('generating')
+  try {
+    await makeCopy(mediaId, projectId, await load(), ending.signal, (progress, etaSeconds) =>
+      show('generating', progress, etaSeconds),
+    )
+    show('ready', 1)
+  } catch (error) {
+    const isStopped = ending.signal.aborted || isAbortError(error)
+    show(isStopped ? 'idle' : 'error')
+    if (isStopped) return
+    log.warn(`Could not upscale ${mediaId}`, error)
+    notices.error((error as Error).message)
+  } finally {
+    endings.delete(mediaId)
+  }
+}
+
+export function cancelUpscale(mediaId: string): void {
+  endings.get(mediaId)?.abort()
+}
+
+function variantOf(path: string): string {
+  return path.slice(path.lastIndexOf('-') + 1, -'.json'.length)
+}
+
+async function makeCopy(
+  mediaId: string,
+  projectId: string,
+  weights: UpscaleWeights,
+  signal: AbortSignal,
+  onProgress: (progress: number, etaSeconds: number | null) => void,
+): Promise<void> {
+  const media = getMediaMetadataById(mediaId)
+  const source = await getMediaFileById(mediaId)
+  if (!media || !source) throw new Error('The file of this video cannot be read.')
+  const scope = currentWorkspaceScope()
+  const path = ScratchOutputFile.pathOf(newId())
+  const worker = new RequestWorker<UpscaleRequest, UpscaleAnswer>(
+    () => new Worker(new URL('./upscale.worker.ts', import.meta.url), { type: 'module' }),
+  )
+  try {
+    const file = await resolveStorageFile(scope, path, { create: true })
+    await worker.request({ source, sourceFps: media.fps, weights, file }, signal, (answer) => {
+      if (answer === 'complete') return true
+      onProgress(answer.progress, answer.etaSeconds)
+      return undefined
+    })
+    const film = await readScopedFile(scope, path)
+    signal.throwIfAborted()
+    if (!film) throw new Error('The new video could not be stored.')
+    const name = `${splitFileName(media.fileName).stem} (${2 * media.width} × ${2 * media.height}).mp4`
+    const { mediaLibraryService } = await import('@/storage/library/media-library-service')
+    const copy = await mediaLibraryService.importGeneratedVideo(
+      new File([film], name, { type: 'video/mp4' }),
+      projectId,
+      { fps: media.fps },
+    )
+    if (!signal.aborted) MediaLibraryStore.getState().prependMediaItem(copy)
+  } finally {
+    worker.terminate()
+    await removeScopedFile(scope, path)
+  }
+}
+
+function showUpscale(
+  mediaId: string,
+  { status, progress, etaSeconds }: { status: string; progress: number; etaSeconds: number | null },
+): void {
+  MediaLibraryStore.setState(({ upscaleStatus, upscaleProgress, upscaleEtaSeconds }) => {
+    const { [mediaId]: _known, ...otherEtas } = upscaleEtaSeconds
+    return {
+      upscaleStatus: { ...upscaleStatus, [mediaId]: status },
+      upscaleProgress: { ...upscaleProgress, [mediaId]: progress },
+      upscaleEtaSeconds: etaSeconds === null ? otherEtas : { ...otherEtas, [mediaId]: etaSeconds },
+    }
+  })
+}

@@ -1,0 +1,49 @@
+import type { VisionJobStatus } from '@quobrix/desktop-bridge/bridge'
+import { getDesktopBridge } from '@/base/desktop-bridge'
+import type { VisionJob } from '@/document/records'
+import type { VisionReading } from '@/storage/workspace/vision-format'
+import { readVisionReading } from './stored-results'
+
+const POLL_EVERY_MS = 250
+
+export const APPLE_VISION_MISSING = 'This needs Apple Vision, which only the Mac app has.'
+
+export function startAppleVisionJob(job: VisionJob): Promise<VisionJobStatus> {
+  return appleVision().startJob(job)
+}
+
+export function appleVisionJobStatus(key: string): Promise<VisionJobStatus> {
+  return appleVision().jobStatus(key)
+}
+
+export function cancelAppleVisionJob(key: string): Promise<void> {
+  return appleVision().cancelJob(key)
+}
+
+/** The stored result; without one the job runs first. */
+export async function awaitAppleVisionResult(
+  job: VisionJob,
+  signal?: AbortSignal,
+): Promise<VisionReading | null> {
+  const stored = await readVisionReading(job)
+  if (stored) return stored
+  let status = await startAppleVisionJob(job)
+  while (status.state === 'running') {
+    await new Promise((resolve) => setTimeout(resolve, POLL_EVERY_MS))
+    if (signal?.aborted) {
+      await cancelAppleVisionJob(job.key)
+      throw signal.reason
+    }
+    status = await appleVisionJobStatus(job.key)
+  }
+  if (status.state !== 'done') throw new Error(status.error || 'Apple Vision could not read this clip.')
+  const reading = await readVisionReading(job)
+  if (!reading) throw new Error('Apple Vision wrote nothing for this clip.')
+  return reading
+}
+
+function appleVision() {
+  const vision = getDesktopBridge()?.vision
+  if (!vision) throw new Error(APPLE_VISION_MISSING)
+  return vision
+}

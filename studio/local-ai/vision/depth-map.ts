@@ -1,0 +1,119 @@
+import type { Size } from '@/base/geometry'
+import type { VisionWork } from '@/document/records'
+import { modelFileAddress, weightDigest } from '../models/catalogue'
+import { createInferenceModel, type InferenceModel, loadInferenceRuntime } from '../models/inference-runtime'
+import { type FileProgress, fetchModelCached } from '../models/model-files'
+import { frameTimes, openClipFrames } from './clip-frames'
+import { ResultChunks, resultManifest } from './result-chunks'
+import { frameReport, sendChunk, type VisionTask } from './work-messages'
+
+export type DepthWork = Extract<VisionWork, { op: 'depth' }>
+
+const MODEL = { repository: 'onnx-community/depth-anything-v2-small', revision: 'main' }
+const MODEL_FILE = 'onnx/model_fp16.onnx'
+/** Of the longer side; the model looks at patches of 14 pixels. */
+const LONGEST_SIDE = 518
+const PATCH = 14
+/** Of each colour, for values from 0 to 1. */
+const MEAN = [0.485, 0.456, 0.406]
+const DEVIATION = [0.229, 0.224, 0.225]
+/** How fast the range of depths follows the shot: a sudden change would be seen as a flicker. */
+const RANGE_SHARE = 0.1
+
+const models = new Map<string, Promise<InferenceModel>>()
+
+/** A depth map of every frame, 255 nearest. */
+export async function mapDepth(
+  file: Blob,
+  work: DepthWork,
+  task: VisionTask,
+  loadFile: () => Promise<Uint8Array>,
+): Promise<void> {
+  const clip = await openClipFrames(file, 'The clip has no video.')
+  try {
+    const size = depthMapSize(clip.size)
+    const { width, height } = size
+    const manifest = resultManifest(work, clip.size, size)
+    const model = await depthModelFor(loadFile, size)
+    const chunks = new ResultChunks(manifest.frames, width * height, sendChunk(task))
+    const report = frameReport(task, manifest.frames)
+    const toBytes = depthBytes()
+    let frame = 0
+    for await (const pixels of clip.read(frameTimes(work, 0, manifest.frames), size)) {
+      await chunks.add(frame++, toBytes(await readDepths(model, pixels, size)))
+      report()
+    }
+    task.answer({ type: 'result', manifest })
+  } finally {
+    clip.dispose()
+  }
+}
+
+export function fetchDepthModel(onProgress: FileProgress): Promise<Uint8Array> {
+  const digest = weightDigest('depth-anything-v2-small', MODEL_FILE)
+  return fetchModelCached(modelFileAddress(MODEL, MODEL_FILE), onProgress, digest)
+}
+
+export function depthMapSize({ width, height }: Size): Size {
+  const scale = LONGEST_SIDE / Math.max(width, height)
+  const inPatches = (side: number) => Math.max(1, Math.round((side * scale) / PATCH)) * PATCH
+  return { width: inPatches(width), height: inPatches(height) }
+}
+
+/** One model for each size of picture. */
+function depthModelFor(loadFile: () => Promise<Uint8Array>, size: Size): Promise<InferenceModel> {
+  const key = `${size.width}x${size.height}`
+  const known = models.get(key)
+  if (known) return known
+  const creating = createModel(loadFile, size)
+  models.set(key, creating)
+  creating.catch(() => models.delete(key))
+  return creating
+}
+
+async function createModel(
+  loadFile: () => Promise<Uint8Array>,
+  { width, height }: Size,
+): Promise<InferenceModel> {
+  const [file] = await Promise.all([loadFile(), loadInferenceRuntime()])
+  return createInferenceModel(file, {
+    graphOptimizationLevel: 'all',
+    freeDimensionOverrides: { batch_size: 1, height, width },
+  })
+}
+
+async function readDepths(
+  model: InferenceModel,
+  pixels: Uint8ClampedArray,
+  { width, height }: Size,
+): Promise<Float32Array> {
+  const count = width * height
+  const picture = new Float32Array(3 * count)
+  for (let channel = 0; channel < 3; channel++) {
+    for (let pixel = 0; pixel < count; pixel++) {
+      const value = pixels[pixel * 4 + channel]! / 255
+      picture[channel * count + pixel] = (value - MEAN[channel]!) / DEVIATION[channel]!
+    }
+  }
+  const { Tensor } = await loadInferenceRuntime()
+  const input = new Tensor('float32', picture, [1, 3, height, width])
+  const results = await model.run({ [model.inputNames[0]!]: input })
+  return results[model.outputNames[0]!]!.data as Float32Array
+}
+
+/** The model tells what is nearer, not by how much: its values are spread over the range of the shot. */
+function depthBytes(): (depths: Float32Array) => Uint8Array {
+  let range: { far: number; near: number } | null = null
+  return (depths) => {
+    let [far, near] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    for (const depth of depths) {
+      if (depth < far) far = depth
+      if (depth > near) near = depth
+    }
+    const { far: low, near: high } = range ?? { far, near }
+    range = { far: low + (far - low) * RANGE_SHARE, near: high + (near - high) * RANGE_SHARE }
+    const scale = 255 / Math.max(1e-6, range.near - range.far)
+    const first = range.far
+    return Uint8Array.from(depths, (depth) => Math.max(0, Math.min(255, Math.round((depth - first) * scale))))
+  }
+}

@@ -1,0 +1,163 @@
+import type { Size } from '@/base/geometry'
+import type { StoredMatte } from '@/media/records'
+import { decodeMatteChunk, type MatteManifest } from '@/storage/workspace/vision-format'
+import { type ClipFrames, frameTimes, openClipFrames } from './clip-frames'
+import { type FillLayout, fillLayout, holeFromMatte, matteBounds, widen } from './fill-hole'
+import { fillHoles } from './fill-pyramid'
+import { CHUNK_FRAMES, ResultChunks } from './result-chunks'
+import { assertWanted, sendChunk, type VisionTask } from './work-messages'
+
+export interface FillRequest {
+  file: Blob
+  matteKey: string
+  matte: StoredMatte
+}
+
+/** The crop of one frame. */
+interface FillFrame {
+  /** RGBA. */
+  pixels: Uint8ClampedArray
+  /** 1 where the object is. */
+  hole: Uint8Array
+}
+
+const REPORT_EVERY_FRAMES = 10
+/** Of the pixels next to the hole, so that the patch has no hard edge. */
+const EDGE_ALPHA = 128
+
+/** Paints the place of an object from the frames that show what is behind it, and the rest from around it. */
+export async function fillObject({ file, matteKey, matte }: FillRequest, task: VisionTask): Promise<void> {
+  const { manifest } = matte
+  const mattes = await readMatteFrames(matte)
+  if (mattes.length === 0) throw new Error('The matte has no frames.')
+  const bounds = matteBounds(mattes, manifest)
+  if (!bounds) throw new Error('The matte covers nothing to remove.')
+  const source = { width: manifest.sourceWidth, height: manifest.sourceHeight }
+  const layout = fillLayout(bounds, manifest, source, mattes.length)
+  const frames = await decodeFillFrames(file, manifest, mattes, layout, task)
+  const filledShare = fillFromOtherFrames(frames)
+  await writeFillChunks(frames, layout.crop, task)
+  const { frame, crop } = layout
+  task.answer({
+    type: 'result',
+    filledShare,
+    manifest: {
+      ...{ version: 1, matteKey },
+      ...{ start: manifest.start, end: manifest.end, fps: manifest.fps },
+      ...{ frames: mattes.length, chunkFrames: CHUNK_FRAMES },
+      ...{ width: crop.width, height: crop.height },
+      rect: {
+        x: crop.x / frame.width,
+        y: crop.y / frame.height,
+        width: crop.width / frame.width,
+        height: crop.height / frame.height,
+      },
+      ...{ sourceWidth: source.width, sourceHeight: source.height },
+    },
+  })
+}
+
+async function readMatteFrames({ manifest, chunks }: StoredMatte): Promise<Uint8Array[]> {
+  const size = manifest.width * manifest.height
+  const decoded = await Promise.all(chunks.map(decodeMatteChunk))
+  return decoded.flatMap((chunk) =>
+    Array.from({ length: Math.floor(chunk.length / size) }, (_, frame) =>
+      chunk.subarray(frame * size, (frame + 1) * size),
+    ),
+  )
+}
+
+async function decodeFillFrames(
+  file: Blob,
+  manifest: MatteManifest,
+  mattes: readonly Uint8Array[],
+  layout: FillLayout,
+  task: VisionTask,
+): Promise<FillFrame[]> {
+  const clip: ClipFrames = await openClipFrames(file, 'The clip has no video.')
+  const frames: FillFrame[] = []
+  try {
+    const seconds = frameTimes(manifest, 0, mattes.length)
+    for await (const pixels of clip.read(seconds, layout.frame, layout.crop)) {
+      const index = frames.length
+      frames.push({
+        pixels: new Uint8ClampedArray(pixels),
+        hole: holeFromMatte(mattes[index]!, manifest, layout),
+      })
+      if (index % REPORT_EVERY_FRAMES === 0) {
+        task.answer({ type: 'progress', done: index, total: 2 * mattes.length })
+      }
+      assertWanted(task)
+    }
+  } finally {
+    clip.dispose()
+  }
+  return frames
+}
+
+/**
+ * Each pixel takes what the nearest frame shows there without the object. Answers the share of the holes that is
+ * known now; `hole` keeps 2 for what no frame shows.
+ */
+export function fillFromOtherFrames(frames: readonly FillFrame[]): number {
+  const pixelCount = frames[0]!.hole.length
+  let covered = 0
+  let filled = 0
+  for (let pixel = 0; pixel < pixelCount; pixel++) {
+    let before = -1
+    let after = -1
+    for (let index = 0; index < frames.length; index++) {
+      const { pixels, hole } = frames[index]!
+      if (!hole[pixel]) {
+        before = index
+        continue
+      }
+      covered++
+      if (after < index) {
+        after = index + 1
+        while (after < frames.length && frames[after]!.hole[pixel]) after++
+      }
+      const isAfterNearer = after < frames.length && (before < 0 || after - index < index - before)
+      const from = frames[isAfterNearer ? after : before]
+      if (!from) {
+        hole[pixel] = 2
+        continue
+      }
+      filled++
+      const at = 4 * pixel
+      for (let channel = 0; channel < 3; channel++) pixels[at + channel] = from.pixels[at + channel]!
+    }
+  }
+  return covered === 0 ? 0 : filled / covered
+}
+
+async function writeFillChunks(frames: readonly FillFrame[], size: Size, task: VisionTask): Promise<void> {
+  const chunks = new ResultChunks(frames.length, size.width * size.height * 4, sendChunk(task))
+  for (const [index, frame] of frames.entries()) {
+    if (frame.hole.includes(2)) fillFromSurroundings(frame, size)
+    writeAlpha(frame, size)
+    await chunks.add(index, frame.pixels)
+    const done = index + 1
+    if (done % CHUNK_FRAMES === 0 || done === frames.length) {
+      task.answer({ type: 'progress', done: frames.length + done, total: 2 * frames.length })
+    }
+    assertWanted(task)
+  }
+}
+
+function fillFromSurroundings({ pixels, hole }: FillFrame, { width, height }: Size): void {
+  const weights = Float32Array.from(hole, (state) => (state === 2 ? 0 : 1))
+  const colors = Float32Array.from(pixels, (value, at) => value * weights[at >> 2]!)
+  fillHoles({ width, height, colors, weights })
+  hole.forEach((state, pixel) => {
+    if (state === 2) pixels.set(colors.subarray(4 * pixel, 4 * pixel + 3), 4 * pixel)
+  })
+}
+
+/** The patch alone covers the clip. */
+function writeAlpha({ pixels, hole }: FillFrame, size: Size): void {
+  const edge = widen(hole, size, 1)
+  hole.forEach((state, pixel) => {
+    pixels[4 * pixel + 3] = state ? 255 : edge[pixel] ? EDGE_ALPHA : 0
+  })
+}

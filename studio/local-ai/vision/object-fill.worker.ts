@@ -1,0 +1,5 @@
+import { answerRequests } from '@/media/workers/answer-requests'
+import { type FillRequest, fillObject } from './fill-object'
+import type { VisionWorkAnswer } from './work-messages'
+
+answerRequests<FillRequest, VisionWorkAnswer>('ObjectFillWorker', fillObject)

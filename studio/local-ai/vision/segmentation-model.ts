@@ -1,0 +1,170 @@
+import type { Tensor } from 'onnxruntime-web/webgpu'
+import {
+  createInferenceModel,
+  type InferenceModel,
+  type InferenceRuntime,
+  loadInferenceRuntime,
+} from '../models/inference-runtime'
+import { type FileProgress, fetchModelCached } from '../models/model-files'
+import { exposeGraphOutputs } from '../models/onnx-format'
+import type { CornerBox } from './mask-grid'
+import { assembleMemory, type FrameMemory, type MemoryBank } from './memory-bank'
+
+/** `constants.json`, beside the graphs. */
+interface SegmentationConstants extends Pick<MemoryBank, 'temporal' | 'slotPositions' | 'tokensPerFrame'> {
+  /** Sides of the square picture and of the square masks. */
+  size: number
+  gridSize: number
+  /** Of each colour, for values from 0 to 1. */
+  mean: [number, number, number]
+  deviation: [number, number, number]
+  /** What the decoder calls the object: a tensor within its graph. */
+  pointerTensor: string
+}
+
+interface Mask {
+  logits: Float32Array
+  score: number
+  pointer: Float32Array
+}
+
+/** What the model sees in a picture. */
+type EncodedFrame = Record<'features' | 'promptFeatures' | 'fine0' | 'fine1', Tensor>
+
+const PARTS = ['image-encoder', 'mask-decoder', 'memory-encoder', 'memory-attention'] as const
+type Part = (typeof PARTS)[number]
+
+/** What a point means to the decoder. */
+const POINT_LABELS = { none: -1, object: 1, corners: [2, 3] }
+
+const FOLDER: string =
+  import.meta.env?.VITE_SEGMENTATION_MODEL ||
+  `${import.meta.env?.BASE_URL ?? '/'}models/sam2.1-tiny-512-fp16/`
+
+export class SegmentationModel {
+  private constructor(
+    private readonly runtime: InferenceRuntime,
+    private readonly graphs: Record<Part, InferenceModel>,
+    readonly constants: SegmentationConstants,
+  ) {}
+
+  static async load(onProgress: FileProgress, folder = FOLDER): Promise<SegmentationModel> {
+    const addressOf = (name: string) => new URL(name, new URL(folder, globalThis.location.href)).href
+    const [runtime, settings] = await Promise.all([
+      loadInferenceRuntime(),
+      fetchModelCached(addressOf('constants.json')),
+    ])
+    const constants: SegmentationConstants = JSON.parse(new TextDecoder().decode(settings))
+    const sizes = new Map<Part, { received: number; total: number }>()
+    const sumOf = (key: 'received' | 'total') => [...sizes.values()].reduce((sum, size) => sum + size[key], 0)
+    const graphs = await Promise.all(
+      PARTS.map(async (part) => {
+        const file = await fetchModelCached(addressOf(`onnx/${part}.onnx`), (received, total, fromCache) => {
+          sizes.set(part, { received, total })
+          onProgress(sumOf('received'), sumOf('total'), fromCache)
+        })
+        const graph = part === 'mask-decoder' ? exposeGraphOutputs(file, [constants.pointerTensor]) : file
+        return [part, await createInferenceModel(graph, { graphOptimizationLevel: 'disabled' })] as const
+      }),
+    )
+    return new SegmentationModel(
+      runtime,
+      Object.fromEntries(graphs) as Record<Part, InferenceModel>,
+      constants,
+    )
+  }
+
+  /** RGBA pixels of a square picture. */
+  async encode(pixels: Uint8ClampedArray): Promise<EncodedFrame> {
+    const { size, mean, deviation } = this.constants
+    const count = size * size
+    const picture = new Float32Array(3 * count)
+    for (let channel = 0; channel < 3; channel++) {
+      for (let pixel = 0; pixel < count; pixel++) {
+        picture[channel * count + pixel] =
+          (pixels[pixel * 4 + channel]! / 255 - mean[channel]!) / deviation[channel]!
+      }
+    }
+    const results = await this.graphs['image-encoder'].run({
+      picture: this.tensor(picture, [1, 3, size, size]),
+    })
+    return results as EncodedFrame
+  }
+
+  async box(frame: EncodedFrame, [x0, y0, x1, y1]: CornerBox): Promise<Mask> {
+    const corners = [
+      [x0, y0],
+      [x1, y1],
+    ] as const
+    return (await this.decode(frame, frame.promptFeatures, corners, POINT_LABELS.corners))[0]!
+  }
+
+  /** What a click there may mean, the best first. */
+  candidates(frame: EncodedFrame, point: readonly [number, number]): Promise<Mask[]> {
+    return this.decode(frame, frame.promptFeatures, [point], [POINT_LABELS.object])
+  }
+
+  /** The object again, by what is known of it. */
+  async follow(
+    frame: EncodedFrame,
+    known: Pick<MemoryBank, 'prompt' | 'recent' | 'pointers'>,
+  ): Promise<Mask> {
+    const { temporal, slotPositions, tokensPerFrame } = this.constants
+    const slots = slotPositions.map((_, slot) => slot)
+    const { memory, positions, rows } = assembleMemory({
+      ...known,
+      temporal,
+      slotPositions,
+      tokensPerFrame,
+      slots,
+    })
+    const { conditioned } = await this.graphs['memory-attention'].run({
+      features: frame.features,
+      memory: this.tensor(memory, [rows, memory.length / rows]),
+      positions: this.tensor(positions, [rows, positions.length / rows]),
+    })
+    return (await this.decode(frame, conditioned!, [[0, 0]], [POINT_LABELS.none]))[0]!
+  }
+
+  async remember(frame: EncodedFrame, logits: Float32Array): Promise<FrameMemory> {
+    const { gridSize } = this.constants
+    const mask = this.tensor(new Float32Array(logits), [1, 1, gridSize, gridSize])
+    const results = await this.graphs['memory-encoder'].run({ features: frame.features, mask })
+    return { tokens: copyOf(results.tokens!), positions: copyOf(results.positions!) }
+  }
+
+  private async decode(
+    { fine0, fine1 }: EncodedFrame,
+    features: Tensor,
+    places: readonly (readonly [number, number])[],
+    labels: readonly number[],
+  ): Promise<Mask[]> {
+    const { size, pointerTensor } = this.constants
+    const points = new Float32Array(places.flat().map((share) => share * size))
+    const results = await this.graphs['mask-decoder'].run({
+      ...{ features, fine0, fine1 },
+      points: this.tensor(points, [1, places.length, 2]),
+      labels: this.tensor(new Float32Array(labels), [1, labels.length]),
+    })
+    const scores = copyOf(results.scores!)
+    const masks = copyOf(results.masks!)
+    const pointers = copyOf(results[pointerTensor]!)
+    const pieceOf = (all: Float32Array, index: number) => {
+      const length = all.length / scores.length
+      return all.slice(index * length, (index + 1) * length)
+    }
+    return Array.from(scores, (score, index) => ({
+      score,
+      logits: pieceOf(masks, index),
+      pointer: pieceOf(pointers, index),
+    })).sort((one, other) => other.score - one.score)
+  }
+
+  private tensor(values: Float32Array, shape: readonly number[]): Tensor {
+    return new this.runtime.Tensor('float32', values, shape)
+  }
+}
+
+function copyOf({ data }: Tensor): Float32Array {
+  return new Float32Array(data as Float32Array)
+}

@@ -1,0 +1,96 @@
+import { beforeAll, expect, it, vi } from 'vitest'
+import { BackgroundTaskRegistry } from '@/creation/generation/background-tasks'
+import { segmentationJobFor } from '@/document/core/matte-sources'
+import type { TimelineItem, VisionJob } from '@/document/records'
+import { depthJobFor } from '@/document/values/depth'
+import { subjectMatteCanvas } from '@/media/export/mattes'
+import { cachedDepthRaster } from '@/media/frames/depth-rasters'
+import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
+import { cancelMediaJobs } from '@/media/workers/media-jobs'
+import { processMedia } from '@/media/workers/media-processor'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { libraryPorts } from '@/storage/ports'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { createProject } from '@/storage/workspace/project-list'
+import { LocalRuntimeStore, RuntimeRegistry } from '../models/runtimes'
+import { storeTinyModels } from '../models/tiny-models-fixture'
+import { segmentCandidates, segmentFrame } from './segmentation'
+import { matteJobStatus, requestVisionJob } from './vision-jobs'
+import { visionJobState } from './vision-states'
+
+const FPS = 10
+const FRAMES = 40
+let film: File
+let clip: TimelineItem
+
+beforeAll(async () => {
+  Object.assign(libraryPorts, { processMedia, cancelMediaJobs })
+  await storeTinyModels()
+  await openTestWorkspace()
+  await createProject({ name: 'film', description: '', width: 64, height: 36, fps: FPS }, 'film')
+  MediaLibraryStore.getState().setCurrentProject('film')
+  film = await makeTestVideo({ width: 128, height: 64, fps: FPS, frames: FRAMES, format: 'mp4' })
+  const [media] = await MediaLibraryStore.getState().importMediaFromFile(film)
+  clip = {
+    ...{ id: 'clip', type: 'video', mediaId: media!.id, trackId: 'V1', label: '' },
+    ...{ from: 0, durationInFrames: FRAMES, sourceFps: FPS, sourceStart: 0, sourceEnd: FRAMES },
+    ...{ sourceDuration: FRAMES, speed: 1 },
+    subjectMatte: { kind: 'object', point: [0.1, 0.1], at: 2 },
+    depth: { mode: 'blur' },
+  } as unknown as TimelineItem
+})
+
+async function finish(job: VisionJob): Promise<void> {
+  expect(await requestVisionJob(job, 'Subject matte', 'film')).toMatchObject({ state: 'working' })
+  await vi.waitFor(() => expect(visionJobState(job)?.state).not.toBe('working'), 60_000)
+  expect(visionJobState(job)).toMatchObject({ state: 'ready', manifest: { frames: FRAMES, chunkFrames: 30 } })
+}
+
+it('follows an object on to the end and back to the start, and finds the result again', async () => {
+  const job = segmentationJobFor(clip, FPS)!
+  await finish(job)
+  const numbers = Array.from({ length: FRAMES }, (_, frame) => {
+    const draw = (pixels: Uint8ClampedArray, at: number, alpha: number) =>
+      pixels.set([alpha, alpha, alpha, 255], at)
+    return readFrameNumber(subjectMatteCanvas(job.key, frame / FPS, 'white', draw)!.canvas)
+  })
+  expect(numbers).toEqual(numbers.map((_, frame) => frame))
+  expect(await requestVisionJob(job, 'Subject matte', 'film')).toMatchObject({ state: 'ready' })
+  expect(await matteJobStatus(job, 'Subject matte', 'film')).toMatchObject({ state: 'ready' })
+  await vi.waitFor(
+    () =>
+      expect(BackgroundTaskRegistry.list()).toMatchObject([
+        { title: 'Subject matte', status: 'completed', delivered: true },
+      ]),
+    10_000,
+  )
+})
+
+it('lists the models that are loaded, and unloads them', async () => {
+  const [runtime] = Object.values(LocalRuntimeStore.getState().runtimesById)
+  expect(runtime).toMatchObject({ modelLabel: 'SAM 2.1', state: 'ready', activeJobs: 0, backend: 'webgpu' })
+  expect(await RuntimeRegistry.unloadAll()).toBe(1)
+  await segmentFrame(film, 0.05)
+  const [mask] = await segmentCandidates([0.1, 0.1])
+  expect(mask).toMatchObject({ area: 1 / 16, box: [0, 0, 0.25, 0.25] })
+})
+
+it('makes a depth map of every frame', async () => {
+  await finish(depthJobFor(clip, FPS)!)
+  const { signal } = new AbortController()
+  for (const frame of [0, 13, 39]) {
+    const raster = await cachedDepthRaster(clip, FPS, signal, frame / FPS)
+    expect(readFrameNumber(raster!.canvas)).toBe(frame)
+  }
+})
+
+it('tells why it could not work', async () => {
+  const job = { ...depthJobFor(clip, FPS)!, mediaId: 'gone' }
+  await requestVisionJob(job, 'Depth map', 'film')
+  await vi.waitFor(() =>
+    expect(visionJobState(job)).toEqual({
+      state: 'failed',
+      error: 'The clip’s media file is not in the workspace.',
+    }),
+  )
+})

@@ -1,0 +1,22 @@
+import { createStore } from '@/base/store'
+import type { VisionJobState } from '@/storage/workspace/vision-format'
+import { type ResultPlace, resultId } from './stored-results'
+
+const VisionStateStore = createStore<{ states: Readonly<Record<string, VisionJobState>> }>(() => ({
+  states: {},
+}))
+
+/** Where the work on a clip stands; undefined until somebody asked for it. */
+export function visionJobState(job: ResultPlace): VisionJobState | undefined {
+  return VisionStateStore.getState().states[resultId(job)]
+}
+
+export function setVisionJobState(job: ResultPlace, state: VisionJobState): VisionJobState {
+  VisionStateStore.setState(({ states }) => ({ states: { ...states, [resultId(job)]: state } }))
+  return state
+}
+
+/** Answers the end of the watch. */
+export function subscribeVisionJobs(listener: () => void): () => void {
+  return VisionStateStore.subscribe(listener)
+}

@@ -1,0 +1,112 @@
+import { StudioSettingsStore } from '@/base/settings'
+import { runHistoryCommand } from '@/document/core/history'
+import { removeItems } from '@/document/core/item-commands'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import type { Transcript } from '@/storage/records'
+import { captionItemOf, uniqueLinkedClips } from '../captions/caption-items'
+import { attachTranscriptCaptions } from '../captions/commands'
+import {
+  buildClipCaptionAttachment,
+  refreshCaptionTranscript,
+  transcriptToSourceCues,
+} from './transcript-captions'
+
+export interface CaptionAttachOptions {
+  clipIds?: readonly string[]
+  /** For new captions, where it is free. */
+  trackId?: string
+  /** The clips' captions go, and with them what was changed in their words. */
+  replaceExisting?: boolean
+  /** True when left out. */
+  selectUpdatedClips?: boolean
+  /** Nobody asked for it: clips and transcripts that are to be left alone are. */
+  automatic?: boolean
+}
+
+export interface AttachResult {
+  updatedClipCount: number
+  removedItemCount: number
+  captionIds: string[]
+}
+
+/** Captions on clips of the medium, timed by a transcript; one undo step. */
+export function enablePreparedTranscriptCaptions(
+  mediaId: string,
+  transcript: Transcript,
+  options: CaptionAttachOptions = {},
+): AttachResult {
+  const { clipIds, trackId, replaceExisting = false, selectUpdatedClips = true, automatic } = options
+  const nothing = { updatedClipCount: 0, removedItemCount: 0, captionIds: [] }
+  if (automatic && transcript.captionSyncPolicy === 'manual') return nothing
+  const clips = resolveCaptionTargetClips(mediaId, clipIds).filter(
+    (clip) => !automatic || clip.captionAutoAttach !== false,
+  )
+  const { items } = ItemsStore.getState()
+  const attachments = clips.flatMap(
+    (clip) =>
+      buildClipCaptionAttachment({
+        ...{ clip, transcript, mediaId, replaceExisting, timelineItems: items },
+        timelineFps: useTimelineStore.getState().fps,
+        sourceCues: transcriptToSourceCues(mediaId, transcript.segments, Boolean(transcript.sourceRanges)),
+        defaultCaptionPresentation: {
+          recipeId: StudioSettingsStore.getState().defaultCaptionRecipeId,
+          recipeVersion: 1,
+        },
+      }) ?? [],
+  )
+  if (attachments.length === 0) return nothing
+
+  const replaced = replaceExisting
+    ? attachments.flatMap(({ clipId }) => captionItemOf(items, clipId)?.id ?? [])
+    : []
+  const captionIds = runHistoryCommand(
+    'ATTACH_TRANSCRIPT_CAPTIONS',
+    () => {
+      removeItems(replaced)
+      return attachTranscriptCaptions(attachments, { trackId })
+    },
+    { count: attachments.length },
+  )
+  if (selectUpdatedClips) SelectionStore.getState().selectItems(attachments.map(({ clipId }) => clipId))
+  return { updatedClipCount: captionIds.length, removedItemCount: replaced.length, captionIds }
+}
+
+/** The captions of a medium take the lines of its new transcript. */
+export function syncTranscriptCaptions(transcript: Transcript): void {
+  const { mediaId, segments, sourceRanges } = transcript
+  const cues = transcriptToSourceCues(mediaId, segments, Boolean(sourceRanges))
+  const { items, _updateItems } = ItemsStore.getState()
+  const renewed = items.flatMap((item) =>
+    isTrackLocked(item.trackId) ? [] : (refreshCaptionTranscript(item, mediaId, transcript, cues) ?? []),
+  )
+  if (renewed.length === 0) return
+  runHistoryCommand(
+    'EDIT_CAPTIONS',
+    () => _updateItems(renewed.map(({ id, transcript: lines }) => [id, { transcript: lines }])),
+    { mediaId },
+  )
+}
+
+/** The named clips, else the selected ones, else the only one, else the one under the playhead; linked ones once. */
+function resolveCaptionTargetClips(mediaId: string, clipIds?: readonly string[]): TimelineItem[] {
+  const { items, itemById } = ItemsStore.getState()
+  const clipsAmong = (ids: readonly string[]) =>
+    uniqueLinkedClips(
+      ids.flatMap((id) => itemById.get(id) ?? []),
+      mediaId,
+    )
+  if (clipIds) return clipsAmong(clipIds)
+  const { selectedItemIds } = SelectionStore.getState()
+  const selected = clipsAmong(selectedItemIds)
+  if (selected.length > 0) return selected
+  const clips = uniqueLinkedClips(items, mediaId)
+  if (clips.length <= 1) return clips
+  const { currentFrame } = PlaybackStore.getState()
+  return clips.filter((clip) => clip.from <= currentFrame && itemEnd(clip) > currentFrame).slice(0, 1)
+}

@@ -1,0 +1,257 @@
+import { isAbortError } from '@/base/failures'
+import { ItemsStore } from '@/document/core/items-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { needsCustomAudioDecoder } from '@/storage/library/audio-codecs'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { getMediaFileById, getMediaMetadataById } from '@/storage/library/media-lookup'
+import { audioCodecOf } from '@/storage/library/post-import'
+import type { MediaMetadata, SourceRange, Transcript } from '@/storage/records'
+import { getMedia } from '@/storage/workspace/media-records'
+import { mergeSourceRanges, subtractSourceRanges } from '@/storage/workspace/source-ranges'
+import {
+  computeClipSourceRanges,
+  getTranscript,
+  isFromSameRun,
+  mergePartialTranscript,
+  saveTranscript,
+} from '@/storage/workspace/transcripts'
+import { isSpeechClip } from '../captions/caption-items'
+import { hostedRecognizer } from './hosted-recognizer'
+import { ModelUnavailableError, type SpeechSegment, speechPorts, type TranscriptionProgress } from './ports'
+import {
+  type AttachResult,
+  type CaptionAttachOptions,
+  enablePreparedTranscriptCaptions,
+  syncTranscriptCaptions,
+} from './transcript-attachment'
+import { assertTranscribable } from './transcript-captions'
+import {
+  defaultTranscriptionModel,
+  FALLBACK_MODEL,
+  HOSTED_MODEL,
+  LARGE_MODEL,
+  type OutputMode,
+} from './transcription-models'
+import { queueTranscription, type TranscriptionListener } from './transcription-queue'
+import { createTranscript } from './transcripts'
+
+export interface TranscriptionOptions extends TranscriptionListener {
+  /** Only what these clips play. */
+  clipIds?: readonly string[]
+  sourceRanges?: readonly SourceRange[]
+  /** The hosted service for those who are signed in, else a model on the device. */
+  model?: string
+  quantization?: string
+  /** Found out by the model when absent. */
+  language?: string
+  outputMode?: OutputMode
+  /** Hears again what has been heard. */
+  forceTranscription?: boolean
+  /** The captions on the timeline stay as they are. */
+  deferTimelineSync?: boolean
+  signal?: AbortSignal
+}
+
+type TranscriptionSettings = Pick<
+  Transcript,
+  'mediaId' | 'model' | 'quantization' | 'language' | 'outputMode'
+>
+
+interface TranscriptionRun {
+  settings: TranscriptionSettings
+  options: TranscriptionOptions
+  /** Absent for the whole source. */
+  sourceRanges?: SourceRange[]
+  signal: AbortSignal
+  onProgress(event: TranscriptionProgress): void
+}
+
+/** Rounding leaves slivers between ranges that touch. */
+const SHORTEST_RANGE_SECONDS = 0.02
+
+export const mediaTranscriptionService = {
+  transcribeMedia,
+  getTranscript,
+  enablePreparedTranscriptCaptions,
+  /** From the stored transcript. */
+  async enableTranscriptCaptions(mediaId: string, options?: CaptionAttachOptions): Promise<AttachResult> {
+    const transcript = await getTranscript(mediaId)
+    if (!transcript) throw new Error('This media has no transcript yet.')
+    return enablePreparedTranscriptCaptions(mediaId, transcript, options)
+  },
+}
+
+/** Transcribes, stores and keeps the medium's status up to date. Throws on failure. */
+export async function runMediaTranscriptionJob(
+  mediaId: string,
+  options: TranscriptionOptions & { onModelFallback?(from: string, to: string): void } = {},
+): Promise<{ status: 'completed'; transcript: Transcript } | { status: 'cancelled' }> {
+  const { setTranscriptStatus, clearTranscriptProgress, transcriptStatus } = MediaLibraryStore.getState()
+  const before = transcriptStatus[mediaId] ?? 'idle'
+  const run = (model = options.model) =>
+    transcribeMedia(mediaId, {
+      ...options,
+      model,
+      onQueueStatusChange(status) {
+        options.onQueueStatusChange?.(status)
+        setTranscriptStatus(mediaId, status === 'queued' ? 'queued' : 'transcribing')
+        showProgress(mediaId, { stage: status === 'queued' ? 'queued' : 'decoding', progress: 0 })
+      },
+      onProgress(event) {
+        options.onProgress?.(event)
+        showProgress(mediaId, event)
+      },
+    })
+  try {
+    const transcript = await run().catch((error) => {
+      if (options.model !== LARGE_MODEL || !(error instanceof ModelUnavailableError)) throw error
+      options.onModelFallback?.(LARGE_MODEL, FALLBACK_MODEL)
+      return run(FALLBACK_MODEL)
+    })
+    setTranscriptStatus(mediaId, 'ready')
+    return { status: 'completed', transcript }
+  } catch (error) {
+    if (isAbortError(error) || options.signal?.aborted) {
+      setTranscriptStatus(mediaId, before)
+      return { status: 'cancelled' }
+    }
+    setTranscriptStatus(mediaId, before === 'ready' ? 'ready' : 'error')
+    throw error
+  } finally {
+    clearTranscriptProgress(mediaId)
+  }
+}
+
+function showProgress(mediaId: string, event: TranscriptionProgress): void {
+  MediaLibraryStore.setState(({ transcriptProgress }) => ({
+    transcriptProgress: { ...transcriptProgress, [mediaId]: event },
+  }))
+}
+
+async function transcribeMedia(mediaId: string, options: TranscriptionOptions = {}): Promise<Transcript> {
+  const { signal, forceTranscription, deferTimelineSync } = options
+  signal?.throwIfAborted()
+  const { model = defaultTranscriptionModel(), quantization = 'hybrid' } = options
+  const { language, outputMode = 'native' } = options
+  if (outputMode === 'romanized' && model !== HOSTED_MODEL) {
+    throw new Error('Only Quobrix’ caption service writes speech in Latin letters. Sign in to use it.')
+  }
+  const settings = { mediaId, model, quantization, language: language || undefined, outputMode }
+  const { sourceRanges = options.clipIds && rangesOfClips(mediaId, options.clipIds) } = options
+  const ranges = sourceRanges && mergeSourceRanges(sourceRanges)
+  const key = [
+    ...[mediaId, model, quantization, language || 'auto', outputMode],
+    ranges?.map(({ start, end }) => `${start}-${end}`).join(',') ?? 'whole',
+    ...[Boolean(forceTranscription), Boolean(deferTimelineSync)],
+  ].join(':')
+  return queueTranscription(
+    key,
+    (context) => hearMedium({ settings, options, sourceRanges: ranges, ...context }),
+    options,
+  )
+}
+
+function rangesOfClips(mediaId: string, clipIds: readonly string[]): SourceRange[] {
+  const wanted = new Set(clipIds)
+  const clips = ItemsStore.getState().items.filter(
+    (item) => wanted.has(item.id) && isSpeechClip(item) && item.mediaId === mediaId,
+  )
+  if (clips.length === 0 || clips.length < wanted.size) {
+    throw new Error('The selected clips are no longer available for caption generation.')
+  }
+  if (clips.some((clip) => clip.isReversed)) {
+    throw new Error('Generate captions before reversing this clip.')
+  }
+  return computeClipSourceRanges(clips, useTimelineStore.getState().fps, getMediaMetadataById(mediaId)?.fps)
+}
+
+async function hearMedium(run: TranscriptionRun): Promise<Transcript> {
+  const { settings, options, signal, sourceRanges } = run
+  const { mediaId } = settings
+  const media = await getMedia(mediaId)
+  if (!media) throw new Error(`Media not found: ${mediaId}`)
+  signal.throwIfAborted()
+  assertTranscribable({ sourceRanges: options.sourceRanges }, media)
+  const file = await getMediaFileById(mediaId)
+  if (!file) throw new Error(`Could not load media file: ${media.fileName}`)
+  signal.throwIfAborted()
+  const sound = await playableSound(media, file)
+  signal.throwIfAborted()
+  if (sourceRanges) return hearRanges(run, sound, media.duration, sourceRanges)
+  return keepTranscript(run, await hear(run, sound, media.duration))
+}
+
+async function playableSound(media: MediaMetadata, file: Blob): Promise<Blob> {
+  const codec = audioCodecOf(media)
+  if (!needsCustomAudioDecoder(codec)) return file
+  try {
+    return await speechPorts.conformedAudio(media.id)
+  } catch (cause) {
+    throw new Error(`Failed to prepare ${codec} audio for transcription`, { cause })
+  }
+}
+
+/** Only what an earlier run of the same kind has not heard. */
+async function hearRanges(
+  run: TranscriptionRun,
+  sound: Blob,
+  duration: number,
+  ranges: readonly SourceRange[],
+): Promise<Transcript> {
+  const { settings, options } = run
+  const stored = options.forceTranscription ? null : await getTranscript(settings.mediaId)
+  const earlier =
+    stored?.quantization === settings.quantization && isFromSameRun(stored, settings) ? stored : null
+  if (earlier && !earlier.sourceRanges) return earlier
+  const playable = ranges.map(({ start, end }) => ({
+    start,
+    end: duration > 0 ? Math.min(end, duration) : end,
+  }))
+  if (playable.some(({ start, end }) => end <= start)) {
+    throw new Error('The selected clip has no audio in its source range.')
+  }
+  const missing = subtractSourceRanges(playable, earlier?.sourceRanges ?? []).filter(
+    ({ start, end }) => end - start >= SHORTEST_RANGE_SECONDS,
+  )
+  let transcript = earlier
+  for (const range of missing) {
+    run.signal.throwIfAborted()
+    transcript = await keepTranscript(run, await hear(run, sound, duration, range), range)
+  }
+  if (!transcript) throw new Error('No transcript found for the selected source range.')
+  return transcript
+}
+
+async function hear(
+  { settings, signal, onProgress }: TranscriptionRun,
+  sound: Blob,
+  durationSeconds: number,
+  sourceRange?: SourceRange,
+): Promise<SpeechSegment[]> {
+  const { model, language, quantization, outputMode } = settings
+  const recognizer = model === HOSTED_MODEL ? hostedRecognizer : speechPorts.speechRecognizer
+  const stream = recognizer.transcribe(sound, {
+    ...{ model, language, quantization, outputMode, durationSeconds, signal, onProgress },
+    ...(sourceRange && { sourceRange }),
+  })
+  const segments = await stream.collect()
+  signal.throwIfAborted()
+  return segments
+}
+
+/** What was heard in a range goes into the transcript that there is. */
+async function keepTranscript(
+  { settings, options }: TranscriptionRun,
+  segments: readonly SpeechSegment[],
+  range?: SourceRange,
+): Promise<Transcript> {
+  const made = createTranscript(
+    { ...settings, ...(range && { sourceRanges: [range] }) },
+    segments,
+    !options.deferTimelineSync,
+  )
+  const earlier = range ? await getTranscript(settings.mediaId) : null
+  const stored = await saveTranscript(mergePartialTranscript(earlier, made))
+  if (!options.deferTimelineSync) syncTranscriptCaptions(stored)
+  return stored
+}

@@ -1,0 +1,134 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { EffectValues } from '@/document/records'
+import { EffectsPipeline } from '@/effects/pipeline'
+import { getCustomShader, syncCustomShaders } from '@/gpu/shaders/custom-shaders'
+import { checkShaderImport, importShaderSource } from '@/gpu/shaders/import/import-shader'
+import type { ShaderImportRequest } from '@/gpu/shaders/import/records'
+import { readPixels, TEST_SIZE, testCanvas } from '@/gpu/test-pixels'
+
+let pipeline: EffectsPipeline
+
+beforeAll(async () => {
+  pipeline = (await EffectsPipeline.create())!
+})
+
+afterAll(() => {
+  syncCustomShaders([])
+  pipeline.destroy()
+})
+
+/** Red above, green below, and what the imported shader makes of it. */
+async function drawImported(request: Omit<ShaderImportRequest, 'canvas'>, params: EffectValues = {}) {
+  const { outcome, probe } = await checkShaderImport({ ...request, canvas: TEST_SIZE })
+  expect(outcome.issues).toEqual([])
+  expect(probe).toMatchObject({ state: 'ready' })
+  if (!outcome.ok) throw new Error()
+  const { definition } = outcome
+  syncCustomShaders([definition])
+  const source = testCanvas((context) => {
+    context.fillStyle = '#ff0000'
+    context.fillRect(0, 0, 64, 18)
+    context.fillStyle = '#00ff00'
+    context.fillRect(0, 18, 64, 18)
+  })
+  const effect = { id: 'use', type: `shader-${definition.id}`, name: '', enabled: true, params } as const
+  const drawn = pipeline.applyEffectsToCanvas(source, [{ ...effect, timeSeconds: 0 }])!
+  return { definition, outcome, pixel: readPixels(drawn) }
+}
+
+it('draws a Shadertoy pass upright, with its picture and its own functions', async () => {
+  const { pixel, definition, outcome } = await drawImported({
+    dialect: 'shadertoy',
+    kind: 'effect',
+    source: `// Created by Ada Example
+#define PIXEL(uv) texture(iChannel0, uv)
+const float buffer = 1.0;
+vec4 read(sampler2D from, vec2 uv) { return texture2D(from, uv) * buffer; }
+void mainImage(out vec4 fragColor, in vec2 fragCoord) {
+  vec2 uv = fragCoord / iResolution.xy;
+  float mix = 0.0;
+  for (int i = 0; i < 4; i++) mix += 0.25;
+  fragColor = uv.x < 0.5 ? read(iChannel0, uv) : PIXEL(uv);
+  fragColor.b = uv.y > 0.5 ? mix : 0.0;
+}`,
+  })
+  for (const x of [5, 60]) {
+    expect(pixel(x, 4)).toEqual([255, 0, 255, 255])
+    expect(pixel(x, 30)).toEqual([0, 255, 0, 255])
+  }
+  const { name, params } = getCustomShader(definition.id)!
+  expect([name, params]).toEqual(['Imported shader', {}])
+  expect(definition.origin).toMatchObject({ author: 'Ada Example', dialect: 'shadertoy' })
+  expect(outcome.ok && outcome.report.warnings).toMatchObject([{ code: 'license_noncommercial' }])
+})
+
+it('turns the inputs of an ISF header into controls', async () => {
+  const request = {
+    dialect: 'isf',
+    source: `/*{
+  "DESCRIPTION": "Tints the layer", "CREDIT": "by Ada Example",
+  "INPUTS": [
+    { "NAME": "inputImage", "TYPE": "image" },
+    { "NAME": "_Amount", "TYPE": "float", "MIN": 0, "MAX": 2, "DEFAULT": 1 },
+    { "NAME": "tint", "TYPE": "color", "DEFAULT": [0, 0, 1, 1] },
+    { "NAME": "mode", "TYPE": "long", "VALUES": [4, 8], "LABELS": ["Off", "On"], "DEFAULT": 8 },
+    { "NAME": "center", "TYPE": "point2D", "DEFAULT": [0.25, 0.25] }
+  ]
+}*/
+void main() {
+  vec4 color = IMG_THIS_PIXEL(inputImage);
+  if (mode == 8) color = mix(color, tint, _Amount / 2.0);
+  if (distance(isf_FragNormCoord, center) < 0.05) color = vec4(1.0);
+  gl_FragColor = color;
+}`,
+  } as const
+  const { pixel, definition } = await drawImported(request)
+  expect(pixel(60, 4)).toEqual([128, 0, 128, 255])
+  expect(pixel(16, 27)).toEqual([255, 255, 255, 255])
+  expect(definition).toMatchObject({ kind: 'effect', description: 'Tints the layer' })
+  expect(definition.controls.map(({ name }) => name)).toEqual(['amount', 'tint', 'mode', 'center'])
+  const moved = await drawImported(request, { mode: '4', centerX: 0.75, centerY: 0.25 })
+  expect(moved.pixel(48, 9)).toEqual([255, 255, 255, 255])
+  expect(moved.pixel(4, 4)).toEqual([255, 0, 0, 255])
+})
+
+it('draws plain GLSL with its uniforms', async () => {
+  const { pixel, definition } = await drawImported(
+    {
+      dialect: 'glsl',
+      source: `#version 300 es
+precision mediump float;
+uniform vec2 u_resolution;
+uniform float u_time, level;
+uniform bool lit;
+out vec4 color;
+void main() {
+  vec2 uv = gl_FragCoord.xy / u_resolution;
+  float up = dFdy(gl_FragCoord.y);
+  color = vec4(step(0.5, uv.y), level, lit ? up : 0.0, 1.0);
+}`,
+    },
+    { level: 1 },
+  )
+  expect(pixel(5, 4)).toEqual([255, 255, 255, 255])
+  expect(pixel(5, 30)).toEqual([0, 255, 255, 255])
+  expect(definition.kind).toBe('generator')
+})
+
+it('ends a loop that would never end', async () => {
+  const { outcome, probe } = await checkShaderImport({
+    ...{ dialect: 'shadertoy', canvas: TEST_SIZE },
+    source: 'void mainImage(out vec4 c, in vec2 p) { c = vec4(1.0); while (true) { c.x += 0.1; } }',
+  })
+  expect(outcome.ok).toBe(true)
+  expect(probe?.state === 'too_slow' || probe?.warnings.includes('loop_budget_exhausted')).toBe(true)
+})
+
+it.each([
+  ['void mainImage(out vec4 c, in vec2 p) {\n\n  c = shine(p);\n}', 'import_parse_error', 3],
+  ['void mainImage(out vec4 c, in vec2 p) {}\nuniform float speed;', 'import_unsupported', 2],
+  ['vec4 f(vec2 p) { return vec4(1.0); }', 'shader_missing_entry', undefined],
+])('refuses %j', async (source, code, line) => {
+  const result = await importShaderSource({ dialect: 'shadertoy', source, canvas: TEST_SIZE })
+  expect(result).toMatchObject({ ok: false, issues: [{ code, ...(line && { line }) }] })
+})

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { libraryPorts } from '@/storage/ports'
+import type { MediaMetadata } from '@/storage/records'
+import { clearMediaCaches, maintenanceOutcomeMessage, regenerateThumbnails } from './media-maintenance'
+
+const done = async () => {}
+const clearFilmstrip = vi.hoisted(() => vi.fn())
+const storage = vi.hoisted(() => ({ getMediaFile: vi.fn(), saveThumbnail: vi.fn(), updateMedia: vi.fn() }))
+
+vi.mock('@/storage/workspace/preview-audio-records', () => ({ deleteDecodedPreviewAudio: done }))
+vi.mock('@/audio/decode/preview-audio', () => ({ deletePreviewAudioConform: done }))
+vi.mock('@/audio/decode/media-caches', () => ({ resetMediaCaches() {} }))
+vi.mock('@/media/frames/animated-images', () => ({ gifFrameCache: { clearMedia: done } }))
+vi.mock('@/media/filmstrip/filmstrip-service', () => ({ filmstripService: { clearMedia: clearFilmstrip } }))
+vi.mock('@/media/waveform/waveform-service', () => ({ waveformService: { clearMedia: done } }))
+vi.mock('@/storage/library/media-library-service', () => ({
+  mediaLibraryService: { getMediaFile: storage.getMediaFile, clearThumbnailCache() {} },
+}))
+vi.mock('@/storage/workspace/media-records', async (importOriginal) => ({
+  ...(await importOriginal<object>()),
+  saveThumbnail: storage.saveThumbnail,
+  updateMedia: storage.updateMedia,
+}))
+
+const media = ['a', 'b', 'c'].map(
+  (id) => ({ id, fileName: `${id}.mp4`, mimeType: 'video/mp4' }) as MediaMetadata,
+)
+
+beforeEach(() => vi.spyOn(console, 'warn').mockImplementation(() => {}))
+
+test('one cache that stays fails its medium alone', async () => {
+  clearFilmstrip.mockImplementation(async (id: string) => {
+    if (id === 'b') throw new Error('In use')
+  })
+  expect(await clearMediaCaches(media)).toEqual({ total: 3, succeeded: 2, failed: 1, failedItems: ['b.mp4'] })
+})
+
+test('thumbnails are drawn one by one; media without a file keep theirs', async () => {
+  storage.getMediaFile.mockImplementation(async ({ id }) => (id === 'a' ? null : new Blob([id])))
+  libraryPorts.generateThumbnail = async () => new Blob(['picture'])
+  MediaLibraryStore.setState({ loadMediaItems: done })
+  const progress = vi.fn()
+  expect(await regenerateThumbnails(media, progress)).toMatchObject({ total: 3, succeeded: 3 })
+  expect(progress.mock.calls).toEqual([
+    [1, 3],
+    [2, 3],
+  ])
+  const saved = storage.saveThumbnail.mock.calls[0]![0]
+  expect(saved).toMatchObject({ mediaId: 'b', timestamp: 1, width: 320, height: 180 })
+  expect(storage.updateMedia).toHaveBeenCalledWith('b', { thumbnailId: saved.id })
+})
+
+test.each([
+  [0, [], 'success', 'noMediaNeededUpdating'],
+  [2, [], 'success', 'completedForItems'],
+  [1, ['a.mp4'], 'error', 'couldntProcessItems'],
+  [2, ['a.mp4'], 'error', 'partialOutcome'],
+])('tells the outcome of %i media with failures %j', (total, failedItems, tone, key) => {
+  const failed = failedItems.length
+  const summary = { total, succeeded: total - failed, failed, failedItems }
+  expect(maintenanceOutcomeMessage('Clear', summary)).toEqual({ tone, message: `settings.feedback.${key}` })
+})
