@@ -161,7 +161,8 @@ async function readCaptionJob(
 
 export async function requestVideoGeneration(request: {
   audio: Blob
-  avatar: string
+  /** The portrait. */
+  avatar: Blob
   resolution: '480p' | '720p'
   durationSeconds: number
   account: HostedApiAccount
@@ -245,7 +246,7 @@ function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null
 }
 
-function waitFor(milliseconds: number, signal: AbortSignal): Promise<void> {
+export function waitFor(milliseconds: number, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
     signal.throwIfAborted()
     const stop = () => {

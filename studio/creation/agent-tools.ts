@@ -1,7 +1,21 @@
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { ToolHandler } from '@/executor/core/tool-handlers'
 
+const generation = () => import('./generation/agent-generation')
+const stock = () => import('./generation/agent-stock')
+
 /** What the tools of the executor take over from here. */
 export const creationToolHandlers: Partial<Record<ToolName, ToolHandler>> = {
   organize_assets: async (...call) => (await import('./organize-assets')).organizeAssets(...call),
+  list_generation_models: async (...call) => (await generation()).listGenerationModels(...call),
+  generate_media: async (...call) => (await generation()).generateMedia(...call),
+  generate_voiceover: async (...call) =>
+    (await import('./generation/agent-voiceover')).generateVoiceover(...call),
+  list_audio_options: async (...call) =>
+    (await import('./generation/audio-options')).listAudioOptions(...call),
+  analyze_audio: async (...call) => (await import('./sounds/analyze-audio')).analyzeAudio(...call),
+  read_waveform: async (...call) => (await import('./sounds/read-waveform')).readWaveform(...call),
+  import_sfx: async (...call) => (await import('./sounds/import-sfx')).importSfx(...call),
+  search_stock: async (...call) => (await stock()).searchStockMedia(...call),
+  import_stock: async (...call) => (await stock()).importStockMedia(...call),
 }

@@ -1,33 +1,38 @@
+import type { OrganizationOperation } from '@quobrix/agent-core/operations/library'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { OrganizeAssetsArgs } from '@quobrix/agent-core/tools/project'
 import { refuseInvalid } from '@/executor/core/errors'
-import type { ToolHandler } from '@/executor/core/tool-handlers'
-import type { HandlerContext, ToolPlan, ToolResult } from '@/executor/records'
+import { organizeAssets as organizeLibraryAndPlan } from '@/executor/edits/organize-assets'
+import type { HandlerContext, ToolPlan } from '@/executor/records'
+import { BlueprintStore } from './home/blueprints'
 
-/** The operations on the library and the plan. */
-const [loadLibraryOperations] = Object.values(
-  import.meta.glob<{ organizeAssets: ToolHandler }>('@/executor/edits/organize-assets.ts'),
-)
+type WorkspaceOperation = Extract<
+  OrganizationOperation,
+  { type: 'save_series' | 'remember_series' | 'save_blueprint' | 'delete_blueprint' }
+>
 
-/** Series are kept here; every other operation goes on to the executor. */
-export async function organizeAssets(
-  call: CapabilityCall,
-  context: HandlerContext,
-): Promise<ToolPlan | ToolResult> {
+const ALONE: Readonly<Record<WorkspaceOperation['type'], string>> = {
+  save_series: 'Save a series in a call of its own.',
+  remember_series: 'Remember a rule in a call of its own.',
+  save_blueprint: 'Save a blueprint in a call of its own.',
+  delete_blueprint: 'Delete a blueprint in a call of its own.',
+}
+
+/** Series and blueprints are kept here; every other operation goes on to the executor. */
+export async function organizeAssets(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
   const { operations } = call.args as OrganizeAssetsArgs
-  const ofSeries = operations.find(({ type }) => type === 'save_series' || type === 'remember_series')
-  if (!ofSeries) {
-    if (!loadLibraryOperations) return refuseInvalid('This version of Quobrix Studio cannot do that yet.')
-    return (await loadLibraryOperations()).organizeAssets(call, context)
+  const operation = operations.find((candidate) => candidate.type in ALONE) as WorkspaceOperation | undefined
+  if (!operation) return organizeLibraryAndPlan(call, context, await savedBlueprints(operations))
+  if (operations.length > 1) refuseInvalid(ALONE[operation.type])
+  const { projectId } = call.scope
+  if (operation.type === 'save_blueprint' || operation.type === 'delete_blueprint') {
+    return (await import('./home/blueprint-tools')).planBlueprintOperation(operation, projectId)
   }
-  if (operations.length > 1) {
-    refuseInvalid(
-      ofSeries.type === 'remember_series'
-        ? 'Remember a rule in a call of its own.'
-        : 'Save a series in a call of its own.',
-    )
-  }
-  const { planSeriesOperation } = await import('./series/series-tools')
-  type SeriesOperation = Parameters<typeof planSeriesOperation>[0]
-  return planSeriesOperation(ofSeries as SeriesOperation, call.scope.projectId, context)
+  return (await import('./series/series-tools')).planSeriesOperation(operation, projectId, context)
+}
+
+async function savedBlueprints(operations: readonly OrganizationOperation[]) {
+  if (!operations.some((operation) => operation.type === 'propose_plan' && operation.blueprint)) return
+  await BlueprintStore.getState().loadList()
+  return new Map(BlueprintStore.getState().blueprints.map((blueprint) => [blueprint.id, blueprint]))
 }

@@ -23,7 +23,7 @@ import { missing } from './missing'
 import { kindOption, projectEdit, required, saveMadeFiles, soundEdit, trackOption } from './project-edits'
 import type { MadeFile, VideoBrief } from './records'
 import { renderProjectFile } from './render'
-import { transcribeMedium } from './transcripts'
+import { transcribeMedia } from './transcripts'
 
 /** A call of the harness page, or a task that runs the whole command. */
 export type EngineRun =
@@ -262,7 +262,7 @@ async function transcribe({ args, options }: VerbCall): Promise<object> {
   if (range && range.end <= range.start) {
     throw new CliError('usage', '--source-range ends after it starts.')
   }
-  return transcribeMedium(options, assetId, { force: refresh, range })
+  return transcribeMedia(options, assetId, { force: refresh, range })
 }
 
 function docsTopic(args: VerbCall['args'], { tool }: VerbCall['routed'], options: Options): Answer {

@@ -15,7 +15,7 @@ import {
 import { storedTimelines } from './lib/project-media'
 import { required } from './project-edits'
 import type { EngineVerb } from './records'
-import { captionClips, cleanSpeechClips } from './transcripts'
+import { captionsTask, speechCleanTask } from './transcripts'
 
 type VerbCommand = EngineCommand & { verb: EngineVerb }
 
@@ -25,8 +25,8 @@ type CommandResult = object & { exitCode?: number }
 const HELP_WORDS = ['help', '--help', '-h']
 
 const TASKS: Record<NonNullable<EngineCommand['task']>, (parsed: ParsedCommand) => Promise<object>> = {
-  captions: captionClips,
-  speech: cleanSpeechClips,
+  captions: captionsTask,
+  speech: speechCleanTask,
 }
 
 /** Runs the words after `engine`; a failure is an answer too. */

@@ -34,7 +34,7 @@ interface HeardMedium extends HeardSpeech {
 const DEFAULT_MODEL_FILE = 'ggml-base.bin'
 
 /** Makes the transcript that lies beside a medium, or reuses it. */
-export async function transcribeMedium(
+export async function transcribeMedia(
   options: Options,
   mediaId: string,
   { force = false, range }: { force?: boolean; range?: SourceRange } = {},
@@ -42,7 +42,7 @@ export async function transcribeMedium(
   required(options, 'workspace')
   const workspace = workspaceOf(options)!
   const stored = force ? undefined : readStoredTranscript(workspace, mediaId)
-  if (stored) return { ...summaryOf(mediaId, stored), cached: true }
+  if (stored) return { ...transcriptSummary(mediaId, stored), cached: true }
   const file = soundFileOf(workspace, mediaId)
   const scratch = await mkdtemp(join(tmpdir(), 'quobrix-speech-'))
   try {
@@ -55,17 +55,16 @@ export async function transcribeMedium(
     })
     const made = transcript as TranscriptEnvelope
     const out = writeStoredTranscript(workspace, made)
-    return { ...summaryOf(mediaId, made), out, engine, ...(credits !== undefined && { credits }) }
+    return { ...transcriptSummary(mediaId, made), out, engine, ...(credits !== undefined && { credits }) }
   } finally {
     await rm(scratch, { recursive: true, force: true })
   }
 }
 
 /** The `captions` command. */
-export async function captionClips(parsed: ParsedCommand): Promise<object> {
+export async function captionsTask(parsed: ParsedCommand): Promise<object> {
   const { options } = parsed
-  const { project, write } = projectToEdit(options)
-  const itemIds = clipIds(options)
+  const { project, itemIds, write } = speechProject(options)
   const transcripts = await ensureTranscripts(options, project, itemIds)
   const input = {
     ...{ project, itemIds },
@@ -77,7 +76,7 @@ export async function captionClips(parsed: ParsedCommand): Promise<object> {
 }
 
 /** The `speech clean` command. Filler words are found in the transcripts. */
-export async function cleanSpeechClips(parsed: ParsedCommand): Promise<object> {
+export async function speechCleanTask(parsed: ParsedCommand): Promise<object> {
   const request = speechCleaning(parsed)
   const { options } = parsed
   const transcripts =
@@ -86,6 +85,10 @@ export async function cleanSpeechClips(parsed: ParsedCommand): Promise<object> {
       : await ensureTranscripts(options, request.input.project as Project, clipIds(options))
   const answer = await runEngine('cleanSpeech', request, parsed)
   return { ...answer, ...(transcripts.length > 0 && { transcripts }) }
+}
+
+function speechProject(options: Options) {
+  return { ...projectToEdit(options), itemIds: clipIds(options) }
 }
 
 function clipIds(options: Options): string[] {
@@ -102,7 +105,7 @@ async function ensureTranscripts(
 ): Promise<TranscriptSummary[]> {
   const mediaIds = itemIds.flatMap((id) => timeline?.items?.find((item) => item.id === id)?.mediaId ?? [])
   const summaries: TranscriptSummary[] = []
-  for (const mediaId of new Set(mediaIds)) summaries.push(await transcribeMedium(options, mediaId))
+  for (const mediaId of new Set(mediaIds)) summaries.push(await transcribeMedia(options, mediaId))
   return summaries
 }
 
@@ -139,7 +142,7 @@ async function hear(
   return { language, ...heard, engine: 'whisper', modelFile: heard.model ?? chosen.model }
 }
 
-function summaryOf(assetId: string, { model, data }: TranscriptEnvelope): TranscriptSummary {
+function transcriptSummary(assetId: string, { model, data }: TranscriptEnvelope): TranscriptSummary {
   const { language, segments } = data
   return {
     ...{ assetId, model },

@@ -7,6 +7,7 @@ import { hasUnsupportedAudioCodec, needsCustomAudioDecoder } from '@/storage/lib
 import { getMediaAudioCodecById, useMediaMetadataById } from '@/storage/library/media-lookup'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { useMediaBlobUrl } from '@/storage/library/use-media-blob-url'
+import { waitForShared } from '../shared-work'
 import { downmixToMono } from './mono-samples'
 import { getDecodedAudioWindow, loadDecodedPreviewAudio } from './preview-audio'
 import { openSoundTrack } from './sound-track'
@@ -39,11 +40,7 @@ export async function decodedMediaAudio(
     decode = decodeMedia(mediaId).finally(() => decodes.delete(mediaId))
     decodes.set(mediaId, decode)
   }
-  if (!signal) return decode
-  const aborted = new Promise<never>((_, reject) => {
-    signal.addEventListener('abort', () => reject(signal.reason), { once: true })
-  })
-  return Promise.race([decode, aborted])
+  return waitForShared(decode, signal)
 }
 
 /** One channel, as the player plays that range; null when nothing of it can be heard. */

@@ -21,7 +21,8 @@ export function kick({ gain, decay = 0.16, tone = 47 }: Hit & { tone?: number })
       let phase = 0
       return (time) => {
         phase += (tone + 105 * Math.exp(-time / 0.028) + 30 * Math.exp(-time / 0.004)) / sampleRate
-        const body = Math.sin(TURN * phase) * struckLevel(time, { length, attack: 0.0015, decay, release: 0.05 })
+        const body =
+          Math.sin(TURN * phase) * struckLevel(time, { length, attack: 0.0015, decay, release: 0.05 })
         const tick =
           time < 0.012
             ? filter.bandPass(noise(random), 3500, 0.2) *
@@ -50,7 +51,8 @@ export function clap({ gain, pan = 0 }: Hit): Voice {
         const tail = { length: 0.4, attack: 0.003, decay: 0.09, release: 0.05 }
         let level = 0.45 * struckLevel(time - 0.02, tail)
         for (const { start, decay, level: strength } of bursts) {
-          level += strength * struckLevel(time - start, { length: 0.03, attack: 0.0008, decay, release: 0.005 })
+          level +=
+            strength * struckLevel(time - start, { length: 0.03, attack: 0.0008, decay, release: 0.005 })
         }
         return 2.4 * gain * level * edge.highPass(body.bandPass(noise(random), 1250, 0.35), 650)
       }
@@ -75,7 +77,7 @@ export function snare({ gain, pan = 0, decay = 0.1 }: Hit): Voice {
         const rattle = 0.9 * wires.bandPass(hiss, 2600, 0.1) + 0.35 * air.highPass(hiss, 6500)
         return (
           gain *
-          (0.75 * skin + 1.1 * rattle * struckLevel(time, { length, attack: 0.0012, decay, release: 0.03 }))
+          (0.8 * skin + 1.6 * rattle * struckLevel(time, { length, attack: 0.0012, decay, release: 0.03 }))
         )
       }
     },
@@ -83,7 +85,7 @@ export function snare({ gain, pan = 0, decay = 0.1 }: Hit): Voice {
 }
 
 export function hat({ gain, pan = 0, decay = 0.028 }: Hit): Voice {
-  return metalVoice({ gain, pan, decay, attack: 0.0006, cutoff: 8200, ring: 0.35 })
+  return metalVoice({ gain, pan, decay, attack: 0.0006, cutoff: 7600, ring: 0.35 })
 }
 
 export function openHat({ gain, pan = 0, decay = 0.13 }: Hit): Voice {
@@ -150,7 +152,7 @@ function metalVoice(hit: {
         let metal = 0
         for (const hertz of METAL_HERTZ) metal += (hertz * time + offset) % 1 < 0.5 ? 1 : -1
         const level = struckLevel(time, { length, attack, decay, release: decay })
-        return gain * level * filter.highPass(noise(random) + (ring * metal) / 2, cutoff, 0.1)
+        return 1.8 * gain * level * filter.highPass(noise(random) + (ring * metal) / 2, cutoff, 0.1)
       }
     },
   }

@@ -10,7 +10,7 @@ export interface Key {
 export interface Chord {
   /** MIDI notes from the root up in thirds. */
   tones: number[]
-  /** The same notes close together in one register, so that a chord moves little to the next. */
+  /** The same notes in one register, so that a chord moves little to the next. */
   voicing: number[]
   /** The note so many scale steps above the root. */
   above(steps: number): number
@@ -102,10 +102,13 @@ export function composeHarmony(
   }
 }
 
-/** Moves every note into the octave from the lowest voice; a ninth leaves the root to the bass. */
-export function closeVoicing(tones: readonly number[]): number[] {
+/** The notes spread over two octaves that stay the same for every chord; a ninth leaves the root to the bass. */
+export function openVoicing(tones: readonly number[]): number[] {
   const heard = tones.length > 4 ? tones.slice(1) : tones
-  return heard.map((tone) => LOWEST_VOICE + wrap(tone - LOWEST_VOICE, 12)).sort((a, b) => a - b)
+  return heard
+    .map((tone) => LOWEST_VOICE + wrap(tone - LOWEST_VOICE, 12))
+    .sort((a, b) => a - b)
+    .map((tone, index) => (index % 2 === 1 ? tone + 12 : tone))
 }
 
 function buildChord(key: Key, degree: number, size: number): Chord {
@@ -116,7 +119,7 @@ function buildChord(key: Key, degree: number, size: number): Chord {
   const root = LOWEST_ROOT + wrap(scaleNote(degree) - LOWEST_ROOT, 12)
   const above = (steps: number) => root + scaleNote(degree + steps) - scaleNote(degree)
   const tones = Array.from({ length: size }, (_, third) => above(2 * third))
-  return { tones, voicing: closeVoicing(tones), above }
+  return { tones, voicing: openVoicing(tones), above }
 }
 
 function wrap(value: number, size: number): number {

@@ -17,11 +17,11 @@ interface BusMix {
 }
 
 const BUSES: Record<BusName, BusMix> = {
-  drums: { gain: 0.8, reverb: 0.05, echo: 0, duck: 0 },
-  bass: { gain: 0.95, reverb: 0, echo: 0, duck: 0.9 },
-  music: { gain: 1.15, reverb: 0.3, echo: 0, duck: 0.7 },
-  lead: { gain: 0.95, reverb: 0.32, echo: 0.34, duck: 0.35 },
-  fx: { gain: 0.9, reverb: 0.28, echo: 0, duck: 0 },
+  drums: { gain: 0.85, reverb: 0.05, echo: 0, duck: 0 },
+  bass: { gain: 0.5, reverb: 0, echo: 0, duck: 0.9 },
+  music: { gain: 1.5, reverb: 0.3, echo: 0, duck: 0.7 },
+  lead: { gain: 1.7, reverb: 0.3, echo: 0.32, duck: 0.35 },
+  fx: { gain: 1, reverb: 0.28, echo: 0, duck: 0 },
 }
 
 const DUCK = { depthDb: 7, release: 0.22 }

@@ -9,18 +9,20 @@ interface Sweep {
 
 /** Rushes up to a hit. */
 export function riser({ gain, length }: Sweep): Voice[] {
-  const wind = [-0.5, 0.5].map((pan): Voice => ({
-    seconds: length,
-    pan,
-    open(sampleRate, random) {
-      const filter = new StateVariableFilter(sampleRate)
-      return (time) => {
-        const progress = time / length
-        const air = filter.bandPass(2 * random() - 1, 300 * (8000 / 300) ** progress, 0.55)
-        return 1.6 * gain * progress ** 2.2 * air * riserEnd(progress)
-      }
-    },
-  }))
+  const wind = [-0.5, 0.5].map(
+    (pan): Voice => ({
+      seconds: length,
+      pan,
+      open(sampleRate, random) {
+        const filter = new StateVariableFilter(sampleRate)
+        return (time) => {
+          const progress = time / length
+          const air = filter.bandPass(2 * random() - 1, 300 * (8000 / 300) ** progress, 0.55)
+          return 1.6 * gain * progress ** 2.2 * air * riserEnd(progress)
+        }
+      },
+    }),
+  )
   const tone: Voice = {
     seconds: length,
     pan: 0,
@@ -50,18 +52,20 @@ export function impact({ gain, length }: Sweep): Voice[] {
       }
     },
   }
-  const air = [-0.7, 0.7].map((pan): Voice => ({
-    seconds: length,
-    pan,
-    open(sampleRate, random) {
-      const filter = new StateVariableFilter(sampleRate)
-      return (time) => {
-        const dull = 500 + 6000 * Math.exp(-time / (0.12 * length))
-        const level = struckLevel(time, { ...envelope, decay: length / 7 })
-        return 0.3 * gain * filter.lowPass(2 * random() - 1, dull, 0.1) * level
-      }
-    },
-  }))
+  const air = [-0.7, 0.7].map(
+    (pan): Voice => ({
+      seconds: length,
+      pan,
+      open(sampleRate, random) {
+        const filter = new StateVariableFilter(sampleRate)
+        return (time) => {
+          const dull = 500 + 6000 * Math.exp(-time / (0.12 * length))
+          const level = struckLevel(time, { ...envelope, decay: length / 7 })
+          return 0.3 * gain * filter.lowPass(2 * random() - 1, dull, 0.1) * level
+        }
+      },
+    }),
+  )
   return [boom, ...air]
 }
 

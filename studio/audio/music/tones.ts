@@ -57,8 +57,7 @@ export function bass({
       const saw = new Sawtooth()
       const filter = new StateVariableFilter(sampleRate)
       return (time) => {
-        const tone =
-          0.55 * saw.next(frequency / sampleRate) + sub * Math.sin(TURN * (frequency / 2) * time)
+        const tone = 0.55 * saw.next(frequency / sampleRate) + sub * Math.sin(TURN * (frequency / 2) * time)
         const opened = cutoff * (1 + envelopeAmount * Math.exp(-time / 0.08))
         return gain * filter.lowPass(tone, opened, 0.15) * heldLevel(time, length, envelope)
       }
@@ -84,7 +83,7 @@ export function heldBass({
       const filter = new StateVariableFilter(sampleRate)
       return (time) => {
         const overtones = filter.lowPass(saw.next(frequency / sampleRate), cutoff, 0.1)
-        const tone = 0.75 * Math.sin(TURN * frequency * time) + 0.5 * overtones
+        const tone = 1.2 * Math.sin(TURN * frequency * time) + 0.9 * overtones
         return gain * tone * heldLevel(time, length, envelope)
       }
     },
@@ -132,18 +131,20 @@ export function electricPiano({
 }: Note & { velocity?: number; pan?: number }): Voice[] {
   const envelope = { attack: 0.002, decay: 0.9, sustain: 0.15, release: 0.35 }
   const frequency = noteFrequency(pitch)
-  return [-1, 1].map((side): Voice => ({
-    seconds: length + envelope.release,
-    pan: Math.max(-1, Math.min(1, pan + 0.35 * side)),
-    open: () => (time) => {
-      const index = (0.6 + 2.2 * velocity) * Math.exp(-time / 0.35) + 0.25
-      const turn = TURN * frequency * time
-      const tine = 0.12 * Math.sin(14 * turn) * Math.exp(-time / 0.02)
-      const tremolo = 1 + side * 0.12 * Math.sin(TURN * 4.5 * time)
-      const tone = Math.sin(turn + index * Math.sin(turn)) + tine
-      return 0.5 * gain * velocity * tone * tremolo * heldLevel(time, length, envelope)
-    },
-  }))
+  return [-1, 1].map(
+    (side): Voice => ({
+      seconds: length + envelope.release,
+      pan: Math.max(-1, Math.min(1, pan + 0.35 * side)),
+      open: () => (time) => {
+        const index = (0.6 + 2.2 * velocity) * Math.exp(-time / 0.35) + 0.25
+        const turn = TURN * frequency * time
+        const tine = 0.12 * Math.sin(14 * turn) * Math.exp(-time / 0.02)
+        const tremolo = 1 + side * 0.12 * Math.sin(TURN * 4.5 * time)
+        const tone = Math.sin(turn + index * Math.sin(turn)) + tine
+        return 0.5 * gain * velocity * tone * tremolo * heldLevel(time, length, envelope)
+      },
+    }),
+  )
 }
 
 /** `brightness` from 0 to 1. */
@@ -164,7 +165,7 @@ export function pluck({
       const filter = new StateVariableFilter(sampleRate)
       return (time) => {
         const tone = saws[0]!.next(frequency / sampleRate) + saws[1]!.next((frequency * 1.006) / sampleRate)
-        const cutoff = frequency * (1.2 + 9 * brightness * Math.exp(-time / (0.6 * decay)))
+        const cutoff = frequency * (1.5 + 14 * brightness * Math.exp(-time / (0.7 * decay)))
         return 0.6 * gain * filter.lowPass(tone, cutoff, 0.25) * pluckedLevel(time, decay, seconds)
       }
     },
@@ -187,5 +188,7 @@ export function bell({ pitch, gain, pan = 0, decay = 1.2 }: PluckedNote): Voice 
 }
 
 function pluckedLevel(time: number, decay: number, seconds: number): number {
-  return Math.min(1, time / 0.0025) * Math.exp(-time / decay) * Math.min(1, (seconds - time) / (0.2 * seconds))
+  return (
+    Math.min(1, time / 0.0025) * Math.exp(-time / decay) * Math.min(1, (seconds - time) / (0.2 * seconds))
+  )
 }

@@ -27,3 +27,16 @@ export function placementOf({ data }: BackgroundTask): TaskPlacement | null {
     tool: placeTool,
   }
 }
+
+/** As a task keeps it in its data. */
+export function placementData(placement: TaskPlacement): Record<string, unknown> {
+  return {
+    placeCompositionId: placement.compositionId,
+    placeTrackId: placement.trackId,
+    placeKind: placement.kind,
+    placeFrom: placement.fromFrame,
+    placeFrames: placement.durationInFrames,
+    placeLabel: placement.label,
+    placeTool: placement.tool,
+  }
+}

@@ -4,7 +4,9 @@ import { createLogger } from '@/base/logger'
 import { useStore } from '@/base/use-store'
 import { PlanStore } from '@/document/core/plan-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
+import { hostedAccount } from '@/storage/session'
 import { loadStoredPlan } from '@/storage/workspace/projects'
+import { SERVICE_PRICES } from '../generation/service-prices'
 import { type PlanFigures, planFigures } from './plan-figures'
 
 const log = createLogger('Plan')
@@ -40,7 +42,7 @@ export function usePlan(projectId: string): {
 }
 
 export function usePlanFigures(plan: ProjectPlan | null): PlanFigures | null {
-  return useMemo(() => plan && planFigures(plan), [plan])
+  return useMemo(() => plan && planFigures(plan, hostedAccount() ? SERVICE_PRICES : undefined), [plan])
 }
 
 /** Undefined while the project is not the open one. */

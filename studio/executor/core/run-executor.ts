@@ -247,7 +247,9 @@ export class AgentRunExecutor {
     const { executor, authority, approve } = this.options
     const context = this.contextFor(call, admitted)
     context.assertCurrent()
-    const plan = (await executor.run(call, context)) as ToolPlan
+    const plan = await executor.run(call, context)
+    // A service whose credits were approved on the way leaves nothing to commit.
+    if (!('commit' in plan)) return plan
     try {
       context.assertCurrent()
       if (plan.noOp) return { ...plan.noOp, changed: false }

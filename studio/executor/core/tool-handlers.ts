@@ -29,12 +29,16 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   get_edit_history: async (...call) => (await import('../edits/history')).readEditHistory(...call),
   undo_edit: async (...call) => (await import('../edits/history')).stepHistory(...call),
   redo_edit: async (...call) => (await import('../edits/history')).stepHistory(...call),
+  organize_assets: async (...call) => (await import('../edits/organize-assets')).organizeAssets(...call),
   list_compositions: async (...call) =>
     (await import('../edits/list-compositions')).listCompositions(...call),
   import_assets: async (...call) => (await import('../edits/source/import-assets')).importAssets(...call),
   import_folder: async (...call) => (await import('../edits/source/import-folder')).importFolder(...call),
   insert_media: async (...call) => (await import('../edits/source/insert-media')).insertMedia(...call),
   place_audio: async (...call) => (await import('../edits/source/place-audio')).placeAudio(...call),
+  make_music: async (...call) => (await import('../media/make-music')).makeMusic(...call),
+  fit_music: async (...call) => (await import('../edits/source/fit-music')).fitMusic(...call),
+  generate_sfx: async (...call) => (await import('../edits/source/generate-sfx')).generateSfx(...call),
   duplicate_clips: async (...call) =>
     (await import('../edits/structure/duplicate-clips')).duplicateClips(...call),
   reorder_clips: async (...call) => (await import('../edits/structure/reorder-clips')).reorderClips(...call),
@@ -55,6 +59,8 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   inspect_assets: async (...call) => (await import('../edits/speech/inspect-assets')).inspectAssets(...call),
   list_finishing_options: async (...call) =>
     (await import('../edits/finishing/list-finishing-options')).listFinishingOptions(...call),
+  inspect_finishing: async (call) =>
+    (await import('../edits/finishing/inspect-finishing')).inspectFinishing(call),
   finish_timeline: async (...call) =>
     (await import('../edits/finishing/finish-timeline')).finishTimeline(...call),
   apply_presets: async (...call) => (await import('../edits/finishing/apply-presets')).applyPresets(...call),

@@ -1,6 +1,8 @@
 import type { MarkerOperation, MarkerPatch } from '@quobrix/agent-core/operations/markers'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditMarkersArgs } from '@quobrix/agent-core/tools/clips'
+import { beatMarkerFrames } from '@/audio/analysis/clip-beats'
+import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import {
   addMarker,
   attachMarkerTrigger,
@@ -13,7 +15,8 @@ import {
   updateMarker,
 } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
-import type { Marker } from '@/document/records'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { Marker, TimelineItem } from '@/document/records'
 import { findClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import type { HandlerContext, ToolPlan } from '../records'
@@ -21,14 +24,21 @@ import { clipName } from './edit-targets'
 
 type TriggerOperation = Extract<MarkerOperation, { type: 'trigger' }>
 
+/** The frames that each operation marks with beats. */
+type BeatFrames = ReadonlyMap<MarkerOperation, readonly number[]>
+
 const DEFAULT_ZOOM = 1.2
+/** A beat heard less clearly is none to cut to. */
+const LEAST_BEAT_CONFIDENCE = 0.5
 
 export async function editMarkers(
   { callId, args }: CapabilityCall,
-  { assertCurrent }: HandlerContext,
+  { signal, assertCurrent }: HandlerContext,
 ): Promise<ToolPlan> {
   const { operations } = args as EditMarkersArgs
   const lines = operations.map(checkMarkerOperation)
+  const beatFrames = await prepareBeatMarkers(operations, signal)
+  assertCurrent()
   const summary = lines.length === 1 ? lines[0]! : `Edit markers: ${lines.length} changes`
   return {
     summary,
@@ -41,7 +51,7 @@ export async function editMarkers(
       return runAgentEdit(callId, summary, () => ({
         markerIds: operations.flatMap((operation) => {
           checkMarkerOperation(operation)
-          return applyMarkerOperation(operation) ?? []
+          return applyMarkerOperation(operation, beatFrames) ?? []
         }),
       }))
     },
@@ -77,9 +87,8 @@ function checkMarkerOperation(operation: MarkerOperation): string {
       return `Remove a trigger of ${markerName(markerId)}`
     }
     case 'beats':
-      return refuseInvalid(
-        'Marking the beats of a sound does not come with this version of Quobrix Studio. Nothing was changed. Add markers at the frames that you know.',
-      )
+      soundClip(operation.itemId)
+      return `Mark every ${operation.every} of ${clipName(operation.itemId)}`
     case 'set_range':
       if (operation.outFrame > operation.inFrame) {
         return `Set the in/out range to ${operation.inFrame}–${operation.outFrame}`
@@ -130,8 +139,30 @@ function describeMarkerTrigger({
   }
 }
 
-/** Answers the id of a new marker. */
-function applyMarkerOperation(operation: MarkerOperation): string | undefined {
+/** Listens to the clips whose beats are to be marked. */
+async function prepareBeatMarkers(
+  operations: readonly MarkerOperation[],
+  signal: AbortSignal,
+): Promise<BeatFrames> {
+  const frames = new Map<MarkerOperation, number[]>()
+  for (const operation of operations) {
+    if (operation.type !== 'beats') continue
+    const clip = soundClip(operation.itemId)
+    const analysis = await readAudioAnalysis(clip.mediaId!, signal)
+    if (analysis.tempo.bpm === null || analysis.tempo.confidence < LEAST_BEAT_CONFIDENCE) {
+      refuseInvalid('No steady beat was heard in this clip, so it has no bars to mark.')
+    }
+    const { fps } = useTimelineStore.getState()
+    frames.set(operation, beatMarkerFrames(clip, analysis, operation.every, fps))
+  }
+  return frames
+}
+
+/** Answers the ids of new markers. */
+function applyMarkerOperation(
+  operation: MarkerOperation,
+  beatFrames: BeatFrames,
+): string | string[] | undefined {
   switch (operation.type) {
     case 'add': {
       const { frame, color, label, durationFrames: durationInFrames, note, zoom } = operation
@@ -179,7 +210,7 @@ function applyMarkerOperation(operation: MarkerOperation): string | undefined {
       clearInOutPoints()
       return undefined
     case 'beats':
-      return undefined
+      return beatFrames.get(operation)!.map((frame) => addMarker(frame, operation.color))
   }
 }
 
@@ -192,6 +223,12 @@ function markerFieldsOf({ durationFrames, clipId, ...fields }: MarkerPatch): Par
     ...(durationFrames !== undefined && { durationInFrames: durationFrames || undefined }),
     ...(clipId !== undefined && { clipId: clipId === null ? undefined : findClips([clipId])[0]!.id }),
   }
+}
+
+function soundClip(itemId: string): TimelineItem {
+  const clip = findClips([itemId])[0]!
+  if ((clip.type === 'audio' || clip.type === 'video') && clip.mediaId) return clip
+  return refuseInvalid('beats reads the sound of an audio or video clip.')
 }
 
 function findMarker(markerId: string): Marker {

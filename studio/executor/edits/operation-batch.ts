@@ -21,12 +21,16 @@ export async function planOperationBatch(
   { summary, operations, closingLines, finish }: OperationBatch,
 ): Promise<ToolPlan> {
   const steps = operations.map((operation) => ({ operation, family: operationFamily(operation.type) }))
-  for (const { operation, family } of steps) await family.prepare?.(operation, context)
   const canvas = workingCanvas(scope.compositionId)
-  for (const [index, { operation, family }] of steps.entries()) {
-    atOperation(index, () => family.check(operation, index, canvas))
+  const checkAll = () => {
+    for (const [index, { operation, family }] of steps.entries()) {
+      atOperation(index, () => family.check(operation, index, canvas))
+    }
   }
+  checkAll()
+  for (const { operation, family } of steps) await family.prepare?.(operation, context)
   context.assertCurrent()
+  if (steps.some(({ family }) => family.prepare)) checkAll()
   return {
     summary,
     details: [...steps.map(({ operation, family }) => family.describe(operation)), ...closingLines()],

@@ -19,7 +19,7 @@ export interface OperationFamily<Operation = BatchOperation> {
   check(operation: Operation, index: number, canvas: Canvas): void
   /** One line for whoever approves the batch. */
   describe(operation: Operation): string
-  /** The waiting that has to be done before the first check. */
+  /** What has to be waited for, once all operations of the batch were checked; they are checked again after it. */
   prepare?(operation: Operation, context: HandlerContext): Promise<void>
   /** Follows its check at once: an earlier operation of the batch may have taken the place. */
   apply(operation: Operation, canvas: Canvas, outcome: BatchOutcome): void

@@ -81,7 +81,7 @@ function planPlanEdit(
   }
 }
 
-function openPlan(projectId: string): ProjectPlan | null {
+export function openPlan(projectId: string): ProjectPlan | null {
   const { projectId: owner, plan, unreadable } = PlanStore.getState()
   if (owner !== projectId) throw new ToolCallError('stale', 'Wait for the project to load.')
   if (unreadable === undefined) return plan

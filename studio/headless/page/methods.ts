@@ -4,6 +4,7 @@ import { downloadUrl, redownload } from './downloads'
 import type { openDrawingMethods } from './drawing-methods'
 import { applyEdits } from './edit-operations'
 import { effectCatalog } from './effect-catalog'
+import type { benchmarkShaderImport } from './import-benchmark'
 import type { LightingFixture } from './lighting-reference'
 import { editedProject, loadHarnessProject } from './load-project'
 import { probeMedia } from './media-probe'
@@ -30,6 +31,8 @@ const studioChecks = {
   shaderAdmissionProbe: drawn('shaderAdmissionProbe'),
   checkShaderDeviceLoss: drawn('checkShaderDeviceLoss'),
   benchmarkShaderLibrary: drawn('benchmarkShaderLibrary'),
+  benchmarkShaderImport: async (request: Parameters<typeof benchmarkShaderImport>[0]) =>
+    (await import('./import-benchmark')).benchmarkShaderImport(request),
   gpuSelfChecks: drawn('gpuSelfChecks'),
   computeEffectBenchmark: drawn('computeEffectBenchmark'),
   renderScope: drawn('renderScope'),

@@ -47,6 +47,17 @@ it('measures the library', async () => {
   expect(again.checks[0]!.adapterPsnr).toBeGreaterThan(40)
 })
 
+it('times imports', async () => {
+  const source =
+    'void mainImage(out vec4 color, in vec2 place) { color = vec4(place / iResolution.xy, 0.0, 1.0); }'
+  const request = { dialect: 'shadertoy', source, canvas: SIZE } as const
+  const answer = await quobrix.benchmarkShaderImport({ requests: [request], runs: 2, ...SIZE })
+  expect(answer.admitted).toMatchObject([{ state: 'ready' }])
+  expect(answer.importMs[0]!.slowest).toBeGreaterThanOrEqual(answer.translateMs[0]!.median)
+  const none = await quobrix.benchmarkShaderImport({ requests: [request], runs: 0, ...SIZE })
+  expect(none.admitted).toEqual([{ state: 'error', code: 'gpu_required', warnings: [] }])
+})
+
 it('renders the same film when the GPU goes away in the middle', async () => {
   const project = quobrix.createProject({ name: 'A film', ...SIZE, backgroundColor: '#000000' })
   const track = createTrack({ tracks: [], kind: 'video', order: 0 })

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { createInferenceModel, inferenceBackend, loadInferenceRuntime } from './inference-runtime'
+import { createInferenceModel, loadInferenceRuntime } from './inference-runtime'
 import { encodeOnnxModel, exposeGraphOutputs } from './onnx-format'
 
 const DOUBLED_THEN_NEGATED = encodeOnnxModel({
@@ -12,19 +12,16 @@ const DOUBLED_THEN_NEGATED = encodeOnnxModel({
   ],
 })
 
-it.each(['wasm', inferenceBackend()] as const)(
-  'runs a model on %s, also for a tensor within it',
-  async (backend) => {
-    const { Tensor } = await loadInferenceRuntime()
-    const file = exposeGraphOutputs(DOUBLED_THEN_NEGATED, ['doubled'])
-    const load = () => createInferenceModel(file, { executionProviders: [backend] })
-    const models = await Promise.all([load(), load()])
-    const results = await Promise.all(
-      models.map((model) => model.run({ value: new Tensor('float32', [1, 2.5], [2]) })),
-    )
-    for (const { doubled, negated } of results) {
-      expect([...(doubled!.data as Float32Array)]).toEqual([2, 5])
-      expect([...(negated!.data as Float32Array)]).toEqual([-2, -5])
-    }
-  },
-)
+it.each(['wasm', 'webgpu'])('runs a model on %s, also for a tensor within it', async (backend) => {
+  const { Tensor } = await loadInferenceRuntime()
+  const file = exposeGraphOutputs(DOUBLED_THEN_NEGATED, ['doubled'])
+  const load = () => createInferenceModel(file, { executionProviders: [backend] })
+  const models = await Promise.all([load(), load()])
+  const results = await Promise.all(
+    models.map((model) => model.run({ value: new Tensor('float32', [1, 2.5], [2]) })),
+  )
+  for (const { doubled, negated } of results) {
+    expect([...(doubled!.data as Float32Array)]).toEqual([2, 5])
+    expect([...(negated!.data as Float32Array)]).toEqual([-2, -5])
+  }
+})

@@ -4,6 +4,7 @@ import type { InferenceSession } from 'onnxruntime-web/webgpu'
 export type InferenceRuntime = typeof Runtime
 
 let loading: Promise<InferenceRuntime> | null = null
+let hasGraphicsCard = globalThis.navigator?.gpu !== undefined
 
 /** What runs the models. Its files are our own, as the page's policy asks, and come with the first model. */
 export function loadInferenceRuntime(): Promise<InferenceRuntime> {
@@ -14,8 +15,9 @@ export function loadInferenceRuntime(): Promise<InferenceRuntime> {
   return loading
 }
 
+/** Known for sure once the runtime is loaded. */
 export function inferenceBackend(): 'webgpu' | 'wasm' {
-  return navigator.gpu ? 'webgpu' : 'wasm'
+  return hasGraphicsCard ? 'webgpu' : 'wasm'
 }
 
 /** A model that is ready to answer. */
@@ -50,11 +52,15 @@ function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
 }
 
 async function load(): Promise<InferenceRuntime> {
-  const [runtime, script, binary] = await Promise.all([
+  const [runtime, script, binary, adapter] = await Promise.all([
     import('onnxruntime-web/webgpu'),
     import('onnxruntime-web/ort-wasm-simd-threaded.asyncify.mjs?url'),
     import('onnxruntime-web/ort-wasm-simd-threaded.asyncify.wasm?url'),
+    navigator.gpu?.requestAdapter(),
   ])
+  // WebGPU without a card is some hundred times slower than the processor by itself.
+  hasGraphicsCard =
+    !!adapter && !adapter.info.isFallbackAdapter && adapter.info.architecture !== 'swiftshader'
   // Further threads would start from a blob.
   runtime.env.wasm.numThreads = 1
   runtime.env.wasm.wasmPaths = { mjs: script.default, wasm: binary.default }

@@ -54,7 +54,7 @@ async function loadParts(post: (answer: RecognizerAnswer) => void): Promise<Para
   // The GPU has no operators for these whole numbers.
   const open = async (name: string) =>
     runtime.InferenceSession.create(await read(name), { executionProviders: ['wasm'] })
-  const vocabulary = readParakeetVocabulary(new TextDecoder().decode(await read(VOCABULARY)))
+  const vocabulary = await loadParakeetVocabulary(read)
   return {
     runtime,
     vocabulary,
@@ -62,6 +62,12 @@ async function loadParts(post: (answer: RecognizerAnswer) => void): Promise<Para
     encoder: await open(ENCODER),
     decoder: await open(DECODER),
   }
+}
+
+async function loadParakeetVocabulary(
+  read: (name: string) => Promise<Uint8Array>,
+): Promise<ParakeetVocabulary> {
+  return readParakeetVocabulary(new TextDecoder().decode(await read(VOCABULARY)))
 }
 
 async function hear(parts: ParakeetParts, samples: Float32Array<ArrayBuffer>) {

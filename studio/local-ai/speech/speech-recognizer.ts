@@ -46,16 +46,20 @@ function createModelWorker(createWorker: () => Worker) {
       }
       return () => {
         run?.fail(new DOMException('Session closed', 'AbortError'))
-        if (runtimeId) RuntimeRegistry.unregisterRuntime(runtimeId)
-        runtimeId = null
+        forgetRuntime()
       }
     },
   })
 
+  function forgetRuntime(): void {
+    if (runtimeId) RuntimeRegistry.unregisterRuntime(runtimeId)
+    runtimeId = null
+  }
+
   const listRuntime = (modelId: string) => {
     const id = `speech:${modelId}`
     if (runtimeId === id) return
-    if (runtimeId) RuntimeRegistry.unregisterRuntime(runtimeId)
+    forgetRuntime()
     runtimeId = id
     const now = Date.now()
     RuntimeRegistry.registerRuntime(
@@ -123,6 +127,7 @@ function createModelWorker(createWorker: () => Worker) {
       return segments
     } catch (error) {
       signal?.throwIfAborted()
+      if (error instanceof ModelUnavailableError) forgetRuntime()
       throw error
     } finally {
       run = null

@@ -6,7 +6,7 @@ import { registerMediaJobQueue, ScratchOutputFile } from '@/media/workers/media-
 import { RequestWorker } from '@/media/workers/request-worker'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById, getMediaMetadataById } from '@/storage/library/media-lookup'
-import type { MediaMetadata } from '@/storage/records'
+import type { StorageScope } from '@/storage/records'
 import { splitFileName } from '@/storage/workspace/paths'
 import {
   currentWorkspaceScope,
@@ -14,17 +14,12 @@ import {
   removeScopedFile,
   resolveStorageFile,
 } from '@/storage/workspace/storage-scope'
+import { upscaleNetworks } from './published-networks'
 import type { UpscaleAnswer, UpscaleRequest } from './upscale.worker'
 import type { UpscaleWeights } from './upscale-network'
 
-/** px: no browser writes films of twice that. */
-const LARGEST_SIDE = 2048
-
-/** The published networks, one for each kind of footage. */
-const networks = import.meta.glob<UpscaleWeights>(
-  '../../../node_modules/@websr/websr/weights/anime4k/cnn-2x-m-{3d,an,rl}.json',
-  { import: 'default' },
-)
+const REMOVE_AGAIN_MS = 100
+const MOST_REMOVALS = 20
 
 const log = createLogger('UpscaleMedia')
 const endings = new Map<string, AbortController>()
@@ -35,16 +30,10 @@ registerMediaJobQueue({
   },
 })
 
-/** What can be chosen for this medium: `3d`, `an` (animation) and `rl` (live action). */
-export function upscaleVariants({ mimeType, width, height }: MediaMetadata): string[] {
-  if (!mimeType.startsWith('video/') || Math.max(width, height) > LARGEST_SIDE) return []
-  return Object.keys(networks).map(variantOf)
-}
-
 /** A copy with twice the width and height, beside the original. What goes wrong is told in a notice. */
 export async function upscaleMedia(mediaId: string, variant: string): Promise<void> {
   const { currentProjectId: projectId } = MediaLibraryStore.getState()
-  const load = Object.entries(networks).find(([path]) => variantOf(path) === variant)?.[1]
+  const load = upscaleNetworks[variant]
   if (!projectId || !load || endings.has(mediaId)) return
   const ending = new AbortController()
   endings.set(mediaId, ending)
@@ -72,10 +61,6 @@ export async function upscaleMedia(mediaId: string, variant: string): Promise<vo
 
 export function cancelUpscale(mediaId: string): void {
   endings.get(mediaId)?.abort()
-}
-
-function variantOf(path: string): string {
-  return path.slice(path.lastIndexOf('-') + 1, -'.json'.length)
 }
 
 async function makeCopy(
@@ -113,7 +98,19 @@ async function makeCopy(
     if (!signal.aborted) MediaLibraryStore.getState().prependMediaItem(copy)
   } finally {
     worker.terminate()
-    await removeScopedFile(scope, path)
+    await removeReleasedFile(scope, path)
+  }
+}
+
+/** A worker that was ended keeps its file locked for a moment. */
+async function removeReleasedFile(scope: StorageScope, path: string): Promise<void> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await removeScopedFile(scope, path)
+    } catch (error) {
+      if (tries === MOST_REMOVALS) throw error
+      await new Promise((resolve) => setTimeout(resolve, REMOVE_AGAIN_MS))
+    }
   }
 }
 

@@ -68,7 +68,7 @@ it('follows an object on to the end and back to the start, and finds the result 
 
 it('lists the models that are loaded, and unloads them', async () => {
   const [runtime] = Object.values(LocalRuntimeStore.getState().runtimesById)
-  expect(runtime).toMatchObject({ modelLabel: 'SAM 2.1', state: 'ready', activeJobs: 0, backend: 'webgpu' })
+  expect(runtime).toMatchObject({ modelLabel: 'SAM 2.1', state: 'ready', activeJobs: 0, backend: 'wasm' })
   expect(await RuntimeRegistry.unloadAll()).toBe(1)
   await segmentFrame(film, 0.05)
   const [mask] = await segmentCandidates([0.1, 0.1])

@@ -19,6 +19,8 @@ export interface OffscreenRenderOptions
   /** Of the composition's own size; a `renderSize` takes its place. */
   renderScale?: number
   renderSize?: Size
+  /** For pictures of things that the project does not hold: a font that they lack is no news. */
+  quietFonts?: boolean
 }
 
 export interface StillRequest {
@@ -103,9 +105,9 @@ export async function withOffscreenRenderer<Result>(
     canvas: OffscreenCanvas,
     context: OffscreenCanvasRenderingContext2D,
   ) => Promise<Result>,
-  { renderScale = 1, renderSize, ...options }: OffscreenRenderOptions = {},
+  { renderScale = 1, renderSize, quietFonts, ...options }: OffscreenRenderOptions = {},
 ): Promise<Result> {
-  await registerCompositionFonts(composition)
+  await registerCompositionFonts(composition, { quiet: quietFonts })
   const { width, height } = renderSize ?? scaledSize(composition, renderScale)
   const canvas = new OffscreenCanvas(width, height)
   const context = createRenderCanvasContext(canvas, { colorSpace: composition.colorSpace })

@@ -4,6 +4,8 @@ export type CanvasEditing =
   /** `motionSketch` records once the layer is dragged. */
   | { kind: 'path' | 'textPath' | 'puppet' | 'motionSketch'; itemId: string }
   | { kind: 'trackPick'; itemId: string; pick: 'point' | 'box' }
+  /** Draws a new shape. */
+  | { kind: 'pen' }
 
 interface CanvasEditingState {
   /** What is being edited on the canvas, one thing at a time. */

@@ -1,6 +1,5 @@
 import { act } from 'react'
-import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { HistoryStore } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -8,52 +7,11 @@ import { makeKeys, makeSolid } from '../frame/frame-fixture'
 import { layerQuad } from '../frame/layer-bounds'
 import { itemOf, openTestProject } from '../preview/open-project-fixture'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
-import { CanvasGizmos } from './canvas-gizmos'
+import { drag, find, middleOf, nextFrame, PLAYER, PROJECT, removeGizmos, showGizmos } from './gizmo-fixture'
 import { gizmoTransformsAt } from './gizmo-transforms'
 import { worldPointToLocalValue } from './transform-commit'
 
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
-
-const PROJECT = { width: 640, height: 360 }
-/** Half as large as the composition, away from the window's corner. */
-const PLAYER = { left: 40, top: 30, width: 320, height: 180 }
-
-let root: Root
-const stage = document.createElement('div')
-
-beforeEach(() => {
-  document.body.append(stage)
-  const { left, top, width, height } = PLAYER
-  Object.assign(stage.style, { position: 'fixed', left: `${left}px`, top: `${top}px` })
-  Object.assign(stage.style, { width: `${width}px`, height: `${height}px` })
-  root = createRoot(stage)
-})
-afterEach(async () => {
-  await act(() => root.unmount())
-  stage.remove()
-})
-
-const showGizmos = () => act(() => root.render(<CanvasGizmos playerSize={PLAYER} projectSize={PROJECT} />))
-const find = (selector: string) => stage.querySelector<HTMLElement>(selector)!
-const frame = () => new Promise((resolve) => requestAnimationFrame(resolve))
-const middleOf = (element: HTMLElement) => {
-  const { left, top, width, height } = element.getBoundingClientRect()
-  return { x: left + width / 2, y: top + height / 2 }
-}
-
-/** Presses there, moves by each way in turn, a frame apart, and releases; the keys are pressed on the way. */
-async function drag(element: HTMLElement, ways: [x: number, y: number][], keys: PointerEventInit = {}) {
-  const from = middleOf(element)
-  const at = ([x, y]: [number, number]) => ({ pointerId: 1, clientX: from.x + x, clientY: from.y + y })
-  await act(async () => {
-    element.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, cancelable: true, ...at([0, 0]) }))
-    for (const way of ways) {
-      window.dispatchEvent(new PointerEvent('pointermove', { ...at(way), ...keys }))
-      await frame()
-    }
-    window.dispatchEvent(new PointerEvent('pointerup', { ...at(ways.at(-1)!), ...keys }))
-  })
-}
+afterEach(removeGizmos)
 
 function cornersOf(id: string) {
   const item = itemOf(id)
@@ -121,9 +79,9 @@ it('shows a drag once an animation frame and forgets it on Escape', async () => 
   await act(async () => {
     box.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1, clientX, clientY }))
     for (const x of [10, 11, 12, 13]) move(x)
-    await frame()
+    await nextFrame()
     for (const x of [20, 30]) move(x)
-    await frame()
+    await nextFrame()
     window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   })
   unsubscribe()

@@ -1,19 +1,29 @@
-import { type PointerEvent, useMemo, useRef, useState } from 'react'
+import { Fragment, type SyntheticEvent, useMemo, useRef, useState } from 'react'
 import type { Size } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import type { SnapLine } from '@/editing/interaction/layer-snapping'
 import { shownFrameOf } from '../preview/interaction'
 import { CanvasEditingStore } from './canvas-editing-store'
-import { startDragAfterThreshold } from './drag-sessions'
+import { CaptionHandles } from './caption-handles'
+import { hasPlacedLines } from './caption-targets'
+import { useGizmoScene } from './gizmo-scene'
 import { useGizmoDisplayTransforms } from './gizmo-transforms'
 import { GroupFrame } from './group-frame'
 import { beginLayerMove, type GizmoStage } from './layer-drags'
+import { pressLayer } from './layer-press'
+import { MotionPathHandles } from './motion-path-handles'
+import { PathEditor } from './path-editor'
+import { PenTool } from './pen-tool'
+import { SceneGizmos } from './scene-gizmos'
+import { pressScene } from './scene-press'
+import { SceneToolbar } from './scene-toolbar'
 import { SelectableItemBox } from './selectable-item-box'
 import { SelectedLayer } from './selected-layer'
-import { moveBlockOf, useShownItems } from './shown-items'
+import { isBoxed, moveBlockOf, useItemsAt } from './shown-items'
 import { SnapLines } from './snap-lines'
 import './canvas-gizmos.css'
 
@@ -37,10 +47,13 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
   const overlay = useRef<HTMLDivElement>(null)
   const [snapLines, setSnapLines] = useState<readonly SnapLine[]>([])
   const frame = useStore(PlaybackStore, shownFrameOf)
-  const items = useShownItems(frame)
+  const shown = useItemsAt(frame)
+  const items = useMemo(() => shown.filter(isBoxed), [shown])
+  const captions = useMemo(() => shown.filter(hasPlacedLines), [shown])
   const transforms = useGizmoDisplayTransforms(items, frame)
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIdSet)
-  const isEditing = useStore(CanvasEditingStore, ({ editing }) => editing !== null)
+  const editing = useStore(CanvasEditingStore, (state) => state.editing)
+  const gizmoScene = useGizmoScene(frame)
   const view = useMemo(() => ({ playerSize, projectSize }), [playerSize, projectSize])
   const selected = items.filter(({ id }) => selectedIds.has(id))
 
@@ -49,21 +62,32 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
     const placed = { ...view, origin: { x: left, y: top } }
     return { overlay: overlay.current!, view: placed, frame, items, transforms, showSnapLines: setSnapLines }
   }
+  // A subtitle file's box covers most of the picture, whatever it says.
+  const isFoundByPointer = ({ type, id }: TimelineItem) => type !== 'subtitle' || selectedIds.has(id)
   const covers = (item: TimelineItem) => {
     const { width, height } = transforms.get(item.id)!
     return width * height > projectSize.width * projectSize.height * LARGEST_RAISED_SHARE
   }
   const [only, ...others] = selected
+  const isPathOpen = editing?.kind === 'path' || editing?.kind === 'textPath'
+  const editedItem = isPathOpen ? shown.find(({ id }) => id === editing.itemId) : undefined
+  const isEditing = editing?.kind === 'pen' || editedItem !== undefined
   return (
     <div
       ref={overlay}
       className="quobrix-canvas-gizmos"
+      onPointerDownCapture={(event) => {
+        if (event.button !== 0 || !gizmoScene || isEditing || !isPicture(event)) return
+        if (!pressScene(event.nativeEvent, gizmoScene, openStage().view)) return
+        event.preventDefault()
+        event.stopPropagation()
+      }}
       onPointerDown={({ button, target, currentTarget }) => {
         if (button === 0 && target === currentTarget) SelectionStore.getState().clearSelection()
       }}
     >
       {!isEditing &&
-        items.map((item) => {
+        items.filter(isFoundByPointer).map((item) => {
           const blockedLabel = moveBlockOf(item)
           const isSelected = selectedIds.has(item.id)
           return (
@@ -75,51 +99,63 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
               isSelected={isSelected}
               isRaised={isSelected && !covers(item)}
               blockedLabel={blockedLabel}
-              onPress={(event) => pressLayer(item, event, blockedLabel !== undefined, openStage)}
+              onPress={({ nativeEvent: press }) =>
+                pressLayer(
+                  item.id,
+                  press,
+                  blockedLabel ? undefined : () => moveSelection(item, press, openStage()),
+                )
+              }
+              onDoubleClick={() => editShape(item)}
             />
           )
         })}
       {!isEditing && only && others.length === 0 && (
-        <SelectedLayer
-          key={only.id}
-          item={only}
-          transform={transforms.get(only.id)!}
-          view={view}
-          frame={frame}
-          openStage={openStage}
-        />
+        <Fragment key={only.id}>
+          <SelectedLayer
+            item={only}
+            transform={transforms.get(only.id)!}
+            view={view}
+            frame={frame}
+            openStage={openStage}
+          />
+          <MotionPathHandles item={only} view={view} openStage={openStage} />
+        </Fragment>
       )}
       {!isEditing && others.length > 0 && (
         <GroupFrame items={selected} transforms={transforms} view={view} openStage={openStage} />
       )}
+      {!isEditing && gizmoScene && (
+        <>
+          <SceneGizmos gizmoScene={gizmoScene} items={shown} view={view} openView={() => openStage().view} />
+          <SceneToolbar gizmoScene={gizmoScene} items={shown} view={view} />
+        </>
+      )}
+      {!isEditing && captions.length > 0 && (
+        <CaptionHandles items={captions} frame={frame} view={view} openStage={openStage} />
+      )}
+      {editedItem && (
+        <PathEditor key={editedItem.id} item={editedItem} frame={frame} view={view} openStage={openStage} />
+      )}
+      {editing?.kind === 'pen' && <PenTool view={view} openView={() => openStage().view} />}
       <SnapLines snapLines={snapLines} view={view} />
     </div>
   )
 }
 
-/** Selects the layer, and moves the selection once the pointer is on its way. */
-function pressLayer(
-  item: TimelineItem,
-  { nativeEvent: press }: PointerEvent<HTMLElement>,
-  isBlocked: boolean,
-  openStage: () => GizmoStage,
-): void {
-  const { selectedItemIds, selectItems } = SelectionStore.getState()
-  const wasSelected = selectedItemIds.includes(item.id)
-  const isAdding = press.shiftKey || press.ctrlKey || press.metaKey
-  if (isAdding) {
-    selectItems(wasSelected ? selectedItemIds.filter((id) => id !== item.id) : [...selectedItemIds, item.id])
-    return
-  }
-  if (!wasSelected) selectItems([item.id])
-  if (isBlocked) return
-  startDragAfterThreshold(press, () => moveSelection(item, press, openStage()), {
-    onClick: () => selectItems([item.id]),
-  })
+/** Neither a handle nor a button lies under the pointer. */
+function isPicture({ target, currentTarget }: SyntheticEvent<HTMLElement>): boolean {
+  return target === currentTarget || (target as Element).classList.contains('quobrix-item-box')
+}
+
+/** Opens what a layer is made of on the canvas. */
+function editShape(item: TimelineItem): void {
+  if (isTrackLocked(item.trackId) || item.type !== 'shape' || item.shapeType !== 'path') return
+  CanvasEditingStore.getState().startEditing({ kind: 'path', itemId: item.id })
 }
 
 /** The layer under the pointer leads. */
-function moveSelection(item: TimelineItem, press: globalThis.PointerEvent, stage: GizmoStage): void {
+function moveSelection(item: TimelineItem, press: PointerEvent, stage: GizmoStage): void {
   const { selectedItemIdSet } = SelectionStore.getState()
   const others = stage.items.filter(({ id }) => id !== item.id && selectedItemIdSet.has(id))
   beginLayerMove(press, [item, ...others.filter((other) => moveBlockOf(other) === undefined)], stage)

@@ -1,18 +1,20 @@
-import type { Point } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
 import { runHistoryCommand } from '@/document/core/history'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
-import type { CuePresentation, ItemTransform } from '@/document/records'
+import type { CaptionItem, CaptionPresentation, CuePresentation } from '@/document/records'
 import { platformSafeArea } from '@/document/values/caption-box'
-import { layerCanvasBounds, type SnapLine, snapLayerTransform } from '@/editing/interaction/layer-snapping'
+import { type LayerBounds, layerCanvasBounds } from '@/editing/interaction/layer-snapping'
 import { applyCaptionLookToMedia, editCaptionCue, updateCaptionPresentation } from '@/text/captions/commands'
+import { DEFAULT_CAPTION_RECIPE_ID } from '@/text/captions/recipes'
 import { moveBox, resizeBox, turnBox } from './box-drags'
 import { type CaptionCanvasPlacement, type CaptionTarget, captionPlacementFromDrag } from './caption-targets'
 import type { DragKeys } from './drag-sessions'
 import type { GizmoStage } from './layer-drags'
 import type { FrameHandle } from './layer-frame'
-import { clientToCanvasPoint, overlayViewScale } from './overlay-mapping'
+import { clientToCanvasPoint } from './overlay-mapping'
 import { startPropertyDrag } from './property-drag'
+import { openSnappedMove } from './snapped-move'
 
 /** Moves, scales or turns captions: one line that has a place of its own, else all of them. */
 export function beginCaptionDrag(
@@ -23,18 +25,18 @@ export function beginCaptionDrag(
 ): void {
   const { transform: start, item } = target
   const from = clientToCanvasPoint(press.clientX, press.clientY, view)
-  const move = captionMover(start, view, showSnapLines)
+  const others = [safeAreaBounds(view.projectSize)]
+  const wayTo = openSnappedMove({ start, view, others, showSnapLines })
   let placement = target.placement
+  const placeAt = (point: Point, way: Point, keys: DragKeys) => {
+    if (handle === 'move') return moveBox(start, wayTo(way, keys), false)
+    if (handle === 'rotate') return turnBox(start, from, point, view.projectSize, keys.shiftKey)
+    return resizeBox(start, handle, way, { keepsShape: true, fromCentre: true })
+  }
   startPropertyDrag(press, view, item.id, {
     move(point, keys) {
       const way = { x: point.x - from.x, y: point.y - from.y }
-      const place =
-        handle === 'move'
-          ? move(way, keys)
-          : handle === 'rotate'
-            ? turnBox(start, from, point, view.projectSize, keys.shiftKey)
-            : resizeBox(start, handle, way, { keepsShape: true, fromCentre: true })
-      placement = captionPlacementFromDrag(target, place, view.projectSize)
+      placement = captionPlacementFromDrag(target, placeAt(point, way, keys), view.projectSize)
       return placedCaptions(target, placement)
     },
     commit: () => storeCaptionPlacement(target, placement),
@@ -45,7 +47,7 @@ export function beginCaptionDrag(
 export function storeCaptionPlacement(target: CaptionTarget, placement: CaptionCanvasPlacement): void {
   const { item, cueId, scope } = target
   if (JSON.stringify(placement) === JSON.stringify(target.placement)) return
-  if (scope === 'project') updateCaptionPresentation([item.id], placement)
+  if (scope === 'project') updateCaptionPresentation([item.id], { ...lookOf(item), ...placement })
   else editCaptionCue(item.id, cueId, { type: 'presentation', patch: ownPlacement(placement) })
 }
 
@@ -61,47 +63,26 @@ export function placeAllCaptions({ item, cueId, placement }: CaptionTarget): voi
   })
 }
 
-/** Holds to the canvas's middle and the safe area; control lets go. */
-function captionMover(
-  start: ItemTransform,
-  { projectSize, ...view }: GizmoStage['view'],
-  showSnapLines: GizmoStage['showSnapLines'],
-): (way: Point, keys: DragKeys) => ItemTransform {
-  const { left, top, width, height } = platformSafeArea(projectSize.width, projectSize.height)
-  const safeArea = {
-    ...{ x: left + (width - projectSize.width) / 2, y: top + (height - projectSize.height) / 2 },
-    ...{ width, height, rotation: 0, opacity: 1 },
-  }
-  const bounds = [layerCanvasBounds(safeArea, projectSize)]
-  const scale = overlayViewScale({ projectSize, ...view })
-  let lines: readonly SnapLine[] = []
-  return (way, { shiftKey, ctrlKey }) => {
-    const free = moveBox(start, way, shiftKey)
-    if (ctrlKey) lines = []
-    const snapped = ctrlKey
-      ? free
-      : (() => {
-          const { transform, snapLines } = snapLayerTransform(free, projectSize, lines, 0, scale, bounds)
-          lines = snapLines
-          return transform
-        })()
-    showSnapLines(lines)
-    return {
-      ...snapped,
-      ...(shiftKey && free.x === start.x && { x: start.x }),
-      ...(shiftKey && free.y === start.y && { y: start.y }),
-    }
-  }
+/** The box that platform buttons leave free, whose edges hold the lines. */
+function safeAreaBounds(canvas: Size): LayerBounds {
+  const { left, top, width, height } = platformSafeArea(canvas.width, canvas.height)
+  const [x, y] = [left + (width - canvas.width) / 2, top + (height - canvas.height) / 2]
+  return layerCanvasBounds({ x, y, width, height, rotation: 0, opacity: 1 }, canvas)
 }
 
 function placedCaptions({ item, cueId, scope }: CaptionTarget, placement: CaptionCanvasPlacement): ItemPatch {
-  if (scope === 'project') return { captionPresentation: { ...item.captionPresentation!, ...placement } }
+  if (scope === 'project') return { captionPresentation: { ...lookOf(item), ...placement } }
   const presentation = ownPlacement(placement)
   return {
     cues: item.cues.map((cue) =>
       cue.id === cueId ? { ...cue, presentation: { ...cue.presentation, ...presentation } } : cue,
     ),
   }
+}
+
+/** Spoken words without a look are drawn in the default one. */
+function lookOf({ captionPresentation }: CaptionItem): CaptionPresentation {
+  return captionPresentation ?? { recipeId: DEFAULT_CAPTION_RECIPE_ID, recipeVersion: 1 }
 }
 
 function ownPlacement({ position, canvasScale, canvasRotation }: CaptionCanvasPlacement): CuePresentation {

@@ -1,5 +1,5 @@
 import type { Rect, Size } from '@/base/geometry'
-import type { Canvas, CaptionCue, CaptionItem, ItemTransform } from '@/document/records'
+import type { Canvas, CaptionCue, CaptionItem, ItemTransform, TimelineItem } from '@/document/records'
 import { captionInkBounds, captionPageAt, cuesAt, isCueShown, layoutCaptionPage } from '@/text/captions/pages'
 import {
   captionCanvasTransform,
@@ -30,9 +30,10 @@ export interface CaptionCanvasPlacement {
 
 const CANVAS_SCALE = { smallest: 0.1, largest: 10 }
 
-/** Captions without a look are moved like any other layer. */
-export function hasCaptionLook(item: { type: string; captionPresentation?: unknown }): boolean {
-  return item.type === 'subtitle' && item.captionPresentation !== undefined
+/** Captions whose lines have a place of their own; the text of a subtitle file is moved like any other layer. */
+export function hasPlacedLines(item: TimelineItem): item is CaptionItem {
+  if (item.type !== 'subtitle') return false
+  return item.captionPresentation !== undefined || item.cues.some(({ words }) => words)
 }
 
 /** The lines that captions show at a frame of the timeline; `boxes` holds where each item's own box stands. */
@@ -45,7 +46,7 @@ export function captionTargets(
 ): CaptionTarget[] {
   return items.flatMap((item) => {
     const box = boxes.get(item.id)
-    if (!box || !item.captionPresentation) return []
+    if (!box) return []
     const seconds = (frame - item.from) / canvas.fps
     return cuesAt(item.cues, seconds)
       .filter(isCueShown)

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { ResolvedTransform, TransformResolver } from '@/animation/records'
 import { createTransformResolver } from '@/animation/values/item-transform'
 import { createTransformSession, worldTransformOf } from '@/animation/values/parents'
+import type { OwnLayer } from '@/animation/values/world-transforms'
 import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
@@ -19,7 +20,11 @@ import { PreviewOverrideStore, type PreviewRecord } from '../preview/preview-ove
 type PreviewsById = Readonly<Record<string, PreviewRecord>>
 
 /** The layers of the open timeline at a frame, as the renderer places them. */
-export function openLayerResolver(frame: number, previews: PreviewsById = {}): TransformResolver {
+export function openLayerResolver(
+  frame: number,
+  previews: PreviewsById = {},
+  own?: OwnLayer,
+): TransformResolver {
   const { items, itemById } = ItemsStore.getState()
   const getItem = (id: string) => {
     const item = itemById.get(id)
@@ -36,6 +41,7 @@ export function openLayerResolver(frame: number, previews: PreviewsById = {}): T
     markers: MarkersStore.getState().markers,
     compositions: currentEvaluationContext(),
     evaluationSession: openEvaluationSession(),
+    ...(own && { own }),
   })
 }
 

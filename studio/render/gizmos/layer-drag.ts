@@ -7,9 +7,9 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import type { AutoKeyframeOperation } from '@/editing/records'
-import { scaleTextSizes } from '@/text/layout/item-text'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
 import { evaluationFrameOf, gizmoTransformsAt, openLayerResolver } from './gizmo-transforms'
+import { scaledTextSizes, splitTextStyleCommit } from './text-style-commit'
 import { draggedValues, splitTransformCommit } from './transform-commit'
 
 export type DragMode = 'translate' | 'scale' | 'rotate'
@@ -65,7 +65,7 @@ export class LayerDrag {
       next[itemId] = {
         ...next[itemId],
         transform: overrideOf(layer.shown),
-        ...(layer.textScale !== 1 && { properties: scaledText(layer) }),
+        ...(layer.textScale !== 1 && { properties: this.scaledText(layer) }),
       }
     }
     const leader = places.get(this.handle.itemId) ?? null
@@ -91,7 +91,10 @@ export class LayerDrag {
       })
       autoKeyframeOperations.push(...autoOps)
       if (Object.keys(transformProps).length > 0) transforms.set(itemId, transformProps)
-      if (layer.textScale !== 1) itemUpdates.set(itemId, scaledText(layer))
+      if (layer.textScale === 1 || item.type !== 'text') continue
+      const text = splitTextStyleCommit({ item, itemKeyframes, frame }, layer.textScale)
+      autoKeyframeOperations.push(...text.autoKeyframeOperations)
+      itemUpdates.set(itemId, text.itemUpdates)
     }
     const hasMoved = transforms.size + itemUpdates.size + autoKeyframeOperations.length > 0
     if (hasMoved) updateTransforms(transforms, { itemUpdates, autoKeyframeOperations })
@@ -100,6 +103,12 @@ export class LayerDrag {
 
   cancel(): void {
     this.leave(false)
+  }
+
+  private scaledText({ item, frame, textScale }: DraggedLayer): ItemPatch {
+    if (item.type !== 'text') return {}
+    const itemKeyframes = KeyframesStore.getState().getKeyframesForItem(item.id)
+    return scaledTextSizes({ item, itemKeyframes, frame }, textScale)
   }
 
   private get handle() {
@@ -120,13 +129,4 @@ export class LayerDrag {
 function overrideOf(local: ResolvedTransform): Partial<ItemTransform> {
   const { x, y, width, height, anchorX, anchorY, rotation, skew, skewAxis } = local
   return { x, y, width, height, anchorX, anchorY, rotation, skew, skewAxis }
-}
-
-function scaledText({ item, textScale }: DraggedLayer): ItemPatch {
-  if (item.type !== 'text') return {}
-  const scaled = scaleTextSizes(item, textScale)
-  const changed = (Object.keys(scaled) as (keyof typeof scaled)[]).filter(
-    (field) => scaled[field] !== item[field],
-  )
-  return Object.fromEntries(changed.map((field) => [field, scaled[field]])) as ItemPatch
 }

@@ -2,17 +2,13 @@ import { isParentedTo } from '@/animation/drivers/dependencies'
 import type { Point, Rect } from '@/base/geometry'
 import { ItemsStore } from '@/document/core/items-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
-import {
-  type LayerBounds,
-  layerCanvasBounds,
-  type SnapLine,
-  snapLayerTransform,
-} from '@/editing/interaction/layer-snapping'
-import { moveBox, resizeBox, turnBox } from './box-drags'
+import { type LayerBounds, layerCanvasBounds, type SnapLine } from '@/editing/interaction/layer-snapping'
+import { resizeBox, turnBox } from './box-drags'
 import { startFrameThrottledDrag } from './drag-sessions'
 import { groupScaleStateOf, scaleItemGroup } from './group-scale'
 import { LayerDrag } from './layer-drag'
 import { type CompassSide, clientToCanvasPoint, type OverlayView, overlayViewScale } from './overlay-mapping'
+import { openSnappedMove } from './snapped-move'
 
 /** The overlay that a drag runs over. */
 export interface GizmoStage {
@@ -40,25 +36,17 @@ export function beginLayerMove(press: PointerEvent, items: readonly TimelineItem
   const from = clientToCanvasPoint(press.clientX, press.clientY, view)
   const scale = overlayViewScale(view)
   const others = boundsOfOthers(stage, items)
+  const wayTo = openSnappedMove({ start, strokeWidth: strokeWidthOf(leader), view, others, showSnapLines })
   const elements = moved.flatMap(({ id }) => [
     ...overlay.querySelectorAll<HTMLElement>(`[data-item-id="${CSS.escape(id)}"]`),
   ])
-  let lines: readonly SnapLine[] = []
   const leave = () => {
     for (const element of elements) element.style.translate = ''
     showSnapLines([])
   }
   startFrameThrottledDrag(press, view, {
-    move(point, { shiftKey, ctrlKey }) {
-      const free = moveBox(start, wayBetween(from, point), shiftKey)
-      const snapped = ctrlKey
-        ? { transform: free, snapLines: [] }
-        : snapLayerTransform(free, view.projectSize, lines, strokeWidthOf(leader), scale, others)
-      const way = wayBetween(start, snapped.transform)
-      if (shiftKey && free.x === start.x) way.x = 0
-      if (shiftKey && free.y === start.y) way.y = 0
-      lines = snapped.snapLines
-      showSnapLines(lines)
+    move(point, keys) {
+      const way = wayTo(wayBetween(from, point), keys)
       drag.show(
         new Map(
           Array.from(drag.starts, ([id, place]) => [

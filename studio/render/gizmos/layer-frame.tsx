@@ -1,4 +1,4 @@
-import type { PointerEvent } from 'react'
+import type { PointerEvent, ReactNode } from 'react'
 import type { Rect } from '@/base/geometry'
 import type { ItemTransform } from '@/document/records'
 import type { CropEdge } from './crop-drag'
@@ -26,7 +26,8 @@ interface LayerFrameProps {
   /** What shows of a cropped picture, px of the canvas from the corner of the box; its edges can be dragged. */
   cropRect: Rect | null
   onHandlePress(handle: FrameHandle, event: PointerEvent<HTMLElement>): void
-  onCropPress(edge: CropEdge, event: PointerEvent<HTMLElement>): void
+  onCropPress?(edge: CropEdge, event: PointerEvent<HTMLElement>): void
+  children?: ReactNode
 }
 
 /** The frame around the selected layer with its handles. */
@@ -39,6 +40,7 @@ export function LayerFrame({
   cropRect,
   onHandlePress,
   onCropPress,
+  children,
 }: LayerFrameProps) {
   const scale = overlayViewScale(view)
   const hasRoom = (side: string) =>
@@ -71,13 +73,14 @@ export function LayerFrame({
               key={side}
               data-crop-edge={EDGE_OF_SIDE[side]}
               style={{ cursor: rotatedResizeCursor(side, transform.rotation) }}
-              onPointerDown={(event) => pressed(event) && onCropPress(EDGE_OF_SIDE[side], event)}
+              onPointerDown={(event) => pressed(event) && onCropPress?.(EDGE_OF_SIDE[side], event)}
             />
           ))}
         </div>
       )}
       {sides.filter(hasRoom).map(handle)}
       {CORNERS.map(handle)}
+      {children}
     </div>
   )
 }

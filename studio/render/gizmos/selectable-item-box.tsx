@@ -1,4 +1,4 @@
-import type { PointerEvent } from 'react'
+import type { MouseEvent, PointerEvent } from 'react'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { boxStyle, strokedBox } from './gizmo-box'
 import type { OverlayView } from './overlay-mapping'
@@ -15,6 +15,7 @@ interface SelectableItemBoxProps {
   /** Why the layer cannot be moved. */
   blockedLabel?: string
   onPress(event: PointerEvent<HTMLElement>): void
+  onDoubleClick?(event: MouseEvent<HTMLElement>): void
 }
 
 /** Where the pointer finds a layer on the canvas. */
@@ -26,6 +27,7 @@ export function SelectableItemBox({
   isRaised = false,
   blockedLabel,
   onPress,
+  onDoubleClick,
 }: SelectableItemBoxProps) {
   const strokeWidth = item.type === 'shape' ? (item.strokeWidth ?? 0) : 0
   return (
@@ -51,7 +53,10 @@ export function SelectableItemBox({
       }}
       // The keys stay with the editor.
       onMouseDown={(event) => event.preventDefault()}
-      onDoubleClick={(event) => event.stopPropagation()}
+      onDoubleClick={(event) => {
+        event.stopPropagation()
+        onDoubleClick?.(event)
+      }}
     />
   )
 }

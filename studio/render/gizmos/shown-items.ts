@@ -8,6 +8,7 @@ import { isTrackLocked } from '@/document/core/open-timeline'
 import { visibleTracks } from '@/document/core/tracks'
 import type { ItemType, TimelineItem } from '@/document/records'
 import { isShownAt } from '../frame/render-plan'
+import { hasPlacedLines } from './caption-targets'
 
 /** Layers whose box lies flat on the canvas. */
 const BOXED_TYPES: ReadonlySet<ItemType> = new Set([
@@ -21,8 +22,8 @@ const BOXED_TYPES: ReadonlySet<ItemType> = new Set([
   'controller',
 ])
 
-/** The layers on screen that can be taken hold of, the bottom one first. */
-export function useShownItems(frame: number): readonly TimelineItem[] {
+/** All layers on screen, the bottom one first. */
+export function useItemsAt(frame: number): readonly TimelineItem[] {
   const itemsByTrackId = useStore(ItemsStore, (state) => state.itemsByTrackId)
   const tracks = useStore(ItemsStore, (state) => state.tracks)
   return useMemo(
@@ -30,9 +31,14 @@ export function useShownItems(frame: number): readonly TimelineItem[] {
       visibleTracks(tracks)
         .toSorted((a, b) => b.order - a.order)
         .flatMap(({ id }) => itemsByTrackId.get(id) ?? [])
-        .filter((item) => BOXED_TYPES.has(item.type) && !item.threeD && isShownAt(item, frame)),
+        .filter((item) => isShownAt(item, frame)),
     [itemsByTrackId, tracks, frame],
   )
+}
+
+/** Whether the layer is taken hold of by its box. */
+export function isBoxed(item: TimelineItem): boolean {
+  return (BOXED_TYPES.has(item.type) && !item.threeD) || (item.type === 'subtitle' && !hasPlacedLines(item))
 }
 
 const POSITION_PROPERTIES: ReadonlySet<string> = new Set(['position', 'x', 'y'])

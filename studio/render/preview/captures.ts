@@ -2,6 +2,7 @@ import { downscaleForThumbnail } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { requestPreviewDecode } from '@/media/frames/preview-decodes'
+import { editorViewCamera } from '../gizmos/gizmo-scene'
 import { drawnTimeline } from './drawn-timeline'
 import { shownFrameOf } from './interaction'
 import { type CaptureOptions, PreviewCaptureStore } from './preview-capture-store'
@@ -41,7 +42,10 @@ export function publishCaptures(screen: HTMLCanvasElement): () => void {
     try {
       const isLargeEnough = (options.width ?? 0) <= screen.width && (options.height ?? 0) <= screen.height
       const isWhole = screen.width === drawnTimeline().width
-      const shown = !fresh && (isWhole || (!fullResolution && isLargeEnough)) ? shownPicture() : null
+      // A view of the editor is not what the film shows.
+      const isFilm = editorViewCamera() === undefined
+      const shown =
+        !fresh && isFilm && (isWhole || (!fullResolution && isLargeEnough)) ? shownPicture() : null
       const picture = shown ?? (await drawWhole())
       if (!picture) return null
       const size = targetSize(picture, options)

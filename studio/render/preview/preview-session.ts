@@ -13,6 +13,8 @@ import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
 import { isPageDecoded } from '@/media/frames/engine-frames'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
+import { editorViewCamera } from '../gizmos/gizmo-scene'
+import { View3DStore } from '../gizmos/view-3d-store'
 import { prerenderedPicture } from './compound-prerender'
 import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
 import { FrameDecodes } from './frame-decodes'
@@ -86,6 +88,7 @@ export class PreviewSession {
     this.renderer = new TimelineRenderer(surfaceSize, {
       useProxyMedia: true,
       getRevision: () => this.pump.edits,
+      getViewCamera: editorViewCamera,
     })
     this.pump = new FramePump(
       (frame) => this.draw(frame),
@@ -97,6 +100,9 @@ export class PreviewSession {
       ...FOLLOWED.map((source) => source.subscribe(follow)),
       ShadersStore.subscribe(redraw),
       subscribeShaderStatus(redraw),
+      View3DStore.subscribe(({ viewports }, previous) => {
+        if (viewports !== previous.viewports) redraw()
+      }),
       subscribeFontFamiliesLoaded(redraw),
       PreviewOverrideStore.subscribe(({ preview }, previous) => {
         if (preview !== previous.preview) redraw()

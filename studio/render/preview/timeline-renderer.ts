@@ -30,7 +30,7 @@ export class TimelineRenderer {
 
   constructor(
     private readonly sizeOf: (canvas: Size) => Size,
-    private readonly options: Pick<RenderOptions, 'useProxyMedia' | 'getRevision'>,
+    private readonly options: Pick<RenderOptions, 'useProxyMedia' | 'getRevision' | 'getViewCamera'>,
   ) {}
 
   /** The picture stays the renderer's and is good until the next frame. Null once it is disposed. */
@@ -107,6 +107,7 @@ export class TimelineRenderer {
           this.hasStandIns = true
         },
         getRevision: this.options.getRevision,
+        getViewCamera: this.options.getViewCamera,
       },
     )
     notePreviewReadiness({ rendererReadyMs: performance.now(), rendererPreloadStartedMs: performance.now() })

@@ -43,7 +43,10 @@ const logger = createLogger('Fonts')
 const toldFeatures = new Set<string>()
 
 /** All faces that the text of a composition needs, before it is drawn; in workers too. Never rejects. */
-export async function registerCompositionFonts(composition: TextComposition): Promise<void> {
+export async function registerCompositionFonts(
+  composition: TextComposition,
+  { quiet }: { quiet?: boolean } = {},
+): Promise<void> {
   const startedAt = performance.now()
   try {
     await projectFacesRegistered()
@@ -60,6 +63,7 @@ export async function registerCompositionFonts(composition: TextComposition): Pr
     await registerRenderFonts(chosen, {
       fallbackFamilies: families.flatMap((family) => fontFallbackFamilies(family, words)),
       usedCodePoints: codePointsOf(words),
+      quiet,
     })
     for (const text of texts) {
       tellMissingFeatures(text.item)

@@ -144,12 +144,15 @@ export async function registerRenderFonts(
     fallbackFamilies: readonly string[]
     weights?: readonly number[]
     usedCodePoints: ReadonlySet<number>
+    /** The person isn't told of a missing font. */
+    quiet?: boolean
   },
 ): Promise<void> {
-  const { fallbackFamilies, weights = RENDER_WEIGHTS, usedCodePoints } = options
+  const { fallbackFamilies, weights = RENDER_WEIGHTS, usedCodePoints, quiet } = options
   if (globalThis.document) {
     const text = String.fromCodePoint(...[...usedCodePoints].slice(0, 4096))
-    await Promise.all([loadFonts(families, weights, text), loadFaces(fallbackFamilies, weights, text)])
+    const load = quiet ? loadFaces : loadFonts
+    await Promise.all([load(families, weights, text), loadFaces(fallbackFamilies, weights, text)])
   } else await registerWorkerFonts([...families, ...fallbackFamilies], weights, usedCodePoints)
   await Promise.all(familiesToLoad(families).map((family) => readLoadedFeatures(family, usedCodePoints)))
 }

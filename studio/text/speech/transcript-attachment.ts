@@ -94,7 +94,7 @@ export function syncTranscriptCaptions(transcript: Transcript): void {
 }
 
 /** The named clips, else the selected ones, else the only one, else the one under the playhead; linked ones once. */
-function resolveCaptionTargetClips(mediaId: string, clipIds?: readonly string[]): TimelineItem[] {
+export function resolveCaptionTargetClips(mediaId: string, clipIds?: readonly string[]): TimelineItem[] {
   const { items, itemById } = ItemsStore.getState()
   const clipsAmong = (ids: readonly string[]) =>
     uniqueLinkedClips(

@@ -137,7 +137,7 @@ async function transcribeMedia(mediaId: string, options: TranscriptionOptions = 
     throw new Error('Only Quobrix’ caption service writes speech in Latin letters. Sign in to use it.')
   }
   const settings = { mediaId, model, quantization, language: language || undefined, outputMode }
-  const { sourceRanges = options.clipIds && rangesOfClips(mediaId, options.clipIds) } = options
+  const { sourceRanges = options.clipIds && resolveTranscriptionRanges(mediaId, options.clipIds) } = options
   const ranges = sourceRanges && mergeSourceRanges(sourceRanges)
   const key = [
     ...[mediaId, model, quantization, language || 'auto', outputMode],
@@ -146,12 +146,12 @@ async function transcribeMedia(mediaId: string, options: TranscriptionOptions = 
   ].join(':')
   return queueTranscription(
     key,
-    (context) => hearMedium({ settings, options, sourceRanges: ranges, ...context }),
+    (context) => executeTranscriptionJob({ settings, options, sourceRanges: ranges, ...context }),
     options,
   )
 }
 
-function rangesOfClips(mediaId: string, clipIds: readonly string[]): SourceRange[] {
+function resolveTranscriptionRanges(mediaId: string, clipIds: readonly string[]): SourceRange[] {
   const wanted = new Set(clipIds)
   const clips = ItemsStore.getState().items.filter(
     (item) => wanted.has(item.id) && isSpeechClip(item) && item.mediaId === mediaId,
@@ -165,7 +165,7 @@ function rangesOfClips(mediaId: string, clipIds: readonly string[]): SourceRange
   return computeClipSourceRanges(clips, useTimelineStore.getState().fps, getMediaMetadataById(mediaId)?.fps)
 }
 
-async function hearMedium(run: TranscriptionRun): Promise<Transcript> {
+async function executeTranscriptionJob(run: TranscriptionRun): Promise<Transcript> {
   const { settings, options, signal, sourceRanges } = run
   const { mediaId } = settings
   const media = await getMedia(mediaId)
@@ -175,13 +175,13 @@ async function hearMedium(run: TranscriptionRun): Promise<Transcript> {
   const file = await getMediaFileById(mediaId)
   if (!file) throw new Error(`Could not load media file: ${media.fileName}`)
   signal.throwIfAborted()
-  const sound = await playableSound(media, file)
+  const sound = await resolveTranscriptionBlob(media, file)
   signal.throwIfAborted()
-  if (sourceRanges) return hearRanges(run, sound, media.duration, sourceRanges)
-  return keepTranscript(run, await hear(run, sound, media.duration))
+  if (sourceRanges) return executeScopedTranscription(run, sound, media.duration, sourceRanges)
+  return persistTranscriptSegments(run, await collectTranscript(run, sound, media.duration))
 }
 
-async function playableSound(media: MediaMetadata, file: Blob): Promise<Blob> {
+async function resolveTranscriptionBlob(media: MediaMetadata, file: Blob): Promise<Blob> {
   const codec = audioCodecOf(media)
   if (!needsCustomAudioDecoder(codec)) return file
   try {
@@ -192,7 +192,7 @@ async function playableSound(media: MediaMetadata, file: Blob): Promise<Blob> {
 }
 
 /** Only what an earlier run of the same kind has not heard. */
-async function hearRanges(
+async function executeScopedTranscription(
   run: TranscriptionRun,
   sound: Blob,
   duration: number,
@@ -216,13 +216,17 @@ async function hearRanges(
   let transcript = earlier
   for (const range of missing) {
     run.signal.throwIfAborted()
-    transcript = await keepTranscript(run, await hear(run, sound, duration, range), range)
+    transcript = await persistTranscriptSegments(
+      run,
+      await collectTranscript(run, sound, duration, range),
+      range,
+    )
   }
   if (!transcript) throw new Error('No transcript found for the selected source range.')
   return transcript
 }
 
-async function hear(
+async function collectTranscript(
   { settings, signal, onProgress }: TranscriptionRun,
   sound: Blob,
   durationSeconds: number,
@@ -240,7 +244,7 @@ async function hear(
 }
 
 /** What was heard in a range goes into the transcript that there is. */
-async function keepTranscript(
+async function persistTranscriptSegments(
   { settings, options }: TranscriptionRun,
   segments: readonly SpeechSegment[],
   range?: SourceRange,

@@ -5,6 +5,8 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { FrameRange } from '@/editing/records'
 import { SaveAnimationPresetDialog } from '@/ui/panels/presets/save-animation-preset-dialog'
+import { TranscriptionDialog } from '@/ui/panels/speech/transcription-dialog'
+import { VoiceRecorder } from '@/ui/panels/speech/voice-recorder'
 import { ReverseDialog } from './clips/reverse-dialog'
 import { SpeechRemovalDialog } from './clips/speech-removal-dialog'
 import { KeyframeEditorPanel } from './keyframes/keyframe-editor-panel'
@@ -48,6 +50,8 @@ export function TimelinePanel({ isMinimized = false, ...toolbar }: TimelinePanel
       {!isMinimized && <KeyframeEditorPanel />}
       <ReverseDialog />
       <SpeechRemovalDialog />
+      <TranscriptionDialog />
+      <VoiceRecorder />
       <SaveAnimationPresetDialog />
     </section>
   )

@@ -1,5 +1,5 @@
 import { crash, kick, shaker, snare } from '../drums'
-import { closeVoicing } from '../harmony'
+import { openVoicing } from '../harmony'
 import type { Score } from '../score'
 import { bass, electricPiano, pad, pluck } from '../tones'
 
@@ -43,7 +43,7 @@ export function playCorporateBar(score: Score, bar: number): void {
     const note = { pitch, length: beat / 2, gain: 0.12, velocity: 0.55, pan }
     score.add('music', start + (eighth * beat) / 2, ...electricPiano(note))
   }
-  const pitches = closeVoicing(tones.slice(0, 3))
+  const pitches = openVoicing(tones.slice(0, 3))
   const held = { length: score.bar - 0.05, gain: 0.14, cutoff: 3200, attack: 0.3, release: 0.4, start }
   score.add('music', start, ...pad({ pitches, ...held }))
 

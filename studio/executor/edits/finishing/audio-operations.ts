@@ -15,7 +15,7 @@ type SetDucking = Extract<FinishingOperation, { type: 'set_ducking' }>
 
 const MAX_AUDIO_EFFECTS = 8
 
-/** The voice of each source clip, measured before the batch is checked. */
+/** The voice of each source clip, measured while the batch is prepared. */
 const voicedRangesOf = new WeakMap<SetDucking, ReadonlyMap<string, SourceRange[]>>()
 
 /** Every band and cut beside these has its own group of fields. */
@@ -86,7 +86,6 @@ export const AUDIO_OPERATIONS: FamiliesOf<FinishingOperation> = {
   set_ducking: {
     check: checkDucking,
     async prepare(operation, { signal }) {
-      checkDucking(operation)
       if (!operation.settings || operation.settings.signal === false) return
       const voiced = new Map<string, SourceRange[]>()
       for (const clip of audibleClips(operation.itemIds)) {

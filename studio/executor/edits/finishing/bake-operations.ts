@@ -17,7 +17,7 @@ import type { FamiliesOf } from '../operation-family'
 
 type BakeBehaviours = Extract<FinishingOperation, { type: 'bake_behaviours' }>
 
-/** The sound that behaviours follow, measured before the batch is checked. */
+/** The sound that behaviours follow, measured while the batch is prepared. */
 const envelopesOf = new WeakMap<BakeBehaviours, AudioEnvelopes>()
 
 const ASSIST_REFUSALS = new Map([

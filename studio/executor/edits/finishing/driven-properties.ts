@@ -1,11 +1,18 @@
-import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
+import { type PropertyKey, parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import {
   animatableKeysForType,
   animatablePropertiesOf,
   propertyLimits,
 } from '@/animation/properties/animatable-properties'
 import { isVectorProperty, VECTOR_COMPONENTS } from '@/animation/properties/vector-components'
-import type { TimelineItem } from '@/document/records'
+import type { ItemType, TimelineItem } from '@/document/records'
+
+/** What the layer's font or model has tells nothing of the layer itself. */
+const OPEN_KEYS: Partial<Record<PropertyKey['kind'], ItemType>> = {
+  fontAxis: 'text',
+  morph: 'model',
+  modelMaterial: 'model',
+}
 
 /** Why nothing can drive the property of this layer, else null. */
 export function drivenPropertyRefusal(item: TimelineItem, property: string): string | null {
@@ -23,7 +30,6 @@ export function drivenPropertyRefusal(item: TimelineItem, property: string): str
     return `${property} needs the layer's 3D switch; turn it on with set_layer_switches first.`
   }
   const offered = new Set([...known.map(({ key: name }) => name), ...animatablePropertiesOf(item)])
-  const animates =
-    parts.every((part) => offered.has(part)) || (key?.kind === 'fontAxis' && item.type === 'text')
-  return animates ? null : `The ${property} property does not animate on ${item.type} layers.`
+  if (parts.every((part) => offered.has(part)) || (key && OPEN_KEYS[key.kind] === item.type)) return null
+  return `The ${property} property does not animate on ${item.type} layers.`
 }

@@ -472,11 +472,6 @@ it.each<[string, object, string, string?]>([
     'Two states share the ID one.',
     '/operations/0/states/1/id',
   ],
-  [
-    'an effect that is not there yet',
-    { type: 'paint_liquify', itemId: 'a', effectId: 'grade', strokes: [] },
-    'strokes',
-  ],
 ])('refuses %s', async (_, operation, message, pointer) => {
   const receipt = await finish(operation)
   expect(receipt.status).toBe('invalid')
@@ -507,4 +502,18 @@ it('names the other clips that a caption correction reaches', async () => {
   expect(asked[0]?.details).toContain(
     'Shared caption correction also affects clips: b. Footage is not cut or retimed.',
   )
+})
+
+it('reads the ids that finishing operations take', async () => {
+  const receipt = await startRun().call('inspect_finishing', { itemIds: ['a', 'b'] })
+  expect(receipt.data).toMatchObject({
+    clips: [
+      { effects: [{ effectId: 'grade' }], audio: { audioEffects: [{ id: 'ae-1' }] } },
+      {
+        keyframes: [{ property: 'opacity', points: [{ id: 'k1' }, { id: 'k2' }], total: 2 }, { total: 1 }],
+        animation: { expressions: [{ property: 'rotation', source: 'value' }], evaluationIssues: [] },
+        transitions: [{ transitionId: 'cut', leftClipId: 'a' }],
+      },
+    ],
+  })
 })

@@ -1,7 +1,7 @@
 import type { FinishingOperation } from '@quobrix/agent-core/operations/finishing'
 import { capturePuppetMesh } from '@/animation/puppet/puppet-mesh'
 import { updateItem } from '@/document/core/item-commands'
-import type { ItemType, Puppet, TimelineItem } from '@/document/records'
+import type { ItemType, Puppet } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { clipName, editableClip } from '../edit-targets'
@@ -20,7 +20,7 @@ const BENDABLE: ReadonlySet<ItemType> = new Set([
   'graphic',
 ])
 
-/** The shape of each layer at its mesh frame, read before the batch is checked; null where nothing shows. */
+/** The shape of each layer at its mesh frame, read while the batch is prepared; null where nothing shows. */
 const meshOf = new WeakMap<SetPuppet, Puppet['mesh'] | null>()
 
 export const PUPPET_OPERATIONS: FamiliesOf<FinishingOperation> = {
@@ -32,11 +32,11 @@ export const PUPPET_OPERATIONS: FamiliesOf<FinishingOperation> = {
         : `Remove the puppet pins of ${clipName(itemId)}`,
     async prepare(operation, { signal }) {
       const { itemId, pins, mesh = 'medium', meshFrame } = operation
-      const layer = checkPuppet(operation)
+      const layer = editableClip(itemId)
       const isRead = layer.puppet?.mesh && operation.mesh === undefined && meshFrame === undefined
       if (!pins?.length || isRead) return
       const { renderLayerAlone } = await import('@/render/layers/layer-alone')
-      const frame = editableClip(itemId).from + (meshFrame ?? 0)
+      const frame = layer.from + (meshFrame ?? 0)
       const canvas = openTimelineCanvas()
       meshOf.set(operation, await capturePuppetMesh(layer, frame, mesh, canvas, signal, renderLayerAlone))
     },
@@ -54,7 +54,7 @@ export const PUPPET_OPERATIONS: FamiliesOf<FinishingOperation> = {
   },
 }
 
-function checkPuppet(operation: SetPuppet): TimelineItem {
+function checkPuppet(operation: SetPuppet): void {
   const { itemId, pins, meshFrame = 0 } = operation
   const layer = editableClip(itemId)
   if (!BENDABLE.has(layer.type)) {
@@ -73,8 +73,8 @@ function checkPuppet(operation: SetPuppet): TimelineItem {
   if (new Set(pins?.map(({ id }) => id)).size < (pins?.length ?? 0)) {
     refuseField({ code: 'invalid', pointer: '/pins', message: 'Give each pin its own ID.' })
   }
-  if (meshOf.get(operation) !== null) return layer
-  return refuseField({
+  if (meshOf.get(operation) !== null) return
+  refuseField({
     ...{ code: 'invalid', pointer: '/meshFrame' },
     message: `The layer shows nothing at clip frame ${meshFrame} to read its shape from: give a meshFrame where it shows.`,
   })

@@ -41,7 +41,7 @@ function projectEntry({ shader, effectType, effectUses, transitionUses }: Projec
 }
 
 /** A shader that draws, but slowly, is told as heavy. */
-function shaderState(shaderId: string): object {
+export function shaderState(shaderId: string): object {
   const compiled = getCustomShader(shaderId)
   if (!compiled) return { state: 'not_an_effect' }
   const { state, code, message, predictedMs, warnings, issues } = shaderStatus(compiled)

@@ -1,6 +1,7 @@
 import type { AudioPlacement, MediaTrackTarget } from '@quobrix/agent-core/operations/placement'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem, Track } from '@/document/records'
@@ -9,25 +10,23 @@ import type { MediaMetadata } from '@/storage/records'
 import { runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { openAssetReadSet } from '../../media/asset-read-set'
+import { type ResolvedSound, resolveSoundPlacements } from '../../media/sound-placement'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { workingCanvas } from '../families'
 import { openMediaTracks } from '../structure/block-guards'
 import { addNamedTrack } from '../track-operations'
 import { applySourceEdit, playableUrl } from './insert-media'
 import { planMediaInsertion } from './media-insertion'
+import { pictureEndFrame } from './picture-end'
 import { checkPlacementImpact, resolvePlacementTrack } from './placement'
 
-type SoundRequest = AudioPlacement['clips'][number]
-
-interface SourceRange {
-  startSeconds: number
-  endSeconds: number
-}
+type SourceRange = ResolvedSound['sourceRange']
 
 interface PlannedSound {
   media: MediaMetadata
   range: SourceRange
   item: TimelineItem
+  placed: ResolvedSound
 }
 
 /** A track that takes sounds, with the spans that are taken on it. */
@@ -37,8 +36,6 @@ interface Lane {
 }
 
 const MAX_NAME = 80
-/** Of these the first sample lands on the frame. */
-const STARTING_ROLES: ReadonlySet<SoundRequest['role']> = new Set(['voice', 'music'])
 /** Seconds by which a sound may pass the picture's end and count as ending with it. */
 const RANGE_SLACK = 1e-9
 /** Seconds; a sound that is cut short would end with a click. */
@@ -49,8 +46,8 @@ export async function placeAudio(
   { callId, args, scope }: CapabilityCall,
   { signal, assertCurrent }: HandlerContext,
 ): Promise<ToolPlan> {
-  const { target, clips } = args as AudioPlacement
-  for (const [index, clip] of clips.entries()) checkPlainPlacement(clip, index)
+  const placement = args as AudioPlacement
+  const { target, clips } = placement
   const sources = openAssetReadSet(
     scope,
     clips.map(({ assetId }) => assetId),
@@ -59,10 +56,15 @@ export async function placeAudio(
   try {
     const urls = new Map<string, string>()
     for (const media of sources.assets) urls.set(media.id, await playableUrl(media))
-    assertCurrent()
     const mediaById = new Map(sources.assets.map((media) => [media.id, media]))
-    const { sounds, tracks, notes } = planSounds(clips, target, {
-      canvas: workingCanvas(scope.compositionId),
+    for (const [index, { assetId }] of clips.entries()) checkSoundFile(mediaById.get(assetId)!, index)
+    const canvas = workingCanvas(scope.compositionId)
+    const { resolved } = await resolveSoundPlacements(placement, sources.assets, canvas.fps, (mediaId) =>
+      decodedMediaAudio(mediaId, sources.signal),
+    )
+    assertCurrent()
+    const { sounds, tracks, notes } = planSounds(resolved, target, {
+      canvas,
       mediaOf: ({ assetId }) => mediaById.get(assetId)!,
       urlOf: ({ id }) => urls.get(id)!,
     })
@@ -79,7 +81,9 @@ export async function placeAudio(
       commit() {
         assertCurrent()
         sources.assertCurrent()
-        return runAgentEdit(callId, summary, () => ({ ...applySourceEdit(edit), notes }))
+        return runAgentEdit(callId, summary, () => {
+          return { ...applySourceEdit(edit), sounds: sounds.map(placementFacts), notes }
+        })
       },
       dispose: sources.dispose,
     }
@@ -89,48 +93,33 @@ export async function placeAudio(
   }
 }
 
-/** Where a sound's hit lies in its file, and how loud the file is, is not measured yet. */
-function checkPlainPlacement({ alignTo, hit, role, volumeDb }: SoundRequest, index: number): void {
-  const clip = `Clip ${index + 1}`
-  if (alignTo) {
-    refuseInvalid(
-      `${clip}: landing a sound on a layer does not come with this version of Quobrix Studio. Give atFrame. Nothing was placed.`,
-    )
-  }
-  if (hit ? hit !== 'start' : role && !STARTING_ROLES.has(role)) {
-    refuseInvalid(
-      `${clip}: finding a sound's hit does not come with this version of Quobrix Studio. Give hit "start" and the frame at which the file is to begin. Nothing was placed.`,
-    )
-  }
-  if (!role || volumeDb !== undefined) return
+function checkSoundFile({ fileName, mimeType }: MediaMetadata, index: number): void {
+  if (mimeType.startsWith('audio/')) return
   refuseInvalid(
-    `${clip}: levels for a role are not measured in this version of Quobrix Studio. Give volumeDb with the role. Nothing was placed.`,
+    `Clip ${index + 1} (${fileName}) is not audio. place_audio places sounds; use insert_media for video and images.`,
   )
 }
 
 function planSounds(
-  clips: readonly SoundRequest[],
+  clips: readonly ResolvedSound[],
   target: MediaTrackTarget,
   sources: {
     canvas: ReturnType<typeof workingCanvas>
-    mediaOf(clip: SoundRequest): MediaMetadata
+    mediaOf(clip: ResolvedSound): MediaMetadata
     urlOf(media: MediaMetadata): string
   },
 ): { sounds: PlannedSound[]; tracks: Track[]; notes: string[] } {
   const { canvas } = sources
   const lanes = new SoundLanes(target)
-  const pictureEnd = canvas.hasLength ? canvas.maxFrame : lastPictureFrame()
+  const pictureEnd = pictureEndFrame(canvas)
   const notes: string[] = []
-  const inOrder = clips.map((clip, index) => ({ clip, index, atFrame: clip.atFrame! }))
-  inOrder.sort((a, b) => a.atFrame - b.atFrame)
-  const sounds = inOrder.map(({ clip, index, atFrame }): PlannedSound => {
+  const inOrder = clips.map((clip, index) => ({ clip, index }))
+  inOrder.sort((a, b) => a.clip.atFrame - b.clip.atFrame)
+  const sounds = inOrder.map(({ clip, index }): PlannedSound => {
+    const { atFrame } = clip
     const media = sources.mediaOf(clip)
     const name = `Clip ${index + 1} (${media.fileName})`
-    if (!media.mimeType.startsWith('audio/')) {
-      refuseInvalid(`${name} is not audio. place_audio places sounds; use insert_media for video and images.`)
-    }
-    const wanted = clip.sourceRange ?? { startSeconds: 0, endSeconds: media.duration }
-    const fitted = fitSourceRange(wanted, media.duration, atFrame, pictureEnd, canvas.fps)
+    const fitted = fitSourceRange(clip.sourceRange, media.duration, atFrame, pictureEnd, canvas.fps)
     if (!fitted) {
       return refuseInvalid(
         `${name} starts at frame ${atFrame}, after the picture ends at frame ${pictureEnd}. Place it earlier, or make the video longer first. Nothing was placed.`,
@@ -150,7 +139,8 @@ function planSounds(
       ).items[0]!
     const { durationInFrames } = planOn(lanes.first)
     const item = planOn(lanes.take({ from: atFrame, durationInFrames }))
-    return { media, range, item: { ...item, ...soundFields(clip, endsWith !== undefined) } as TimelineItem }
+    const fields = soundFields(clip, endsWith !== undefined)
+    return { media, range, placed: clip, item: { ...item, ...fields } as TimelineItem }
   })
   return { sounds, tracks: lanes.tracks, notes }
 }
@@ -175,19 +165,36 @@ function fitSourceRange(
   return { range: { startSeconds, endSeconds: end }, ...(isPastRecording && { endsWith: 'recording' }) }
 }
 
-function soundFields({ volumeDb, role }: SoundRequest, isCut: boolean): object {
+function soundFields(sound: ResolvedSound, isCut: boolean): object {
+  const { volumeDb, role, alignedTo, fadeIn, fadeOut = 0 } = sound
+  const closing = isCut ? Math.max(fadeOut, CUT_FADE_OUT) : fadeOut
   return {
     ...(volumeDb !== undefined && { volume: volumeDb }),
     ...(role && { soundRole: role }),
-    ...(isCut && { audioFadeOut: CUT_FADE_OUT }),
+    ...(alignedTo && { alignedTo }),
+    ...(fadeIn && { audioFadeIn: fadeIn }),
+    ...(closing > 0 && { audioFadeOut: closing }),
   }
 }
 
-function soundLine({ media, range, item }: PlannedSound): string {
+function soundLine({ media, range, item, placed }: PlannedSound): string {
   const { startSeconds, endSeconds } = range
-  const role = item.soundRole ? ` (${item.soundRole})` : ''
-  const volume = item.volume === undefined ? '' : `, ${item.volume} dB`
-  return `Frame ${item.from}: ${cutText(media.fileName, MAX_NAME)}${role}, source ${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s${volume}.`
+  const { role, volumeDb, align, hitFrame, note } = placed
+  return [
+    `Frame ${item.from}: ${cutText(media.fileName, MAX_NAME)}`,
+    role ? ` (${role})` : '',
+    `, source ${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s`,
+    volumeDb === undefined ? '' : `, ${volumeDb} dB`,
+    hitFrame === undefined ? '' : `; ${align} on frame ${hitFrame}`,
+    note ? `: ${note}` : '',
+    '.',
+  ].join('')
+}
+
+/** What the receipt tells of a sound. */
+function placementFacts({ item, placed }: PlannedSound) {
+  const { hitFrame, residualMs, volumeDb, role, note } = placed
+  return { itemId: item.id, atFrame: item.from, hitFrame, residualMs, volumeDb, role, note }
 }
 
 /** Their lanes are free at these spans, so they go in together. */
@@ -195,11 +202,6 @@ function joinPlacements(sounds: readonly PlannedSound[], tracks: Track[]): Prepa
   const items = sounds.map(({ item }) => item)
   const atFrame = Math.min(...items.map(({ from }) => from))
   return { mode: 'append', items, tracks, atFrame, durationFrames: Math.max(...items.map(itemEnd)) - atFrame }
-}
-
-function lastPictureFrame(): number | undefined {
-  const ends = ItemsStore.getState().items.flatMap((item) => (item.type === 'audio' ? [] : itemEnd(item)))
-  return ends.length > 0 ? Math.max(...ends) : undefined
 }
 
 /** Sounds never overlap on one track: where the first has no room, a further one is opened or found. */

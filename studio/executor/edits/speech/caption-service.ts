@@ -68,7 +68,7 @@ export function transcriptionFailure(error: unknown): ToolCallError {
   const reason = cutText(message, LONGEST_REASON).replace(/\.*$/, '.')
   const isFinal = error instanceof ApiError && NON_RETRYABLE_SERVICE_CODES.has(error.body.code ?? '')
   const advice = isFinal
-    ? 'Don’t retry: tell the person, and stop the steps that need the transcript'
+    ? "Don't retry: tell the person, and stop the steps that need the transcript"
     : 'Completed ranges stay cached, so a retry sends only the rest'
   return new ToolCallError('error', `Transcription failed: ${reason} ${advice}; no timeline edit was made.`)
 }

@@ -4,6 +4,7 @@ const BLANK = /[^\S\n]+|\\\n/y
 const WORD = /[A-Za-z_]\w*/y
 const NUMBER = /0[xX][\da-fA-F]+[uU]?|(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?(?:[uUfF]|lf|LF)?/y
 const PUNCTUATOR = /<<=|>>=|\+\+|--|&&|\|\||\^\^|##|[=!<>+\-*/%&|^]=|<<|>>|[{}()[\]<>;:,.+\-*/%|&^!~=?#]/y
+const ANYTHING = new RegExp(`${PUNCTUATOR.source}|.`, 'uy')
 
 interface GlslTokens {
   tokens: GlslToken[]
@@ -68,7 +69,9 @@ export function tokenizeGlsl(text: string): GlslTokens {
       continue
     }
     isLineEmpty = false
-    const kind = take(WORD) ? 'ident' : take(NUMBER) ? 'number' : take(PUNCTUATOR) ? 'punct' : null
+    // A directive may hold a file's name or a sentence.
+    const punctuator = directive ? ANYTHING : PUNCTUATOR
+    const kind = take(WORD) ? 'ident' : take(NUMBER) ? 'number' : take(punctuator) ? 'punct' : null
     if (!kind) {
       const character = String.fromCodePoint(text.codePointAt(offset)!)
       return { ...found, error: { message: `Unexpected character "${character}".`, ...place } }

@@ -36,6 +36,7 @@ const MAX_CONTROLS = 32
 const MAX_INPUTS = 8
 /** Code from elsewhere can't be written anew to spend less. */
 const LOOP_BUDGET = 65_536
+const FAULT_LINE = /^ERROR: \d+:(\d+): '(.*?)' : (.*)$/gm
 
 const translator = new ShaderTranslatorClient(
   () => new Worker(new URL('./shader-translator.worker.ts', import.meta.url), { type: 'module' }),
@@ -143,17 +144,15 @@ function planIsfImport(
 function translationIssues({ kind, message, formatted }: TranslationFailure): ImportIssue[] {
   if (kind === 'timeout') return [importIssue('shader_too_complex', message)]
   if (kind !== 'parse') return [importIssue('import_unsupported', message)]
-  const faults = [...formatted.matchAll(/^ERROR: \d+:(\d+): '(.*?)' : (.*)$/gm)].flatMap(
-    ([, line, subject = '', fault = '']) => {
-      if (fault.startsWith('compilation terminated')) return []
-      const name = subject.replace(/^fx_(?=tex)/, '').replace(/_own$/, '')
-      return importIssue('import_parse_error', `${name && `${name}: `}${fault.trim()}`, {
-        line: Number(line),
-        column: 1,
-      })
-    },
-  )
-  return faults.length > 0 ? faults : [importIssue('import_parse_error', message)]
+  const faults = new Map<string, ImportIssue>()
+  for (const [, line = '', subject = '', fault = ''] of formatted.matchAll(FAULT_LINE)) {
+    // Further faults of a line follow from its first.
+    if (faults.has(line) || fault.startsWith('compilation terminated')) continue
+    const name = subject.replace(/^fx_(?=tex)/, '').replace(/_own$/, '')
+    const text = `${name && `${name}: `}${fault.trim()}`
+    faults.set(line, importIssue('import_parse_error', text, { line: Number(line), column: 1 }))
+  }
+  return faults.size > 0 ? [...faults.values()] : [importIssue('import_parse_error', message)]
 }
 
 function refuse(...issues: ImportIssue[]): ShaderImportResult {

@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: 'Ausblenden',
   note: 'Alles läuft weiter, wenn du den Editor schließt. Die Ergebnisse liegen bei den Medien, wenn du zurückkommst.',
   landsHere: '{{label}} erscheint hier, sobald es fertig ist',
+  timelineClosed: 'Öffne die zugehörige Timeline, um es einzufügen.',
 }
 
 export default { backgroundTasks }

@@ -8,6 +8,7 @@ export const library = {
   save: 'Speichern',
   rename: 'Umbenennen',
   savedFor: 'Gespeichert wird',
+  design: 'Design',
   textStyles: {
     essential: 'Grundlagen',
     broadcast: 'Sendung',

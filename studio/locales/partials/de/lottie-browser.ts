@@ -18,4 +18,22 @@ export const lottieBrowser = {
     'Kostenlose Animationen von LottieFiles unter der <license>Lottie Simple License</license>. Bitte nenn die Urheber, wenn du veröffentlichst.',
 }
 
-export default { lottieBrowser }
+export const stockBrowser = {
+  kind: 'Was gesucht wird',
+  videos: 'Videos',
+  photos: 'Fotos',
+  kinds: {
+    video: 'Video',
+    image: 'Foto',
+  },
+  addToTimeline: 'Stock-{{kind}} {{id}} in die Timeline einfügen',
+  loading: 'Suche läuft …',
+  empty: 'Nichts gefunden',
+  error: 'Die Suche hat nicht geklappt',
+  more: 'Mehr anzeigen',
+  credit: 'Videos und Fotos von Pexels',
+  adding: '{{label}} wird in die Timeline eingefügt …',
+  added: '{{label}} ist in der Timeline',
+}
+
+export default { lottieBrowser, stockBrowser }

@@ -72,7 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Eingebettete Untertitel auslesen …',
     menuUpscale: 'Hochskalieren',
     upscaleVideo: 'Video hochskalieren',
-    upscaleVariant: { fast: 'Schnell', quality: 'Beste Qualität' },
+    upscaleVariant: { '3d': 'Gerendertes 3D', an: 'Animation', rl: 'Realfilm' },
     cancelUpscale: 'Hochskalieren abbrechen',
     menuInterpolation: 'Bildrate',
     interpolateFrames: 'Zwischenbilder ergänzen',
@@ -114,6 +114,29 @@ export const media = {
     autoDetect: 'Automatisch erkennen',
     parakeetAutoDetects: 'Parakeet erkennt {{count}} Sprachen von selbst.',
     parakeetChooseWhisper: 'Wähl Whisper für jede andere Sprache.',
+    model: 'Modell',
+    precision: 'Genauigkeit',
+    precisions: { hybrid: 'Ausgewogen', q8: 'Klein', fp32: 'Genau' },
+    output: 'Text',
+    outputs: {
+      native: 'Wie gesprochen',
+      english: 'Ins Englische übersetzen',
+      romanized: 'Englische Wörter behalten',
+    },
+    hints: {
+      auto: 'Wähle das, wenn die Sprache nicht aufgeführt ist oder du unsicher bist. Am besten klappt es, wenn eine Sprache überwiegt.',
+      mixed:
+        'Wähle {{language}} als Hauptsprache. Kommt im Ton auch Englisch vor, wähle unten „Englische Wörter behalten“.',
+      single:
+        'Wähle das, wenn im Ton hauptsächlich {{language}} gesprochen wird. Das verbessert die Erkennung; die Übersetzung wählst du unten.',
+    },
+    onDevice: 'Läuft auf diesem Gerät. Bei der ersten Verwendung wird das Modell geladen.',
+    hosted: 'Sendet den Ton an den Untertiteldienst von Quobrix, der Credits verbraucht.',
+    loadingModel: 'Modell wird geladen …',
+    modelUnavailable:
+      'Das Sprachmodell konnte nicht geladen werden. Die erste Verwendung braucht das Internet; ein kleineres Modell braucht weniger Speicher.',
+    noSpeech: 'Es wurde keine Sprache erkannt.',
+    ready: 'Das Transkript von {{name}} ist fertig',
   },
   import: {
     progress: '{{number}} von {{total}} wird importiert',

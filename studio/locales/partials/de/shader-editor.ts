@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: 'Noch keine Ebene verwendet diesen Shader.',
     fork: 'Kopie für diese Ebene anlegen',
   },
+  kinds: {
+    effect: 'Effekt',
+    generator: 'Ebene',
+    transition: 'Übergang',
+  },
+  own: 'In diesem Projekt',
   starter: {
     effectName: 'Mein Shader',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: 'Shader importieren',
   dialect: 'Art des Codes',
-  kind: {
-    label: 'Verwenden als',
-    generator: 'Ebene',
-    effect: 'Effekt',
-  },
+  useAs: 'Verwenden als',
   source: 'Code',
   paste: 'Code hier einfügen',
   name: 'Name',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: 'Shader ersetzen',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: 'Shader-Ebene hinzufügen',
+  APPLY_LIBRARY_SHADER: 'Shader anwenden',
+  CREATE_SHADER_EFFECT: 'Neuer Shader',
+  CREATE_SHADER_TRANSITION: 'Neuer Shader',
+  SET_LIBRARY_TRANSITION: 'Shader des Übergangs ändern',
+}
+
+export default { history, shaderEditor, shaderImport }

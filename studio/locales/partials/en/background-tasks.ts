@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: 'Dismiss',
   note: 'Work keeps running when you close the editor. Results are added to Assets when you come back.',
   landsHere: '{{label}} lands here when it is ready',
+  timelineClosed: 'Open its timeline to place it.',
 }
 
 export default { backgroundTasks }

@@ -8,6 +8,7 @@ export const library = {
   save: 'Save',
   rename: 'Rename',
   savedFor: 'Saves',
+  design: 'Design',
   textStyles: {
     essential: 'Essential',
     broadcast: 'Broadcast',

@@ -18,4 +18,22 @@ export const lottieBrowser = {
     'Free animations from LottieFiles under the <license>Lottie Simple License</license>. Please credit the creator when you publish.',
 }
 
-export default { lottieBrowser }
+export const stockBrowser = {
+  kind: 'What to look for',
+  videos: 'Videos',
+  photos: 'Photos',
+  kinds: {
+    video: 'video',
+    image: 'photo',
+  },
+  addToTimeline: 'Add stock {{kind}} {{id}} to timeline',
+  loading: 'Searching…',
+  empty: 'Nothing was found',
+  error: 'The search did not work',
+  more: 'Show more',
+  credit: 'Videos and photos provided by Pexels',
+  adding: 'Adding {{label}} to the timeline…',
+  added: 'Added {{label}} to the timeline',
+}
+
+export default { lottieBrowser, stockBrowser }

@@ -72,7 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Extract embedded subtitles…',
     menuUpscale: 'Upscale',
     upscaleVideo: 'Upscale video',
-    upscaleVariant: { fast: 'Fast', quality: 'Best quality' },
+    upscaleVariant: { '3d': 'Rendered 3D', an: 'Animation', rl: 'Live action' },
     cancelUpscale: 'Stop upscaling',
     menuInterpolation: 'Frame rate',
     interpolateFrames: 'Add frames in between',
@@ -114,6 +114,25 @@ export const media = {
     autoDetect: 'Detect automatically',
     parakeetAutoDetects: 'Parakeet recognizes {{count}} languages by itself.',
     parakeetChooseWhisper: 'Choose Whisper for any other language.',
+    model: 'Model',
+    precision: 'Precision',
+    precisions: { hybrid: 'Balanced', q8: 'Small', fp32: 'Exact' },
+    output: 'Text',
+    outputs: { native: 'As spoken', english: 'Translate into English', romanized: 'Keep English words' },
+    hints: {
+      auto: 'Choose when the language is not listed or you are unsure. It works best when one language dominates.',
+      mixed:
+        'Choose {{language}} as the main language. If the audio also uses English, choose “Keep English words” below.',
+      single:
+        'Choose when the audio is mainly {{language}}. This improves recognition; translation is chosen below.',
+    },
+    onDevice: 'Runs on this device. The first use downloads the model.',
+    hosted: 'Sends the sound to Quobrix’ caption service, which uses credits.',
+    loadingModel: 'Loading the model…',
+    modelUnavailable:
+      'The speech model could not be loaded. Its first use needs the internet; a smaller model needs less memory.',
+    noSpeech: 'No speech was recognized.',
+    ready: 'The transcript of {{name}} is ready',
   },
   import: {
     progress: 'Importing {{number}} of {{total}}',

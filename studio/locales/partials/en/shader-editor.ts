@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: 'No layer uses this shader yet.',
     fork: 'Make a copy for this layer',
   },
+  kinds: {
+    effect: 'Effect',
+    generator: 'Layer',
+    transition: 'Transition',
+  },
+  own: 'In this project',
   starter: {
     effectName: 'My shader',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: 'Import shader',
   dialect: 'Kind of code',
-  kind: {
-    label: 'Use as',
-    generator: 'Layer',
-    effect: 'Effect',
-  },
+  useAs: 'Use as',
   source: 'Code',
   paste: 'Paste the code here',
   name: 'Name',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: 'Replace shader',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: 'Add shader layer',
+  APPLY_LIBRARY_SHADER: 'Apply shader',
+  CREATE_SHADER_EFFECT: 'New shader',
+  CREATE_SHADER_TRANSITION: 'New shader',
+  SET_LIBRARY_TRANSITION: 'Change transition shader',
+}
+
+export default { history, shaderEditor, shaderImport }

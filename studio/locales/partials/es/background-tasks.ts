@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: 'Descartar',
   note: 'Las tareas continúan aunque cierres el editor. Los resultados se añaden a Recursos cuando vuelves.',
   landsHere: '{{label}} aparecerá aquí cuando esté listo',
+  timelineClosed: 'Abre su línea de tiempo para colocarlo.',
 }
 
 export default { backgroundTasks }

@@ -8,6 +8,7 @@ export const library = {
   save: 'Guardar',
   rename: 'Cambiar nombre',
   savedFor: 'Se guarda',
+  design: 'Diseño',
   textStyles: {
     essential: 'Esenciales',
     broadcast: 'Televisión',

@@ -18,4 +18,22 @@ export const lottieBrowser = {
     'Animaciones gratuitas de LottieFiles con la <license>Lottie Simple License</license>. Menciona a su autor cuando publiques.',
 }
 
-export default { lottieBrowser }
+export const stockBrowser = {
+  kind: 'Qué buscar',
+  videos: 'Videos',
+  photos: 'Fotos',
+  kinds: {
+    video: 'video',
+    image: 'foto',
+  },
+  addToTimeline: 'Añadir {{kind}} de stock {{id}} a la línea de tiempo',
+  loading: 'Buscando…',
+  empty: 'No se encontró nada',
+  error: 'La búsqueda no ha funcionado',
+  more: 'Mostrar más',
+  credit: 'Videos y fotos de Pexels',
+  adding: 'Añadiendo {{label}} a la línea de tiempo…',
+  added: '{{label}} está en la línea de tiempo',
+}
+
+export default { lottieBrowser, stockBrowser }

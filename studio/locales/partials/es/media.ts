@@ -72,7 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Extraer subtítulos incrustados…',
     menuUpscale: 'Aumentar resolución',
     upscaleVideo: 'Aumentar la resolución del video',
-    upscaleVariant: { fast: 'Rápido', quality: 'Mejor calidad' },
+    upscaleVariant: { '3d': '3D renderizado', an: 'Animación', rl: 'Imagen real' },
     cancelUpscale: 'Dejar de aumentar la resolución',
     menuInterpolation: 'Velocidad de fotogramas',
     interpolateFrames: 'Añadir fotogramas intermedios',
@@ -114,6 +114,29 @@ export const media = {
     autoDetect: 'Detectar automáticamente',
     parakeetAutoDetects: 'Parakeet reconoce {{count}} idiomas por sí solo.',
     parakeetChooseWhisper: 'Elige Whisper para cualquier otro idioma.',
+    model: 'Modelo',
+    precision: 'Precisión',
+    precisions: { hybrid: 'Equilibrada', q8: 'Ligera', fp32: 'Exacta' },
+    output: 'Texto',
+    outputs: {
+      native: 'Tal como se habla',
+      english: 'Traducir al inglés',
+      romanized: 'Conservar palabras en inglés',
+    },
+    hints: {
+      auto: 'Elígelo si el idioma no está en la lista o no estás seguro. Funciona mejor cuando predomina un idioma.',
+      mixed:
+        'Elige {{language}} como idioma principal. Si en el audio también se habla inglés, elige abajo «Conservar palabras en inglés».',
+      single:
+        'Elígelo si en el audio se habla sobre todo {{language}}. Mejora el reconocimiento; la traducción se elige abajo.',
+    },
+    onDevice: 'Se ejecuta en este dispositivo. El primer uso descarga el modelo.',
+    hosted: 'Envía el sonido al servicio de subtítulos de Quobrix, que consume créditos.',
+    loadingModel: 'Cargando el modelo…',
+    modelUnavailable:
+      'No se pudo cargar el modelo de voz. El primer uso necesita internet; un modelo más pequeño necesita menos memoria.',
+    noSpeech: 'No se reconoció ninguna voz.',
+    ready: 'La transcripción de {{name}} está lista',
   },
   import: {
     progress: 'Importando {{number}} de {{total}}',

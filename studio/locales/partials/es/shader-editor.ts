@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: 'Ninguna capa usa todavía este shader.',
     fork: 'Hacer una copia para esta capa',
   },
+  kinds: {
+    effect: 'Efecto',
+    generator: 'Capa',
+    transition: 'Transición',
+  },
+  own: 'En este proyecto',
   starter: {
     effectName: 'Mi shader',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: 'Importar shader',
   dialect: 'Tipo de código',
-  kind: {
-    label: 'Usar como',
-    generator: 'Capa',
-    effect: 'Efecto',
-  },
+  useAs: 'Usar como',
   source: 'Código',
   paste: 'Pega el código aquí',
   name: 'Nombre',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: 'Reemplazar shader',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: 'Añadir capa de shader',
+  APPLY_LIBRARY_SHADER: 'Aplicar shader',
+  CREATE_SHADER_EFFECT: 'Nuevo shader',
+  CREATE_SHADER_TRANSITION: 'Nuevo shader',
+  SET_LIBRARY_TRANSITION: 'Cambiar shader de la transición',
+}
+
+export default { history, shaderEditor, shaderImport }

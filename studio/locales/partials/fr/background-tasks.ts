@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: 'Fermer',
   note: 'Les tâches se poursuivent quand vous fermez l’éditeur. Les résultats rejoignent les médias à votre retour.',
   landsHere: '{{label}} : le résultat apparaîtra ici',
+  timelineClosed: 'Ouvrez sa timeline pour le placer.',
 }
 
 export default { backgroundTasks }

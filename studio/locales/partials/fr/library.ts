@@ -8,6 +8,7 @@ export const library = {
   save: 'Enregistrer',
   rename: 'Renommer',
   savedFor: 'Enregistre',
+  design: 'Modèle',
   textStyles: {
     essential: 'Essentiels',
     broadcast: 'Télévision',

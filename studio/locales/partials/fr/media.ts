@@ -72,7 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Extraire les sous-titres intégrés…',
     menuUpscale: 'Agrandissement',
     upscaleVideo: 'Agrandir la vidéo',
-    upscaleVariant: { fast: 'Rapide', quality: 'Meilleure qualité' },
+    upscaleVariant: { '3d': '3D calculée', an: 'Animation', rl: 'Prise de vues réelles' },
     cancelUpscale: 'Arrêter l’agrandissement',
     menuInterpolation: 'Cadence',
     interpolateFrames: 'Ajouter des images intermédiaires',
@@ -114,6 +114,29 @@ export const media = {
     autoDetect: 'Détecter automatiquement',
     parakeetAutoDetects: 'Parakeet reconnaît {{count}} langues tout seul.',
     parakeetChooseWhisper: 'Choisissez Whisper pour toute autre langue.',
+    model: 'Modèle',
+    precision: 'Précision',
+    precisions: { hybrid: 'Équilibrée', q8: 'Légère', fp32: 'Exacte' },
+    output: 'Texte',
+    outputs: {
+      native: 'Tel que parlé',
+      english: 'Traduire en anglais',
+      romanized: 'Garder les mots anglais',
+    },
+    hints: {
+      auto: 'À choisir si la langue n’est pas dans la liste ou en cas de doute. Le résultat est meilleur quand une langue domine.',
+      mixed:
+        'Choisissez {{language}} comme langue principale. Si l’audio contient aussi de l’anglais, choisissez « Garder les mots anglais » ci-dessous.',
+      single:
+        'À choisir si l’audio est surtout en {{language}}. La reconnaissance s’améliore ; la traduction se choisit ci-dessous.',
+    },
+    onDevice: 'Fonctionne sur cet appareil. La première utilisation télécharge le modèle.',
+    hosted: 'Envoie le son au service de sous-titres de Quobrix, qui consomme des crédits.',
+    loadingModel: 'Chargement du modèle…',
+    modelUnavailable:
+      'Le modèle vocal n’a pas pu être chargé. La première utilisation nécessite Internet ; un modèle plus petit demande moins de mémoire.',
+    noSpeech: 'Aucune parole n’a été reconnue.',
+    ready: 'La transcription de {{name}} est prête',
   },
   import: {
     progress: 'Importation {{number}} sur {{total}}',

@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: 'Aucun calque n’utilise encore ce shader.',
     fork: 'Créer une copie pour ce calque',
   },
+  kinds: {
+    effect: 'Effet',
+    generator: 'Calque',
+    transition: 'Transition',
+  },
+  own: 'Dans ce projet',
   starter: {
     effectName: 'Mon shader',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: 'Importer un shader',
   dialect: 'Type de code',
-  kind: {
-    label: 'Utiliser comme',
-    generator: 'Calque',
-    effect: 'Effet',
-  },
+  useAs: 'Utiliser comme',
   source: 'Code',
   paste: 'Collez le code ici',
   name: 'Nom',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: 'Remplacer le shader',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: 'Ajouter un calque de shader',
+  APPLY_LIBRARY_SHADER: 'Appliquer le shader',
+  CREATE_SHADER_EFFECT: 'Nouveau shader',
+  CREATE_SHADER_TRANSITION: 'Nouveau shader',
+  SET_LIBRARY_TRANSITION: 'Modifier le shader de la transition',
+}
+
+export default { history, shaderEditor, shaderImport }

@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: '閉じる',
   note: 'エディターを閉じても処理は続きます。結果は次に開いたときにアセットに追加されます。',
   landsHere: '{{label}}は完了するとここに配置されます',
+  timelineClosed: '配置するには、そのタイムラインを開いてください。',
 }
 
 export default { backgroundTasks }

@@ -8,6 +8,7 @@ export const library = {
   save: '保存',
   rename: '名前を変更',
   savedFor: '保存する対象',
+  design: 'デザイン',
   textStyles: {
     essential: '基本',
     broadcast: '放送',

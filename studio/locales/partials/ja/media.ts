@@ -72,7 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: '埋め込み字幕を抽出…',
     menuUpscale: '高解像度化',
     upscaleVideo: 'ビデオを高解像度化',
-    upscaleVariant: { fast: '高速', quality: '最高品質' },
+    upscaleVariant: { '3d': '3D レンダリング', an: 'アニメーション', rl: '実写' },
     cancelUpscale: '高解像度化を停止',
     menuInterpolation: 'フレームレート',
     interpolateFrames: 'フレームを補間',
@@ -114,6 +114,24 @@ export const media = {
     autoDetect: '自動検出',
     parakeetAutoDetects: 'Parakeetは{{count}}言語を自動で認識します。',
     parakeetChooseWhisper: 'ほかの言語にはWhisperを選択してください。',
+    model: 'モデル',
+    precision: '精度',
+    precisions: { hybrid: 'バランス', q8: '軽量', fp32: '高精度' },
+    output: 'テキスト',
+    outputs: { native: '話された言語のまま', english: '英語に翻訳', romanized: '英単語を残す' },
+    hints: {
+      auto: '言語が一覧にないときや、わからないときに選びます。主に1つの言語が話されている場合に最も正確です。',
+      mixed:
+        '主な言語として{{language}}を選びます。英語も話されている場合は、下の「英単語を残す」を選んでください。',
+      single: '主に{{language}}が話されているときに選びます。認識精度が上がります。翻訳は下で選べます。',
+    },
+    onDevice: 'このデバイスで処理します。初回はモデルをダウンロードします。',
+    hosted: '音声をQuobrixの字幕サービスに送信します。クレジットを消費します。',
+    loadingModel: 'モデルを読み込み中…',
+    modelUnavailable:
+      '音声認識モデルを読み込めませんでした。初回はインターネット接続が必要です。小さいモデルほど必要なメモリが少なくなります。',
+    noSpeech: '音声を認識できませんでした。',
+    ready: '{{name}}の文字起こしができました',
   },
   import: {
     progress: '読み込み中 {{number}}/{{total}}',

@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: 'このシェーダーを使っているレイヤーはまだありません。',
     fork: 'このレイヤー用にコピーを作成',
   },
+  kinds: {
+    effect: 'エフェクト',
+    generator: 'レイヤー',
+    transition: 'トランジション',
+  },
+  own: 'このプロジェクト',
   starter: {
     effectName: 'マイシェーダー',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: 'シェーダーを読み込む',
   dialect: 'コードの種類',
-  kind: {
-    label: '用途',
-    generator: 'レイヤー',
-    effect: 'エフェクト',
-  },
+  useAs: '用途',
   source: 'コード',
   paste: 'ここにコードを貼り付け',
   name: '名前',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: 'シェーダーを置き換える',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: 'シェーダーレイヤーを追加',
+  APPLY_LIBRARY_SHADER: 'シェーダーを適用',
+  CREATE_SHADER_EFFECT: '新規シェーダー',
+  CREATE_SHADER_TRANSITION: '新規シェーダー',
+  SET_LIBRARY_TRANSITION: 'トランジションのシェーダーを変更',
+}
+
+export default { history, shaderEditor, shaderImport }

@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: '닫기',
   note: '편집기를 닫아도 작업은 계속됩니다. 결과는 다시 열었을 때 에셋에 추가됩니다.',
   landsHere: '완료되면 여기에 배치됩니다: {{label}}',
+  timelineClosed: '배치하려면 해당 타임라인을 여세요.',
 }
 
 export default { backgroundTasks }

@@ -8,6 +8,7 @@ export const library = {
   save: '저장',
   rename: '이름 변경',
   savedFor: '저장 대상',
+  design: '디자인',
   textStyles: {
     essential: '기본',
     broadcast: '방송',

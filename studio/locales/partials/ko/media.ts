@@ -72,7 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: '내장 자막 추출…',
     menuUpscale: '업스케일',
     upscaleVideo: '비디오 업스케일',
-    upscaleVariant: { fast: '빠르게', quality: '최고 품질' },
+    upscaleVariant: { '3d': '3D 렌더링', an: '애니메이션', rl: '실사' },
     cancelUpscale: '업스케일 중지',
     menuInterpolation: '프레임 속도',
     interpolateFrames: '프레임 보간',
@@ -114,6 +114,24 @@ export const media = {
     autoDetect: '자동 감지',
     parakeetAutoDetects: 'Parakeet은 {{count}}개 언어를 자동으로 인식합니다.',
     parakeetChooseWhisper: '다른 언어는 Whisper를 선택하세요.',
+    model: '모델',
+    precision: '정밀도',
+    precisions: { hybrid: '균형', q8: '경량', fp32: '정밀' },
+    output: '텍스트',
+    outputs: { native: '말한 그대로', english: '영어로 번역', romanized: '영어 단어 유지' },
+    hints: {
+      auto: '목록에 없는 언어이거나 확실하지 않을 때 선택하세요. 한 언어가 주로 쓰일 때 가장 정확합니다.',
+      mixed: '{{language}}을(를) 주 언어로 선택하세요. 영어도 나오면 아래에서 ‘영어 단어 유지’를 선택하세요.',
+      single:
+        '주로 {{language}}(으)로 말할 때 선택하세요. 인식이 더 정확해집니다. 번역은 아래에서 선택합니다.',
+    },
+    onDevice: '이 기기에서 실행됩니다. 처음 사용할 때 모델을 다운로드합니다.',
+    hosted: '소리를 Quobrix 자막 서비스로 보내며 크레딧을 사용합니다.',
+    loadingModel: '모델 불러오는 중…',
+    modelUnavailable:
+      '음성 모델을 불러올 수 없습니다. 처음 사용할 때는 인터넷이 필요하며, 작은 모델일수록 메모리를 덜 씁니다.',
+    noSpeech: '인식된 말이 없습니다.',
+    ready: '{{name}}의 대본이 준비되었습니다',
   },
   import: {
     progress: '{{total}}개 중 {{number}}번째 가져오는 중',

@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: '아직 이 셰이더를 사용하는 레이어가 없습니다.',
     fork: '이 레이어용 사본 만들기',
   },
+  kinds: {
+    effect: '효과',
+    generator: '레이어',
+    transition: '전환',
+  },
+  own: '이 프로젝트',
   starter: {
     effectName: '내 셰이더',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: '셰이더 가져오기',
   dialect: '코드 종류',
-  kind: {
-    label: '용도',
-    generator: '레이어',
-    effect: '효과',
-  },
+  useAs: '용도',
   source: '코드',
   paste: '여기에 코드를 붙여 넣으세요',
   name: '이름',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: '셰이더 바꾸기',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: '셰이더 레이어 추가',
+  APPLY_LIBRARY_SHADER: '셰이더 적용',
+  CREATE_SHADER_EFFECT: '새 셰이더',
+  CREATE_SHADER_TRANSITION: '새 셰이더',
+  SET_LIBRARY_TRANSITION: '전환 셰이더 변경',
+}
+
+export default { history, shaderEditor, shaderImport }

@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: 'Dispensar',
   note: 'As tarefas continuam quando você fecha o editor. Os resultados entram na Mídia quando você volta.',
   landsHere: '{{label}} aparecerá aqui quando estiver pronto',
+  timelineClosed: 'Abra a linha do tempo dele para posicioná-lo.',
 }
 
 export default { backgroundTasks }

@@ -8,6 +8,7 @@ export const library = {
   save: 'Salvar',
   rename: 'Renomear',
   savedFor: 'Salva',
+  design: 'Design',
   textStyles: {
     essential: 'Essenciais',
     broadcast: 'Televisão',

@@ -72,7 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Extrair legendas incorporadas…',
     menuUpscale: 'Aumentar resolução',
     upscaleVideo: 'Aumentar a resolução do vídeo',
-    upscaleVariant: { fast: 'Rápido', quality: 'Melhor qualidade' },
+    upscaleVariant: { '3d': '3D renderizado', an: 'Animação', rl: 'Imagem real' },
     cancelUpscale: 'Parar de aumentar a resolução',
     menuInterpolation: 'Taxa de quadros',
     interpolateFrames: 'Adicionar quadros intermediários',
@@ -114,6 +114,29 @@ export const media = {
     autoDetect: 'Detectar automaticamente',
     parakeetAutoDetects: 'O Parakeet reconhece {{count}} idiomas sozinho.',
     parakeetChooseWhisper: 'Escolha o Whisper para qualquer outro idioma.',
+    model: 'Modelo',
+    precision: 'Precisão',
+    precisions: { hybrid: 'Equilibrada', q8: 'Leve', fp32: 'Exata' },
+    output: 'Texto',
+    outputs: {
+      native: 'Como falado',
+      english: 'Traduzir para o inglês',
+      romanized: 'Manter palavras em inglês',
+    },
+    hints: {
+      auto: 'Escolha se o idioma não estiver na lista ou em caso de dúvida. Funciona melhor quando um idioma predomina.',
+      mixed:
+        'Escolha {{language}} como idioma principal. Se o áudio também tiver inglês, escolha “Manter palavras em inglês” abaixo.',
+      single:
+        'Escolha se o áudio for principalmente em {{language}}. Isso melhora o reconhecimento; a tradução é escolhida abaixo.',
+    },
+    onDevice: 'Roda neste dispositivo. O primeiro uso baixa o modelo.',
+    hosted: 'Envia o som ao serviço de legendas da Quobrix, que consome créditos.',
+    loadingModel: 'Carregando o modelo…',
+    modelUnavailable:
+      'Não foi possível carregar o modelo de fala. O primeiro uso precisa de internet; um modelo menor precisa de menos memória.',
+    noSpeech: 'Nenhuma fala foi reconhecida.',
+    ready: 'A transcrição de {{name}} está pronta',
   },
   import: {
     progress: 'Importando {{number}} de {{total}}',

@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: 'Nenhuma camada usa este shader ainda.',
     fork: 'Fazer uma cópia para esta camada',
   },
+  kinds: {
+    effect: 'Efeito',
+    generator: 'Camada',
+    transition: 'Transição',
+  },
+  own: 'Neste projeto',
   starter: {
     effectName: 'Meu shader',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: 'Importar shader',
   dialect: 'Tipo de código',
-  kind: {
-    label: 'Usar como',
-    generator: 'Camada',
-    effect: 'Efeito',
-  },
+  useAs: 'Usar como',
   source: 'Código',
   paste: 'Cole o código aqui',
   name: 'Nome',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: 'Substituir shader',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: 'Adicionar camada de shader',
+  APPLY_LIBRARY_SHADER: 'Aplicar shader',
+  CREATE_SHADER_EFFECT: 'Novo shader',
+  CREATE_SHADER_TRANSITION: 'Novo shader',
+  SET_LIBRARY_TRANSITION: 'Alterar shader da transição',
+}
+
+export default { history, shaderEditor, shaderImport }

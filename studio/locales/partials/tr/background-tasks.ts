@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: 'Kapat',
   note: 'Düzenleyiciyi kapattığınızda işler sürer. Döndüğünüzde sonuçlar medyaya eklenir.',
   landsHere: '{{label}} hazır olunca burada görünür',
+  timelineClosed: 'Yerleştirmek için ait olduğu zaman çizelgesini açın.',
 }
 
 export default { backgroundTasks }

@@ -8,6 +8,7 @@ export const library = {
   save: 'Kaydet',
   rename: 'Yeniden adlandır',
   savedFor: 'Kaydedilen',
+  design: 'Tasarım',
   textStyles: {
     essential: 'Temel',
     broadcast: 'Yayın',

@@ -18,4 +18,22 @@ export const lottieBrowser = {
     'LottieFiles’ın <license>Lottie Simple License</license> ile sunduğu ücretsiz animasyonlar. Yayımlarken lütfen yapanın adını belirtin.',
 }
 
-export default { lottieBrowser }
+export const stockBrowser = {
+  kind: 'Ne aranacak',
+  videos: 'Videolar',
+  photos: 'Fotoğraflar',
+  kinds: {
+    video: 'video',
+    image: 'fotoğraf',
+  },
+  addToTimeline: 'Zaman çizelgesine stok {{kind}} ekle: {{id}}',
+  loading: 'Aranıyor…',
+  empty: 'Hiçbir şey bulunamadı',
+  error: 'Arama yapılamadı',
+  more: 'Daha fazla göster',
+  credit: 'Videoları ve fotoğrafları Pexels sağlar',
+  adding: 'Zaman çizelgesine ekleniyor: {{label}}',
+  added: 'Zaman çizelgesine eklendi: {{label}}',
+}
+
+export default { lottieBrowser, stockBrowser }

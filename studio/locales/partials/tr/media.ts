@@ -72,7 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Gömülü altyazıları çıkar…',
     menuUpscale: 'Büyütme',
     upscaleVideo: 'Videoyu büyüt',
-    upscaleVariant: { fast: 'Hızlı', quality: 'En iyi kalite' },
+    upscaleVariant: { '3d': 'İşlenmiş 3B', an: 'Animasyon', rl: 'Gerçek çekim' },
     cancelUpscale: 'Büyütmeyi durdur',
     menuInterpolation: 'Kare hızı',
     interpolateFrames: 'Ara kareler ekle',
@@ -114,6 +114,29 @@ export const media = {
     autoDetect: 'Otomatik algıla',
     parakeetAutoDetects: 'Parakeet {{count}} dili kendiliğinden tanır.',
     parakeetChooseWhisper: 'Diğer diller için Whisper’ı seçin.',
+    model: 'Model',
+    precision: 'Hassasiyet',
+    precisions: { hybrid: 'Dengeli', q8: 'Küçük', fp32: 'Tam' },
+    output: 'Metin',
+    outputs: {
+      native: 'Konuşulduğu gibi',
+      english: 'İngilizceye çevir',
+      romanized: 'İngilizce sözcükleri koru',
+    },
+    hints: {
+      auto: 'Dil listede yoksa veya emin değilseniz bunu seçin. Tek bir dil ağırlıktaysa en iyi sonucu verir.',
+      mixed:
+        'Ana dil olarak {{language}} seçin. Seste İngilizce de geçiyorsa aşağıda “İngilizce sözcükleri koru”yu seçin.',
+      single:
+        'Seste çoğunlukla {{language}} konuşuluyorsa bunu seçin. Tanımayı iyileştirir; çeviri aşağıda seçilir.',
+    },
+    onDevice: 'Bu aygıtta çalışır. İlk kullanımda model indirilir.',
+    hosted: 'Sesi Quobrix altyazı hizmetine gönderir; bu, kredi harcar.',
+    loadingModel: 'Model yükleniyor…',
+    modelUnavailable:
+      'Konuşma modeli yüklenemedi. İlk kullanım internet gerektirir; daha küçük bir model daha az bellek ister.',
+    noSpeech: 'Konuşma algılanmadı.',
+    ready: '{{name}} dökümü hazır',
   },
   import: {
     progress: 'İçe aktarılıyor: {{number}}/{{total}}',

@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: 'Bu shader’ı henüz hiçbir katman kullanmıyor.',
     fork: 'Bu katman için kopya oluştur',
   },
+  kinds: {
+    effect: 'Efekt',
+    generator: 'Katman',
+    transition: 'Geçiş',
+  },
+  own: 'Bu projede',
   starter: {
     effectName: 'Shader’ım',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: 'Shader içe aktar',
   dialect: 'Kod türü',
-  kind: {
-    label: 'Kullanım',
-    generator: 'Katman',
-    effect: 'Efekt',
-  },
+  useAs: 'Kullanım',
   source: 'Kod',
   paste: 'Kodu buraya yapıştırın',
   name: 'Ad',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: 'Shader’ı değiştir',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: 'Shader katmanı ekle',
+  APPLY_LIBRARY_SHADER: 'Shader’ı uygula',
+  CREATE_SHADER_EFFECT: 'Yeni shader',
+  CREATE_SHADER_TRANSITION: 'Yeni shader',
+  SET_LIBRARY_TRANSITION: 'Geçişin shader’ını değiştir',
+}
+
+export default { history, shaderEditor, shaderImport }

@@ -11,6 +11,7 @@ export const backgroundTasks = {
   dismiss: '移除',
   note: '关闭编辑器后，任务仍会继续运行。下次打开时，结果会自动添加到“素材”。',
   landsHere: '{{label}}完成后会放在这里',
+  timelineClosed: '请打开对应的时间线以放置它。',
 }
 
 export default { backgroundTasks }

@@ -8,6 +8,7 @@ export const library = {
   save: '保存',
   rename: '重命名',
   savedFor: '保存内容',
+  design: '设计',
   textStyles: {
     essential: '基础',
     broadcast: '广播电视',

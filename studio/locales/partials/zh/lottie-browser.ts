@@ -18,4 +18,22 @@ export const lottieBrowser = {
     '免费动画来自 LottieFiles，依据 <license>Lottie Simple License</license> 提供。发布作品时请注明创作者。',
 }
 
-export default { lottieBrowser }
+export const stockBrowser = {
+  kind: '搜索内容',
+  videos: '视频',
+  photos: '照片',
+  kinds: {
+    video: '视频',
+    image: '照片',
+  },
+  addToTimeline: '将素材库{{kind}} {{id}} 添加到时间线',
+  loading: '正在搜索…',
+  empty: '没有找到内容',
+  error: '搜索失败',
+  more: '显示更多',
+  credit: '视频和照片由 Pexels 提供',
+  adding: '正在将“{{label}}”添加到时间线…',
+  added: '已将“{{label}}”添加到时间线',
+}
+
+export default { lottieBrowser, stockBrowser }

@@ -49,6 +49,12 @@ export const shaderEditor = {
     empty: '还没有图层使用此着色器。',
     fork: '为此图层创建副本',
   },
+  kinds: {
+    effect: '效果',
+    generator: '图层',
+    transition: '转场',
+  },
+  own: '此项目',
   starter: {
     effectName: '我的着色器',
   },
@@ -63,11 +69,7 @@ export const shaderEditor = {
 export const shaderImport = {
   title: '导入着色器',
   dialect: '代码类型',
-  kind: {
-    label: '用作',
-    generator: '图层',
-    effect: '效果',
-  },
+  useAs: '用作',
   source: '代码',
   paste: '在此粘贴代码',
   name: '名称',
@@ -78,4 +80,12 @@ export const shaderImport = {
   replace: '替换着色器',
 }
 
-export default { shaderEditor, shaderImport }
+export const history = {
+  ADD_LIBRARY_SHADER_LAYER: '添加着色器图层',
+  APPLY_LIBRARY_SHADER: '应用着色器',
+  CREATE_SHADER_EFFECT: '新建着色器',
+  CREATE_SHADER_TRANSITION: '新建着色器',
+  SET_LIBRARY_TRANSITION: '更改转场着色器',
+}
+
+export default { history, shaderEditor, shaderImport }

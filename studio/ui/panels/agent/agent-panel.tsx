@@ -9,7 +9,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { useEditorAgentSession } from '@/ui/shell/editor/agent-session-provider'
 import { ConversationContext, useConversationState } from './conversation-context'
 import { ConversationMenu, PanelHeader } from './conversation-header'
-import { addToDraft } from './draft'
+import { addToDraft, editorRequestField } from './draft'
 import { EmptyState } from './empty-state'
 import { ErrorBars } from './error-bars'
 import { MessageList } from './message-list'
@@ -67,20 +67,21 @@ export function AgentPanel({ surface }: AgentPanelProps) {
 
 function OpenConversation({ session, surface }: AgentPanelProps & { session: EditorAgentSession }) {
   const { conversation, executor } = session
-  const textarea = useRef<HTMLTextAreaElement>(null)
+  const ownField = useRef<HTMLTextAreaElement>(null)
+  const textarea = surface === 'editor' ? editorRequestField : ownField
   const context = useMemo(
     () => ({
       ...conversation,
       projectId: executor.scope.projectId,
       focusRequest: () => textarea.current?.focus(),
     }),
-    [conversation, executor],
+    [conversation, executor, textarea],
   )
   const reuse = useCallback(
     (text: string) => {
       if (addToDraft(conversation.store, text)) textarea.current?.focus()
     },
-    [conversation],
+    [conversation, textarea],
   )
   return (
     <ConversationContext value={context}>

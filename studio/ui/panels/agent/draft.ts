@@ -1,6 +1,10 @@
+import { createRef } from 'react'
 import { translate } from '@/base/translate'
 import type { AgentConversationStore } from '@/conversation/session/conversation-store'
 import { MAX_PROMPT } from '@/conversation/session/prompt'
+
+/** Where the editor's next message is written, while its assistant is shown. */
+export const editorRequestField = createRef<HTMLTextAreaElement>()
 
 /** Puts a piece of text below the draft; false while another request runs or starts, and when it gets too long. */
 export function addToDraft(store: AgentConversationStore, text: string): boolean {

@@ -4,6 +4,7 @@ import { isNonCommercial } from '@/gpu/shaders/import/licence'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ShaderEditorStore, type ShaderTarget } from './shader-editor-store'
+import './shader-banner.css'
 
 interface StatusBannerProps {
   claim: string

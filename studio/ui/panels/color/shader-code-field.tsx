@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useMemo, useRef } from 'react'
 import type { ShaderIssue } from '@/gpu/records'
 import { tokenizeShader } from '@/gpu/shaders/shader-guard'
+import './shader-code-field.css'
 
 export interface ShaderCodeHandle {
   reveal(line: number, column: number): void

@@ -1,4 +1,4 @@
-import type { CustomShaderDefinition, ShaderControl } from '@/document/records'
+import type { ShaderControl } from '@/document/records'
 import { checkShaderNames, controlIssue } from '@/document/values/custom-shader'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
@@ -10,6 +10,7 @@ import type { ShaderDraft } from './shader-draft'
 import { defaultShaderControl, freeName, renameShaderReferences } from './shader-edits'
 import { moveRow, ShaderTable } from './shader-table'
 import { ShaderTextField } from './shader-text-fields'
+import './shader-control-table.css'
 
 const TYPES = ['number', 'int', 'angle', 'color', 'point', 'checkbox', 'select'] as const
 const MAX_CONTROLS = 32
@@ -125,12 +126,7 @@ function ControlValues({ control, onChange }: ControlValuesProps) {
     if (!controlIssue(next)) onChange(next)
   }
   const number = (field: string, value: number, commit: (value: number) => void, step = 0.01) => (
-    <Figure
-      label={translate(`shaderEditor.controls.${field}`)}
-      value={value}
-      step={step}
-      onCommit={commit}
-    />
+    <Figure label={translate(`shaderEditor.controls.${field}`)} value={value} step={step} onCommit={commit} />
   )
   switch (control.type) {
     case 'number':

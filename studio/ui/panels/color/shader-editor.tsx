@@ -56,6 +56,8 @@ function ShaderWindow({ stored, use }: { stored: CustomShaderDefinition; use: Op
   const message = issues.some(({ severity }) => severity === 'error') ? undefined : faultOf(report)
   const reveal = (line: number, column: number) => code.current?.reveal(line, column)
 
+  const canSave = isChanged && (report === null || report.state === 'ready')
+
   const close = () => ShaderEditorStore.getState().close()
   const leave = async () => {
     if (await draft.save()) close()
@@ -71,8 +73,9 @@ function ShaderWindow({ stored, use }: { stored: CustomShaderDefinition; use: Op
     }
   }
   return (
-    <section
+    <div
       className="quobrix-product quobrix-shader-editor"
+      role="dialog"
       aria-label={translate('shaderEditor.title', { name: shader.name })}
       onKeyDown={handleKey}
     >
@@ -91,7 +94,7 @@ function ShaderWindow({ stored, use }: { stored: CustomShaderDefinition; use: Op
         <Button variant="secondary" size="xs" onClick={copy}>
           {translate(isOfLibrary ? 'shaderEditor.library.duplicate' : 'shaderEditor.duplicate')}
         </Button>
-        <Button size="xs" disabled={!isChanged} onClick={() => void draft.save()}>
+        <Button size="xs" disabled={!canSave} onClick={() => void draft.save()}>
           {translate('shaderEditor.save')}
         </Button>
         <Button variant="ghost" size="icon-xs" aria-label={translate('common.close')} onClick={leave}>
@@ -135,7 +138,7 @@ function ShaderWindow({ stored, use }: { stored: CustomShaderDefinition; use: Op
           </DialogFooter>
         </AlertDialogContent>
       </AlertDialog>
-    </section>
+    </div>
   )
 }
 

@@ -1,5 +1,6 @@
 import type { ShaderImportCheck } from '@/gpu/shaders/import/records'
 import { useTranslate } from '@/ui/kit/use-translate'
+import './shader-status-pill.css'
 
 interface ShaderImportStatusBadgeProps {
   checking: boolean

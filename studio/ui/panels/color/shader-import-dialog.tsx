@@ -10,11 +10,12 @@ import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { templateCanvas } from '@/ui/shell/editor/add-layer'
 import { ShaderCodeField, type ShaderCodeHandle } from './shader-code-field'
-import { remapControlOrigins } from './shader-edits'
 import { type OpenShaderImport, ShaderEditorStore } from './shader-editor-store'
+import { remapControlOrigins } from './shader-edits'
 import { ShaderImportStatusBadge } from './shader-import-badge'
 import { ShaderIssuesList } from './shader-issues-list'
-import { placeShader } from './shader-starters'
+import { editNewShader } from './shader-starters'
+import './shader-import-dialog.css'
 
 const log = createLogger('ShaderImport')
 
@@ -46,6 +47,10 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
   const { closeImport } = ShaderEditorStore.getState()
   const outcome = checked?.outcome
   const warnings = outcome?.ok ? outcome.report.warnings : []
+  /** What the code says of itself. */
+  const found: Partial<Fields> = outcome?.ok
+    ? { ...outcome.definition.origin, name: outcome.definition.name }
+    : {}
   const canUse = !isChecking && outcome?.ok === true && checked?.probe?.state === 'ready'
   const drawingFault = outcome?.ok && checked?.probe?.state !== 'ready' ? checked?.probe?.message : undefined
 
@@ -53,7 +58,7 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
     if (!outcome?.ok) return
     closeImport()
     if (start.replace) replaceShader(start.replace.shader, outcome.definition)
-    else placeShader(outcome.definition)
+    else editNewShader(outcome.definition)
   }
   return (
     <Dialog open onOpenChange={(open) => !open && closeImport()}>
@@ -70,11 +75,11 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
           />
           {fields.dialect !== 'isf' && (
             <Segmented
-              label={translate('shaderImport.kind.label')}
+              label={translate('shaderImport.useAs')}
               value={fields.kind}
               options={(['generator', 'effect'] as const).map((kind) => ({
                 value: kind,
-                label: translate(`shaderImport.kind.${kind}`),
+                label: translate(`shaderEditor.kinds.${kind}`),
               }))}
               onChange={(kind) => set({ kind })}
             />
@@ -89,7 +94,11 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
           issues={outcome?.issues ?? []}
           onChange={(source) => set({ source })}
         />
-        <ShaderIssuesList issues={outcome?.issues ?? []} message={drawingFault} onReveal={(line, column) => code.current?.reveal(line, column)} />
+        <ShaderIssuesList
+          issues={outcome?.issues ?? []}
+          message={drawingFault}
+          onReveal={(line, column) => code.current?.reveal(line, column)}
+        />
         {warnings.map(({ code, message }) => (
           <p key={code} className="quobrix-shader-warning" role="note">
             {message}
@@ -104,6 +113,7 @@ export function ShaderImportDialog({ start }: { start: OpenShaderImport }) {
                   type={credit === 'url' ? 'url' : 'text'}
                   maxLength={credit === 'url' ? 500 : credit === 'name' ? 64 : 120}
                   value={fields[credit]}
+                  placeholder={found[credit]}
                   onChange={(event) => set({ [credit]: event.currentTarget.value })}
                 />
               )}

@@ -24,7 +24,12 @@ export function ShaderInputTable({ draft, isFixed }: { draft: ShaderDraft; isFix
     const problem = checkShaderNames(shader, { list: 'inputs', index }, to)
     if (problem) return problem
     const source = isFixed ? shader.source : renameShaderReferences(shader.source, 'input', input.name, to)
-    draft.rename('inputs', input.name, { ...shader, source, inputs: inputs.with(index, { ...input, name: to }) }, to)
+    draft.rename(
+      'inputs',
+      input.name,
+      { ...shader, source, inputs: inputs.with(index, { ...input, name: to }) },
+      to,
+    )
     return null
   }
   const add = () => {

@@ -1,5 +1,6 @@
 import type { ShaderIssue } from '@/gpu/records'
 import { useTranslate } from '@/ui/kit/use-translate'
+import './shader-issues-list.css'
 
 interface ShaderIssuesListProps {
   issues: readonly ShaderIssue[]

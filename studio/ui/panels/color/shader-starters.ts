@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
@@ -9,7 +10,6 @@ import { ShadersStore } from '@/document/core/shaders-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { CustomShaderDefinition } from '@/document/records'
 import { effectTypeOfShader } from '@/document/values/custom-shader'
-import type { TransitionPlacement } from '@/editing/records'
 import {
   addShaderLayer,
   applyShader,
@@ -17,17 +17,42 @@ import {
   setTransitionShader,
 } from '@/gpu/shaders/shader-commands'
 import { addLayer, templateCanvas } from '@/ui/shell/editor/add-layer'
+import { transitionPlaceAtPlayhead } from '@/ui/timeline/drops/transition-drop'
+import { ShaderEditorStore, type ShaderTarget } from './shader-editor-store'
 import { freeName } from './shader-edits'
-import { ShaderEditorStore } from './shader-editor-store'
 
-const EFFECT_CODE = `fn shade() -> vec4f {
+type ShaderKind = CustomShaderDefinition['kind']
+type Starter = Pick<CustomShaderDefinition, 'source' | 'controls'>
+
+/** Working code of each kind, there to be changed. */
+const STARTERS: Record<ShaderKind, Starter> = {
+  effect: {
+    source: `fn shade() -> vec4f {
   let color = source(fx.uv);
   let light = fx_luma(color.rgb);
   return mix(color, vec4f(params.tint.rgb * light, color.a), params.amount);
 }
-`
-
-const TRANSITION_CODE = `fn transition() -> vec4f {
+`,
+    controls: [
+      { name: 'amount', type: 'number', min: 0, max: 1, default: 1 },
+      { name: 'tint', type: 'color', default: '#3b9bff' },
+    ],
+  },
+  generator: {
+    source: `fn shade() -> vec4f {
+  let place = fx.uv * vec2f(fx.size.x / fx.size.y, 1.0) * params.detail;
+  let cloud = fx_fbm(place + vec2f(fx.layerTime * 0.3, 0.0));
+  return vec4f(mix(params.low.rgb, params.high.rgb, cloud), 1.0);
+}
+`,
+    controls: [
+      { name: 'detail', type: 'number', min: 1, max: 20, default: 4 },
+      { name: 'low', type: 'color', default: '#10243f' },
+      { name: 'high', type: 'color', default: '#ffb066' },
+    ],
+  },
+  transition: {
+    source: `fn transition() -> vec4f {
   let place = fx.uv * vec2f(fx.size.x / fx.size.y, 1.0) * params.detail;
   let edge = mix(-params.softness, 1.0 + params.softness, fx.progress);
   let stays = smoothstep(edge - params.softness, edge + params.softness, fx_fbm(place));
@@ -35,89 +60,88 @@ const TRANSITION_CODE = `fn transition() -> vec4f {
   let glow = 4.0 * stays * (1.0 - stays) * color.a;
   return vec4f(color.rgb + params.glow.rgb * glow, color.a);
 }
-`
-
-/** A tint over what is selected, else over all below the playhead; its code is there to be changed. */
-export function createShaderEffect(): void {
-  placeShader({
-    ...newShader('effect', translate('shaderEditor.starter.effectName'), EFFECT_CODE),
-    controls: [
-      { name: 'amount', type: 'number', min: 0, max: 1, default: 1 },
-      { name: 'tint', type: 'color', default: '#3b9bff' },
-    ],
-  })
-}
-
-/** False when the cut can't take it. */
-export function createShaderTransition(place: TransitionPlacement): boolean {
-  const shader: CustomShaderDefinition = {
-    ...newShader('transition', translate('shaderEditor.starter.transitionName'), TRANSITION_CODE),
-    description: translate('shaderEditor.starter.transitionDescription'),
+`,
     controls: [
       { name: 'detail', type: 'number', min: 1, max: 20, default: 5 },
       { name: 'softness', type: 'number', min: 0.01, max: 0.5, default: 0.1 },
       { name: 'glow', type: 'color', default: '#ffb066' },
     ],
-  }
-  const { existingTransitionId, leftClipId, rightClipId, suggestedDurationInFrames, alignment } = place
-  const target = existingTransitionId
-    ? { transitionId: existingTransitionId }
-    : { leftClipId, rightClipId, durationInFrames: suggestedDurationInFrames, alignment }
-  const transitionId = HistoryStore.getState().group({ type: 'CREATE_SHADER_TRANSITION' }, () => {
-    const id = setTransitionShader(target, shader.id, {})
-    if (id) registerShader(shader)
-    return id
-  })
-  if (!transitionId) return false
-  SelectionStore.getState().selectTransition(transitionId)
-  ShaderEditorStore.getState().open({ shaderId: shader.id, transitionId })
-  return true
+  },
 }
 
-/** Into the project and onto a picture, then into the editor. */
-export function placeShader(shader: CustomShaderDefinition): void {
-  const { id: shaderId, kind, name } = shader
-  const { itemById } = ItemsStore.getState()
+export function createShader(kind: ShaderKind): void {
+  const isTransition = kind === 'transition'
+  const name = translate(`shaderEditor.starter.${isTransition ? 'transitionName' : 'effectName'}`)
+  const names = new Set(ShadersStore.getState().shaders.map((shader) => shader.name))
+  editNewShader({
+    ...{ id: newId(), name: freeName(name, names, ' '), kind, form: 'function' },
+    ...{ space: 'display', alpha: 'premultiplied', inputs: [] },
+    description: isTransition ? translate('shaderEditor.starter.transitionDescription') : '',
+    ...structuredClone(STARTERS[kind]),
+  })
+}
+
+/** Where it can't draw it is not kept either. */
+export function editNewShader(shader: CustomShaderDefinition): void {
+  const type = shader.kind === 'transition' ? 'CREATE_SHADER_TRANSITION' : 'CREATE_SHADER_EFFECT'
+  const target = HistoryStore.getState().group({ type }, () => {
+    const placed = applyProjectShader(shader)
+    if (placed) registerShader(shader)
+    return placed
+  })
+  if (target) ShaderEditorStore.getState().open({ shaderId: shader.id, ...target })
+}
+
+/**
+ * An effect goes to what is selected, else over all below the playhead; a generator gets a layer, and a transition the
+ * nearest cut. Null when there is none.
+ */
+export function applyProjectShader({
+  id: shaderId,
+  kind,
+  name,
+}: CustomShaderDefinition): ShaderTarget | null {
+  if (kind === 'transition') return drawCut(shaderId)
+  if (kind === 'generator') {
+    const { fps } = useTimelineStore.getState()
+    const { item, effect } = addShaderLayer({
+      ...{ shaderId, name, params: {} },
+      canvas: { ...templateCanvas({ itemType: 'shape' }), fps },
+      at: PlaybackStore.getState().currentFrame,
+      durationInFrames: defaultLayerDurationFrames(fps),
+    })
+    SelectionStore.getState().selectItems([item.id])
+    return { itemId: item.id, effectId: effect.id }
+  }
   const selected = SelectionStore.getState().selectedItemIds.filter((id) => {
-    const item = itemById.get(id)
+    const item = ItemsStore.getState().itemById.get(id)
     return item && item.type !== 'audio'
   })
-  const { fps } = useTimelineStore.getState()
-  const use = HistoryStore.getState().group({ type: 'CREATE_SHADER_EFFECT' }, () => {
-    registerShader(shader)
-    if (kind === 'generator') {
-      const { item, effect } = addShaderLayer({
-        ...{ shaderId, name, params: {} },
-        canvas: { ...templateCanvas({ itemType: 'shape' }), fps },
-        at: PlaybackStore.getState().currentFrame,
-        durationInFrames: defaultLayerDurationFrames(fps),
-      })
-      SelectionStore.getState().selectItems([item.id])
-      return { itemId: item.id, effectId: effect.id }
+  const [effect] = applyShader(selected, shaderId, {})
+  if (effect) {
+    const { itemById } = ItemsStore.getState()
+    return {
+      itemId: selected.find((id) => itemById.get(id)?.effects?.includes(effect)),
+      effectId: effect.id,
     }
-    const [effect] = applyShader(selected, shaderId, {})
-    if (effect) {
-      const item = selected.find((id) => ItemsStore.getState().itemById.get(id)?.effects?.includes(effect))
-      return { itemId: item, effectId: effect.id }
-    }
-    const entry = {
-      id: newId(),
-      effect: { type: 'gpu-effect', gpuEffectType: effectTypeOfShader(shaderId), params: {} },
-    } as const
-    addLayer({ itemType: 'adjustment', label: name, effects: [entry] })
-    return {}
-  })
-  ShaderEditorStore.getState().open({ shaderId, ...use })
+  }
+  const layerEffect = { type: 'gpu-effect', gpuEffectType: effectTypeOfShader(shaderId), params: {} } as const
+  addLayer({ itemType: 'adjustment', label: name, effects: [{ id: newId(), effect: layerEffect }] })
+  return {}
 }
 
-function newShader(
-  kind: CustomShaderDefinition['kind'],
-  name: string,
-  source: string,
-): CustomShaderDefinition {
-  const names = new Set(ShadersStore.getState().shaders.map((shader) => shader.name))
-  return {
-    ...{ id: newId(), name: freeName(name, names, ' '), description: '', kind, source },
-    ...{ form: 'function', space: 'display', alpha: 'premultiplied', controls: [], inputs: [] },
+function drawCut(shaderId: string): ShaderTarget | null {
+  const place = transitionPlaceAtPlayhead({ presentation: 'shader' })
+  if (!place) {
+    notices.warning(translate('library.noCut'))
+    return null
   }
+  const { existingTransitionId, leftClipId, rightClipId, suggestedDurationInFrames, alignment } = place
+  const cut = existingTransitionId
+    ? { transitionId: existingTransitionId }
+    : { leftClipId, rightClipId, durationInFrames: suggestedDurationInFrames, alignment }
+  const transitionId = setTransitionShader(cut, shaderId, {})
+  if (!transitionId) return null
+  SelectionStore.getState().selectTransition(transitionId)
+  return { transitionId }
 }

@@ -9,6 +9,7 @@ import {
 } from '@/gpu/shaders/shader-status'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
+import './shader-status-pill.css'
 
 interface StatusPill {
   tone: 'muted' | 'ok' | 'warn' | 'error'

@@ -2,6 +2,7 @@ import { GripVertical, Trash2 } from 'lucide'
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import './shader-table.css'
 
 const GripIcon = createIcon(GripVertical, 'GripIcon')
 const RemoveIcon = createIcon(Trash2, 'RemoveIcon')

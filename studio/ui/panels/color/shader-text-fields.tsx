@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useId, useState } from 'react'
 import { CompactInput } from '@/ui/kit/input'
 import { Textarea } from '@/ui/kit/textarea'
+import './shader-text-fields.css'
 
 interface ShaderTextFieldProps {
   label: string

@@ -1,19 +1,20 @@
-import { useStore } from '@/base/use-store'
 import { newId } from '@/base/ids'
+import type { translate as Translate } from '@/base/translate'
+import { useStore } from '@/base/use-store'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { CustomShaderDefinition } from '@/document/records'
-import type { translate as Translate } from '@/base/translate'
 import { duplicateShader } from '@/gpu/shaders/shader-commands'
 import { shaderEffectUses, shaderTransitionUses } from '@/gpu/shaders/shader-uses'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { freeName } from './shader-edits'
 import { ShaderEditorStore, type ShaderTarget } from './shader-editor-store'
+import { freeName } from './shader-edits'
 import { ShaderTable } from './shader-table'
+import './shader-use-list.css'
 
 interface ShaderUse {
   key: string

@@ -20,6 +20,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { BEHAVIOUR_FIELDS, type BehaviourType } from './behaviour-fields'
 import { BehaviourRow } from './behaviour-row'
+import './effects-section.css'
 import { PropertySection } from './property-rows'
 
 const AddIcon = createIcon(Plus, 'AddIcon')

@@ -3,12 +3,14 @@ import { useEffect, useMemo, useRef } from 'react'
 import { useStore } from '@/base/use-store'
 import type { TextItem } from '@/document/records'
 import { restyleText, textDefaults } from '@/document/values/text-spans'
+import { textStylePresets } from '@/document/values/text-style-presets'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { fontCatalogue } from '@/text/fonts/catalogue'
 import { createIcon } from '@/ui/kit/icon'
 import { Segmented } from '@/ui/kit/segmented'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { applyTextStyle } from '../library/apply-text-style'
 import { ChoiceRow } from './choice-rows'
 import { useLiveValues } from './live-values'
 import { mixedPropertyValue, sharedValue } from './mixed-value'
@@ -39,6 +41,13 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
       isWanted={isTypingWanted}
     >
       {items.length === 1 && <WordsRow key={items[0]!.id} item={items[0]!} />}
+      <ChoiceRow
+        label={translate('library.design')}
+        value={mixedPropertyValue(items, (item) => (item as TextItem).textStylePresetId, '')}
+        options={textStylePresets.map(({ id, label }) => ({ value: id, label }))}
+        placeholder={items.some((item) => item.textStylePresetId) ? undefined : '–'}
+        onChange={(presetId) => applyTextStyle(itemIds, presetId)}
+      />
       <SteppedChoiceRow
         itemIds={itemIds}
         property="fontFamily"

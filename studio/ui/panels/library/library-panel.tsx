@@ -3,6 +3,7 @@ import type { translate as Translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { ShaderLibraryTools } from '../color/shader-library-tools'
 import { SavedPresetStore } from '../presets/saved-preset-store'
 import { animationEntries, type ShownSlot } from './animation-entries'
 import { AnimationTools } from './animation-tools'
@@ -44,6 +45,7 @@ export function LibraryPanel({ page }: { page: LibraryPage }) {
     <section className="quobrix-library" aria-label={translate(`editor.libraryCategories.${page}`)}>
       <SearchField value={query} onChange={setQuery} />
       {page === 'animations' && !isSearching && <AnimationTools slot={slot} onChooseSlot={setSlot} />}
+      {page === 'shaders' && !isSearching && <ShaderLibraryTools />}
       {shaders.failed && (
         <div className="quobrix-library-failure" role="alert">
           {translate('shaderLibrary.loadFailed')}

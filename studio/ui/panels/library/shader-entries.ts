@@ -44,7 +44,7 @@ export function shaderEntries(
   translate: typeof Translate,
   shaders: readonly LibraryShader[],
 ): LibraryEntry[] {
-  return shaders.map((shader) => {
+  return shaders.map((shader): LibraryEntry => {
     const { id, name, description = '', category, kind } = shader
     return {
       id: `shader:${id}`,

@@ -2,9 +2,12 @@ import { LoaderCircle } from 'lucide'
 import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
+import { upscaleVariantsOf } from '@/local-ai/upscale/published-networks'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
+import { hostedAccount } from '@/storage/session'
+import { resolveCaptionTargetClips } from '@/text/speech/transcript-attachment'
 import {
   DropdownMenuItem,
   DropdownMenuLabel,
@@ -15,7 +18,9 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { openGeneratePanel } from '../generate/open-generate-panel'
 import { openSourceMonitor } from '../source/open-source-monitor'
+import { TranscriptionWorkStore } from '../speech/transcription-work'
 import { canMakeProxy, deleteProxies, deleteTranscripts, makeProxies } from './card-actions'
 import { cardTools, GENERATION_ACTIONS } from './card-tools'
 import { canHoldSubtitles, EmbeddedSubtitlePickerStore, extractEmbeddedSubtitles } from './embedded-subtitles'
@@ -25,6 +30,7 @@ import { relinkMedia } from './relink'
 const SpinnerIcon = createIcon(LoaderCircle, 'SpinnerIcon')
 
 const INTERPOLATION_FACTORS = [2, 4]
+const upscaling = () => import('@/local-ai/upscale/upscale-media')
 
 interface CardMenuProps {
   media: MediaMetadata
@@ -79,8 +85,10 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
   const hasSound = kind === 'audio' || (kind === 'video' && audioCodec !== undefined)
   const hasProxy = targets.some((target) => library.proxyStatus[target.id] === 'ready')
   const hasTranscript = targets.some((target) => library.transcriptStatus[target.id] === 'ready')
-  const { transcribe, interpolate, cancelInterpolation, analyze, generate, trace } = cardTools
+  const { interpolate, cancelInterpolation, analyze, trace } = cardTools
+  const captionClipIds = resolveCaptionTargetClips(id).map((clip) => clip.id)
   const text = (name: string) => translate(`media.card.${name}`)
+  const upscaleVariants = upscaleVariantsOf(media)
 
   return (
     <>
@@ -95,13 +103,8 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
         )}
       </Group>
       <Group title={text('menuTranscript')}>
-        {transcribe && hasSound && (
-          <Item
-            onSelect={async () => {
-              const service = await transcribe()
-              await service.runMediaTranscriptionJob(id, { forceTranscription: hasTranscript })
-            }}
-          >
+        {hasSound && (
+          <Item onSelect={() => TranscriptionWorkStore.getState().open({ mediaIds: [id] })}>
             {text(hasTranscript ? 'refreshTranscript' : 'generateTranscript')}
           </Item>
         )}
@@ -111,7 +114,14 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
           </Item>
         )}
       </Group>
-      <Group title={text('menuCaptions')}>{canHoldSubtitles(media) && <SubtitleItem media={media} />}</Group>
+      <Group title={text('menuCaptions')}>
+        {hasSound && captionClipIds.length > 0 && (
+          <Item onSelect={() => TranscriptionWorkStore.getState().open({ clipIds: captionClipIds })}>
+            {translate('transcript.generate')}
+          </Item>
+        )}
+        {canHoldSubtitles(media) && <SubtitleItem media={media} />}
+      </Group>
       <Group title={text('menuInterpolation')}>
         {interpolate &&
           kind === 'video' &&
@@ -132,6 +142,25 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
             </DropdownMenuSub>
           ))}
       </Group>
+      <Group title={text('menuUpscale')}>
+        {upscaleVariants.length > 0 &&
+          (library.upscaleStatus[id] === 'generating' ? (
+            <Item variant="destructive" onSelect={async () => (await upscaling()).cancelUpscale(id)}>
+              {text('cancelUpscale')}
+            </Item>
+          ) : (
+            <DropdownMenuSub>
+              <DropdownMenuSubTrigger>{text('upscaleVideo')}</DropdownMenuSubTrigger>
+              <DropdownMenuSubContent>
+                {upscaleVariants.map((variant) => (
+                  <Item key={variant} onSelect={async () => (await upscaling()).upscaleMedia(id, variant)}>
+                    {text(`upscaleVariant.${variant}`)}
+                  </Item>
+                ))}
+              </DropdownMenuSubContent>
+            </DropdownMenuSub>
+          ))}
+      </Group>
       <Group title={translate('media.card.menuPicture', { defaultValue: 'Picture' })}>
         {analyze && (kind === 'video' || kind === 'image') && !library.taggingMediaIds.has(id) && (
           <Item onSelect={async () => (await analyze()).analyzeMedia(media)}>
@@ -145,13 +174,13 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
         )}
       </Group>
       <Group title={translate('editor.generate.actions.menu')}>
-        {generate &&
+        {hostedAccount() &&
           kind === 'image' &&
           Object.entries(GENERATION_ACTIONS).map(([action, { input, ...request }]) => (
             <Item
               key={action}
               onSelect={async () => {
-                await (await generate())({ ...request, attachments: [{ input, mediaId: id }] })
+                await openGeneratePanel({ ...request, attachments: [{ input, mediaId: id }] })
               }}
             >
               {translate(`editor.generate.actions.${action}`)}

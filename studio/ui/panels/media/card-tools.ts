@@ -1,28 +1,16 @@
+import type { MediaGenerationRequest } from '@/creation/records'
 import type { MediaMetadata } from '@/storage/records'
 
 interface CardTools {
   interpolateMedia(mediaId: string, factor: number): Promise<void>
   cancelInterpolation(mediaId: string): void
-  mediaTranscriptionService: {
-    runMediaTranscriptionJob(mediaId: string, options: { forceTranscription: boolean }): Promise<unknown>
-  }
   mediaAnalysisService: { analyzeMedia(media: MediaMetadata): Promise<boolean> }
-  openGenerationRequest(request: MediaGenerationRequest): Promise<string[]>
   traceIntoLayers(request: { mediaId: string }): Promise<unknown>
-}
-
-/** What the generate panel opens on. */
-interface MediaGenerationRequest {
-  mode: 'image' | 'video'
-  modelId?: string
-  attachments: { input: string; mediaId: string }[]
 }
 
 const files = import.meta.glob<CardTools>([
   '@/media/interpolation/interpolate-media.ts',
-  '@/text/speech/transcription.ts',
   '@/local-ai/media-analysis.ts',
-  '@/creation/generation/generation-controller.ts',
   '@/render/shapes/trace-picture.ts',
 ])
 
@@ -38,9 +26,7 @@ function tool<Name extends keyof CardTools>(
 export const cardTools = {
   interpolate: tool('interpolateMedia', '/interpolate-media.ts'),
   cancelInterpolation: tool('cancelInterpolation', '/interpolate-media.ts'),
-  transcribe: tool('mediaTranscriptionService', '/speech/transcription.ts'),
   analyze: tool('mediaAnalysisService', '/media-analysis.ts'),
-  generate: tool('openGenerationRequest', '/generation-controller.ts'),
   trace: tool('traceIntoLayers', '/trace-picture.ts'),
 }
 

@@ -73,8 +73,9 @@ function draggedType(data: DataTransfer): unknown {
 }
 
 /** Browsers without the picker hand out files, but no way to find them again. */
-function pickPlainFiles(): Promise<File[]> {
-  const input = Object.assign(document.createElement('input'), { type: 'file', multiple: true })
+/** The browser's own chooser; `accept` as a file input takes it. */
+export function pickPlainFiles({ accept = '', multiple = true } = {}): Promise<File[]> {
+  const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple })
   return new Promise((resolve) => {
     input.addEventListener('change', () => resolve([...(input.files ?? [])]))
     input.addEventListener('cancel', () => resolve([]))

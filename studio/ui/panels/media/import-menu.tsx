@@ -13,6 +13,8 @@ import {
 import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { LocalAiMenuItem } from '../local-models/local-ai-menu-item'
+import { LocalModelSetup } from '../local-models/local-model-setup'
 import { importCopiedFiles, importFromAddress, importLinkedFiles } from './import-media'
 
 const ImportIcon = createIcon(Plus, 'ImportIcon')
@@ -49,8 +51,11 @@ export function ImportMenu() {
           <DropdownMenuItem onSelect={() => setAskingAddress(true)}>
             {translate('media.library.importMediaFromUrl')}
           </DropdownMenuItem>
+          <DropdownMenuSeparator />
+          <LocalAiMenuItem />
         </DropdownMenuContent>
       </DropdownMenu>
+      <LocalModelSetup />
       {isAskingAddress && <AddressDialog onClose={() => setAskingAddress(false)} />}
     </div>
   )

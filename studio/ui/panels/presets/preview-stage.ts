@@ -44,6 +44,6 @@ export function drawStage(
       await orchestrator.renderFrame(frame)
       return canvas.convertToBlob({ type: 'image/webp', quality: 0.9 })
     },
-    { renderSize },
+    { renderSize, quietFonts: true },
   )
 }

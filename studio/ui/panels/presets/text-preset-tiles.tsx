@@ -126,7 +126,7 @@ function TextFilm({ frame, makeLayer }: { frame: number; makeLayer(): StageLayer
             await new Promise(requestAnimationFrame)
           }
         },
-        { renderSize: TILE_PICTURE },
+        { renderSize: TILE_PICTURE, quietFonts: true },
       )
     queuePreview(play, end.signal)
     return () => end.abort()

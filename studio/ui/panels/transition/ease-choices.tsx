@@ -1,6 +1,7 @@
 import { evaluateEasing } from '@/animation/values/easing'
 import type { translate as Translate } from '@/base/translate'
 import type { EasingConfig } from '@/document/records'
+import './ease-choices.css'
 
 interface EaseChoice {
   id: EasingConfig['type']
@@ -56,7 +57,16 @@ export function easeChoiceGroups(
 
 const CURVE_STEPS = 16
 
-export function EaseCurveIcon({ easing }: { easing: EasingConfig }) {
+export function EaseName({ easing, label }: { easing: EasingConfig; label: string }) {
+  return (
+    <span className="quobrix-ease-name">
+      <EaseCurveIcon easing={easing} />
+      {label}
+    </span>
+  )
+}
+
+function EaseCurveIcon({ easing }: { easing: EasingConfig }) {
   const points = Array.from({ length: CURVE_STEPS + 1 }, (_, at) => {
     const time = at / CURVE_STEPS
     return `${(1 + time * 18).toFixed(1)},${(12.5 - evaluateEasing(time, easing) * 9).toFixed(1)}`

@@ -1,3 +1,4 @@
+import { Trash2 } from 'lucide'
 import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -7,7 +8,7 @@ import type { EasingConfig, Transition } from '@/document/records'
 import { removeTransitions } from '@/editing/clips/transition-commands'
 import { checkTransitionEasing } from '@/gpu/transitions/transition-settings'
 import { Button } from '@/ui/kit/button'
-import { NumberField } from '@/ui/kit/number-field'
+import { createIcon } from '@/ui/kit/icon'
 import {
   CompactSelectTrigger,
   Select,
@@ -17,13 +18,17 @@ import {
   SelectLabel,
 } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
+import '../inspector/clip-inspector.css'
 import { ChoiceRow } from '../inspector/choice-rows'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
-import { EaseCurveIcon, easeChoiceGroups } from './ease-choices'
+import { EaseName, easeChoiceGroups } from './ease-choices'
 import { type TransitionLiveEdit, useTransitionLiveEdit } from './live-edit'
+import { LiveNumberField } from './live-number-field'
 import { TransitionLookPicker } from './look-picker'
 import { ParameterRow } from './parameter-row'
 import { ShaderParameters } from './shader-parameters'
+
+const DeleteIcon = createIcon(Trash2, 'DeleteIcon')
 
 /** The settings of the selected transition. */
 export function TransitionPanel({ transitionId }: { transitionId: string }) {
@@ -40,6 +45,15 @@ export function TransitionPanel({ transitionId }: { transitionId: string }) {
       <header>
         <h2 data-tooltip="">{presetName ?? definition?.label}</h2>
         <span>{translate('timeline.transition')}</span>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={translate('common.delete')}
+          data-tooltip={translate('common.delete')}
+          onClick={() => removeTransitions([transitionId])}
+        >
+          <DeleteIcon />
+        </Button>
       </header>
       <div className="quobrix-inspector-body">
         <PropertySection title={translate('timeline.transition')}>
@@ -61,9 +75,6 @@ export function TransitionPanel({ transitionId }: { transitionId: string }) {
           <EaseRow transition={transition} edit={edit} />
           <LookParameters transition={transition} edit={edit} />
           {shaderId && <ShaderParameters transition={transition} shaderId={shaderId} edit={edit} />}
-          <Button variant="secondary" size="xs" onClick={() => removeTransitions([transitionId])}>
-            {translate('common.delete')}
-          </Button>
         </PropertySection>
       </div>
     </section>
@@ -82,7 +93,7 @@ function DurationRow({ transition, edit }: RowProps) {
   const patchOf = (seconds: number) => ({ durationInFrames: Math.max(1, Math.round(seconds * fps)) })
   return (
     <PropertyRow label={label}>
-      <NumberField
+      <LiveNumberField
         label={label}
         value={transition.durationInFrames / fps}
         min={1 / fps}
@@ -115,16 +126,14 @@ function EaseRow({ transition, edit }: RowProps) {
         <CompactSelectTrigger aria-label={label} />
         <SelectContent>
           <SelectItem value="linear">
-            <EaseCurveIcon easing={STEADY} />
-            {translate('library.linear')}
+            <EaseName easing={STEADY} label={translate('library.linear')} />
           </SelectItem>
           {groups.map((group) => (
             <SelectGroup key={group.label}>
               <SelectLabel>{group.label}</SelectLabel>
               {group.choices.map((choice) => (
                 <SelectItem key={choice.id} value={choice.id}>
-                  <EaseCurveIcon easing={choice.easing} />
-                  {choice.label}
+                  <EaseName {...choice} />
                 </SelectItem>
               ))}
             </SelectGroup>

@@ -1,4 +1,4 @@
-import { Circle, PaintBucket, Plus, Square, SquareDashed, Star, Triangle, Type } from 'lucide'
+import { Circle, Mic, PaintBucket, Plus, Square, SquareDashed, Star, Triangle, Type } from 'lucide'
 import { useRef } from 'react'
 import type { TemplateItem } from '@/document/core/new-items'
 import { Button } from '@/ui/kit/button'
@@ -10,11 +10,13 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { openVoiceRecorder } from '@/ui/panels/speech/voice-recorder'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { addLayer } from './add-layer'
 import { editSelectedWords } from './edit-words'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
+const RecordIcon = createIcon(Mic, 'RecordIcon')
 
 interface LayerRow {
   Icon: IconComponent
@@ -90,6 +92,8 @@ export function AddMenu() {
             />
           )
         })}
+        <DropdownMenuSeparator />
+        <MenuRow icon={RecordIcon} label={translate('recording.record')} onSelect={openVoiceRecorder} />
       </DropdownMenuContent>
     </DropdownMenu>
   )

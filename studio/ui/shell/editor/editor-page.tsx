@@ -1,11 +1,13 @@
 import { useNavigate } from '@tanstack/react-router'
 import { Activity, lazy, memo, Suspense, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { followHostedTasks } from '@/creation/generation/hosted-tasks'
 import { drawPlanPreviews } from '@/creation/planner/plan-previews'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { ShaderEditorStore } from '@/ui/panels/color/shader-editor-store'
 import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
@@ -40,6 +42,9 @@ const ShortcutsDialog = lazy(async () => ({
 const QuickstartSetupWatcher = lazy(() => import('./quickstart-watcher'))
 const MakeSeriesDialog = lazy(() => import('../home/series/make-series-dialog'))
 const OrphanedClipsDialog = lazy(() => import('@/ui/panels/media/orphaned-clips-dialog'))
+const ShaderEditor = lazy(() => import('@/ui/panels/color/shader-editor'))
+
+followHostedTasks()
 
 /** The first picture may come later than the rest of the editor, but not much. */
 const LONGEST_PICTURE_WAIT_MS = 1_500
@@ -52,6 +57,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   const [areShortcutsOpen, setShortcutsOpen] = useState(false)
   const areOrphansShown = useStore(MediaLibraryStore, (state) => state.showOrphanedClipsDialog)
   const isSeriesAsked = useStore(MakeSeriesDialogStore, (state) => state.projectId === project.id)
+  const isShaderOpen = useStore(ShaderEditorStore, ({ edited, imported }) => Boolean(edited ?? imported))
   const openExport = () => setExportView('settings')
   const showShortcuts = () => setShortcutsOpen(true)
   useLinkedSelectionSetting()
@@ -101,6 +107,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
         {areShortcutsOpen && <ShortcutsDialog open={!isHidden} onOpenChange={setShortcutsOpen} />}
         {areOrphansShown && !isHidden && <OrphanedClipsDialog />}
         {isSeriesAsked && isOpen && !isHidden && <MakeSeriesDialog projectId={project.id} />}
+        {isShaderOpen && isOpen && !isHidden && <ShaderEditor />}
       </Suspense>
       <EditorLoadingVeil
         visible={!isOpen}

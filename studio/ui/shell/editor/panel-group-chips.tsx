@@ -4,7 +4,7 @@ import { attachFadingStrip } from '@/ui/kit/fading-strip'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditorLayoutStore } from './layout-store'
 import { LIBRARY_CATEGORIES, type PanelTab } from './panel-tabs'
-import { sidePanel } from './places'
+import { isPanelOffered } from './places'
 
 /** The pages and library categories of a tab, where it has more than one. */
 export function PanelGroupChips({ tab }: { tab: PanelTab }) {
@@ -14,23 +14,21 @@ export function PanelGroupChips({ tab }: { tab: PanelTab }) {
   const { setActiveTab, showLibraryCategory } = EditorLayoutStore.getState()
   const chips = [
     ...tab.pages
-      .filter(({ id }) => sidePanel(id, ''))
+      .filter(({ id }) => isPanelOffered(id))
       .map(({ id, label }) => ({
         id,
         label: translate(`editor.panels.${id}`, { defaultValue: label }),
         isActive: activeTab === id,
         show: () => setActiveTab(id),
       })),
-    ...tab.categories
-      .filter((category) => sidePanel('library', category))
-      .map((category) => ({
-        id: category,
-        label: translate(`editor.libraryCategories.${category}`, {
-          defaultValue: LIBRARY_CATEGORIES[category],
-        }),
-        isActive: activeTab === 'library' && libraryCategory === category,
-        show: () => showLibraryCategory(category),
-      })),
+    ...tab.categories.filter(isPanelOffered).map((category) => ({
+      id: category,
+      label: translate(`editor.libraryCategories.${category}`, {
+        defaultValue: LIBRARY_CATEGORIES[category],
+      }),
+      isActive: activeTab === 'library' && libraryCategory === category,
+      show: () => showLibraryCategory(category),
+    })),
   ]
   if (chips.length < 2) return null
   return (

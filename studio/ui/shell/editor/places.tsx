@@ -1,4 +1,5 @@
 import { type ComponentType, lazy } from 'react'
+import { hostedAccount } from '@/storage/session'
 import type { PanelTab } from './panel-tabs'
 
 export const CanvasGizmos = lazy(async () => ({
@@ -44,7 +45,19 @@ const SIDE_PANELS: Partial<Record<string, SidePanelContent>> = {
   transitions: () => <LibraryPanel page="transitions" />,
   animations: () => <LibraryPanel page="animations" />,
   shaders: () => <LibraryPanel page="shaders" />,
+  create: lazy(async () => ({
+    default: (await import('@/ui/panels/generate/generate-panel')).GeneratePanel,
+  })),
+  stock: lazy(async () => ({
+    default: (await import('@/ui/panels/stock/stock-browser')).StockBrowser,
+  })),
+  lottie: lazy(async () => ({
+    default: (await import('@/ui/panels/stock/lottie-browser')).LottieBrowser,
+  })),
 }
+
+/** Those that need an account at the hosted service. */
+const HOSTED_PANELS: ReadonlySet<string> = new Set(['create', 'stock'])
 
 export function sidePanel(activeTab: string, libraryCategory: string): SidePanelContent | null {
   return SIDE_PANELS[activeTab === 'library' ? libraryCategory : activeTab] ?? null
@@ -52,5 +65,11 @@ export function sidePanel(activeTab: string, libraryCategory: string): SidePanel
 
 /** The rail shows no tab that leads nowhere. */
 export function hasSidePanel({ pages, categories }: PanelTab): boolean {
-  return [...pages.map(({ id }) => id), ...categories].some((name) => SIDE_PANELS[name])
+  return [...pages.map(({ id }) => id), ...categories].some(isPanelOffered)
+}
+
+/** A page or a category, by its name. */
+export function isPanelOffered(name: string): boolean {
+  if (name === 'lottie' && !import.meta.env.VITE_LOTTIE_CATALOGUE) return false
+  return SIDE_PANELS[name] !== undefined && (!HOSTED_PANELS.has(name) || hostedAccount() !== null)
 }

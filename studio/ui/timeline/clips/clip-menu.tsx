@@ -22,7 +22,7 @@ import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
-import { isSpeechClip } from '@/text/captions/caption-items'
+import { captionItemOf, isSpeechClip } from '@/text/captions/caption-items'
 import { consolidateCaptions, subtitlesOver } from '@/text/captions/commands'
 import {
   ContextMenu,
@@ -32,6 +32,7 @@ import {
   DropdownMenuSubTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
 import { clipHotkeys } from '../clip-hotkeys'
 import { clearKeyframes, hasKeysBehindEnd, keyedPropertiesOf } from '../keyframes/clear-keyframes'
 import { MenuRow } from '../menu-row'
@@ -51,6 +52,7 @@ interface MenuEntry {
   text: string
   hotkey?: HotkeyCommand
   isShown: boolean
+  isBusy?: boolean
   run(): void
 }
 
@@ -84,11 +86,12 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
       <ContextMenu at={request.at} onClose={onClose}>
         {sections.map((entries) => (
           <Fragment key={entries[0]!.text}>
-            {entries.map(({ text, hotkey, run }) => (
+            {entries.map(({ text, hotkey, isBusy, run }) => (
               <MenuRow
                 key={text}
                 label={translateText(`timeline.contextMenu.${text}`)}
                 hotkey={hotkey}
+                disabled={isBusy}
                 onSelect={run}
               />
             ))}
@@ -260,6 +263,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         isShown: spoken.length > 0,
         run: () => SpeechRemovalStore.getState().open({ kind: 'fillers', itemIds: spoken }),
       },
+      captionsEntry(item, spoken),
       {
         text: 'consolidateCaptionsToSegment',
         isShown: subtitlesOver(item, items).length > 1,
@@ -284,6 +288,18 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
       },
     ],
   ]
+}
+
+function captionsEntry(item: TimelineItem, spoken: readonly string[]): MenuEntry {
+  const { running, open } = TranscriptionWorkStore.getState()
+  const hasCaptions = captionItemOf(ItemsStore.getState().items, item.id) !== null
+  const text = hasCaptions ? 'regenerateCaptions' : 'generateCaptions'
+  return {
+    text: running ? 'updatingCaptions' : text,
+    isShown: spoken.length > 0,
+    isBusy: running !== null,
+    run: () => open({ clipIds: spoken }),
+  }
 }
 
 function canJoin(selected: readonly TimelineItem[]): boolean {

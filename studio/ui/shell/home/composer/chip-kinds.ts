@@ -13,6 +13,7 @@ import { translate } from '@/base/translate'
 import { FRAME_PRESETS } from '@/creation/home/frame-presets'
 import type { ChipKind, RequestChips } from '@/creation/records'
 import { formatDurationText } from '@/document/values/timecode'
+import { hostedAccount } from '@/storage/session'
 import { captionGalleryRecipes } from '@/text/captions/recipes'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { aspectRatioLabel } from '../frames'
@@ -63,8 +64,13 @@ const OPTIONS_OF: Partial<Record<ChipKind, () => ChipOption[]>> = {
     captionGalleryRecipes().map(({ id, label }) => ({ id, label, chips: { look: { id, name: label } } })),
 }
 
+/** They have pickers of their own, with what the hosted service offers. */
+const HOSTED_KINDS: readonly ChipKind[] = ['avatar', 'voice']
+
 /** The settings that the person can add; the other kinds come with what the request starts from. */
-export const SETTING_KINDS = Object.keys(OPTIONS_OF) as ChipKind[]
+export function settingKinds(): ChipKind[] {
+  return [...(hostedAccount() ? HOSTED_KINDS : []), ...(Object.keys(OPTIONS_OF) as ChipKind[])]
+}
 
 export function chipOptions(kind: ChipKind): ChipOption[] {
   return OPTIONS_OF[kind]?.() ?? []

@@ -12,7 +12,7 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { CHIP_ICONS, SETTING_KINDS } from './chip-kinds'
+import { CHIP_ICONS, settingKinds } from './chip-kinds'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
 
@@ -27,7 +27,7 @@ interface ComposerAddMenuProps {
 /** Everything that a request can get beside its words. */
 export function ComposerAddMenu({ chips, disabled, children, onOpen }: ComposerAddMenuProps) {
   const translate = useTranslate()
-  const free = SETTING_KINDS.filter((kind) => chips[kind] === undefined)
+  const free = settingKinds().filter((kind) => chips[kind] === undefined)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>

@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react'
+import { type KeyboardEvent, lazy, type ReactNode, Suspense } from 'react'
 import { CHIP_KINDS } from '@/creation/home/prompt-chips'
 import type { ChipKind, RequestChips } from '@/creation/records'
 import {
@@ -11,8 +11,16 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { CHIP_ICONS, chipOptionId, chipOptions, chipValueLabel, SETTING_KINDS } from './chip-kinds'
+import { Portrait } from '@/ui/panels/voices/portrait'
+import { CHIP_ICONS, chipOptionId, chipOptions, chipValueLabel, settingKinds } from './chip-kinds'
 import './request-chip-bar.css'
+
+const VoiceSelector = lazy(async () => ({
+  default: (await import('@/ui/panels/voices/voice-selector')).VoiceSelector,
+}))
+const AvatarPicker = lazy(async () => ({
+  default: (await import('@/ui/panels/voices/avatar-picker')).AvatarPicker,
+}))
 
 interface RequestChipBarProps {
   chips: RequestChips
@@ -52,6 +60,10 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
   const value = chipValueLabel(kind, chips) ?? translate(`composer.chips.choose.${kind}`)
   const picture = kind === 'avatar' ? chips.avatar?.image : undefined
 
+  const menu = {
+    open: opening === kind,
+    onOpenChange: (isOpen: boolean) => onOpeningChange(isOpen ? kind : null),
+  }
   const remove = () => {
     const { [kind]: _removed, ...kept } = chips
     onOpeningChange(null)
@@ -69,17 +81,18 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
       aria-label={translate('composer.chips.change', { label, value })}
       onKeyDown={removeByKey}
     >
-      {picture ? <img src={picture} alt="" /> : <Icon size={14} />}
+      {picture ? <Portrait image={picture} /> : <Icon size={14} />}
       <span>{value}</span>
     </button>
   )
   return (
     <span className="quobrix-request-chip" data-testid="request-chip" data-chip={kind}>
-      {SETTING_KINDS.includes(kind) ? (
-        <DropdownMenu
-          open={opening === kind}
-          onOpenChange={(isOpen) => onOpeningChange(isOpen ? kind : null)}
-        >
+      {!settingKinds().includes(kind) ? (
+        face
+      ) : kind === 'avatar' || kind === 'voice' ? (
+        <HostedChoice {...{ kind, chips, onChange, ...menu }}>{face}</HostedChoice>
+      ) : (
+        <DropdownMenu {...menu}>
           <DropdownMenuTrigger asChild>{face}</DropdownMenuTrigger>
           <DropdownMenuContent align="start">
             <DropdownMenuLabel>{label}</DropdownMenuLabel>
@@ -98,10 +111,8 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
             </DropdownMenuRadioGroup>
           </DropdownMenuContent>
         </DropdownMenu>
-      ) : (
-        face
       )}
-      {kind === 'avatar' && <ScriptToggle {...props} />}
+      {chips.avatar && kind === 'avatar' && <ScriptToggle {...props} />}
       <button
         type="button"
         disabled={disabled}
@@ -111,6 +122,41 @@ function RequestChip(props: RequestChipBarProps & { kind: ChipKind }) {
         <CloseIcon size={12} />
       </button>
     </span>
+  )
+}
+
+interface HostedChoiceProps extends Pick<RequestChipBarProps, 'chips' | 'onChange'> {
+  kind: 'avatar' | 'voice'
+  open: boolean
+  onOpenChange(isOpen: boolean): void
+  children: ReactNode
+}
+
+/** Until its picker has come, the chip stands without it. */
+function HostedChoice({ kind, chips, onChange, children, ...menu }: HostedChoiceProps) {
+  return (
+    <Suspense fallback={children}>
+      {kind === 'voice' ? (
+        <VoiceSelector
+          {...menu}
+          selectedId={chips.voice?.id}
+          language={chips.language?.code}
+          onPick={({ id, name }) => onChange({ ...chips, voice: { id, name } })}
+        >
+          {children}
+        </VoiceSelector>
+      ) : (
+        <AvatarPicker
+          {...menu}
+          selectedId={chips.avatar?.id}
+          onPick={({ id, name, image }) =>
+            onChange({ ...chips, avatar: { ...chips.avatar, id, name, image } })
+          }
+        >
+          {children}
+        </AvatarPicker>
+      )}
+    </Suspense>
   )
 }
 

@@ -6,12 +6,12 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceChip } from './choice-chip'
 import { OptionGroup } from './option-group'
 import { QuickToolForm, RunButton } from './quick-tool-form'
+import { NEW_PROJECT, TargetChip } from './target-chip'
 import type { QuickToolRun } from './use-quick-tool-run'
 
 const STYLES: readonly MusicStyle[] = ['launch', 'corporate', 'ambient', 'cinematic']
 const MOODS: readonly MusicMood[] = ['low', 'medium', 'high']
 const LENGTHS = ['15', '30', '60', '90', '120', '180', '300']
-const NEW_PROJECT = 'new'
 
 /** Composes a track of its own length, in a new project or under a film that is there. */
 export default function MusicForm(props: { run: QuickToolRun; recent: readonly ProjectSummary[] }) {
@@ -67,18 +67,7 @@ export default function MusicForm(props: { run: QuickToolRun; recent: readonly P
           />
         </>
       }
-      target={
-        <ChoiceChip
-          label={translate('quickTools.fields.target')}
-          value={target}
-          choices={[
-            { id: NEW_PROJECT, label: translate('projectTabs.newProject') },
-            ...recent.map(({ id, name }) => ({ id, label: name })),
-          ]}
-          onChange={setTarget}
-          disabled={run.running}
-        />
-      }
+      target={<TargetChip recent={recent} value={target} onChange={setTarget} disabled={run.running} />}
       action={<RunButton label={translate('quickTools.tools.music.run')} running={run.running} />}
     />
   )

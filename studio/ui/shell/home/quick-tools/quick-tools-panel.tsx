@@ -1,6 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 import { QUICK_TOOLS, type QuickTool } from '@/creation/records'
 import type { ProjectSummary } from '@/storage/records'
+import { hostedAccount } from '@/storage/session'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useStoredChoice } from '../stored-choice'
 import { BlankForm } from './blank-form'
@@ -10,6 +11,7 @@ import './quick-tools-panel.css'
 
 const SpeechForm = lazy(() => import('./speech-form'))
 const MusicForm = lazy(() => import('./music-form'))
+const NarrationForm = lazy(() => import('./narration-form'))
 
 interface QuickToolsPanelProps {
   /** The projects that a result can go into. */
@@ -69,7 +71,11 @@ function ToolForm(props: { tool: QuickTool; run: QuickToolRun; recent: readonly 
     case 'music':
       return <MusicForm run={run} recent={recent} />
     default:
-      return <HostedToolNotice tool={tool} />
+      return hostedAccount() ? (
+        <NarrationForm tool={tool} run={run} recent={recent} />
+      ) : (
+        <HostedToolNotice tool={tool} />
+      )
   }
 }
 

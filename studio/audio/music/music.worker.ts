@@ -1,0 +1,16 @@
+import { workerScope } from '@/base/worker-scope'
+import type { MusicRequest } from '../records'
+import { runMusicRequest } from './run-music-request'
+
+workerScope.addEventListener('message', ({ data }: MessageEvent<MusicRequest & { id: number }>) => {
+  try {
+    const result = runMusicRequest(data)
+    const transfer = 'channels' in result && Array.isArray(result.channels) ? result.channels : []
+    workerScope.postMessage(
+      { ok: true, result },
+      transfer.map(({ buffer }) => buffer as ArrayBuffer),
+    )
+  } catch (error) {
+    workerScope.postMessage({ ok: false, message: error instanceof Error ? error.message : String(error) })
+  }
+})

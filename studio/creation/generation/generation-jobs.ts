@@ -1,0 +1,330 @@
+import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
+import { ApiError } from '@/base/hosted-api'
+import { createLogger } from '@/base/logger'
+import { translate } from '@/base/translate'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaMetadata } from '@/storage/records'
+import { hostedAccount } from '@/storage/session'
+import type { BackgroundTask, TaskPlacement } from '../records'
+import { BackgroundTaskRegistry } from './background-tasks'
+import {
+  downloadOutput,
+  findGeneration,
+  type InputFiles,
+  readGeneration,
+  recentGenerations,
+  stopGeneration,
+  submitGeneration,
+} from './generation-service'
+import { findJob, GenerationStore } from './generation-store'
+import { keptJobs } from './job-memory'
+import { placeTaskResult, showTaskResult } from './place-result'
+import type {
+  GenerationJob,
+  GenerationModel,
+  GenerationOutput,
+  GenerationRequest,
+  GenerationView,
+  SentReference,
+} from './records'
+import { placementData } from './task-placement'
+
+interface JobUpdate {
+  view: GenerationView
+  prompt: string
+  idempotencyKey: string
+  references: readonly SentReference[]
+  imported?: Readonly<Record<number, string>>
+  /** An agent waits for the outputs and imports them itself. */
+  waiting?: boolean
+}
+
+const HISTORY_LENGTH = 40
+/** For jobs that no background task of this device follows. */
+const REFRESH_EVERY_MS = 10_000
+
+const log = createLogger('Generation')
+
+/** Operation ids whose outputs an agent waits for. */
+const awaited = new Set<string>()
+let nextRefresh: ReturnType<typeof setTimeout> | undefined
+
+export function isActive({ status }: Pick<GenerationView, 'status'>): boolean {
+  return status === 'queued' || status === 'running'
+}
+
+/** A refusal is final; after anything else the request may still have arrived. */
+export function isRefusal(error: unknown): error is ApiError {
+  return error instanceof ApiError && error.status >= 400 && error.status < 499
+}
+
+/** Reads the account's latest jobs; failing that, the list stays as it is. */
+export async function refreshGenerationHistory(): Promise<void> {
+  clearTimeout(nextRefresh)
+  const account = hostedAccount()
+  if (!account) return
+  let views: unknown
+  try {
+    views = await recentGenerations(HISTORY_LENGTH)
+  } catch (error) {
+    log.warn('Generation history could not be refreshed', error)
+    return
+  }
+  if (!Array.isArray(views) || account.signal.aborted) return
+  const kept = new Map(keptJobs().map((job) => [job.id, job]))
+  const jobs = (views as GenerationView[]).map((view) => {
+    const known = findJob(view.id)
+    return jobOf(view, { ...kept.get(view.id), ...known }, known?.importing)
+  })
+  GenerationStore.getState().replaceJobs(jobs)
+  if (jobs.some((job) => isActive(job) && !taskOf(job))) {
+    nextRefresh = setTimeout(refreshGenerationHistory, REFRESH_EVERY_MS)
+  }
+}
+
+/**
+ * Submits a request and follows it as background work, which goes again when the service refuses. The same
+ * operation id resumes what it started.
+ */
+export async function requestMediaGeneration(
+  work: {
+    model: GenerationModel
+    request: GenerationRequest
+    files: InputFiles
+    references: readonly SentReference[]
+    operationId: string
+    /** Without one the outputs are only kept in Assets. */
+    placement?: TaskPlacement
+    waiting?: boolean
+  },
+  signal?: AbortSignal,
+): Promise<GenerationView> {
+  const { model, request, files, references, operationId, placement, waiting } = work
+  const isNew = !BackgroundTaskRegistry.get(operationId)
+  if (waiting) awaited.add(operationId)
+  if (isNew) {
+    BackgroundTaskRegistry.register({
+      ...{ key: operationId, kind: 'generation', title: model.name },
+      projectId: MediaLibraryStore.getState().currentProjectId,
+      data: { prompt: request.prompt ?? '', references, ...(placement && placementData(placement)) },
+    })
+  }
+  try {
+    const view = await submitGeneration(request, files, operationId, signal)
+    recordGenerationJob({
+      ...{ view, prompt: request.prompt ?? '', idempotencyKey: operationId, references, waiting },
+    })
+    return view
+  } catch (error) {
+    awaited.delete(operationId)
+    if (isNew && isRefusal(error)) BackgroundTaskRegistry.remove(operationId)
+    throw error
+  }
+}
+
+/** Takes in how a job stands. What nobody waits for is delivered in the background. */
+export function recordGenerationJob({ view, waiting = false, ...update }: JobUpdate): void {
+  const { idempotencyKey, imported } = update
+  const listed = findJob(view.id)
+  const known = listed ?? keptJobs().find(({ id }) => id === view.id)
+  const task = BackgroundTaskRegistry.get(idempotencyKey)
+  const owner = known ?? task
+  const job = jobOf(
+    view,
+    {
+      ...update,
+      projectId: owner ? owner.projectId : MediaLibraryStore.getState().currentProjectId,
+      imported: { ...known?.imported, ...imported },
+    },
+    listed?.importing,
+  )
+  GenerationStore.getState().upsertJob(job)
+  if (waiting) {
+    awaited.add(idempotencyKey)
+    return
+  }
+  awaited.delete(idempotencyKey)
+  if (task && isImported(job) && !BackgroundTaskRegistry.placementOf(task)) {
+    BackgroundTaskRegistry.update(idempotencyKey, {
+      ...{ status: 'completed', finishedAt: Date.now(), delivered: true, detail: undefined },
+    })
+  }
+}
+
+/** Saves one output to Assets; a failure leaves it as it was. */
+export async function importGenerationOutput(
+  { id, modelId }: GenerationJob,
+  output: GenerationOutput,
+  index: number,
+  projectId: string | null,
+): Promise<MediaMetadata> {
+  setImporting(id, index, true)
+  try {
+    const blob = await downloadOutput(id, output)
+    if (projectId === null || projectId !== MediaLibraryStore.getState().currentProjectId) {
+      throw new Error('Another project was opened.')
+    }
+    const model = GenerationStore.getState().catalog.find((known) => known.id === modelId)
+    const [media] = await MediaLibraryStore.getState().importMediaFromFile(
+      outputFile(modelId, id, index, blob),
+      { attribution: outputAttribution(id, index, model) },
+    )
+    if (!media) throw new Error('The generated file could not be saved to Assets.')
+    const job = findJob(id)
+    if (job?.projectId === projectId) {
+      GenerationStore.getState().upsertJob({ ...job, imported: { ...job.imported, [index]: media.id } })
+    }
+    return media
+  } finally {
+    setImporting(id, index, false)
+  }
+}
+
+/** True once all of them are in Assets. */
+export async function importJobOutputs(jobId: string): Promise<boolean> {
+  const job = findJob(jobId)
+  if (!job || job.projectId === null || job.projectId !== MediaLibraryStore.getState().currentProjectId) {
+    return false
+  }
+  for (const output of job.view.outputs) {
+    const { index } = output
+    if (job.imported[index] || findJob(jobId)?.importing[index]) continue
+    try {
+      await importGenerationOutput(job, output, index, job.projectId)
+    } catch (error) {
+      log.warn('Generated output could not be imported', { jobId, index, error })
+    }
+  }
+  return isImported(findJob(jobId))
+}
+
+/** As it stands in Assets, with a name that tells where it came from. */
+export function outputFile(modelId: string, jobId: string, index: number, blob: Blob): File {
+  const extension =
+    blob.type
+      .split(';')[0]!
+      .split('/')[1]
+      ?.replace(/^mpeg$/, 'mp3') || 'bin'
+  const name = modelId.slice(modelId.lastIndexOf('.') + 1)
+  return new File([blob], `${name}-${jobId.slice(0, 8)}-${index + 1}.${extension}`, { type: blob.type })
+}
+
+export function outputAttribution(
+  jobId: string,
+  index: number,
+  model: Pick<GenerationModel, 'name' | 'vendor'> | undefined,
+): Attribution {
+  return {
+    provider: 'Quobrix AI',
+    ...(model && { author: `${model.name} · ${model.vendor}` }),
+    sourceId: `${jobId}:${index}`,
+    license: 'AI-generated',
+  }
+}
+
+/** How the background work of an operation stands. */
+export async function checkGeneration(
+  { key, data }: BackgroundTask,
+  signal: AbortSignal,
+): Promise<'running' | 'unknown' | { status: 'completed' | 'failed' | 'cancelled'; error?: string }> {
+  if (awaited.has(key)) return 'running'
+  const known = jobOfTask(key)
+  const view = known ? await readGeneration(known.id, signal) : await findGeneration(key, signal)
+  if (!view) return 'unknown'
+  if (awaited.has(key)) return 'running'
+  const { prompt, references } = data as Pick<JobUpdate, 'prompt' | 'references'>
+  recordGenerationJob({ view, prompt, idempotencyKey: key, references })
+  if (isActive(view)) {
+    BackgroundTaskRegistry.update(key, { detail: jobStatusText(view) })
+    return 'running'
+  }
+  const { status, error } = view as GenerationView & { status: 'completed' | 'failed' | 'cancelled' }
+  return { status, ...(status === 'failed' && error?.message && { error: error.message }) }
+}
+
+export async function deliverGeneration(task: BackgroundTask): Promise<boolean> {
+  const job = jobOfTask(task.key)
+  if (!job) {
+    const view = await findGeneration(task.key)
+    if (!view) return false
+    const { prompt, references } = task.data as Pick<JobUpdate, 'prompt' | 'references'>
+    recordGenerationJob({ view, prompt, idempotencyKey: task.key, references })
+    return deliverGeneration(task)
+  }
+  if (!(await importJobOutputs(job.id))) return false
+  const placement = BackgroundTaskRegistry.placementOf(task)
+  return !placement || placeGeneration(task, job.id, placement)
+}
+
+export async function cancelGeneration(key: string): Promise<void> {
+  const job = jobOfTask(key)
+  if (job) await cancelGenerationJob(job)
+}
+
+/** Only a queued job can be stopped; rejects when the service goes on. */
+export async function cancelGenerationJob(job: GenerationJob): Promise<void> {
+  const view = await stopGeneration(job.id)
+  GenerationStore.getState().upsertJob({ ...job, view, status: view.status })
+}
+
+export function showGeneration({ key }: BackgroundTask): void {
+  showTaskResult(Object.values(jobOfTask(key)?.imported ?? {}))
+}
+
+/** `Queued, 3 ahead`. */
+export function jobStatusText({ status, queuePosition = 0 }: GenerationView): string {
+  const text = translate(`editor.generate.status.${status}`)
+  return status === 'queued' && queuePosition > 0
+    ? translate('editor.generate.status.ahead', { status: text, count: queuePosition })
+    : text
+}
+
+async function placeGeneration(
+  task: BackgroundTask,
+  jobId: string,
+  { label }: TaskPlacement,
+): Promise<boolean> {
+  const assetIds = Object.values(findJob(jobId)?.imported ?? {})
+  const media = MediaLibraryStore.getState().mediaById[assetIds[0] ?? '']
+  if (!media) return false
+  return placeTaskResult(task, media, (trackName) => ({
+    text: `${label} is ready${trackName ? ` on ${trackName}` : ''}`,
+    assetIds,
+  }))
+}
+
+function jobOf(
+  view: GenerationView,
+  known: Partial<Omit<GenerationJob, 'view'>>,
+  importing: GenerationJob['importing'] = {},
+): GenerationJob {
+  const { prompt = '', projectId = null, imported = {}, references = [], idempotencyKey } = known
+  const { id, modelId, modality, status, createdAt } = view
+  return {
+    ...{ id, modelId, modality, status, view, importing, prompt, projectId, imported, references },
+    createdAt: Date.parse(createdAt),
+    ...(idempotencyKey && { idempotencyKey }),
+  }
+}
+
+function jobOfTask(key: string): GenerationJob | undefined {
+  return GenerationStore.getState().jobs.find(({ idempotencyKey }) => idempotencyKey === key)
+}
+
+function taskOf({ idempotencyKey }: GenerationJob): BackgroundTask | undefined {
+  return idempotencyKey === undefined ? undefined : BackgroundTaskRegistry.get(idempotencyKey)
+}
+
+function isImported(job: GenerationJob | undefined): boolean {
+  return job?.status === 'completed' && job.view.outputs.every(({ index }) => job.imported[index])
+}
+
+function setImporting(jobId: string, index: number, isImporting: boolean): void {
+  const job = findJob(jobId)
+  if (!job) return
+  const { [index]: _earlier, ...others } = job.importing
+  GenerationStore.getState().upsertJob({
+    ...job,
+    importing: isImporting ? { ...others, [index]: true } : others,
+  })
+}

@@ -1,0 +1,44 @@
+import { z } from 'zod'
+import { currentAccount } from '@/storage/session'
+import type { GenerationJob } from './records'
+
+const keptJobSchema = z.object({
+  id: z.string(),
+  prompt: z.string(),
+  projectId: z.string().nullable(),
+  imported: z.record(z.string(), z.string()),
+  idempotencyKey: z.string().optional(),
+  references: z.array(z.object({ input: z.string(), mediaId: z.string() })),
+})
+
+/** What only this device knows of a job: the service keeps its state and its outputs. */
+export type KeptJob = z.infer<typeof keptJobSchema>
+
+const MOST_JOBS = 200
+
+export function keptJobs(): KeptJob[] {
+  try {
+    const stored: unknown = JSON.parse(globalThis.localStorage?.getItem(storageKey()) ?? '[]')
+    return Array.isArray(stored) ? stored.flatMap((job) => keptJobSchema.safeParse(job).data ?? []) : []
+  } catch {
+    return []
+  }
+}
+
+/** Jobs that are no longer listed stay known. */
+export function keepJobs(jobs: readonly GenerationJob[]): void {
+  if (jobs.length === 0) return
+  const listed = new Set(jobs.map(({ id }) => id))
+  const others = keptJobs().filter(({ id }) => !listed.has(id))
+  const known = jobs.map((job) => keptJobSchema.parse(job))
+  try {
+    const text = JSON.stringify([...known, ...others].slice(0, MOST_JOBS))
+    globalThis.localStorage?.setItem(storageKey(), text)
+  } catch {
+    // A full storage forgets them with the page.
+  }
+}
+
+function storageKey(): string {
+  return `quobrix-studio:generations:${currentAccount()?.key ?? 'device'}`
+}

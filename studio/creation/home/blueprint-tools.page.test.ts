@@ -1,0 +1,43 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { expect, test, vi } from 'vitest'
+import { queuePendingRequest } from '@/conversation/requests/pending-request'
+import { PlanStore } from '@/document/core/plan-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { HandlerContext } from '@/executor/records'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { createProject } from '@/storage/workspace/project-list'
+import { organizeAssets } from '../organize-assets'
+import { BlueprintStore } from './blueprints'
+
+const context = { assertCurrent() {} } as unknown as HandlerContext
+const ask = (...operations: object[]) =>
+  organizeAssets({ args: { operations }, scope: { projectId: 'film' } } as unknown as CapabilityCall, context)
+
+test('the agent keeps a project as a blueprint, and throws one away', async () => {
+  for (const level of ['info', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {})
+  await openTestWorkspace()
+  const { project } = await createProject(
+    { name: 'Film', description: '', width: 160, height: 90, fps: 30 },
+    'film',
+  )
+  CurrentProjectStore.setState({ currentProject: project! })
+  PlanStore.getState().hydrate(null)
+
+  const save = { type: 'save_blueprint', name: 'Short film' }
+  await expect(ask(save)).rejects.toThrow('nothing to keep yet')
+  queuePendingRequest('film', { request: { prompt: 'A short film' } })
+  await expect(ask(save, save)).rejects.toThrow('Save a blueprint in a call of its own.')
+  const saved = await ask(save)
+  expect(BlueprintStore.getState().blueprints).toEqual([])
+  await saved.validate!()
+  const [blueprint] = BlueprintStore.getState().blueprints
+  expect(blueprint).toMatchObject({ name: 'Short film', request: { prompt: 'A short film' } })
+
+  const remove = await ask({ type: 'delete_blueprint', blueprintId: blueprint!.id })
+  await remove.validate!()
+  expect(BlueprintStore.getState().blueprints).toEqual([])
+  await expect(ask({ type: 'delete_blueprint', blueprintId: blueprint!.id })).rejects.toThrow(
+    'has no saved blueprint',
+  )
+})

@@ -1,0 +1,27 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ImportSfxArgs } from '@quobrix/agent-core/tools/audio'
+import { makeLibraryFile } from '@/audio/sfx/library-file'
+import { librarySoundOf } from '@/audio/sfx/sound-library'
+import { refuseInvalid } from '@/executor/core/errors'
+import { SOUND_LIBRARY_PROVIDER } from '@/executor/media/sound-placement'
+import type { HandlerContext, ToolResult } from '@/executor/records'
+
+/** Brings a sound of the library into the project. */
+export async function importSfx(
+  { args }: CapabilityCall,
+  { approve, assertScope, signal, importAsset }: HandlerContext,
+): Promise<ToolResult> {
+  const { soundId } = args as ImportSfxArgs
+  const sound = librarySoundOf(soundId) ?? refuseInvalid('Choose a bundled sound ID from list_audio_options.')
+  await approve({
+    summary: `Import sound: ${sound.name}`,
+    details: [
+      'Copy this bundled sound into the current project Assets, up to 16 MiB. No private audio upload, paid generation, credits or arbitrary URL fetching.',
+      'Uses the existing product sound library; this is not an independent license clearance. No timeline placement or undo entry. Completed imports remain after Stop.',
+    ],
+  })
+  assertScope()
+  const file = await makeLibraryFile(sound).catch(() => refuseInvalid('The bundled sound is unavailable.'))
+  signal.throwIfAborted()
+  return importAsset(file, { provider: SOUND_LIBRARY_PROVIDER, title: sound.name, sourceId: sound.id })
+}

@@ -1,0 +1,79 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { InspectFinishingArgs } from '@quobrix/agent-core/tools/finishing'
+import { diagnoseAnimationGraph } from '@/animation/drivers/dependencies'
+import { easingName } from '@/animation/values/easing'
+import { compositionIndex } from '@/document/compositions/compositions'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { EffectEntry, TimelineItem, Transition } from '@/document/records'
+import { shaderIdOfEffectType } from '@/document/values/custom-shader'
+import { findClips, summarizeClip } from '../../core/edit-transaction'
+import type { ToolResult } from '../../records'
+import {
+  animationDetails,
+  keyframeLists,
+  presetListing,
+  textDetails,
+  transformDetails,
+} from './layer-details'
+import { shaderState } from './shader-options'
+
+/** The fields of a layer that say how it sounds, and those that say how a shape is drawn. */
+const SOUND_FIELD = /^(?:audio(?!Src)|volume$|embeddedAudioMuted$|soundRole$)/
+const SHAPE_FIELD =
+  /^(?:fill|stroke|gradient|extra|shape|star|trimPath|taper|corner(?!Pin)|morph|path|mask)|^(?:points|innerRadius|direction|transitionSource|htmlPaint)$/
+
+/** What the finishing tools can change of these clips, with the ids that they take. */
+export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolResult> {
+  const clips = findClips((args as InspectFinishingArgs).itemIds)
+  const { items, itemById } = ItemsStore.getState()
+  const { keyframes } = KeyframesStore.getState()
+  const issues = diagnoseAnimationGraph(keyframes, (id) => itemById.has(id), items, compositionIndex())
+  const inspected = clips.map((clip) => {
+    const own = KeyframesStore.getState().getKeyframesForItem(clip.id)
+    const presets = presetListing(clip, own)
+    return {
+      ...summarizeClip(clip),
+      ...transformDetails(clip),
+      ...(clip.type === 'text' && textDetails(clip)),
+      ...(clip.type === 'shape' && { shapeStyle: fieldsOf(clip, SHAPE_FIELD) }),
+      ...{ audio: fieldsOf(clip, SOUND_FIELD), effects: (clip.effects ?? []).map(describeEffect) },
+      ...{ keyframes: keyframeLists(own), animation: animationDetails(clip, own, issues) },
+      ...(presets.length > 0 && { presets }),
+      transitions: transitionsOf(clip).map(describeTransition),
+      ...{ threeD: clip.threeD, material: clip.material, extrusion: clip.extrusion },
+      ...{ camera: clip.camera, light: clip.light, model: clip.model, recipe: clip.recipe },
+    }
+  })
+  return {
+    summary: `Finishing state of ${clips.length} clip${clips.length === 1 ? '' : 's'}.`,
+    data: { clips: inspected },
+  }
+}
+
+function fieldsOf(item: TimelineItem, pattern: RegExp): object | undefined {
+  const fields = Object.entries(item).filter(([field, value]) => value !== undefined && pattern.test(field))
+  return fields.length > 0 ? Object.fromEntries(fields) : undefined
+}
+
+function describeEffect({ id, enabled = true, effect, audioPulse }: EffectEntry): object {
+  const shaderId = shaderIdOfEffectType(effect.gpuEffectType)
+  return {
+    ...{ effectId: id, effectType: effect.gpuEffectType, enabled, params: effect.params },
+    ...(audioPulse && { audioReactive: true }),
+    ...(shaderId && { shaderId, ...shaderState(shaderId) }),
+  }
+}
+
+function transitionsOf({ id }: TimelineItem): Transition[] {
+  const { transitions } = TransitionsStore.getState()
+  return transitions.filter(({ leftClipId, rightClipId }) => leftClipId === id || rightClipId === id)
+}
+
+function describeTransition({ id, easing, trackId: _, ...transition }: Transition): object {
+  return {
+    ...{ transitionId: id, ...transition },
+    ...(easing && { easing: easingName(easing.type, easing) }),
+  }
+}

@@ -1,0 +1,152 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { FitMusicArgs } from '@quobrix/agent-core/tools/audio'
+import { loudnessOfChannels } from '@/audio/loudness/loudness-meter'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { addMarker } from '@/document/core/marker-commands'
+import type { TimelineItem } from '@/document/records'
+import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import type { MediaMetadata } from '@/storage/records'
+import { runAgentEdit } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import { checkSoundAsset, openAssetReadSet } from '../../media/asset-read-set'
+import { type FittedMusic, fitMusicLength } from '../../media/fitted-music'
+import { roleLevel, songFades } from '../../media/sound-placement'
+import type { HandlerContext, ToolPlan } from '../../records'
+import { workingCanvas } from '../families'
+import { applySourceEdit, playableUrl } from './insert-media'
+import { planMediaInsertion } from './media-insertion'
+import { pictureEndFrame } from './picture-end'
+import { checkPlacementImpact } from './placement'
+
+type Canvas = ReturnType<typeof workingCanvas>
+
+const MAX_LABEL = 80
+const MARKER_COLOR = '#f59e0b'
+/** Music that opens the video swells in: slow at first. */
+const OPENING_CURVE = -0.4
+
+/** Music of the right length and level under the video, with its bars marked. */
+export async function fitMusic(
+  { callId, args, scope }: CapabilityCall,
+  { signal, assertCurrent, onProgress, importAsset }: HandlerContext,
+): Promise<ToolPlan> {
+  const request = args as FitMusicArgs
+  const { assetId, atFrame, role, markers } = request
+  const canvas = workingCanvas(scope.compositionId)
+  const sources = openAssetReadSet(scope, [assetId], signal)
+  try {
+    const source = sources.assets[0]!
+    checkSoundAsset(source)
+    const durationFrames = request.durationFrames ?? framesToPictureEnd(atFrame, source, canvas)
+    onProgress('Fitting the music')
+    const fitted = await fitMusicLength(source, durationFrames / canvas.fps, sources.signal)
+    assertCurrent()
+    const media = fitted.file ? await importFitted(fitted, importAsset) : source
+    const url = await playableUrl(media)
+    assertCurrent()
+    const loudness = loudnessOfChannels(fitted.channels, fitted.sampleRate, { truePeak: false })
+    const level = roleLevel(
+      role,
+      { integratedLufs: loudness.integratedLufs, momentaryLufs: loudness.maxMomentaryLufs },
+      request.volumeDb,
+    )
+    const edit = placeFittedMusic(request, media, { durationFrames, url, volumeDb: level.volumeDb }, canvas)
+    const frames = {
+      barFrames: framesOf(fitted.downbeats, atFrame, durationFrames, canvas.fps),
+      beatFrames: framesOf(fitted.beats, atFrame, durationFrames, canvas.fps),
+    }
+    const summary = `Fit “${cutText(source.fileName, MAX_LABEL)}” to frames ${atFrame}–${atFrame + durationFrames}`
+    return {
+      summary,
+      details: [
+        `${fitted.how}.`,
+        ...(level.note ? [`Level: ${level.note}.`] : []),
+        ...(markers === 'none' ? [] : [`Marks its ${markers}.`]),
+        'No other clip moves or is cut. One Undo step; no uploads or paid work.',
+      ],
+      commit() {
+        assertCurrent()
+        return runAgentEdit(callId, summary, () => {
+          const { insertedIds } = applySourceEdit(edit)
+          const [itemId] = insertedIds
+          if (markers !== 'none') markMusic(itemId!, frames, markers)
+          return { itemId, assetId: media.id, volumeDb: level.volumeDb, ...frames }
+        })
+      },
+      dispose: sources.dispose,
+    }
+  } catch (error) {
+    sources.dispose()
+    throw error
+  }
+}
+
+function framesToPictureEnd(atFrame: number, { duration }: MediaMetadata, canvas: Canvas): number {
+  const end = pictureEndFrame(canvas)
+  if (end === undefined) return Math.max(1, Math.round(duration * canvas.fps))
+  if (end > atFrame) return end - atFrame
+  return refuseInvalid(
+    `The picture ends at frame ${end}. Start the music earlier, or give durationFrames. Nothing was placed.`,
+  )
+}
+
+async function importFitted(
+  { file, attribution }: FittedMusic,
+  importAsset: HandlerContext['importAsset'],
+): Promise<MediaMetadata> {
+  const { data } = await importAsset(file!, attribution)
+  const { assetId = '' } = (data as { asset?: { assetId?: string } }).asset ?? {}
+  return getMediaMetadataById(assetId) ?? refuseInvalid('The fitted music could not be found in Assets.')
+}
+
+function placeFittedMusic(
+  { atFrame, target, role }: FitMusicArgs,
+  media: MediaMetadata,
+  { durationFrames, url, volumeDb }: { durationFrames: number; url: string; volumeDb?: number },
+  canvas: Canvas,
+): PreparedSourceEdit {
+  const { items, tracks } = ItemsStore.getState()
+  const sourceRange = { startSeconds: 0, endSeconds: Math.min(media.duration, durationFrames / canvas.fps) }
+  const plan = planMediaInsertion({ mode: 'overwrite', atFrame, target, sourceRange }, media, {
+    canvas,
+    tracks,
+    url,
+  })
+  const end = atFrame + durationFrames
+  const inTheWay = items.find(
+    (item) => item.trackId === plan.items[0]!.trackId && item.from < end && itemEnd(item) > atFrame,
+  )
+  if (inTheWay) {
+    const name = cutText(inTheWay.label || inTheWay.id, MAX_LABEL)
+    refuseInvalid(`That track already holds "${name}" there. Use a new track; nothing was placed.`)
+  }
+  const { fadeIn, fadeOut } = songFades(atFrame)
+  const fields = {
+    ...{ soundRole: role, audioFadeIn: fadeIn, audioFadeOut: fadeOut },
+    ...(volumeDb !== undefined && { volume: volumeDb }),
+    ...(atFrame === 0 && { audioFadeInCurve: OPENING_CURVE }),
+  }
+  const edit = { ...plan, items: plan.items.map((item) => ({ ...item, ...fields }) as TimelineItem) }
+  checkPlacementImpact(edit)
+  return edit
+}
+
+/** The markers ride on the clip, by which later edits know them for its beats. */
+function markMusic(
+  clipId: string,
+  { barFrames, beatFrames }: { barFrames: readonly number[]; beatFrames: readonly number[] },
+  every: 'bars' | 'beats',
+): void {
+  for (const frame of every === 'bars' ? barFrames : beatFrames) {
+    const bar = barFrames.indexOf(frame) + 1
+    addMarker(frame, MARKER_COLOR, bar > 0 ? `Bar ${bar}` : undefined, { clipId })
+  }
+}
+
+function framesOf(times: readonly number[], atFrame: number, durationFrames: number, fps: number): number[] {
+  const frames = times.map((time) => Math.round(time * fps)).filter((frame) => frame < durationFrames)
+  return [...new Set(frames)].map((frame) => atFrame + frame)
+}

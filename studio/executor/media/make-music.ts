@@ -1,0 +1,30 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { MakeMusicArgs } from '@quobrix/agent-core/tools/audio'
+import type { HandlerContext, ToolResult } from '../records'
+import { composeMusic } from './generated-music'
+
+/** Composes music on this device and brings it into the library. */
+export async function makeMusic(
+  { args }: CapabilityCall,
+  { signal, assertScope, onProgress, approve, importAsset }: HandlerContext,
+): Promise<ToolResult> {
+  const { expectedRevision: _, ...request } = args as MakeMusicArgs
+  const { style, durationSeconds } = request
+  await approve({
+    summary: `Make ${style} music, ${durationSeconds} s`,
+    details: [
+      'Composed on this device and added to Assets; the music is yours. No uploads, paid work or credits.',
+      'No timeline placement or undo entry.',
+    ],
+  })
+  onProgress('Composing music')
+  const { file, attribution, grid } = await composeMusic(request, signal)
+  assertScope()
+  const imported = await importAsset(file, attribution)
+  const { bpm, bars, finalHit } = grid
+  return {
+    ...imported,
+    summary: `Made ${durationSeconds} s of ${style} music at ${bpm} BPM: ${bars} bars, the final hit at ${finalHit} s. Place it with fit_music.`,
+    data: { ...(imported.data as object), music: { style, ...grid } },
+  }
+}

@@ -1,0 +1,111 @@
+import { evaluateLane } from '@/animation/values/interpolation'
+import { itemEnd } from '@/document/core/item-rules'
+import { transitionSpan } from '@/document/core/transition-rules'
+import type { ItemKeyframes, Keyframe, TimelineItem, VectorLane } from '@/document/records'
+import { nestedLayerEntries } from '../perception/composition-instances'
+import type { ReviewTimeline } from '../records'
+
+type LandingView = Pick<ReviewTimeline, 'items' | 'keyframes' | 'transitions' | 'fps'>
+
+/** An entrance is over by then; later moves are no part of it. */
+const SETTLE_WINDOW_SECONDS = 2
+/** The share of the way that a layer may still have to go when it looks settled. */
+const SETTLE_SHARE = 0.02
+
+/**
+ * Where a sound can strike with a layer, in timeline frames; null when the layer is gone. `frame` is null when nothing
+ * brings the layer in.
+ */
+export function findLayerLanding(
+  view: ReviewTimeline,
+  itemId: string,
+  event: 'land' | 'start' | 'end',
+): { frame: number | null; startFrame: number } | null {
+  const own = view.items.find(({ id }) => id === itemId)
+  if (own) return landingOf(own, view, event)
+  const nested = nestedLayerEntries(view.items, view.compositionById).find(({ item }) => item.id === itemId)
+  if (!nested) return null
+  const { item, instance } = nested
+  const { composition, offset, window } = instance
+  const layer = composition.items.find(({ id }) => id === itemId)!
+  const inside = landingOf(
+    layer,
+    {
+      items: composition.items,
+      keyframes: composition.keyframes ?? [],
+      transitions: composition.transitions ?? [],
+      fps: view.fps,
+    },
+    event,
+  )
+  const frame = inside.frame === null ? null : inside.frame + offset
+  const isSeen = frame !== null && frame >= window[0] && frame <= window[1]
+  return { frame: isSeen ? frame : null, startFrame: Math.max(item.from, window[0]) }
+}
+
+/** The timeline frame at which a layer has come to rest; null when nothing brings it in. */
+export function landingFrame(layer: TimelineItem, view: LandingView): number | null {
+  const { items, keyframes, transitions, fps } = view
+  const own = keyframes.find(({ itemId }) => itemId === layer.id)
+  const arrivals = own ? entranceArrivals(own, layer.durationInFrames, fps) : []
+  const landings = arrivals.map((arrival) => layer.from + arrival)
+  if (layer.fadeIn) landings.push(layer.from + Math.round(layer.fadeIn * fps))
+  for (const { leftClipId, rightClipId, durationInFrames, alignment } of transitions) {
+    const left = rightClipId === layer.id && items.find(({ id }) => id === leftClipId)
+    if (left) landings.push(transitionSpan(left, layer, durationInFrames, alignment).rightFrame)
+  }
+  return landings.length > 0 ? Math.max(...landings) : null
+}
+
+function landingOf(
+  layer: TimelineItem,
+  view: LandingView,
+  event: 'land' | 'start' | 'end',
+): { frame: number | null; startFrame: number } {
+  const startFrame = layer.from
+  if (event === 'start') return { frame: startFrame, startFrame }
+  return { frame: event === 'end' ? itemEnd(layer) : landingFrame(layer, view), startFrame }
+}
+
+/** When each moving value of the layer arrives, in frames of the layer; only moves of its first half count. */
+function entranceArrivals(
+  { properties, vectorProperties = [] }: ItemKeyframes,
+  length: number,
+  fps: number,
+): number[] {
+  const lanes = [
+    ...properties.filter(({ property }) => property !== 'volume').map(({ keyframes }) => keyframes),
+    ...vectorProperties.flatMap(splitVectorLane),
+  ]
+  return lanes
+    .filter((keys) => keys.every(({ value }) => typeof value === 'number'))
+    .flatMap((keys) => settleOf(keys, fps) ?? [])
+    .filter(({ start }) => start < length / 2)
+    .map(({ arrival }) => arrival)
+}
+
+function splitVectorLane({ keyframes }: VectorLane): Keyframe[][] {
+  return (['x', 'y'] as const).map((axis) =>
+    keyframes.map(({ id, frame, easing, easingConfig, value }) => {
+      return { id, frame, easing, ...(easingConfig && { easingConfig }), value: value[axis] }
+    }),
+  )
+}
+
+/** The first move of a value: it is over at the first frame at which the value reaches its goal or passes it. */
+function settleOf(keys: readonly Keyframe[], fps: number): { start: number; arrival: number } | null {
+  const sorted = keys.toSorted((a, b) => a.frame - b.frame)
+  const moved = sorted.findIndex(({ value }) => value !== sorted[0]!.value)
+  if (moved < 1) return null
+  const departure = sorted[moved - 1]!
+  const goal = sorted.findLast(({ frame }) => frame <= departure.frame + SETTLE_WINDOW_SECONDS * fps)!
+  if (goal === departure || goal.value === departure.value) return null
+  const distance = Number(departure.value) - Number(goal.value)
+  for (let frame = Math.ceil(departure.frame); frame <= goal.frame; frame++) {
+    const left = evaluateLane(sorted, frame, 0, fps) - Number(goal.value)
+    const isThere =
+      Math.abs(left) <= Math.abs(distance) * SETTLE_SHARE || Math.sign(left) !== Math.sign(distance)
+    if (isThere) return { start: departure.frame, arrival: frame }
+  }
+  return { start: departure.frame, arrival: goal.frame }
+}

@@ -1,0 +1,83 @@
+import { useMemo } from 'react'
+import type { Size } from '@/base/geometry'
+import { useStore } from '@/base/use-store'
+import { isIn3D } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { liveTimeline } from '@/document/core/open-timeline'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { axisViewCamera, customViewCamera, type PerspectiveView } from '@/scene3d/math/views'
+import { evaluateScene3d } from '@/scene3d/placement/scene-at-frame'
+import type { Scene3DResolver } from '@/scene3d/placement/scene-resolver'
+import type { CameraRecord } from '@/scene3d/records'
+import { PreviewOverrideStore } from '../preview/preview-override-store'
+import { type SceneViewport, View3DStore, viewportOf } from './view-3d-store'
+
+/** The open composition's scene at a frame, as it is looked at. */
+export interface GizmoScene {
+  compositionKey: string
+  viewport: SceneViewport
+  scene: Scene3DResolver
+  camera: CameraRecord
+  /** Of the timeline. */
+  frame: number
+}
+
+const CUSTOM_VIEW = { yaw: 30, pitch: 22 }
+/** Of the composition's width. */
+const CUSTOM_VIEW_DISTANCE = 1.6
+
+/** Null for a composition of flat layers. */
+export function readGizmoScene(frame: number): GizmoScene | null {
+  const timeline = liveTimeline()
+  if (!timeline.items.some(isIn3D)) return null
+  const canvas = openTimelineCanvas()
+  const { preview } = PreviewOverrideStore.getState()
+  const previews = Object.fromEntries(
+    Object.entries(preview).map(([id, { transform }]) => [id, transform ?? {}]),
+  )
+  const scene = evaluateScene3d({ ...timeline, ...canvas, previews }, frame)
+  const compositionKey = openCompositionKey()
+  const viewport = viewportOf(View3DStore.getState(), compositionKey)
+  return { compositionKey, viewport, scene, camera: cameraOfView(viewport, canvas) ?? scene.camera, frame }
+}
+
+/** The same for a view. */
+export function useGizmoScene(frame: number): GizmoScene | null {
+  const items = useStore(ItemsStore, (state) => state.items)
+  const tracks = useStore(ItemsStore, (state) => state.tracks)
+  const keyframes = useStore(KeyframesStore, (state) => state.keyframes)
+  const viewports = useStore(View3DStore, (state) => state.viewports)
+  const hasScene = useMemo(() => items.some(isIn3D), [items])
+  // Flat layers are dragged without asking here.
+  const previews = useStore(PreviewOverrideStore, ({ preview }) => (hasScene ? preview : null))
+  const openId = useStore(CompositionNavigationStore, (state) => state.activeCompositionId)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the scene is read from
+  return useMemo(() => readGizmoScene(frame), [frame, items, tracks, keyframes, viewports, previews, openId])
+}
+
+/** What the preview looks through in place of the active camera. */
+export function editorViewCamera(): CameraRecord | undefined {
+  const viewport = viewportOf(View3DStore.getState(), openCompositionKey())
+  if (viewport.view === 'camera' || !ItemsStore.getState().items.some(isIn3D)) return undefined
+  return cameraOfView(viewport, openTimelineCanvas()) ?? undefined
+}
+
+export function customViewOf({ custom }: SceneViewport, { width, height }: Size): PerspectiveView {
+  return (
+    custom ?? { ...CUSTOM_VIEW, target: [width / 2, height / 2, 0], distance: CUSTOM_VIEW_DISTANCE * width }
+  )
+}
+
+function cameraOfView(viewport: SceneViewport, canvas: Size): CameraRecord | null {
+  const { view, ortho } = viewport
+  if (view === 'camera') return null
+  return view === 'custom'
+    ? customViewCamera(customViewOf(viewport, canvas), canvas)
+    : axisViewCamera(view, ortho[view], canvas)
+}
+
+function openCompositionKey(): string {
+  return CompositionNavigationStore.getState().activeCompositionId ?? 'main'
+}

@@ -1,0 +1,159 @@
+import { containerDrivers } from '@/animation/drivers/dependencies'
+import type { ResolvedTransform } from '@/animation/records'
+import { worldTransformOf } from '@/animation/values/parents'
+import type { Point } from '@/base/geometry'
+import type {
+  ItemKeyframes,
+  SpatialTangents,
+  TimelineItem,
+  VectorKeyframe,
+  VectorValue,
+} from '@/document/records'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { openLayerResolver } from './gizmo-transforms'
+
+export interface MotionPathPoint extends Point {
+  /** Of the timeline. */
+  frame: number
+  isKeyframe: boolean
+  /** Of a key that holds both coordinates. */
+  keyframeId?: string
+  /** Offsets on the canvas. */
+  spatial?: SpatialTangents
+}
+
+interface MovingLayer {
+  item: TimelineItem
+  /** Its own, which may not be stored yet. */
+  itemKeyframes: ItemKeyframes | undefined
+}
+
+const MOST_SAMPLES = 36
+/** px. What stays within this has no path. */
+const SAME_PLACE = 0.5
+
+/** The way of the layer's middle over the canvas, px from its top left corner; empty for a layer that rests. */
+export function sampleMotionPath(layer: MovingLayer, maxSamples = MOST_SAMPLES): MotionPathPoint[] {
+  const { item, itemKeyframes } = layer
+  const lastFrame = item.durationInFrames - 1
+  if (lastFrame < 1 || !mayMove(layer)) return []
+  const { width, height } = openTimelineCanvas()
+  const vectorKeys = positionKeysOf(itemKeyframes)
+  const keyFrames = new Set(
+    positionFramesOf(itemKeyframes).filter((frame) => frame >= 0 && frame <= lastFrame),
+  )
+  const steps = Math.min(lastFrame, Math.max(2, maxSamples) - 1)
+  const spread = Array.from({ length: steps + 1 }, (_, at) => Math.round((at * lastFrame) / steps))
+  const frames = [...new Set([...spread, ...keyFrames])].sort((a, b) => a - b)
+  const points = frames.map((relativeFrame): MotionPathPoint => {
+    const frame = item.from + relativeFrame
+    const key = vectorKeys.find((entry) => entry.frame === relativeFrame)
+    const world = placeAt(layer, frame)
+    return {
+      ...{ frame, x: width / 2 + world.x, y: height / 2 + world.y },
+      isKeyframe: keyFrames.has(relativeFrame),
+      ...(key && { keyframeId: key.id }),
+      ...(key?.spatial && { spatial: tangentsToWorld(layer, frame, world, key.spatial) }),
+    }
+  })
+  const [first] = points
+  const isMoving = points.some(({ x, y }) => Math.hypot(x - first!.x, y - first!.y) > SAME_PLACE)
+  return isMoving ? points : []
+}
+
+/** Parents turn and scale the tangents as they do the path. */
+export function tangentsToWorld(
+  layer: MovingLayer,
+  frame: number,
+  world: Point,
+  { inTangent, outTangent, ...spatial }: SpatialTangents,
+): SpatialTangents {
+  const toWorld = (tangent: VectorValue) => {
+    const moved = placeAt(layer, frame, tangent)
+    return { x: moved.x - world.x, y: moved.y - world.y }
+  }
+  return {
+    ...spatial,
+    ...(inTangent && { inTangent: toWorld(inTangent) }),
+    ...(outTangent && { outTangent: toWorld(outTangent) }),
+  }
+}
+
+export function positionKeysOf(keyframes: ItemKeyframes | undefined): readonly VectorKeyframe[] {
+  return keyframes?.vectorProperties?.find(({ property }) => property === 'position')?.keyframes ?? []
+}
+
+/** Tangents that lead smoothly through a key of a lane in order; null when the lane has no such key. */
+export function autoSmoothTangents(
+  keys: readonly VectorKeyframe[],
+  keyframeId: string,
+): SpatialTangents | null {
+  const at = keys.findIndex(({ id }) => id === keyframeId)
+  const key = keys[at]
+  if (!key) return null
+  const [previous, next] = [keys[at - 1], keys[at + 1]]
+  const share = previous && next ? 1 / 6 : 1 / 3
+  const from = (previous ?? key).value
+  const to = (next ?? key).value
+  const outTangent: VectorValue = { x: (to.x - from.x) * share, y: (to.y - from.y) * share }
+  if (from.z !== undefined || to.z !== undefined || key.value.z !== undefined) {
+    outTangent.z = ((to.z ?? 0) - (from.z ?? 0)) * share
+  }
+  return { inTangent: reversed(outTangent), outTangent, continuous: true, tangentMode: 'smooth' }
+}
+
+/** One tangent drawn elsewhere; the other follows as the key's mode has it. */
+export function withTangent(
+  spatial: SpatialTangents,
+  side: 'in' | 'out',
+  tangent: VectorValue,
+): SpatialTangents {
+  const [own, other] =
+    side === 'in' ? (['inTangent', 'outTangent'] as const) : (['outTangent', 'inTangent'] as const)
+  const mode = spatial.tangentMode ?? (spatial.continuous ? 'continuous' : 'corner')
+  const changed = { ...spatial, [own]: tangent }
+  if (mode === 'smooth') return { ...changed, [other]: reversed(tangent) }
+  const length = lengthOf(tangent)
+  if (mode !== 'continuous' || length === 0) return changed
+  const kept = spatial[other] ? lengthOf(spatial[other]) : 0
+  return { ...changed, [other]: reversed(tangent, kept / length) }
+}
+
+function reversed({ x, y, z }: VectorValue, factor = 1): VectorValue {
+  return { x: -x * factor || 0, y: -y * factor || 0, ...(z !== undefined && { z: -z * factor || 0 }) }
+}
+
+function lengthOf({ x, y, z = 0 }: VectorValue): number {
+  return Math.hypot(x, y, z)
+}
+
+/** The layer's middle from that of the canvas; moved by itself as far as asked. */
+function placeAt({ item, itemKeyframes }: MovingLayer, frame: number, way?: Point): ResolvedTransform {
+  const own = { itemId: item.id, ...(itemKeyframes && { keyframes: itemKeyframes }) }
+  const resolver = openLayerResolver(frame, {}, own)
+  if (!way) return worldTransformOf(item, resolver)
+  const { x, y } = resolver.resolveLocal(item)
+  const previewTransform = { x: x + way.x, y: y + way.y }
+  return worldTransformOf(item, openLayerResolver(frame, {}, { ...own, previewTransform }))
+}
+
+/** Frames of the clip. */
+function positionFramesOf(keyframes: ItemKeyframes | undefined): number[] {
+  const scalars = (keyframes?.properties ?? []).filter(({ property }) => property === 'x' || property === 'y')
+  return [positionKeysOf(keyframes), ...scalars.map((lane) => lane.keyframes)].flatMap((keys) =>
+    keys.map(({ frame }) => frame),
+  )
+}
+
+function mayMove({ item, itemKeyframes }: MovingLayer): boolean {
+  if (positionFramesOf(itemKeyframes).length > 1) return true
+  const drivers = itemKeyframes && containerDrivers(itemKeyframes)
+  const isDriven = drivers && drivers.expressions.length + drivers.links.length > 0
+  return Boolean(
+    isDriven ||
+      itemKeyframes?.behaviours?.length ||
+      item.motionLayers?.length ||
+      item.motionModifiers?.length ||
+      item.transformParent,
+  )
+}

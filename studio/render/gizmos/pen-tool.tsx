@@ -1,0 +1,152 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import type { Point, Size } from '@/base/geometry'
+import { translate } from '@/base/translate'
+import { addItemOnNewTrack } from '@/document/core/item-commands'
+import { ItemsStore } from '@/document/core/items-store'
+import { createShapeItem, defaultLayerDurationFrames } from '@/document/core/new-items'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import type { FractionPair, PathVertex } from '@/document/records'
+import { findFreeTrack } from '@/editing/clips/placement'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { CanvasEditingStore } from './canvas-editing-store'
+import { startFrameThrottledDrag } from './drag-sessions'
+import { layerBoxMapping } from './layer-mapping'
+import { type OverlayView, overlayViewScale } from './overlay-mapping'
+import { PathCanvas } from './path-canvas'
+import { handleSideOf, type PathHit } from './path-drawing'
+import { minus, normalizePathToBox, plus, withVertexHandle } from './path-vertices'
+
+interface PenToolProps {
+  view: OverlayView
+  /** With where the picture lies now. */
+  openView(): OverlayView
+}
+
+/** Draws a shape point by point: a click sets a corner, a drag a curve. The first point closes it, Enter leaves it open. */
+export function PenTool({ view, openView }: PenToolProps) {
+  const [vertices, setVertices] = useState<readonly PathVertex[]>([])
+  const [dragged, setDragged] = useState<PathHit | null>(null)
+  const latest = useRef(vertices)
+  const show = (next: readonly PathVertex[]) => {
+    latest.current = next
+    setVertices(next)
+  }
+  const mapping = layerBoxMapping(canvasBox(view.projectSize), view)
+  const scale = overlayViewScale(view)
+
+  const follow = (
+    press: PointerEvent,
+    at: Point,
+    hit: PathHit,
+    start: readonly PathVertex[],
+    isNew: boolean,
+  ) => {
+    const from = mapping.toLayer(at)
+    let hasMoved = false
+    setDragged(hit)
+    const leave = () => setDragged(null)
+    startFrameThrottledDrag(press, openView(), {
+      move(point, { altKey }) {
+        const place = { x: point.x * scale, y: point.y * scale }
+        hasMoved ||= Math.hypot(place.x - at.x, place.y - at.y) > 3
+        if (hasMoved) show(pulled(start, hit, minus(mapping.toLayer(place), from), isNew, altKey))
+      },
+      commit() {
+        leave()
+        const closes = hit.type === 'vertex' && hit.index === 0 && !isNew && start.length >= 3
+        if (closes && !hasMoved) finish(start, true)
+      },
+      cancel() {
+        leave()
+        show(start)
+      },
+    })
+  }
+  const finish = (path: readonly PathVertex[], closed: boolean) => {
+    CanvasEditingStore.getState().stopEditing()
+    if (path.length > 1) addDrawnShape(path, closed, view.projectSize)
+  }
+  const press = (event: PointerEvent, at: Point, hit: PathHit | null) => {
+    if (hit) {
+      follow(event, at, hit, vertices, false)
+      return
+    }
+    const added: PathVertex = {
+      ...{ position: mapping.toLayer(at), inHandle: [0, 0], outHandle: [0, 0], tangentMode: 'corner' },
+    }
+    const next = [...vertices, added]
+    show(next)
+    follow(event, at, { type: 'vertex', index: vertices.length }, next, true)
+  }
+  const editByKey = (event: KeyboardEvent) => {
+    const edits: Record<string, () => void> = {
+      Enter: () => finish(latest.current, false),
+      Escape: () => CanvasEditingStore.getState().stopEditing(),
+      Backspace: () => show(latest.current.slice(0, -1)),
+    }
+    const edit = edits[event.key]
+    if (!edit) return
+    event.preventDefault()
+    event.stopPropagation()
+    edit()
+  }
+  return (
+    <PathCanvas
+      path={{ vertices, closed: false, mapping, selected: new Set([vertices.length - 1]), dragged }}
+      view={view}
+      label={translate('preview.path.draw', { defaultValue: 'Draw a shape' })}
+      onPress={press}
+      onDoubleClick={() => finish(latest.current, false)}
+      onKeyDown={editByKey}
+    />
+  )
+}
+
+/** A new point pulls its curve out of itself; one that stands goes along. */
+function pulled(
+  start: readonly PathVertex[],
+  hit: PathHit,
+  way: FractionPair,
+  isNew: boolean,
+  isBroken: boolean,
+): readonly PathVertex[] {
+  const vertex = start[hit.index]!
+  const side = handleSideOf(hit)
+  if (isNew) {
+    return start.with(hit.index, withVertexHandle({ ...vertex, tangentMode: 'smooth' }, 'out', way, isBroken))
+  }
+  if (!side) return start.with(hit.index, { ...vertex, position: plus(vertex.position, way) })
+  const handle = plus(side === 'in' ? vertex.inHandle : vertex.outHandle, way)
+  return start.with(hit.index, withVertexHandle(vertex, side, handle, isBroken))
+}
+
+function canvasBox({ width, height }: Size) {
+  return { x: 0, y: 0, width, height, rotation: 0, opacity: 1 }
+}
+
+/** At the playhead, above what lies there, and selected. */
+function addDrawnShape(vertices: readonly PathVertex[], closed: boolean, canvas: Size): void {
+  const { activeTrackId, selectItems } = SelectionStore.getState()
+  const { trackId, tracks } = findFreeTrack(ItemsStore.getState().tracks, activeTrackId ?? undefined)
+  const shape = createShapeItem({
+    trackId,
+    from: PlaybackStore.getState().currentFrame,
+    durationInFrames: defaultLayerDurationFrames(openTimelineCanvas().fps),
+    canvasWidth: canvas.width,
+    canvasHeight: canvas.height,
+    shapeType: 'path',
+  })
+  const drawn = {
+    ...shape,
+    ...normalizePathToBox(vertices, canvasBox(canvas)),
+    ...(!closed && {
+      pathClosed: false,
+      fillColor: 'transparent',
+      strokeColor: shape.fillColor,
+      strokeWidth: 4,
+    }),
+  }
+  addItemOnNewTrack(drawn, tracks)
+  selectItems([drawn.id])
+}

@@ -1,0 +1,89 @@
+import { FileDown, Plus } from 'lucide'
+import { useStore } from '@/base/use-store'
+import { ShadersStore } from '@/document/core/shaders-store'
+import { effectTypeOfShader, shaderIdOfEffectType } from '@/document/values/custom-shader'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ShaderEditorStore } from './shader-editor-store'
+import './shader-library-tools.css'
+import { applyProjectShader, createShader } from './shader-starters'
+import { copyShader } from './shader-use-list'
+
+const NewIcon = createIcon(Plus, 'NewIcon')
+const ImportIcon = createIcon(FileDown, 'ImportIcon')
+const KINDS = ['effect', 'generator', 'transition'] as const
+
+/** New shaders, and those that the project has. */
+export function ShaderLibraryTools() {
+  const translate = useTranslate()
+  const shaders = useStore(ShadersStore, (state) => state.shaders)
+  return (
+    <section className="quobrix-shader-tools" aria-label={translate('shaderEditor.own')}>
+      <div>
+        <DropdownMenu>
+          <DropdownMenuTrigger asChild>
+            <Button variant="secondary" size="xs" data-new-shader-tile="">
+              <NewIcon />
+              {translate('shaderEditor.newShader')}
+            </Button>
+          </DropdownMenuTrigger>
+          <DropdownMenuContent align="start">
+            {KINDS.map((kind) => (
+              <DropdownMenuItem key={kind} onSelect={() => createShader(kind)}>
+                {translate(`shaderEditor.kinds.${kind}`)}
+              </DropdownMenuItem>
+            ))}
+          </DropdownMenuContent>
+        </DropdownMenu>
+        <Button
+          variant="secondary"
+          size="xs"
+          data-import-shader-tile=""
+          onClick={() => ShaderEditorStore.getState().openImport({})}
+        >
+          <ImportIcon />
+          {translate('shaderImport.tile')}
+        </Button>
+      </div>
+      {shaders.length > 0 && <h3>{translate('shaderEditor.own')}</h3>}
+      <ul>
+        {shaders.map((shader) => (
+          <li key={shader.id}>
+            <button
+              type="button"
+              data-tooltip={shader.description}
+              onClick={() => applyProjectShader(shader)}
+            >
+              {shader.name}
+            </button>
+            <ShaderLibraryTileAction effectId={effectTypeOfShader(shader.id)} />
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+/** Opens a shader in the editor; one of the library as a copy that can be changed. */
+function ShaderLibraryTileAction({ effectId }: { effectId: string }) {
+  const translate = useTranslate()
+  const shaders = useStore(ShadersStore, (state) => state.shaders)
+  const shader = shaders.find(({ id }) => id === shaderIdOfEffectType(effectId))
+  if (!shader) return null
+  const isOfLibrary = shader.origin?.library !== undefined
+  const label = translate(isOfLibrary ? 'shaderEditor.library.duplicate' : 'shaderEditor.editShader')
+  const open = () =>
+    isOfLibrary ? copyShader(shader) : ShaderEditorStore.getState().open({ shaderId: shader.id })
+  return (
+    <Button variant="ghost" size="xs" aria-label={`${label}: ${shader.name}`} onClick={open}>
+      {label}
+    </Button>
+  )
+}

@@ -1,0 +1,119 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { BackgroundTaskRegistry } from '@/creation/generation/background-tasks'
+import { followHostedTasks } from '@/creation/generation/hosted-tasks'
+import {
+  json,
+  makeModel,
+  makeView,
+  openHostedWorkspace,
+  stubHostedService,
+} from '@/creation/generation/service-fixture'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { loadTimeline } from '@/document/load/load-project'
+import { startTranslation } from '@/locales/runtime'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { createProject } from '@/storage/workspace/project-list'
+import '@/ui/kit/theme.css'
+import { wireStudio } from '@/wire'
+import { GeneratePanel } from './generate-panel'
+
+const MODEL = makeModel({
+  params: [
+    {
+      ...{ key: 'aspect', type: 'choice', label: 'Shape', default: '16:9' },
+      options: ['16:9', '1:1', '9:16'].map((value) => ({ value, label: value })),
+    },
+    { key: 'count', type: 'integer', label: 'Pictures', min: 1, max: 4, default: 1 },
+    { key: 'seed', type: 'integer', label: 'Seed', min: 10, max: 9999 },
+    { key: 'clean', type: 'boolean', label: 'Plain background', description: 'Leaves out the scenery.' },
+  ],
+  inputs: [{ key: 'referenceImages', kind: 'image', label: 'Reference images', max: 2 }],
+})
+
+let root: Root
+
+beforeAll(async () => {
+  wireStudio()
+  followHostedTasks()
+  localStorage.setItem('quobrix-studio-language', 'en')
+  await startTranslation()
+  await openHostedWorkspace()
+  const { project } = await createProject({
+    ...{ name: 'Harbour', description: '', width: 640, height: 360, fps: 30 },
+  })
+  CurrentProjectStore.setState({ currentProject: project! })
+  MediaLibraryStore.getState().setCurrentProject(project!.id)
+  await Promise.all([loadTimeline(project!.id), MediaLibraryStore.getState().loadMediaItems()])
+})
+beforeEach(async () => {
+  await page.viewport(320, 900)
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+  vi.unstubAllGlobals()
+})
+
+test('a picture is priced, paid for once and lands where the playhead stood', async () => {
+  const operations: string[] = []
+  let view = makeView()
+  const { requests } = stubHostedService({
+    'GET /api/generations/models': () => json({ rateCardVersion: '1', models: [MODEL] }),
+    'GET /api/generations': () => json(operations.length > 1 ? [view] : []),
+    'POST /api/generations': ({ init }) => {
+      operations.push(new Headers(init.headers).get('Idempotency-Key')!)
+      // The first answer gets lost on its way.
+      return operations.length === 1 ? Promise.reject(new TypeError('lost')) : json(view)
+    },
+    'GET /api/generations/generation-one': () => json(view),
+    'GET /api/generations/generation-one/outputs/0': async () => new Response(await picture()),
+  })
+  PlaybackStore.getState().setCurrentFrame(45)
+  root.render(
+    <div className="quobrix-side-panel" style={{ display: 'flex', width: 300, height: 880 }}>
+      <GeneratePanel />
+    </div>,
+  )
+  const generate = page.getByRole('button', { name: /^Generate/ })
+  await expect.element(generate).toBeDisabled()
+  await page.getByRole('textbox', { name: 'Prompt' }).fill('A quiet harbour')
+  await expect.element(generate).toHaveTextContent('Generate · 4 credits')
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Pictures' }), '7')
+  await expect.element(generate).toHaveTextContent('Generate · 4 credits')
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Pictures' }), '2')
+  await expect.element(generate).toHaveTextContent('Generate · 8 credits')
+
+  document.documentElement.classList.add('dark')
+  await generate.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Could not reach the server.')
+  await generate.click()
+  await vi.waitFor(() => expect(operations).toHaveLength(2))
+  expect(operations[0]).toBe(operations[1])
+  await expect.element(page.getByText('Queued')).toBeVisible()
+  PlaybackStore.getState().setCurrentFrame(0)
+
+  view = makeView({ status: 'completed', outputs: [{ index: 0, kind: 'image', contentType: 'image/png' }] })
+  await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(1), { timeout: 30_000 })
+  expect(ItemsStore.getState().items).toMatchObject([{ type: 'image', from: 45, label: 'Harbour' }])
+  expect(MediaLibraryStore.getState().mediaItems).toMatchObject([
+    {
+      attribution: {
+        ...{ provider: 'Quobrix AI', author: 'Harbour · Quay Labs' },
+        ...{ sourceId: 'generation-one:0', license: 'AI-generated' },
+      },
+    },
+  ])
+  await vi.waitFor(() => expect(BackgroundTaskRegistry.get(operations[0]!)?.delivered).toBe(true))
+  expect(requests.filter((name) => name === 'POST /api/generations')).toHaveLength(2)
+})
+
+async function picture(): Promise<Blob> {
+  const canvas = new OffscreenCanvas(64, 36)
+  canvas.getContext('2d')!.fillRect(0, 0, 64, 36)
+  return canvas.convertToBlob({ type: 'image/png' })
+}

@@ -1,0 +1,138 @@
+import { UserRound } from 'lucide'
+import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { generateDraft, loadCatalogue } from '@/creation/generation/generation-controller'
+import { refreshGenerationHistory } from '@/creation/generation/generation-jobs'
+import { draftModel, GenerationStore } from '@/creation/generation/generation-store'
+import { GENERATION_MODES, type GenerationJob, type GenerationMode } from '@/creation/generation/records'
+import { hostedAccount } from '@/storage/session'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { GenerateForm, ModelCatalogStatus } from './generate-form'
+import './generate-panel.css'
+import { GenerationResults } from './generation-results'
+import { useHandCommandRun } from './hand-command'
+
+const AvatarForm = lazy(() => import('./avatar-form'))
+
+const PresenterIcon = createIcon(UserRound, 'PresenterIcon')
+
+const MOST_RECENT_PROMPTS = 8
+
+/** Makes media with the hosted models, from nothing or from files. */
+export function GeneratePanel() {
+  const translate = useTranslate()
+  if (!hostedAccount()) {
+    return (
+      <p className="quobrix-generate-status" role="status">
+        {translate('quickTools.needsService')}
+      </p>
+    )
+  }
+  return <HostedModels />
+}
+
+function HostedModels() {
+  const translate = useTranslate()
+  const [isAvatar, setAvatar] = useState(false)
+  const mode = useStore(GenerationStore, (state) => state.mode)
+  const { setMode } = GenerationStore.getState()
+  const avatarLabel = translate('editor.create.avatar.title')
+  useEffect(() => {
+    void loadCatalogue()
+    void refreshGenerationHistory()
+  }, [])
+  // A task for the panel may come while the presenters are shown.
+  useEffect(
+    () =>
+      GenerationStore.subscribe(({ drafts }, previous) => {
+        if (drafts !== previous.drafts) setAvatar(false)
+      }),
+    [],
+  )
+  return (
+    <div className="quobrix-generate">
+      <header>
+        <GenerateModeTabs
+          mode={isAvatar ? null : mode}
+          onChange={(next) => {
+            setAvatar(false)
+            setMode(next)
+          }}
+        />
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label={avatarLabel}
+          aria-pressed={isAvatar}
+          data-tooltip={avatarLabel}
+          onClick={() => setAvatar(!isAvatar)}
+        >
+          <PresenterIcon />
+        </Button>
+      </header>
+      {isAvatar ? (
+        <Suspense>
+          <AvatarForm />
+        </Suspense>
+      ) : (
+        <ModeView key={mode} mode={mode} />
+      )}
+    </div>
+  )
+}
+
+function GenerateModeTabs(props: { mode: GenerationMode | null; onChange(mode: GenerationMode): void }) {
+  const translate = useTranslate()
+  return (
+    <div className="quobrix-segmented" role="tablist" aria-label={translate('editor.generate.generate')}>
+      {GENERATION_MODES.map((mode) => (
+        <button
+          key={mode}
+          type="button"
+          role="tab"
+          className="quobrix-segmented-item"
+          data-state={mode === props.mode ? 'active' : 'inactive'}
+          aria-selected={mode === props.mode}
+          onClick={() => props.onChange(mode)}
+        >
+          {translate(`editor.generate.modes.${mode}`)}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+function ModeView({ mode }: { mode: GenerationMode }) {
+  const catalog = useStore(GenerationStore, (state) => state.catalog)
+  const draft = useStore(GenerationStore, (state) => state.drafts[mode])
+  const allJobs = useStore(GenerationStore, (state) => state.jobs)
+  const run = useHandCommandRun()
+  const model = draftModel(mode)
+  const jobs = useMemo(() => allJobs.filter(({ modality }) => modality === mode), [allJobs, mode])
+  const generate = () =>
+    run.run(async () => {
+      await generateDraft(mode)
+      return undefined
+    })
+  return (
+    <>
+      <ModelCatalogStatus model={model} />
+      {model && (
+        <GenerateForm
+          {...{ mode, model, draft, run }}
+          models={catalog.filter(({ modality }) => modality === mode)}
+          recentPrompts={recentPrompts(jobs)}
+          onGenerate={() => void generate()}
+        />
+      )}
+      <GenerationResults jobs={jobs} />
+    </>
+  )
+}
+
+function recentPrompts(jobs: readonly GenerationJob[]): string[] {
+  const prompts = new Set(jobs.map(({ prompt }) => prompt).filter(Boolean))
+  return [...prompts].slice(0, MOST_RECENT_PROMPTS)
+}

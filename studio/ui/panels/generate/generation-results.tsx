@@ -1,0 +1,166 @@
+import { AudioLines, Film, Image, LoaderCircle, Plus, RotateCcw, Save, X } from 'lucide'
+import type { ReactNode } from 'react'
+import { apiErrorMessage } from '@/base/hosted-api'
+import { notices } from '@/base/notices'
+import { useStore } from '@/base/use-store'
+import { importOutput, reuseJob } from '@/creation/generation/generation-controller'
+import { cancelGenerationJob, isActive, jobStatusText } from '@/creation/generation/generation-jobs'
+import { GenerationStore } from '@/creation/generation/generation-store'
+import type { GenerationJob, GenerationOutput } from '@/creation/generation/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { Progress } from '@/ui/kit/progress'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useMediaUrl } from '../source/use-media-url'
+import { useSeconds } from '../tasks/background-tasks-list'
+
+const AddIcon = createIcon(Plus, 'AddIcon')
+const SaveIcon = createIcon(Save, 'SaveIcon')
+const BusyIcon = createIcon(LoaderCircle, 'BusyIcon')
+const CancelIcon = createIcon(X, 'CancelIcon')
+const ReuseIcon = createIcon(RotateCcw, 'ReuseIcon')
+const KIND_ICONS = {
+  image: createIcon(Image, 'ImageIcon'),
+  video: createIcon(Film, 'VideoIcon'),
+  audio: createIcon(AudioLines, 'AudioIcon'),
+}
+
+const USUAL_SECONDS = 60
+/** The end is told by the result, not by the bar. */
+const MOST_PROGRESS = 0.95
+
+/** What the account has generated, newest first. */
+export function GenerationResults({ jobs }: { jobs: readonly GenerationJob[] }) {
+  const translate = useTranslate()
+  const now = useSeconds(jobs.some(isActive))
+  if (jobs.length === 0) return null
+  return (
+    <section className="quobrix-generate-results" aria-label={translate('editor.generate.results')}>
+      <h3>{translate('editor.generate.results')}</h3>
+      <ul>
+        {jobs.map((job) => (
+          <GenerationJobRow key={job.id} job={job} elapsed={(now - job.createdAt) / 1000} />
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+/** `elapsed` in seconds. */
+function GenerationJobRow({ job, elapsed }: { job: GenerationJob; elapsed: number }) {
+  const { modelId, prompt, status, view } = job
+  const model = useStore(GenerationStore, ({ catalog }) => catalog.find(({ id }) => id === modelId))
+  return (
+    <li data-status={status}>
+      <div className="quobrix-generate-job">
+        <p data-tooltip={prompt}>{prompt || model?.name || modelId}</p>
+        <GenerationJobAction job={job} />
+      </div>
+      {isActive(job) && <GenerationProgressBar job={job} elapsed={elapsed} />}
+      {status !== 'completed' && <p>{(status === 'failed' && view.error?.message) || jobStatusText(view)}</p>}
+      {status === 'completed' && (
+        <div className="quobrix-generate-outputs">
+          {view.outputs.map((output) => (
+            <GeneratedOutputCard key={output.index} job={job} output={output} />
+          ))}
+        </div>
+      )}
+    </li>
+  )
+}
+
+function GenerationJobAction({ job }: { job: GenerationJob }) {
+  const translate = useTranslate()
+  const { status } = job
+  if (status === 'running') return null
+  const isQueued = status === 'queued'
+  const isOver = status === 'failed' || status === 'cancelled'
+  const label = translate(`editor.generate.${isQueued ? 'cancel' : isOver ? 'retry' : 'reuse'}`)
+  const act = async () => {
+    try {
+      if (isQueued) return await cancelGenerationJob(job)
+      const issues = await reuseJob(job)
+      if (issues.length > 0) notices.warning(issues.join(' '))
+    } catch (error) {
+      notices.error(apiErrorMessage(error, translate('editor.generate.cancelFailed')))
+    }
+  }
+  return (
+    <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label} onClick={act}>
+      {isQueued ? <CancelIcon /> : <ReuseIcon />}
+    </Button>
+  )
+}
+
+function GenerationProgressBar({ job, elapsed }: { job: GenerationJob; elapsed: number }) {
+  const expected = Math.max(job.view.expectedSeconds ?? USUAL_SECONDS, 1)
+  const share = Math.min(MOST_PROGRESS, Math.max(0, elapsed) / expected)
+  return <Progress value={Math.round(share * 100)} />
+}
+
+function GeneratedOutputCard({ job, output }: { job: GenerationJob; output: GenerationOutput }) {
+  const translate = useTranslate()
+  const { index, kind } = output
+  const assetId = useStore(MediaLibraryStore, ({ currentProjectId, mediaById }) => {
+    const known = job.projectId === currentProjectId ? job.imported[index] : undefined
+    return known && mediaById[known] ? known : undefined
+  })
+  const isImporting = job.importing[index] === true
+  const take = async (place: boolean) => {
+    try {
+      await importOutput(job, output, { place })
+      notices.success(translate(`editor.generate.${place ? 'added' : 'saved'}`))
+    } catch (error) {
+      notices.error(apiErrorMessage(error, translate('editor.generate.addFailed')))
+    }
+  }
+  const Icon = KIND_ICONS[kind]
+  return (
+    <div className="quobrix-generate-output" data-kind={kind}>
+      <div>{assetId ? <OutputPreview kind={kind} assetId={assetId} /> : <Icon size={20} />}</div>
+      <footer>
+        <TakeButton label={translate('editor.generate.add')} isBusy={isImporting} onTake={() => take(true)}>
+          {isImporting ? <BusyIcon className="quobrix-spinning" /> : <AddIcon />}
+        </TakeButton>
+        {!assetId && (
+          <TakeButton
+            label={translate('editor.generate.save')}
+            isBusy={isImporting}
+            onTake={() => take(false)}
+          >
+            <SaveIcon />
+          </TakeButton>
+        )}
+      </footer>
+    </div>
+  )
+}
+
+function TakeButton(props: { label: string; isBusy: boolean; onTake(): void; children: ReactNode }) {
+  const { label, isBusy, onTake, children } = props
+  return (
+    <Button variant="secondary" size="xs" disabled={isBusy} onClick={onTake}>
+      {children}
+      {label}
+    </Button>
+  )
+}
+
+function OutputPreview({ kind, assetId }: { kind: GenerationOutput['kind']; assetId: string }) {
+  const url = useMediaUrl(assetId)
+  if (!url) return null
+  if (kind === 'image') return <img src={url} alt="" draggable={false} />
+  // biome-ignore lint/a11y/useMediaCaption: made without any.
+  if (kind === 'audio') return <audio src={url} controls preload="none" />
+  return (
+    <video
+      src={url}
+      muted
+      loop
+      playsInline
+      onPointerEnter={({ currentTarget }) => void currentTarget.play().catch(() => {})}
+      onPointerLeave={({ currentTarget }) => currentTarget.pause()}
+    />
+  )
+}

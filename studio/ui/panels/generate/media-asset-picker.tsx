@@ -1,0 +1,67 @@
+import { LoaderCircle, Upload } from 'lucide'
+import { useState } from 'react'
+import { notices } from '@/base/notices'
+import { useStore } from '@/base/use-store'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { pickPlainFiles } from '../media/import-media'
+
+const UploadIcon = createIcon(Upload, 'UploadIcon')
+const BusyIcon = createIcon(LoaderCircle, 'BusyIcon')
+
+interface MediaAssetPickerProps {
+  kind: 'audio' | 'image'
+  /** A media id. */
+  value: string | null
+  onChange(mediaId: string): void
+  label: string
+  /** Shown while there is nothing to choose. */
+  empty: string
+}
+
+/** One of the project's assets, or a new one from a file. */
+export function MediaAssetPicker({ kind, value, onChange, label, empty }: MediaAssetPickerProps) {
+  const translate = useTranslate()
+  const mediaItems = useStore(MediaLibraryStore, (state) => state.mediaItems)
+  const [isImporting, setImporting] = useState(false)
+  const choices = mediaItems.filter(({ mimeType }) => mimeType.startsWith(`${kind}/`))
+  const upload = async () => {
+    const [file] = await pickPlainFiles({ accept: `${kind}/*`, multiple: false })
+    if (!file) return
+    setImporting(true)
+    try {
+      const [media] = await MediaLibraryStore.getState().importMediaFromFile(file)
+      if (media?.mimeType.startsWith(`${kind}/`)) onChange(media.id)
+      else notices.error(translate('editor.create.avatar.uploadFailed'))
+    } catch {
+      notices.error(translate('editor.create.avatar.uploadFailed'))
+    } finally {
+      setImporting(false)
+    }
+  }
+  return (
+    <div className="quobrix-generate-asset">
+      <Select
+        value={choices.some(({ id }) => id === value) ? value! : ''}
+        onValueChange={onChange}
+        disabled={choices.length === 0}
+      >
+        <CompactSelectTrigger aria-label={label} placeholder={choices.length === 0 ? empty : label} />
+        <SelectContent>
+          {choices.map(({ id, fileName }) => (
+            <CompactSelectItem key={id} value={id}>
+              {fileName}
+            </CompactSelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+      <Button variant="secondary" size="xs" disabled={isImporting} onClick={upload}>
+        {isImporting ? <BusyIcon className="quobrix-spinning" /> : <UploadIcon />}
+        {translate('editor.create.avatar.upload')}
+      </Button>
+    </div>
+  )
+}

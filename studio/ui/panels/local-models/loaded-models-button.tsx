@@ -1,0 +1,90 @@
+import { Cpu, LoaderCircle, X } from 'lucide'
+import { useStore } from '@/base/use-store'
+import { LocalRuntimeStore, RuntimeRegistry, summarizeLocalModels } from '@/local-ai/models/runtimes'
+import type { LocalRuntimeRecord } from '@/local-ai/records'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { fileSizeText } from '@/ui/panels/export/file-size'
+import './loaded-models.css'
+
+const ModelsIcon = createIcon(Cpu, 'ModelsIcon')
+const BusyIcon = createIcon(LoaderCircle, 'BusyIcon')
+const UnloadIcon = createIcon(X, 'UnloadIcon')
+
+/** The models that take up memory; there only while there are some. */
+export function LoadedModelsButton() {
+  const translate = useTranslate()
+  const runtimesById = useStore(LocalRuntimeStore, (state) => state.runtimesById)
+  const summary = summarizeLocalModels(runtimesById)
+  if (!summary) return null
+  const { primaryLabel, state, backendLabel, unloadableCount } = summary
+  const status = translate(`localModels.states.${summary.loadingPhase ?? state}`)
+  const isBusy = state === 'loading' || state === 'running'
+  const label = [primaryLabel, status, backendLabel].filter(Boolean).join(' · ')
+  return (
+    <Popover>
+      <PopoverTrigger asChild>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={label}
+          data-failed={state === 'error' || undefined}
+          data-tooltip={label}
+          data-tooltip-side="bottom"
+        >
+          {isBusy ? <BusyIcon className="quobrix-spinning" /> : <ModelsIcon />}
+        </Button>
+      </PopoverTrigger>
+      <PopoverContent
+        align="end"
+        aria-label={translate('localModels.loaded')}
+        className="quobrix-loaded-models"
+      >
+        <h2>{translate('localModels.loaded')}</h2>
+        <ul>
+          {Object.values(runtimesById).map((runtime) => (
+            <LoadedModel key={runtime.id} runtime={runtime} />
+          ))}
+        </ul>
+        {unloadableCount > 1 && (
+          <Button variant="secondary" size="xs" onClick={RuntimeRegistry.unloadAll}>
+            {translate('localModels.unloadAll')}
+          </Button>
+        )}
+      </PopoverContent>
+    </Popover>
+  )
+}
+
+function LoadedModel({ runtime }: { runtime: LocalRuntimeRecord }) {
+  const translate = useTranslate()
+  const { id, featureLabel, modelLabel, state, loadingPhase, loadedBytes, errorMessage, unloadable } = runtime
+  const status = translate(`localModels.states.${(state === 'loading' && loadingPhase) || state}`)
+  const size = state === 'loading' && loadedBytes ? fileSizeText(loadedBytes) : undefined
+  const unload = translate('localModels.unload', { name: modelLabel })
+  return (
+    <li>
+      <div>
+        <strong>{featureLabel}</strong>
+        <p>
+          {errorMessage && state === 'error'
+            ? errorMessage
+            : [modelLabel, status, size].filter(Boolean).join(' · ')}
+        </p>
+      </div>
+      {unloadable && (
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={unload}
+          data-tooltip={unload}
+          onClick={() => RuntimeRegistry.unloadRuntime(id)}
+        >
+          <UnloadIcon />
+        </Button>
+      )}
+    </li>
+  )
+}

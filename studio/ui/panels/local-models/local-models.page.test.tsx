@@ -1,0 +1,68 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { RuntimeRegistry } from '@/local-ai/models/runtimes'
+import { ensureLocalModelsReady, LocalModelSetupStore, openLocalModelSetup } from '@/local-ai/models/setup'
+import { startTranslation } from '@/locales/runtime'
+import '@/ui/kit/theme.css'
+import { LoadedModelsButton } from './loaded-models-button'
+import { LocalModelSetup } from './local-model-setup'
+
+beforeAll(async () => {
+  localStorage.setItem('quobrix-studio-language', 'en')
+  await startTranslation()
+})
+
+let root: Root
+
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  root.render(
+    <>
+      <LoadedModelsButton />
+      <LocalModelSetup />
+    </>,
+  )
+})
+
+afterEach(() => root.unmount())
+
+test('whoever needs missing models asks for them, and goes without when the dialog is closed', async () => {
+  expect(await ensureLocalModelsReady(undefined, false)).toBe(false)
+  expect(LocalModelSetupStore.getState()).toMatchObject({ phase: 'paused', open: false, gpuSupported: false })
+
+  const waiting = ensureLocalModelsReady()
+  await expect.element(page.getByRole('button', { name: /^Download \d/ })).toBeEnabled()
+  await expect.element(page.getByText('Video understanding')).toBeVisible()
+  await page.getByRole('button', { name: /^Download/ }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('needs WebGPU with 16-bit shader support')
+  await page.getByRole('button', { name: 'Close' }).click()
+  expect(await waiting).toBe(false)
+  expect(page.getByRole('dialog').elements()).toEqual([])
+
+  const ending = new AbortController()
+  const aborted = ensureLocalModelsReady(ending.signal)
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  ending.abort(new Error('left'))
+  await expect(aborted).rejects.toThrow('left')
+  openLocalModelSetup()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+})
+
+test('a loaded model can be unloaded', async () => {
+  const unload = vi.fn(async () => RuntimeRegistry.unregisterRuntime('voice'))
+  const now = Date.now()
+  RuntimeRegistry.registerRuntime(
+    {
+      ...{ id: 'voice', feature: 'tts', featureLabel: 'Voice', modelKey: 'voice', modelLabel: 'Small' },
+      ...{ backend: 'wasm', state: 'ready', activeJobs: 0, unloadable: true },
+      ...{ loadedAt: now, lastUsedAt: now },
+    },
+    { unload },
+  )
+  LocalModelSetupStore.setState({ open: false })
+  await page.getByRole('button', { name: 'Voice Small · Ready · WASM' }).click()
+  await page.getByRole('button', { name: 'Unload Small' }).click()
+  await vi.waitFor(() => expect(document.querySelector('button')).toBeNull())
+  expect(unload).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,97 @@
+import { StudioSettingsStore } from '@/base/settings'
+import { useStore } from '@/base/use-store'
+import { LOCAL_MODELS, modelSize } from '@/local-ai/models/catalogue'
+import {
+  completeLocalModelSetup,
+  downloadLocalModels,
+  LocalModelSetupStore,
+  stopLocalModelDownload,
+} from '@/local-ai/models/setup'
+import type { LocalModelEntry } from '@/local-ai/records'
+import { Button } from '@/ui/kit/button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/kit/dialog'
+import { Progress } from '@/ui/kit/progress'
+import { Switch } from '@/ui/kit/switch'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { fileSizeText } from '@/ui/panels/export/file-size'
+import './setup-dialog.css'
+
+/** Downloads the models that describe and find footage. */
+export default function LocalModelSetupDialog() {
+  const translate = useTranslate()
+  const { phase, error, receivedBytes } = useStore(LocalModelSetupStore, (state) => state)
+  const missing = LOCAL_MODELS.reduce(
+    (sum, model) => sum + modelSize(model) - (receivedBytes[model.id] ?? 0),
+    0,
+  )
+  const text = (name: string, values?: Record<string, string>) => translate(`localModels.${name}`, values)
+  return (
+    <Dialog open onOpenChange={(isOpen) => !isOpen && completeLocalModelSetup()}>
+      <DialogContent className="quobrix-local-models">
+        <DialogHeader>
+          <DialogTitle>{text('title')}</DialogTitle>
+          <DialogDescription>{text('description')}</DialogDescription>
+        </DialogHeader>
+        <ul>
+          {LOCAL_MODELS.map((model) => (
+            <ModelRow key={model.id} model={model} received={receivedBytes[model.id] ?? 0} />
+          ))}
+        </ul>
+        {error && <p role="alert">{error}</p>}
+        <AutomaticSwitch />
+        <DialogFooter>
+          {phase === 'downloading' && (
+            <Button variant="secondary" onClick={stopLocalModelDownload}>
+              {text('stop')}
+            </Button>
+          )}
+          {phase === 'downloading' || phase === 'ready' ? (
+            <Button onClick={completeLocalModelSetup}>{text(phase === 'ready' ? 'done' : 'hide')}</Button>
+          ) : (
+            <Button disabled={phase === 'checking'} onClick={downloadLocalModels}>
+              {phase === 'checking' ? text('checking') : text('download', { size: fileSizeText(missing) })}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function ModelRow({ model, received }: { model: LocalModelEntry; received: number }) {
+  const translate = useTranslate()
+  const { id, label, purpose } = model
+  const size = modelSize(model)
+  const name = translate(`localModels.models.${id}.label`, { defaultValue: label })
+  const isReady = received >= size
+  return (
+    <li data-ready={isReady || undefined}>
+      <strong>{name}</strong>
+      <span>{isReady ? translate('localModels.ready') : fileSizeText(size)}</span>
+      <p>{translate(`localModels.models.${id}.purpose`, { defaultValue: purpose })}</p>
+      {received > 0 && !isReady && <Progress aria-label={name} value={(100 * received) / size} />}
+    </li>
+  )
+}
+
+function AutomaticSwitch() {
+  const translate = useTranslate()
+  const isAutomatic = useStore(StudioSettingsStore, (settings) => settings.autoAnalyzeImports)
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label names too.
+    <label>
+      {translate('localModels.automatic')}
+      <Switch
+        checked={isAutomatic}
+        onCheckedChange={(isOn) => StudioSettingsStore.getState().setSetting('autoAnalyzeImports', isOn)}
+      />
+    </label>
+  )
+}

@@ -1,0 +1,206 @@
+import { type ReactNode, useState } from 'react'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { useStore } from '@/base/use-store'
+import { hostedAccount } from '@/storage/session'
+import { ModelUnavailableError } from '@/text/speech/ports'
+import {
+  DEVICE_MODELS,
+  FALLBACK_MODEL,
+  HOSTED_MODEL,
+  hasOwnScript,
+  type OutputMode,
+  QUANTIZATIONS,
+} from '@/text/speech/transcription-models'
+import { Button } from '@/ui/kit/button'
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/kit/dialog'
+import { Progress } from '@/ui/kit/progress'
+import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { spokenLanguages } from '@/ui/shell/home/spoken-languages'
+import { useStoredChoice } from '@/ui/shell/home/stored-choice'
+import './transcription-dialog.css'
+import { NoSpeechError, runTranscription, TranscriptionWorkStore } from './transcription-work'
+
+const MODEL_KEY = 'quobrix:transcription:model'
+const PRECISION_KEY = 'quobrix:transcription:precision'
+const LANGUAGE_KEY = 'quobrix:transcription:language'
+const AUTOMATIC = 'auto'
+const OUTPUT_MODES: readonly OutputMode[] = ['native', 'english', 'romanized']
+
+/** Asks what is spoken and how to hear it, then shows how far the work is. */
+export function TranscriptionDialog() {
+  const request = useStore(TranscriptionWorkStore, (state) => state.request)
+  return request && <TranscriptionOptions hasCaptions={request.clipIds !== undefined} />
+}
+
+function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
+  const translateText = useTranslate()
+  const { running, failure, close } = useStore(TranscriptionWorkStore, (state) => state)
+  const isHosted = hostedAccount() !== null
+  const languages = spokenLanguages()
+  const models = DEVICE_MODELS.map(({ id }) => id)
+  const codes = [AUTOMATIC, ...languages.map(({ code }) => code)]
+  const [model, setModel] = useStoredChoice(MODEL_KEY, models, FALLBACK_MODEL)
+  const [quantization, setQuantization] = useStoredChoice(PRECISION_KEY, QUANTIZATIONS, 'hybrid')
+  const [language, setLanguage] = useStoredChoice(LANGUAGE_KEY, codes, AUTOMATIC)
+  const [outputMode, setOutputMode] = useState<OutputMode>('native')
+  const text = (name: string, values?: object) => translateText(`media.transcribe.${name}`, { ...values })
+  const detected = isHosted ? undefined : DEVICE_MODELS.find(({ id }) => id === model)?.detectedLanguages
+
+  const start = async () => {
+    const names = await runTranscription({
+      ...(isHosted ? { model: HOSTED_MODEL, outputMode } : { model, quantization }),
+      ...(language !== AUTOMATIC && !detected && { language }),
+    })
+    if (hasCaptions) return
+    for (const name of names) notices.success(translate('media.transcribe.ready', { name }))
+  }
+  return (
+    // The person works on while the speech is heard.
+    <Dialog open modal={false} onOpenChange={(open) => !open && close()}>
+      <DialogContent
+        className="quobrix-transcription"
+        aria-modal={false}
+        showCloseButton={false}
+        onInteractOutside={(event) => event.preventDefault()}
+      >
+        <DialogHeader>
+          <DialogTitle>
+            {translateText(hasCaptions ? 'transcript.generate' : 'media.card.generateTranscript')}
+          </DialogTitle>
+          <DialogDescription>
+            {running ? stageText(running.stage) : text(isHosted ? 'hosted' : 'onDevice')}
+          </DialogDescription>
+        </DialogHeader>
+        {running ? (
+          <Progress value={100 * running.progress} aria-label={stageText(running.stage)} />
+        ) : (
+          <>
+            {!isHosted && (
+              <>
+                <Choice
+                  id="transcribe-model"
+                  label={text('model')}
+                  value={model}
+                  options={DEVICE_MODELS.map(({ id, label }) => [id, label])}
+                  onChange={setModel}
+                />
+                <Choice
+                  id="transcribe-precision"
+                  label={text('precision')}
+                  value={quantization}
+                  options={QUANTIZATIONS.map((id) => [id, text(`precisions.${id}`)])}
+                  onChange={(value) => setQuantization(value as typeof quantization)}
+                />
+              </>
+            )}
+            {detected ? (
+              <div className="quobrix-transcription-choice">
+                <span>{text('language')}</span>
+                <span>{text('autoDetect')}</span>
+                <p>
+                  {text('parakeetAutoDetects', { count: detected })} {text('parakeetChooseWhisper')}
+                </p>
+              </div>
+            ) : (
+              <Choice
+                id="transcribe-language"
+                label={text('language')}
+                value={language}
+                options={[
+                  [AUTOMATIC, text('autoDetect')],
+                  ...languages.map(({ code, name }): [string, string] => [code, name]),
+                ]}
+                onChange={setLanguage}
+              >
+                {(isHosted || language === AUTOMATIC) && <p>{languageHint(language)}</p>}
+              </Choice>
+            )}
+            {isHosted && (
+              <Choice
+                id="transcribe-output"
+                label={text('output')}
+                value={outputMode}
+                options={OUTPUT_MODES.filter((mode) => isOffered(mode, language)).map((mode) => [
+                  mode,
+                  text(`outputs.${mode}`),
+                ])}
+                onChange={(value) => setOutputMode(value as OutputMode)}
+              />
+            )}
+          </>
+        )}
+        {failure !== null && <p role="alert">{failureText(failure)}</p>}
+        <DialogFooter>
+          <Button variant="outline" onClick={close}>
+            {translateText('common.cancel', { defaultValue: 'Cancel' })}
+          </Button>
+          {!running && (
+            <Button onClick={start}>
+              {failure === null
+                ? translateText(hasCaptions ? 'transcript.generate' : 'media.card.generateTranscript')
+                : translateText('transcript.tryAgain')}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+interface ChoiceProps {
+  id: string
+  label: string
+  value: string
+  options: readonly (readonly [value: string, label: string])[]
+  onChange(value: string): void
+  children?: ReactNode
+}
+
+function Choice({ id, label, value, options, onChange, children }: ChoiceProps) {
+  return (
+    <div className="quobrix-transcription-choice">
+      <label htmlFor={id}>{label}</label>
+      <Select value={value} onValueChange={onChange}>
+        <CompactSelectTrigger id={id} />
+        <SelectContent>
+          {options.map(([option, name]) => (
+            <CompactSelectItem key={option} value={option}>
+              {name}
+            </CompactSelectItem>
+          ))}
+        </SelectContent>
+      </Select>
+      {children}
+    </div>
+  )
+}
+
+function languageHint(code: string): string {
+  if (code === AUTOMATIC) return translate('media.transcribe.hints.auto')
+  const language = spokenLanguages().find((entry) => entry.code === code)?.name
+  return translate(`media.transcribe.hints.${hasOwnScript(code) ? 'mixed' : 'single'}`, { language })
+}
+
+/** English words stand out only in a text of other letters. */
+function isOffered(mode: OutputMode, language: string): boolean {
+  return mode !== 'romanized' || language === AUTOMATIC || hasOwnScript(language)
+}
+
+function stageText(stage: string): string {
+  return translate(stage === 'downloading' ? 'media.transcribe.loadingModel' : 'transcript.transcribing')
+}
+
+function failureText(failure: unknown): string {
+  if (failure instanceof NoSpeechError) return translate('media.transcribe.noSpeech')
+  if (failure instanceof ModelUnavailableError) return translate('media.transcribe.modelUnavailable')
+  return (failure as Error).message || translate('transcript.transcriptionFailed')
+}
