@@ -12,7 +12,9 @@ const chrome = await findChrome().catch((error: Error) => {
 
 /** Bundled before the first test: finding one on the way reloads the page in the middle of a run. */
 const PAGE_LIBRARIES = [
+  '@huggingface/transformers',
   '@lottiefiles/dotlottie-web',
+  'onnxruntime-web/webgpu',
   'react',
   'react-dom/client',
   'react/jsx-dev-runtime',

@@ -162,3 +162,10 @@ export interface PlanIssue {
   message: string
   code?: string
 }
+
+/** A fault of a scene script, at a JSON pointer into the plan that it made. */
+export interface PlanIssue {
+  pointer: string
+  message: string
+  code?: string
+}

@@ -59,3 +59,9 @@ export function selectParam(
 }
 
 export const seedParam: EffectParamSpec = qualityParam('Random Seed', 0, 0, 9999)
+
+/** A point in fractions of the frame. */
+export const CENTER_PARAMS = {
+  centerX: numberParam('Center X', 0.5, 0, 1, 0.01),
+  centerY: numberParam('Center Y', 0.5, 0, 1, 0.01),
+}

@@ -56,7 +56,7 @@ export interface ExportComposition {
   objectFills?: StoredMattes
 }
 
-/** Results of vision jobs, by their keys. */
+/** Results of vision jobs, by `storedResultId`. */
 export type StoredMattes = ReadonlyMap<string, StoredMatte>
 
 export interface StoredMatte {

@@ -359,4 +359,6 @@ export interface LayerResult {
 /** Where a named part of a drawn graphic lies, in units of its scene. */
 export interface PartBox extends Rect {
   id: string
+  /** Of a part that holds nothing but words. */
+  text?: string
 }

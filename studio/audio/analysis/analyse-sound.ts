@@ -1,5 +1,6 @@
 import { LoudnessMeter } from '../loudness/loudness-meter'
 import type { MusicAnalyseRequest, TrackAnalysisSummary } from '../records'
+import { toMilliseconds, toTenths } from '../rounding'
 import { findBars } from './bars'
 import { measureClipping } from './clipping'
 import { findCues } from './cues'
@@ -139,12 +140,4 @@ function onsetTime(frame: number): number {
 
 function roundLevel(level: number | null): number | null {
   return level === null ? null : toTenths(level)
-}
-
-function toTenths(value: number): number {
-  return Math.round(value * 10) / 10
-}
-
-function toMilliseconds(seconds: number): number {
-  return Math.round(seconds * 1000) / 1000
 }

@@ -5,7 +5,7 @@ const USUAL_BEATS_PER_BAR = 4
 const WALTZ_MARGIN = 1.3
 const LOW_WEIGHT = 0.5
 /** Changes as small as these are no changes at all. */
-const LEAST_NOVELTY = 0.02
+const LEAST_NOVELTY = 0.05
 const LEAST_LOW_RISE = 0.01
 
 /** How much the sound changes at each boundary, given in frames: 0 for none. */

@@ -1,4 +1,5 @@
 import type { AudioCue, TrackAnalysisSummary } from '../records'
+import { toMilliseconds } from '../rounding'
 import { FRAME_SECONDS } from './sound-frames'
 
 type Measured = Pick<
@@ -102,8 +103,4 @@ function passages<Level>(
 
 function cueOf(kind: AudioCue['kind'], { start, end }: Passage, note?: string): AudioCue {
   return { time: toMilliseconds(start), end: toMilliseconds(end), kind, ...(note && { note }) }
-}
-
-function toMilliseconds(seconds: number): number {
-  return Math.round(seconds * 1000) / 1000
 }

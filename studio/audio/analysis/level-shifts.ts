@@ -1,3 +1,4 @@
+import { toTenths } from '../rounding'
 import { FRAME_SECONDS } from './sound-frames'
 
 export interface LevelShift {
@@ -34,8 +35,4 @@ export function levelShifts(levels: ArrayLike<number>): LevelShift[] {
     if (kept.every(({ time }) => Math.abs(time - shift.time) >= APART_SECONDS)) kept.push(shift)
   }
   return kept.sort((a, b) => a.time - b.time)
-}
-
-function toTenths(value: number): number {
-  return Math.round(value * 10) / 10
 }

@@ -1,4 +1,5 @@
 import type { SpeechAnalysis } from '../records'
+import { toTenths } from '../rounding'
 import { FRAME_SECONDS, powerToLevel, type SoundFrames } from './sound-frames'
 
 type Range = [start: number, end: number]
@@ -7,6 +8,8 @@ type Range = [start: number, end: number]
 const ABOVE_ROOM_DB = 8
 const BELOW_VOICE_DB = 28
 const LOWEST_VOICE_DB = -65
+/** A voice falls so far between its syllables; a sound that does not is none. */
+const SYLLABLE_DB = 12
 const LONGEST_GAP_FRAMES = 25
 const SHORTEST_RANGE_FRAMES = 12
 /** A burst of air stands out of the lows by this. */
@@ -63,7 +66,7 @@ export function lowBursts({ bands }: SoundFrames, from: number, to: number): num
 
 function findSpokenFrames(voice: Float32Array): Range[] {
   const levels = sorted(voice)
-  if (levels.length === 0) return []
+  if (levels.length === 0 || shareOf(levels, 0.95) - shareOf(levels, 0.1) < SYLLABLE_DB) return []
   const threshold = Math.max(
     LOWEST_VOICE_DB,
     Math.min(shareOf(levels, 0.1) + ABOVE_ROOM_DB, shareOf(levels, 0.95) - ABOVE_ROOM_DB),
@@ -111,14 +114,15 @@ function describeSpeech(
 ): string {
   const seconds = ranges.reduce((sum, [start, end]) => sum + end - start, 0)
   const { levelSpreadDb, signalToNoiseDb } = measures
-  return [
+  const facts = [
     `${seconds.toFixed(1)} s in ${ranges.length} ${ranges.length === 1 ? 'stretch' : 'stretches'}`,
     ...(levelSpreadDb === null ? [] : [`level spread ${levelSpreadDb} dB`]),
     ...(signalToNoiseDb === null ? [] : [`${signalToNoiseDb} dB over the room`]),
     ...(plosives.length === 0
       ? []
       : [`${plosives.length} plosive ${plosives.length === 1 ? 'burst' : 'bursts'}`]),
-  ].join(', ')
+  ]
+  return `${facts.join(', ')}.`
 }
 
 function sorted(values: Float32Array): Float32Array {
@@ -132,8 +136,4 @@ function shareOf(values: Float32Array, share: number): number {
 
 function toSeconds(frame: number): number {
   return Math.round(frame * FRAME_SECONDS * 100) / 100
-}
-
-function toTenths(value: number): number {
-  return Math.round(value * 10) / 10
 }

@@ -13,7 +13,7 @@ export function summaryLines(analysis: Omit<TrackAnalysisSummary, 'summary'>): s
       ? `Clipped: ${(clipping.share * 100).toFixed(3)}% of samples in ${clipping.events} flat tops.`
       : 'No clipping.',
   )
-  if (speech.ranges.length > 0 && !isSteady) lines.push(`Speech: ${speech.summary}.`)
+  if (speech.ranges.length > 0 && !isSteady) lines.push(`Speech: ${speech.summary}`)
   return lines.filter((line) => line !== '')
 }
 

@@ -14,7 +14,7 @@ const CLEAR_PULSE = 0.4
 const LEAST_CONFIDENCE = 0.3
 const MIN_BEATS = 6
 /** Onsets between the beats as strong as those on them tell of twice the tempo. */
-const OFFBEAT_SHARE = 0.85
+const OFFBEAT_SHARE = 0.96
 /** Beats before the music and after it have less than this share of the usual onset. */
 const HEARD_SHARE = 0.4
 
@@ -110,7 +110,7 @@ export function tempoChanges(onsets: Float32Array, bpm: number): { time: number;
     })
   }
   const changes: { time: number; bpm: number }[] = []
-  let current = windows[0]!.bpm
+  let current = windows[0]!.isClear ? windows[0]!.bpm : bpm
   for (let index = 1; index < windows.length - 1; index++) {
     const here = windows[index]!
     const next = windows[index + 1]!

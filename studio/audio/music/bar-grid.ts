@@ -1,4 +1,5 @@
 import type { MusicGenerateRequest } from '../records'
+import { toMilliseconds } from '../rounding'
 
 export type MusicStyle = MusicGenerateRequest['style']
 
@@ -47,6 +48,20 @@ export function fitMusicBars(
 
 export function barSeconds(bpm: number): number {
   return 240 / bpm
+}
+
+/** Where the beats fall; seconds. */
+export function gridTimes({ bpm, bars }: Pick<BarGrid, 'bpm' | 'bars'>): {
+  beats: number[]
+  downbeats: number[]
+  finalHit: number
+} {
+  const bar = barSeconds(bpm)
+  return {
+    beats: Array.from({ length: 4 * bars }, (_, index) => toMilliseconds((index * bar) / 4)),
+    downbeats: Array.from({ length: bars }, (_, index) => toMilliseconds(index * bar)),
+    finalHit: toMilliseconds(bars * bar),
+  }
 }
 
 function findTempo({ range, target, ring }: MoodTempo, duration: number): { bpm: number; bars: number } {

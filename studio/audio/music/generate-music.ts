@@ -1,10 +1,15 @@
+import { clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
+import { runAudioEffectChainOffline } from '../effects/effect-chain'
+import { loudnessOfChannels } from '../loudness/loudness-meter'
 import { LoudnessNormalizer } from '../loudness/mastering'
 import { LOUDNESS_TARGETS } from '../loudness/targets'
 import type { MusicGenerateRequest, MusicGrid, MusicResult } from '../records'
-import { fitMusicBars, type MusicStyle } from './bar-grid'
+import { toMilliseconds } from '../rounding'
+import { fitMusicBars, gridTimes, type MusicStyle } from './bar-grid'
 import { playEnding } from './ending'
 import { mixScore } from './mix-score'
 import { Score } from './score'
+import { shapeSections } from './section-levels'
 import { playAmbientBar } from './styles/ambient'
 import { playCinematicBar } from './styles/cinematic'
 import { playCorporateBar } from './styles/corporate'
@@ -19,6 +24,10 @@ const STYLES: Record<MusicStyle, (score: Score, bar: number) => void> = {
   cinematic: playCinematicBar,
 }
 
+const GLUE = { ratio: 2, attackMs: 15, releaseMs: 120, kneeDb: 6 }
+/** Over the loudness of the whole piece. */
+const GLUE_ABOVE_DB = 6
+
 /** Seconds in which the last of the room dies away, so that the piece does not end with a click. */
 const CLOSING_FADE = 0.25
 
@@ -32,9 +41,21 @@ export function generateMusic(request: MusicGenerateRequest): MusicResult {
 
   const length = Math.round(durationSeconds * MUSIC_RATE)
   const mix = mixScore(score, length, MUSIC_RATE)
+  shapeSections(mix, score, MUSIC_RATE)
   for (const side of mix) fadeOut(side, Math.min(CLOSING_FADE, grid.ring / 2) * MUSIC_RATE)
-  const { channels } = LoudnessNormalizer(mix, MUSIC_RATE, LOUDNESS_TARGETS.social)
+  const { channels } = LoudnessNormalizer(holdTogether(mix), MUSIC_RATE, LOUDNESS_TARGETS.social)
   return { channels, sampleRate: MUSIC_RATE, grid: describeGrid(score, grid.bpm) }
+}
+
+/** Loud moments come down a little, so that the others are heard beside them. */
+function holdTogether(mix: readonly Float32Array[]): readonly Float32Array[] {
+  const { integratedLufs } = loudnessOfChannels(mix, MUSIC_RATE, { truePeak: false })
+  if (integratedLufs === null) return mix
+  const params = clampAudioEffectParams('compressor', {
+    ...GLUE,
+    thresholdDb: integratedLufs + GLUE_ABOVE_DB,
+  })
+  return runAudioEffectChainOffline(mix, MUSIC_RATE, [{ id: 'glue', type: 'compressor', params }])
 }
 
 function fadeOut(samples: Float32Array, length: number): void {
@@ -44,20 +65,13 @@ function fadeOut(samples: Float32Array, length: number): void {
   }
 }
 
-function describeGrid(score: Score, bpm: number): MusicGrid {
-  const { beat, bars, bar, finalHit, sections } = score
+function describeGrid({ bars, bar, sections }: Score, bpm: number): MusicGrid {
   return {
-    ...{ bpm, bars, finalHit: toMilliseconds(finalHit) },
-    beats: Array.from({ length: 4 * bars }, (_, index) => toMilliseconds(index * beat)),
-    downbeats: Array.from({ length: bars }, (_, index) => toMilliseconds(index * bar)),
+    ...{ bpm, bars, ...gridTimes({ bpm, bars }) },
     sections: sections.map(({ name, from }, index) => ({
       name,
       start: toMilliseconds(from * bar),
       end: toMilliseconds((sections[index + 1]?.from ?? bars) * bar),
     })),
   }
-}
-
-function toMilliseconds(seconds: number): number {
-  return Math.round(seconds * 1000) / 1000
 }

@@ -76,12 +76,14 @@ export function composeHarmony(
   style: MusicStyle,
   bars: number,
   sections: readonly Section[],
-  random: () => number,
+  seed: number,
 ): { key: Key; chords: Chord[]; finalChord: Chord } {
   const { major, minor } = PROGRESSIONS[style]
   const choices = [...major, ...minor]
-  const progression = choices[Math.floor(random() * choices.length)]!
-  const key = { tonic: LOWEST_ROOT + Math.floor(random() * 12), minor: minor.includes(progression) }
+  const progression = choices[seed % choices.length]!
+  // A fifth further with every seed, so that the next one never sounds like this one.
+  const tonic = LOWEST_ROOT + ((7 * seed + Math.floor(seed / 12)) % 12)
+  const key = { tonic, minor: minor.includes(progression) }
   const barsPerChord = style === 'ambient' ? 2 : 1
   const leading = BUILD_DEGREES[key.minor ? 'minor' : 'major']
 

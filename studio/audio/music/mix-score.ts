@@ -1,14 +1,15 @@
 import { seededRandom } from '@/base/seeded-random'
 import { ReverbProcessor } from '../effects/reverb'
+import type { MusicStyle } from './bar-grid'
 import { kickDuckEnvelope } from './kick-duck'
 import { PingPongDelay } from './ping-pong-delay'
 import { BUS_NAMES, type BusName, type Score, type ScoredNote } from './score'
+import { StateVariableFilter } from './state-variable-filter'
 import { TURN } from './voice'
 
 type Stereo = readonly [left: Float32Array<ArrayBuffer>, right: Float32Array<ArrayBuffer>]
 
 interface BusMix {
-  gain: number
   /** Shares that go to the room and to the echo. */
   reverb: number
   echo: number
@@ -17,11 +18,19 @@ interface BusMix {
 }
 
 const BUSES: Record<BusName, BusMix> = {
-  drums: { gain: 0.85, reverb: 0.05, echo: 0, duck: 0 },
-  bass: { gain: 0.5, reverb: 0, echo: 0, duck: 0.9 },
-  music: { gain: 1.5, reverb: 0.3, echo: 0, duck: 0.7 },
-  lead: { gain: 1.7, reverb: 0.3, echo: 0.32, duck: 0.35 },
-  fx: { gain: 1, reverb: 0.28, echo: 0, duck: 0 },
+  drums: { reverb: 0.05, echo: 0, duck: 0 },
+  bass: { reverb: 0, echo: 0, duck: 0.9 },
+  music: { reverb: 0.3, echo: 0, duck: 0.7 },
+  lead: { reverb: 0.3, echo: 0.32, duck: 0.35 },
+  fx: { reverb: 0.28, echo: 0, duck: 0 },
+}
+
+/** Gains that put the instruments of a style side by side. */
+const LEVELS: Record<MusicStyle, Record<BusName, number>> = {
+  launch: { drums: 0.85, bass: 1.3, music: 1.15, lead: 1.9, fx: 0.8 },
+  corporate: { drums: 0.9, bass: 1.3, music: 1.5, lead: 2, fx: 1 },
+  ambient: { drums: 0.85, bass: 1, music: 1.4, lead: 2, fx: 1 },
+  cinematic: { drums: 1, bass: 0.8, music: 1.2, lead: 3.2, fx: 0.9 },
 }
 
 const DUCK = { depthDb: 7, release: 0.22 }
@@ -31,6 +40,10 @@ const ROOM_LOW_CUT = 200
 /** Three quarters of a beat: the echoes fall between the notes. */
 const ECHO_BEATS = 0.75
 const ECHO = { tone: 3200, feedback: 0.38 }
+
+/** Hertz; what lies below only takes room from the rest. */
+const RUMBLE = 36
+const RUMBLE_RESONANCE = 0.3
 
 /** Notes are drawn piece by piece: a long one would need gigabytes at once. */
 const PIECE_SECONDS = 10
@@ -55,7 +68,7 @@ export function mixScore(score: Score, length: number, sampleRate: number): [Flo
     const count = Math.min(pieceLength, length - start)
     const kicks = score.kicks.map((kick) => kick - start / sampleRate)
     const ducked = kickDuckEnvelope(count, sampleRate, kicks, DUCK)
-    space.mix(buses, ducked, output, start)
+    space.mix(buses, LEVELS[score.request.style], ducked, output, start)
     for (const sides of Object.values(buses)) {
       for (const side of sides) side.copyWithin(0, pieceLength).fill(0, side.length - pieceLength)
     }
@@ -93,16 +106,19 @@ class Space {
   private readonly echo: PingPongDelay
   private readonly lowCut: number
   private readonly lows = [0, 0]
+  private readonly rumble: [StateVariableFilter, StateVariableFilter]
 
   constructor(sampleRate: number, beat: number) {
     this.reverb = new ReverbProcessor(sampleRate)
     this.reverb.configure(ROOM)
     this.echo = new PingPongDelay(sampleRate, { delaySeconds: ECHO_BEATS * beat, ...ECHO })
+    this.rumble = [new StateVariableFilter(sampleRate), new StateVariableFilter(sampleRate)]
     this.lowCut = 1 - Math.exp((-TURN * ROOM_LOW_CUT) / sampleRate)
   }
 
   mix(
     buses: Record<BusName, Stereo>,
+    levels: Record<BusName, number>,
     ducked: Float32Array,
     [outLeft, outRight]: [Float32Array, Float32Array],
     start: number,
@@ -111,10 +127,10 @@ class Space {
     const sends: Stereo = [new Float32Array(length), new Float32Array(length)]
     const echoes = new Float32Array(length)
     for (const name of BUS_NAMES) {
-      const { gain, reverb, echo, duck } = BUSES[name]
+      const { reverb, echo, duck } = BUSES[name]
       const [left, right] = buses[name]
       for (let i = 0; i < length; i++) {
-        const level = gain * (1 - duck * (1 - ducked[i]!))
+        const level = levels[name] * (1 - duck * (1 - ducked[i]!))
         const sideLeft = level * left[i]!
         const sideRight = level * right[i]!
         outLeft[start + i]! += sideLeft
@@ -158,9 +174,10 @@ class Space {
       this.lows[channel] = low
     })
     this.reverb.run(sends[0], sends[1], wetLeft, wetRight, wetLeft.length)
+    const [cutLeft, cutRight] = this.rumble
     for (let i = 0; i < wetLeft.length; i++) {
-      outLeft[start + i]! += wetLeft[i]!
-      outRight[start + i]! += wetRight[i]!
+      outLeft[start + i] = cutLeft.highPass(outLeft[start + i]! + wetLeft[i]!, RUMBLE, RUMBLE_RESONANCE)
+      outRight[start + i] = cutRight.highPass(outRight[start + i]! + wetRight[i]!, RUMBLE, RUMBLE_RESONANCE)
     }
   }
 }

@@ -47,7 +47,7 @@ export class Score {
     this.energy = ENERGY[request.energy]
     this.random = seededRandom(request.seed)
     this.sections = arrangeSections(request.style, bars)
-    const { chords, finalChord } = composeHarmony(request.style, bars, this.sections, this.random)
+    const { chords, finalChord } = composeHarmony(request.style, bars, this.sections, request.seed)
     this.chords = chords
     this.finalChord = finalChord
   }

@@ -7,13 +7,8 @@ import { redactErrorMessage } from '@/executor/core/receipts'
 import type { Approval, HandlerContext, ToolResult } from '@/executor/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
-import {
-  isActive,
-  outputAttribution,
-  outputFile,
-  recordGenerationJob,
-  requestMediaGeneration,
-} from './generation-jobs'
+import { isActive, recordGenerationJob, requestMediaGeneration } from './generation-jobs'
+import { outputAttribution, outputFile } from './generation-outputs'
 import { buildGenerationRequest, inputName, tellGenerationIssues } from './generation-request'
 import { downloadOutput, findGeneration, readGeneration, requestCatalogue } from './generation-service'
 import { isAvailable } from './generation-store'

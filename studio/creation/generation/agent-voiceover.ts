@@ -13,7 +13,7 @@ import {
 } from './avatar-request'
 import { AVATAR_WORK, avatarWorkOf, startAvatarWork } from './avatar-work'
 import { BackgroundTaskRegistry } from './background-tasks'
-import { isRefusal } from './generation-jobs'
+import { isRefusal } from './hosted-requests'
 import { placementAtPlayhead } from './place-result'
 import { SERVICE_PRICES } from './service-prices'
 import { placementData } from './task-placement'

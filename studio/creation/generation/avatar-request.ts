@@ -16,7 +16,7 @@ import { listVoices, type Voice } from './voices'
 
 type AvatarArgs = NonNullable<GenerateVoiceoverArgs['avatar']>
 
-export interface AvatarRequest {
+interface AvatarRequest {
   source: AvatarSource
   /** Seconds of the video; credits of the narration, where one is made, and of the video. */
   price: { seconds: number; voice?: number; video: number }

@@ -17,10 +17,9 @@ import {
   avatarSourceSchema,
 } from './avatar-records'
 import { BackgroundTaskRegistry } from './background-tasks'
-import { isRefusal } from './generation-jobs'
+import { isRefusal, requireHostedAccount } from './hosted-requests'
 import { placeTaskResult, showTaskResult } from './place-result'
 import { loadPortrait } from './presenters'
-import { requireHostedAccount } from './service-account'
 import { requestSpeech } from './voices'
 
 export const AVATAR_WORK = 'avatar'

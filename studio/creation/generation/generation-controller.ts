@@ -4,7 +4,8 @@ import { translate } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { insertRemoteMediaAtPlayhead } from '@/storage/library/place-media'
 import type { MediaGenerationRequest } from '../records'
-import { importGenerationOutput, isRefusal, requestMediaGeneration } from './generation-jobs'
+import { requestMediaGeneration } from './generation-jobs'
+import { importGenerationOutput } from './generation-outputs'
 import { buildGenerationRequest, inputName } from './generation-request'
 import { requestCatalogue } from './generation-service'
 import {
@@ -17,6 +18,7 @@ import {
   selectDraftModel,
   setDraftParam,
 } from './generation-store'
+import { isRefusal } from './hosted-requests'
 import { placementAtPlayhead } from './place-result'
 import type {
   GenerationDraft,
@@ -104,11 +106,15 @@ export async function generateDraft(mode: GenerationMode): Promise<void> {
   }
 }
 
-/** Prepares the panel for a task, and answers with what did not go into it. */
-export async function openGenerationRequest(request: MediaGenerationRequest): Promise<string[]> {
+/** Prepares the panel for a task, and answers with what did not go into it. `picture` is no asset yet. */
+export async function openGenerationRequest(
+  request: MediaGenerationRequest,
+  picture?: { input: string; file: File },
+): Promise<string[]> {
   const { mode, prompt, params = {}, attachments } = request
   await loadCatalogue()
-  const model = chooseModel(request)
+  const inputs = [...attachments, ...(picture ? [picture] : [])].map(({ input }) => input)
+  const model = chooseModel(request, inputs)
   if (!model) return [translate('editor.generate.noModel')]
   const { setMode, patchDraft } = GenerationStore.getState()
   setMode(mode)
@@ -116,6 +122,7 @@ export async function openGenerationRequest(request: MediaGenerationRequest): Pr
   selectDraftModel(mode, model.id)
   if (prompt !== undefined) patchDraft(mode, { prompt })
   for (const [key, value] of Object.entries(params)) setDraftParam(mode, key, value)
+  if (picture) addGenerationReferences(mode, picture.input, [picture.file])
   const issues: string[] = []
   for (const { input: key, mediaId } of attachments) {
     const input = model.inputs.find((known) => known.key === key)
@@ -148,11 +155,14 @@ export async function importOutput(
 }
 
 /** The named one, else the first that takes all the files. */
-function chooseModel({ mode, modelId, attachments }: MediaGenerationRequest): GenerationModel | undefined {
+function chooseModel(
+  { mode, modelId }: MediaGenerationRequest,
+  wanted: readonly string[],
+): GenerationModel | undefined {
   const ofMode = GenerationStore.getState().catalog.filter(({ modality }) => modality === mode)
   if (modelId !== undefined) return ofMode.find(({ id }) => id === modelId)
   const fitting = ofMode.filter(({ inputs }) =>
-    attachments.every(({ input }) => inputs.some(({ key }) => key === input)),
+    wanted.every((input) => inputs.some(({ key }) => key === input)),
   )
   return fitting.find(isAvailable) ?? fitting[0]
 }

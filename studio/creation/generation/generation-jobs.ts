@@ -1,14 +1,11 @@
-import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
-import { ApiError } from '@/base/hosted-api'
 import { createLogger } from '@/base/logger'
 import { translate } from '@/base/translate'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import type { MediaMetadata } from '@/storage/records'
 import { hostedAccount } from '@/storage/session'
 import type { BackgroundTask, TaskPlacement } from '../records'
 import { BackgroundTaskRegistry } from './background-tasks'
+import { importJobOutputs, isImported } from './generation-outputs'
 import {
-  downloadOutput,
   findGeneration,
   type InputFiles,
   readGeneration,
@@ -17,12 +14,12 @@ import {
   submitGeneration,
 } from './generation-service'
 import { findJob, GenerationStore } from './generation-store'
+import { isRefusal } from './hosted-requests'
 import { keptJobs } from './job-memory'
 import { placeTaskResult, showTaskResult } from './place-result'
 import type {
   GenerationJob,
   GenerationModel,
-  GenerationOutput,
   GenerationRequest,
   GenerationView,
   SentReference,
@@ -51,11 +48,6 @@ let nextRefresh: ReturnType<typeof setTimeout> | undefined
 
 export function isActive({ status }: Pick<GenerationView, 'status'>): boolean {
   return status === 'queued' || status === 'running'
-}
-
-/** A refusal is final; after anything else the request may still have arrived. */
-export function isRefusal(error: unknown): error is ApiError {
-  return error instanceof ApiError && error.status >= 400 && error.status < 499
 }
 
 /** Reads the account's latest jobs; failing that, the list stays as it is. */
@@ -101,19 +93,19 @@ export async function requestMediaGeneration(
 ): Promise<GenerationView> {
   const { model, request, files, references, operationId, placement, waiting } = work
   const isNew = !BackgroundTaskRegistry.get(operationId)
-  if (waiting) awaited.add(operationId)
-  if (isNew) {
-    BackgroundTaskRegistry.register({
-      ...{ key: operationId, kind: 'generation', title: model.name },
-      projectId: MediaLibraryStore.getState().currentProjectId,
-      data: { prompt: request.prompt ?? '', references, ...(placement && placementData(placement)) },
-    })
+  const prompt = request.prompt ?? ''
+  const task = {
+    ...{ key: operationId, kind: 'generation', title: model.name },
+    projectId: MediaLibraryStore.getState().currentProjectId,
+    data: { prompt, references, ...(placement && placementData(placement)) },
   }
+  // Nobody needs to ask how it stands before it is sent.
+  awaited.add(operationId)
+  BackgroundTaskRegistry.register(task)
   try {
     const view = await submitGeneration(request, files, operationId, signal)
-    recordGenerationJob({
-      ...{ view, prompt: request.prompt ?? '', idempotencyKey: operationId, references, waiting },
-    })
+    recordGenerationJob({ view, prompt, idempotencyKey: operationId, references, waiting })
+    if (!waiting) BackgroundTaskRegistry.register(task)
     return view
   } catch (error) {
     awaited.delete(operationId)
@@ -148,77 +140,6 @@ export function recordGenerationJob({ view, waiting = false, ...update }: JobUpd
     BackgroundTaskRegistry.update(idempotencyKey, {
       ...{ status: 'completed', finishedAt: Date.now(), delivered: true, detail: undefined },
     })
-  }
-}
-
-/** Saves one output to Assets; a failure leaves it as it was. */
-export async function importGenerationOutput(
-  { id, modelId }: GenerationJob,
-  output: GenerationOutput,
-  index: number,
-  projectId: string | null,
-): Promise<MediaMetadata> {
-  setImporting(id, index, true)
-  try {
-    const blob = await downloadOutput(id, output)
-    if (projectId === null || projectId !== MediaLibraryStore.getState().currentProjectId) {
-      throw new Error('Another project was opened.')
-    }
-    const model = GenerationStore.getState().catalog.find((known) => known.id === modelId)
-    const [media] = await MediaLibraryStore.getState().importMediaFromFile(
-      outputFile(modelId, id, index, blob),
-      { attribution: outputAttribution(id, index, model) },
-    )
-    if (!media) throw new Error('The generated file could not be saved to Assets.')
-    const job = findJob(id)
-    if (job?.projectId === projectId) {
-      GenerationStore.getState().upsertJob({ ...job, imported: { ...job.imported, [index]: media.id } })
-    }
-    return media
-  } finally {
-    setImporting(id, index, false)
-  }
-}
-
-/** True once all of them are in Assets. */
-export async function importJobOutputs(jobId: string): Promise<boolean> {
-  const job = findJob(jobId)
-  if (!job || job.projectId === null || job.projectId !== MediaLibraryStore.getState().currentProjectId) {
-    return false
-  }
-  for (const output of job.view.outputs) {
-    const { index } = output
-    if (job.imported[index] || findJob(jobId)?.importing[index]) continue
-    try {
-      await importGenerationOutput(job, output, index, job.projectId)
-    } catch (error) {
-      log.warn('Generated output could not be imported', { jobId, index, error })
-    }
-  }
-  return isImported(findJob(jobId))
-}
-
-/** As it stands in Assets, with a name that tells where it came from. */
-export function outputFile(modelId: string, jobId: string, index: number, blob: Blob): File {
-  const extension =
-    blob.type
-      .split(';')[0]!
-      .split('/')[1]
-      ?.replace(/^mpeg$/, 'mp3') || 'bin'
-  const name = modelId.slice(modelId.lastIndexOf('.') + 1)
-  return new File([blob], `${name}-${jobId.slice(0, 8)}-${index + 1}.${extension}`, { type: blob.type })
-}
-
-export function outputAttribution(
-  jobId: string,
-  index: number,
-  model: Pick<GenerationModel, 'name' | 'vendor'> | undefined,
-): Attribution {
-  return {
-    provider: 'Quobrix AI',
-    ...(model && { author: `${model.name} · ${model.vendor}` }),
-    sourceId: `${jobId}:${index}`,
-    license: 'AI-generated',
   }
 }
 
@@ -313,18 +234,4 @@ function jobOfTask(key: string): GenerationJob | undefined {
 
 function taskOf({ idempotencyKey }: GenerationJob): BackgroundTask | undefined {
   return idempotencyKey === undefined ? undefined : BackgroundTaskRegistry.get(idempotencyKey)
-}
-
-function isImported(job: GenerationJob | undefined): boolean {
-  return job?.status === 'completed' && job.view.outputs.every(({ index }) => job.imported[index])
-}
-
-function setImporting(jobId: string, index: number, isImporting: boolean): void {
-  const job = findJob(jobId)
-  if (!job) return
-  const { [index]: _earlier, ...others } = job.importing
-  GenerationStore.getState().upsertJob({
-    ...job,
-    importing: isImporting ? { ...others, [index]: true } : others,
-  })
 }

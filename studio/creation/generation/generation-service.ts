@@ -1,8 +1,8 @@
 import { ApiError, hostedApiFetch, hostedApiJson } from '@/base/hosted-api'
+import { requireHostedAccount } from './hosted-requests'
 import type { GenerationModel, GenerationOutput, GenerationRequest, GenerationView } from './records'
-import { requireHostedAccount } from './service-account'
 
-export interface ModelCatalogue {
+interface ModelCatalogue {
   rateCardVersion: string
   models: GenerationModel[]
 }

@@ -12,7 +12,7 @@ const keptJobSchema = z.object({
 })
 
 /** What only this device knows of a job: the service keeps its state and its outputs. */
-export type KeptJob = z.infer<typeof keptJobSchema>
+type KeptJob = z.infer<typeof keptJobSchema>
 
 const MOST_JOBS = 200
 

@@ -1,5 +1,5 @@
 import { fetchWithApiCredentials, hostedApiJson } from '@/base/hosted-api'
-import { requireHostedAccount } from './service-account'
+import { requireHostedAccount } from './hosted-requests'
 
 /** A face that speaks a narration. */
 export interface Presenter {

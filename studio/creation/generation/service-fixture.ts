@@ -1,16 +1,27 @@
 import { vi } from 'vitest'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { loadTimeline } from '@/document/load/load-project'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { openAccount, openWorkspace } from '@/storage/session'
 import { makeTestFolder } from '@/storage/workspace/private-folder-fixture'
+import { createProject } from '@/storage/workspace/project-list'
 import type { GenerationModel, GenerationView } from './records'
 
 type Answer = (request: { url: URL; init: RequestInit; body: unknown }) => Response | Promise<Response>
 
 export const json = (body: unknown, status = 200): Response => Response.json(body, { status })
 
-/** Somebody whom the hosted service knows. For tests alone. */
-export async function openHostedWorkspace(): Promise<void> {
+/** A new project of somebody whom the hosted service knows. For tests alone. */
+export async function openHostedProject(): Promise<string> {
   openAccount({ userId: 'test', realm: 'hosted', key: 'b'.repeat(64) })
   openWorkspace({ root: await makeTestFolder(), workspaceId: crypto.randomUUID(), name: 'Test' })
+  const { project } = await createProject({
+    ...{ name: 'Harbour', description: '', width: 640, height: 360, fps: 30 },
+  })
+  CurrentProjectStore.setState({ currentProject: project! })
+  MediaLibraryStore.getState().setCurrentProject(project!.id)
+  await Promise.all([loadTimeline(project!.id), MediaLibraryStore.getState().loadMediaItems()])
+  return project!.id
 }
 
 /** Answers for the hosted service, by method and path. For tests alone. */

@@ -2,7 +2,7 @@ import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { z } from 'zod'
 import { downloadBoundedMedia, hostedApiJson } from '@/base/hosted-api'
 import { newId } from '@/base/ids'
-import { requireHostedAccount } from './service-account'
+import { requireHostedAccount } from './hosted-requests'
 
 export type StockKind = 'video' | 'image'
 

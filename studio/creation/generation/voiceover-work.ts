@@ -3,7 +3,7 @@ import { addConversationEntry } from '@/conversation/history/conversation-histor
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { BackgroundTask } from '../records'
 import { BackgroundTaskRegistry } from './background-tasks'
-import { isRefusal } from './generation-jobs'
+import { isRefusal } from './hosted-requests'
 import { requestSpeech } from './voices'
 
 export const VOICEOVER = 'voiceover'

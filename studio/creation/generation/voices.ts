@@ -5,7 +5,7 @@ import {
   hostedApiFetch,
   hostedApiJson,
 } from '@/base/hosted-api'
-import { requireHostedAccount } from './service-account'
+import { requireHostedAccount } from './hosted-requests'
 
 /** The languages that every voice speaks. */
 export const VOICE_LANGUAGES = ['en', 'es', 'fr', 'de', 'it', 'pt'] as const

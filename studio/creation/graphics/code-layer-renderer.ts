@@ -2,7 +2,8 @@ import type { PartBox } from '@/render/records'
 import { GraphicSceneError } from './graphic-errors'
 import type { PageAnswer, PageFrameRequest, SessionInput } from './page-messages'
 
-export type ReportBoxes = (boxes: PartBox[]) => void
+/** Of a frame of the scene. */
+export type ReportBoxes = (boxes: PartBox[], frame: number) => void
 
 interface Waiting {
   resolve(answer: Exclude<PageAnswer, { type: 'failed' }>): void
@@ -49,7 +50,7 @@ export class CodeLayerRenderer {
     if (answer.type !== 'drawn' || !(answer.image instanceof ImageBitmap)) {
       throw new GraphicSceneError('The scene answered without a picture.')
     }
-    if (answer.boxes) this.onBoxes?.(answer.boxes)
+    if (answer.boxes) this.onBoxes?.(answer.boxes, request.frame)
     return answer.image
   }
 

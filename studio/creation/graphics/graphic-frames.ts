@@ -7,6 +7,7 @@ import {
   validateGraphicFrameRequest,
 } from '@/media/export/graphic-frames'
 import type { GraphicFrame, GraphicFrameRequest } from '@/media/records'
+import { partBoxCache } from '@/render/gizmos/part-box-cache'
 import { subscribeSession } from '@/storage/session'
 import { openStoredScene } from './graphic-session'
 
@@ -62,7 +63,9 @@ function sceneSource(scene: GraphicSceneReference): SceneFrameSource {
 function openSource(key: string, scene: GraphicSceneReference): SceneFrameSource {
   const source = createSceneFrameSource(async () => {
     try {
-      return await openStoredScene(scene, new AbortController().signal)
+      return await openStoredScene(scene, new AbortController().signal, (boxes, frame) =>
+        partBoxCache.set(key, String(frame), boxes),
+      )
     } catch (error) {
       // Its file may still arrive; until then every frame would load the scene in vain.
       setTimeout(() => sources.get(key) === source && closeSource(key), RETRY_AFTER_MS)

@@ -4,6 +4,7 @@ import type { GraphicItem, TimelineItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { FRAME, makeComposition, makeSolid } from '@/render/frame/frame-fixture'
 import { openTestRenderer, type TestRenderer } from '@/render/frame/renderer-fixture'
+import { partBoxCache } from '@/render/gizmos/part-box-cache'
 import { renderPorts } from '@/render/ports'
 import { getGraphicFrame } from './graphic-frames'
 import { graphicPorts } from './ports'
@@ -69,6 +70,22 @@ it.each(['preview', 'export'] as const)('plays in the %s at the pace of its clip
   const film = await openFilm([makeSolid('below', '#0000ff'), graphic], mode)
   expect(await film.pixelsAt(0, [10, 90], [160, 90])).toEqual([lime, blue])
   expect(await film.pixelsAt(15, [10, 90], [160, 90])).toEqual([blue, lime])
+})
+
+it('tells where the parts of a scene lie while somebody follows them', async () => {
+  const graphic = makeGraphic({
+    html: '<b id="title">Dusk</b>',
+    css: '#title { position: absolute; left: 20px; top: 10px; width: 60px; height: 30px }',
+  })
+  const { revision } = (graphic as GraphicItem).scene
+  const film = await openFilm([graphic], 'preview')
+  await film.pixelsAt(0, [0, 0])
+  expect(partBoxCache.get('film', revision, '0')).toBeUndefined()
+  const stop = partBoxCache.subscribe(() => {})
+  await film.pixelsAt(5, [0, 0])
+  stop()
+  const title = { id: 'title', x: 20, y: 10, width: 60, height: 30, text: 'Dusk' }
+  expect(partBoxCache.get('film', revision, '5')).toEqual([title])
 })
 
 it('gives a scene the picture under it, upright in its own pixels, and the boxes that it follows', async () => {

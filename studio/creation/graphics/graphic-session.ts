@@ -81,9 +81,10 @@ export async function openGraphicSession(
 export async function openStoredScene(
   scene: GraphicSceneReference,
   signal: AbortSignal,
+  onBoxes?: ReportBoxes,
 ): Promise<GraphicSession> {
   const { source, assets } = await graphicPorts.readScene(scene)
-  return openGraphicSession(source, assets, signal)
+  return openGraphicSession(source, assets, signal, { onBoxes })
 }
 
 async function startCodeLayerRenderer(

@@ -2,9 +2,12 @@ import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ImportSfxArgs } from '@quobrix/agent-core/tools/audio'
 import { makeLibraryFile } from '@/audio/sfx/library-file'
 import { librarySoundOf } from '@/audio/sfx/sound-library'
+import { createLogger } from '@/base/logger'
 import { refuseInvalid } from '@/executor/core/errors'
 import { SOUND_LIBRARY_PROVIDER } from '@/executor/media/sound-placement'
 import type { HandlerContext, ToolResult } from '@/executor/records'
+
+const log = createLogger('SoundLibrary')
 
 /** Brings a sound of the library into the project. */
 export async function importSfx(
@@ -21,7 +24,10 @@ export async function importSfx(
     ],
   })
   assertScope()
-  const file = await makeLibraryFile(sound).catch(() => refuseInvalid('The bundled sound is unavailable.'))
+  const file = await makeLibraryFile(sound).catch((error: unknown) => {
+    log.warn('A sound of the library could not be made', { soundId }, error)
+    return refuseInvalid('The bundled sound is unavailable.')
+  })
   signal.throwIfAborted()
   return importAsset(file, { provider: SOUND_LIBRARY_PROVIDER, title: sound.name, sourceId: sound.id })
 }

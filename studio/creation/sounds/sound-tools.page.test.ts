@@ -1,13 +1,16 @@
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { generateMusic } from '@/audio/music/generate-music'
 import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { documentPorts } from '@/document/load/ports'
 import { startRun } from '@/executor/core/editor-fixture'
+import { runHandCommand } from '@/executor/core/hand-commands'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
+import { soundFile } from '@/executor/media/made-sound'
 import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
@@ -66,14 +69,27 @@ it('composes music, fits it to the picture, marks its bars and hears its beat', 
   const barSeconds = (barFrames.at(-1)! - barFrames[0]!) / (barFrames.length - 1) / 30
   expect(heard.data.tempo.bpm / (240 / barSeconds)).toBeCloseTo(1, 2)
 
-  const marked = await use<{ markerIds: string[] }>('edit_markers', {
-    operations: [{ type: 'beats', itemId, every: 'beat' }],
-  })
-  expect(marked.data.markerIds.length).toBeGreaterThan(12)
+  const marked = await runHandCommand('marker beats', { itemId, every: 'beat' })
+  expect((marked.data as { markerIds: string[] }).markerIds.length).toBeGreaterThan(12)
   const wave = await use<{ rows: string[] }>('read_waveform', {
     ...{ target: { type: 'timeline', fromFrame: 0, toFrame: 120 }, columns: 40 },
   })
   expect(wave.data.rows).toHaveLength(7)
+})
+
+it('loops other music on its bars to the length that is needed', async () => {
+  const { channels, sampleRate } = generateMusic({ type: 'generate', style: 'launch', durationSeconds: 16 })
+  const song = soundFile('song', channels, sampleRate)
+  const [asset] = await MediaLibraryStore.getState().importMediaFromFile(song, {})
+  const fitted = await use<{ itemId: string; barFrames: number[] }>('fit_music', {
+    ...{ assetId: asset!.id, durationFrames: 720, role: 'bed' },
+  })
+  const { itemId, barFrames } = fitted.data
+  const clip = ItemsStore.getState().itemById.get(itemId)!
+  expect(clip).toMatchObject({ durationInFrames: 720, soundRole: 'bed', volume: expect.any(Number) })
+  expect(clip.mediaId).not.toBe(asset!.id)
+  const lengths = barFrames.slice(1).map((frame, index) => frame - barFrames[index]!)
+  expect(Math.max(...lengths) - Math.min(...lengths)).toBeLessThanOrEqual(2)
 })
 
 it('lands a sound of the library on the entrance of a layer, at the level of its role', async () => {

@@ -3,6 +3,26 @@ import { clampNumber, finiteOr } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
 import { blurEffect, blurModeFor, blurPassCount } from './blur-effect'
 
+/** Averages the premultiplied input over a disc, the less the further a colour is from that of the middle. */
+export const BILATERAL_WGSL = /* wgsl */ `
+const GOLDEN_ANGLE = 2.39996322972865332;
+
+fn bilateralAverage(uv: vec2f, radius: f32, threshold: f32, taps: f32, pixel: vec2f) -> vec4f {
+  let center = inputAt(uv);
+  var sum = center;
+  var weights = 1.0;
+  for (var tap = 0.0; tap < taps; tap += 1.0) {
+    let distance = sqrt((tap + 0.5) / taps) * radius;
+    let angle = tap * GOLDEN_ANGLE;
+    let color = inputAt(uv + vec2f(cos(angle), sin(angle)) * distance * pixel);
+    let weight = gaussian(distance, radius / 2.0) * gaussian(length(color - center), threshold);
+    sum += weight * color;
+    weights += weight;
+  }
+  return sum / weights;
+}
+`
+
 /** Softens areas of like colour and leaves the edges between them. */
 export const bilateralBlur = blurEffect({
   id: 'gpu-bilateral-blur',
@@ -27,23 +47,10 @@ export const bilateralBlur = blurEffect({
       1 / height,
     ]
   },
-  gather: /* wgsl */ `
-const GOLDEN_ANGLE = 2.39996322972865332;
-
+  gather: /* wgsl */ `${BILATERAL_WGSL}
 fn gather(uv: vec2f) -> vec4f {
-  let center = inputAt(uv);
-  var sum = center;
-  var weights = 1.0;
-  for (var tap = 0.0; tap < blur.taps; tap += 1.0) {
-    let distance = sqrt((tap + 0.5) / blur.taps) * blur.radius;
-    let angle = tap * GOLDEN_ANGLE;
-    let place = vec2f(cos(angle), sin(angle)) * distance * vec2f(blur.pixelWidth, blur.pixelHeight);
-    let color = inputAt(uv + place);
-    let weight = gaussian(distance, blur.radius / 2.0) * gaussian(length(color - center), blur.threshold);
-    sum += weight * color;
-    weights += weight;
-  }
-  return sum / weights;
+  let pixel = vec2f(blur.pixelWidth, blur.pixelHeight);
+  return bilateralAverage(uv, blur.radius, blur.threshold, blur.taps, pixel);
 }
 `,
 })

@@ -6,6 +6,7 @@ import { compoundBlur } from './compound-blur'
 import { lensBlur } from './lens-blur'
 import { boxBlur, gaussianBlur } from './square-blurs'
 import { directionalBlur, motionBlur } from './streak-blurs'
+import { denoise, dustAndScratches, median } from './window-filters'
 
 export const BLUR_EFFECTS: readonly GpuEffectDefinition[] = [
   gaussianBlur,
@@ -18,4 +19,7 @@ export const BLUR_EFFECTS: readonly GpuEffectDefinition[] = [
   bilateralBlur,
   channelBlur,
   compoundBlur,
+  median,
+  denoise,
+  dustAndScratches,
 ]

@@ -1,6 +1,6 @@
-import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { fragmentEffect } from '../fragment-effect'
-import { clampNumber, finiteOr, percentParam } from '../packing'
+import type { ParamReader } from '../packed-effect'
+import { clampNumber } from '../packing'
 import { numberParam, qualityParam } from '../param-specs'
 
 const LARGEST_WINDOW_PX = 6
@@ -53,7 +53,7 @@ fn windowMedian(center: vec2i, radius: i32) -> vec4f {
 
 const windowRadiusParam = { ...qualityParam('Radius', 1, 0, LARGEST_WINDOW_PX), unit: 'px' } as const
 
-export const median: GpuEffectDefinition = fragmentEffect({
+export const median = fragmentEffect({
   id: 'gpu-median',
   name: 'Median',
   category: 'blur',
@@ -70,7 +70,7 @@ export const median: GpuEffectDefinition = fragmentEffect({
 })
 
 /** Takes out specks that stand out from what surrounds them and leaves the rest sharp. */
-export const dustAndScratches: GpuEffectDefinition = fragmentEffect({
+export const dustAndScratches = fragmentEffect({
   id: 'gpu-dust-and-scratches',
   name: 'Dust & Scratches',
   category: 'blur',
@@ -78,7 +78,7 @@ export const dustAndScratches: GpuEffectDefinition = fragmentEffect({
   entryPoint: 'dustAndScratchesFragment',
   uniforms: [
     ['radius', windowRadius],
-    ['threshold', ({ threshold }) => clampNumber(finiteOr(threshold, 0), 0, 255) / 255],
+    ['threshold', (read) => read.limited('threshold') / 255],
   ],
   shader: /* wgsl */ `${MEDIAN_WGSL}
 @fragment fn dustAndScratchesFragment(input: VertexOutput) -> @location(0) vec4f {
@@ -95,7 +95,7 @@ export const dustAndScratches: GpuEffectDefinition = fragmentEffect({
 })
 
 /** Averages neighbours whose surroundings look alike, so that noise goes and texture stays. */
-export const denoise: GpuEffectDefinition = fragmentEffect({
+export const denoise = fragmentEffect({
   id: 'gpu-denoise',
   name: 'Denoise',
   category: 'blur',
@@ -105,16 +105,16 @@ export const denoise: GpuEffectDefinition = fragmentEffect({
   },
   entryPoint: 'denoiseFragment',
   uniforms: [
-    ['strength', (values) => percentParam(values, 'strength', 30, 0, 100) * STRONGEST_DENOISE],
-    ['reach', ({ searchRadius }) => Math.round(clampNumber(finiteOr(searchRadius, 3), 1, LARGEST_SEARCH_PX))],
+    ['strength', (read) => read.share('strength') * STRONGEST_DENOISE],
+    ['reach', (read) => Math.round(clampNumber(read.number('searchRadius'), 1, LARGEST_SEARCH_PX))],
   ],
   shader: /* wgsl */ `${WINDOW_WGSL}
 @fragment fn denoiseFragment(input: VertexOutput) -> @location(0) vec4f {
   let pixel = vec2i(input.position.xy);
   if (params.strength <= 0.0) { return textureLoad(inputTexture, pixel, 0); }
-  var patch: array<vec4f, 9>;
+  var around: array<vec4f, 9>;
   for (var part = 0; part < 9; part++) {
-    patch[part] = premultipliedAt(pixel + vec2i(part % 3, part / 3) - 1);
+    around[part] = premultipliedAt(pixel + vec2i(part % 3, part / 3) - 1);
   }
   let reach = i32(params.reach);
   var sum = vec4f(0);
@@ -124,7 +124,7 @@ export const denoise: GpuEffectDefinition = fragmentEffect({
       let neighbor = pixel + vec2i(x, y);
       var distance = 0.0;
       for (var part = 0; part < 9; part++) {
-        let difference = premultipliedAt(neighbor + vec2i(part % 3, part / 3) - 1) - patch[part];
+        let difference = premultipliedAt(neighbor + vec2i(part % 3, part / 3) - 1) - around[part];
         distance += dot(difference, difference);
       }
       let weight = exp(-distance / 36.0 / (params.strength * params.strength));
@@ -137,6 +137,6 @@ export const denoise: GpuEffectDefinition = fragmentEffect({
 `,
 })
 
-function windowRadius({ radius }: EffectValues): number {
-  return Math.round(clampNumber(finiteOr(radius, 1), 0, LARGEST_WINDOW_PX))
+function windowRadius(read: ParamReader<string>): number {
+  return Math.round(clampNumber(read.number('radius'), 0, LARGEST_WINDOW_PX))
 }

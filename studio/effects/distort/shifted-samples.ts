@@ -1,5 +1,5 @@
 import { fragmentEffect } from '../fragment-effect'
-import { numberParam, pixelParam } from '../param-specs'
+import { CENTER_PARAMS, numberParam, pixelParam } from '../param-specs'
 
 const FULL_TURN = 6.28318
 
@@ -44,8 +44,7 @@ export const twirl = fragmentEffect({
   params: {
     amount: numberParam('Amount', 1, -10, 10, 0.1),
     radius: numberParam('Radius', 0.5, 0.1, 1, 0.01),
-    centerX: numberParam('Center X', 0.5, 0, 1, 0.01),
-    centerY: numberParam('Center Y', 0.5, 0, 1, 0.01),
+    ...CENTER_PARAMS,
   },
   entryPoint: 'twirlFragment',
   uniforms: ['amount', 'radius', 'centerX', 'centerY'],

@@ -1,5 +1,5 @@
 import { fftInPlace } from '@/base/fft'
-import type { EffectValues } from '@/document/records'
+import type { DataTextureImage, EffectValues } from '@/document/records'
 import { clampNumber, finiteOr } from '../packing'
 
 const MAX_FFT_SIZE = 16_384
@@ -48,6 +48,19 @@ export function waveformPeaks(values: EffectValues, samples: Float32Array): numb
     }
     return clampNumber(peak, -1, 1)
   })
+}
+
+/** One texel a value: −1 to 1 as 16 bits, the high byte in red and the low one in green. */
+export function buildAudioValuesTexture(count: number, { audio }: EffectValues): DataTextureImage {
+  const entries = typeof audio === 'string' && audio !== '' ? audio.split(',') : []
+  const data = new Uint8Array(4 * count)
+  for (let index = 0; index < count; index++) {
+    const value = Number(entries[index] ?? 0)
+    const stored = Number.isNaN(value) ? 0 : Math.round(((clampNumber(value, -1, 1) + 1) / 2) * 65_535)
+    data[4 * index] = stored >> 8
+    data[4 * index + 1] = stored & 255
+  }
+  return { width: count, height: 1, depth: 1, data }
 }
 
 /** Magnitudes from 0 Hz up to half the rate; a full-scale sine gives about 1. */

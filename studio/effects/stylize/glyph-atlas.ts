@@ -1,10 +1,10 @@
 import type { DataTextureImage } from '@/document/records'
+import { ASCII_FONT_FAMILY } from '@/text/fonts/ascii-face'
 
-export const ASCII_FONT_FAMILY = 'Quobrix ASCII Mono'
 export const ASCII_GLYPH_CELL_PX = 24
 export const ASCII_MAX_GLYPHS = 64
 
-const GLYPH_FONT_PX = Math.round(ASCII_GLYPH_CELL_PX * 0.82)
+export const GLYPH_FONT_PX = Math.round(ASCII_GLYPH_CELL_PX * 0.82)
 
 /** By the values of the ASCII effect's `font` parameter. */
 const FONT_STACKS: Readonly<Record<string, string>> = {

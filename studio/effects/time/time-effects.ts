@@ -2,6 +2,7 @@ import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/docum
 import { clampNumber, finiteOr } from '../packing'
 import { layerParam, numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
+import { upscale } from './upscale'
 import { videoDenoise } from './video-denoise'
 
 const posterizeTime: GpuEffectDefinition = {
@@ -72,6 +73,7 @@ export const TIME_EFFECTS: readonly GpuEffectDefinition[] = [
   timeDisplacement,
   pixelMotionBlur,
   videoDenoise,
+  upscale,
 ]
 
 /** No pass over one frame sees another one: the renderer does what the effect is for, and its shader copies. */

@@ -3,6 +3,7 @@ import { LAYER_INPUT_WGSL } from '../layer-input'
 import { percentParam } from '../packing'
 import { booleanParam, layerParam, numberParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
+import { completionParam } from './wipe'
 
 /** Clears the picture in the order of another layer's brightness, from dark to bright. */
 export const gradientWipe: GpuEffectDefinition = {
@@ -10,7 +11,7 @@ export const gradientWipe: GpuEffectDefinition = {
   name: 'Gradient Wipe',
   category: 'transition',
   params: {
-    completion: numberParam('Transition Completion', 0, 0, 100),
+    completion: completionParam,
     gradientLayer: layerParam('Gradient Layer'),
     softness: numberParam('Transition Softness', 0, 0, 100),
     invert: booleanParam('Invert Gradient', false),

@@ -1,6 +1,6 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { loadTool } from '@quobrix/agent-core/tools/families'
-import { capabilityNames, effectOf } from '@quobrix/agent-core/tools/names'
+import { capabilityNames, effectOf, type ToolName } from '@quobrix/agent-core/tools/names'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { encodeBase64 } from '@/base/base64'
 import { newId } from '@/base/ids'
@@ -30,14 +30,7 @@ export async function runToolUnattended(
   const tool =
     capabilityNames.find((known) => known === name && effectOf(known) === 'edit') ??
     refuseInvalid(`There is no edit tool "${name}".`)
-  const { schema } = await loadTool(tool)
-  const call: CapabilityCall = {
-    ...{ version: 1, runId: 'quobrix', callId: `quobrix:${newId()}`, tool },
-    scope: {
-      ...{ accountKey: 'quobrix', workspaceId: 'quobrix', projectId, compositionId: null, epoch: 'quobrix' },
-    },
-    args: schema.parse({ expectedRevision: 0, ...given }) as CapabilityCall['args'],
-  }
+  const call = await unattendedCall(tool, given, projectId)
   const files: MadeSound[] = []
   const plan = (await toolHandler(tool)(call, unattendedContext(files))) as ToolPlan
   try {
@@ -45,6 +38,27 @@ export async function runToolUnattended(
     return { summary, details: plan.details, receipt: (data ?? {}) as object, files }
   } finally {
     await plan.dispose?.()
+  }
+}
+
+/** Composes music where nobody is there to ask; it needs no project. */
+export async function makeMusicUnattended(
+  given: object,
+): Promise<{ summary: string; files: MadeSound[]; data: { music: unknown } }> {
+  const files: MadeSound[] = []
+  const call = await unattendedCall('make_music', given, 'project')
+  const made = (await toolHandler('make_music')(call, unattendedContext(files))) as ToolResult
+  return { summary: made.summary, files, data: made.data as { music: unknown } }
+}
+
+async function unattendedCall(tool: ToolName, given: object, projectId: string): Promise<CapabilityCall> {
+  const { schema } = await loadTool(tool)
+  return {
+    ...{ version: 1, runId: 'quobrix', callId: `quobrix:${newId()}`, tool },
+    scope: {
+      ...{ accountKey: 'quobrix', workspaceId: 'quobrix', projectId, compositionId: null, epoch: 'quobrix' },
+    },
+    args: schema.parse({ expectedRevision: 0, ...given }) as CapabilityCall['args'],
   }
 }
 

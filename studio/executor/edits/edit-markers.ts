@@ -210,7 +210,9 @@ function applyMarkerOperation(
       clearInOutPoints()
       return undefined
     case 'beats':
-      return beatFrames.get(operation)!.map((frame) => addMarker(frame, operation.color))
+      return beatFrames.get(operation)!.map((frame) => {
+        return addMarker(frame, operation.color, undefined, { clipId: soundClip(operation.itemId).id })
+      })
   }
 }
 

@@ -1,6 +1,7 @@
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { gridTimes } from '@/audio/music/bar-grid'
 import { fitExistingMusic, fittedTimes } from '@/audio/music/fit-existing'
 import { mixLoopSegment } from '@/audio/music/loop-segment'
 import type { MediaMetadata } from '@/storage/records'
@@ -20,6 +21,9 @@ export interface FittedMusic {
   how: string
 }
 
+/** Seconds; frames seldom add up to the exact length. */
+const SAME_LENGTH = 0.02
+
 /** Music of the generator is composed anew, any other is cut or looped on its bar lines. */
 export async function fitMusicLength(
   media: MediaMetadata,
@@ -28,23 +32,37 @@ export async function fitMusicLength(
 ): Promise<FittedMusic> {
   const settings = readGeneratedMusicId(media.attribution)
   if (!settings) return fitRecordedMusic(media, targetSeconds, signal)
-  const { style, energy, ending, seed, bpm, bars, durationSeconds } = settings
-  const isSame = Math.abs(durationSeconds - targetSeconds) < 0.001
-  const request = {
-    style,
-    energy,
-    ending,
-    seed,
-    durationSeconds: targetSeconds,
-    ...(isSame && { bpm, bars }),
+  const { style, energy, ending, seed, durationSeconds } = settings
+  if (Math.abs(durationSeconds - targetSeconds) < SAME_LENGTH) {
+    const { channels, sampleRate } = await openSound(media, signal)
+    return {
+      ...{ file: null, attribution: media.attribution!, channels, sampleRate },
+      ...withFinalHit(gridTimes(settings)),
+      how: 'It has the length already',
+    }
   }
-  const { file, attribution, channels, sampleRate, grid } = await composeMusic(request, signal)
-  return {
-    ...{ file: isSame ? null : file, attribution, channels, sampleRate },
-    beats: [...grid.beats, grid.finalHit],
-    downbeats: [...grid.downbeats, grid.finalHit],
-    how: isSame ? 'It has the length already' : `Composed again for ${targetSeconds.toFixed(2)} s`,
-  }
+  const request = { style, energy, ending, seed, durationSeconds: targetSeconds }
+  const { grid, ...made } = await composeMusic(request, signal)
+  return { ...made, ...withFinalHit(grid), how: `Composed again for ${targetSeconds.toFixed(2)} s` }
+}
+
+/** The last bar has only its first beat. */
+function withFinalHit({ beats, downbeats, finalHit }: ReturnType<typeof gridTimes>) {
+  return { beats: [...beats, finalHit], downbeats: [...downbeats, finalHit] }
+}
+
+async function openSound(
+  { id, fileName }: MediaMetadata,
+  signal: AbortSignal,
+): Promise<{ channels: Float32Array[]; sampleRate: number }> {
+  const sound = await decodedMediaAudio(id, signal).catch((error: unknown) => {
+    if (signal.aborted) throw error
+    return null
+  })
+  if (!sound) return refuseInvalid(`${fileName} could not be opened. Relink it and retry.`)
+  const { sampleRate, numberOfChannels } = sound
+  const channels = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
+  return { channels, sampleRate }
 }
 
 async function fitRecordedMusic(
@@ -53,18 +71,9 @@ async function fitRecordedMusic(
   signal: AbortSignal,
 ): Promise<FittedMusic> {
   const { id, fileName, attribution = {} } = media
-  const open = async () => {
-    const analysis = await readAudioAnalysis(id, signal)
-    return { analysis, sound: await decodedMediaAudio(id, signal) }
-  }
-  const { analysis, sound } = await open().catch((error: unknown) => {
-    if (signal.aborted) throw error
-    return refuseInvalid(`${fileName} could not be opened. Relink it and retry.`)
-  })
-  if (!sound) return refuseInvalid(`${fileName} has no sound.`)
-  const { sampleRate, numberOfChannels } = sound
+  const { channels: source, sampleRate } = await openSound(media, signal)
+  const analysis = await readAudioAnalysis(id, signal)
   const segments = fitExistingMusic(analysis, targetSeconds)
-  const source = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
   const length = Math.round(targetSeconds * sampleRate)
   const channels = source.map(() => new Float32Array(length))
   for (const [index, segment] of segments.entries()) {

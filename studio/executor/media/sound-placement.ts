@@ -93,7 +93,7 @@ export async function resolveSoundPlacements(
 }
 
 /** What a medium that the studio made is for. */
-export function soundRoleOf({ attribution }: Pick<MediaMetadata, 'attribution'>): SoundRole | undefined {
+function soundRoleOf({ attribution }: Pick<MediaMetadata, 'attribution'>): SoundRole | undefined {
   const { provider, sourceId } = attribution ?? {}
   switch (provider) {
     case SOUND_LIBRARY_PROVIDER:
@@ -111,7 +111,7 @@ export function soundRoleOf({ attribution }: Pick<MediaMetadata, 'attribution'>)
   }
 }
 
-export function resolvePlacedSound(
+function resolvePlacedSound(
   clip: SoundRequest & { sourceRange: SourceRange },
   {
     role,
@@ -150,7 +150,7 @@ export function songFades(atFrame: number): { fadeIn: number; fadeOut: number } 
 }
 
 /** The clip starts early enough for its hit to fall on the frame; before frame 0 its own start is cut. */
-export function alignHit(
+function alignHit(
   { startSeconds, endSeconds }: SourceRange,
   hitSeconds: number,
   hitName: string,

@@ -184,7 +184,7 @@ function shownLayers({ tracks, items }: ReviewTimeline, frame: number): Timeline
   )
 }
 
-function hasPicture({ type, isMask, groupStyle }: TimelineItem): boolean {
+export function hasPicture({ type, isMask, groupStyle }: TimelineItem): boolean {
   if (type === 'controller') return Boolean(groupStyle?.fillColor || groupStyle?.strokeColor)
   return !isMask && !['audio', 'adjustment', 'camera', 'light'].includes(type)
 }
@@ -212,8 +212,8 @@ function compositionOf(item: TimelineItem, { compositionById }: ReviewTimeline):
 const compositionViews = new WeakMap<ReviewTimeline['compositionById'], Map<Composition, ReviewTimeline>>()
 
 /** With the texts and colours that the compound clip sets for itself. */
-function viewOfComposition(
-  { compositionControlOverrides }: TimelineItem,
+export function viewOfComposition(
+  { compositionControlOverrides }: Pick<TimelineItem, 'compositionControlOverrides'>,
   composition: Composition,
   { compositionById, textParentScale, width: outerWidth, height: outerHeight }: ReviewTimeline,
 ): ReviewTimeline {

@@ -9,7 +9,7 @@ import { wordsOfCue } from '@/text/captions/pages'
 import { resolveCaptionRecipe } from '@/text/captions/recipes'
 import { groupWordsIntoPages } from '@/text/captions/word-pages'
 import type { ReviewTimeline } from '../records'
-import { colourAlpha } from './css-colour'
+import { layerColors } from './layer-colors'
 import { type FrameSpan, mergeSpans } from './layer-motion'
 import { STYLE_LANES, type StyleLane } from './style-lanes'
 import { openSnapshotMedia, openSnapshotRenderer, visualReadSnapshot } from './visual-snapshot'
@@ -72,7 +72,6 @@ const STILL_QUALITY = 0.8
 /** Sound of its own that lasts longer and says nothing of its role is taken for music. */
 const SHORTEST_MUSIC_SECONDS = 20
 const AVATAR_PROVIDER = 'Quobrix avatar'
-const COLOR_FIELDS = ['color', 'fillColor', 'strokeColor', 'backgroundColor'] as const
 
 const log = createLogger('SeriesStyle')
 
@@ -182,15 +181,10 @@ function noteLook(
   compositionById: StyledVideo['compositionById'],
   around: readonly string[] = [],
 ): void {
-  const fields = item as Partial<Record<(typeof COLOR_FIELDS)[number], string>>
-  const stops = item.gradientStops?.map(({ color }) => color) ?? []
-  const values = Object.values(item.values ?? {}).filter((value) => typeof value === 'string')
-  const spans = item.textSpans ?? []
-  const fills = item.fillEnabled === false ? [] : stops
-  const texts = [...COLOR_FIELDS.map((field) => fields[field]), ...fills, ...spans.map(({ color }) => color)]
-  for (const color of new Set([...texts, ...values].map(plainColor))) if (color) count(facts.colors, color)
+  for (const color of layerColors(item)) count(facts.colors, color)
 
   if (item.type === 'text' || item.type === 'subtitle') {
+    const spans = item.textSpans ?? []
     const fonts = [item.fontFamily ?? textDefaults.fontFamily, ...spans.map(({ fontFamily }) => fontFamily)]
     for (const font of new Set(fonts)) if (font) count(facts.fonts, font)
   }
@@ -199,12 +193,6 @@ function noteLook(
   for (const layer of compositionById.get(compositionId)?.items ?? []) {
     if (!layer.hidden) noteLook(facts, layer, compositionById, [...around, compositionId])
   }
-}
-
-/** As `#rrggbb`; nothing for another text or a colour that doesn't show. */
-function plainColor(text: string | undefined): string | null {
-  const hex = /^#([\da-f]{6})(?:[\da-f]{2})?$/i.exec(text ?? '')?.[1]
-  return hex && colourAlpha(text) > 0 ? `#${hex.toLowerCase()}` : null
 }
 
 function noteSound(

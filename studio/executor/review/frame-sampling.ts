@@ -53,7 +53,7 @@ export function motionSpans(view: ReviewTimeline): FrameSpan[] {
   const layers = [
     ...items.map((item) => ({ item, keyframes: keyframesById.get(item.id) })),
     ...nestedLayerEntries(items, view.compositionById),
-  ].filter(({ item }) => !item.hidden && !UNSEEN_TYPES.includes(item.type))
+  ].filter(({ item }) => isReviewed(item))
   const changes = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
   const spans = [
     ...layers.flatMap(({ item, keyframes: container }) => layerSpans(item, container, fps)),
@@ -65,6 +65,11 @@ export function motionSpans(view: ReviewTimeline): FrameSpan[] {
 /** The frame after the last one that shows something. */
 export function pictureEnd({ items }: Pick<ReviewTimeline, 'items'>): number {
   return Math.max(0, ...items.filter((item) => !UNSEEN_TYPES.includes(item.type)).map(itemEnd))
+}
+
+/** Layers with a picture of their own. */
+export function isReviewed({ hidden, type }: TimelineItem): boolean {
+  return !hidden && !UNSEEN_TYPES.includes(type)
 }
 
 /** So many entries of a list, spread over it. */

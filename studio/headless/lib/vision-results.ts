@@ -2,7 +2,12 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { mediaPath, visionPath } from '@/storage/workspace/paths'
 import type { VisionReading } from '@/storage/workspace/vision-format'
-import { type MatteManifest, matteChunkCount, matteChunkName } from '@/storage/workspace/vision-format'
+import {
+  type MatteManifest,
+  matteChunkCount,
+  matteChunkName,
+  storedResultId,
+} from '@/storage/workspace/vision-format'
 import type { LandmarkFile, MatteKey, ServedMatte } from '../records'
 import { assertSinglePathComponent } from './http-security'
 import { workspaceFile } from './lifecycle-store'
@@ -28,7 +33,7 @@ export function readVisionLandmarkFiles(workspace: string, mediaIds: readonly st
   })
 }
 
-/** Stored mattes by their keys; one that was never made is left out. */
+/** Stored mattes by `storedResultId`; one that was never made is left out. */
 export function readSubjectMattes(
   workspace: string,
   mattes: readonly MatteKey[],
@@ -42,7 +47,7 @@ export function readSubjectMattes(
     const count = matteChunkCount(manifest)
     if (!(count >= 0 && count <= MAX_CHUNKS)) throw new Error(`The stored matte ${key} is damaged.`)
     const chunks = Array.from({ length: count }, (_, index) => urlOf(matteFileId(mediaId, key, index))!)
-    return [[key, { manifest, chunks }] as const]
+    return [[storedResultId({ mediaId, key }), { manifest, chunks }] as const]
   })
   return Object.fromEntries(served)
 }

@@ -149,9 +149,9 @@ it('hands out a stored matte in pieces', () => {
   })
   const keys = ['matte-person-1', 'empty', 'never-made'].map((key) => ({ mediaId: 'm', key }))
   const mattes = readSubjectMattes(workspace, keys, urlOf)
-  expect(Object.keys(mattes)).toEqual(['matte-person-1', 'empty'])
-  expect(mattes.empty?.chunks).toEqual([])
-  const chunks = mattes['matte-person-1']!.chunks
+  expect(Object.keys(mattes)).toEqual(['m/matte-person-1', 'm/empty'])
+  expect(mattes['m/empty']?.chunks).toEqual([])
+  const chunks = mattes['m/matte-person-1']!.chunks
   expect(chunks).toHaveLength(4)
   expect(readFileSync(resolveMatteFile(workspace, chunks[3]!.replace('served/', ''))!, 'utf8')).toBe('last')
   expect(() => readSubjectMattes(workspace, [{ mediaId: 'm', key: 'damaged' }], urlOf)).toThrow('damaged')

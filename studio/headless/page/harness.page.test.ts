@@ -232,7 +232,10 @@ it('names the fonts whose files are missing, and what it can not do yet', async 
   })
   const details = { fonts: [{ sha256: 'a', family: 'Gone', fileName: 'gone.woff2' }] }
   expect(warnings).toMatchObject([{ code: 'FONT_MISSING', details }])
-  expect(await window.quobrix.makeMusic({ args: {} })).toMatchObject({ ok: false, code: 'engine_failed' })
+  expect(await window.quobrix.describeVoices({})).toMatchObject({ ok: false, code: 'engine_failed' })
+  expect(await window.quobrix.makeMusic({ args: { style: 'ambient', durationSeconds: 3 } })).toMatchObject({
+    ...{ files: [{ mediaId: expect.any(String) }], data: { music: { finalHit: expect.any(Number) } } },
+  })
 })
 
 it('refuses to draw a medium that did not come with the call', async () => {

@@ -39,6 +39,8 @@ const studioChecks = {
   lightingReference: async (fixture: LightingFixture) =>
     (await import('./lighting-reference')).lightingReference(fixture),
   finishingChecks: async () => (await import('./finishing-checks')).finishingChecks(),
+  benchmarkGizmoMath: async (options: { steps?: number }) =>
+    (await import('./gizmo-benchmark')).benchmarkGizmoMath(options),
 }
 
 export const harnessMethods: HarnessApi & typeof studioChecks = {
@@ -81,9 +83,9 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   setGraphicInputs: refuse('connect graphics'),
   setHtmlPaint: refuse('paint shapes with graphics'),
   editorTool: runEditorTool,
-  placeAudio: refuse('align sounds'),
-  fitMusic: refuse('fit music'),
-  makeMusic: refuse('make music'),
+  placeAudio: (input) => runEditorTool({ ...input, tool: 'place_audio' }),
+  fitMusic: (input) => runEditorTool({ ...input, tool: 'fit_music' }),
+  makeMusic,
   runScript: refuse('run scene scripts'),
   regenerateRecipe: refuse('rebuild recipes'),
   composeTranscript: async (input) => (await import('./compose-transcript')).composeTranscript(input),
@@ -111,6 +113,17 @@ async function runEditorTool({
   try {
     const done = await runToolUnattended(tool, args, project.id || 'project')
     return { ok: true, project: editedProject(project), ...done }
+  } catch (error) {
+    return { ok: false, code: 'script_failed', message: (error as Error).message }
+  }
+}
+
+async function makeMusic({
+  args,
+}: Parameters<HarnessApi['makeMusic']>[0]): ReturnType<HarnessApi['makeMusic']> {
+  const { makeMusicUnattended } = await import('@/executor/core/unattended-tool')
+  try {
+    return await makeMusicUnattended(args)
   } catch (error) {
     return { ok: false, code: 'script_failed', message: (error as Error).message }
   }

@@ -3,6 +3,7 @@ import { loadProjectDocument } from '@/document/load/read-project'
 import type { Project } from '@/document/records'
 import { registerExportMattes } from '@/media/export/mattes'
 import type { StoredMatte } from '@/media/records'
+import { storedResultId } from '@/storage/workspace/vision-format'
 import type { MatteKey, ServedMatte } from '../records'
 
 /** The stored mattes that a render of the project needs, each once. */
@@ -12,7 +13,9 @@ export function subjectMatteKeys(project: Project): MatteKey[] {
   const jobs = timelines.flatMap(({ fps, items }) =>
     items.flatMap((item) => segmentationJobFor(item, fps) ?? []),
   )
-  return [...new Map(jobs.map(({ mediaId, key }) => [key, { mediaId, key }])).values()]
+  return [
+    ...new Map(jobs.map(({ mediaId, key }) => [storedResultId({ mediaId, key }), { mediaId, key }])).values(),
+  ]
 }
 
 /** From then on the renderer finds them. */

@@ -16,7 +16,9 @@ export async function fetchModelCached(
   const stored = await cache?.match(url)
   if (stored) return readBodyWithProgress(stored, onProgress, true)
   const response = await fetch(url, { credentials: 'omit' })
-  if (!response.ok || !response.body) {
+  // Many servers answer a missing file with their start page.
+  const isPage = response.headers.get('content-type')?.startsWith('text/html')
+  if (!response.ok || !response.body || isPage) {
     throw new Error(`Failed to fetch ${url} (${response.status} ${response.statusText})`)
   }
   const bytes = await readBodyWithProgress(response, onProgress, false)

@@ -54,8 +54,7 @@ let inFlight: { operation: Operation; result: Promise<boolean>; stop: AbortContr
 export async function ensureLocalModelsReady(signal?: AbortSignal, allowSetup = true): Promise<boolean> {
   signal?.throwIfAborted()
   const { cancelled } = LocalModelSetupStore.getState()
-  const areReady = await probeLocalModels()
-  signal?.throwIfAborted()
+  const areReady = await Promise.race([probeLocalModels(), abortOf(signal)])
   const state = LocalModelSetupStore.getState()
   if (state.cancelled !== cancelled) return false
   if (areReady && state.gpuSupported) return true
@@ -217,6 +216,13 @@ function waitForSetup(cancelledBefore: number, signal?: AbortSignal): Promise<bo
     }
     signal?.addEventListener('abort', abort)
     settle()
+  })
+}
+
+/** A download that is under way would keep the caller waiting. */
+function abortOf(signal?: AbortSignal): Promise<never> {
+  return new Promise((_, reject) => {
+    signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
   })
 }
 

@@ -3,6 +3,8 @@ import type { UpscaleWeights } from './upscale-network'
 
 /** px: no browser writes films of twice that. */
 const LARGEST_SIDE = 2048
+/** Those without frames or outlines. */
+const STILL_TYPES = ['image/png', 'image/jpeg', 'image/webp']
 
 const files = import.meta.glob<UpscaleWeights>(
   '../../../node_modules/@websr/websr/weights/anime4k/cnn-2x-m-{3d,an,rl}.json',
@@ -16,6 +18,7 @@ export const upscaleNetworks: Record<string, () => Promise<UpscaleWeights>> = Ob
 
 /** Those that can be chosen for this medium. */
 export function upscaleVariantsOf({ mimeType, width, height }: MediaMetadata): string[] {
-  const isSmallFilm = mimeType.startsWith('video/') && Math.max(width, height) <= LARGEST_SIDE
-  return isSmallFilm ? Object.keys(upscaleNetworks) : []
+  const canGrow = Math.max(width, height) <= LARGEST_SIDE
+  const hasPicture = mimeType.startsWith('video/') || STILL_TYPES.includes(mimeType)
+  return canGrow && hasPicture ? Object.keys(upscaleNetworks) : []
 }

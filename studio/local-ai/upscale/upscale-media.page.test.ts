@@ -62,6 +62,23 @@ it('puts a copy of twice the size beside a film, also of one that is worked in p
   expect(numbers).toEqual([0, 1, 2, 3, 4])
 })
 
+it('doubles a picture, which stays as transparent as it was', async () => {
+  const canvas = new OffscreenCanvas(20, 10)
+  const context = canvas.getContext('2d')!
+  context.fillStyle = '#40c080'
+  context.fillRect(0, 0, 10, 10)
+  const logo = new File([await canvas.convertToBlob()], 'logo.png', { type: 'image/png' })
+  const [media] = await library().importMediaFromFile(logo)
+  await upscaleMedia(media!.id, 'soft')
+  const [copy] = library().mediaItems
+  expect(copy).toMatchObject({ fileName: 'logo (40 × 20).png', width: 40, height: 20 })
+  const picture = await createImageBitmap((await mediaLibraryService.getMediaFile(copy!.id))!)
+  const shown = new OffscreenCanvas(40, 20).getContext('2d')!
+  shown.drawImage(picture, 0, 0)
+  expect([...shown.getImageData(8, 8, 1, 1).data]).toEqual([0x40, 0xc0, 0x80, 255])
+  expect(shown.getImageData(32, 8, 1, 1).data[3]).toBe(0)
+})
+
 it('stops when asked, and leaves nothing behind', async () => {
   const media = await importFilm(64, 60)
   const count = library().mediaItems.length

@@ -72,7 +72,8 @@ async function makeCopy(
 ): Promise<void> {
   const media = getMediaMetadataById(mediaId)
   const source = await getMediaFileById(mediaId)
-  if (!media || !source) throw new Error('The file of this video cannot be read.')
+  if (!media || !source) throw new Error('The file cannot be read.')
+  const isFilm = media.mimeType.startsWith('video/')
   const scope = currentWorkspaceScope()
   const path = ScratchOutputFile.pathOf(newId())
   const worker = new RequestWorker<UpscaleRequest, UpscaleAnswer>(
@@ -80,21 +81,27 @@ async function makeCopy(
   )
   try {
     const file = await resolveStorageFile(scope, path, { create: true })
-    await worker.request({ source, sourceFps: media.fps, weights, file }, signal, (answer) => {
+    const sourceFps = isFilm ? media.fps : null
+    await worker.request({ source, sourceFps, weights, file }, signal, (answer) => {
       if (answer === 'complete') return true
       onProgress(answer.progress, answer.etaSeconds)
       return undefined
     })
-    const film = await readScopedFile(scope, path)
+    const result = await readScopedFile(scope, path)
     signal.throwIfAborted()
-    if (!film) throw new Error('The new video could not be stored.')
-    const name = `${splitFileName(media.fileName).stem} (${2 * media.width} × ${2 * media.height}).mp4`
+    if (!result) throw new Error('The new file could not be stored.')
+    const name = `${splitFileName(media.fileName).stem} (${2 * media.width} × ${2 * media.height})`
     const { mediaLibraryService } = await import('@/storage/library/media-library-service')
-    const copy = await mediaLibraryService.importGeneratedVideo(
-      new File([film], name, { type: 'video/mp4' }),
-      projectId,
-      { fps: media.fps },
-    )
+    const copy = isFilm
+      ? await mediaLibraryService.importGeneratedVideo(
+          new File([result], `${name}.mp4`, { type: 'video/mp4' }),
+          projectId,
+          { fps: media.fps },
+        )
+      : await mediaLibraryService.importGeneratedImage(
+          new File([result], `${name}.png`, { type: 'image/png' }),
+          projectId,
+        )
     if (!signal.aborted) MediaLibraryStore.getState().prependMediaItem(copy)
   } finally {
     worker.terminate()

@@ -1,8 +1,9 @@
 import type { Size } from '@/base/geometry'
 import type { VisionWork } from '@/document/records'
 import { modelFileAddress, weightDigest } from '../models/catalogue'
-import { createInferenceModel, type InferenceModel, loadInferenceRuntime } from '../models/inference-runtime'
+import { createInferenceModel, type InferenceModel } from '../models/inference-runtime'
 import { type FileProgress, fetchModelCached } from '../models/model-files'
+import { type ColorSpread, pictureTensor } from '../models/picture-tensor'
 import { frameTimes, openClipFrames } from './clip-frames'
 import { ResultChunks, resultManifest } from './result-chunks'
 import { frameReport, sendChunk, type VisionTask } from './work-messages'
@@ -14,9 +15,7 @@ const MODEL_FILE = 'onnx/model_fp16.onnx'
 /** Of the longer side; the model looks at patches of 14 pixels. */
 const LONGEST_SIDE = 518
 const PATCH = 14
-/** Of each colour, for values from 0 to 1. */
-const MEAN = [0.485, 0.456, 0.406]
-const DEVIATION = [0.229, 0.224, 0.225]
+const COLORS: ColorSpread = { mean: [0.485, 0.456, 0.406], deviation: [0.229, 0.224, 0.225] }
 /** How fast the range of depths follows the shot: a sudden change would be seen as a flicker. */
 const RANGE_SHARE = 0.1
 
@@ -75,8 +74,7 @@ async function createModel(
   loadFile: () => Promise<Uint8Array>,
   { width, height }: Size,
 ): Promise<InferenceModel> {
-  const [file] = await Promise.all([loadFile(), loadInferenceRuntime()])
-  return createInferenceModel(file, {
+  return createInferenceModel(await loadFile(), {
     graphOptimizationLevel: 'all',
     freeDimensionOverrides: { batch_size: 1, height, width },
   })
@@ -85,19 +83,10 @@ async function createModel(
 async function readDepths(
   model: InferenceModel,
   pixels: Uint8ClampedArray,
-  { width, height }: Size,
+  size: Size,
 ): Promise<Float32Array> {
-  const count = width * height
-  const picture = new Float32Array(3 * count)
-  for (let channel = 0; channel < 3; channel++) {
-    for (let pixel = 0; pixel < count; pixel++) {
-      const value = pixels[pixel * 4 + channel]! / 255
-      picture[channel * count + pixel] = (value - MEAN[channel]!) / DEVIATION[channel]!
-    }
-  }
-  const { Tensor } = await loadInferenceRuntime()
-  const input = new Tensor('float32', picture, [1, 3, height, width])
-  const results = await model.run({ [model.inputNames[0]!]: input })
+  const picture = await pictureTensor(pixels, size, COLORS)
+  const results = await model.run({ [model.inputNames[0]!]: picture })
   return results[model.outputNames[0]!]!.data as Float32Array
 }
 

@@ -2,6 +2,7 @@ import type { Size } from '@/base/geometry'
 import type { StoredMatte } from '@/media/records'
 import { decodeMatteChunk, type MatteManifest } from '@/storage/workspace/vision-format'
 import { type ClipFrames, frameTimes, openClipFrames } from './clip-frames'
+import { type FillFrame, fillFromOtherFrames } from './fill-from-frames'
 import { type FillLayout, fillLayout, holeFromMatte, matteBounds, widen } from './fill-hole'
 import { fillHoles } from './fill-pyramid'
 import { CHUNK_FRAMES, ResultChunks } from './result-chunks'
@@ -11,14 +12,6 @@ export interface FillRequest {
   file: Blob
   matteKey: string
   matte: StoredMatte
-}
-
-/** The crop of one frame. */
-interface FillFrame {
-  /** RGBA. */
-  pixels: Uint8ClampedArray
-  /** 1 where the object is. */
-  hole: Uint8Array
 }
 
 const REPORT_EVERY_FRAMES = 10
@@ -35,7 +28,7 @@ export async function fillObject({ file, matteKey, matte }: FillRequest, task: V
   const source = { width: manifest.sourceWidth, height: manifest.sourceHeight }
   const layout = fillLayout(bounds, manifest, source, mattes.length)
   const frames = await decodeFillFrames(file, manifest, mattes, layout, task)
-  const filledShare = fillFromOtherFrames(frames)
+  const filledShare = fillFromOtherFrames(frames, layout.crop)
   await writeFillChunks(frames, layout.crop, task)
   const { frame, crop } = layout
   task.answer({
@@ -93,42 +86,6 @@ async function decodeFillFrames(
     clip.dispose()
   }
   return frames
-}
-
-/**
- * Each pixel takes what the nearest frame shows there without the object. Answers the share of the holes that is
- * known now; `hole` keeps 2 for what no frame shows.
- */
-export function fillFromOtherFrames(frames: readonly FillFrame[]): number {
-  const pixelCount = frames[0]!.hole.length
-  let covered = 0
-  let filled = 0
-  for (let pixel = 0; pixel < pixelCount; pixel++) {
-    let before = -1
-    let after = -1
-    for (let index = 0; index < frames.length; index++) {
-      const { pixels, hole } = frames[index]!
-      if (!hole[pixel]) {
-        before = index
-        continue
-      }
-      covered++
-      if (after < index) {
-        after = index + 1
-        while (after < frames.length && frames[after]!.hole[pixel]) after++
-      }
-      const isAfterNearer = after < frames.length && (before < 0 || after - index < index - before)
-      const from = frames[isAfterNearer ? after : before]
-      if (!from) {
-        hole[pixel] = 2
-        continue
-      }
-      filled++
-      const at = 4 * pixel
-      for (let channel = 0; channel < 3; channel++) pixels[at + channel] = from.pixels[at + channel]!
-    }
-  }
-  return covered === 0 ? 0 : filled / covered
 }
 
 async function writeFillChunks(frames: readonly FillFrame[], size: Size, task: VisionTask): Promise<void> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { fillFromOtherFrames } from './fill-from-frames'
 import { fillLayout, holeFromMatte, matteBounds } from './fill-hole'
-import { fillFromOtherFrames } from './fill-object'
 import { buildFillPyramid, fillFromCoarser, fillHoles } from './fill-pyramid'
 
 test('only what is surely the object is a hole, with a margin around it', () => {
@@ -32,9 +32,34 @@ test('a pixel comes from the nearest frame that shows it', () => {
     hole: new Uint8Array(hole),
   })
   const frames = [frame(10, 0, 1), frame(20, 1, 1), frame(30, 1, 1), frame(40, 0, 1)]
-  expect(fillFromOtherFrames(frames)).toBe(2 / 6)
+  expect(fillFromOtherFrames(frames, { width: 2, height: 1 })).toBe(2 / 6)
   expect(frames.map(({ pixels }) => pixels[0])).toEqual([10, 10, 40, 40])
   expect(frames.map(({ hole }) => hole[1])).toEqual([2, 2, 2, 2])
+})
+
+test('a moving camera is followed to where the scene shows', () => {
+  const size = { width: 80, height: 60 }
+  const wall = (x: number, y: number) => 128 + 60 * Math.sin(x / 5) + 60 * Math.cos(y / 7 + x / 11)
+  const isCovered = (x: number, y: number) => Math.abs(x - 40) < 12 && Math.abs(y - 30) < 10
+  const frames = Array.from({ length: 16 }, (_, frame) => {
+    const pixels = new Uint8ClampedArray(4 * size.width * size.height)
+    const hole = new Uint8Array(size.width * size.height)
+    for (let at = 0; at < hole.length; at++) {
+      const [x, y] = [at % size.width, Math.floor(at / size.width)]
+      hole[at] = isCovered(x, y) ? 1 : 0
+      pixels.fill(hole[at] ? 255 : wall(x + 2.5 * frame, y - frame), 4 * at, 4 * at + 4)
+    }
+    return { pixels, hole }
+  })
+  expect(fillFromOtherFrames(frames, size)).toBe(1)
+  let worst = 0
+  frames.forEach(({ pixels, hole }, frame) => {
+    for (let at = 0; at < hole.length; at++) {
+      const scene = wall((at % size.width) + 2.5 * frame, Math.floor(at / size.width) - frame)
+      worst = Math.max(worst, Math.abs(pixels[4 * at]! - scene))
+    }
+  })
+  expect(worst).toBeLessThan(24)
 })
 
 function level(width: number, height: number, weights: number[], value = 100) {

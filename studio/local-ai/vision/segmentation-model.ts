@@ -7,17 +7,17 @@ import {
 } from '../models/inference-runtime'
 import { type FileProgress, fetchModelCached } from '../models/model-files'
 import { exposeGraphOutputs } from '../models/onnx-format'
+import { type ColorSpread, pictureTensor } from '../models/picture-tensor'
 import type { CornerBox } from './mask-grid'
 import { assembleMemory, type FrameMemory, type MemoryBank } from './memory-bank'
 
 /** `constants.json`, beside the graphs. */
-interface SegmentationConstants extends Pick<MemoryBank, 'temporal' | 'slotPositions' | 'tokensPerFrame'> {
+interface SegmentationConstants
+  extends ColorSpread,
+    Pick<MemoryBank, 'temporal' | 'slotPositions' | 'tokensPerFrame'> {
   /** Sides of the square picture and of the square masks. */
   size: number
   gridSize: number
-  /** Of each colour, for values from 0 to 1. */
-  mean: [number, number, number]
-  deviation: [number, number, number]
   /** What the decoder calls the object: a tensor within its graph. */
   pointerTensor: string
 }
@@ -76,18 +76,9 @@ export class SegmentationModel {
 
   /** RGBA pixels of a square picture. */
   async encode(pixels: Uint8ClampedArray): Promise<EncodedFrame> {
-    const { size, mean, deviation } = this.constants
-    const count = size * size
-    const picture = new Float32Array(3 * count)
-    for (let channel = 0; channel < 3; channel++) {
-      for (let pixel = 0; pixel < count; pixel++) {
-        picture[channel * count + pixel] =
-          (pixels[pixel * 4 + channel]! / 255 - mean[channel]!) / deviation[channel]!
-      }
-    }
-    const results = await this.graphs['image-encoder'].run({
-      picture: this.tensor(picture, [1, 3, size, size]),
-    })
+    const { size } = this.constants
+    const picture = await pictureTensor(pixels, { width: size, height: size }, this.constants)
+    const results = await this.graphs['image-encoder'].run({ picture })
     return results as EncodedFrame
   }
 

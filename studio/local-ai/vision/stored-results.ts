@@ -7,17 +7,13 @@ import {
   type MatteManifest,
   matteChunkCount,
   matteChunkName,
+  storedResultId,
   type VisionReading,
 } from '@/storage/workspace/vision-format'
 
-/** Names a result: equal work on two media has one key. */
 export type ResultPlace = Pick<VisionJob, 'mediaId' | 'key'>
 
 const MANIFEST = 'manifest.json'
-
-export function resultId({ mediaId, key }: ResultPlace): string {
-  return `${mediaId}/${key}`
-}
 
 /** Null while there is no whole result. */
 export async function readManifest({ mediaId, key }: ResultPlace): Promise<MatteManifest | null> {
@@ -45,7 +41,7 @@ export async function readStoredMatte(place: ResultPlace): Promise<StoredMatte |
 export async function showStoredMatte(place: ResultPlace): Promise<MatteManifest | null> {
   const matte = await readStoredMatte(place)
   if (!matte) return null
-  const entry = new Map([[place.key, matte]])
+  const entry = new Map([[storedResultId(place), matte]])
   registerExportMattes(matte.manifest.matteKey ? { objectFills: entry } : { subjectMattes: entry })
   return matte.manifest
 }

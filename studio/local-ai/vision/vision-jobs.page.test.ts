@@ -1,9 +1,10 @@
 import { beforeAll, expect, it, vi } from 'vitest'
 import { BackgroundTaskRegistry } from '@/creation/generation/background-tasks'
 import { segmentationJobFor } from '@/document/core/matte-sources'
+import { fillTimeline } from '@/document/core/timeline-fixture'
 import type { TimelineItem, VisionJob } from '@/document/records'
 import { depthJobFor } from '@/document/values/depth'
-import { subjectMatteCanvas } from '@/media/export/mattes'
+import { currentExportMattes, subjectMatteCanvas } from '@/media/export/mattes'
 import { cachedDepthRaster } from '@/media/frames/depth-rasters'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { cancelMediaJobs } from '@/media/workers/media-jobs'
@@ -12,10 +13,12 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
+import { storedResultId } from '@/storage/workspace/vision-format'
 import { LocalRuntimeStore, RuntimeRegistry } from '../models/runtimes'
 import { storeTinyModels } from '../models/tiny-models-fixture'
+import { followClipVision } from './clip-vision'
 import { segmentCandidates, segmentFrame } from './segmentation'
-import { matteJobStatus, requestVisionJob } from './vision-jobs'
+import { fillJobState, matteJobStatus, requestVisionJob } from './vision-jobs'
 import { visionJobState } from './vision-states'
 
 const FPS = 10
@@ -52,7 +55,7 @@ it('follows an object on to the end and back to the start, and finds the result 
   const numbers = Array.from({ length: FRAMES }, (_, frame) => {
     const draw = (pixels: Uint8ClampedArray, at: number, alpha: number) =>
       pixels.set([alpha, alpha, alpha, 255], at)
-    return readFrameNumber(subjectMatteCanvas(job.key, frame / FPS, 'white', draw)!.canvas)
+    return readFrameNumber(subjectMatteCanvas(storedResultId(job), frame / FPS, 'white', draw)!.canvas)
   })
   expect(numbers).toEqual(numbers.map((_, frame) => frame))
   expect(await requestVisionJob(job, 'Subject matte', 'film')).toMatchObject({ state: 'ready' })
@@ -82,6 +85,17 @@ it('makes a depth map of every frame', async () => {
     const raster = await cachedDepthRaster(clip, FPS, signal, frame / FPS)
     expect(readFrameNumber(raster!.canvas)).toBe(frame)
   }
+})
+
+it('works out what the clips of a project need, also the place behind an erased object', async () => {
+  const erased = { ...clip, subjectMatte: { ...clip.subjectMatte, at: 1, erase: true } } as TimelineItem
+  const { mediaId, key } = segmentationJobFor(erased, FPS)!
+  fillTimeline({ items: [erased], fps: FPS })
+  const end = followClipVision('film')
+  await vi.waitFor(() => expect(fillJobState(mediaId, key)?.state).toBe('ready'), 60_000)
+  end()
+  const fills = [...currentExportMattes().objectFills.values()]
+  expect(fills).toMatchObject([{ manifest: { matteKey: key, frames: FRAMES } }])
 })
 
 it('tells why it could not work', async () => {

@@ -3,10 +3,12 @@ import { createLogger } from '@/base/logger'
 import { translate } from '@/base/translate'
 import { BackgroundTaskRegistry, registerTaskKind } from '@/creation/generation/background-tasks'
 import type { VisionJob } from '@/document/records'
+import { tellVisionResult } from '@/media/frames/vision-notices'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { getMediaFileById } from '@/storage/library/media-lookup'
 import { openWorkspaceScope } from '@/storage/session'
 import type { VisionJobState } from '@/storage/workspace/vision-format'
+import { storedResultId } from '@/storage/workspace/vision-format'
 import {
   APPLE_VISION_MISSING,
   appleVisionJobStatus,
@@ -21,11 +23,13 @@ import {
   ResultWriter,
   readManifest,
   readStoredMatte,
-  resultId,
   showStoredMatte,
 } from './stored-results'
 import { setVisionJobState, visionJobState } from './vision-states'
 import type { VisionResult, VisionWorkOptions } from './work-messages'
+
+export { depthModelDownload } from './depth'
+export { subscribeVisionJobs, visionJobState } from './vision-states'
 
 const TASK_KIND = 'vision'
 const MISSING_FILE = 'The clip’s media file is not in the workspace.'
@@ -49,7 +53,7 @@ export async function requestVisionJob(
     }
     const state = await startVisionJob(job)
     const data = { mediaId: job.mediaId, key: job.key, job: JSON.stringify(job.job) }
-    BackgroundTaskRegistry.register({ key: resultId(job), kind: TASK_KIND, title, projectId, data })
+    BackgroundTaskRegistry.register({ key: storedResultId(job), kind: TASK_KIND, title, projectId, data })
     return state
   } catch (error) {
     return setVisionJobState(job, { state: 'failed', error: (error as Error).message })
@@ -63,8 +67,9 @@ export async function runFillJob(mediaId: string, matteKey: string): Promise<Vis
   if (stored) return stored
   const matte = await readStoredMatte({ mediaId, key: matteKey })
   const known = visionJobState(fill)
-  if (running.has(resultId(fill)) && known) return known
+  if (running.has(storedResultId(fill)) && known) return known
   if (!matte) return setVisionJobState(fill, { state: 'waiting' })
+  setVisionJobState(fill, { state: 'working', done: 0, total: 2 * matte.manifest.frames })
   void runLocally(fill, async (file, options) => {
     const event = log.startEvent('object-fill')
     event.merge({ mediaId, matteKey, frames: matte.manifest.frames })
@@ -81,8 +86,8 @@ export async function runFillJob(mediaId: string, matteKey: string): Promise<Vis
   const title = translate('visionTasks.fill', { defaultValue: 'Object removal' })
   const projectId = MediaLibraryStore.getState().currentProjectId
   const data = { mediaId, matteKey }
-  BackgroundTaskRegistry.register({ key: resultId(fill), kind: TASK_KIND, title, projectId, data })
-  return setVisionJobState(fill, { state: 'working', done: 0, total: 2 * matte.manifest.frames })
+  BackgroundTaskRegistry.register({ key: storedResultId(fill), kind: TASK_KIND, title, projectId, data })
+  return visionJobState(fill)!
 }
 
 export function fillJobState(mediaId: string, matteKey: string): VisionJobState | undefined {
@@ -122,15 +127,18 @@ async function showResult(place: ResultPlace & Partial<VisionJob>): Promise<Visi
   const op = place.job?.op
   if (op === 'landmarks' || op === 'still') return undefined
   const manifest = await (op === 'depth' ? readManifest(place) : showStoredMatte(place))
-  return manifest ? setVisionJobState(place, { state: 'ready', manifest }) : undefined
+  if (!manifest) return undefined
+  tellVisionResult()
+  return setVisionJobState(place, { state: 'ready', manifest })
 }
 
 async function startVisionJob(job: VisionJob): Promise<VisionJobState> {
   if (isLocal(job)) {
     const known = visionJobState(job)
-    if (running.has(resultId(job)) && known) return known
+    if (running.has(storedResultId(job)) && known) return known
+    setVisionJobState(job, { state: 'working', done: 0 })
     void runLocally(job, (file, options) => runLocalWork(job.job, file, options))
-    return setVisionJobState(job, { state: 'working', done: 0 })
+    return visionJobState(job)!
   }
   return followAppleVision(job, await startAppleVisionJob(job))
 }
@@ -146,7 +154,7 @@ async function runLocally(
   place: ResultPlace & Partial<VisionJob>,
   work: (file: Blob, options: VisionWorkOptions) => Promise<VisionResult>,
 ): Promise<void> {
-  const id = resultId(place)
+  const id = storedResultId(place)
   const ending = new AbortController()
   running.set(id, ending)
   try {
@@ -201,7 +209,7 @@ registerTaskKind(TASK_KIND, {
   },
   async cancel({ data }) {
     const { place, isOurs } = taskWork(data)
-    if (isOurs) running.get(resultId(place))?.abort(new DOMException('Cancelled.', 'AbortError'))
+    if (isOurs) running.get(storedResultId(place))?.abort(new DOMException('Cancelled.', 'AbortError'))
     else await cancelAppleVisionJob(place.key)
   },
   async retry({ data }) {

@@ -1,6 +1,7 @@
 import { createStore } from '@/base/store'
 import type { VisionJobState } from '@/storage/workspace/vision-format'
-import { type ResultPlace, resultId } from './stored-results'
+import { storedResultId } from '@/storage/workspace/vision-format'
+import type { ResultPlace } from './stored-results'
 
 const VisionStateStore = createStore<{ states: Readonly<Record<string, VisionJobState>> }>(() => ({
   states: {},
@@ -8,11 +9,11 @@ const VisionStateStore = createStore<{ states: Readonly<Record<string, VisionJob
 
 /** Where the work on a clip stands; undefined until somebody asked for it. */
 export function visionJobState(job: ResultPlace): VisionJobState | undefined {
-  return VisionStateStore.getState().states[resultId(job)]
+  return VisionStateStore.getState().states[storedResultId(job)]
 }
 
 export function setVisionJobState(job: ResultPlace, state: VisionJobState): VisionJobState {
-  VisionStateStore.setState(({ states }) => ({ states: { ...states, [resultId(job)]: state } }))
+  VisionStateStore.setState(({ states }) => ({ states: { ...states, [storedResultId(job)]: state } }))
   return state
 }
 

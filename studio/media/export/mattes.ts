@@ -35,22 +35,22 @@ export function currentExportMattes(): { subjectMattes: StoredMattes; objectFill
  * `variant` names what it makes. Null without a stored result.
  */
 export function subjectMatteCanvas(
-  matteKey: string,
+  matteId: string,
   seconds: number,
   variant: string,
   writePixel: (pixels: Uint8ClampedArray, offset: number, alpha: number) => void,
 ): MattePicture | null {
-  const matte = subjectMattes.get(matteKey)
+  const matte = subjectMattes.get(matteId)
   if (!matte) return null
   const { manifest, chunks } = matte
   const { chunkFrames } = manifest
   const index = matteFrameIndex(manifest, seconds)
-  const canvasKey = `${matteKey}:${index}:${variant}`
+  const canvasKey = `${matteId}:${index}:${variant}`
   const kept = matteCanvases.get(canvasKey)
   if (kept) return { canvas: kept, manifest }
 
   const chunkIndex = Math.floor(index / chunkFrames)
-  const chunkKey = `${matteKey}:${chunkIndex}`
+  const chunkKey = `${matteId}:${chunkIndex}`
   const chunk = matteChunks.get(chunkKey) ?? gunzipSync(chunks[chunkIndex]!)
   matteChunks.set(chunkKey, chunk)
   const size = manifest.width * manifest.height
@@ -63,17 +63,17 @@ export function subjectMatteCanvas(
 }
 
 /** A moment of what was painted over an object; the cache keeps the canvas. */
-export async function objectFillFrameCanvas(fillKey: string, seconds: number): Promise<MattePicture | null> {
-  const fill = objectFills.get(fillKey)
+export async function objectFillFrameCanvas(fillId: string, seconds: number): Promise<MattePicture | null> {
+  const fill = objectFills.get(fillId)
   if (!fill) return null
   const { manifest, chunks } = fill
   const { width, height, chunkFrames } = manifest
   const index = matteFrameIndex(manifest, seconds)
-  const canvasKey = `${fillKey}:${index}`
+  const canvasKey = `${fillId}:${index}`
   const kept = fillCanvases.get(canvasKey)
   if (kept) return { canvas: kept, manifest }
 
-  const chunk = await loadFillChunk(fillKey, Math.floor(index / chunkFrames), chunks)
+  const chunk = await loadFillChunk(fillId, Math.floor(index / chunkFrames), chunks)
   const size = width * height * 4
   const start = (index % chunkFrames) * size
   const canvas = pictureOf(manifest, (pixels) => pixels.set(chunk.subarray(start, start + size)))
@@ -82,8 +82,8 @@ export async function objectFillFrameCanvas(fillKey: string, seconds: number): P
 }
 
 /** Loads are shared; a failed one is forgotten. */
-function loadFillChunk(fillKey: string, index: number, chunks: readonly Uint8Array[]): Promise<Uint8Array> {
-  const key = `${fillKey}:${index}`
+function loadFillChunk(fillId: string, index: number, chunks: readonly Uint8Array[]): Promise<Uint8Array> {
+  const key = `${fillId}:${index}`
   const known = fillChunks.get(key)
   if (known) return known
   const load = decodeMatteChunk(chunks[index]!)

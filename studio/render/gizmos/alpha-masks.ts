@@ -1,7 +1,7 @@
 import { createLogger } from '@/base/logger'
 
 /** How opaque a picture is, a byte a px. */
-export interface AlphaMask {
+interface AlphaMask {
   width: number
   height: number
   alpha: Uint8Array

@@ -4,6 +4,8 @@ export type CanvasEditing =
   /** `motionSketch` records once the layer is dragged. */
   | { kind: 'path' | 'textPath' | 'puppet' | 'motionSketch'; itemId: string }
   | { kind: 'trackPick'; itemId: string; pick: 'point' | 'box' }
+  /** A named part of a graphic; with null one is still to be picked. */
+  | { kind: 'graphicPart'; itemId: string; partId: string | null }
   /** Draws a new shape. */
   | { kind: 'pen' }
 

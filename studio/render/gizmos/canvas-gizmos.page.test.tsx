@@ -7,7 +7,17 @@ import { makeKeys, makeSolid } from '../frame/frame-fixture'
 import { layerQuad } from '../frame/layer-bounds'
 import { itemOf, openTestProject } from '../preview/open-project-fixture'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
-import { drag, find, middleOf, nextFrame, PLAYER, PROJECT, removeGizmos, showGizmos } from './gizmo-fixture'
+import {
+  drag,
+  find,
+  middleOf,
+  nextFrame,
+  PLAYER,
+  PROJECT,
+  pressKey,
+  removeGizmos,
+  showGizmos,
+} from './gizmo-fixture'
 import { gizmoTransformsAt } from './gizmo-transforms'
 import { worldPointToLocalValue } from './transform-commit'
 
@@ -115,6 +125,8 @@ it('holds a moved layer on the lines of the others, unless control is pressed', 
     { ctrlKey: true },
   )
   expect(itemOf('moved').transform).toMatchObject({ x: 103, y: 80 })
+  await pressKey(box, 'ArrowUp', { shiftKey: true })
+  expect(itemOf('moved').transform).toMatchObject({ x: 103, y: 70 })
 })
 
 it('keys what has keys, and leaves the motion that lies over the stored place', async () => {

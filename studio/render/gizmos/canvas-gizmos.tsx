@@ -1,22 +1,25 @@
 import { Fragment, type SyntheticEvent, useMemo, useRef, useState } from 'react'
-import type { Size } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
-import { isTrackLocked } from '@/document/core/open-timeline'
+import { isIn3D } from '@/document/core/item-rules'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import type { SnapLine } from '@/editing/interaction/layer-snapping'
 import { shownFrameOf } from '../preview/interaction'
+import { SlipPreview, TrimPairPreview } from '../preview/trim-preview'
 import { CanvasEditingStore } from './canvas-editing-store'
 import { CaptionHandles } from './caption-handles'
 import { hasPlacedLines } from './caption-targets'
+import { EffectShapeGizmos } from './effect-shape-gizmo'
 import { useGizmoScene } from './gizmo-scene'
 import { useGizmoDisplayTransforms } from './gizmo-transforms'
 import { GroupFrame } from './group-frame'
-import { beginLayerMove, type GizmoStage } from './layer-drags'
+import { beginLayerMove, type GizmoStage, nudgeLayers } from './layer-drags'
 import { pressLayer } from './layer-press'
 import { MotionPathHandles } from './motion-path-handles'
-import { PathEditor } from './path-editor'
+import { OpenedLayer, openedLayerIdOf, openLayer } from './opened-layer'
 import { PenTool } from './pen-tool'
 import { SceneGizmos } from './scene-gizmos'
 import { pressScene } from './scene-press'
@@ -40,7 +43,14 @@ const LARGEST_RAISED_SHARE = 0.9
 /** Everything on the picture that can be taken hold of. Lay it over the preview; while the timeline plays it rests. */
 export function CanvasGizmos(sizes: CanvasSizes) {
   const isPlaying = useStore(PlaybackStore, (state) => state.isPlaying)
-  return isPlaying ? null : <StandingGizmos {...sizes} />
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  return (
+    <>
+      {!isPlaying && <StandingGizmos {...sizes} />}
+      <TrimPairPreview fps={fps} />
+      <SlipPreview fps={fps} />
+    </>
+  )
 }
 
 function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
@@ -69,10 +79,12 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
     return width * height > projectSize.width * projectSize.height * LARGEST_RAISED_SHARE
   }
   const [only, ...others] = selected
-  const isPathOpen = editing?.kind === 'path' || editing?.kind === 'textPath'
-  const editedItem = isPathOpen ? shown.find(({ id }) => id === editing.itemId) : undefined
+  const selectedIn3D = shown.find((item) => selectedIds.has(item.id) && isIn3D(item))
+  const openedId = openedLayerIdOf(editing)
+  const editedItem = openedId === null ? undefined : shown.find(({ id }) => id === openedId)
   const isEditing = editing?.kind === 'pen' || editedItem !== undefined
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: layers have handles of their own for the keys
     <div
       ref={overlay}
       className="quobrix-canvas-gizmos"
@@ -85,6 +97,7 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
       onPointerDown={({ button, target, currentTarget }) => {
         if (button === 0 && target === currentTarget) SelectionStore.getState().clearSelection()
       }}
+      onDoubleClick={() => selectedIn3D && openLayer(selectedIn3D)}
     >
       {!isEditing &&
         items.filter(isFoundByPointer).map((item) => {
@@ -106,7 +119,15 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
                   blockedLabel ? undefined : () => moveSelection(item, press, openStage()),
                 )
               }
-              onDoubleClick={() => editShape(item)}
+              onDoubleClick={() => openLayer(item)}
+              {...(!blockedLabel && {
+                onNudge: (way: Point) =>
+                  nudgeLayers(
+                    selected.filter((other) => !moveBlockOf(other)),
+                    way,
+                    frame,
+                  ),
+              })}
             />
           )
         })}
@@ -120,6 +141,7 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
             openStage={openStage}
           />
           <MotionPathHandles item={only} view={view} openStage={openStage} />
+          <EffectShapeGizmos item={only} frame={frame} view={view} openView={() => openStage().view} />
         </Fragment>
       )}
       {!isEditing && others.length > 0 && (
@@ -127,6 +149,15 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
       )}
       {!isEditing && gizmoScene && (
         <>
+          {selectedIn3D && selectedIds.size === 1 && (
+            <MotionPathHandles
+              key={selectedIn3D.id}
+              item={selectedIn3D}
+              gizmoScene={gizmoScene}
+              view={view}
+              openStage={openStage}
+            />
+          )}
           <SceneGizmos gizmoScene={gizmoScene} items={shown} view={view} openView={() => openStage().view} />
           <SceneToolbar gizmoScene={gizmoScene} items={shown} view={view} />
         </>
@@ -134,8 +165,16 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
       {!isEditing && captions.length > 0 && (
         <CaptionHandles items={captions} frame={frame} view={view} openStage={openStage} />
       )}
-      {editedItem && (
-        <PathEditor key={editedItem.id} item={editedItem} frame={frame} view={view} openStage={openStage} />
+      {editing && editedItem && (
+        <OpenedLayer
+          key={editedItem.id}
+          editing={editing}
+          item={editedItem}
+          gizmoScene={gizmoScene}
+          frame={frame}
+          view={view}
+          openStage={openStage}
+        />
       )}
       {editing?.kind === 'pen' && <PenTool view={view} openView={() => openStage().view} />}
       <SnapLines snapLines={snapLines} view={view} />
@@ -146,12 +185,6 @@ function StandingGizmos({ playerSize, projectSize }: CanvasSizes) {
 /** Neither a handle nor a button lies under the pointer. */
 function isPicture({ target, currentTarget }: SyntheticEvent<HTMLElement>): boolean {
   return target === currentTarget || (target as Element).classList.contains('quobrix-item-box')
-}
-
-/** Opens what a layer is made of on the canvas. */
-function editShape(item: TimelineItem): void {
-  if (isTrackLocked(item.trackId) || item.type !== 'shape' || item.shapeType !== 'path') return
-  CanvasEditingStore.getState().startEditing({ kind: 'path', itemId: item.id })
 }
 
 /** The layer under the pointer leads. */

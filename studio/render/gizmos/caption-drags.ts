@@ -37,7 +37,7 @@ export function beginCaptionDrag(
     move(point, keys) {
       const way = { x: point.x - from.x, y: point.y - from.y }
       placement = captionPlacementFromDrag(target, placeAt(point, way, keys), view.projectSize)
-      return placedCaptions(target, placement)
+      return applyCaptionPlacement(target, placement)
     },
     commit: () => storeCaptionPlacement(target, placement),
     leave: () => showSnapLines([]),
@@ -70,7 +70,10 @@ function safeAreaBounds(canvas: Size): LayerBounds {
   return layerCanvasBounds({ x, y, width, height, rotation: 0, opacity: 1 }, canvas)
 }
 
-function placedCaptions({ item, cueId, scope }: CaptionTarget, placement: CaptionCanvasPlacement): ItemPatch {
+function applyCaptionPlacement(
+  { item, cueId, scope }: CaptionTarget,
+  placement: CaptionCanvasPlacement,
+): ItemPatch {
   if (scope === 'project') return { captionPresentation: { ...lookOf(item), ...placement } }
   const presentation = ownPlacement(placement)
   return {

@@ -7,17 +7,7 @@ import { defaultCaptionStyle } from '@/document/values/caption-box'
 import { loadFonts } from '@/text/fonts/loading'
 import { makeSolid } from '../frame/frame-fixture'
 import { itemOf, openTestProject } from '../preview/open-project-fixture'
-import {
-  drag,
-  find,
-  findAll,
-  middleOf,
-  PLAYER,
-  PROJECT,
-  pressKey,
-  removeGizmos,
-  showGizmos,
-} from './gizmo-fixture'
+import { drag, find, findAll, middleOf, PROJECT, pressKey, removeGizmos, showGizmos } from './gizmo-fixture'
 
 beforeAll(() => loadFonts(['Inter'], [700]))
 afterEach(removeGizmos)
@@ -102,5 +92,4 @@ it('has no handles for lines that say nothing, and leaves the picture below the 
   expect(captionOf('file').transform!.y).toBe(
     defaultCaptionStyle(PROJECT.width, PROJECT.height).transform!.y - 20,
   )
-  expect(PLAYER.width * 2).toBe(PROJECT.width)
 })

@@ -1,7 +1,7 @@
 import { useMemo, useSyncExternalStore } from 'react'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
-import { patchItem } from '@/document/core/item-patch'
+import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { CaptionItem } from '@/document/records'
@@ -11,7 +11,7 @@ import { sharedTextMeasurer } from '@/text/layout/text-layout'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
 import { moveBox } from './box-drags'
 import { beginCaptionDrag, placeAllCaptions, storeCaptionPlacement } from './caption-drags'
-import { type CaptionTarget, captionPlacementFromDrag, captionTargets } from './caption-targets'
+import { type CaptionTarget, captionGizmoTargets, captionPlacementFromDrag } from './caption-targets'
 import { boxStyle } from './gizmo-box'
 import { useGizmoDisplayTransforms } from './gizmo-transforms'
 import type { GizmoStage } from './layer-drags'
@@ -19,6 +19,8 @@ import { type FrameHandle, LayerFrame } from './layer-frame'
 import { pressLayer, takeNudge } from './layer-press'
 import type { OverlayView } from './overlay-mapping'
 import { SafeAreaGuides } from './safe-area-guides'
+
+type TriedLooks = readonly (ItemPatch | undefined)[]
 
 interface CaptionHandlesProps {
   items: readonly CaptionItem[]
@@ -31,12 +33,11 @@ interface CaptionHandlesProps {
 /** The lines of the captions on screen, to be moved, scaled and turned as they read. */
 export function CaptionHandles({ items, frame, view, openStage }: CaptionHandlesProps) {
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIdSet)
-  const previews = useStore(PreviewOverrideStore, (state) => state.preview)
-  const isBeingPlaced = items.some(({ id }) => previews[id]?.properties)
+  const tried = useTriedLooks(items)
   return (
     <>
-      {isBeingPlaced && <SafeAreaGuides view={view} />}
-      {useCaptionTargets(items, frame).map((target) => (
+      {tried.some(Boolean) && <SafeAreaGuides view={view} />}
+      {useCaptionTargets(items, tried, frame).map((target) => (
         <CaptionLine
           key={target.key}
           target={target}
@@ -128,14 +129,30 @@ function CaptionApplyProjectButton({ onApply }: { onApply(): void }) {
   )
 }
 
-function useCaptionTargets(items: readonly CaptionItem[], frame: number): readonly CaptionTarget[] {
+/** The same list until the captions themselves are tried out otherwise. */
+function useTriedLooks(items: readonly CaptionItem[]): TriedLooks {
+  const read = useMemo(() => {
+    let last: TriedLooks = []
+    return ({ preview }: ReturnType<typeof PreviewOverrideStore.getState>) => {
+      const next = items.map(({ id }) => preview[id]?.properties)
+      if (next.length !== last.length || next.some((look, at) => look !== last[at])) last = next
+      return last
+    }
+  }, [items])
+  return useStore(PreviewOverrideStore, read)
+}
+
+function useCaptionTargets(
+  items: readonly CaptionItem[],
+  tried: TriedLooks,
+  frame: number,
+): readonly CaptionTarget[] {
   const boxes = useGizmoDisplayTransforms(items, frame)
-  const previews = useStore(PreviewOverrideStore, (state) => state.preview)
   const fonts = useSyncExternalStore(subscribeFontFamiliesLoaded, fontLoadGeneration)
   // biome-ignore lint/correctness/useExhaustiveDependencies: words are as wide as their font, once it is there
   return useMemo(() => {
     const measurer = sharedTextMeasurer()
-    const shown = items.map((item) => patchItem(item, previews[item.id]?.properties ?? {}) as CaptionItem)
-    return measurer ? captionTargets(shown, boxes, frame, openTimelineCanvas(), measurer) : []
-  }, [items, boxes, previews, frame, fonts])
+    const shown = items.map((item, at) => patchItem(item, tried[at] ?? {}) as CaptionItem)
+    return measurer ? captionGizmoTargets(shown, boxes, frame, openTimelineCanvas(), measurer) : []
+  }, [items, boxes, tried, frame, fonts])
 }

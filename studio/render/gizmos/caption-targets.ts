@@ -37,7 +37,7 @@ export function hasPlacedLines(item: TimelineItem): item is CaptionItem {
 }
 
 /** The lines that captions show at a frame of the timeline; `boxes` holds where each item's own box stands. */
-export function captionTargets(
+export function captionGizmoTargets(
   items: readonly CaptionItem[],
   boxes: ReadonlyMap<string, ItemTransform>,
   frame: number,

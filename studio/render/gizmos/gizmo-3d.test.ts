@@ -1,11 +1,24 @@
 import { describe, expect, it } from 'vitest'
 import type { Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
-import { cameraFor, DEFAULT_LAYER_3D, defaultCamera, lookAt, rotationMatrix } from '@/scene3d/math/layer-model'
+import {
+  cameraFor,
+  DEFAULT_LAYER_3D,
+  defaultCamera,
+  lookAt,
+  rotationMatrix,
+} from '@/scene3d/math/layer-model'
 import { projectPoint } from '@/scene3d/math/projection'
 import { axisViewCamera } from '@/scene3d/math/views'
 import { makeSolid } from '../frame/frame-fixture'
-import { type GizmoHandle, gizmoHandles, hitGizmoHandle, moveDragEffect, turnAboutAxis, turnDragEffect } from './gizmo-3d'
+import {
+  type GizmoHandle,
+  gizmoHandles,
+  hitGizmoHandle,
+  moveDragEffect,
+  turnAboutAxis,
+  turnDragEffect,
+} from './gizmo-3d'
 import { type PlacedTarget, scaleBox3D, targetAxes, turnOwnAngle, turnToAngles } from './placed-target'
 import { hitPlane, hitTriangles } from './scene-picking'
 
@@ -89,12 +102,22 @@ describe('a turned layer', () => {
 it('keeps the anchor in its place of a scaled box', () => {
   const box = { width: 200, height: 100, anchorX: 50 }
   expect(scaleBox3D(box, 0, 2)).toEqual({ width: 400, anchorX: 100 })
-  expect(scaleBox3D({ ...box, depth: 10 }, null, 0.001)).toMatchObject({ width: 1, height: 1, depth: 1, anchorX: 0.25 })
+  expect(scaleBox3D({ ...box, depth: 10 }, null, 0.001)).toMatchObject({
+    width: 1,
+    height: 1,
+    depth: 1,
+    anchorX: 0.25,
+  })
 })
 
 it('hits planes where they are opaque, and the nearest triangle', () => {
   const ray = { origin: [5, 5, -10] as const, direction: [0, 0, 1] as const }
-  const plane = { kind: 'plane', id: 'a', placement: rotationMatrix(0, 0, 0), size: { width: 8, height: 8 } } as const
+  const plane = {
+    kind: 'plane',
+    id: 'a',
+    placement: rotationMatrix(0, 0, 0),
+    size: { width: 8, height: 8 },
+  } as const
   expect(hitPlane(ray, plane)).toBeCloseTo(10)
   expect(hitPlane(ray, { ...plane, alphaAt: () => 0 })).toBeNull()
   expect(hitPlane(ray, { ...plane, size: { width: 4, height: 8 } })).toBeNull()

@@ -165,7 +165,7 @@ export function sweptAngle(
 /** A turn by degrees about any axis. */
 export function turnAboutAxis(axis: Vector3, angle: number): Matrix4 {
   const frame = lookAt([0, 0, 0], axis)
-  return multiply4(frame, multiply4(rotationMatrix(0, 0, -angle), invert4(frame)!))
+  return multiply4(frame, multiply4(rotationMatrix(0, 0, angle), invert4(frame)!))
 }
 
 /** The two other axes, in cyclic order. */

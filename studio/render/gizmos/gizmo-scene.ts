@@ -29,7 +29,7 @@ const CUSTOM_VIEW = { yaw: 30, pitch: 22 }
 const CUSTOM_VIEW_DISTANCE = 1.6
 
 /** Null for a composition of flat layers. */
-export function readGizmoScene(frame: number): GizmoScene | null {
+function readGizmoScene(frame: number): GizmoScene | null {
   const timeline = liveTimeline()
   if (!timeline.items.some(isIn3D)) return null
   const canvas = openTimelineCanvas()

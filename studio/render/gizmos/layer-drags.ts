@@ -3,7 +3,7 @@ import type { Point, Rect } from '@/base/geometry'
 import { ItemsStore } from '@/document/core/items-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { type LayerBounds, layerCanvasBounds, type SnapLine } from '@/editing/interaction/layer-snapping'
-import { resizeBox, turnBox } from './box-drags'
+import { moveBox, resizeBox, turnBox } from './box-drags'
 import { startFrameThrottledDrag } from './drag-sessions'
 import { groupScaleStateOf, scaleItemGroup } from './group-scale'
 import { LayerDrag } from './layer-drag'
@@ -66,6 +66,13 @@ export function beginLayerMove(press: PointerEvent, items: readonly TimelineItem
       leave()
     },
   })
+}
+
+/** By an arrow key, as one undo step. */
+export function nudgeLayers(items: readonly TimelineItem[], way: Point, frame: number): void {
+  const drag = new LayerDrag(withoutCarried(items), frame, 'translate')
+  drag.show(new Map(Array.from(drag.starts, ([id, place]) => [id, moveBox(place, way, false)])))
+  drag.commit()
 }
 
 /** Shift turns the layer's habit round to keep its shape, alt keeps its middle in place. */

@@ -17,6 +17,7 @@ const SHORTEST_SIDE_WITH_HANDLE = 32
 
 interface LayerFrameProps {
   itemId: string
+  name?: string
   transform: ItemTransform
   view: OverlayView
   /** It has no handles then. */
@@ -33,6 +34,7 @@ interface LayerFrameProps {
 /** The frame around the selected layer with its handles. */
 export function LayerFrame({
   itemId,
+  name = 'layer-frame',
   transform,
   view,
   isLocked,
@@ -53,7 +55,7 @@ export function LayerFrame({
       onPointerDown={(event) => pressed(event) && onHandlePress(side, event)}
     />
   )
-  const frame = { 'data-gizmo': 'layer-frame', 'data-item-id': itemId, style: boxStyle(transform, view) }
+  const frame = { 'data-gizmo': name, 'data-item-id': itemId, style: boxStyle(transform, view) }
   if (isLocked) return <div className="quobrix-layer-frame" {...frame} />
   return (
     <div className="quobrix-layer-frame" {...frame}>

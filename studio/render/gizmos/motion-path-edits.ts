@@ -1,32 +1,31 @@
 import type { Point } from '@/base/geometry'
 import { runHistoryCommand } from '@/document/core/history'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import type {
-  ItemKeyframes,
-  Keyframe,
-  SpatialTangents,
-  TimelineItem,
-  VectorKeyframe,
-} from '@/document/records'
+import type { ItemKeyframes, SpatialTangents, TimelineItem, VectorKeyframe } from '@/document/records'
 import { editableItem } from '@/editing/keys/editable-item'
-import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { PreviewOverrideStore } from '../preview/preview-override-store'
 import { startFrameThrottledDrag } from './drag-sessions'
 import { evaluationFrameOf, openLayerResolver } from './gizmo-transforms'
-import { autoSmoothTangents, type MotionPathPoint, positionKeysOf, withTangent } from './motion-path'
+import {
+  autoSmoothTangents,
+  type MotionPathPoint,
+  type PathSpace,
+  positionKeysOf,
+  withTangent,
+} from './motion-path'
 import { clientToCanvasPoint, type OverlayView } from './overlay-mapping'
-import { worldPointToLocalValue } from './transform-commit'
 
-export interface PathLayer {
+interface PathLayer {
   item: TimelineItem
   keyframes: ItemKeyframes
+  space: PathSpace
 }
 
 type TangentSide = 'in' | 'out'
 
 /** The keys with one of them moved over the canvas. */
 export function movePathKey(
-  { item, keyframes }: PathLayer,
+  { item, keyframes, space }: PathLayer,
   point: MotionPathPoint,
   way: Point,
 ): ItemKeyframes {
@@ -36,27 +35,32 @@ export function movePathKey(
     keyframes.properties
       .find((lane) => lane.property === property)
       ?.keyframes.find((key) => key.frame === frame)
-  const [x, y] = [scalarAt('x'), scalarAt('y')]
-  const currentValue = vectorKey?.value ?? { x: Number(x?.value ?? 0), y: Number(y?.value ?? 0) }
-  const value = storedPlace(item, point, way, currentValue)
-  if (vectorKey) return withVectorKey(keyframes, { ...vectorKey, value: { ...vectorKey.value, ...value } })
-  const next: Record<string, Keyframe | undefined> = {
-    x: x && { ...x, value: value.x },
-    y: y && { ...y, value: value.y },
+  const numberAt = (property: string) => Number(scalarAt(property)?.value ?? 0)
+  const current = { x: numberAt('x'), y: numberAt('y'), z: numberAt('z'), ...vectorKey?.value }
+  const place = space.storedPlace(item, point, way, current)
+  const moved: Record<string, number | undefined> = {
+    z: place.z,
+    ...(!vectorKey && { x: place.x, y: place.y }),
   }
-  return {
+  const next = {
     ...keyframes,
     properties: keyframes.properties.map((lane) => {
-      const moved = next[lane.property]
-      if (!moved) return lane
-      return { ...lane, keyframes: lane.keyframes.map((key) => (key.id === moved.id ? moved : key)) }
+      const value = moved[lane.property]
+      if (value === undefined) return lane
+      const keys = lane.keyframes.map((key) =>
+        key.frame === frame ? { ...key, value: toThousandths(value) } : key,
+      )
+      return { ...lane, keyframes: keys }
     }),
   }
+  if (!vectorKey) return next
+  const value = { ...vectorKey.value, x: toThousandths(place.x), y: toThousandths(place.y) }
+  return withVectorKey(next, { ...vectorKey, value })
 }
 
 /** The keys with a tangent of one pulled over the canvas; broken, it leaves the other behind. */
 export function pullPathTangent(
-  { item, keyframes }: PathLayer,
+  { item, keyframes, space }: PathLayer,
   point: MotionPathPoint,
   side: TangentSide,
   way: Point,
@@ -65,11 +69,11 @@ export function pullPathTangent(
   const key = positionKeysOf(keyframes).find(({ id }) => id === point.keyframeId)
   const tangent = point.spatial?.[side === 'in' ? 'inTangent' : 'outTangent']
   if (!key?.spatial || !tangent) return keyframes
-  const end = storedPlace(item, point, { x: tangent.x + way.x, y: tangent.y + way.y }, key.value)
+  const end = space.storedPlace(item, point, { x: tangent.x + way.x, y: tangent.y + way.y }, key.value)
   const spatial: SpatialTangents = isBroken
     ? { ...key.spatial, continuous: false, tangentMode: 'broken' }
     : key.spatial
-  const pulled = { x: end.x - key.value.x, y: end.y - key.value.y }
+  const pulled = { x: toThousandths(end.x - key.value.x), y: toThousandths(end.y - key.value.y) }
   return withVectorKey(keyframes, { ...key, spatial: withTangent(spatial, side, pulled) })
 }
 
@@ -122,19 +126,6 @@ export function startPathDrag(
   })
 }
 
-/** The stored position that lies so far from a point of the path. */
-function storedPlace(
-  item: TimelineItem,
-  { frame, x, y }: MotionPathPoint,
-  way: Point,
-  currentValue: Point,
-): Point {
-  const { width, height } = openTimelineCanvas()
-  const worldPoint = { x: x + way.x - width / 2, y: y + way.y - height / 2 }
-  const place = worldPointToLocalValue({ item, frame, worldPoint, currentValue })
-  return { x: Math.round(place.x * 1000) / 1000, y: Math.round(place.y * 1000) / 1000 }
-}
-
 function withVectorKey(keyframes: ItemKeyframes, next: VectorKeyframe): ItemKeyframes {
   return {
     ...keyframes,
@@ -144,4 +135,9 @@ function withVectorKey(keyframes: ItemKeyframes, next: VectorKeyframe): ItemKeyf
         : lane,
     ),
   }
+}
+
+/** Without the noise of turning a point there and back. */
+function toThousandths(value: number): number {
+  return Math.round(value * 1000) / 1000 || 0
 }

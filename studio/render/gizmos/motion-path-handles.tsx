@@ -7,8 +7,9 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { CanvasKnob } from './canvas-knob'
+import type { GizmoScene } from './gizmo-scene'
 import type { GizmoStage } from './layer-drags'
-import { type MotionPathPoint, sampleMotionPath } from './motion-path'
+import { flatPathSpace, type MotionPathPoint, sampleMotionPath } from './motion-path'
 import {
   movePathKey,
   pullPathTangent,
@@ -17,21 +18,29 @@ import {
   toggleSmoothKey,
 } from './motion-path-edits'
 import { type OverlayView, overlayViewScale } from './overlay-mapping'
+import { scenePathSpace } from './scene-motion-path'
 
 interface MotionPathHandlesProps {
   item: TimelineItem
+  /** The scene that a 3D layer goes through. */
+  gizmoScene?: GizmoScene | null
   view: OverlayView
   openStage(): GizmoStage
 }
 
 /** The way that the selected layer goes, with its keys and their tangents. */
-export function MotionPathHandles({ item, view, openStage }: MotionPathHandlesProps) {
+export function MotionPathHandles({ item, gizmoScene, view, openStage }: MotionPathHandlesProps) {
   const stored = useStore(KeyframesStore, ({ keyframesByItemId }) => keyframesByItemId.get(item.id))
   const [tried, setTried] = useState<ItemKeyframes | null>(null)
   const items = useStore(ItemsStore, (state) => state.items)
   const shown = tried ?? stored
+  const camera = gizmoScene?.camera
+  const space = useMemo(() => (camera ? scenePathSpace(camera) : flatPathSpace), [camera])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the layer may hang on others
-  const points = useMemo(() => sampleMotionPath({ item, itemKeyframes: shown }), [item, shown, items])
+  const points = useMemo(
+    () => sampleMotionPath({ item, itemKeyframes: shown }, space),
+    [item, shown, items, space],
+  )
   if (points.length === 0) return null
 
   const scale = overlayViewScale(view)
@@ -46,7 +55,7 @@ export function MotionPathHandles({ item, view, openStage }: MotionPathHandlesPr
       return tangent ? [{ point, side, from: onScreen(point), to: onScreen(point, tangent) }] : []
     }),
   )
-  const layer = stored && !isTrackLocked(item.trackId) ? { item, keyframes: stored } : null
+  const layer = stored && !isTrackLocked(item.trackId) ? { item, keyframes: stored, space } : null
   const drag = (press: PointerEvent, editAt: (way: Point, isBroken: boolean) => ItemKeyframes) =>
     layer && startPathDrag(press, layer, openStage(), editAt, setTried)
   const keyLabel = ({ frame }: MotionPathPoint) =>

@@ -3,7 +3,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ItemKeyframes, VectorKeyframe } from '@/document/records'
 import { makeSolid } from '../frame/frame-fixture'
 import { itemOf, openTestProject } from '../preview/open-project-fixture'
-import { autoSmoothTangents, sampleMotionPath, withTangent } from './motion-path'
+import { autoSmoothTangents, flatPathSpace, sampleMotionPath, withTangent } from './motion-path'
 
 const CANVAS = { width: 640, height: 360 }
 
@@ -29,7 +29,7 @@ function openPath(keys: VectorKeyframe[], fields = {}) {
   ]
   openTestProject(CANVAS, { items, keyframes: [keyframes] })
   const itemKeyframes = KeyframesStore.getState().getKeyframesForItem('layer')
-  return sampleMotionPath({ item: itemOf('layer'), itemKeyframes }, 5)
+  return sampleMotionPath({ item: itemOf('layer'), itemKeyframes }, flatPathSpace, 5)
 }
 
 it('samples the whole clip and never steps over a key', () => {

@@ -1,5 +1,4 @@
 import { containerDrivers } from '@/animation/drivers/dependencies'
-import type { ResolvedTransform } from '@/animation/records'
 import { worldTransformOf } from '@/animation/values/parents'
 import type { Point } from '@/base/geometry'
 import type {
@@ -11,6 +10,7 @@ import type {
 } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { openLayerResolver } from './gizmo-transforms'
+import { worldPointToLocalValue } from './transform-commit'
 
 export interface MotionPathPoint extends Point {
   /** Of the timeline. */
@@ -28,16 +28,28 @@ interface MovingLayer {
   itemKeyframes: ItemKeyframes | undefined
 }
 
+/** How the places that a layer stores lie on the canvas, px from its top left corner. */
+export interface PathSpace {
+  /** Of the layer at a frame of the timeline, moved in its own space as far as asked; null where it can't be seen. */
+  placeAt(layer: MovingLayer, frame: number, way?: VectorValue): Point | null
+  /** The value to store for a place so far from a point of the path. */
+  storedPlace(item: TimelineItem, point: MotionPathPoint, way: Point, current: VectorValue): VectorValue
+}
+
+const PLACE_LANES: ReadonlySet<string> = new Set(['x', 'y', 'z'])
 const MOST_SAMPLES = 36
 /** px. What stays within this has no path. */
 const SAME_PLACE = 0.5
 
-/** The way of the layer's middle over the canvas, px from its top left corner; empty for a layer that rests. */
-export function sampleMotionPath(layer: MovingLayer, maxSamples = MOST_SAMPLES): MotionPathPoint[] {
+/** The way of the layer over the canvas; empty for a layer that rests. */
+export function sampleMotionPath(
+  layer: MovingLayer,
+  space: PathSpace = flatPathSpace,
+  maxSamples = MOST_SAMPLES,
+): MotionPathPoint[] {
   const { item, itemKeyframes } = layer
   const lastFrame = item.durationInFrames - 1
   if (lastFrame < 1 || !mayMove(layer)) return []
-  const { width, height } = openTimelineCanvas()
   const vectorKeys = positionKeysOf(itemKeyframes)
   const keyFrames = new Set(
     positionFramesOf(itemKeyframes).filter((frame) => frame >= 0 && frame <= lastFrame),
@@ -45,16 +57,17 @@ export function sampleMotionPath(layer: MovingLayer, maxSamples = MOST_SAMPLES):
   const steps = Math.min(lastFrame, Math.max(2, maxSamples) - 1)
   const spread = Array.from({ length: steps + 1 }, (_, at) => Math.round((at * lastFrame) / steps))
   const frames = [...new Set([...spread, ...keyFrames])].sort((a, b) => a - b)
-  const points = frames.map((relativeFrame): MotionPathPoint => {
+  const points = frames.flatMap((relativeFrame): MotionPathPoint[] => {
     const frame = item.from + relativeFrame
     const key = vectorKeys.find((entry) => entry.frame === relativeFrame)
-    const world = placeAt(layer, frame)
-    return {
-      ...{ frame, x: width / 2 + world.x, y: height / 2 + world.y },
-      isKeyframe: keyFrames.has(relativeFrame),
+    const place = space.placeAt(layer, frame)
+    if (!place) return []
+    const point = {
+      ...{ frame, x: place.x, y: place.y, isKeyframe: keyFrames.has(relativeFrame) },
       ...(key && { keyframeId: key.id }),
-      ...(key?.spatial && { spatial: tangentsToWorld(layer, frame, world, key.spatial) }),
+      ...(key?.spatial && { spatial: tangentsOnCanvas(layer, frame, place, key.spatial, space) }),
     }
+    return [point]
   })
   const [first] = points
   const isMoving = points.some(({ x, y }) => Math.hypot(x - first!.x, y - first!.y) > SAME_PLACE)
@@ -62,21 +75,43 @@ export function sampleMotionPath(layer: MovingLayer, maxSamples = MOST_SAMPLES):
 }
 
 /** Parents turn and scale the tangents as they do the path. */
-export function tangentsToWorld(
+function tangentsOnCanvas(
   layer: MovingLayer,
   frame: number,
-  world: Point,
+  place: Point,
   { inTangent, outTangent, ...spatial }: SpatialTangents,
+  space: PathSpace,
 ): SpatialTangents {
-  const toWorld = (tangent: VectorValue) => {
-    const moved = placeAt(layer, frame, tangent)
-    return { x: moved.x - world.x, y: moved.y - world.y }
+  const onCanvas = (tangent: VectorValue) => {
+    const moved = space.placeAt(layer, frame, tangent) ?? place
+    return { x: moved.x - place.x, y: moved.y - place.y }
   }
   return {
     ...spatial,
-    ...(inTangent && { inTangent: toWorld(inTangent) }),
-    ...(outTangent && { outTangent: toWorld(outTangent) }),
+    ...(inTangent && { inTangent: onCanvas(inTangent) }),
+    ...(outTangent && { outTangent: onCanvas(outTangent) }),
   }
+}
+
+/** Of layers in the picture plane: the middle of their box. */
+export const flatPathSpace: PathSpace = {
+  placeAt({ item, itemKeyframes }, frame, way) {
+    const { width, height } = openTimelineCanvas()
+    const own = { itemId: item.id, ...(itemKeyframes && { keyframes: itemKeyframes }) }
+    const resolver = openLayerResolver(frame, {}, own)
+    const { x: left, y: top } = resolver.resolveLocal(item)
+    const moved = way && { previewTransform: { x: left + way.x, y: top + way.y } }
+    const { x, y } = worldTransformOf(
+      item,
+      way ? openLayerResolver(frame, {}, { ...own, ...moved }) : resolver,
+    )
+    return { x: width / 2 + x, y: height / 2 + y }
+  },
+  storedPlace(item, { frame, x, y }, way, currentValue) {
+    const { width, height } = openTimelineCanvas()
+    const worldPoint = { x: x + way.x - width / 2, y: y + way.y - height / 2 }
+    return worldPointToLocalValue({ item, frame, worldPoint, currentValue })
+  },
 }
 
 export function positionKeysOf(keyframes: ItemKeyframes | undefined): readonly VectorKeyframe[] {
@@ -127,19 +162,9 @@ function lengthOf({ x, y, z = 0 }: VectorValue): number {
   return Math.hypot(x, y, z)
 }
 
-/** The layer's middle from that of the canvas; moved by itself as far as asked. */
-function placeAt({ item, itemKeyframes }: MovingLayer, frame: number, way?: Point): ResolvedTransform {
-  const own = { itemId: item.id, ...(itemKeyframes && { keyframes: itemKeyframes }) }
-  const resolver = openLayerResolver(frame, {}, own)
-  if (!way) return worldTransformOf(item, resolver)
-  const { x, y } = resolver.resolveLocal(item)
-  const previewTransform = { x: x + way.x, y: y + way.y }
-  return worldTransformOf(item, openLayerResolver(frame, {}, { ...own, previewTransform }))
-}
-
 /** Frames of the clip. */
 function positionFramesOf(keyframes: ItemKeyframes | undefined): number[] {
-  const scalars = (keyframes?.properties ?? []).filter(({ property }) => property === 'x' || property === 'y')
+  const scalars = (keyframes?.properties ?? []).filter(({ property }) => PLACE_LANES.has(property))
   return [positionKeysOf(keyframes), ...scalars.map((lane) => lane.keyframes)].flatMap((keys) =>
     keys.map(({ frame }) => frame),
   )

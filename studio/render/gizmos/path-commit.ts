@@ -33,7 +33,7 @@ interface EditedShape {
 }
 
 /** Whether the new path becomes keys at the frame or the shape's own. */
-export function commitPathVertices(edit: EditedShape): PathCommit {
+function commitPathVertices(edit: EditedShape): PathCommit {
   const { item, itemKeyframes, nextVertices, currentFrame, fps } = edit
   const frame = currentFrame - item.from
   const current = evaluatePathAt(item, itemKeyframes, frame, fps).pathVertices

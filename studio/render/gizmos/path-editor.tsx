@@ -7,6 +7,7 @@ import type { FractionPair, PathVertex, TimelineItem } from '@/document/records'
 import { CanvasEditingStore } from './canvas-editing-store'
 import { startFrameThrottledDrag } from './drag-sessions'
 import { type EditedPath, editedPathOf } from './edited-path'
+import type { GizmoScene } from './gizmo-scene'
 import { useGizmoWorldTransform } from './gizmo-transforms'
 import { beginLayerMove, type GizmoStage } from './layer-drags'
 import { type LayerMapping, layerBoxMapping } from './layer-mapping'
@@ -17,9 +18,12 @@ import { handleSideOf, type PathHit } from './path-drawing'
 import { isInsidePath, nearestSegment } from './path-segments'
 import { insertVertexOnSegment, minus, plus, smoothVertex, withVertexHandle } from './path-vertices'
 import { startPropertyDrag } from './property-drag'
+import { sceneLayerMapping } from './scene-layer-mapping'
 
 interface PathEditorProps {
   item: TimelineItem
+  /** Where a 3D layer stands. */
+  gizmoScene: GizmoScene | null
   /** Of the timeline. */
   frame: number
   view: OverlayView
@@ -27,7 +31,7 @@ interface PathEditorProps {
 }
 
 /** The points of one path: they are moved, bent, added and removed until Enter, Escape or a click beside them. */
-export function PathEditor({ item, frame, view, openStage }: PathEditorProps) {
+export function PathEditor({ item, gizmoScene, frame, view, openStage }: PathEditorProps) {
   const keyframes = useStore(KeyframesStore, ({ keyframesByItemId }) => keyframesByItemId.get(item.id))
   const selected = useStore(CanvasEditingStore, (state) => state.selectedVertexIndices)
   const { transform } = useGizmoWorldTransform(item, frame)
@@ -35,7 +39,11 @@ export function PathEditor({ item, frame, view, openStage }: PathEditorProps) {
   const [dragged, setDragged] = useState<PathHit | null>(null)
   const [marquee, setMarquee] = useState<{ from: Point; to: Point } | null>(null)
   const path = useMemo(() => editedPathOf(item, keyframes, frame), [item, keyframes, frame])
-  const mapping = useMemo(() => layerBoxMapping(transform, view), [transform, view])
+  const scene = item.threeD ? gizmoScene : null
+  const mapping = useMemo(
+    () => (scene ? sceneLayerMapping(scene, item, view) : layerBoxMapping(transform, view)),
+    [scene, item, transform, view],
+  )
   if (!path) return null
 
   const { selectVertices } = CanvasEditingStore.getState()
@@ -94,7 +102,7 @@ export function PathEditor({ item, frame, view, openStage }: PathEditorProps) {
         if (!hit) {
           const isOnShape =
             nearestSegment({ ...path, mapping }, at, HIT_RADIUS) || isInsidePath({ ...path, mapping }, at)
-          if (isOnShape) beginLayerMove(press, [item], openStage())
+          if (isOnShape && !scene) beginLayerMove(press, [item], openStage())
           else drawMarquee(press, at)
           return
         }

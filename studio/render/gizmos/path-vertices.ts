@@ -115,7 +115,7 @@ interface PathBounds {
 }
 
 /** What the closed path reaches, its curves included; null without vertices. */
-export function pathBounds(vertices: readonly PathVertex[]): PathBounds | null {
+function pathBounds(vertices: readonly PathVertex[]): PathBounds | null {
   if (vertices.length === 0) return null
   const [across, down] = ([0, 1] as const).map((axis) =>
     vertices.flatMap((vertex, at) => {

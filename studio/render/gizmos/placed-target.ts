@@ -27,7 +27,7 @@ export interface PlacedTarget {
   pointOfInterest: Vector3 | null
 }
 
-export type TargetBox = Pick<ItemTransform, 'width' | 'height' | 'depth' | 'anchorX' | 'anchorY'>
+type TargetBox = Pick<ItemTransform, 'width' | 'height' | 'depth' | 'anchorX' | 'anchorY'>
 
 /** px. */
 const SMALLEST_SIDE = 1
@@ -51,7 +51,9 @@ export function gizmoTargetOf(scene: Scene3DResolver, item: TimelineItem): Place
 }
 
 /** Its own axes in the scene. */
-export function targetAxes(target: PlacedTarget): readonly [Vector3, Vector3, Vector3] {
+export function targetAxes(
+  target: Pick<PlacedTarget, 'layer3d' | 'rotation' | 'base'>,
+): readonly [Vector3, Vector3, Vector3] {
   return axesOf(multiply4(target.base, ownTurn(target)))
 }
 
@@ -63,7 +65,7 @@ export function movedTarget({ values, valueSpace }: PlacedTarget, way: Vector3):
 
 /** The angles of the target after a turn of the scene, the nearest ones to those that it has. */
 export function turnToAngles(
-  target: Pick<PlacedTarget, 'item' | 'layer3d' | 'rotation' | 'base'>,
+  target: Pick<PlacedTarget, 'layer3d' | 'rotation' | 'base'>,
   turn: Matrix4,
   into: 'rotation' | 'orientation',
 ): Partial<ItemTransform> {
@@ -76,22 +78,21 @@ export function turnToAngles(
     const [x, y, z] = nearestAngles(angles, [orientationX, orientationY, orientationZ])
     return { orientationX: x, orientationY: y, orientationZ: z }
   }
-  const sign = flatTurnSign(target.item)
-  const own = rotationMatrix(rotationX, rotationY, sign * rotation)
+  const own = rotationMatrix(rotationX, rotationY, rotation)
   const angles = anglesOf(multiply4(seenFrom(multiply4(base, orientation)), own))
-  const [x, y, z] = nearestAngles(angles, [rotationX, rotationY, sign * rotation])
-  return { rotationX: x, rotationY: y, rotation: sign * z || 0 }
+  const [x, y, z] = nearestAngles(angles, [rotationX, rotationY, rotation])
+  return { rotationX: x, rotationY: y, rotation: z }
 }
 
 /** One rotation of the target alone, by degrees about that axis of its own. */
 export function turnOwnAngle(
-  { item, layer3d, rotation }: PlacedTarget,
+  { layer3d, rotation }: PlacedTarget,
   axis: Axis,
   angle: number,
 ): Partial<ItemTransform> {
   if (axis === 0) return { rotationX: layer3d.rotationX - angle }
   if (axis === 1) return { rotationY: layer3d.rotationY - angle }
-  return { rotation: rotation - flatTurnSign(item) * angle }
+  return { rotation: rotation + angle }
 }
 
 /** The changed sides of a box and its anchor, which keeps its place in it; without an axis all of them. */
@@ -136,13 +137,8 @@ function baseOf(scene: Scene3DResolver, target: Omit<PlacedTarget, 'base'>): Mat
   return aim ? multiply4(turnPart(parent), aim) : turnPart(parent)
 }
 
-/** Cameras and lights turn about z with their orientation, layers with their flat box. */
-function ownTurn({ item, layer3d, rotation }: Pick<PlacedTarget, 'item' | 'layer3d' | 'rotation'>): Matrix4 {
-  return multiply4(layerTurn3D(layer3d), rotationMatrix(0, 0, flatTurnSign(item) * rotation))
-}
-
-function flatTurnSign({ type }: TimelineItem): 1 | -1 {
-  return type === 'camera' || type === 'light' ? 1 : -1
+function ownTurn({ layer3d, rotation }: Pick<PlacedTarget, 'layer3d' | 'rotation'>): Matrix4 {
+  return multiply4(layerTurn3D(layer3d), rotationMatrix(0, 0, rotation))
 }
 
 function turnPart(matrix: Matrix4): Matrix4 {

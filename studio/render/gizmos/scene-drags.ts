@@ -87,7 +87,7 @@ export function beginCameraDrag(
 }
 
 /** What a camera becomes when its tool is dragged by px of the canvas. */
-export function cameraToolValues(
+function cameraToolValues(
   tool: CameraTool,
   target: PlacedTarget,
   { pointOfInterest, ...camera }: CameraRecord,

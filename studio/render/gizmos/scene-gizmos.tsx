@@ -16,7 +16,7 @@ import { takeNudge } from './layer-press'
 import { clientToCanvasPoint, type OverlayView, overlayViewScale } from './overlay-mapping'
 import { gizmoTargetOf, movedTarget, type PlacedTarget, targetAxes } from './placed-target'
 import { beginGizmo3DDrag, beginPointOfInterestDrag, storeSceneValues } from './scene-drags'
-import { sceneLines } from './scene-glyphs'
+import { sceneOverlaySegments } from './scene-glyphs'
 import { View3DStore } from './view-3d-store'
 import { cameraAxes, scenePixelAt } from './view-rays'
 import './scene-gizmos.css'
@@ -44,7 +44,7 @@ export function SceneGizmos({ gizmoScene, items, view, openView }: SceneGizmosPr
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIdSet)
   const { camera, scene, frame } = gizmoScene
   const lines = useMemo(
-    () => sceneLines(gizmoScene, items, view.projectSize, selectedIds),
+    () => sceneOverlaySegments(gizmoScene, items, view.projectSize, selectedIds),
     [gizmoScene, items, view, selectedIds],
   )
   const scale = overlayViewScale(view)
@@ -219,7 +219,7 @@ function PointOfInterest({ target, camera, scale, onPress }: PointOfInterestProp
       kind="centre"
       name="point-of-interest"
       at={{ x: place[0] * scale, y: place[1] * scale }}
-      label={translate('scene3d.gizmo.pointOfInterest', { defaultValue: 'Point of interest' })}
+      label={translate('preview.pointOfInterest', { defaultValue: 'Point of interest' })}
       onPress={(press) => onPress(press, target)}
     />
   )

@@ -1,6 +1,7 @@
 import { radians } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
 import { multiply4, placePoint4, type Vector3 } from '@/base/matrix4'
+import { isIn3D } from '@/document/core/item-rules'
 import type { CameraItem, TimelineItem } from '@/document/records'
 import { translation4 } from '@/scene3d/math/layer-model'
 import { add3, dot3, length3, scale3, subtract3 } from '@/scene3d/math/vectors'
@@ -11,7 +12,7 @@ import type { GizmoScene } from './gizmo-scene'
 import { cameraAxes, scenePixelAt } from './view-rays'
 
 /** A line through the scene. */
-export interface SceneLine {
+interface SceneLine {
   kind: 'grid' | 'grid-major' | 'frame' | 'camera' | 'frustum' | 'light' | 'reach' | 'aim' | 'layer'
   points: readonly Vector3[]
   itemId?: string
@@ -29,38 +30,39 @@ const CIRCLE_STEPS = 48
 const FLOOR_LINES = 10
 
 /** All that is drawn over the scene: the grid of an editor view, cameras, lights and the selected layers. */
-export function sceneLines(
+export function sceneOverlaySegments(
   { scene, camera, viewport }: GizmoScene,
   items: readonly TimelineItem[],
   canvas: Size,
   selectedIds: ReadonlySet<string>,
 ): SceneLine[] {
   const isEditorView = viewport.view !== 'camera'
-  const view = isEditorView ? [...gridLines(camera, canvas), frameLine(canvas)] : []
+  const { orthographic } = camera
+  const grid = orthographic ? orthoGridSegments(camera, orthographic.scale, canvas) : floorLines(canvas)
+  const view = isEditorView ? [...grid, frameLine(canvas)] : []
   const glyphs = items.flatMap((item): SceneLine[] => {
     const isSelected = selectedIds.has(item.id)
     if (item.type === 'camera') {
       const isActive = item.id === scene.activeCameraId
       if (isActive && !isEditorView) return []
       const shown = { isStrong: isSelected || isActive, hasFrustum: isSelected || isActive }
-      return cameraItemLines(item, scene.cameraOf(item), camera, canvas, isSelected, shown)
+      return cameraItemGlyph(item, scene.cameraOf(item), camera, canvas, isSelected, shown)
     }
     if (item.type === 'light') {
       const light = scene.lights().find(({ id }) => id === item.id)
       const aim = lightAimOf(item) === 'point-of-interest' ? scene.pointOfInterestOf(item) : null
-      return light ? withItem(lightLines(light, aim, camera), item.id, isSelected) : []
+      return light ? withItem(lightGlyph(light, aim, camera), item.id, isSelected) : []
     }
-    if (!isSelected) return []
+    // Seen from the side, a layer shows nothing of itself.
+    if (!isIn3D(item) || !(isSelected || isEditorView)) return []
     const corners = scene.corners(item)
-    return [{ kind: 'layer', points: [...corners, corners[0]!], itemId: item.id, isStrong: true }]
+    return withItem([{ kind: 'layer', points: [...corners, corners[0]!] }], item.id, isSelected)
   })
   return [...view, ...glyphs]
 }
 
-/** A grid that stays readable at every scale; in the custom view it lies on the floor of the picture. */
-function gridLines(camera: CameraRecord, canvas: Size): SceneLine[] {
-  if (!camera.orthographic) return floorLines(canvas)
-  const { scale } = camera.orthographic
+/** A grid that stays readable at every scale. */
+function orthoGridSegments(camera: CameraRecord, scale: number, canvas: Size): SceneLine[] {
   const step = gridStep(scale)
   const [right, down, forward] = cameraAxes(camera)
   const focus = add3(camera.eye, scale3(forward, camera.zoom / scale))
@@ -92,6 +94,7 @@ function gridStep(scale: number): number {
   return [1, 2, 5, 10].map((factor) => factor * power).find((step) => step >= least)!
 }
 
+/** Where the lower edge of the picture stands. */
 function floorLines({ width, height }: Size): SceneLine[] {
   const step = width / FLOOR_LINES
   const places = Array.from({ length: 2 * FLOOR_LINES + 1 }, (_, at) => (at - FLOOR_LINES) * step)
@@ -115,7 +118,7 @@ function frameLine({ width, height }: Size): SceneLine {
   return { kind: 'frame', points: [...corners, corners[0]!] }
 }
 
-function cameraItemLines(
+function cameraItemGlyph(
   item: CameraItem,
   shown: CameraRecord,
   camera: CameraRecord,
@@ -124,13 +127,13 @@ function cameraItemLines(
   { isStrong, hasFrustum }: { isStrong: boolean; hasFrustum: boolean },
 ): SceneLine[] {
   const aims = isSelected && cameraKindOf(item) === 'point-of-interest' && shown.pointOfInterest
-  const lines = cameraLines(shown, CAMERA_SIZE * scenePixelAt(camera, shown.eye), hasFrustum ? canvas : null)
+  const lines = cameraGlyph(shown, CAMERA_SIZE * scenePixelAt(camera, shown.eye), hasFrustum ? canvas : null)
   if (aims) lines.push({ kind: 'aim', points: [shown.eye, shown.pointOfInterest!] })
   return withItem(lines, item.id, isStrong)
 }
 
 /** A body with its lens, as large on the screen at any distance, and what it sees. */
-function cameraLines(
+function cameraGlyph(
   { eye, rotation, zoom }: CameraRecord,
   length: number,
   canvas: Size | null,
@@ -162,7 +165,7 @@ function cameraLines(
 }
 
 /** What a light reaches and where it shines; ambient and environment lights are everywhere. */
-function lightLines(light: SceneLight, aim: Vector3 | null, camera: CameraRecord): SceneLine[] {
+function lightGlyph(light: SceneLight, aim: Vector3 | null, camera: CameraRecord): SceneLine[] {
   const { lightType, position, direction, rotation, falloff = 'none', coneAngle = 90 } = light
   const { radius = 0, falloffDistance = 0 } = light
   if (lightType === 'ambient' || lightType === 'environment') return []

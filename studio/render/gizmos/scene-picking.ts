@@ -18,7 +18,7 @@ type PickTarget = { id: string } & (
 )
 
 /** From the top: 3D layers next to each other are one run, in which the nearest wins. */
-export interface PickStack {
+interface PickStack {
   icons: { id: string; point: Vector3 }[]
   entries: ({ kind: 'run'; targets: PickTarget[] } | { kind: 'flat'; id: string })[]
 }

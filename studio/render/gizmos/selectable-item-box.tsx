@@ -1,6 +1,8 @@
 import type { MouseEvent, PointerEvent } from 'react'
+import type { Point } from '@/base/geometry'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { boxStyle, strokedBox } from './gizmo-box'
+import { takeNudge } from './layer-press'
 import type { OverlayView } from './overlay-mapping'
 
 const STACKING_ORDER = 5
@@ -16,6 +18,8 @@ interface SelectableItemBoxProps {
   blockedLabel?: string
   onPress(event: PointerEvent<HTMLElement>): void
   onDoubleClick?(event: MouseEvent<HTMLElement>): void
+  /** Of a selected layer that can be moved, px of the canvas. */
+  onNudge?(way: Point): void
 }
 
 /** Where the pointer finds a layer on the canvas. */
@@ -28,6 +32,7 @@ export function SelectableItemBox({
   blockedLabel,
   onPress,
   onDoubleClick,
+  onNudge,
 }: SelectableItemBoxProps) {
   const strokeWidth = item.type === 'shape' ? (item.strokeWidth ?? 0) : 0
   return (
@@ -42,7 +47,7 @@ export function SelectableItemBox({
       data-item-id={item.id}
       data-selected={isSelected || undefined}
       data-translate-blocked={blockedLabel && ''}
-      tabIndex={-1}
+      tabIndex={isSelected && onNudge ? 0 : -1}
       aria-label={blockedLabel ?? item.label}
       title={blockedLabel}
       onPointerDown={(event) => {
@@ -50,6 +55,10 @@ export function SelectableItemBox({
         event.preventDefault()
         event.stopPropagation()
         onPress(event)
+      }}
+      onKeyDown={(event) => {
+        const way = onNudge && takeNudge(event)
+        if (way) onNudge(way)
       }}
       // The keys stay with the editor.
       onMouseDown={(event) => event.preventDefault()}

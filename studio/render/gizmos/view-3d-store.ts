@@ -1,4 +1,5 @@
 import { createStore } from '@/base/store'
+import { CurrentProjectStore } from '@/document/core/project-store'
 import type { AxisView, OrthoFraming, PerspectiveView } from '@/scene3d/math/views'
 import type { GizmoMode } from './gizmo-3d'
 
@@ -54,6 +55,11 @@ export const View3DStore = createStore<View3DState>((set, get) => {
     setCameraTool: (cameraTool) => set({ cameraTool }),
     resetViews: () => set({ viewports: {}, cameraTool: null }),
   }
+})
+
+// The main timelines of all films have the same key.
+CurrentProjectStore.subscribe(({ currentProject }, previous) => {
+  if (currentProject?.id !== previous.currentProject?.id) View3DStore.getState().resetViews()
 })
 
 export function viewportOf(

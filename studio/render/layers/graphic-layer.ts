@@ -2,6 +2,7 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import type { ControllerItem, GraphicItem, ShapeItem } from '@/document/records'
 import { drawMediaFitted } from '@/media/frames/draw-media'
 import type { GraphicFrameRequest } from '@/media/records'
+import { partBoxCache } from '../gizmos/part-box-cache'
 import { renderPorts } from '../ports'
 import type { ItemDrawRequest, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
@@ -60,11 +61,12 @@ export async function renderHtmlPaint(
 }
 
 function frameRequest(item: GraphicItem, frame: number, rctx: RenderContext): GraphicFrameRequest {
-  const { scene, values, parts } = item
+  const { scene, values, parts = {} } = item
   return {
     ...{ projectId: scene.projectId, scene, values },
     frame: graphicFrameAt(item, frame, rctx.fps, rctx.canvasSettings.expressionMarkers),
-    ...(parts && Object.keys(parts).length > 0 && { parts }),
+    // With parts, even none, the scene tells where they lie.
+    ...((partBoxCache.isFollowed() || Object.keys(parts).length > 0) && { parts }),
     cache: false,
   }
 }

@@ -9,6 +9,7 @@ import { outputScale } from '@/document/values/output-scale'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
 import { textureFormat } from '@/gpu/texture-pool'
 import { currentExportMattes } from '@/media/export/mattes'
+import { storedResultId } from '@/storage/workspace/vision-format'
 import { releaseLayerResult } from '../frame/layer-composition'
 import type { LayerResult, LayerStack } from '../records'
 import { resultTexture } from './result-texture'
@@ -127,7 +128,7 @@ function withSubjectsOnly(clip: TimelineItem, stack: LayerStack): LayerStack {
 
 function hasSubjectMatte(clip: TimelineItem, fps: number): boolean {
   const job = segmentationJobFor(clip, fps)
-  return job !== undefined && currentExportMattes().subjectMattes.has(job.key)
+  return job !== undefined && currentExportMattes().subjectMattes.has(storedResultId(job))
 }
 
 function release(result: LayerResult | null, { rctx }: LayerStack): void {

@@ -1,11 +1,12 @@
 import type { Rect } from '@/base/geometry'
 import { segmentationJobFor } from '@/document/core/matte-sources'
-import type { EyeContactRecord, ItemTransform, VideoItem } from '@/document/records'
+import type { EyeContactRecord, ItemTransform, VideoItem, VisionJob } from '@/document/records'
 import { depthSettingsOf } from '@/document/values/depth'
 import { outputScale } from '@/document/values/output-scale'
 import { currentExportMattes, objectFillFrameCanvas, subjectMatteCanvas } from '@/media/export/mattes'
 import { cachedDepthRaster } from '@/media/frames/depth-rasters'
 import { mediaDrawRects } from '@/media/frames/draw-media'
+import { storedResultId } from '@/storage/workspace/vision-format'
 import type { RenderContext } from '../records'
 import { compositeCanvas } from './composite-canvas'
 import { shiftEyes } from './eye-redraw'
@@ -51,7 +52,7 @@ export function applySubjectMatte({ context, item, transform, seconds, rctx }: V
   const job = segmentationJobFor(item, rctx.fps)
   const matte =
     job &&
-    subjectMatteCanvas(job.key, seconds, 'alpha', (pixels, at, alpha) => {
+    subjectMatteCanvas(storedResultId(job), seconds, 'alpha', (pixels, at, alpha) => {
       pixels[at + 3] = alpha
     })
   if (!matte) return
@@ -72,10 +73,8 @@ export async function drawObjectFill({
   rctx,
 }: VideoPicture): Promise<void> {
   const job = segmentationJobFor(item, rctx.fps)
-  const [fillKey] =
-    [...currentExportMattes().objectFills].find(([, { manifest }]) => job && manifest.matteKey === job.key) ??
-    []
-  const fill = fillKey === undefined ? null : await objectFillFrameCanvas(fillKey, seconds)
+  const fillId = job && fillOf(job)
+  const fill = fillId === undefined ? null : await objectFillFrameCanvas(fillId, seconds)
   if (!fill) return
   const { sourceWidth, sourceHeight, rect = { x: 0, y: 0, width: 1, height: 1 } } = fill.manifest
   const rects = mediaDrawRects(sourceWidth, sourceHeight, transform, rctx.canvasSettings, item.crop)
@@ -91,6 +90,12 @@ export async function drawObjectFill({
     height: rect.height * whole.height,
   })
   context.restore()
+}
+
+function fillOf(job: VisionJob): string | undefined {
+  for (const [id, { manifest }] of currentExportMattes().objectFills) {
+    if (manifest.matteKey === job.key && id.startsWith(`${job.mediaId}/`)) return id
+  }
 }
 
 /** Blur, fog or a matte by the clip's depth map. */

@@ -2,6 +2,7 @@ import { matteSourceItemAt } from '@/document/core/matte-sources'
 import type { TimelineItem } from '@/document/records'
 import { releaseLayerResult } from '../frame/layer-composition'
 import type { LayerRenderRequest, LayerResult, LayerStack } from '../records'
+import { hearEffectSounds } from './effect-sound'
 import { isTimeEffect } from './frame-effects'
 import type { PictureOf } from './layer-effects'
 import { layerInputIds, withLayerInputs } from './layer-inputs'
@@ -30,7 +31,8 @@ export async function renderWithMattes(
   const { trackMatte, occlusion } = item
   // A subject is shaped on canvases.
   const takesTexture = options.takesTexture && !occlusion
-  const result = await renderWithInputs(request, stack, { ...options, takesTexture })
+  const heard = await hearEffectSounds(request, stack)
+  const result = await renderWithInputs(heard, stack, { ...options, takesTexture })
   if (!result || !(trackMatte || occlusion)) return result
   const { gpuTexture } = result
   if (gpuTexture && trackMatte) {

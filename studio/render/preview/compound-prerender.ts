@@ -31,6 +31,8 @@ interface Prerender {
   frame: number
   picture: OffscreenCanvas | null
   holders: number
+  /** The picture is there, or can't be had. */
+  done: Promise<void>
 }
 
 const IDLE_DELAY_MS = 250
@@ -40,19 +42,23 @@ const log = createLogger('PreviewRenderer')
 const prerenders = new Map<string, Prerender>()
 
 /** Draws a frame of a compound clip before it is needed, and keeps it until it is released. */
-export function prerenderCompositionFrame(request: PrerenderRequest): { release(): void } {
+export function prerenderCompositionFrame(request: PrerenderRequest): {
+  done: Promise<void>
+  release(): void
+} {
   const { compositionId, priorityFrame: frame } = request
   const key = `${request.key}@${frame}`
   let prerender = prerenders.get(key)
   if (!prerender) {
-    prerender = { compositionId, frame, picture: null, holders: 0 }
+    prerender = { compositionId, frame, picture: null, holders: 0, done: Promise.resolve() }
     prerenders.set(key, prerender)
-    void drawAhead(request, prerender)
+    prerender.done = drawAhead(request, prerender)
   }
   const held = prerender
   held.holders++
   let isHeld = true
   return {
+    done: held.done,
     release() {
       if (isHeld && --held.holders === 0) prerenders.delete(key)
       isHeld = false
@@ -73,7 +79,7 @@ export function prerenderSelectedCompound(): () => void {
   let key: string | undefined
   const follow = () => {
     const clip = selectedCompound()
-    const request = clip && requestFor(clip)
+    const request = clip && compoundFrameRequest(clip)
     if (request?.key === key) return
     release()
     key = request?.key
@@ -134,7 +140,10 @@ function selectedCompound(): CompositionItem | undefined {
   return undefined
 }
 
-function requestFor({ compositionId }: CompositionItem): Omit<PrerenderRequest, 'priorityFrame'> | undefined {
+/** All but the frame; undefined for a clip whose composition is gone. */
+export function compoundFrameRequest({
+  compositionId,
+}: CompositionItem): Omit<PrerenderRequest, 'priorityFrame'> | undefined {
   const compositions = new Map(allCompositions().map((entry): [string, Composition] => [entry.id, entry]))
   const composition = compositions.get(compositionId)
   const version = compositionContentVersion(compositionId, compositions)

@@ -11,6 +11,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import { requestCachedDevice } from '@/gpu/device'
 import { subscribeShaderStatus } from '@/gpu/shaders/shader-status'
 import { isPageDecoded } from '@/media/frames/engine-frames'
+import { subscribeVisionResults } from '@/media/frames/vision-notices'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { editorViewCamera } from '../gizmos/gizmo-scene'
@@ -104,6 +105,7 @@ export class PreviewSession {
         if (viewports !== previous.viewports) redraw()
       }),
       subscribeFontFamiliesLoaded(redraw),
+      subscribeVisionResults(redraw),
       PreviewOverrideStore.subscribe(({ preview }, previous) => {
         if (preview !== previous.preview) redraw()
       }),

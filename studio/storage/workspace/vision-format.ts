@@ -91,3 +91,8 @@ async function passThrough(
   const packed = new Blob([bytes as BlobPart]).stream().pipeThrough(through)
   return new Uint8Array(await new Response(packed).arrayBuffer())
 }
+
+/** Equal work on two media has the same key. */
+export function storedResultId({ mediaId, key }: { mediaId: string; key: string }): string {
+  return `${mediaId}/${key}`
+}

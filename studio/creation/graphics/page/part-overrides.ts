@@ -20,7 +20,8 @@ export function applyPartOverrides(
   const origin = root.getBoundingClientRect()
   const boxes = Array.from(parts, ([id, element]) => {
     const { x, y, width, height } = element.getBoundingClientRect()
-    return { id, x: x - origin.x, y: y - origin.y, width, height }
+    const text = element.childElementCount === 0 ? element.textContent.trim() : ''
+    return { id, x: x - origin.x, y: y - origin.y, width, height, ...(text && { text }) }
   })
   for (const { element, override } of changed) applyPartTransform(element, override, undo)
   return boxes

@@ -1,9 +1,19 @@
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import { openEditor, startRun } from '../../core/editor-fixture'
+
+/** A tone that begins after half a second. */
+const samples = Float32Array.from({ length: 16_000 }, (_, i) => (i < 4000 ? 0 : 0.3 * Math.sin(i / 3)))
+
+vi.mock('@/audio/decode/decoded-media', () => ({
+  decodedMediaAudio: async () => ({
+    ...{ sampleRate: 8000, numberOfChannels: 1, length: samples.length, duration: 2 },
+    getChannelData: () => samples,
+  }),
+}))
 
 beforeEach(() => {
   openEditor()
@@ -51,11 +61,10 @@ it('ends a sound with the picture, and refuses one behind it', async () => {
   expect((await place([{ atFrame: 300 }])).summary).toContain('after the picture ends at frame 300')
 })
 
-it.each([
-  ['a layer to land on', { alignTo: { itemId: 'a' } }, 'Give atFrame.'],
-  ['the hit of a role', { atFrame: 5, role: 'impact' }, 'Give hit "start"'],
-  ['the level of a role', { atFrame: 5, role: 'impact', hit: 'start' }, 'Give volumeDb'],
-])('refuses what it would have to measure: %s', async (_, clip, message) => {
-  expect(await place([clip])).toMatchObject({ status: 'invalid', summary: expect.stringContaining(message) })
+it('refuses what cannot be heard or landed on', async () => {
+  expect(await place([{ atFrame: 5, sourceRange: { startSeconds: 0, endSeconds: 0.4 } }])).toMatchObject({
+    ...{ status: 'invalid', summary: expect.stringContaining('its sound starts at 0.49 s of the file') },
+  })
+  expect((await place([{ alignTo: { itemId: 'a' } }])).summary).toContain('has no entrance to land on')
   expect(placed()).toEqual([])
 })

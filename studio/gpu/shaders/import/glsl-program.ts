@@ -4,8 +4,10 @@ import { closingIndex, isMember } from '../token-search'
 import { layoutControls, uniformBlockSize } from '../uniform-block'
 import { WGSL_BUILT_INS } from '../wgsl-names'
 import { controlReadExpression } from './control-names'
+import { declarationQualifier } from './glsl-source'
 import type { GlslSource, ImportPlan } from './records'
 import { SourceRewriter } from './source-rewriter'
+import { globalName, isTakenWord, ownName } from './taken-names'
 
 /** Reads a picture with its first line at the bottom, as GLSL counts; there are no smaller copies of it. */
 const SAMPLING = `
@@ -42,12 +44,6 @@ vec4 fx_coord = vec4(gl_FragCoord.x, fx_u[0].y - gl_FragCoord.y, gl_FragCoord.zw
 vec4 fx_result = vec4(0.0);
 `
 
-/** Names that web pages may use and the translator's GLSL keeps for itself. */
-const TAKEN_WORDS: ReadonlySet<string> = new Set([
-  ...['buffer', 'shared', 'precise', 'sample', 'sampler', 'patch', 'subroutine', 'resource', 'coherent'],
-  ...['restrict', 'readonly', 'writeonly'],
-])
-
 const DROPPED_DIRECTIVES: ReadonlySet<string> = new Set(['version', 'extension', 'pragma', 'line'])
 
 /** The whole program for the translator; its messages count the lines of the pasted code. */
@@ -69,7 +65,7 @@ export function writeGlslProgram(source: GlslSource, plan: ImportPlan): string {
       return [
         resource(index < 0 ? BINDING.source : BINDING.inputs + index, `texture2D ${texture}`),
         resource(index < 0 ? BINDING.sampler : BINDING.inputSamplers + index, `sampler ${sampler}`),
-        `#define ${picture.name} ${texture}, ${sampler}`,
+        `#define ${globalName(picture.name)} ${texture}, ${sampler}`,
       ]
     }),
     SAMPLING,
@@ -77,20 +73,22 @@ export function writeGlslProgram(source: GlslSource, plan: ImportPlan): string {
     ...plan.controls.map(({ control, declare }) => declare(controlReadExpression(layout, control.name))),
     plan.opening,
     '#line 1',
-    rewriteCode(source),
+    rewriteCode(source, plan),
     `void main() {\n${plan.ending}\n}`,
   ].join('\n')
 }
 
-function rewriteCode(source: GlslSource): string {
+function rewriteCode(source: GlslSource, { controls, pictures }: ImportPlan): string {
   const { tokens, directives, statements } = source
   const rewriter = new SourceRewriter(source)
-  const variables = clashingVariables(source)
+  const globals = [...controls.map(({ code }) => code), ...pictures.map(({ name }) => name)]
+  const variables = new Set([...globals, ...declaredVariables(source)])
   tokens.forEach((token, at) => {
     const { text, kind } = token
     if (kind !== 'ident') return
     const isCall = tokens[at + 1]?.text === '('
-    if (TAKEN_WORDS.has(text) || (variables.has(text) && !isCall)) rewriter.replace(token, `${text}_own`)
+    const isVariable = variables.has(text) && !isCall
+    if (isTakenWord(text) || (isVariable && WGSL_BUILT_INS.has(text))) rewriter.replace(token, ownName(text))
     else if (isMember(tokens, at)) return
     else if (text === 'main') rewriter.replace(token, 'fx_user_main')
     else if (text === 'gl_FragCoord') rewriter.replace(token, 'fx_coord')
@@ -101,10 +99,9 @@ function rewriteCode(source: GlslSource): string {
   for (const { name, offset, end } of directives) {
     if (DROPPED_DIRECTIVES.has(name)) rewriter.blankRange(offset, end)
   }
-  for (const { start, end } of statements) {
-    const words = tokens.slice(start, end).map(({ text }) => text)
-    const isDeclaredAround = words.find((word) => word === 'uniform' || word === 'out')
-    if (isDeclaredAround) rewriter.blankTokens(start, end)
+  for (const statement of statements) {
+    // What the page would give is declared around the code.
+    if (declarationQualifier(source, statement)) rewriter.blankTokens(statement.start, statement.end)
   }
   return rewriter.apply()
 }
@@ -133,14 +130,12 @@ function passPicturesInPairs({ tokens, functions }: GlslSource, rewriter: Source
   }
 }
 
-/** Variables called like a function of WGSL, which the translator would leave in its way. */
-function clashingVariables({ tokens }: GlslSource): Set<string> {
-  const names = tokens.flatMap(({ text }, at) => {
-    const isDeclared = tokens[at - 1]?.kind === 'ident' && /^[=;,)[]$/.test(tokens[at + 1]?.text ?? '')
+/** Those called like a function of WGSL would stand in its way. */
+function declaredVariables({ tokens }: GlslSource): string[] {
+  return tokens.flatMap(({ text }, at) => {
+    const before = tokens[at - 1]
+    const isDeclared = before?.kind === 'ident' && /^[=;,)[]$/.test(tokens[at + 1]?.text ?? '')
     const isType = /^(?:bool|[iu]?vec\d|mat\d)/.test(text)
-    return isDeclared && !isType && WGSL_BUILT_INS.has(text) && tokens[at - 1]!.text !== 'return'
-      ? [text]
-      : []
+    return isDeclared && !isType && before.text !== 'return' ? [text] : []
   })
-  return new Set(names)
 }

@@ -1,5 +1,6 @@
 import { newId } from '@/base/ids'
 import type { CustomShaderDefinition, ShaderOrigin } from '@/document/records'
+import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { requestCachedDevice } from '../../device'
 import { compileShaderEffect } from '../custom-shaders'
 import { ShaderAdmission } from '../shader-admission'
@@ -32,6 +33,7 @@ interface Described {
 const MAX_SOURCE = 262_144
 /** What a project keeps of a text; a cut one could not be imported again. */
 const MAX_KEPT_SOURCE = 65_536
+const MAX_TRANSLATION = 65_536
 const MAX_CONTROLS = 32
 const MAX_INPUTS = 8
 /** Code from elsewhere can't be written anew to spend less. */
@@ -61,6 +63,10 @@ export async function importShaderSource(request: ShaderImportRequest): Promise<
   if ('error' in translated) return refuse(...translationIssues(translated.error))
   const module = moduleFromTranslation(translated.wgsl)
   if ('error' in module) return refuse(importIssue('import_unsupported', module.error))
+  if (module.source.length > MAX_TRANSLATION) {
+    const message = `Translated, it is ${module.source.length} characters; the limit is ${MAX_TRANSLATION}.`
+    return refuse(importIssue('shader_too_large', message))
+  }
 
   const { license, author, warnings } = resolveImportLicence(dialect, source, request, said)
   const { url } = request
@@ -70,10 +76,10 @@ export async function importShaderSource(request: ShaderImportRequest): Promise<
     ...(url && { url }),
     ...(request.source.length <= MAX_KEPT_SOURCE && { originalSource: request.source }),
   }
-  const definition: CustomShaderDefinition = {
+  const definition = normalizeCustomShader({
     id: newId(),
-    name: (request.name || said.name || 'Imported shader').trim().slice(0, 64),
-    description: (request.description || said.description || '').trim().slice(0, 500),
+    name: request.name || said.name || 'Imported shader',
+    description: request.description || said.description || '',
     kind: plan.kind,
     form: 'module',
     source: module.source,
@@ -83,6 +89,10 @@ export async function importShaderSource(request: ShaderImportRequest): Promise<
     inputs: plan.pictures.flatMap(({ input }) => input ?? []),
     loopBudget: LOOP_BUDGET,
     origin,
+  } satisfies CustomShaderDefinition)
+  // The code reads its controls by their places: a project that dropped one would shift the others.
+  if (definition?.controls.length !== plan.controls.length) {
+    return refuse(unsupported('An input has values that no control can have.', 'uniforms'))
   }
   const faults = compileShaderEffect(definition).custom.issues.filter(({ severity }) => severity === 'error')
   // The lines of the translated code say nothing to whoever pasted another.

@@ -2,6 +2,7 @@ import { declarationQualifier, declaredTypeAndNames, statementText } from './gls
 import { checkImportedCode, importIssue, unsupported } from './import-issues'
 import { ImportedControls } from './imported-controls'
 import type { GlslSource, ImportIssue, ImportPlan, TokenRange } from './records'
+import { globalName } from './taken-names'
 
 interface GlslUniform {
   statement: TokenRange
@@ -45,11 +46,11 @@ export function planPlainGlsl(source: GlslSource, kind: ImportPlan['kind']): Imp
   const { uniforms, outputs } = readGlslDeclarations(source)
   const plan: ImportPlan = { kind, alpha: 'straight', controls: [], pictures: [], opening: '', ending: '' }
   const controls = new ImportedControls()
-  const globals = outputs.map((name) => `vec4 ${name} = vec4(0.0);`)
+  const globals = outputs.map((name) => `vec4 ${globalName(name)} = vec4(0.0);`)
   for (const { type, name } of uniforms) {
     const stem = name.replace(/^(?:u_|i(?=[A-Z])|u(?=[A-Z]))/, '').toLowerCase()
     const frameValue = FRAME_VALUES[`${type} ${stem}`]
-    if (frameValue) globals.push(`${type} ${name} = ${frameValue};`)
+    if (frameValue) globals.push(`${type} ${globalName(name)} = ${frameValue};`)
     else if (type === 'sampler2D') {
       const isLayer = kind === 'effect' && plan.pictures.length === 0
       plan.pictures.push(isLayer ? { name, input: null } : controls.picture(name, 'clamp'))
@@ -61,8 +62,9 @@ export function planPlainGlsl(source: GlslSource, kind: ImportPlan['kind']): Imp
     else if (type === 'vec2') plan.controls.push(controls.point(name))
     else if (type === 'vec3' || type === 'vec4') plan.controls.push(controls.color(name, type))
   }
+  const [output] = outputs
   plan.opening = globals.join('\n')
-  plan.ending = `fx_user_main();\nfx_out = ${outputs[0] ?? 'fx_result'};`
+  plan.ending = `fx_user_main();\nfx_out = ${output === undefined ? 'fx_result' : globalName(output)};`
   return plan
 }
 

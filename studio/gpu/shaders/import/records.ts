@@ -95,6 +95,8 @@ export interface GlslSource {
 
 /** A setting that the code reads as a global of its own. */
 export interface ImportedControl {
+  /** As the code calls it. */
+  code: string
   control: ShaderControl
   /** The global's declaration, given how the control is read. */
   declare(read: string): string

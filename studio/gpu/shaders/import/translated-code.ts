@@ -29,7 +29,7 @@ export function moduleFromTranslation(wgsl: string): { source: string } | { erro
 }
 
 /** What the code expects to be bound, or what is wrong with a declaration. */
-export function readWgslResources(tokens: Tokens): WgslResource[] | string {
+function readWgslResources(tokens: Tokens): WgslResource[] | string {
   const resources: WgslResource[] = []
   for (let at = 0; at < tokens.length; at++) {
     if (tokens[at]!.text !== '@' || tokens[at + 1]?.text !== 'group') continue
@@ -48,7 +48,7 @@ export function readWgslResources(tokens: Tokens): WgslResource[] | string {
   return resources
 }
 
-export function negateMarkedCalls(wgsl: string): { text: string } | { error: string } {
+function negateMarkedCalls(wgsl: string): { text: string } | { error: string } {
   const { tokens, error } = tokenizeShader(wgsl)
   if (error) return { error: error.message }
   const insertions = tokens.flatMap((token, index) => {

@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: 'Pexels durchsuchen',
   kind: 'Was gesucht wird',
   videos: 'Videos',
   photos: 'Fotos',

@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Eingebettete Untertitel auslesen …',
     menuUpscale: 'Hochskalieren',
     upscaleVideo: 'Video hochskalieren',
+    upscalePicture: 'Bild hochskalieren',
     upscaleVariant: { '3d': 'Gerendertes 3D', an: 'Animation', rl: 'Realfilm' },
     cancelUpscale: 'Hochskalieren abbrechen',
     menuInterpolation: 'Bildrate',

@@ -4,7 +4,33 @@ export const preview = {
     start: 'Bewegung zeichnen',
     hint: 'Zieh die Ebene, während der Film läuft, um ihren Weg aufzunehmen.',
   },
-  graphicParts: { typeWords: 'Wörter' },
+  graphicParts: { typeWords: 'Wörter', leave: 'Teile verlassen' },
+  captions: {
+    safeTop: 'sicher oben',
+    safeBottom: 'sicher unten',
+    applyToProject: 'Platzierung im ganzen Projekt anwenden',
+    applyToProjectLabel: 'Platzierung der Untertitel im ganzen Projekt anwenden',
+  },
+  motionPath: { key: 'Position bei Frame {{frame}}', tangent: 'Kurve bei Frame {{frame}}' },
+  path: {
+    edit: 'Punkte des Pfads',
+    draw: 'Form zeichnen',
+    topology:
+      'Der Pfad ist animiert: Seine Punkte lassen sich verschieben, aber nicht hinzufügen oder entfernen.',
+    frame:
+      'Der Pfad ist animiert und nimmt hier keinen Keyframe an. Setz den Abspielkopf in den Clip, außerhalb von Übergängen.',
+  },
+  pointOfInterest: 'Zielpunkt',
+  puppet: { addPin: 'Nadel setzen', pin: 'Nadel {{number}}' },
+  effectWindow: {
+    center: 'Mitte des Fensters',
+    rotation: 'Fenster drehen',
+    east: 'Rechter Rand',
+    west: 'Linker Rand',
+    north: 'Oberer Rand',
+    south: 'Unterer Rand',
+  },
+  trim: { in: 'IN', out: 'OUT' },
   blocked: {
     trackLocked: 'Die Spur dieser Ebene ist gesperrt',
     driven: 'Ein Ausdruck oder eine Verknüpfung bewegt diese Ebene',

@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: 'Search Pexels',
   kind: 'What to look for',
   videos: 'Videos',
   photos: 'Photos',

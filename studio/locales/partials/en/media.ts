@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Extract embedded subtitles…',
     menuUpscale: 'Upscale',
     upscaleVideo: 'Upscale video',
+    upscalePicture: 'Upscale picture',
     upscaleVariant: { '3d': 'Rendered 3D', an: 'Animation', rl: 'Live action' },
     cancelUpscale: 'Stop upscaling',
     menuInterpolation: 'Frame rate',

@@ -1,7 +1,32 @@
 export const preview = {
   zoom: { auto: 'Fit', tooltip: 'Zoom: {{label}}', ariaLabel: 'Zoom of the preview: {{label}}' },
   motionSketch: { start: 'Sketch motion', hint: 'Drag the layer while it plays to record its path.' },
-  graphicParts: { typeWords: 'Words' },
+  graphicParts: { typeWords: 'Words', leave: 'Leave the parts' },
+  captions: {
+    safeTop: 'safe top',
+    safeBottom: 'safe bottom',
+    applyToProject: 'Apply placement to whole project',
+    applyToProjectLabel: 'Apply caption placement to whole project',
+  },
+  motionPath: { key: 'Position at frame {{frame}}', tangent: 'Curve at frame {{frame}}' },
+  path: {
+    edit: 'Points of the path',
+    draw: 'Draw a shape',
+    topology: 'The path is animated, so its points can be moved but not added or removed.',
+    frame:
+      'The path is animated and takes no keyframe here. Move the playhead into the clip, outside transitions.',
+  },
+  pointOfInterest: 'Point of interest',
+  puppet: { addPin: 'Add a pin', pin: 'Pin {{number}}' },
+  effectWindow: {
+    center: 'Middle of the window',
+    rotation: 'Turn the window',
+    east: 'Right edge',
+    west: 'Left edge',
+    north: 'Top edge',
+    south: 'Bottom edge',
+  },
+  trim: { in: 'IN', out: 'OUT' },
   blocked: {
     trackLocked: 'The track of this layer is locked',
     driven: 'An expression or a link moves this layer',

@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: 'Buscar en Pexels',
   kind: 'Qué buscar',
   videos: 'Videos',
   photos: 'Fotos',

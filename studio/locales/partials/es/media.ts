@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Extraer subtítulos incrustados…',
     menuUpscale: 'Aumentar resolución',
     upscaleVideo: 'Aumentar la resolución del video',
+    upscalePicture: 'Aumentar la resolución de la imagen',
     upscaleVariant: { '3d': '3D renderizado', an: 'Animación', rl: 'Imagen real' },
     cancelUpscale: 'Dejar de aumentar la resolución',
     menuInterpolation: 'Velocidad de fotogramas',

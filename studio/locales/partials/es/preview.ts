@@ -4,7 +4,32 @@ export const preview = {
     start: 'Trazar movimiento',
     hint: 'Arrastra la capa durante la reproducción para grabar su trayectoria.',
   },
-  graphicParts: { typeWords: 'Palabras' },
+  graphicParts: { typeWords: 'Palabras', leave: 'Salir de las partes' },
+  captions: {
+    safeTop: 'seguro arriba',
+    safeBottom: 'seguro abajo',
+    applyToProject: 'Aplicar la posición a todo el proyecto',
+    applyToProjectLabel: 'Aplicar la posición de los subtítulos a todo el proyecto',
+  },
+  motionPath: { key: 'Posición en el fotograma {{frame}}', tangent: 'Curva en el fotograma {{frame}}' },
+  path: {
+    edit: 'Puntos del trazado',
+    draw: 'Dibujar una forma',
+    topology: 'El trazado está animado: sus puntos se pueden mover, pero no añadir ni quitar.',
+    frame:
+      'El trazado está animado y no admite un fotograma clave aquí. Lleva el cabezal dentro del clip, fuera de las transiciones.',
+  },
+  pointOfInterest: 'Punto de interés',
+  puppet: { addPin: 'Añadir un pin', pin: 'Pin {{number}}' },
+  effectWindow: {
+    center: 'Centro de la ventana',
+    rotation: 'Girar la ventana',
+    east: 'Borde derecho',
+    west: 'Borde izquierdo',
+    north: 'Borde superior',
+    south: 'Borde inferior',
+  },
+  trim: { in: 'ENTRADA', out: 'SALIDA' },
   blocked: {
     trackLocked: 'La pista de esta capa está bloqueada',
     driven: 'Una expresión o un vínculo mueve esta capa',

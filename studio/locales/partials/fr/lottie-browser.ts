@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: 'Rechercher sur Pexels',
   kind: 'Type de recherche',
   videos: 'Vidéos',
   photos: 'Photos',

@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Extraire les sous-titres intégrés…',
     menuUpscale: 'Agrandissement',
     upscaleVideo: 'Agrandir la vidéo',
+    upscalePicture: 'Agrandir l’image',
     upscaleVariant: { '3d': '3D calculée', an: 'Animation', rl: 'Prise de vues réelles' },
     cancelUpscale: 'Arrêter l’agrandissement',
     menuInterpolation: 'Cadence',

@@ -4,7 +4,32 @@ export const preview = {
     start: 'Tracer un mouvement',
     hint: 'Faites glisser le calque pendant la lecture pour enregistrer sa trajectoire.',
   },
-  graphicParts: { typeWords: 'Mots' },
+  graphicParts: { typeWords: 'Mots', leave: 'Quitter les éléments' },
+  captions: {
+    safeTop: 'marge haute',
+    safeBottom: 'marge basse',
+    applyToProject: 'Appliquer la position à tout le projet',
+    applyToProjectLabel: 'Appliquer la position des sous-titres à tout le projet',
+  },
+  motionPath: { key: 'Position à l’image {{frame}}', tangent: 'Courbe à l’image {{frame}}' },
+  path: {
+    edit: 'Points du tracé',
+    draw: 'Dessiner une forme',
+    topology: 'Le tracé est animé : ses points peuvent être déplacés, mais pas ajoutés ni supprimés.',
+    frame:
+      'Le tracé est animé et n’accepte pas d’image clé ici. Placez la tête de lecture dans le clip, hors des transitions.',
+  },
+  pointOfInterest: 'Point ciblé',
+  puppet: { addPin: 'Ajouter une épingle', pin: 'Épingle {{number}}' },
+  effectWindow: {
+    center: 'Centre de la fenêtre',
+    rotation: 'Faire pivoter la fenêtre',
+    east: 'Bord droit',
+    west: 'Bord gauche',
+    north: 'Bord supérieur',
+    south: 'Bord inférieur',
+  },
+  trim: { in: 'ENTRÉE', out: 'SORTIE' },
   blocked: {
     trackLocked: 'La piste de ce calque est verrouillée',
     driven: 'Une expression ou une liaison déplace ce calque',

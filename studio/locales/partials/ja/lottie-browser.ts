@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: 'Pexelsを検索',
   kind: '検索対象',
   videos: '動画',
   photos: '写真',

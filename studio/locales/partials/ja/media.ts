@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: '埋め込み字幕を抽出…',
     menuUpscale: '高解像度化',
     upscaleVideo: 'ビデオを高解像度化',
+    upscalePicture: '画像を高解像度化',
     upscaleVariant: { '3d': '3D レンダリング', an: 'アニメーション', rl: '実写' },
     cancelUpscale: '高解像度化を停止',
     menuInterpolation: 'フレームレート',

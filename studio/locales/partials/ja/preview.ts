@@ -4,7 +4,32 @@ export const preview = {
     start: 'モーションスケッチ',
     hint: '再生中にレイヤーをドラッグすると、その軌跡が記録されます。',
   },
-  graphicParts: { typeWords: '文字' },
+  graphicParts: { typeWords: '文字', leave: 'パーツの編集を終了' },
+  captions: {
+    safeTop: 'セーフ上端',
+    safeBottom: 'セーフ下端',
+    applyToProject: 'プロジェクト全体に配置を適用',
+    applyToProjectLabel: '字幕の配置をプロジェクト全体に適用',
+  },
+  motionPath: { key: 'フレーム{{frame}}の位置', tangent: 'フレーム{{frame}}のカーブ' },
+  path: {
+    edit: 'パスのポイント',
+    draw: 'シェイプを描く',
+    topology: 'パスがアニメーションしているため、ポイントは移動できますが、追加や削除はできません。',
+    frame:
+      'パスがアニメーションしているため、ここにはキーフレームを設定できません。再生ヘッドをクリップ内のトランジション以外の位置に移動してください。',
+  },
+  pointOfInterest: '目標点',
+  puppet: { addPin: 'ピンを追加', pin: 'ピン{{number}}' },
+  effectWindow: {
+    center: 'ウィンドウの中心',
+    rotation: 'ウィンドウを回転',
+    east: '右端',
+    west: '左端',
+    north: '上端',
+    south: '下端',
+  },
+  trim: { in: 'イン', out: 'アウト' },
   blocked: {
     trackLocked: 'このレイヤーのトラックはロックされています',
     driven: 'エクスプレッションまたはリンクがこのレイヤーを動かしています',

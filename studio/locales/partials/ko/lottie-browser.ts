@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: 'Pexels 검색',
   kind: '검색 대상',
   videos: '영상',
   photos: '사진',

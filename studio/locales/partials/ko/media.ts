@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: '내장 자막 추출…',
     menuUpscale: '업스케일',
     upscaleVideo: '비디오 업스케일',
+    upscalePicture: '이미지 업스케일',
     upscaleVariant: { '3d': '3D 렌더링', an: '애니메이션', rl: '실사' },
     cancelUpscale: '업스케일 중지',
     menuInterpolation: '프레임 속도',

@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: 'Buscar no Pexels',
   kind: 'O que buscar',
   videos: 'Vídeos',
   photos: 'Fotos',

@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Extrair legendas incorporadas…',
     menuUpscale: 'Aumentar resolução',
     upscaleVideo: 'Aumentar a resolução do vídeo',
+    upscalePicture: 'Aumentar a resolução da imagem',
     upscaleVariant: { '3d': '3D renderizado', an: 'Animação', rl: 'Imagem real' },
     cancelUpscale: 'Parar de aumentar a resolução',
     menuInterpolation: 'Taxa de quadros',

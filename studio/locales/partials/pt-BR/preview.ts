@@ -4,7 +4,32 @@ export const preview = {
     start: 'Esboçar movimento',
     hint: 'Arraste a camada durante a reprodução para gravar o caminho dela.',
   },
-  graphicParts: { typeWords: 'Palavras' },
+  graphicParts: { typeWords: 'Palavras', leave: 'Sair das partes' },
+  captions: {
+    safeTop: 'seguro acima',
+    safeBottom: 'seguro abaixo',
+    applyToProject: 'Aplicar a posição ao projeto inteiro',
+    applyToProjectLabel: 'Aplicar a posição das legendas ao projeto inteiro',
+  },
+  motionPath: { key: 'Posição no quadro {{frame}}', tangent: 'Curva no quadro {{frame}}' },
+  path: {
+    edit: 'Pontos do caminho',
+    draw: 'Desenhar uma forma',
+    topology: 'O caminho está animado: os pontos podem ser movidos, mas não adicionados nem removidos.',
+    frame:
+      'O caminho está animado e não aceita um quadro-chave aqui. Leve o indicador de reprodução para dentro do clipe, fora das transições.',
+  },
+  pointOfInterest: 'Ponto de interesse',
+  puppet: { addPin: 'Adicionar um pino', pin: 'Pino {{number}}' },
+  effectWindow: {
+    center: 'Centro da janela',
+    rotation: 'Girar a janela',
+    east: 'Borda direita',
+    west: 'Borda esquerda',
+    north: 'Borda superior',
+    south: 'Borda inferior',
+  },
+  trim: { in: 'ENTRADA', out: 'SAÍDA' },
   blocked: {
     trackLocked: 'A faixa desta camada está bloqueada',
     driven: 'Uma expressão ou um vínculo move esta camada',

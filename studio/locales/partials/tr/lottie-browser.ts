@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: 'Pexels’ta ara',
   kind: 'Ne aranacak',
   videos: 'Videolar',
   photos: 'Fotoğraflar',

@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: 'Gömülü altyazıları çıkar…',
     menuUpscale: 'Büyütme',
     upscaleVideo: 'Videoyu büyüt',
+    upscalePicture: 'Resmi büyüt',
     upscaleVariant: { '3d': 'İşlenmiş 3B', an: 'Animasyon', rl: 'Gerçek çekim' },
     cancelUpscale: 'Büyütmeyi durdur',
     menuInterpolation: 'Kare hızı',

@@ -4,7 +4,32 @@ export const preview = {
     start: 'Hareket çiz',
     hint: 'Yolunu kaydetmek için oynatma sırasında katmanı sürükleyin.',
   },
-  graphicParts: { typeWords: 'Kelimeler' },
+  graphicParts: { typeWords: 'Kelimeler', leave: 'Parçalardan çık' },
+  captions: {
+    safeTop: 'güvenli üst',
+    safeBottom: 'güvenli alt',
+    applyToProject: 'Yerleşimi tüm projeye uygula',
+    applyToProjectLabel: 'Altyazı yerleşimini tüm projeye uygula',
+  },
+  motionPath: { key: '{{frame}}. karedeki konum', tangent: '{{frame}}. karedeki eğri' },
+  path: {
+    edit: 'Yolun noktaları',
+    draw: 'Şekil çiz',
+    topology: 'Yol canlandırılmış: noktaları taşınabilir, ancak eklenemez ya da silinemez.',
+    frame:
+      'Yol canlandırılmış ve burada anahtar kare alamaz. Oynatma kafasını klibin içine, geçişlerin dışına getirin.',
+  },
+  pointOfInterest: 'Hedef nokta',
+  puppet: { addPin: 'İğne ekle', pin: 'İğne {{number}}' },
+  effectWindow: {
+    center: 'Pencerenin ortası',
+    rotation: 'Pencereyi döndür',
+    east: 'Sağ kenar',
+    west: 'Sol kenar',
+    north: 'Üst kenar',
+    south: 'Alt kenar',
+  },
+  trim: { in: 'GİRİŞ', out: 'ÇIKIŞ' },
   blocked: {
     trackLocked: 'Bu katmanın izi kilitli',
     driven: 'Bu katmanı bir ifade ya da bağlantı hareket ettiriyor',

@@ -19,6 +19,7 @@ export const lottieBrowser = {
 }
 
 export const stockBrowser = {
+  search: '搜索 Pexels',
   kind: '搜索内容',
   videos: '视频',
   photos: '照片',

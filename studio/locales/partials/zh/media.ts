@@ -72,6 +72,7 @@ export const media = {
     extractEmbeddedSubtitles: '提取内嵌字幕…',
     menuUpscale: '提升分辨率',
     upscaleVideo: '提升视频分辨率',
+    upscalePicture: '提升图片分辨率',
     upscaleVariant: { '3d': '3D 渲染', an: '动画', rl: '实拍' },
     cancelUpscale: '停止提升分辨率',
     menuInterpolation: '帧率',

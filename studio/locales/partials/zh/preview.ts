@@ -1,7 +1,31 @@
 export const preview = {
   zoom: { auto: '适合', tooltip: '缩放：{{label}}', ariaLabel: '预览缩放：{{label}}' },
   motionSketch: { start: '动态草图', hint: '播放时拖动图层，即可录制其路径。' },
-  graphicParts: { typeWords: '文字' },
+  graphicParts: { typeWords: '文字', leave: '退出部件编辑' },
+  captions: {
+    safeTop: '安全区上边',
+    safeBottom: '安全区下边',
+    applyToProject: '将位置应用到整个项目',
+    applyToProjectLabel: '将字幕位置应用到整个项目',
+  },
+  motionPath: { key: '第 {{frame}} 帧的位置', tangent: '第 {{frame}} 帧的曲线' },
+  path: {
+    edit: '路径的点',
+    draw: '绘制形状',
+    topology: '路径已设置动画，其中的点可以移动，但不能添加或删除。',
+    frame: '路径已设置动画，此处不能添加关键帧。请将播放头移到片段内、转场以外的位置。',
+  },
+  pointOfInterest: '目标点',
+  puppet: { addPin: '添加操控点', pin: '操控点 {{number}}' },
+  effectWindow: {
+    center: '窗口中心',
+    rotation: '旋转窗口',
+    east: '右边缘',
+    west: '左边缘',
+    north: '上边缘',
+    south: '下边缘',
+  },
+  trim: { in: '入点', out: '出点' },
   blocked: {
     trackLocked: '此图层的轨道已锁定',
     driven: '此图层由表达式或链接驱动',

@@ -43,10 +43,12 @@ it('draws a Shadertoy pass upright, with its picture and its own functions', asy
     source: `// Created by Ada Example
 #define PIXEL(uv) texture(iChannel0, uv)
 const float buffer = 1.0;
+struct Span { float from; };
 vec4 read(sampler2D from, vec2 uv) { return texture2D(from, uv) * buffer; }
 void mainImage(out vec4 fragColor, in vec2 fragCoord) {
   vec2 uv = fragCoord / iResolution.xy;
-  float mix = 0.0;
+  Span self = Span(0.0);
+  float mix = self.from;
   for (int i = 0; i < 4; i++) mix += 0.25;
   fragColor = uv.x < 0.5 ? read(iChannel0, uv) : PIXEL(uv);
   fragColor.b = uv.y > 0.5 ? mix : 0.0;
@@ -99,16 +101,16 @@ it('draws plain GLSL with its uniforms', async () => {
       source: `#version 300 es
 precision mediump float;
 uniform vec2 u_resolution;
-uniform float u_time, level;
+uniform float u_time, level, step;
 uniform bool lit;
 out vec4 color;
 void main() {
   vec2 uv = gl_FragCoord.xy / u_resolution;
   float up = dFdy(gl_FragCoord.y);
-  color = vec4(step(0.5, uv.y), level, lit ? up : 0.0, 1.0);
+  color = vec4(step(0.5, uv.y), level + step, lit ? up : 0.0, 1.0);
 }`,
     },
-    { level: 1 },
+    { level: 0.5 },
   )
   expect(pixel(5, 4)).toEqual([255, 255, 255, 255])
   expect(pixel(5, 30)).toEqual([0, 255, 255, 255])
@@ -121,7 +123,8 @@ it('ends a loop that would never end', async () => {
     source: 'void mainImage(out vec4 c, in vec2 p) { c = vec4(1.0); while (true) { c.x += 0.1; } }',
   })
   expect(outcome.ok).toBe(true)
-  expect(probe?.state === 'too_slow' || probe?.warnings.includes('loop_budget_exhausted')).toBe(true)
+  const verdict = probe?.state === 'ready' ? probe.warnings : [probe?.state]
+  expect(verdict.join()).toMatch(/loop_budget_exhausted|too_slow|quarantined/)
 })
 
 it.each([

@@ -33,7 +33,6 @@ export interface ShaderDraft {
   rename(list: keyof ShaderRename, from: string, shader: CustomShaderDefinition, to: string): void
   /** One step of the history. False when the draft can't draw, and so stays a draft. */
   save(): Promise<boolean>
-  discard(): void
 }
 
 /** What is typed draws in the viewer as soon as it can, and becomes the project's shader when it is saved. */
@@ -94,11 +93,6 @@ export function useShaderDraft(stored: CustomShaderDefinition): ShaderDraft {
       drawn.current = null
       updateShader(shader, renamed)
       return true
-    },
-    discard() {
-      drawn.current = null
-      drawInsteadOfStored(null)
-      setDraft(draftOf(stored))
     },
   }
 }

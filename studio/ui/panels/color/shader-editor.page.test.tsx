@@ -6,7 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { createSolidItem } from '@/document/core/new-items'
 import { SelectionStore } from '@/document/core/selection-store'
 import { ShadersStore } from '@/document/core/shaders-store'
-import { fillTimeline } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { getCustomShader } from '@/gpu/shaders/custom-shaders'
 import { startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
@@ -93,6 +93,14 @@ test('a shader shows on the selected layer as it is typed, and is kept by a save
   expect(getCustomShader(shader().id)?.params).toHaveProperty('level')
   stepEditorHistory('undo')
   expect(shader().source).toBe(written)
+})
+
+test.each(['generator', 'transition'] as const)('a new %s draws at once', async (kind) => {
+  fillTimeline({ items: [makeClip('one', 'V1', 0, 50), makeClip('two', 'V1', 50, 100)] })
+  createShader(kind)
+  await status(/ready|heavy/)
+  expect(shader().kind).toBe(kind)
+  await expect.element(button('Move detail')).toBeVisible()
 })
 
 test('a copy draws where it was asked for', async () => {

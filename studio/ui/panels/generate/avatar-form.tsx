@@ -11,19 +11,18 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
-import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { AvatarPicker } from '../voices/avatar-picker'
 import { Portrait } from '../voices/portrait'
 import { voiceLanguages } from '../voices/voice-languages'
 import { VoiceSelector } from '../voices/voice-selector'
+import { AvatarSpeechInput } from './avatar-speech-input'
 import { AvatarVideos } from './avatar-videos'
 import { HandCommandRunBlock, useHandCommandRun } from './hand-command'
 import { Labelled } from './labelled'
 import { MediaAssetPicker } from './media-asset-picker'
 import { SegmentedChoice } from './setting-controls'
 
-const LONGEST_SCRIPT = 5_000
 const RESOLUTIONS = ['480p', '720p'] as const
 
 /** A presenter or a picture speaks a script or a recording. */
@@ -73,7 +72,7 @@ export default function AvatarForm() {
           onChange={(id) => setFace(id)}
         />
         {face === 'presenter' ? (
-          <PresenterChooser presenter={presenter} onChoose={setPresenter} />
+          <PresenterChooserButton presenter={presenter} onChoose={setPresenter} />
         ) : (
           <MediaAssetPicker
             kind="image"
@@ -92,27 +91,13 @@ export default function AvatarForm() {
           }))}
           onChange={(id) => setSpeech(id)}
         />
-        {speech === 'script' ? (
-          <>
-            <VoiceChooser {...{ voice, language }} onVoice={setVoice} onLanguage={setLanguage} />
-            <Textarea
-              rows={4}
-              maxLength={LONGEST_SCRIPT}
-              aria-label={translate('editor.create.avatar.script')}
-              placeholder={translate('editor.create.avatar.placeholder')}
-              value={script}
-              onChange={({ target }) => setScript(target.value)}
-            />
-          </>
-        ) : (
-          <MediaAssetPicker
-            kind="audio"
-            value={audioId}
-            onChange={setAudioId}
-            label={translate('editor.create.avatar.pickAudio')}
-            empty={translate('editor.create.avatar.noAudio')}
-          />
-        )}
+        <AvatarSpeechInput
+          speech={speech}
+          voices={<VoiceChooser {...{ voice, language }} onVoice={setVoice} onLanguage={setLanguage} />}
+          {...{ text: script, audioId }}
+          onTextChange={setScript}
+          onAudioChange={setAudioId}
+        />
         <SegmentedChoice
           label={translate('editor.create.avatar.quality')}
           value={resolution}
@@ -146,7 +131,10 @@ export default function AvatarForm() {
   )
 }
 
-function PresenterChooser(props: { presenter: Presenter | null; onChoose(presenter: Presenter): void }) {
+function PresenterChooserButton(props: {
+  presenter: Presenter | null
+  onChoose(presenter: Presenter): void
+}) {
   const { presenter, onChoose } = props
   const translate = useTranslate()
   const [isOpen, setOpen] = useState(false)

@@ -103,7 +103,7 @@ function useAvatarGenerations() {
     if (!videoUrl) return
     setAddingId(id)
     try {
-      await addVideoFromUrl(videoUrl, translateNow('editor.create.avatar.title'))
+      await addVideoFromUrl(videoUrl, 'Avatar')
       notices.success(translateNow('editor.generate.added'))
     } catch (failure) {
       notices.error(apiErrorMessage(failure, translateNow('editor.generate.addFailed')))

@@ -7,16 +7,13 @@ import {
   json,
   makeModel,
   makeView,
-  openHostedWorkspace,
+  openHostedProject,
   stubHostedService,
 } from '@/creation/generation/service-fixture'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { CurrentProjectStore } from '@/document/core/project-store'
-import { loadTimeline } from '@/document/load/load-project'
 import { startTranslation } from '@/locales/runtime'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { createProject } from '@/storage/workspace/project-list'
 import '@/ui/kit/theme.css'
 import { wireStudio } from '@/wire'
 import { GeneratePanel } from './generate-panel'
@@ -41,13 +38,7 @@ beforeAll(async () => {
   followHostedTasks()
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
-  await openHostedWorkspace()
-  const { project } = await createProject({
-    ...{ name: 'Harbour', description: '', width: 640, height: 360, fps: 30 },
-  })
-  CurrentProjectStore.setState({ currentProject: project! })
-  MediaLibraryStore.getState().setCurrentProject(project!.id)
-  await Promise.all([loadTimeline(project!.id), MediaLibraryStore.getState().loadMediaItems()])
+  await openHostedProject()
 })
 beforeEach(async () => {
   await page.viewport(320, 900)
@@ -88,7 +79,6 @@ test('a picture is priced, paid for once and lands where the playhead stood', as
   await userEvent.fill(page.getByRole('spinbutton', { name: 'Pictures' }), '2')
   await expect.element(generate).toHaveTextContent('Generate · 8 credits')
 
-  document.documentElement.classList.add('dark')
   await generate.click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Could not reach the server.')
   await generate.click()

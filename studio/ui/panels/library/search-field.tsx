@@ -4,12 +4,20 @@ import { createIcon } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
 import { CompactInput } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
+import './search-field.css'
 
 const SearchIcon = createIcon(Search, 'SearchIcon')
 
-export function SearchField({ value, onChange }: { value: string; onChange(value: string): void }) {
+interface SearchFieldProps {
+  value: string
+  onChange(value: string): void
+  /** What is searched, where that is not the library. */
+  label?: string
+}
+
+export function SearchField({ value, onChange, label: given }: SearchFieldProps) {
   const translate = useTranslate()
-  const label = translate('library.search')
+  const label = given ?? translate('library.search')
   return (
     <div className="quobrix-library-search">
       <SearchIcon size={14} />

@@ -18,11 +18,11 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { openGeneratePanel } from '../generate/open-generate-panel'
+import { openPictureAction, PICTURE_ACTIONS } from '../generate/open-generate-panel'
 import { openSourceMonitor } from '../source/open-source-monitor'
 import { TranscriptionWorkStore } from '../speech/transcription-work'
 import { canMakeProxy, deleteProxies, deleteTranscripts, makeProxies } from './card-actions'
-import { cardTools, GENERATION_ACTIONS } from './card-tools'
+import { cardTools } from './card-tools'
 import { canHoldSubtitles, EmbeddedSubtitlePickerStore, extractEmbeddedSubtitles } from './embedded-subtitles'
 import { placeAtPlayhead } from './place-at-playhead'
 import { relinkMedia } from './relink'
@@ -150,7 +150,9 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
             </Item>
           ) : (
             <DropdownMenuSub>
-              <DropdownMenuSubTrigger>{text('upscaleVideo')}</DropdownMenuSubTrigger>
+              <DropdownMenuSubTrigger>
+                {text(kind === 'image' ? 'upscalePicture' : 'upscaleVideo')}
+              </DropdownMenuSubTrigger>
               <DropdownMenuSubContent>
                 {upscaleVariants.map((variant) => (
                   <Item key={variant} onSelect={async () => (await upscaling()).upscaleMedia(id, variant)}>
@@ -176,13 +178,8 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
       <Group title={translate('editor.generate.actions.menu')}>
         {hostedAccount() &&
           kind === 'image' &&
-          Object.entries(GENERATION_ACTIONS).map(([action, { input, ...request }]) => (
-            <Item
-              key={action}
-              onSelect={async () => {
-                await openGeneratePanel({ ...request, attachments: [{ input, mediaId: id }] })
-              }}
-            >
+          PICTURE_ACTIONS.map((action) => (
+            <Item key={action} onSelect={() => openPictureAction(action, id)}>
               {translate(`editor.generate.actions.${action}`)}
             </Item>
           ))}

@@ -1,4 +1,3 @@
-import type { MediaGenerationRequest } from '@/creation/records'
 import type { MediaMetadata } from '@/storage/records'
 
 interface CardTools {
@@ -28,15 +27,4 @@ export const cardTools = {
   cancelInterpolation: tool('cancelInterpolation', '/interpolate-media.ts'),
   analyze: tool('mediaAnalysisService', '/media-analysis.ts'),
   trace: tool('traceIntoLayers', '/trace-picture.ts'),
-}
-
-/** The requests of the AI actions, by their names in the menu. */
-export const GENERATION_ACTIONS: Record<
-  string,
-  Pick<MediaGenerationRequest, 'mode' | 'modelId'> & { input: string }
-> = {
-  animate: { mode: 'video', input: 'startFrame' },
-  edit: { mode: 'image', input: 'referenceImages' },
-  removeBackground: { mode: 'image', modelId: 'image.remove-background', input: 'image' },
-  upscale: { mode: 'image', modelId: 'image.upscale', input: 'image' },
 }

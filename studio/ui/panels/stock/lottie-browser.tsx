@@ -36,7 +36,7 @@ export function LottieBrowser() {
   const search = query.trim()
   return (
     <section className="quobrix-stock" aria-label={translate('lottieBrowser.tabLabel')}>
-      <SearchField value={query} onChange={setQuery} />
+      <SearchField value={query} onChange={setQuery} label={translate('lottieBrowser.searchPlaceholder')} />
       {!search && (
         <Segmented
           label={translate('lottieBrowser.tabLabel')}
@@ -107,7 +107,7 @@ function LottiePages({ category, query }: { category: LottieCategory; query: str
         )}
         {!page && !hasFailed && <p role="status">{translate('stockBrowser.loading')}</p>}
         {page?.items.length === 0 && <p>{translate('lottieBrowser.empty')}</p>}
-        <div>
+        <div className="quobrix-lottie-grid">
           {page?.items.map((animation) => (
             <LottieTile key={animation.id} animation={animation} />
           ))}

@@ -29,7 +29,7 @@ export interface LottieBrowsePage {
 }
 
 /** Where the catalogue answers; without an address there is none. */
-export const LOTTIE_CATALOGUE: string = import.meta.env.VITE_LOTTIE_CATALOGUE ?? ''
+const LOTTIE_CATALOGUE: string = import.meta.env.VITE_LOTTIE_CATALOGUE ?? ''
 
 const ROOT_FIELDS: Record<LottieCategory, string> = {
   featured: 'featuredPublicAnimations',

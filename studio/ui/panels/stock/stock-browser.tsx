@@ -22,7 +22,7 @@ export function StockBrowser() {
   const [query, setQuery] = useState('')
   return (
     <section className="quobrix-stock" aria-label={translate('editor.libraryCategories.stock')}>
-      <SearchField value={query} onChange={setQuery} />
+      <SearchField value={query} onChange={setQuery} label={translate('stockBrowser.search')} />
       <Segmented
         label={translate('stockBrowser.kind')}
         value={kind}
@@ -85,7 +85,7 @@ function StockResults({ kind, query }: { kind: StockKind; query: string }) {
         )}
         {!found && !error && <p role="status">{translate('stockBrowser.loading')}</p>}
         {found?.results.length === 0 && <p>{translate('stockBrowser.empty')}</p>}
-        <div>
+        <div className="quobrix-stock-columns">
           {found?.results.map((result) => (
             <StockResultTile key={result.id} {...{ result, ...adding }} onAdd={() => void add(result)} />
           ))}

@@ -59,14 +59,22 @@ export function AvatarPicker({ open, onOpenChange, selectedId, onPick, children 
 function PresenterRows(props: Pick<AvatarPickerProps, 'selectedId' | 'onPick'> & { onAdd(): void }) {
   const { selectedId, onPick, onAdd } = props
   const translate = useTranslate()
-  const { state } = useActors()
+  const { state, reload } = useActors()
+  const retry = (event: Event) => {
+    event.preventDefault()
+    void reload()
+  }
   return (
     <>
       <DropdownMenuLabel>{translate('quickTools.fields.presenter')}</DropdownMenuLabel>
       {state.kind === 'loading' && (
         <DropdownMenuItem disabled>{translate('editor.create.avatar.loadingActors')}</DropdownMenuItem>
       )}
-      {state.kind === 'error' && <DropdownMenuItem disabled>{state.message}</DropdownMenuItem>}
+      {state.kind === 'error' && (
+        <DropdownMenuItem onSelect={retry}>
+          {state.message} {translate('editor.generate.retry')}
+        </DropdownMenuItem>
+      )}
       {state.kind === 'ready' && (
         <DropdownMenuRadioGroup value={selectedId ?? ''}>
           {state.actors.map((actor) => (

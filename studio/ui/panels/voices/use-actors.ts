@@ -7,13 +7,11 @@ type ActorsState =
   { kind: 'loading' } | { kind: 'ready'; actors: readonly Presenter[] } | { kind: 'error'; message: string }
 
 /** The presenters that the account can use, read anew when it gets another. A list that is shown stays. */
-export function useActors(): { state: ActorsState; refreshError: string | null; reload(): Promise<void> } {
+export function useActors(): { state: ActorsState; reload(): Promise<void> } {
   const [state, setState] = useState<ActorsState>({ kind: 'loading' })
-  const [refreshError, setRefreshError] = useState<string | null>(null)
   const latest = useRef(0)
   const reload = useCallback(async () => {
     const request = ++latest.current
-    setRefreshError(null)
     setState((shown) => (shown.kind === 'ready' ? shown : { kind: 'loading' }))
     try {
       const actors = await listPresenters()
@@ -21,7 +19,6 @@ export function useActors(): { state: ActorsState; refreshError: string | null; 
     } catch (error) {
       if (request !== latest.current) return
       const message = apiErrorMessage(error, translate('editor.create.avatar.actorsFailed'))
-      setRefreshError(message)
       setState((shown) => (shown.kind === 'ready' ? shown : { kind: 'error', message }))
     }
   }, [])
@@ -33,5 +30,5 @@ export function useActors(): { state: ActorsState; refreshError: string | null; 
       unsubscribe()
     }
   }, [reload])
-  return { state, refreshError, reload }
+  return { state, reload }
 }

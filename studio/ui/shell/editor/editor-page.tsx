@@ -13,6 +13,7 @@ import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
 import { useKeysOnHold } from './agent-editing'
 import { AssistantSessionOpener } from './agent-session-provider'
+import { useClipVision } from './clip-vision'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
@@ -64,6 +65,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   useReadiness(project.id, isOpen)
   useMissingMediaNotices(project.id, isOpen)
   useKeysOnHold()
+  useClipVision(project.id, isOpen)
   useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
 
   useEffect(

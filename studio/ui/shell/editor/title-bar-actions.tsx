@@ -6,6 +6,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { LoadedModelsButton } from '@/ui/panels/local-models/loaded-models-button'
 import { PlanButton } from '../home/plan-button'
 import { useCommandLabel } from './command-label'
 import { useHistoryStep } from './history-step'
@@ -27,6 +28,7 @@ export function TitleBarActions({ onExport }: { onExport(): void }) {
   return (
     <div className="quobrix-editor-titlebar-actions">
       <SaveState />
+      <LoadedModelsButton />
       <BackgroundTasksButton />
       <PlanButton />
       <LeftSideToggle />

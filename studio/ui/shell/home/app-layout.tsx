@@ -1,6 +1,8 @@
 import { Outlet, useParams } from '@tanstack/react-router'
 import { lazy, Suspense, useEffect } from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
 import { notices } from '@/base/notices'
+import { StudioSettingsStore } from '@/base/settings'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { useProjectList } from '@/storage/workspace/project-list'
@@ -15,6 +17,7 @@ import { continueProjectMove } from './project-move'
 import './app-layout.css'
 
 const PrivacyPrompt = lazy(() => import('../start/privacy-prompt'))
+const FirstRunModels = lazy(() => import('../start/first-run-models'))
 const PlannerLayer = lazy(() => import('./planner-layer'))
 
 const HOME_PORTALS = 'quobrix-dashboard-portal'
@@ -24,6 +27,10 @@ export function AppLayout() {
   const asksForConsent = useStore(
     TelemetryClient,
     ({ ready, required, consent }) => ready && required && !consent.answered,
+  )
+  const offersModels = useStore(
+    StudioSettingsStore,
+    ({ localAiSetupSeen }) => !localAiSetupSeen && getDesktopBridge() !== null,
   )
   const plannedId = usePlannedProject()
   useEffect(() => {
@@ -40,7 +47,7 @@ export function AppLayout() {
     <div className="quobrix-app">
       <PortalClass value={HOME_PORTALS}>
         <AppTitleBar />
-        <Suspense>{asksForConsent && <PrivacyPrompt />}</Suspense>
+        <Suspense>{offersModels ? <FirstRunModels /> : asksForConsent && <PrivacyPrompt />}</Suspense>
       </PortalClass>
       <EditorAgentSessionProvider>
         <div className="quobrix-app-content">

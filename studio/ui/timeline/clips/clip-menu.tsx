@@ -22,6 +22,7 @@ import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
+import { hostedAccount } from '@/storage/session'
 import { captionItemOf, isSpeechClip } from '@/text/captions/caption-items'
 import { consolidateCaptions, subtitlesOver } from '@/text/captions/commands'
 import {
@@ -32,14 +33,22 @@ import {
   DropdownMenuSubTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
+import {
+  openFrameAnimation,
+  openPictureAction,
+  type PictureAction,
+} from '@/ui/panels/generate/open-generate-panel'
 import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
 import { clipHotkeys } from '../clip-hotkeys'
 import { clearKeyframes, hasKeysBehindEnd, keyedPropertiesOf } from '../keyframes/clear-keyframes'
+import { BeatRows } from '../markers/beat-rows'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
 import { addCrossfade } from './cut-crossfade'
 import { SpeechRemovalStore } from './speech-removal-store'
+
+const CLIP_ACTIONS: readonly PictureAction[] = ['animate', 'edit']
 
 export interface ClipMenuRequest {
   itemId: string
@@ -84,6 +93,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
     // What happens in the menu is no press on the lane that it belongs to.
     <menu className="quobrix-clip-menu" onPointerDown={stop} onPointerMove={stop} onContextMenu={stop}>
       <ContextMenu at={request.at} onClose={onClose}>
+        <GenerateRows item={item} />
         {sections.map((entries) => (
           <Fragment key={entries[0]!.text}>
             {entries.map(({ text, hotkey, isBusy, run }) => (
@@ -98,6 +108,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
             <DropdownMenuSeparator />
           </Fragment>
         ))}
+        <BeatRows item={item} />
         {keyedProperties.length > 0 && <KeyframeRows item={item} properties={keyedProperties} />}
         <MenuRow
           label={translateText('timeline.contextMenu.rippleDelete')}
@@ -113,6 +124,32 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
         />
       </ContextMenu>
     </menu>
+  )
+}
+
+/** What the hosted models can make of a picture. */
+function GenerateRows({ item }: { item: TimelineItem }) {
+  const translateText = useTranslate()
+  const isAlone = SelectionStore.getState().selectedItemIds.every((id) => id === item.id)
+  if (!hostedAccount() || !isAlone || (item.type !== 'image' && item.type !== 'video')) return null
+  const { mediaId } = item
+  return (
+    <>
+      {item.type === 'image' &&
+        mediaId !== undefined &&
+        CLIP_ACTIONS.map((action) => (
+          <MenuRow
+            key={action}
+            label={translateText(`editor.generate.actions.${action}`)}
+            onSelect={() => openPictureAction(action, mediaId)}
+          />
+        ))}
+      <MenuRow
+        label={translateText('editor.generate.actions.animateFrame')}
+        onSelect={() => openFrameAnimation()}
+      />
+      <DropdownMenuSeparator />
+    </>
   )
 }
 

@@ -1,3 +1,4 @@
+import { ApiError } from '@/base/hosted-api'
 import { translate } from '@/base/translate'
 import type { Account } from '@/storage/records'
 import { hostedAccount } from '@/storage/session'
@@ -7,4 +8,9 @@ export function requireHostedAccount(): Account {
   const account = hostedAccount()
   if (!account) throw new Error(translate('quickTools.needsService'))
   return account
+}
+
+/** A refusal is final; after anything else the request may still have arrived. */
+export function isRefusal(error: unknown): error is ApiError {
+  return error instanceof ApiError && error.status >= 400 && error.status < 499
 }

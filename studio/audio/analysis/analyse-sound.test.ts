@@ -1,0 +1,115 @@
+import { describe, expect, it } from 'vitest'
+import { noise, sine, TEST_RATE } from '../test-signals'
+import { analyseSound } from './analyse-sound'
+import { measureClipping } from './clipping'
+import { levelShifts } from './level-shifts'
+import { findHit } from './sound-hits'
+import { tempoChanges } from './tempo'
+
+const click = sine(1000, -3, 0.02).map((sample, i) => sample * Math.exp(-i / 200))
+
+function clicksAt(times: readonly number[], seconds: number, sampleRate = TEST_RATE): Float32Array {
+  const samples = new Float32Array(seconds * sampleRate)
+  for (const time of times) samples.set(click, Math.round(time * sampleRate))
+  return samples
+}
+
+function beatsOf(bpm: number, seconds: number, first = 0.4): number[] {
+  return Array.from(
+    { length: Math.floor(((seconds - first) * bpm) / 60) },
+    (_, beat) => first + (beat * 60) / bpm,
+  )
+}
+
+describe('the beat', () => {
+  it.each([60, 96, 120, 128.5, 174])('follows clicks at %d BPM', (bpm) => {
+    const clicks = beatsOf(bpm, 16)
+    const { tempo, beats } = analyseSound({ channels: [clicksAt(clicks, 16)], sampleRate: TEST_RATE })
+    expect(tempo.bpm! / bpm).toBeCloseTo(1, 2)
+    expect(beats).toHaveLength(clicks.length)
+    expect(Math.max(...beats.map((beat, index) => Math.abs(beat - clicks[index]!)))).toBeLessThan(0.02)
+  })
+
+  it('hears none in noise', () => {
+    const { tempo, sections, summary } = analyseSound({
+      channels: [noise(-20, 12, 1)],
+      sampleRate: TEST_RATE,
+    })
+    expect(tempo).toMatchObject({ bpm: null, changes: [] })
+    expect(sections).toEqual([])
+    expect(summary).toContainEqual(expect.stringMatching(/^No steady beat; \d+ onsets\.$/))
+  })
+
+  it('tells where the tempo moves, but not of one odd stretch', () => {
+    const onsets = (periods: readonly [frames: number, period: number][]) => {
+      const series = new Float32Array(periods.reduce((sum, [frames]) => sum + frames, 0))
+      let start = 0
+      for (const [frames, period] of periods) {
+        for (let frame = 0; frame < frames; frame += period) series[start + Math.round(frame)] = 3
+        start += frames
+      }
+      return series
+    }
+    const changes = tempoChanges(
+      onsets([
+        [3000, 50],
+        [3000, 60],
+      ]),
+      120,
+    )
+    expect(changes).toHaveLength(1)
+    expect(changes[0]!.bpm).toBeCloseTo(100, 0)
+    expect(
+      tempoChanges(
+        onsets([
+          [3000, 50],
+          [400, 60],
+          [3000, 50],
+        ]),
+        120,
+      ),
+    ).toEqual([])
+  })
+})
+
+describe('levels', () => {
+  it('keeps the larger of two shifts that lie close together', () => {
+    const levels = [-40, -33, -14].flatMap((level, part) =>
+      new Array<number>(part === 1 ? 100 : 400).fill(level),
+    )
+    expect(levelShifts(levels)).toMatchObject([{ time: expect.closeTo(5, 0), db: expect.any(Number) }])
+  })
+
+  it.each([
+    ['a sample over full scale', [0, 1.2, 0, 0.5], { share: 0.25, events: 1 }],
+    ['two samples at the peak', [0, 0.9, 0.9, 0], { share: 0, events: 0 }],
+    ['three of them', [0, 0.9, 0.9, 0.9, 0, 0], { share: 0.5, events: 1 }],
+    ['next to nothing', [0.005, 0.005, 0.005], { share: 0, events: 0 }],
+  ])('counts as clipped: %s', (_, samples, wanted) => {
+    expect(measureClipping(Float32Array.from(samples), 0, samples.length)).toEqual(wanted)
+  })
+
+  it('marks the end of the sound, and none in silence', () => {
+    const tone = new Float32Array(6 * TEST_RATE)
+    tone.set(sine(300, -12, 4))
+    const kinds = ({ cues }: ReturnType<typeof analyseSound>) => cues.map(({ kind }) => kind)
+    const heard = analyseSound({ channels: [tone], sampleRate: TEST_RATE })
+    expect(heard.cues.find(({ kind }) => kind === 'end')?.time).toBeCloseTo(4, 1)
+    expect(kinds(heard)).toContain('silence')
+    expect(kinds(analyseSound({ channels: [new Float32Array(TEST_RATE)], sampleRate: TEST_RATE }))).toEqual([
+      'silence',
+    ])
+  })
+})
+
+it('finds the first of two strikes as the hit, and the louder one as the peak', () => {
+  const samples = clicksAt([1], 3)
+  samples.set(
+    click.map((sample) => 1.35 * sample),
+    2 * TEST_RATE,
+  )
+  const hit = findHit([samples], TEST_RATE)!
+  expect(hit.onsetSeconds).toBeCloseTo(1, 1.5)
+  expect(hit.peakSeconds).toBeCloseTo(2, 1.5)
+  expect(findHit([new Float32Array(TEST_RATE)], TEST_RATE)).toBeNull()
+})

@@ -1,0 +1,98 @@
+import { createLogger } from '@/base/logger'
+import { LruCache } from '@/base/lru-cache'
+import { getGpuEffect } from '@/document/core/effect-registry'
+import { clipSourceSeconds } from '@/document/core/source-window'
+import type { EffectEntry, TimelineItem } from '@/document/records'
+import { mediaSourceOfUrl } from '@/media/workers/media-source'
+import { downmixToMono } from '../decode/mono-samples'
+import { openSoundTrack } from '../decode/sound-track'
+
+export interface AnalysisSound {
+  rate: number
+  /** Mono. */
+  samples: Float32Array
+}
+
+const BLOCK_SECONDS = 2
+const MAX_BLOCKS = 64
+
+const log = createLogger('EffectAudio')
+
+const blocks = new LruCache<string, Promise<AnalysisSound | null>>({ maxEntries: MAX_BLOCKS })
+
+/** The entry with what its effect draws of a layer's sound; unchanged when it takes none or none can be read. */
+export async function applyAudioAnalysis(
+  entry: EffectEntry,
+  { items, frame, fps }: { items: readonly TimelineItem[]; frame: number; fps: number },
+): Promise<EffectEntry> {
+  const { gpuEffectType, params } = entry.effect
+  const audio = entry.enabled === false ? undefined : getGpuEffect(gpuEffectType)?.audio
+  const layer = audio && items.find(({ id }) => id === params[audio.layer])
+  const source = layer && (layer.audioSrc || layer.src)
+  if (!source) return entry
+  const [offset, length] = audio.window(params)
+  const sound = await readAnalysisWindow(source, sourceSecondsAt(layer, frame, fps) + offset, length)
+  if (!sound) return entry
+  const values = audio.analyse(params, sound.samples, sound.rate).map((value) => Number(value.toFixed(4)))
+  return { ...entry, effect: { ...entry.effect, params: { ...params, audio: values.join(',') } } }
+}
+
+/** A stretch of a source's sound; what it lacks is silence. */
+export async function readAnalysisWindow(
+  source: string,
+  startSeconds: number,
+  lengthSeconds: number,
+): Promise<AnalysisSound | null> {
+  const first = await cachedBlock(source, Math.max(0, Math.floor(startSeconds / BLOCK_SECONDS)))
+  if (!first) return null
+  const { rate } = first
+  const start = Math.round(startSeconds * rate)
+  const samples = new Float32Array(Math.max(1, Math.round(lengthSeconds * rate)))
+  const blockLength = BLOCK_SECONDS * rate
+  const last = Math.floor((start + samples.length - 1) / blockLength)
+  for (let block = Math.max(0, Math.floor(start / blockLength)); block <= last; block++) {
+    const sound = await cachedBlock(source, block)
+    if (!sound) continue
+    const at = Math.round(block * blockLength) - start
+    samples.set(sound.samples.subarray(Math.max(0, -at), Math.max(0, samples.length - at)), Math.max(0, at))
+  }
+  return { rate, samples }
+}
+
+/** Two seconds of a source. */
+async function decodeAudioForAnalysis(source: string, block: number): Promise<AnalysisSound | null> {
+  const start = BLOCK_SECONDS * block
+  try {
+    const track = await openSoundTrack(mediaSourceOfUrl(source))
+    if (!track) return null
+    let sound: AnalysisSound | null = null
+    try {
+      for await (const { time, sampleRate, channels } of track.pieces(start, start + BLOCK_SECONDS)) {
+        sound ??= { rate: sampleRate, samples: new Float32Array(Math.round(BLOCK_SECONDS * sampleRate)) }
+        const { samples } = sound
+        const at = Math.round((time - start) * sampleRate)
+        const heard = downmixToMono(channels).subarray(Math.max(0, -at), Math.max(0, samples.length - at))
+        if (heard.length > 0) samples.set(heard, Math.max(0, at))
+      }
+    } finally {
+      track.dispose()
+    }
+    return sound
+  } catch (error) {
+    log.warn('Audio analysis could not decode a source', { source, block, error })
+    return null
+  }
+}
+
+function cachedBlock(source: string, block: number): Promise<AnalysisSound | null> {
+  const key = `${block} ${source}`
+  const known = blocks.get(key) ?? decodeAudioForAnalysis(source, block)
+  blocks.set(key, known)
+  return known
+}
+
+function sourceSecondsAt(item: TimelineItem, frame: number, fps: number): number {
+  const { start, end } = clipSourceSeconds(item, fps)
+  const played = ((frame - item.from) / fps) * (item.speed ?? 1)
+  return item.isReversed ? end - played : start + played
+}

@@ -1,0 +1,129 @@
+import type { Rect } from '@/base/geometry'
+import { withScriptEffects } from '@/effects/param-checks'
+import type { ScriptScene } from '@/executor/records'
+import type { PlanIssue } from '../records'
+import type { CompileContext } from './compile-context'
+import { checkNodeEffects, resolveEffectPropertyRefs } from './node-effects'
+import { withoutGaps } from './node-items'
+import type { PlanNode, ScenePlan } from './plan-schema'
+import { checkPlanStructure } from './plan-structure'
+import { runAnimationCalls } from './run-animation-calls'
+import { ambientCalls, joinBeats } from './scene-beats'
+import { buildScriptItems } from './scene-items'
+import { scriptLayout } from './scene-layout'
+import { compileScriptPrecomps, compositionSize, splitPrecomps } from './scene-precomps'
+import { checkPrecompEnds, scriptTiming } from './scene-timing'
+import { checkScriptAssets, checkVideoLengths } from './script-assets'
+import { collectScriptExpressions } from './script-expressions'
+import { bindShaderInputs, declareScriptShaders } from './script-shaders'
+
+type Failure = { ok: false; issues: PlanIssue[] }
+
+/** `boxes` are those of all nodes on the canvas, precomps included. */
+export type CompiledPlan = { ok: true; scene: ScriptScene; boxes: ReadonlyMap<string, Rect> } | Failure
+
+/** Names that mean something else where items are looked up. */
+const RESERVED_IDS = new Set(['main', '_recipe'])
+const DEFAULT_SIDE = 100
+
+/** A scene out of a plan; the first stage with issues ends it. Nothing of the project changes. */
+export function compileScenePlan(
+  plan: ScenePlan,
+  context: CompileContext,
+): { ok: true; scene: ScriptScene } | Failure {
+  const structure = checkPlanStructure(plan)
+  if (structure.length > 0) return { ok: false, issues: structure }
+  const shaders = declareScriptShaders(plan, context)
+  if (shaders.issues.length > 0) return { ok: false, issues: shaders.issues }
+  const nodeIds = new Set(plan.nodes.map(({ id }) => id))
+  return withScriptEffects(shaders.effects, nodeIds, () => {
+    const effects = shaders.plan.nodes.flatMap(checkNodeEffects)
+    if (effects.length > 0) return { ok: false, issues: effects }
+    const keyed = resolveEffectPropertyRefs(shaders.plan)
+    if (keyed.issues.length > 0) return { ok: false, issues: keyed.issues }
+    const compiled = compileScene(keyed.plan, { ...context, ...withUniqueIds(context) })
+    if (!compiled.ok) return compiled
+    const { scene } = compiled
+    bindShaderInputs(scene, shaders.effects)
+    return { ok: true, scene: shaders.definitions.length > 0 ? { ...scene, shaders: shaders.definitions } : scene }
+  })
+}
+
+/** The open timeline's part, or that of one precomp. */
+function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
+  const { canvas } = context
+  const { outer, parts } = splitPrecomps({ ...whole, nodes: whole.nodes.map((node) => sized(node, context)) })
+  const ambient = ambientCalls(whole)
+  if (ambient.issues.length > 0) return { ok: false, issues: ambient.issues }
+  const plan = { ...outer, animations: [...outer.animations, ...ambient.calls] }
+
+  const { assets, issues: assetIssues } = checkScriptAssets(plan, context.assetOf)
+  if (assetIssues.length > 0) return { ok: false, issues: assetIssues }
+  const { boxes, lines } = scriptLayout(plan, assets, context)
+  const timings = scriptTiming(plan, context)
+  const lengthIssues = [
+    ...checkVideoLengths(plan, timings, assets, canvas.fps),
+    ...checkPrecompEnds(plan, timings, context),
+  ]
+  if (lengthIssues.length > 0) return { ok: false, issues: lengthIssues }
+  const precomps = compileScriptPrecomps(parts, timings, boxes, context, (inner, innerContext) =>
+    compileScene(inner, { ...context, ...innerContext }),
+  )
+  if (precomps.issues.length > 0) return { ok: false, issues: precomps.issues }
+  const { compositions } = precomps
+
+  const itemIds: Record<string, string> = {}
+  const itemIdFor = (node: string) => {
+    itemIds[node] ??= context.itemIdFor(node)
+    return itemIds[node]
+  }
+  const layers = buildScriptItems(plan, { boxes, lines, timings, assets, compositions }, context, itemIdFor)
+  const nodeById = new Map(plan.nodes.map((node) => [node.id, node]))
+  const scene = { canvas, layers, boxes, nodeById, newItemId: itemIdFor }
+  const { issues: callIssues, ...motion } = runAnimationCalls(plan.animations, scene)
+  if (callIssues.length > 0) return { ok: false, issues: callIssues }
+  const { expressions, issues } = collectScriptExpressions(plan, itemIds)
+  const beats = joinBeats(plan, { layers, compositions }, canvas.fps)
+  if (issues.length + beats.issues.length > 0) return { ok: false, issues: [...issues, ...beats.issues] }
+  return {
+    ok: true,
+    boxes,
+    scene: {
+      ...{ layers, itemIds, compositions, ...motion, expressions, transitions: beats.transitions },
+      edits: plan.edits.map(({ id, set }) => ({ itemId: id, set })),
+      controls: plan.controls,
+      ...(plan.scene3d && { scene3d: withoutGaps(plan.scene3d) }),
+    },
+  }
+}
+
+interface SceneContext extends CompileContext {
+  itemIdFor(node: string): string
+}
+
+/** A layer keeps the id of its last run, else takes the node's name where that is free. */
+function withUniqueIds({ existingIds, takenIds, newId }: CompileContext): Pick<SceneContext, 'itemIdFor'> {
+  const given = new Set<string>()
+  return {
+    itemIdFor(node) {
+      const kept = Object.hasOwn(existingIds, node) ? existingIds[node] : undefined
+      const isFree = !RESERVED_IDS.has(node) && !takenIds.has(node) && !given.has(node)
+      const id = kept ?? (isFree ? node : newId())
+      given.add(id)
+      return id
+    },
+  }
+}
+
+/** The sizes of what has none of its own, and pictures that are to fill the canvas. */
+function sized(node: PlanNode, context: CompileContext): PlanNode {
+  if (node.kind === 'precomp') return { ...compositionSize(node, context), ...withoutSize(node) }
+  if (node.kind !== 'shape' && node.kind !== 'primitive') return node
+  const side = node.width ?? node.height ?? DEFAULT_SIDE
+  return { ...node, width: node.width ?? side, height: node.height ?? side }
+}
+
+function withoutSize<Node extends PlanNode>(node: Node): Node {
+  const { width, height, ...rest } = node
+  return { ...rest, ...(width !== undefined && { width }), ...(height !== undefined && { height }) } as Node
+}

@@ -1,0 +1,217 @@
+import type { Rect } from '@/base/geometry'
+import type { SceneLayer } from '@/executor/records'
+import {
+  type AnimationRun,
+  addKey,
+  addMove,
+  type CallWindow,
+  callWindow,
+  defaultSeconds,
+  drawnLayers,
+  ownLayer,
+  refuseCall,
+  restingValue,
+  valueAt,
+} from './animation-run'
+import type { CallOf } from './call-schema'
+import { easingOf, layerOf } from './keyframe-calls'
+import { planTextMotion } from './preset-calls'
+
+type Side = 'left' | 'right' | 'top' | 'bottom'
+type AccentKind = CallOf<'accent'>['accent']
+
+const DIRECTIONS: Record<Side, { axis: 'x' | 'y'; sign: number }> = {
+  ...{ left: { axis: 'x', sign: -1 }, right: { axis: 'x', sign: 1 } },
+  ...{ top: { axis: 'y', sign: -1 }, bottom: { axis: 'y', sign: 1 } },
+}
+/** Of the canvas height. */
+const SLIDE_SHARE = 0.08
+const SHORTEST_FADE_FRAMES = 6
+const POP_START = 0.6
+const POP_OVERSHOOT = 1.06
+const POP_FADE_SHARE = 0.4
+const PARALLAX_SHARE = 0.03
+/** px within which a layer counts as being in the middle of its group. */
+const SAME_CENTRE = 0.5
+
+/** What an accent adds to the size by default, how long it lasts, and where in that time it is largest. */
+const ACCENTS: Record<AccentKind, { amount: number; seconds: number; peak: number; stays?: true }> = {
+  ...{ pulse: { amount: 0.06, seconds: 0.6, peak: 0.4 }, tick: { amount: 0.04, seconds: 0.25, peak: 0.3 } },
+  ...{
+    underline: { amount: 0.03, seconds: 0.5, peak: 0.5 },
+    highlight: { amount: 0.05, seconds: 0.6, peak: 0.5 },
+  },
+  push: { amount: 0.08, seconds: 1.5, peak: 1, stays: true },
+  reveal: { amount: 0.04, seconds: 0.8, peak: 1, stays: true },
+  parallax: { amount: 0, seconds: 2, peak: 1, stays: true },
+}
+
+/** A container fades with all that it holds, as its opacity is its own alone. */
+export function fade(
+  run: AnimationRun,
+  call: Pick<CallOf<'fadeIn'>, 'recipe' | 'node' | 'at' | 'duration'>,
+): void {
+  const isEntrance = call.recipe === 'fadeIn'
+  for (const { item } of drawnLayers(run, call.node)) {
+    const window = callWindow(run, call, item, { fromEnd: !isEntrance })
+    const shown = restingValue(run, item, 'opacity')
+    addMove(run, item, 'opacity', window, isEntrance ? [0, shown] : [shown, 0])
+  }
+}
+
+export function slide(run: AnimationRun, call: CallOf<'slideIn'> | CallOf<'slideOut'>): void {
+  const isEntrance = call.recipe === 'slideIn'
+  const { axis, sign } = DIRECTIONS[isEntrance ? call.from : call.to]
+  const offset = sign * (call.distance ?? Math.round(run.canvas.height * SLIDE_SHARE))
+  const { item } = layerOf(run, call)
+  const window = callWindow(run, call, item, { fromEnd: !isEntrance })
+  const resting = restingValue(run, item, axis)
+  const values = isEntrance ? ([resting + offset, resting] as const) : ([resting, resting + offset] as const)
+  addMove(run, item, axis, window, values, { easing: isEntrance ? 'ease-out' : 'ease-in' })
+
+  const length = call.duration ?? defaultSeconds(call.recipe)
+  const duration = Math.min(length, Math.max(length / 2, SHORTEST_FADE_FRAMES / run.canvas.fps))
+  const { node, at } = call
+  if (isEntrance) fade(run, { recipe: 'fadeIn', node, at, duration })
+  else
+    fade(run, { recipe: 'fadeOut', node, duration, ...(at !== undefined && { at: at + length - duration }) })
+}
+
+export function pop(run: AnimationRun, call: CallOf<'pop'>): void {
+  const { node, at, duration = defaultSeconds('pop') } = call
+  const grow = ({ item }: SceneLayer) => {
+    const window = callWindow(run, call, item)
+    const resting = restingValue(run, item, 'layerScale') || 1
+    const peak = Math.round(window.start + (window.end - window.start) * 0.7)
+    addKey(run, item, {
+      property: 'layerScale',
+      frame: window.start,
+      value: resting * POP_START,
+      easing: 'ease-out',
+    })
+    if (peak > window.start && peak < window.end) {
+      addKey(run, item, {
+        property: 'layerScale',
+        frame: peak,
+        value: resting * POP_OVERSHOOT,
+        easing: 'ease-in-out',
+      })
+    }
+    addKey(run, item, { property: 'layerScale', frame: window.end, value: resting })
+  }
+  const layer = layerOf(run, call)
+  const { item } = layer
+  if (item.type === 'text' && !item.textCounter) {
+    const { start, end } = callWindow(run, call, item)
+    planTextMotion(layer, 'pop', { offsetFrames: start, durationFrames: Math.max(1, end - start) })
+  } else {
+    grow(layer)
+    const reflows = (run.canvas.textParentScale ?? 'scale') !== 'scale'
+    const texts = drawnLayers(run, node).filter((entry) => entry !== layer && entry.item.type === 'text')
+    if (reflows) texts.forEach(grow)
+  }
+  fade(run, { recipe: 'fadeIn', node, at, duration: duration * POP_FADE_SHARE })
+}
+
+export function drawOn(run: AnimationRun, call: CallOf<'drawOn'>): void {
+  const { item } = layerOf(run, call)
+  if (!item.strokeEnabled)
+    refuseCall(`drawOn draws an outline, and “${item.label}” has none: give it a stroke.`)
+  addMove(run, item, 'trimPathEnd', callWindow(run, call, item), [0, 100])
+}
+
+export function typewriter(run: AnimationRun, call: CallOf<'typewriter'>): void {
+  const layer = layerOf(run, call)
+  const { start, end } = callWindow(run, call, layer.item)
+  const letters = Math.max(1, [...(layer.item.text ?? '')].length)
+  const staggerFrames = Math.max(1, (end - start) / letters)
+  planTextMotion(layer, 'typewriter', { offsetFrames: start, durationFrames: 1, staggerFrames })
+}
+
+/** Onto a part of the picture, or onto the middle of the layer. */
+export function zoomIn(run: AnimationRun, call: CallOf<'zoom'>): void {
+  const { item } = layerOf(run, call)
+  const window = callWindow(run, call, item)
+  const easing = easingOf(call)
+  const resting = valueAt(run, item, 'layerScale', window.start) || 1
+  addMove(run, item, 'layerScale', window, [resting, resting * call.scale], easing)
+  if (!call.rect) return
+  const { width = 1, height = 1, x = 0, y = 0 } = item.transform ?? {}
+  const { sourceWidth = width, sourceHeight = height } = item
+  const [left, top, across, down] = call.rect
+  const offX = ((left + across / 2) / sourceWidth - 0.5) * width * resting * call.scale
+  const offY = ((top + down / 2) / sourceHeight - 0.5) * height * resting * call.scale
+  addMove(run, item, 'x', window, [x, -offX], easing)
+  addMove(run, item, 'y', window, [y, -offY], easing)
+}
+
+/** A short move while the layer rests. */
+export function accent(run: AnimationRun, call: CallOf<'accent'>): void {
+  if (call.accent === 'parallax') {
+    shiftAside(run, call)
+    return
+  }
+  const own = ownLayer(run, call.node)
+  const layers = drawnLayers(run, call.node)
+  const leaves = layers.filter((layer) => layer !== own || layers.length === 1)
+  const box = leaves.length > 1 ? run.boxes.get(call.node) : undefined
+  for (const layer of leaves) swell(run, call, layer, box)
+}
+
+function swell(run: AnimationRun, call: CallOf<'accent'>, { item }: SceneLayer, box: Rect | undefined): void {
+  const { amount, seconds } = ACCENTS[call.accent]
+  const factor = 1 + (call.amount ?? amount)
+  const window = callWindow(run, call, item, { seconds })
+  const scale = valueAt(run, item, 'layerScale', window.start) || 1
+  keySwell(run, item, 'layerScale', call.accent, window, [scale, scale * factor])
+  if (!box) return
+  if (run.vectorKeyframes.some(({ itemId, property }) => itemId === item.id && property === 'position')) {
+    refuseCall(
+      `anim.accent ${call.accent} moves “${item.label}” out from the centre of “${call.node}”, and its position is keyed as a path; ${call.accent} a group around it instead.`,
+    )
+  }
+  const centre = {
+    x: box.x + box.width / 2 - run.canvas.width / 2,
+    y: box.y + box.height / 2 - run.canvas.height / 2,
+  }
+  for (const axis of ['x', 'y'] as const) {
+    const value = valueAt(run, item, axis, window.start)
+    if (Math.abs(value - centre[axis]) <= SAME_CENTRE) continue
+    const moved = centre[axis] + (value - centre[axis]) * factor
+    keySwell(run, item, axis, call.accent, window, [value, moved])
+  }
+}
+
+function keySwell(
+  run: AnimationRun,
+  item: SceneLayer['item'],
+  property: string,
+  kind: AccentKind,
+  { start, end }: CallWindow,
+  [from, to]: readonly [number, number],
+): void {
+  const { peak, stays } = ACCENTS[kind]
+  const top = Math.round(start + (end - start) * peak)
+  addKey(run, item, { property, frame: start, value: from, easing: 'ease-in-out' })
+  if (stays) addKey(run, item, { property, frame: end, value: to })
+  else {
+    if (top > start && top < end)
+      addKey(run, item, { property, frame: top, value: to, easing: 'ease-in-out' })
+    addKey(run, item, { property, frame: end, value: from })
+  }
+}
+
+function shiftAside(run: AnimationRun, call: CallOf<'accent'>): void {
+  const { to = 'left', distance = Math.round(run.canvas.width * PARALLAX_SHARE) } = call
+  if (typeof to === 'number') refuseCall('anim.accent parallax goes to left, right, top or bottom.')
+  const { axis, sign } = DIRECTIONS[to]
+  const { item } = layerOf(run, call)
+  if (run.vectorKeyframes.some(({ itemId, property }) => itemId === item.id && property === 'position')) {
+    refuseCall(
+      `anim.accent parallax moves “${item.label}” along ${axis}, and its position is keyed as a path; shift a group around it instead.`,
+    )
+  }
+  const window = callWindow(run, call, item, { seconds: ACCENTS.parallax.seconds })
+  const value = valueAt(run, item, axis, window.start)
+  addMove(run, item, axis, window, [value, value + sign * distance])
+}

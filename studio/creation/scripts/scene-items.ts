@@ -1,0 +1,201 @@
+import type { Rect } from '@/base/geometry'
+import { makeLightItem } from '@/document/core/new-items'
+import type { Constraints, EffectEntry, TimelineItem } from '@/document/records'
+import { completeEffectParams } from '@/document/values/effect-params'
+import { mergeLayerStyles } from '@/executor/edits/finishing/layer-style-patch'
+import type { SceneComposition, SceneLayer } from '@/executor/records'
+import { makeCameraItem } from '@/scene3d/commands/cameras'
+import type { CompileContext } from './compile-context'
+import { effectNameOf } from './node-effects'
+import {
+  buildGroupItem,
+  buildMediaItem,
+  buildModelItem,
+  buildPrimitiveItem,
+  buildShapeItem,
+  lift3d,
+  type PlacedBase,
+  transformOfBox,
+} from './node-items'
+import { containersOf } from './plan-references'
+import type { PlanCamera, PlanLight, PlanNode, ScenePlan } from './plan-schema'
+import { type NodeTiming, spanOf } from './scene-timing'
+import type { ScriptAsset } from './script-assets'
+import { buildScriptTextItem } from './text-nodes'
+
+export interface SceneParts {
+  boxes: ReadonlyMap<string, Rect>
+  /** Of the texts, as they wrap. */
+  lines: ReadonlyMap<string, string[]>
+  timings: ReadonlyMap<string, NodeTiming>
+  assets: ReadonlyMap<string, ScriptAsset>
+  compositions: readonly SceneComposition[]
+}
+
+/** The layers of a scene from the back to the front, each before those that it holds. */
+export function buildScriptItems(
+  plan: ScenePlan,
+  parts: SceneParts,
+  context: CompileContext,
+  itemIdFor: (node: string) => string,
+): SceneLayer[] {
+  const nodeById = new Map(plan.nodes.map((node) => [node.id, node]))
+  const held = containersOf(plan.nodes)
+  const build = (node: PlanNode, around: Surroundings): SceneLayer[] => {
+    const own = { ...around, role: node.role ?? around.role, anchor: node.anchor ?? around.anchor }
+    const layer = layerOf(node, own, parts, context, itemIdFor)
+    if (node.kind !== 'group') return [layer]
+    const inside = { ...own, parent: node.id }
+    return [layer, ...node.children.flatMap((id) => build(nodeById.get(id)!, inside))]
+  }
+  const topLevel = plan.nodes.filter(({ id }) => !held.has(id))
+  return [
+    ...topLevel.flatMap((node) => build(node, { parent: node.over?.node })),
+    ...plan.cameras.map((camera) => cameraLayer(camera, context, itemIdFor)),
+    ...plan.lights.map((light) => lightLayer(light, context, itemIdFor)),
+  ]
+}
+
+interface Surroundings {
+  parent?: string
+  role?: PlanNode['role']
+  anchor?: PlanNode['anchor']
+}
+
+function layerOf(
+  node: PlanNode,
+  { parent, anchor }: Surroundings,
+  parts: SceneParts,
+  context: CompileContext,
+  itemIdFor: (node: string) => string,
+): SceneLayer {
+  const { canvas } = context
+  const { from, durationInFrames } = parts.timings.get(node.id)!
+  const base: PlacedBase = {
+    ...{ id: itemIdFor(node.id), trackId: '', from, durationInFrames, label: node.name ?? '' },
+    transform: transformOfBox(parts.boxes.get(node.id)!, canvas),
+  }
+  const made = itemOf(node, base, parts, context)
+  const item = withCommonFields(made, node, itemIdFor)
+  const isGuide = 'guide' in node && node.guide
+  const lines = parts.lines.get(node.id)
+  return {
+    node: node.id,
+    item: anchor && !parent ? { ...item, constraints: constraintsOf(anchor) } : item,
+    ...(parent && { parent }),
+    ...(isGuide && { guide: true }),
+    ...(node.kind === 'text' && lines && { drawnText: lines.join('\n') }),
+  }
+}
+
+function itemOf(
+  node: PlanNode,
+  base: PlacedBase,
+  { assets, compositions }: SceneParts,
+  { canvas }: CompileContext,
+): TimelineItem {
+  switch (node.kind) {
+    case 'text':
+      return buildScriptTextItem(node, base, canvas.fps)
+    case 'shape':
+      return buildShapeItem(node, base)
+    case 'group':
+      return buildGroupItem(node, base)
+    case 'primitive':
+      return buildPrimitiveItem(node, base)
+    case 'model':
+      return buildModelItem(node, assets.get(node.id)!, base, canvas.fps)
+    case 'precomp':
+      return precompItem(compositions.find((composition) => composition.node === node.id)!, base)
+    default:
+      return buildMediaItem(node, assets.get(node.id)!, base, canvas.fps)
+  }
+}
+
+function precompItem(
+  { compositionId, name, width, height, durationInFrames, fps }: SceneComposition,
+  base: PlacedBase,
+): TimelineItem {
+  return {
+    ...base,
+    ...{ type: 'composition', compositionId, compositionWidth: width, compositionHeight: height },
+    ...{ label: name, sourceStart: 0, sourceEnd: base.durationInFrames, sourceDuration: durationInFrames },
+    ...{ sourceFps: fps, trimStart: 0, trimEnd: 0, speed: 1 },
+  }
+}
+
+function withCommonFields(
+  item: TimelineItem,
+  node: PlanNode,
+  itemIdFor: (node: string) => string,
+): TimelineItem {
+  const { rotation, scale, opacity, anchorPoint, motionBlur, effects, matte, styles } = node
+  const cornerRadius =
+    'radius' in node && (node.kind === 'image' || node.kind === 'video') ? node.radius : undefined
+  const layerStyles = styles && mergeLayerStyles(undefined, styles)
+  const common = {
+    ...item,
+    transform: {
+      ...item.transform!,
+      ...(rotation !== undefined && { rotation }),
+      ...(opacity !== undefined && { opacity }),
+      ...(scale !== undefined && scale !== 1 && { layerScale: scale }),
+      ...(anchorPoint && { anchorX: anchorPoint[0], anchorY: anchorPoint[1] }),
+      ...(typeof cornerRadius === 'number' && { cornerRadius }),
+    },
+    ...(motionBlur !== undefined && { motionBlur }),
+    ...(effects?.length && { effects: effects.map(effectEntryOf) }),
+    ...(matte && { trackMatte: { itemId: itemIdFor(matte.node), mode: matte.mode } }),
+    ...(layerStyles && { layerStyles }),
+  } as TimelineItem
+  return lift3d(common, node)
+}
+
+function effectEntryOf(effect: NonNullable<PlanNode['effects']>[number], at: number): EffectEntry {
+  const { type, params } = effect
+  return {
+    id: effectNameOf(effect, at),
+    enabled: true,
+    effect: { type: 'gpu-effect', gpuEffectType: type, params: completeEffectParams(type, params) },
+  }
+}
+
+function constraintsOf(anchor: NonNullable<PlanNode['anchor']>): Constraints {
+  const words = anchor.split('-')
+  return {
+    horizontal: words.includes('left') ? 'left' : words.includes('right') ? 'right' : 'center',
+    vertical: words.includes('top') ? 'top' : words.includes('bottom') ? 'bottom' : 'center',
+  }
+}
+
+function baseOf(
+  entry: PlanCamera | PlanLight,
+  label: string,
+  { canvas, durationFrames }: CompileContext,
+  itemIdFor: (node: string) => string,
+) {
+  const { from, end } = spanOf(entry, { from: 0, end: durationFrames }, canvas.fps)
+  const name = entry.name ?? label
+  return { id: itemIdFor(entry.id), trackId: '', from, durationInFrames: end - from, label: name }
+}
+
+function cameraLayer(
+  camera: PlanCamera,
+  context: CompileContext,
+  itemIdFor: (node: string) => string,
+): SceneLayer {
+  const { id, name: _name, at: _at, duration: _duration, cameraType, ...lens } = camera
+  const base = baseOf(camera, 'Camera', context, itemIdFor)
+  const options = { ...lens, ...(cameraType && { kind: cameraType }) }
+  return { node: id, item: makeCameraItem(base, options, context.canvas) }
+}
+
+function lightLayer(
+  light: PlanLight,
+  context: CompileContext,
+  itemIdFor: (node: string) => string,
+): SceneLayer {
+  const { id, name: _name, at: _at, duration: _duration, ...settings } = light
+  const base = baseOf(light, 'Light', context, itemIdFor)
+  return { node: id, item: makeLightItem(base, settings, context.canvas) }
+}

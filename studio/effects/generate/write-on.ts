@@ -1,0 +1,94 @@
+import type { DataTextureImage, EffectValues } from '@/document/records'
+import { packedEffect } from '../packed-effect'
+import { clampNumber, finiteOr } from '../packing'
+import { colorParam, numberParam, pixelParam, selectParam } from '../param-specs'
+import { GENERATE_WGSL, positionParam } from './generator'
+
+/** A stroke along the way that an animated brush has come; the renderer passes that way on as `trail`. */
+export const writeOn = packedEffect({
+  id: 'gpu-write-on',
+  name: 'Write-on',
+  category: 'generate',
+  params: {
+    brushX: positionParam('Brush Position X', 0.5, 0.001),
+    brushY: positionParam('Brush Position Y', 0.5, 0.001),
+    color: colorParam('Color', '#ffffff'),
+    brushSize: pixelParam('Brush Size', 20, 0, 400, 0.5),
+    hardness: numberParam('Brush Hardness', 75, 0, 100),
+    opacity: numberParam('Brush Opacity', 100, 0, 100),
+    strokeLength: { ...numberParam('Stroke Length (frames)', 0, 0, 3600), animatable: false },
+    paintStyle: {
+      ...selectParam('Paint Style', [
+        ['onOriginal', 'On Original Image'],
+        ['onTransparent', 'On Transparent'],
+        ['revealOriginal', 'Reveal Original Image'],
+      ]),
+      animatable: false,
+    },
+  },
+  trail: { x: 'brushX', y: 'brushY', length: 'strokeLength' },
+  dataTexture: { dimension: '2d', key: trailText, build: buildTrailTexture },
+  entryPoint: 'writeOnFragment',
+  pack: ({ number, share, index, rgb }, width, height) => [
+    ...[...rgb('color'), share('opacity')],
+    ...[Math.max(number('brushSize'), 0) / 2, share('hardness'), index('paintStyle'), 0],
+    ...[width, height],
+  ],
+  shader: /* wgsl */ `${GENERATE_WGSL}
+struct Brush { color: vec3f, opacity: f32, radius: f32, hardness: f32, style: f32, frame: vec2f }
+@group(0) @binding(2) var<uniform> brush: Brush;
+@group(0) @binding(3) var trail: texture_2d<f32>;
+
+const ON_TRANSPARENT = 1.0;
+const REVEALS = 2.0;
+
+fn trailPoint(index: i32) -> vec2f {
+  let bytes = round(textureLoad(trail, vec2i(index, 0), 0) * 255.0);
+  return ((bytes.xz * 256.0 + bytes.yw) / 65535.0 * 3.0 - 1.0) * brush.frame;
+}
+
+@fragment fn writeOnFragment(input: VertexOutput) -> @location(0) vec4f {
+  let position = input.position.xy;
+  var before = trailPoint(0);
+  var nearest = distance(position, before);
+  for (var index = 1; index < i32(textureDimensions(trail).x); index++) {
+    let point = trailPoint(index);
+    nearest = min(nearest, segmentDistance(position, before, point));
+    before = point;
+  }
+  let edge = softStep(brush.radius * brush.hardness - 0.5, brush.radius + 0.5, nearest);
+  let cover = (1.0 - edge) * brush.opacity;
+  let layer = original(input);
+  if (brush.style == REVEALS) { return vec4f(layer.rgb, layer.a * cover); }
+  return overlayWith(layer, vec4f(brush.color, cover), select(1.0, 0.0, brush.style == ON_TRANSPARENT));
+}
+`,
+})
+
+/** Points as "x,y;x,y" in fractions of the frame, in the order painted; without a trail the brush alone. */
+function trailText({ trail, brushX, brushY }: EffectValues): string {
+  if (typeof trail === 'string' && trail !== '') return trail
+  return `${finiteOr(brushX, 0.5)},${finiteOr(brushY, 0.5)}`
+}
+
+/**
+ * One texel a point: x in red and green, y in blue and alpha, 16 bits each for −1 to 2. A brush that rests adds none:
+ * each pixel looks at all of them.
+ */
+function buildTrailTexture(values: EffectValues): DataTextureImage {
+  const points = trailText(values)
+    .split(';')
+    .filter((point, index, all) => point !== all[index - 1])
+  const data = new Uint8Array(points.length * 4)
+  points.forEach((point, index) => {
+    const [x = '', y = ''] = point.split(',')
+    data.set([...coordinateBytes(x), ...coordinateBytes(y)], index * 4)
+  })
+  return { width: points.length, height: 1, depth: 1, data }
+}
+
+function coordinateBytes(text: string): [high: number, low: number] {
+  const place = text.trim() === '' ? 0.5 : finiteOr(Number(text), 0.5)
+  const stored = Math.round(clampNumber((place + 1) / 3, 0, 1) * 65_535)
+  return [stored >> 8, stored & 255]
+}

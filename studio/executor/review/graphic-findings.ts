@@ -1,0 +1,42 @@
+import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
+import { checkGraphicScene } from '@quobrix/agent-core/scenes/code-layer-checks'
+import type { GraphicItem } from '@/document/records'
+import type { ReviewFinding, ReviewTimeline } from '../records'
+
+/** A stored scene with the names of the files that it brings. */
+export interface LoadedGraphic {
+  source: GraphicScene
+  files: readonly string[]
+}
+
+/** Null for a scene that can't be read. */
+export type LoadGraphic = (item: GraphicItem) => Promise<LoadedGraphic | null>
+
+/** Code layers that still wait for their scene, and what is wrong in the source of the others, once a scene. */
+export async function graphicFindings(
+  { items, compositionById }: ReviewTimeline,
+  loadGraphic: LoadGraphic,
+  mediaIds?: ReadonlySet<string>,
+): Promise<ReviewFinding[]> {
+  const nested = [...compositionById.values()].flatMap((composition) => composition.items)
+  const graphics = [...items, ...nested].filter((item) => item.type === 'graphic')
+  const findings = graphics.filter(({ pending }) => pending).map(placeholderFinding)
+  const firstOfRevision = new Map<string, GraphicItem>()
+  for (const item of graphics) {
+    if (!firstOfRevision.has(item.scene.revision)) firstOfRevision.set(item.scene.revision, item)
+  }
+  for (const item of firstOfRevision.values()) {
+    const graphic = item.pending ? null : await loadGraphic(item)
+    if (!graphic) continue
+    const { source, files } = graphic
+    findings.push(
+      ...checkGraphicScene(source, files, mediaIds).map((found) => ({ ...found, itemId: item.id })),
+    )
+  }
+  return findings
+}
+
+function placeholderFinding({ id, label, from }: GraphicItem): ReviewFinding {
+  const message = `"${label}" is still a placeholder: fill it with quobrix graphic revise --item-id <id> --source-file …, or delete it.`
+  return { category: 'editability', code: 'placeholder', severity: 'fail', message, frame: from, itemId: id }
+}

@@ -1,0 +1,15 @@
+/** A count with its unit, which takes an s for any number but one. */
+export function countOf(count: number, unit: string): string {
+  return `${count} ${unit}${count === 1 ? '' : 's'}`
+}
+
+/** A frame, or a number of them, as time. */
+export function tellTime(frames: number, fps: number): string {
+  return `${(frames / fps).toFixed(2)} s`
+}
+
+/** What did not fit is counted in a last line. */
+export function firstLines(lines: readonly string[], limit: number): string[] {
+  const unlisted = lines.length - limit
+  return [...lines.slice(0, limit), ...(unlisted > 0 ? [`…and ${unlisted} more`] : [])]
+}

@@ -1,0 +1,59 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { fetchModelCached, readBodyWithProgress } from './model-files'
+
+const ADDRESS = 'https://models.test/a.onnx'
+
+function body(pieces: readonly string[]): ReadableStream {
+  return new ReadableStream({
+    start(controller) {
+      for (const piece of pieces) controller.enqueue(new TextEncoder().encode(piece))
+      controller.close()
+    },
+  })
+}
+
+afterEach(() => vi.unstubAllGlobals())
+
+test.each([
+  ['as long as it says', '6', ['2/6', '6/6']],
+  ['shorter than it says', '9', ['2/9', '6/9']],
+  ['longer than it says', '3', ['2/3', '6/3']],
+  ['of unknown length', undefined, ['2/0', '6/0']],
+])('reads a body that is %s', async (_case, length, steps) => {
+  const headers: Record<string, string> = length ? { 'content-length': length } : {}
+  const response = new Response(body(['ab', 'cdef']), { headers })
+  const progress: string[] = []
+  const bytes = await readBodyWithProgress(
+    response,
+    (done, total) => progress.push(`${done}/${total}`),
+    false,
+  )
+  expect(new TextDecoder().decode(bytes)).toBe('abcdef')
+  expect(progress).toEqual(steps)
+})
+
+test('a file is fetched once, and only kept when it is one', async () => {
+  const kept = new Map<string, Response>()
+  const cache = {
+    match: async (key: string) => kept.get(key)?.clone(),
+    put: async (key: string, response: Response) => kept.set(key, response),
+  }
+  vi.stubGlobal('caches', { open: async () => cache })
+  const answers = [
+    new Response('gone', { status: 404, statusText: 'Not Found' }),
+    new Response('<html>', { headers: { 'content-type': 'text/html; charset=utf-8' } }),
+    new Response('broken'),
+    new Response('model'),
+  ]
+  vi.stubGlobal('fetch', async () => answers.shift())
+  await expect(fetchModelCached(ADDRESS)).rejects.toThrow(`Failed to fetch ${ADDRESS} (404 Not Found)`)
+  await expect(fetchModelCached(ADDRESS)).rejects.toThrow('Failed to fetch')
+  await expect(fetchModelCached(ADDRESS, undefined, 'f'.repeat(64))).rejects.toThrow('verification')
+  expect(kept.size).toBe(0)
+  const sources: boolean[] = []
+  for (let round = 0; round < 2; round++) {
+    const bytes = await fetchModelCached(ADDRESS, (_received, _total, fromCache) => sources.push(fromCache))
+    expect(new TextDecoder().decode(bytes)).toBe('model')
+  }
+  expect(sources).toEqual([false, true])
+})

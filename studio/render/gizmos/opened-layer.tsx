@@ -1,0 +1,57 @@
+import { isTrackLocked } from '@/document/core/open-timeline'
+import type { TimelineItem } from '@/document/records'
+import { type CanvasEditing, CanvasEditingStore } from './canvas-editing-store'
+import type { GizmoScene } from './gizmo-scene'
+import { GraphicPartEditor } from './graphic-part-editor'
+import type { GizmoStage } from './layer-drags'
+import type { OverlayView } from './overlay-mapping'
+import { PathEditor } from './path-editor'
+import { PuppetEditor } from './puppet-editor'
+
+interface OpenedLayerProps {
+  editing: CanvasEditing
+  item: TimelineItem
+  gizmoScene: GizmoScene | null
+  /** Of the timeline. */
+  frame: number
+  view: OverlayView
+  openStage(): GizmoStage
+}
+
+/** What a layer is made of, while it is edited on the canvas; the layers themselves rest. */
+export function OpenedLayer({ editing, item, gizmoScene, frame, view, openStage }: OpenedLayerProps) {
+  const openView = () => openStage().view
+  const place = { frame, view }
+  switch (editing.kind) {
+    case 'graphicPart':
+      return item.type === 'graphic' ? (
+        <GraphicPartEditor item={item} partId={editing.partId} {...place} openView={openView} />
+      ) : null
+    case 'puppet':
+      return <PuppetEditor item={item} {...place} openView={openView} />
+    default:
+      return <PathEditor item={item} gizmoScene={gizmoScene} {...place} openStage={openStage} />
+  }
+}
+
+/** Null while no layer is open. */
+export function openedLayerIdOf(editing: CanvasEditing | null): string | null {
+  switch (editing?.kind) {
+    case 'path':
+    case 'textPath':
+    case 'puppet':
+    case 'graphicPart':
+      return editing.itemId
+    default:
+      return null
+  }
+}
+
+/** Opens a layer that is made of more than its box. */
+export function openLayer(item: TimelineItem): void {
+  const { startEditing } = CanvasEditingStore.getState()
+  const { id: itemId } = item
+  if (isTrackLocked(item.trackId)) return
+  if (item.type === 'shape' && item.shapeType === 'path') startEditing({ kind: 'path', itemId })
+  if (item.type === 'graphic' && item.scene) startEditing({ kind: 'graphicPart', itemId, partId: null })
+}
