@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { buffer } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { AccountService } from './account-service'
-import { showsTime, startProject, studioOfTests } from './studio'
+import { startProject, studioOfTests } from './studio'
 
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAACAAAAASCAIAAAC1qksFAAAAH0lEQVR42mMwSJhAU8QwasGoBaMWjFowasGoBfSwAAB4QYgfAeDhWQAAAABJRU5ErkJggg==',
@@ -22,7 +22,8 @@ test('a signed-in person pays for a picture, which lands on the timeline', async
   await page.getByTestId('editor-panel-rail').getByRole('button', { name: 'Create' }).click()
   await page.getByRole('textbox', { name: 'Prompt' }).fill('A quiet harbour')
   await page.getByRole('button', { name: 'Generate · 4 credits' }).click()
-  await showsTime(page, 'Duration', '00:00:03:00')
+  const duration = page.getByLabel('Duration', { exact: true })
+  await duration.filter({ hasText: '00:00:03:00' }).waitFor({ timeout: 90_000 })
   expect(paid).toHaveLength(1)
   expect(messages).toEqual([])
 })

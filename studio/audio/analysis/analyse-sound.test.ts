@@ -3,7 +3,7 @@ import { noise, sine, TEST_RATE } from '../test-signals'
 import { analyseSound } from './analyse-sound'
 import { measureClipping } from './clipping'
 import { levelShifts } from './level-shifts'
-import { findHit } from './sound-hits'
+import { measureHitInRange } from './sound-hits'
 import { tempoChanges } from './tempo'
 
 const click = sine(1000, -3, 0.02).map((sample, i) => sample * Math.exp(-i / 200))
@@ -103,13 +103,21 @@ describe('levels', () => {
 })
 
 it('finds the first of two strikes as the hit, and the louder one as the peak', () => {
+  const measure = (samples: Float32Array) =>
+    measureHitInRange(
+      {
+        ...{ sampleRate: TEST_RATE, numberOfChannels: 1, length: samples.length, duration: 3 },
+        getChannelData: () => samples,
+      },
+      { startSeconds: 0.5, endSeconds: 3 },
+    )
   const samples = clicksAt([1], 3)
   samples.set(
     click.map((sample) => 1.35 * sample),
     2 * TEST_RATE,
   )
-  const hit = findHit([samples], TEST_RATE)!
-  expect(hit.onsetSeconds).toBeCloseTo(1, 1.5)
-  expect(hit.peakSeconds).toBeCloseTo(2, 1.5)
-  expect(findHit([new Float32Array(TEST_RATE)], TEST_RATE)).toBeNull()
+  const { onsetSeconds, peakSeconds } = measure(samples)
+  expect(onsetSeconds).toBeCloseTo(1, 1.5)
+  expect(peakSeconds).toBeCloseTo(2, 1.5)
+  expect(measure(new Float32Array(3 * TEST_RATE)).onsetSeconds).toBeNull()
 })

@@ -9,7 +9,7 @@ const LEAST_NOVELTY = 0.05
 const LEAST_LOW_RISE = 0.01
 
 /** How much the sound changes at each boundary, given in frames: 0 for none. */
-export function featureNovelty(vectors: Float32Array, boundaries: readonly number[]): number[] {
+function featureNovelty(vectors: Float32Array, boundaries: readonly number[]): number[] {
   const means = boundaries.slice(1).map((end, index) => meanVector(vectors, boundaries[index]!, end))
   return boundaries.map((_, index) => {
     const before = means[index - 1]

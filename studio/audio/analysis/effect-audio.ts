@@ -7,7 +7,7 @@ import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { downmixToMono } from '../decode/mono-samples'
 import { openSoundTrack } from '../decode/sound-track'
 
-export interface AnalysisSound {
+interface AnalysisSound {
   rate: number
   /** Mono. */
   samples: Float32Array

@@ -1,7 +1,7 @@
 import { toTenths } from '../rounding'
 import { FRAME_SECONDS } from './sound-frames'
 
-export interface LevelShift {
+interface LevelShift {
   /** Seconds. */
   time: number
   db: number

@@ -1,6 +1,6 @@
 import { SILENT_DB } from './sound-frames'
 
-export interface MusicSection {
+interface MusicSection {
   /** Seconds. */
   start: number
   end: number

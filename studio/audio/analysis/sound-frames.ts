@@ -6,7 +6,7 @@ export const SILENT_DB = -120
 
 export const BAND_NAMES = ['low', 'low-mid', 'high-mid', 'high'] as const
 
-export type BandName = (typeof BAND_NAMES)[number]
+type BandName = (typeof BAND_NAMES)[number]
 
 /** Values that tell a frame's harmony and colour. */
 export const VECTOR_SIZE = 24

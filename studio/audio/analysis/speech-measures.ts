@@ -48,7 +48,7 @@ export function measureSpeech(frames: SoundFrames, mono: Float32Array, sampleRat
 }
 
 /** Seconds of low bursts, such as a p close to the microphone, between two frames. */
-export function lowBursts({ bands }: SoundFrames, from: number, to: number): number[] {
+function lowBursts({ bands }: SoundFrames, from: number, to: number): number[] {
   const lows = bands.low.subarray(from, to).map(powerToLevel)
   const usual = shareOf(sorted(lows), 0.5)
   const bursts: number[] = []

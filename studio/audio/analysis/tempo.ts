@@ -44,7 +44,7 @@ export function findPulse(onsets: Float32Array): Pulse | null {
 }
 
 /** The beat's length in frames, with a fraction. */
-export function estimateTempo(onsets: Float32Array, [low, high]: TempoRange): number {
+function estimateTempo(onsets: Float32Array, [low, high]: TempoRange): number {
   const correlations = new Map<number, number>()
   const correlationAt = (lag: number) => {
     const known = correlations.get(lag) ?? correlationOf(onsets, lag)
@@ -70,7 +70,7 @@ export function estimateTempo(onsets: Float32Array, [low, high]: TempoRange): nu
 }
 
 /** The frames of the beats: strong onsets that lie evenly apart. */
-export function trackBeats(onsets: Float32Array, period: number, tightness = 100): number[] {
+function trackBeats(onsets: Float32Array, period: number, tightness = 100): number[] {
   const scores = new Float64Array(onsets.length)
   const previous = new Int32Array(onsets.length).fill(-1)
   const shortest = Math.round(period / 2)

@@ -50,7 +50,7 @@ function findEdges(bars: number, isCalm: boolean): { intro: number; build: numbe
 }
 
 function phraseName(index: number, count: number): SectionName {
-  if (count <= 2) return index === 0 ? 'a' : 'b'
-  const name = PHRASES_FROM_END[(count - 1 - index) % PHRASES_FROM_END.length]!
-  return name === 'break' && index === 0 ? 'a' : name
+  if (index === 0) return 'a'
+  if (count === 2) return 'b'
+  return PHRASES_FROM_END[(count - 1 - index) % PHRASES_FROM_END.length]!
 }

@@ -22,7 +22,7 @@ export interface SoundEffectSettings {
   intensity?: number
 }
 
-export interface SoundEffect {
+interface SoundEffect {
   channels: Float32Array<ArrayBuffer>[]
   sampleRate: number
   durationSeconds: number

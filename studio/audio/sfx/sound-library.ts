@@ -11,7 +11,7 @@ export interface LibrarySound {
   layers: readonly LibraryLayer[]
 }
 
-export interface LibraryLayer extends SoundEffectSettings {
+interface LibraryLayer extends SoundEffectSettings {
   /** Seconds. */
   at?: number
   gainDb?: number

@@ -2,6 +2,7 @@ import type { Rect } from '@/base/geometry'
 import { withScriptEffects } from '@/effects/param-checks'
 import type { ScriptScene } from '@/executor/records'
 import type { PlanIssue } from '../records'
+import type { PlanCall } from './call-schema'
 import type { CompileContext } from './compile-context'
 import { checkNodeEffects, resolveEffectPropertyRefs } from './node-effects'
 import { withoutGaps } from './node-items'
@@ -41,11 +42,19 @@ export function compileScenePlan(
     if (effects.length > 0) return { ok: false, issues: effects }
     const keyed = resolveEffectPropertyRefs(shaders.plan)
     if (keyed.issues.length > 0) return { ok: false, issues: keyed.issues }
-    const compiled = compileScene(keyed.plan, { ...context, ...withUniqueIds(context) })
+    const { nodes, animations } = keyed.plan
+    const compiled = compileScene(keyed.plan, {
+      ...{ ...context, ...withUniqueIds(context) },
+      nodePlaces: new Map(nodes.map(({ id }, at) => [id, at])),
+      callPlaces: new Map(animations.map((call, at) => [call, at])),
+    })
     if (!compiled.ok) return compiled
     const { scene } = compiled
     bindShaderInputs(scene, shaders.effects)
-    return { ok: true, scene: shaders.definitions.length > 0 ? { ...scene, shaders: shaders.definitions } : scene }
+    return {
+      ok: true,
+      scene: shaders.definitions.length > 0 ? { ...scene, shaders: shaders.definitions } : scene,
+    }
   })
 }
 
@@ -54,23 +63,27 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
   const { canvas } = context
   const { outer, parts } = splitPrecomps({ ...whole, nodes: whole.nodes.map((node) => sized(node, context)) })
   const ambient = ambientCalls(whole)
-  if (ambient.issues.length > 0) return { ok: false, issues: ambient.issues }
   const plan = { ...outer, animations: [...outer.animations, ...ambient.calls] }
+  const refuse = (issues: readonly PlanIssue[]): Failure => ({
+    ok: false,
+    issues: issues.map((issue) => inWholePlan(issue, plan, context)),
+  })
+  if (ambient.issues.length > 0) return refuse(ambient.issues)
 
   const { assets, issues: assetIssues } = checkScriptAssets(plan, context.assetOf)
-  if (assetIssues.length > 0) return { ok: false, issues: assetIssues }
+  if (assetIssues.length > 0) return refuse(assetIssues)
   const { boxes, lines } = scriptLayout(plan, assets, context)
   const timings = scriptTiming(plan, context)
   const lengthIssues = [
     ...checkVideoLengths(plan, timings, assets, canvas.fps),
     ...checkPrecompEnds(plan, timings, context),
   ]
-  if (lengthIssues.length > 0) return { ok: false, issues: lengthIssues }
+  if (lengthIssues.length > 0) return refuse(lengthIssues)
   const precomps = compileScriptPrecomps(parts, timings, boxes, context, (inner, innerContext) =>
     compileScene(inner, { ...context, ...innerContext }),
   )
-  if (precomps.issues.length > 0) return { ok: false, issues: precomps.issues }
   const { compositions } = precomps
+  if (precomps.issues.length > 0) return { ok: false, issues: precomps.issues }
 
   const itemIds: Record<string, string> = {}
   const itemIdFor = (node: string) => {
@@ -81,10 +94,10 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
   const nodeById = new Map(plan.nodes.map((node) => [node.id, node]))
   const scene = { canvas, layers, boxes, nodeById, newItemId: itemIdFor }
   const { issues: callIssues, ...motion } = runAnimationCalls(plan.animations, scene)
-  if (callIssues.length > 0) return { ok: false, issues: callIssues }
+  if (callIssues.length > 0) return refuse(callIssues)
   const { expressions, issues } = collectScriptExpressions(plan, itemIds)
   const beats = joinBeats(plan, { layers, compositions }, canvas.fps)
-  if (issues.length + beats.issues.length > 0) return { ok: false, issues: [...issues, ...beats.issues] }
+  if (issues.length + beats.issues.length > 0) return refuse([...issues, ...beats.issues])
   return {
     ok: true,
     boxes,
@@ -99,6 +112,21 @@ function compileScene(whole: ScenePlan, context: SceneContext): CompiledPlan {
 
 interface SceneContext extends CompileContext {
   itemIdFor(node: string): string
+  /** Where the script's own plan has them. */
+  nodePlaces: ReadonlyMap<string, number>
+  callPlaces: ReadonlyMap<PlanCall, number>
+}
+
+function inWholePlan(
+  issue: PlanIssue,
+  { nodes, animations }: ScenePlan,
+  { nodePlaces, callPlaces }: SceneContext,
+): PlanIssue {
+  const [, list, index, rest = ''] = /^\/(nodes|animations)\/(\d+)(.*)$/.exec(issue.pointer) ?? []
+  if (index === undefined) return issue
+  const at = Number(index)
+  const place = list === 'nodes' ? nodePlaces.get(nodes[at]!.id) : callPlaces.get(animations[at]!)
+  return { ...issue, pointer: `/${list}/${place ?? at}${rest}` }
 }
 
 /** A layer keeps the id of its last run, else takes the node's name where that is free. */
@@ -117,13 +145,8 @@ function withUniqueIds({ existingIds, takenIds, newId }: CompileContext): Pick<S
 
 /** The sizes of what has none of its own, and pictures that are to fill the canvas. */
 function sized(node: PlanNode, context: CompileContext): PlanNode {
-  if (node.kind === 'precomp') return { ...compositionSize(node, context), ...withoutSize(node) }
+  if (node.kind === 'precomp') return { ...compositionSize(node, context), ...node }
   if (node.kind !== 'shape' && node.kind !== 'primitive') return node
   const side = node.width ?? node.height ?? DEFAULT_SIDE
   return { ...node, width: node.width ?? side, height: node.height ?? side }
-}
-
-function withoutSize<Node extends PlanNode>(node: Node): Node {
-  const { width, height, ...rest } = node
-  return { ...rest, ...(width !== undefined && { width }), ...(height !== undefined && { height }) } as Node
 }

@@ -69,14 +69,25 @@ export function setKeyframes(run: AnimationRun, call: KeyframesCall): void {
     .map((key, at) => placeKey(run, call, item, key, at))
     .sort((a, b) => a.frame - b.frame)
   checkReflow(call, item, keys)
-  if (property === 'position') return keyPosition(run, call, item, keys)
-  if (property === 'scale') return keyScale(run, call, item, keys)
-  if (discretePropertyDefinition(property)) return keySwitch(run, call, item, keys)
-  if (!isColor && !animatablePropertiesOf(item).includes(property)) refuseProperty(call, item)
-  if (isColor && !colorPropertyReader(property)!.appliesTo.includes(item.type)) refuseProperty(call, item)
+  if (property === 'position') keyPosition(run, call, item, keys)
+  else if (property === 'scale') keyScale(run, call, item, keys)
+  else if (discretePropertyDefinition(property)) keySwitch(run, call, item, keys)
+  else keyValues(run, call, item, keys)
+}
+
+function keyValues(
+  run: AnimationRun,
+  call: KeyframesCall,
+  item: TimelineItem,
+  keys: readonly PlacedKey[],
+): void {
+  const { property, colorInterpolation } = call
+  const color = colorPropertyReader(property)
+  const takes = color ? color.appliesTo.includes(item.type) : animatablePropertiesOf(item).includes(property)
+  if (!takes) refuseProperty(call, item)
   for (const [at, key] of keys.entries()) {
     const { frame } = key
-    const value = isColor ? colorValue(call, key, at) : numberValue(call, key, at)
+    const value = color ? colorValue(call, key, at) : numberValue(call, key, at)
     const space = colorInterpolation === 'srgb' && { colorInterpolation }
     addKey(run, item, { property, frame, value, ...keyEasing(key), ...space })
   }

@@ -46,7 +46,8 @@ export function joinBeats(
       if (!transition) continue
       const pointer = `/sequences/${at}/transitions/${index}`
       const refuse = (message: string) => issues.push({ pointer, message })
-      const preset = findTransitionPreset(transition.preset) ?? findTransitionPreset(TRANSITION + transition.preset)
+      const preset =
+        findTransitionPreset(transition.preset) ?? findTransitionPreset(TRANSITION + transition.preset)
       if (!preset) {
         refuse(unknownTransition(transition.preset))
         continue
@@ -54,7 +55,8 @@ export function joinBeats(
       const [left, right] = [beats[index]!, beats[index + 1]!]
       const wanted = Math.max(1, Math.round(transition.duration * fps))
       const durationFrames = Math.min(wanted, spareFrames(left, compositions))
-      if (durationFrames < 1) refuse(`beat “${left.item.label}” has no time past its cut to play the transition.`)
+      if (durationFrames < 1)
+        refuse(`beat “${left.item.label}” has no time past its cut to play the transition.`)
       else {
         transitions.push({
           ...{ leftItemId: left.item.id, rightItemId: right.item.id, presetId: preset.id, durationFrames },

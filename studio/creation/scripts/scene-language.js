@@ -174,7 +174,7 @@ export default () => {
     )
 
   const beats = (list, { transition = null, at = 0, ambient } = {}) => {
-    const transitions = list.slice(1).map((beat, index) => {
+    const transitions = list.slice(1).map((_next, index) => {
       const wanted = list[index].transition === undefined ? transition : list[index].transition
       return typeof wanted === 'string' ? { preset: wanted, duration: 0.5 } : wanted
     })

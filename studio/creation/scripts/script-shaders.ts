@@ -90,7 +90,8 @@ export function bindShaderInputs(
       const definition = effects.get(entry.effect.gpuEffectType)
       const inputs = definition?.layerInputs ?? (definition?.layerInput ? [definition.layerInput] : [])
       const params = { ...entry.effect.params }
-      for (const input of inputs) if (params[input]) params[input] = scene.itemIds[String(params[input])] ?? ''
+      for (const input of inputs)
+        if (params[input]) params[input] = scene.itemIds[String(params[input])] ?? ''
       return inputs.length > 0 ? { ...entry, effect: { ...entry.effect, params } } : entry
     })
     if (entries) layer.item = { ...layer.item, effects: entries }

@@ -20,7 +20,7 @@ export interface WaveformMark {
   end?: number
 }
 
-export interface WaveformText {
+interface WaveformText {
   rows: string[]
   columnSeconds: number
   /** A list a channel, dBFS; null for digital silence. */

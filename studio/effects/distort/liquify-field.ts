@@ -36,7 +36,10 @@ export function buildLiquifyField({ aspect, strokes }: LiquifyPainting): Liquify
       if (stroke.tool === 'warp' && index === 0) return
       const previous = path[index - 1] ?? center
       before.offsets.set(field.offsets)
-      applyPoint(field, before, stroke, center, [center[0] - previous[0], center[1] - previous[1]])
+      applyLiquifyStrokePoint(field, before, stroke, center, [
+        center[0] - previous[0],
+        center[1] - previous[1],
+      ])
     })
   }
   return field
@@ -53,7 +56,7 @@ export function encodeLiquifyField({ offsets }: LiquifyField): Uint8Array<ArrayB
   return data
 }
 
-function applyPoint(
+function applyLiquifyStrokePoint(
   field: LiquifyField,
   before: LiquifyField,
   { tool, size, pressure }: LiquifyStroke,
@@ -66,7 +69,7 @@ function applyPoint(
     if (Math.abs(y - center[1]) >= size) continue
     for (let column = 0; column < columns; column++) {
       const x = (column / (columns - 1)) * aspect
-      const weight = falloff(Math.hypot(x - center[0], y - center[1]), size) * (pressure / 100)
+      const weight = liquifyFalloff(Math.hypot(x - center[0], y - center[1]), size) * (pressure / 100)
       if (weight === 0) continue
       const index = (row * columns + column) * 2
       if (tool === 'reconstruct') {
@@ -75,19 +78,19 @@ function applyPoint(
         offsets[index + 1] = before.offsets[index + 1]! * kept
         continue
       }
-      const moved = movePoint(tool, [x, y], center, movement, weight)
+      const moved = moveLiquifyPoint(tool, [x, y], center, movement, weight)
       offsets[index] = moved[0] - x + offsetAt(before, moved, 0)
       offsets[index + 1] = moved[1] - y + offsetAt(before, moved, 1)
     }
   }
 }
 
-function falloff(distance: number, radius: number): number {
+function liquifyFalloff(distance: number, radius: number): number {
   return distance < radius ? (1 - (distance / radius) ** 2) ** 2 : 0
 }
 
 /** Where the picture comes from that this tool brings to a place. */
-function movePoint(
+function moveLiquifyPoint(
   tool: Exclude<LiquifyStroke['tool'], 'reconstruct'>,
   [x, y]: Place,
   [centerX, centerY]: Place,

@@ -10,7 +10,7 @@ const STYLES = ['launch', 'corporate', 'ambient', 'cinematic'] as const
 const ENERGIES = ['low', 'medium', 'high'] as const
 const ENDINGS = ['ring', 'button'] as const
 
-export type MusicSettings = Required<MusicGenerateRequest>
+type MusicSettings = Required<MusicGenerateRequest>
 
 /** Composes a piece and answers its file, with the settings by which it can be made again. */
 export async function composeMusic(

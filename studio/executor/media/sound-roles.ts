@@ -1,7 +1,7 @@
 import type { SoundRole } from '@quobrix/agent-core/fields'
 
 /** Where the sounds of a video sit in its mix. */
-export interface SoundRoleLevel {
+interface SoundRoleLevel {
   /** As receipts name it. */
   label: string
   lufs: readonly [low: number, high: number]

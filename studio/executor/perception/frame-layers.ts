@@ -13,6 +13,14 @@ import { withoutLayers, withoutTextLayers } from './solo-layers'
 /** Draws a timeline, or what is left of it without some layers, with its longer side at most so many px. */
 export type RenderFrame = (frame: number, longEdge: number, view: ReviewTimeline) => Promise<Picture>
 
+/** Draws several frames one after another; a picture holds until its visit returns. */
+export type RenderFrames = (
+  frames: readonly number[],
+  longEdge: number,
+  view: ReviewTimeline,
+  visit: (frame: number, picture: Picture) => void,
+) => Promise<void>
+
 export interface FrameInspection {
   text: string
   issues: LayoutFinding[]

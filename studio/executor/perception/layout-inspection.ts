@@ -5,17 +5,12 @@ import type { Point, Rect, Size } from '@/base/geometry'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
 import { refuseInvalid } from '../core/errors'
-import type { AssetReadSet, ReviewTimeline, ToolResult } from '../records'
+import type { ToolResult } from '../records'
 import { measureNewLayers } from '../review/script-scenes'
 import { evaluateFrame } from './frame-evaluation'
-import { inspectFrameLayers, type RenderFrame } from './frame-layers'
-import { guardOf } from './timeline-captures'
-import {
-  drawSnapshotStill,
-  openSnapshotMedia,
-  type VisualReadSnapshot,
-  visualReadSnapshot,
-} from './visual-snapshot'
+import { inspectFrameLayers } from './frame-layers'
+import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from './snapshot-pictures'
+import { visualReadSnapshot } from './visual-snapshot'
 
 export interface LayerCanvasBounds {
   /** Before it is turned. */
@@ -56,7 +51,7 @@ export function estimateLayerBounds(
 export async function inspectLayout(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
   const { frame, itemIds, report, safeArea, contrast } = call.args as InspectLayoutArgs
   const snapshot = visualReadSnapshot([frame])
-  const view = viewOf(snapshot)
+  const view = viewOfSnapshot(snapshot)
   const ids = new Set(view.items.map((item) => item.id))
   if (itemIds?.some((id) => !ids.has(id))) {
     refuseInvalid('Layout targets must be exact active-timeline clip IDs, not source or derived caption IDs.')
@@ -74,7 +69,7 @@ export async function inspectLayout(call: CapabilityCall, context: EditGuard): P
     const summary = `Inspected ${layers.length} layer${layers.length === 1 ? '' : 's'} at frame ${frame}.`
     const data = { frame, canvas, layers }
     if (!report) return { summary, data }
-    const renderFrame = contrast ? snapshotFrames(guard) : undefined
+    const renderFrame = contrast ? snapshotPictures(guard).frame : undefined
     const inspection = await inspectFrameLayers(
       { view, itemIds },
       { ...{ frame, safeArea, allItemIds: [...ids] }, contrast: renderFrame, probes: renderFrame },
@@ -95,50 +90,10 @@ export async function receiptLayoutNotes(
   return withSnapshotMedia(call, snapshot, context, (guard) =>
     measureNewLayers(
       made.itemIds,
-      { view: viewOf(snapshot), ...(made.safeArea && { safeArea: made.safeArea }) },
-      snapshotFrames(guard),
+      { view: viewOfSnapshot(snapshot), ...(made.safeArea && { safeArea: made.safeArea }) },
+      snapshotPictures(guard).frame,
     ),
   )
-}
-
-async function withSnapshotMedia<Result>(
-  { scope }: CapabilityCall,
-  snapshot: VisualReadSnapshot,
-  context: EditGuard,
-  read: (guard: EditGuard) => Promise<Result>,
-): Promise<Result> {
-  const media: AssetReadSet = openSnapshotMedia(scope, snapshot, context.signal)
-  try {
-    return await read(guardOf(context, media))
-  } finally {
-    media.dispose()
-  }
-}
-
-/** Small pictures of the open timeline, or of what is left of it. */
-function snapshotFrames({ signal, assertCurrent }: EditGuard): RenderFrame {
-  return async (frame, longEdge, view) => {
-    assertCurrent()
-    const canvas = await drawSnapshotStill(
-      visualReadSnapshot([frame], () => view),
-      frame,
-      longEdge,
-      signal,
-    )
-    assertCurrent()
-    const context = canvas.getContext('2d')
-    if (!context) throw new Error('Canvas is unavailable.')
-    return context.getImageData(0, 0, canvas.width, canvas.height)
-  }
-}
-
-function viewOf(snapshot: VisualReadSnapshot): ReviewTimeline {
-  const { items, tracks, keyframes, transitions, nested, fps, width, height, textParentScale } = snapshot
-  return {
-    ...{ items, tracks, keyframes, transitions, fps, width, height },
-    ...(textParentScale && { textParentScale }),
-    compositionById: new Map(nested.map((composition) => [composition.id, composition])),
-  }
 }
 
 function isVisibleAt({ type, hidden, from, durationInFrames }: TimelineItem, frame: number): boolean {

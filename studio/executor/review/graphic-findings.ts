@@ -1,12 +1,14 @@
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import { checkGraphicScene } from '@quobrix/agent-core/scenes/code-layer-checks'
-import type { GraphicItem } from '@/document/records'
-import type { ReviewFinding, ReviewTimeline } from '../records'
+import type { GraphicItem, TimelineItem } from '@/document/records'
+import type { ReviewFinding } from '../records'
 
 /** A stored scene with the names of the files that it brings. */
 export interface LoadedGraphic {
   source: GraphicScene
   files: readonly string[]
+  /** The media that the project holds. */
+  mediaIds?: ReadonlySet<string>
 }
 
 /** Null for a scene that can't be read. */
@@ -14,12 +16,10 @@ export type LoadGraphic = (item: GraphicItem) => Promise<LoadedGraphic | null>
 
 /** Code layers that still wait for their scene, and what is wrong in the source of the others, once a scene. */
 export async function graphicFindings(
-  { items, compositionById }: ReviewTimeline,
+  items: readonly TimelineItem[],
   loadGraphic: LoadGraphic,
-  mediaIds?: ReadonlySet<string>,
 ): Promise<ReviewFinding[]> {
-  const nested = [...compositionById.values()].flatMap((composition) => composition.items)
-  const graphics = [...items, ...nested].filter((item) => item.type === 'graphic')
+  const graphics = items.filter((item) => item.type === 'graphic')
   const findings = graphics.filter(({ pending }) => pending).map(placeholderFinding)
   const firstOfRevision = new Map<string, GraphicItem>()
   for (const item of graphics) {
@@ -28,7 +28,7 @@ export async function graphicFindings(
   for (const item of firstOfRevision.values()) {
     const graphic = item.pending ? null : await loadGraphic(item)
     if (!graphic) continue
-    const { source, files } = graphic
+    const { source, files, mediaIds } = graphic
     findings.push(
       ...checkGraphicScene(source, files, mediaIds).map((found) => ({ ...found, itemId: item.id })),
     )

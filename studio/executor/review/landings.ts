@@ -1,16 +1,28 @@
+import { motionPresetSlots } from '@/animation/presets/apply-presets'
 import { evaluateLane } from '@/animation/values/interpolation'
-import { itemEnd } from '@/document/core/item-rules'
+import { isIn3D, itemEnd } from '@/document/core/item-rules'
 import { transitionSpan } from '@/document/core/transition-rules'
-import type { ItemKeyframes, Keyframe, TimelineItem, VectorLane } from '@/document/records'
-import { nestedLayerEntries } from '../perception/composition-instances'
+import type { Composition, ItemKeyframes, Keyframe, TimelineItem, VectorLane } from '@/document/records'
+import { compositionInstances, nestedLayerEntries } from '../perception/composition-instances'
 import type { ReviewTimeline } from '../records'
 
 type LandingView = Pick<ReviewTimeline, 'items' | 'keyframes' | 'transitions' | 'fps'>
+
+/** A timeline frame on which a layer comes to rest or is pressed. */
+export interface LayerLanding {
+  itemId: string
+  frame: number
+}
 
 /** An entrance is over by then; later moves are no part of it. */
 const SETTLE_WINDOW_SECONDS = 2
 /** The share of the way that a layer may still have to go when it looks settled. */
 const SETTLE_SHARE = 0.02
+
+/** A press goes down to less than this share of the size, and is back within as much time. */
+const PRESS_DIP = 0.98
+const PRESS_SECONDS = 0.6
+const PRESS_TOLERANCE = 0.01
 
 /**
  * Where a sound can strike with a layer, in timeline frames; null when the layer is gone. `frame` is null when nothing
@@ -28,33 +40,86 @@ export function findLayerLanding(
   const { item, instance } = nested
   const { composition, offset, window } = instance
   const layer = composition.items.find(({ id }) => id === itemId)!
-  const inside = landingOf(
-    layer,
-    {
-      items: composition.items,
-      keyframes: composition.keyframes ?? [],
-      transitions: composition.transitions ?? [],
-      fps: view.fps,
-    },
-    event,
-  )
+  const inside = landingOf(layer, landingView(composition, view.fps), event)
   const frame = inside.frame === null ? null : inside.frame + offset
   const isSeen = frame !== null && frame >= window[0] && frame <= window[1]
   return { frame: isSeen ? frame : null, startFrame: Math.max(item.from, window[0]) }
 }
 
+/** All that a sound could strike with, wherever it is seen. */
+export function timelineLandings(view: ReviewTimeline): LayerLanding[] {
+  const placed = [
+    { inside: view as LandingView, offset: 0, window: [0, Number.POSITIVE_INFINITY] as const },
+    ...compositionInstances(view.items, view.compositionById).map(({ composition, offset, window }) => {
+      return { inside: landingView(composition, view.fps), offset, window }
+    }),
+  ]
+  return placed.flatMap(({ inside, offset, window: [start, end] }) =>
+    inside.items
+      .filter((item) => !item.hidden && item.type !== 'audio')
+      .flatMap((item) => {
+        const landing = landingFrame(item, inside)
+        const frames = [...(landing === null ? [] : [landing]), ...pressFrames(item, inside)]
+        return frames.map((frame): LayerLanding => ({ itemId: item.id, frame: frame + offset }))
+      })
+      .filter(({ frame }) => frame >= start && frame <= end),
+  )
+}
+
+/** The frames on which a button goes down and comes up again. */
+export function pressFrames(
+  layer: Pick<TimelineItem, 'id' | 'from'>,
+  { keyframes, fps }: Pick<LandingView, 'keyframes' | 'fps'>,
+): number[] {
+  const own = keyframes.find(({ itemId }) => itemId === layer.id)
+  const lane = own?.properties.find(({ property }) => property === 'width' || property === 'layerScale')
+  const keys = (lane?.keyframes ?? []).toSorted((a, b) => a.frame - b.frame)
+  return keys.flatMap((key, index) => {
+    const [down, up] = [keys[index + 1], keys[index + 2]]
+    if (!down || !up || up.frame - key.frame > PRESS_SECONDS * fps) return []
+    const size = Number(key.value)
+    const isBack = Math.abs(Number(up.value) - size) <= Math.abs(size) * PRESS_TOLERANCE
+    return Number(down.value) < size * PRESS_DIP && isBack ? [layer.from + key.frame] : []
+  })
+}
+
 /** The timeline frame at which a layer has come to rest; null when nothing brings it in. */
 export function landingFrame(layer: TimelineItem, view: LandingView): number | null {
   const { items, keyframes, transitions, fps } = view
-  const own = keyframes.find(({ itemId }) => itemId === layer.id)
-  const arrivals = own ? entranceArrivals(own, layer.durationInFrames, fps) : []
-  const landings = arrivals.map((arrival) => layer.from + arrival)
+  const own = keyframes.find(({ itemId }) => itemId === layer.id) ?? { itemId: layer.id, properties: [] }
+  const landings = [
+    ...entranceArrivals(own, layer.durationInFrames, fps).map((arrival) => layer.from + arrival),
+    ...motionPresetSlots(layer, own)
+      .filter(({ slot }) => slot === 'in')
+      .map(({ toFrame }) => toFrame),
+  ]
+  const cameraRest = layer.type === 'camera' ? null : cameraRigLanding(view)
+  if (cameraRest !== null && layer.from < cameraRest && isIn3D(layer)) landings.push(cameraRest)
   if (layer.fadeIn) landings.push(layer.from + Math.round(layer.fadeIn * fps))
   for (const { leftClipId, rightClipId, durationInFrames, alignment } of transitions) {
     const left = rightClipId === layer.id && items.find(({ id }) => id === leftClipId)
     if (left) landings.push(transitionSpan(left, layer, durationInFrames, alignment).rightFrame)
   }
   return landings.length > 0 ? Math.max(...landings) : null
+}
+
+/** Where the turns of what carries a camera are over. */
+function cameraRigLanding({ items, keyframes }: LandingView): number | null {
+  const rigIds = items.flatMap(({ type, transformParent }) =>
+    type === 'camera' && transformParent ? [transformParent.parentItemId] : [],
+  )
+  const ends = items
+    .filter(({ id }) => rigIds.includes(id))
+    .flatMap(({ id, from }) => {
+      const own = keyframes.find(({ itemId }) => itemId === id)
+      const turns = (own?.properties ?? []).filter(({ property }) => property.startsWith('rotation'))
+      return turns.flatMap((lane) => lane.keyframes.map(({ frame }) => from + frame))
+    })
+  return ends.length > 0 ? Math.max(...ends) : null
+}
+
+function landingView({ items, keyframes = [], transitions = [] }: Composition, fps: number): LandingView {
+  return { items, keyframes, transitions, fps }
 }
 
 function landingOf(

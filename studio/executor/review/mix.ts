@@ -1,57 +1,71 @@
-import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
-import type { LoudnessSummary } from '@/audio/records'
-import type { LoudnessTarget } from '@/media/records'
+import { clipSourceSeconds } from '@/document/core/source-window'
+import type { TimelineItem } from '@/document/records'
 import type { ReviewFinding } from '../records'
+import { mixFindings, silentMix } from './mix/mix-findings'
+import { type MixReport, mixReport, type NamedTarget, type RenderedMix } from './mix/mix-report'
+import {
+  attackSpans,
+  isEffect,
+  type MixedSounds,
+  measureEffects,
+  musicSpans,
+  soundsInRange,
+} from './mix/placed-effects'
+import { findClicks, type SoundClick } from './mix/sound-faults'
 
-export type NamedTarget = LoudnessTarget & { name: string }
-
-const TOLERANCE_LU = 1
-const PEAK_TOLERANCE_DB = 0.05
-const SHORT_VIDEO_SECONDS = 30
-const MAX_SHORT_VIDEO_RANGE_LU = 8
-
-/** What a listener would hear wrong in the loudness of a whole mix; without a target it is held to that of most videos. */
-export function mixLoudnessFindings(loudness: LoudnessSummary, target: NamedTarget | null): ReviewFinding[] {
-  const { durationSeconds, integratedLufs, truePeakDbtp, loudnessRangeLu } = loudness
-  if (integratedLufs === null) return [silentMix]
-  const { name, ...wanted } = target ?? { name: 'social', ...LOUDNESS_TARGETS.social }
-  const findings: ReviewFinding[] = []
-  const add = (severity: ReviewFinding['severity'], code: string, message: string) =>
-    findings.push({ category: 'audio', code, severity, message })
-
-  const difference = integratedLufs - wanted.integratedLufs
-  if (Math.abs(difference) > TOLERANCE_LU) {
-    const side = difference < 0 ? 'under' : 'over'
-    const advice = target ? '' : ' Export with a loudness target (social −14, web −16) to master it.'
-    add(
-      'fail',
-      'loudness_off_target',
-      `The mix measures ${tell(integratedLufs)} LUFS, ${tell(Math.abs(difference))} LU ${side} the ${name} target of ${wanted.integratedLufs} LUFS.${advice}`,
-    )
-  }
-  if (truePeakDbtp !== null && truePeakDbtp > wanted.truePeakDbtp + PEAK_TOLERANCE_DB) {
-    add(
-      'fail',
-      'true_peak_over',
-      `True peak ${tell(truePeakDbtp)} dBTP is over the ${wanted.truePeakDbtp} dBTP ceiling: it will distort after encoding.`,
-    )
-  }
-  const isShort = durationSeconds < SHORT_VIDEO_SECONDS
-  if (isShort && loudnessRangeLu !== null && loudnessRangeLu > MAX_SHORT_VIDEO_RANGE_LU) {
-    add(
-      'warn',
-      'lra_high',
-      `Loudness range ${tell(loudnessRangeLu)} LU is wide for a ${Math.round(durationSeconds)} s video (aim for ${MAX_SHORT_VIDEO_RANGE_LU} or less): quiet stretches will sound like drop-outs on a phone.`,
-    )
-  }
-  return findings
+export interface MixReview {
+  /** Null where nothing sounds. */
+  report: MixReport | null
+  findings: ReviewFinding[]
 }
 
-export const silentMix: ReviewFinding = {
-  ...{ category: 'audio', code: 'no_audio', severity: 'warn' },
-  message: 'Nothing on the timeline makes sound.',
+const SOURCE_EDGE_SKIP_SECONDS = 0.02
+/** A recording's own clicks may be mixed in softly. */
+const SOURCE_CLICKS = { minSize: 0.02, ratio: 8 }
+
+/** Judges the sound of a timeline as it will be delivered. */
+export async function reviewMix(
+  input: MixedSounds & { mix: RenderedMix | null; target: NamedTarget | null },
+): Promise<MixReview> {
+  const { mix, fps, fromFrame, target } = input
+  if (!mix) return { report: null, findings: [silentMix] }
+  const items = soundsInRange(input)
+  const sfx = await measureEffects(input, items)
+  const report = await mixReport({
+    ...{ mix, fps, target, sfx, rangeStartSeconds: fromFrame / fps },
+    musicSpans: musicSpans(input, items),
+    attacks: attackSpans(sfx, input),
+    sourceClicks: (clicks) => sourceClickTimes(clicks, items, input),
+  })
+  return { report, findings: mixFindings(report) }
 }
 
-function tell(value: number): string {
-  return value.toFixed(1)
+/** When the recordings that play at these clicks click themselves; seconds of the mix. */
+async function sourceClickTimes(
+  clicks: readonly SoundClick[],
+  items: readonly TimelineItem[],
+  sounds: MixedSounds,
+): Promise<number[]> {
+  const { fps, fromFrame, decode, signal } = sounds
+  const times: number[] = []
+  for (const item of items) {
+    const start = (item.from - fromFrame) / fps
+    const end = start + item.durationInFrames / fps
+    const isAsRecorded = !isEffect(item, sounds) && (item.speed ?? 1) === 1 && !item.isReversed
+    const plays = clicks.some(({ seconds }) => seconds >= start && seconds <= end)
+    const sound = item.mediaId && isAsRecorded && plays ? await decode(item.mediaId) : null
+    signal?.throwIfAborted()
+    if (!sound) continue
+    const { sampleRate, numberOfChannels } = sound
+    const played = clipSourceSeconds(item, fps)
+    const first = Math.floor((played.start + SOURCE_EDGE_SKIP_SECONDS) * sampleRate)
+    const last = Math.ceil((played.end - SOURCE_EDGE_SKIP_SECONDS) * sampleRate)
+    if (last <= first) continue
+    const channels = Array.from({ length: numberOfChannels }, (_, channel) =>
+      sound.getChannelData(channel).subarray(first, last),
+    )
+    const offset = start + first / sampleRate - played.start
+    times.push(...findClicks(channels, sampleRate, SOURCE_CLICKS).map(({ seconds }) => seconds + offset))
+  }
+  return times
 }

@@ -8,6 +8,7 @@ import type { LayoutFinding, ReviewTimeline } from '../records'
 import { reviewLayout } from './frame-layout'
 import { motionSpans, pickEvenly, pictureEnd, type SampledFrame, sampleReviewFrames } from './frame-sampling'
 import { isJudgedAt, type MeasuredFrames, measureFrames } from './measured-frames'
+import { countOf, firstLines, quoteLabel } from './wording'
 
 export interface NewLayerContext {
   view: ReviewTimeline
@@ -41,10 +42,8 @@ export function checkNewLayers(
     const others = ids.length > 1 ? ` and ${ids.length - 1} more` : ''
     return `at frame ${frame}: ${nameOf(ids[0]!)}${others} ${issue.code}: ${issue.message}`
   })
-  const unlisted = lines.length - NOTE_LINES_MAX
   return [
-    ...lines.slice(0, NOTE_LINES_MAX),
-    ...(unlisted > 0 ? [`…and ${unlisted} more`] : []),
+    ...firstLines(lines, NOTE_LINES_MAX),
     ...(measures.unmeasured > 0 ? [tellUnmeasured(measures.unmeasured)] : []),
   ]
 }
@@ -138,11 +137,11 @@ function layerNames({ items, compositionById }: ReviewTimeline): (id: string) =>
   const labels = new Map([...nested, ...items].map((item) => [item.id, item.label]))
   return (id) => {
     const label = labels.get(id)
-    return label ? `${id} ${JSON.stringify(label.slice(0, 24))}` : id
+    return label ? `${id} ${quoteLabel(label)}` : id
   }
 }
 
 function tellUnmeasured(count: number): string {
-  const subject = Number.isFinite(count) ? `${count} new layer${count === 1 ? '' : 's'}` : 'its new layers'
+  const subject = Number.isFinite(count) ? countOf(count, 'new layer') : 'its new layers'
   return `not measured here: whether ${subject} show at all (covered, or the colour of what is behind them); verify_video renders and checks it`
 }

@@ -43,7 +43,9 @@ export function checkEndCard(view: ReviewTimeline, kind: VideoKind | undefined):
     held < shortest ? 'give it time to be read' : 'shorten it, or give the extra time to the beat before'
   const message = `the last beat (“${last.label}”) holds ${held.toFixed(1)} s; an end card holds ${shortest}–${longest} s: ${advice}`
   const severity = isShortForm(kind) ? 'fail' : 'warn'
-  return [{ category: 'pacing', code: 'end_card_length', severity, message, frame: last.from, itemId: last.id }]
+  return [
+    { category: 'pacing', code: 'end_card_length', severity, message, frame: last.from, itemId: last.id },
+  ]
 }
 
 /** Cuts that fall beside the beats that were marked for the music. */
@@ -107,7 +109,9 @@ function soundPastPicture(late: readonly TimelineItem[], end: number): ReviewFin
 function musicBeats(items: readonly TimelineItem[], markers: readonly Marker[]): number[] {
   const music = new Set(
     items
-      .filter(({ type, soundRole }) => type === 'audio' && (!soundRole || ['music', 'bed'].includes(soundRole)))
+      .filter(
+        ({ type, soundRole }) => type === 'audio' && (!soundRole || ['music', 'bed'].includes(soundRole)),
+      )
       .map(({ id }) => id),
   )
   return markers

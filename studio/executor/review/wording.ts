@@ -13,3 +13,8 @@ export function firstLines(lines: readonly string[], limit: number): string[] {
   const unlisted = lines.length - limit
   return [...lines.slice(0, limit), ...(unlisted > 0 ? [`…and ${unlisted} more`] : [])]
 }
+
+/** A layer's label as lines name it. */
+export function quoteLabel(label: string): string {
+  return JSON.stringify(label.slice(0, 24))
+}

@@ -1,7 +1,6 @@
 import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, dirname, extname, resolve } from 'node:path'
-import type { VideoKind } from '@quobrix/agent-core/records'
-import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
+import { deliveryLoudness, LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import type { Project } from '@/document/records'
 import { usesGpuEffects } from '@/effects/catalogue'
 import type { LoudnessTarget, VideoCodec } from '@/media/records'
@@ -177,10 +176,6 @@ export function loudnessSettings(
     return { loudness: { integratedLufs: chosen, truePeakDbtp: TRUE_PEAK_DBTP } }
   }
   return chosen === 'social' || chosen === 'web' ? { loudness: LOUDNESS_TARGETS[chosen] } : {}
-}
-
-export function deliveryLoudness(chosen: string | number | undefined, kind?: VideoKind): string | number {
-  return chosen ?? (kind === 'explainer' || kind === 'other' ? 'web' : 'social')
 }
 
 /** However short the range is, it holds a frame. */

@@ -1,8 +1,7 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
-import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
+import { deliveryLoudness, LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import type { FileFinding } from '../records'
 import { mediaInput, readMeasurementLog, runMediaProgram } from './outside-programs'
-import { deliveryLoudness } from './render-core'
 
 export interface VideoProbe {
   /** Seconds; 0 when the file doesn't tell, as the sizes and rates. */

@@ -1,4 +1,5 @@
-import { inspectFrameLayers, type RenderFrame } from '@/executor/perception/frame-layers'
+import type { Picture } from '@/executor/perception/backdrops'
+import { inspectFrameLayers, type RenderFrame, type RenderFrames } from '@/executor/perception/frame-layers'
 import type { HarnessApi } from '../records'
 import { chosenFrame, drawFrames, type PreparedPicture, preparePicture } from './picture'
 import { compositionOf } from './render-data'
@@ -23,17 +24,29 @@ export const layoutReport: HarnessApi['layoutReport'] = async (input) => {
 }
 
 /** Small pictures of the project, and of what is left of it without some of its layers. */
-export function frameRenderer({ view, composition }: PreparedPicture): RenderFrame {
+export function frameRenderer(picture: PreparedPicture): RenderFrame {
+  const renderFrames = framesRenderer(picture)
+  return async (frame, longEdge, shown) => {
+    const drawn: Picture[] = []
+    await renderFrames([frame], longEdge, shown, (_, pixels) => drawn.push(pixels))
+    return drawn.at(-1)!
+  }
+}
+
+/** The same of many frames, which share the work of the first. */
+export function framesRenderer({ view, composition }: PreparedPicture): RenderFrames {
   const { width, height, durationInFrames } = composition
-  return (frame, longEdge, { compositionById, ...shown }) => {
+  return (frames, longEdge, { compositionById, ...shown }, visit) => {
     const compositions = [...compositionById.values()]
     const part = { ...compositionOf({ ...view, ...shown, compositions }), durationInFrames }
     const renderScale = Math.min(1, longEdge / Math.max(width, height))
     return drawFrames(
       part,
       async (orchestrator, canvas, context) => {
-        await orchestrator.renderFrame(frame)
-        return context.getImageData(0, 0, canvas.width, canvas.height)
+        for (const frame of frames) {
+          await orchestrator.renderFrame(frame)
+          visit(frame, context.getImageData(0, 0, canvas.width, canvas.height))
+        }
       },
       { renderScale },
     )

@@ -86,7 +86,7 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   placeAudio: (input) => runEditorTool({ ...input, tool: 'place_audio' }),
   fitMusic: (input) => runEditorTool({ ...input, tool: 'fit_music' }),
   makeMusic,
-  runScript: refuse('run scene scripts'),
+  runScript: async (input) => (await import('./scene-scripts')).runScript(input),
   regenerateRecipe: refuse('rebuild recipes'),
   composeTranscript: async (input) => (await import('./compose-transcript')).composeTranscript(input),
   addCaptions: async (input) => (await import('./add-captions')).addCaptions(input),

@@ -1,3 +1,4 @@
+import { deliveryLoudness } from '@/audio/loudness/targets'
 import { decodeBase64 } from '@/base/base64'
 import type { RenderFrame } from '@/executor/perception/frame-layers'
 import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
@@ -7,10 +8,11 @@ import { exportVideoRate } from '@/media/export/codecs'
 import type { VideoCodec } from '@/media/records'
 import type { FileEvidence, FileFinding, HarnessApi, MediaEntry } from '../records'
 import { bitrateAdvice, pixelPsnr } from './encoding-loss'
-import { frameRenderer } from './layout-report'
+import { frameRenderer, framesRenderer } from './layout-report'
 import { reviewMix } from './mix-review'
 import { preparePicture } from './picture'
 import { reviewTimelineOf } from './review-timeline'
+import { sceneResources } from './scene-resources'
 
 /** dB. Below, a viewer sees that the file is not the project. */
 const MIN_FILE_PSNR = 30
@@ -29,13 +31,20 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
   const picture = await preparePicture(input)
   const view = reviewTimelineOf(picture.view)
   const renderFrame = frameRenderer(picture)
+  const { loudness } = picture.loaded.project.metadata
+  const mediaIds = new Set((input.media ?? []).map(({ mediaId }) => mediaId))
   const lost = await checkEncodingLoss(input, view, renderFrame)
   return verifyVideo(
     view,
     {
-      ...{ brief, safeArea, waivers, renderFrame, sourceOf: sourcesOf(input.media) },
+      ...{ brief, safeArea, waivers, renderFrame, renderFrames: framesRenderer(picture) },
+      ...{ sourceOf: sourcesOf(input.media), markers: picture.view.markers ?? [] },
+      loadGraphic: async ({ scene }) => {
+        const { source, assets } = await sceneResources(scene)
+        return { source, files: assets.map(({ name }) => name), mediaIds }
+      },
       ...(mixFindings && { mixFindings: mixFindings.map((finding) => inCategory(finding, 'audio')) }),
-      reviewMix: () => reviewMix(picture.composition, picture.loaded.project.metadata.loudness),
+      reviewMix: () => reviewMix(picture.composition, view, deliveryLoudness(loudness, brief.kind)),
       fileFindings: [...fileFindings.map((finding) => inCategory(finding, 'technical')), ...lost],
     },
     new AbortController().signal,

@@ -144,3 +144,18 @@ it('moves the pixels of a layer, and of all below an adjustment layer, by anothe
     expect(await redsAt(await openRenderer(items), 0, 115, 130, 190, 205)).toEqual([0, 255, 255, 0])
   }
 })
+
+it('writes on along the way that its brush has come', async () => {
+  const brush = effect('gpu-write-on', { brushX: 0.1, brushY: 0.5, brushSize: 20 })
+  const keyframes = [
+    makeKeys('board', {
+      'effect:gpu-write-on:gpu-write-on:brushX': [
+        [0, 0.1],
+        [20, 0.9],
+      ],
+    }),
+  ]
+  const renderer = await openRenderer([makeSolid('board', '#000000', { effects: [brush] })], { keyframes })
+  const [start, halfway, ahead] = await redsAt(renderer, 10, 40, 150, 250)
+  expect([start, halfway, ahead]).toEqual([255, 255, 0])
+})

@@ -1,8 +1,8 @@
-import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters'
+import { applyAnimatedEffectParams, sampleEffectPointTrail } from '@/animation/drivers/effect-parameters'
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { getGpuEffect } from '@/document/core/effect-registry'
-import type { EffectEntry, TimelineItem } from '@/document/records'
+import type { EffectEntry, EffectValues, TimelineItem } from '@/document/records'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import type { DrawOptions, LayerRenderRequest, LayerResult, LayerStack, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
@@ -108,14 +108,21 @@ function effectsAt(
   const { canvasSettings: canvas } = rctx
   const enabled = effects.filter((entry) => entry.enabled !== false)
   reportUndrawnEffects(item, enabled, rctx)
+  const keyframes = rctx.getCurrentKeyframes(item.id)
+  const clipFrame = frame - item.from
   const animated = applyAnimatedEffectParams(
     enabled,
-    rctx.getCurrentKeyframes(item.id),
-    frame - item.from,
+    keyframes,
+    clipFrame,
     canvas.fps,
     expressionContextForFrame(canvas, frame),
   )
-  return animated.map((entry) => withShaderMoment(entry, item, frame - item.from, canvas.fps))
+  return animated.map((entry) => {
+    const trail = getGpuEffect(entry.effect.gpuEffectType)?.trail
+    if (!trail) return withShaderMoment(entry, item, clipFrame, canvas.fps)
+    const way = sampleEffectPointTrail(entry, trail, keyframes, clipFrame, canvas.fps)
+    return way === null ? entry : withParams(entry, { trail: way })
+  })
 }
 
 /** Custom shaders read where in their layer the frame lies, beside the time of the composition. */
@@ -126,5 +133,9 @@ function withShaderMoment(entry: EffectEntry, item: TimelineItem, frame: number,
     fxLayerTime: frame / fps,
     fxProgress: frame / Math.max(1, item.durationInFrames),
   }
-  return { ...entry, effect: { ...entry.effect, params: { ...entry.effect.params, ...moment } } }
+  return withParams(entry, moment)
+}
+
+function withParams(entry: EffectEntry, params: EffectValues): EffectEntry {
+  return { ...entry, effect: { ...entry.effect, params: { ...entry.effect.params, ...params } } }
 }

@@ -57,7 +57,9 @@ export async function registerCompositionFonts(
       items.map(({ item }) => item),
       texts,
     )
-    if (families.includes(ASCII_FONT_FAMILY)) await ensureAsciiMonospaceFontLoaded()
+    if (families.includes(ASCII_FONT_FAMILY) || items.some(({ item }) => usesBuiltInAsciiFont(item))) {
+      await ensureAsciiMonospaceFontLoaded()
+    }
     // The default family also stands in for what can't be had, so it always comes along.
     const chosen = [...families.filter((family) => family !== ASCII_FONT_FAMILY), DEFAULT_FONT_FAMILY]
     await registerRenderFonts(chosen, {
@@ -120,6 +122,16 @@ function familiesOf(items: readonly TimelineItem[], texts: readonly UsedItem<Tex
       .flatMap((lane) => lane.keyframes.map((key) => String(key.value))),
   )
   return [...new Set([...named, ...keyed].filter((family) => family !== undefined))]
+}
+
+/** The effect that draws a picture in letters, unless it was given another font. */
+function usesBuiltInAsciiFont({ effects = [] }: TimelineItem): boolean {
+  return effects.some(
+    ({ enabled, effect }) =>
+      enabled !== false &&
+      effect.gpuEffectType === 'gpu-ascii' &&
+      (effect.params.font === undefined || effect.params.font === 'monospace'),
+  )
 }
 
 /** Every letter that may show, in capitals too. */

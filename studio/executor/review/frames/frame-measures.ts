@@ -1,13 +1,6 @@
 import type { Picture } from '../../perception/backdrops'
+import type { RenderFrames } from '../../perception/frame-layers'
 import type { ReviewTimeline } from '../../records'
-
-/** Draws several frames of a timeline one after another; a picture holds until its visit returns. */
-export type RenderFrames = (
-  frames: readonly number[],
-  longEdge: number,
-  view: ReviewTimeline,
-  visit: (frame: number, picture: Picture) => void,
-) => Promise<void>
 
 /** What a small render tells of a frame, in grey levels of 255. */
 export interface FrameMeasure {
@@ -30,6 +23,11 @@ export async function measurePictures(
   const measures: FrameMeasure[] = []
   let before: { frame: number; grey: Float32Array } | undefined
   await renderFrames(frames, MEASURED_EDGE, view, (frame, picture) => {
+    // A renderer that lost its GPU begins anew.
+    if (frame === frames[0]) {
+      measures.length = 0
+      before = undefined
+    }
     const grey = greyOf(picture)
     const luma = grey.reduce((sum, level) => sum + level, 0) / grey.length
     const spread = Math.sqrt(grey.reduce((sum, level) => sum + (level - luma) ** 2, 0) / grey.length)

@@ -1,8 +1,9 @@
 import type { VideoKind } from '@quobrix/agent-core/records'
+import type { RenderFrames } from '../../perception/frame-layers'
 import type { ReviewFinding, ReviewTimeline } from '../../records'
 import { pictureEnd } from '../frame-sampling'
 import { timelineActivity } from '../motion/activity'
-import { type FrameMeasure, measurePictures, type RenderFrames } from './frame-measures'
+import { type FrameMeasure, measurePictures } from './frame-measures'
 import { backdropView, edgeFrames, emptyPosterFindings, handoffFindings } from './handoffs'
 import { emptyRunFindings, flashFindings, greyCrossfadeFindings, stillRunFindings } from './picture-checks'
 

@@ -8,7 +8,7 @@ import { isShortForm } from './timing-problems'
 
 /** A finding with the composition that it lies in, and the timeline frame at which that one's frame 0 first falls. */
 export interface PlacedMotionFinding extends MotionFinding {
-  composition?: { name: string; offset: number }
+  composition?: { id: string; name: string; offset: number }
 }
 
 /** Every code with the heading it is filed under; most are worse in a short video. */
@@ -22,7 +22,7 @@ const FILED: Readonly<Record<string, Pick<ReviewFinding, 'category'> & Partial<R
 /** The motion of the timeline, then of each composition that it plays, judged once where it is placed first. */
 export function timelineMotionFindings(
   view: ReviewTimeline,
-  options: Pick<MotionCheckOptions, 'wholeVideo' | 'kind'> = { wholeVideo: true },
+  options: MotionCheckOptions = { wholeVideo: true },
 ): PlacedMotionFinding[] {
   const judged = new Set<string>()
   const nested = compositionInstances(view.items, view.compositionById).flatMap(({ composition, offset }) => {
@@ -31,16 +31,13 @@ export function timelineMotionFindings(
     judged.add(id)
     return runMotionChecks(viewOfComposition({}, composition, view), { nested: true, endFrame })
       .filter(({ code }) => code !== 'many_tracks')
-      .map((finding) => ({ ...finding, composition: { name, offset } }))
+      .map((finding) => ({ ...finding, composition: { id, name, offset } }))
   })
   return [...runMotionChecks(view, options), ...nested]
 }
 
 /** The same for the report on a whole video, in frames of the timeline. */
-export function reviewMotion(
-  view: ReviewTimeline,
-  options: Pick<MotionCheckOptions, 'wholeVideo' | 'kind'>,
-): ReviewFinding[] {
+export function reviewMotion(view: ReviewTimeline, options: MotionCheckOptions): ReviewFinding[] {
   return timelineMotionFindings(view, options).map(({ composition, ...finding }) => {
     const filed = { ...fileFinding(finding.code, options.kind), ...finding }
     if (!composition) return filed

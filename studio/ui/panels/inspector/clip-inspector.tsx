@@ -4,12 +4,13 @@ import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
-import type { TextItem, TimelineItem } from '@/document/records'
+import type { CaptionItem, TextItem, TimelineItem } from '@/document/records'
 import { fadeItemTypes } from '@/document/values/fades'
 import { Button } from '@/ui/kit/button'
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { CaptionEditor } from '../captions/caption-editor'
 import { takesEffects } from '../library/add-effects'
 import { TransitionPanel } from '../transition/transition-panel'
 import { BehavioursSection } from './behaviours-section'
@@ -75,6 +76,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
     return {
       visual: of((item) => inspectorSectionFlags([item]).hasVisualItems),
       texts: of(({ type }) => type === 'text') as TextItem[],
+      captions: of(({ type }) => type === 'subtitle') as CaptionItem[],
       croppable: of(({ type }) => type === 'video' || type === 'composition'),
       fading: of(({ type }) => fadeItemTypes.has(type)),
       playing: of(playsSource),
@@ -84,6 +86,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
   }, [items])
   return (
     <>
+      {flags.hasSubtitleItems && <CaptionEditor captions={groups.captions} />}
       {flags.hasVisualItems && <TransformSection items={groups.visual} />}
       {flags.hasTextItems && <TextSection items={groups.texts} />}
       {flags.hasAudioItems && <SoundSection items={groups.sounds} />}

@@ -70,7 +70,11 @@ function moveBetweenTiles(event: KeyboardEvent<HTMLElement>): void {
 }
 
 /** Up and down lead to the nearest tile of the next row, whatever group that belongs to. */
-function neighbourOf(tiles: readonly HTMLElement[], tile: HTMLElement, key: string): HTMLElement | undefined {
+export function neighbourOf(
+  tiles: readonly HTMLElement[],
+  tile: HTMLElement,
+  key: string,
+): HTMLElement | undefined {
   const at = tiles.indexOf(tile)
   if (at < 0) return undefined
   if (key === 'ArrowLeft') return tiles[at - 1]

@@ -98,20 +98,27 @@ export function TextMotionPicture({ preset, active }: { preset: TextPreset; acti
   return (
     <>
       <DrawnPicture name={`text motion ${preset.id} ${sample}`} draw={drawResting} />
-      {frame !== null && <TextFilm frame={frame} makeLayer={makeLayer} />}
+      {frame !== null && <LayerFilm stage={MOTION_STAGE} frame={frame} makeLayer={makeLayer} />}
     </>
   )
 }
 
 /** Keeps its renderer for as long as it is shown. */
-function TextFilm({ frame, makeLayer }: { frame: number; makeLayer(): StageLayer }) {
+export function LayerFilm(props: {
+  stage: PreviewStage
+  frame: number
+  /** Of the film's pixels. */
+  size?: Size
+  makeLayer(): StageLayer
+}) {
+  const { stage, frame, size = TILE_PICTURE, makeLayer } = props
   const canvas = useRef<HTMLCanvasElement>(null)
   const wanted = useRef(frame)
   wanted.current = frame
   // biome-ignore lint/correctness/useExhaustiveDependencies: a film shows one layer from its start to its end.
   useEffect(() => {
     const end = new AbortController()
-    const composition = stageComposition(MOTION_STAGE, makeLayer())
+    const composition = stageComposition(stage, makeLayer())
     const play = () =>
       withOffscreenRenderer(
         composition,
@@ -126,10 +133,10 @@ function TextFilm({ frame, makeLayer }: { frame: number; makeLayer(): StageLayer
             await new Promise(requestAnimationFrame)
           }
         },
-        { renderSize: TILE_PICTURE, quietFonts: true },
+        { renderSize: size, quietFonts: true },
       )
     queuePreview(play, end.signal)
     return () => end.abort()
   }, [])
-  return <canvas ref={canvas} {...TILE_PICTURE} />
+  return <canvas ref={canvas} {...size} />
 }

@@ -45,6 +45,9 @@ const SIDE_PANELS: Partial<Record<string, SidePanelContent>> = {
   transitions: () => <LibraryPanel page="transitions" />,
   animations: () => <LibraryPanel page="animations" />,
   shaders: () => <LibraryPanel page="shaders" />,
+  captions: lazy(async () => ({
+    default: (await import('@/ui/panels/captions/caption-editor')).CaptionPanel,
+  })),
   create: lazy(async () => ({
     default: (await import('@/ui/panels/generate/generate-panel')).GeneratePanel,
   })),

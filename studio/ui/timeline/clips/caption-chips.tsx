@@ -33,7 +33,7 @@ function CaptionPhrase({ item, cue, fps }: { item: CaptionItem; cue: CaptionCue;
       dir="auto"
       style={placeInCaptions(item, cue, fps)}
       onPointerDown={keepFromClip}
-      onClick={(event) => showCaptionMoment(event, item, cue, fps)}
+      onClick={(event) => showCaptionMoment(event, item, cue, fps, { cueId: cue.id })}
     >
       {emoji ? `${emoji} ${text}` : text}
     </button>

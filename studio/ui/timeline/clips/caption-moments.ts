@@ -2,6 +2,7 @@ import type { MouseEvent, SyntheticEvent } from 'react'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { CaptionItem } from '@/document/records'
+import { CaptionSelectionStore } from '@/ui/panels/captions/caption-selection'
 
 /** A line or a word; seconds from the captions' first frame. */
 interface CaptionMoment {
@@ -9,12 +10,13 @@ interface CaptionMoment {
   endSeconds: number
 }
 
-/** Selects the captions and goes to the frame under the pointer. */
+/** Selects the captions with this line or word, and goes to the frame under the pointer. */
 export function showCaptionMoment(
   event: MouseEvent<HTMLElement>,
   item: CaptionItem,
   { startSeconds, endSeconds }: CaptionMoment,
   fps: number,
+  place: { cueId: string; wordId?: string },
 ): void {
   event.stopPropagation()
   const { left, width } = event.currentTarget.getBoundingClientRect()
@@ -22,6 +24,7 @@ export function showCaptionMoment(
   const share = event.detail === 0 || width === 0 ? 0 : (event.clientX - left) / width
   const seconds = startSeconds + Math.min(1, Math.max(0, share)) * (endSeconds - startSeconds)
   SelectionStore.getState().selectItems([item.id])
+  CaptionSelectionStore.getState().select({ captionId: item.id, ...place })
   PlaybackStore.getState().setCurrentFrame(item.from + Math.floor(seconds * fps))
 }
 

@@ -37,7 +37,7 @@ export function CaptionWords({ item, cue, fps }: CaptionWordsProps) {
           data-hidden={cue.hidden || undefined}
           dir="auto"
           onPointerDown={keepFromClip}
-          onClick={(event) => showCaptionMoment(event, item, word, fps)}
+          onClick={(event) => showCaptionMoment(event, item, word, fps, { cueId: cue.id, wordId: id })}
         >
           {text}
         </button>

@@ -1,0 +1,78 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { RunScriptArgs } from '@quobrix/agent-core/tools/scripts'
+import { refuseInvalid } from '@/executor/core/errors'
+import { workingCanvas } from '@/executor/edits/families'
+import { holdSceneForScope } from '@/executor/media/asset-read-set'
+import { receiptLayoutNotes } from '@/executor/perception/layout-inspection'
+import type { HandlerContext, ScriptScene, ToolPlan } from '@/executor/records'
+import { compileSceneScript, sceneItemIds, sceneMediaIds } from './run-script'
+import { commitScene, wrapSceneInRecipe } from './scene-edit'
+import { requireDrawableShaders } from './script-shaders'
+
+/** Builds a whole scene on new tracks as one undo step. */
+export async function runScript(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
+  const { summary, source, safeArea, recipe, override } = call.args as RunScriptArgs
+  const { compositionId } = call.scope
+  const canvas = workingCanvas(compositionId)
+  const { signal } = context
+  const run = await compileSceneScript(source, {
+    ...{ canvas, safeArea, signal, openMedia: true },
+    values: recipe?.values,
+  })
+  if (!run.ok) refuseInvalid(run.message, { errors: toolIssues(run.issues) })
+  await requireDrawableShaders(run.scene, canvas)
+  context.assertCurrent()
+  const { scene, recipeId } = recipe
+    ? wrapSceneInRecipe(run.scene, { ...recipe, source, ...(safeArea && { safeArea }) }, canvas)
+    : { scene: run.scene, recipeId: undefined }
+  const hold = holdSceneForScope(call.scope, scene, signal)
+  return {
+    summary,
+    details: [
+      ...describeScene(run.scene),
+      'The script ran in a sandbox with no network or file access. One Undo step.',
+      ...(override ? ['Overrides changes you made to these properties in the editor.'] : []),
+    ],
+    commit() {
+      context.assertCurrent()
+      hold?.assertCurrent()
+      const edit = { callId: call.callId, summary, canvas, compositionId, recipeId }
+      return commitScene(scene, { ...edit, allowOverride: override })
+    },
+    async afterCommit(result) {
+      const made = { itemIds: sceneItemIds(run.scene), ...(safeArea && { safeArea }) }
+      const layout = await receiptLayoutNotes(call, made, context)
+      return layout.length > 0 ? { ...result, data: { ...(result.data as object), layout } } : result
+    },
+    dispose: () => hold?.dispose(),
+  }
+}
+
+export function toolIssues(issues: readonly { pointer: string; message: string; code?: string }[]) {
+  return issues.map(({ code = 'invalid', ...issue }) => ({ code, ...issue }))
+}
+
+function describeScene(scene: ScriptScene): string[] {
+  const { layers, keyframes, vectorKeyframes, edits } = scene
+  const keys = keyframes.length + vectorKeyframes.length
+  const edited = new Set(edits.map(({ itemId }) => itemId)).size
+  const media = new Set(sceneMediaIds(scene)).size
+  const transitions = counted(scene.transitions.length, 'transition')
+  return [
+    `Adds ${counted(layers.length, 'layer')} on new tracks above the timeline`,
+    ...(keys > 0 ? [`Keys ${counted(keys, 'animation value')}`] : []),
+    ...(edited > 0 ? [`Changes properties on ${counted(edited, 'existing layer')}`] : []),
+    ...(media > 0 ? [`Shows ${counted(media, 'library image or video', 'library images or videos')}`] : []),
+    ...(layers.some(({ guide }) => guide)
+      ? ['Puts reference layers on guide tracks, left out of exports']
+      : []),
+    ...(layers.some(({ track }) => track)
+      ? [`Plays its beats one after another on one track with ${transitions} between them`]
+      : []),
+    ...(scene.scene3d ? ['Sets the 3D render settings (scene3d) of the open timeline'] : []),
+  ]
+}
+
+function counted(count: number, one: string, many = `${one}s`): string {
+  return `${count} ${count === 1 ? one : many}`
+}

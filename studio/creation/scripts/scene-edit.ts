@@ -1,0 +1,70 @@
+import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
+import type { SafeArea } from '@quobrix/agent-core/records'
+import { newId } from '@/base/ids'
+import { wrapRecipeInController } from '@/document/compositions/recipes'
+import type { Canvas } from '@/document/records'
+import { type AgentEditResult, runAgentEdit } from '@/executor/core/edit-transaction'
+import { refuseInvalid } from '@/executor/core/errors'
+import { checkPropertyEdits } from '@/executor/edits/properties'
+import { applySceneSettings } from '@/executor/edits/scene/scene-3d'
+import type { ScriptReceiptData, ScriptScene } from '@/executor/records'
+import { applyScriptScene } from './place-scene'
+
+export interface SceneRecipe {
+  name: string
+  values?: GraphicValues
+  source: string
+  safeArea?: SafeArea
+}
+
+const RECIPE_NODE = '_recipe'
+
+export const EMPTY_RECIPE = 'The script made no layers, so the group would be empty.'
+
+/** The scene under a layer that keeps its script, and that layer's id. */
+export function wrapSceneInRecipe(
+  scene: ScriptScene,
+  { values = {}, ...recipe }: SceneRecipe,
+  canvas: Canvas,
+): { scene: ScriptScene; recipeId: string } {
+  if (scene.layers.length === 0) refuseInvalid(EMPTY_RECIPE)
+  const recipeId = newId()
+  const made = { layers: scene.layers, itemIds: layerIdsByNode(scene), controls: scene.controls }
+  return {
+    scene: { ...scene, ...wrapRecipeInController(made, { ...recipe, values }, canvas, recipeId) },
+    recipeId,
+  }
+}
+
+/** Those of its compositions among them. */
+export function layerIdsByNode({ itemIds, compositions }: ScriptScene): Record<string, string> {
+  return Object.assign({}, itemIds, ...compositions.map(({ scene }) => layerIdsByNode(scene)))
+}
+
+/** Places the scene as one undo step of the agent. */
+export function commitScene(
+  scene: ScriptScene,
+  edit: {
+    callId: string
+    summary: string
+    canvas: Canvas
+    compositionId: string | null
+    recipeId?: string
+    allowOverride?: boolean
+  },
+): AgentEditResult<ScriptReceiptData> {
+  const { callId, summary, canvas, compositionId, recipeId, allowOverride } = edit
+  checkPropertyEdits(scene.edits.map(({ itemId, set }) => ({ itemIds: [itemId], set })))
+  const place = (): ScriptReceiptData => {
+    applyScriptScene(scene, canvas, callId)
+    if (scene.scene3d) applySceneSettings(compositionId, scene.scene3d)
+    const { [RECIPE_NODE]: _recipe, ...itemIds } = layerIdsByNode(scene)
+    return {
+      layers: scene.layers.length,
+      keyframes: scene.keyframes.length + scene.vectorKeyframes.length,
+      ...{ edits: scene.edits.length, itemIds },
+      ...(recipeId && { recipeId }),
+    }
+  }
+  return runAgentEdit(callId, summary, place, undefined, { allowOverride })
+}

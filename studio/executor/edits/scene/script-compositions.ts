@@ -1,0 +1,252 @@
+import { checkExpression } from '@/animation/drivers/expression-checks'
+import { newId } from '@/base/ids'
+import { type CompositionEntry, overlayCompositionIndex } from '@/document/compositions/composition-rules'
+import { allCompositions, compositionIndex } from '@/document/compositions/compositions'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { propertyOwner } from '@/document/core/ownership'
+import type { Canvas, Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { removePropertyExpression, setPropertyExpression } from '@/editing/keys/property-drivers'
+import { refuseInvalid } from '../../core/errors'
+import type { ReviewTimeline, SceneComposition, ScriptScene } from '../../records'
+import { drivenPropertyRefusal } from '../finishing/driven-properties'
+
+export interface TimelineState {
+  items: TimelineItem[]
+  tracks: Track[]
+  keyframes: ItemKeyframes[]
+}
+
+export interface SceneExpressionIssue {
+  pointer: '/animations'
+  message: string
+  code?: 'dependency_cycle'
+}
+
+export const EMPTY_TIMELINE: TimelineState = { items: [], tracks: [], keyframes: [] }
+
+const NO_PROJECT_CANVAS: Canvas = { width: 1920, height: 1080, fps: 30, textParentScale: 'scale' }
+
+/** Runs edits on another timeline's content; the open one is back afterwards, after a throw as well. */
+export function withTimelineState(state: TimelineState, apply: () => void): TimelineState {
+  const open = readState()
+  try {
+    writeState(state)
+    apply()
+    return readState()
+  } finally {
+    writeState(open)
+  }
+}
+
+/** Marked with its settings as made by a script. */
+export function buildSceneComposition(
+  { compositionId: id, name, fps, width, height, durationInFrames, backgroundColor, scene }: SceneComposition,
+  state: TimelineState,
+): Composition {
+  const settings = {
+    ...{ name, fps, width, height, durationInFrames, backgroundColor },
+    ...(scene.scene3d && { scene3d: scene.scene3d }),
+  }
+  return {
+    ...{ id, editorKind: 'composite-2d', ...state, transitions: [] },
+    ...settings,
+    agentSettings: structuredClone(settings),
+  }
+}
+
+/** Problems of the expressions of a scene that is not placed yet, those of nested compositions first. */
+export function validateSceneExpressions(
+  scene: ScriptScene,
+  state: TimelineState = readState(),
+): SceneExpressionIssue[] {
+  return checkExpressions(scene, state, sceneCompositionIndex(scene, state))
+}
+
+/** With the ids of rebuilt items only these are written, and what a person owns on them stays. */
+export function applySceneExpressions(scene: ScriptScene, rebuiltItemIds?: ReadonlySet<string>): void {
+  const isOwnedByPerson = (itemId: string, property: string) => {
+    const item = ItemsStore.getState().itemById.get(itemId)
+    return item !== undefined && propertyOwner(item.ownership, property) === 'person'
+  }
+  for (const itemId of rebuiltItemIds ?? []) {
+    for (const { targetProperty } of expressionsOf(itemId)) {
+      if (!isOwnedByPerson(itemId, targetProperty)) removePropertyExpression(itemId, targetProperty)
+    }
+  }
+  for (const { itemId, property, source, enabled } of scene.expressions) {
+    if (rebuiltItemIds && (!rebuiltItemIds.has(itemId) || isOwnedByPerson(itemId, property))) continue
+    const expression = { type: 'expression' as const, targetProperty: property, source, enabled }
+    setPropertyExpression(itemId, expression, { checked: true })
+    const isSet = expressionsOf(itemId).some(
+      (stored) => stored.targetProperty === property && stored.source === source,
+    )
+    if (isSet) continue
+    const message = `The expression on ${property} of “${itemId}” could not be set.`
+    refuseInvalid(message, { errors: [{ code: 'invalid', pointer: '/source', message }] })
+  }
+}
+
+/** The scene as the reviews read a timeline: each layer on a track of its own, the last one in front. */
+export function sceneTimeline(scene: ScriptScene, { fps, width, height }: Canvas): ReviewTimeline {
+  const compositionById = new Map<string, Composition>()
+  const addNested = ({ compositions }: ScriptScene) => {
+    for (const composition of compositions) {
+      const state = placedState(composition.scene)
+      compositionById.set(composition.compositionId, buildSceneComposition(composition, state))
+      addNested(composition.scene)
+    }
+  }
+  addNested(scene)
+  const transitions = scene.transitions.map(({ leftItemId, rightItemId, durationFrames }) => ({
+    ...{ id: newId(), leftClipId: leftItemId, rightClipId: rightItemId, trackId: `lane-${leftItemId}` },
+    ...{ durationInFrames: durationFrames, alignment: 0, type: 'crossfade' as const },
+    ...{ presentation: 'fade', timing: 'linear' as const },
+  }))
+  return { ...placedState(scene), transitions, compositionById, fps, width, height }
+}
+
+/** Its layers and their animation, with what the timeline holds besides. */
+export function sceneEvaluationParts(
+  scene: ScriptScene,
+  { items, keyframes }: Pick<TimelineState, 'items' | 'keyframes'>,
+): { layers: TimelineItem[]; entries: ItemKeyframes[] } {
+  const made = new Set(scene.layers.map(({ item }) => item.id))
+  return {
+    layers: [...scene.layers.map(({ item }) => item), ...items.filter(({ id }) => !made.has(id))],
+    entries: [...sceneKeyframes(scene), ...keyframes.filter(({ itemId }) => !made.has(itemId))],
+  }
+}
+
+export function nestedCompositionCanvas({ width, height, fps }: SceneComposition, parent: Canvas): Canvas {
+  return { ...parent, width, height, fps }
+}
+
+/** The animation of each layer, as the keyframes store holds it. */
+export function sceneKeyframes(scene: ScriptScene): ItemKeyframes[] {
+  return scene.layers.flatMap(({ item: { id: itemId } }): ItemKeyframes[] => {
+    const isOwn = (entry: { itemId: string }) => entry.itemId === itemId
+    const container: ItemKeyframes = {
+      itemId,
+      properties: lanesOf(scene.keyframes.filter(isOwn)).map(([property, keys]) => {
+        const isPlain = keys.some(({ colorInterpolation }) => colorInterpolation === 'srgb')
+        const keyframes = keys.map(({ colorInterpolation: _space, ...key }) => key)
+        return { property, ...(isPlain && { colorInterpolation: 'srgb' as const }), keyframes }
+      }),
+      vectorProperties: lanesOf(scene.vectorKeyframes.filter(isOwn)).map(([property, keyframes]) => ({
+        property,
+        keyframes,
+      })),
+      discreteProperties: lanesOf(scene.discreteKeyframes.filter(isOwn)).map(([property, keyframes]) => ({
+        property,
+        keyframes,
+      })),
+      behaviours: scene.behaviours.filter(isOwn).map(({ behaviour }) => behaviour),
+      expressions: scene.expressions.filter(isOwn).map(({ property, source, enabled }) => ({
+        ...{ type: 'expression', targetProperty: property, source, enabled },
+      })),
+    }
+    const filled = Object.entries(container).filter(([, list]) => Array.isArray(list) && list.length > 0)
+    return filled.length > 0 ? [{ itemId, properties: [], ...Object.fromEntries(filled) }] : []
+  })
+}
+
+function lanesOf<Key extends { itemId: string; property: string; frame: number }>(keys: readonly Key[]) {
+  type Stored = Omit<Key, 'itemId' | 'property'> & { id: string }
+  const lanes = new Map<Key['property'], Stored[]>()
+  for (const { itemId: _item, property, ...key } of keys) {
+    const lane = lanes.get(property) ?? []
+    lanes.set(property, [...lane, { ...key, id: newId() }])
+  }
+  return Array.from(lanes, ([property, lane]) => [property, lane.sort((a, b) => a.frame - b.frame)] as const)
+}
+
+function placedState(scene: ScriptScene): TimelineState {
+  const last = scene.layers.length - 1
+  return {
+    items: scene.layers.map(({ item }) => ({ ...item, trackId: `lane-${item.id}` })),
+    tracks: scene.layers.map(({ item, guide }, at) => ({
+      ...{ id: `lane-${item.id}`, name: item.label, kind: 'video', order: last - at, height: 0, volume: 0 },
+      ...{ locked: false, syncLock: false, visible: true, muted: false, solo: false, items: [] },
+      ...(guide && { guide }),
+    })),
+    keyframes: sceneKeyframes(scene),
+  }
+}
+
+function checkExpressions(
+  scene: ScriptScene,
+  state: TimelineState,
+  compositions: ReturnType<typeof compositionIndex>,
+): SceneExpressionIssue[] {
+  const nested = scene.compositions.flatMap(({ compositionId, scene: inner }) =>
+    checkExpressions(inner, stateOfComposition(compositionId), compositions),
+  )
+  if (scene.expressions.length === 0) return nested
+  const layers = scene.layers.map(({ item }) => item)
+  const keyframes = sceneKeyframes(scene)
+  const own = scene.expressions.flatMap(({ itemId, property, source }): SceneExpressionIssue[] => {
+    const item = [...layers, ...state.items].find(({ id }) => id === itemId)
+    const subject = `The expression on ${property} of “${item?.label || itemId}”`
+    const refusal = item && drivenPropertyRefusal(item, property)
+    if (refusal) return [{ pointer: '/animations', message: `${subject}: ${refusal}` }]
+    const exists = (id: string) => layers.some((layer) => layer.id === id)
+    const problem = checkExpression({ itemId, property, source, keyframes, exists, layers, compositions })
+    if (!problem) return []
+    return [
+      {
+        ...{ pointer: '/animations', message: `${subject}: ${problem.message}` },
+        ...(problem.code === 'dependency_cycle' && { code: problem.code }),
+      },
+    ]
+  })
+  return [...nested, ...own]
+}
+
+function sceneCompositionIndex(scene: ScriptScene, state: TimelineState) {
+  const index = compositionIndex()
+  const openId = CompositionNavigationStore.getState().activeCompositionId ?? 'main'
+  const open = index.byId.get(openId)
+  const canvas = open?.canvas ?? NO_PROJECT_CANVAS
+  const partsOf = (inner: ScriptScene, held: TimelineState) => {
+    const { layers, entries } = sceneEvaluationParts(inner, held)
+    return { layers, entries }
+  }
+  const nestedEntries = (inner: ScriptScene, parent: Canvas): CompositionEntry[] =>
+    inner.compositions.flatMap((composition) => {
+      const { compositionId: id, name } = composition
+      const own = nestedCompositionCanvas(composition, parent)
+      const parts = partsOf(composition.scene, stateOfComposition(id))
+      return [{ id, name, canvas: own, ...parts }, ...nestedEntries(composition.scene, own)]
+    })
+  return overlayCompositionIndex(index, [
+    ...(open ? [{ ...open, ...partsOf(scene, state) }] : []),
+    ...nestedEntries(scene, canvas),
+  ])
+}
+
+function stateOfComposition(id: string): TimelineState {
+  const {
+    items,
+    tracks,
+    keyframes = [],
+  } = allCompositions().find((known) => known.id === id) ?? EMPTY_TIMELINE
+  return { items, tracks, keyframes }
+}
+
+function expressionsOf(itemId: string) {
+  return KeyframesStore.getState().getKeyframesForItem(itemId)?.expressions ?? []
+}
+
+function readState(): TimelineState {
+  const { items, tracks } = ItemsStore.getState()
+  return { items, tracks, keyframes: KeyframesStore.getState().keyframes }
+}
+
+function writeState({ items, tracks, keyframes }: TimelineState): void {
+  const { setTracks, setItems } = ItemsStore.getState()
+  setTracks(tracks)
+  setItems(items)
+  KeyframesStore.getState().setKeyframes(keyframes)
+}

@@ -1,0 +1,68 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { EditGuard } from '@/base/abort-guard'
+import type { ReviewTimeline } from '../records'
+import type { Picture } from './backdrops'
+import type { RenderFrame, RenderFrames } from './frame-layers'
+import { guardOf } from './timeline-captures'
+import {
+  openSnapshotMedia,
+  openSnapshotRenderer,
+  type VisualReadSnapshot,
+  visualReadSnapshot,
+} from './visual-snapshot'
+
+/** Holds what the snapshot shows while it is read. */
+export async function withSnapshotMedia<Result>(
+  { scope }: Pick<CapabilityCall, 'scope'>,
+  snapshot: VisualReadSnapshot,
+  context: EditGuard,
+  read: (guard: EditGuard) => Promise<Result>,
+): Promise<Result> {
+  const media = openSnapshotMedia(scope, snapshot, context.signal)
+  try {
+    return await read(guardOf(context, media))
+  } finally {
+    media.dispose()
+  }
+}
+
+/** Small pictures of the open timeline, or of what is left of it. */
+export function snapshotPictures(guard: EditGuard): { frame: RenderFrame; frames: RenderFrames } {
+  const frames: RenderFrames = async (wanted, longEdge, view, visit) => {
+    guard.assertCurrent()
+    const renderer = await openSnapshotRenderer(
+      visualReadSnapshot(wanted, () => view),
+      longEdge,
+      guard,
+    )
+    try {
+      for (const frame of wanted) {
+        const canvas = await renderer.frame(frame)
+        const context = canvas.getContext('2d')
+        if (!context) throw new Error('Canvas is unavailable.')
+        visit(frame, context.getImageData(0, 0, canvas.width, canvas.height))
+      }
+    } finally {
+      renderer.dispose()
+    }
+  }
+  return {
+    frames,
+    async frame(frame, longEdge, view) {
+      let drawn: Picture | undefined
+      await frames([frame], longEdge, view, (_, picture) => {
+        drawn = picture
+      })
+      return drawn!
+    },
+  }
+}
+
+export function viewOfSnapshot(snapshot: VisualReadSnapshot): ReviewTimeline {
+  const { items, tracks, keyframes, transitions, nested, fps, width, height, textParentScale } = snapshot
+  return {
+    ...{ items, tracks, keyframes, transitions, fps, width, height },
+    ...(textParentScale && { textParentScale }),
+    compositionById: new Map(nested.map((composition) => [composition.id, composition])),
+  }
+}

@@ -1,0 +1,155 @@
+import { describe, expect, it } from 'vitest'
+import type { DecodedBuffer } from '@/base/wav'
+import type { ItemPatch } from '@/document/core/item-patch'
+import type { TimelineItem } from '@/document/records'
+import { makeLayer, makeView } from '../../review-fixture'
+import { reviewMix } from '../mix'
+import { mixLoudnessFindings, mixSummary } from './mix-findings'
+import { findClicks, findDropOuts } from './sound-faults'
+
+const RATE = 48_000
+const SOCIAL = { name: 'social', integratedLufs: -14, truePeakDbtp: -1 }
+
+/** A sine between two moments, in seconds. */
+function tone(seconds: number, from: number, to: number, level = 0.3): Float32Array<ArrayBuffer> {
+  return Float32Array.from({ length: seconds * RATE }, (_, at) =>
+    at >= from * RATE && at < to * RATE ? level * Math.sin((at / RATE) * 2 * Math.PI * 440) : 0,
+  )
+}
+
+function soundOf(samples: Float32Array): DecodedBuffer {
+  const { length } = samples
+  return {
+    sampleRate: RATE,
+    numberOfChannels: 1,
+    length,
+    duration: length / RATE,
+    getChannelData: () => samples,
+  }
+}
+
+function sound(id: string, fields: ItemPatch): TimelineItem {
+  return makeLayer(id, 'audio', { trackId: 'A1', mediaId: id, sourceStart: 0, sourceFps: 30, ...fields })
+}
+
+describe('loudness', () => {
+  const measured = {
+    durationSeconds: 20,
+    integratedLufs: -14,
+    loudnessRangeLu: 4,
+    truePeakDbtp: -1,
+    target: SOCIAL,
+  }
+
+  it.each<[Partial<Parameters<typeof mixLoudnessFindings>[0]>, string[]]>([
+    [{}, []],
+    [{ integratedLufs: -14.9 }, []],
+    [{ integratedLufs: -15.2 }, ['loudness_off_target']],
+    [{ truePeakDbtp: -0.96 }, []],
+    [{ truePeakDbtp: -0.94 }, ['true_peak_over']],
+    [{ masterGainDb: 24, premasterLufs: -45 }, ['master_gain_capped']],
+    [{ loudnessRangeLu: 9 }, ['lra_high']],
+    [{ loudnessRangeLu: 9, durationSeconds: 30 }, []],
+    [{ integratedLufs: null, truePeakDbtp: null, loudnessRangeLu: null }, ['no_audio']],
+  ])('judges %j', (fields, codes) => {
+    expect(mixLoudnessFindings({ ...measured, ...fields }).map(({ code }) => code)).toEqual(codes)
+  })
+
+  it('tells how far off a mix is, and how an export brings it there', () => {
+    const [finding] = mixLoudnessFindings({ ...measured, integratedLufs: -15.2, target: null })
+    expect(finding!.message).toBe(
+      'The mix measures -15.2 LUFS, 1.2 LU under the social target of -14 LUFS. Export with a loudness target (social −14, web −16) to master it.',
+    )
+  })
+})
+
+it('hears clicks, those close together as one', () => {
+  const samples = tone(1, 0, 1)
+  for (const [seconds, jump] of [
+    [0.2, 0.6],
+    [0.203, 0.5],
+    [0.5, 0.6],
+    [0.7, 0.6],
+  ] as const) {
+    samples[Math.round(seconds * RATE)]! += jump
+  }
+  const clicks = findClicks([samples], RATE, { skip: [[0.69, 0.71]] })
+  expect(clicks.map(({ seconds }) => seconds.toFixed(2))).toEqual(['0.20', '0.50'])
+  expect(findClicks([tone(1, 0, 1, 0.9)], RATE)).toEqual([])
+})
+
+it('hears music drop out', () => {
+  const samples = tone(6, 0, 6)
+  samples.fill(0, 3 * RATE, 4 * RATE)
+  const { dropOuts } = findDropOuts([samples], RATE, [[0, 6]])
+  expect(dropOuts).toHaveLength(1)
+  expect(dropOuts[0]!.startSeconds).toBeCloseTo(2.9, 0)
+  expect(findDropOuts([samples], RATE, [[0, 2.5]]).dropOuts).toEqual([])
+})
+
+describe('effects', () => {
+  /** A hit 0.5 s into its clip, which lands on frame 45 with the layer. */
+  async function review(from: number, landing: number, fields: ItemPatch = {}) {
+    const hit = sound('hit', { from, durationInFrames: 30, soundRole: 'impact', ...fields })
+    const { tracks } = makeView([hit])
+    return reviewMix({
+      ...{ items: [hit], tracks, fps: 30, fromFrame: 0, toFrame: 90, target: SOCIAL },
+      mix: {
+        samples: [tone(3, 1.5, 2), tone(3, 1.5, 2)],
+        sampleRate: RATE,
+        master: { inputLufs: -20, gainDb: 6 },
+      },
+      roleOf: ({ soundRole }) => soundRole,
+      landings: { all: [{ itemId: 'title', frame: landing }], alignedFrame: () => landing },
+      decode: async () => soundOf(tone(1, 0.5, 1)),
+    })
+  }
+
+  it.each([
+    [45, []],
+    [46, []],
+    [48, ['sfx_off_landing']],
+    [200, []],
+  ])('are held against what lands on frame %d', async (frame, codes) => {
+    const { findings } = await review(30, frame)
+    expect(findings.map(({ code }) => code).filter((code) => code.startsWith('sfx'))).toEqual(codes)
+  })
+
+  it('are told from the layer that they were placed with', async () => {
+    const alignedTo = { itemId: 'title', event: 'land', offsetFrames: 0, frame: 45 } as const
+    const { findings, report } = await review(30, 200, { alignedTo })
+    const late = findings.find(({ code }) => code === 'sfx_off_landing')
+    expect(late).toMatchObject({ itemId: 'hit', frame: 45 })
+    expect(late!.message).toMatch(
+      /^"hit" hits \d+ ms before “title”, the layer it is aligned to, lands at 6.67 s/,
+    )
+    expect(mixSummary(report!, findings)).toMatch(
+      /^Mix .* \(master \+6.0 dB\); 0 drop-outs, 0 clicks; \d failing check/,
+    )
+  })
+
+  it.each([
+    [12, 'sfx_too_loud'],
+    [-30, 'sfx_too_quiet'],
+  ])('are held to their place in the mix at %d dB', async (volume, code) => {
+    const { findings } = await review(30, 45, { volume })
+    expect(findings.map((finding) => finding.code)).toContain(code)
+  })
+})
+
+it('leaves clicks to the recording that holds them', async () => {
+  const recording = tone(3, 0, 3)
+  recording[RATE]! += 0.6
+  const mixed = recording.slice()
+  mixed[2 * RATE]! += 0.6
+  const talk = sound('talk', { durationInFrames: 90, soundRole: 'voice' })
+  const { report, findings } = await reviewMix({
+    ...{ items: [talk], tracks: makeView([talk]).tracks, fps: 30, fromFrame: 0, toFrame: 90, target: null },
+    mix: { samples: [mixed], sampleRate: RATE },
+    roleOf: ({ soundRole }) => soundRole,
+    landings: { all: [], alignedFrame: () => undefined },
+    decode: async () => soundOf(recording),
+  })
+  expect(report).toMatchObject({ discontinuityCount: 1, sourceDiscontinuityCount: 1 })
+  expect(findings.find(({ code }) => code === 'discontinuity')).toMatchObject({ frame: 60 })
+})

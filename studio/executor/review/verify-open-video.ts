@@ -1,0 +1,39 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { VerifyVideoArgs } from '@quobrix/agent-core/tools/pictures'
+import { deliveryLoudness } from '@/audio/loudness/targets'
+import type { EditGuard } from '@/base/abort-guard'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { readGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
+import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from '../perception/snapshot-pictures'
+import { visualReadSnapshot } from '../perception/visual-snapshot'
+import type { ToolResult } from '../records'
+import { verifyVideo } from './checks'
+import { reviewOpenMix } from './measure-mix'
+
+/** The tool `verify_video`. */
+export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
+  const { brief = {}, safeArea, waivers } = call.args as VerifyVideoArgs
+  const snapshot = visualReadSnapshot([])
+  const target = deliveryLoudness(
+    CurrentProjectStore.getState().currentProject?.metadata.loudness,
+    brief.kind,
+  )
+  const report = await withSnapshotMedia(call, snapshot, context, async (guard) => {
+    const { frame: renderFrame, frames: renderFrames } = snapshotPictures(guard)
+    const checks = {
+      ...{ brief, waivers, renderFrame, renderFrames, markers: snapshot.markers },
+      ...(safeArea && { safeArea }),
+      reviewMix: async () => (await reviewOpenMix({ target }, guard.signal)).findings,
+      loadGraphic: async ({ scene }) => {
+        const { source, assets } = await readGraphicSceneRevision(call.scope.projectId, scene, guard)
+        const mediaIds = new Set(MediaLibraryStore.getState().mediaItems.map(({ id }) => id))
+        return { source, files: assets.map(({ name }) => name), mediaIds }
+      },
+    } satisfies Parameters<typeof verifyVideo>[1]
+    const verified = await verifyVideo(viewOfSnapshot(snapshot), checks, guard.signal)
+    guard.assertCurrent()
+    return verified
+  })
+  return { summary: report.summary, data: report }
+}

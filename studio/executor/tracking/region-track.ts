@@ -1,0 +1,72 @@
+import type { MotionTrackSample } from '@/document/records'
+import { buildPyramid } from './grey-picture'
+import {
+  createRegionTracker,
+  type RegionTracker,
+  type TrackedRegion,
+  type TrackTarget,
+} from './region-trackers'
+import type { TrackingFilm } from './tracking-frames'
+
+/** Source frames and source pixels. */
+export interface RegionTrack {
+  samples: MotionTrackSample[]
+  sourceWidth: number
+  sourceHeight: number
+  /** The first frame on which the region could not be found again. */
+  lostAt?: number
+}
+
+/** Follows a region from the film's first frame on, until it is lost. */
+export async function trackRegion(
+  { width, height, sourceWidth, sourceHeight, frames }: TrackingFilm,
+  target: TrackTarget,
+  onFrame: (frame: number) => void,
+): Promise<RegionTrack> {
+  const across = width / sourceWidth
+  const down = height / sourceHeight
+  const start = target.kind === 'plane' ? { ...target, ...middleOf(target.corners) } : target
+  const result: RegionTrack = { samples: [], sourceWidth, sourceHeight }
+  let track: RegionTracker | undefined
+  for await (const { frame, picture } of frames) {
+    const pyramid = buildPyramid(picture)
+    let region: TrackedRegion | null
+    if (track) {
+      region = track(pyramid)
+    } else {
+      region = scaleRegion(start, across, down)
+      track = createRegionTracker({ ...target, ...region } as TrackTarget, pyramid)
+    }
+    if (!region) return { ...result, lostAt: frame }
+    result.samples.push({ frame, ...scaleRegion(region, 1 / across, 1 / down) })
+    onFrame(frame)
+  }
+  return result
+}
+
+function scaleRegion(
+  { x, y, width, height, corners }: TrackedRegion,
+  across: number,
+  down: number,
+): TrackedRegion {
+  const scaleCorner = ([left, top]: [number, number]): [number, number] => [left * across, top * down]
+  return {
+    x: x * across,
+    y: y * down,
+    ...(width !== undefined && { width: width * across }),
+    ...(height !== undefined && { height: height * down }),
+    ...(corners && {
+      corners: [
+        scaleCorner(corners[0]),
+        scaleCorner(corners[1]),
+        scaleCorner(corners[2]),
+        scaleCorner(corners[3]),
+      ],
+    }),
+  }
+}
+
+function middleOf(corners: readonly [number, number][]): { x: number; y: number } {
+  const mean = (axis: 0 | 1) => corners.reduce((sum, corner) => sum + corner[axis], 0) / corners.length
+  return { x: mean(0), y: mean(1) }
+}

@@ -1,0 +1,68 @@
+import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
+import '@/base/reader-worker'
+import type { Size } from '@/base/geometry'
+import { mediaSourceOfWorker } from '@/media/workers/media-source'
+import { type GreyPicture, greyPictureOf } from './grey-picture'
+
+/** What of a film is looked at. */
+export interface FilmRange {
+  /** The film itself, or an address that serves it. */
+  film: Blob | string
+  sourceFps: number
+  /** Source frames, as `toFrame`, which is the first one left out. */
+  fromFrame: number
+  toFrame: number
+}
+
+export interface FilmFrame {
+  /** Of the source. */
+  frame: number
+  picture: GreyPicture
+}
+
+/** The frames are smaller than the source; places in them are px of their own. */
+export interface TrackingFilm extends Size {
+  sourceWidth: number
+  sourceHeight: number
+  frames: AsyncIterable<FilmFrame>
+}
+
+const LONGEST_SIDE = 640
+const SHORTEST_SIDE = 16
+/** Of a frame: times in files are rounded, and must not give the frame before. */
+const FRAME_INSET = 0.25
+
+/** Opens the film for as long as the consumer reads its frames. */
+export async function openTrackingFrames<Result>(
+  { film, sourceFps, fromFrame, toFrame }: FilmRange,
+  consume: (film: TrackingFilm) => Promise<Result>,
+): Promise<Result> {
+  const input = new Input({ source: mediaSourceOfWorker(film), formats: ALL_FORMATS })
+  try {
+    const track = await input.getPrimaryVideoTrack()
+    if (!track) throw new Error('This media has no video to track')
+    if (!(await track.canDecode())) throw new Error('This browser cannot decode the video')
+    const [sourceWidth, sourceHeight] = await Promise.all([track.getDisplayWidth(), track.getDisplayHeight()])
+    const scale = Math.min(1, LONGEST_SIDE / Math.max(sourceWidth, sourceHeight))
+    const width = Math.max(SHORTEST_SIDE, Math.round(sourceWidth * scale))
+    const height = Math.max(SHORTEST_SIDE, Math.round(sourceHeight * scale))
+    const sink = new CanvasSink(track, { width, height, fit: 'fill', poolSize: 2 })
+    const pictures = sink.canvases((fromFrame + FRAME_INSET) / sourceFps, (toFrame - FRAME_INSET) / sourceFps)
+    async function* readFrames(): AsyncGenerator<FilmFrame> {
+      let last = -1
+      for await (const { canvas, timestamp } of pictures) {
+        const frame = Math.round(timestamp * sourceFps)
+        // A film of changing rate can show two pictures within one frame.
+        if (frame === last) continue
+        last = frame
+        const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D | null
+        if (!context) throw new Error('Could not read decoded frames')
+        const { data } = context.getImageData(0, 0, width, height)
+        yield { frame, picture: greyPictureOf(data, width, height) }
+      }
+    }
+    return await consume({ width, height, sourceWidth, sourceHeight, frames: readFrames() })
+  } finally {
+    input.dispose()
+  }
+}

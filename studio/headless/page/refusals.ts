@@ -1,0 +1,13 @@
+import { ToolCallError } from '@/executor/core/errors'
+import type { Refusal } from '../records'
+
+/** What a tool refuses is answered, with its issues; the project is left as it was. */
+export async function answerRefusals<Answer>(work: () => Promise<Answer>): Promise<Answer | Refusal> {
+  try {
+    return await work()
+  } catch (error) {
+    const issues = error instanceof ToolCallError ? error.data?.errors : undefined
+    const message = error instanceof Error ? error.message : String(error)
+    return { ok: false, code: 'script_failed', message, ...(issues && { issues }) }
+  }
+}

@@ -1,0 +1,151 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { HistoryStore, registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { startTranslation } from '@/locales/runtime'
+import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { captionItemOf } from '@/text/captions/caption-items'
+import { attachTranscriptCaptions } from '@/text/captions/commands'
+import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
+import '@/ui/kit/theme.css'
+import { CaptionPanel } from './caption-editor'
+import { CaptionSelectionStore } from './caption-selection'
+
+let root: Root
+
+const captions = () => captionItemOf(ItemsStore.getState().items, 'shot')!
+const lines = () => captions().transcript.cues.map(({ text }) => text)
+const steps = () => HistoryStore.getState().undoStack.length
+const word = (name: string) => page.getByRole('button', { name, exact: true })
+const shownLines = () =>
+  PreviewOverrideStore.getState().preview[captions().id]?.properties?.cues?.map(({ text }) => text)
+
+beforeAll(async () => {
+  await openTestWorkspace()
+  await startTranslation()
+  registerEditFollowUp('caption-clips', syncCaptionsWithClips)
+})
+beforeEach(async () => {
+  await page.viewport(400, 900)
+  fillTimeline({ items: [makeClip('shot', 'V1', 0, 300)] })
+  const cueOf = (id: string, start: number, text: string) => {
+    const words = text.split(' ').map((entry, at) => ({
+      id: `${id}${at}`,
+      text: entry,
+      startSeconds: start + at,
+      endSeconds: start + at + 1,
+    }))
+    return { id, startSeconds: start, endSeconds: start + words.length, text, words }
+  }
+  const cues = [cueOf('a', 0, 'We film at dusk'), cueOf('b', 4, 'Then we cut')]
+  attachTranscriptCaptions([
+    {
+      clipId: 'shot',
+      transcript: { cues, updatedAt: 1 },
+      presentation: { recipeId: 'clean-highlight', recipeVersion: 1 },
+    },
+  ])
+  HistoryStore.getState().clearHistory()
+  CaptionSelectionStore.setState({ selected: null, typing: null, view: 'words', styling: 'clip' })
+  SelectionStore.getState().selectItems([captions().id])
+  const host = document.body.appendChild(document.createElement('div'))
+  Object.assign(host.style, { display: 'flex', width: '284px', height: '880px' })
+  root = createRoot(host)
+  root.render(<CaptionPanel />)
+  await expect.element(word('dusk')).toBeVisible()
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+})
+
+describe('the words', () => {
+  test('are typed over like a text, seen on the canvas at once, each one undo step', async () => {
+    await userEvent.click(word('dusk'))
+    expect(PlaybackStore.getState().currentFrame).toBe(90)
+    await userEvent.click(word('dusk'))
+    await userEvent.keyboard('dawn')
+    expect(shownLines()?.[0]).toBe('We film at dawn')
+    expect([lines()[0], steps()]).toEqual(['We film at dusk', 0])
+    await userEvent.keyboard('{Tab}Now{Enter}')
+    expect([lines(), steps()]).toEqual([['We film at dawn', 'Now we cut'], 2])
+    await expect.poll(shownLines).toBeUndefined()
+    stepEditorHistory('undo')
+    expect(lines()).toEqual(['We film at dawn', 'Then we cut'])
+  })
+
+  test('answer the keys: arrows lead on, a letter writes over, Escape takes back, Backspace removes', async () => {
+    await userEvent.click(word('film'))
+    await userEvent.keyboard('{ArrowRight}{ArrowRight}')
+    await expect.element(word('dusk')).toHaveFocus()
+    await userEvent.keyboard('night{Escape}')
+    expect([lines()[0], steps()]).toEqual(['We film at dusk', 0])
+    await expect.element(word('dusk')).toHaveFocus()
+    await userEvent.keyboard('{Backspace}')
+    expect(lines()[0]).toBe('We film at')
+  })
+
+  test('split their line and join it again', async () => {
+    await userEvent.click(word('film'))
+    await userEvent.click(page.getByRole('button', { name: 'Split the line here' }))
+    expect(lines()).toEqual(['We film', 'at dusk', 'Then we cut'])
+    await userEvent.click(page.getByRole('button', { name: 'Merge lines 1 and 2' }), { force: true })
+    expect([lines(), steps()]).toEqual([['We film at dusk', 'Then we cut'], 2])
+  })
+
+  test('are replaced in all lines at once', async () => {
+    await userEvent.click(word('we'), { button: 'right' })
+    await userEvent.fill(page.getByRole('textbox', { name: 'Replace caption text' }), 'they')
+    await userEvent.click(page.getByRole('button', { name: 'Replace all' }))
+    expect([lines(), steps()]).toEqual([['they film at dusk', 'Then they cut'], 1])
+  })
+})
+
+test('a line moves and ends where its fields say, as far as its neighbour lets it', async () => {
+  await userEvent.click(page.getByRole('button', { name: 'Select caption 1' }))
+  await userEvent.click(page.getByRole('button', { name: 'Timing' }))
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Line end' }), '3.5')
+  await userEvent.keyboard('{Enter}')
+  const last = () => captions().transcript.cues[0]!.words!.at(-1)!
+  expect(last()).toMatchObject({ startSeconds: 3, endSeconds: 3.5 })
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Line end' }), '9')
+  await userEvent.keyboard('{Enter}')
+  expect(last().endSeconds).toBeCloseTo(4)
+  expect(steps()).toBe(2)
+})
+
+describe('the look', () => {
+  test('is picked from tiles that draw it, and replaces what was changed of the one before', async () => {
+    await userEvent.click(page.getByRole('radio', { name: 'Style' }))
+    await userEvent.click(page.getByRole('radio', { name: 'Customize' }))
+    await userEvent.click(page.getByRole('radio', { name: 'AA', exact: true }))
+    expect(captions().captionPresentation?.casing).toBe('upper')
+    await userEvent.click(page.getByRole('radio', { name: 'Templates' }))
+    const tile = page.getByRole('button', { name: 'Plain Subtitle' })
+    await expect
+      .poll(() => tile.element().querySelector('img')?.dataset.drawn, { timeout: 20_000 })
+      .toBe('true')
+    await userEvent.click(tile)
+    await expect.element(tile).toHaveAttribute('aria-pressed', 'true')
+    expect(captions().captionPresentation).toEqual({ recipeId: 'plain-subtitle', recipeVersion: 1 })
+    expect(steps()).toBe(2)
+  })
+
+  test('of a single word is its own', async () => {
+    await userEvent.click(word('film'), { button: 'right' })
+    await userEvent.click(page.getByRole('button', { name: 'Style this word' }))
+    await userEvent.click(page.getByRole('switch', { name: 'Underline' }))
+    expect(captions().transcript.cues[0]!.words!.map(({ style }) => style)).toEqual([
+      undefined,
+      { underline: true },
+      undefined,
+      undefined,
+    ])
+    await expect.element(page.getByRole('radio', { name: 'Templates' })).not.toBeInTheDocument()
+  })
+})

@@ -1,0 +1,122 @@
+import { useEffect, useMemo, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { CaptionItem, TimelineItem } from '@/document/records'
+import { isSpeechClip } from '@/text/captions/caption-items'
+import { Button } from '@/ui/kit/button'
+import { Segmented } from '@/ui/kit/segmented'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { TranscriptionWorkStore } from '../speech/transcription-work'
+import './caption-editor.css'
+import { allCaptions, buildPhrases, captionsOfSelection } from './caption-phrases'
+import { CaptionSelectionStore } from './caption-selection'
+import { CleanupSection } from './cleanup-section'
+import { PhraseList } from './phrase-list'
+import { StyleTabs } from './style-tabs'
+
+const SCOPES = { selection: 'transcript.scopeSelection', project: 'transcript.scopeProject' } as const
+type Scope = keyof typeof SCOPES
+const VIEWS = ['words', 'style'] as const
+
+/** The captions of the selected clips, or of the whole project. */
+export function CaptionPanel() {
+  const translate = useTranslate()
+  const [scope, setScope] = useState<Scope>('selection')
+  const items = useStore(ItemsStore, (state) => state.items)
+  const selected = useSelectedCaptions()
+  const captions = useMemo(
+    () => (scope === 'project' ? allCaptions(items) : selected),
+    [scope, items, selected],
+  )
+  return (
+    <div className="quobrix-caption-panel">
+      <Segmented
+        label={translate('transcript.scopeLabel')}
+        value={scope}
+        options={(Object.keys(SCOPES) as Scope[]).map((value) => ({
+          value,
+          label: translate(SCOPES[value]),
+        }))}
+        onChange={(next) => setScope(next)}
+      />
+      <CaptionEditor captions={captions} />
+    </div>
+  )
+}
+
+/** Words and look of captions. */
+export function CaptionEditor({ captions }: { captions: readonly CaptionItem[] }) {
+  const translate = useTranslate()
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  const view = useStore(CaptionSelectionStore, (state) => state.view)
+  const phrases = useMemo(() => captions.flatMap((caption) => buildPhrases(caption, fps)), [captions, fps])
+  const captionIds = useMemo(() => captions.map(({ id }) => id), [captions])
+  useEffect(() => CaptionSelectionStore.setState({ shownIds: captionIds }), [captionIds])
+  if (phrases.length === 0) return <NoCaptions />
+  return (
+    <div className="quobrix-caption-editor">
+      <Segmented
+        label={translate('captionEditor.view')}
+        value={view}
+        options={VIEWS.map((value) => ({ value, label: translate(`captionEditor.views.${value}`) }))}
+        onChange={(next) => CaptionSelectionStore.setState({ view: next })}
+      />
+      {view === 'words' ? (
+        <>
+          <CleanupSection captions={captions} />
+          <PhraseList phrases={phrases} fps={fps} />
+        </>
+      ) : (
+        <StyleTabs phrases={phrases} shownIds={captionIds} />
+      )}
+    </div>
+  )
+}
+
+export function useSelectedCaptions(): readonly CaptionItem[] {
+  const items = useStore(ItemsStore, (state) => state.items)
+  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
+  return useMemo(() => captionsOfSelection(items, selectedIds), [items, selectedIds])
+}
+
+/** What to do where there is nothing to show. */
+function NoCaptions() {
+  const translate = useTranslate()
+  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
+  const clips = spokenClips(selectedIds.flatMap((id) => itemById.get(id) ?? []))
+  return (
+    <div className="quobrix-caption-empty" role="status">
+      {clips.length === 1 && <b>{clips[0]!.label}</b>}
+      <p>
+        {clips.length > 0
+          ? translate('captionEditor.noCaptions', { count: clips.length })
+          : translate('captionEditor.nothingSelected')}
+      </p>
+      {clips.length > 0 && (
+        <Button
+          variant="secondary"
+          size="sm"
+          onClick={() => TranscriptionWorkStore.getState().open({ clipIds: clips.map(({ id }) => id) })}
+        >
+          {translate('transcript.generate')}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+/** Of linked ones the picture alone. */
+function spokenClips(items: readonly TimelineItem[]): TimelineItem[] {
+  const clips = items.filter(isSpeechClip)
+  return clips.filter(
+    ({ id, type, linkedGroupId }) =>
+      type === 'video' ||
+      !linkedGroupId ||
+      !clips.some(
+        (other) => other.id !== id && other.linkedGroupId === linkedGroupId && other.type === 'video',
+      ),
+  )
+}

@@ -1,0 +1,33 @@
+import { createStore } from '@/base/store'
+
+/** The line, and perhaps the word in it, that the caption editor works on. */
+export interface SelectedCaption {
+  captionId: string
+  cueId: string
+  wordId?: string
+}
+
+/** What a look or transition is given to. */
+export type StylingScope = 'all' | 'track' | 'clip' | 'line' | 'word'
+
+interface CaptionSelection {
+  selected: SelectedCaption | null
+  /** The selected word is being typed over, with the first key where one began it. */
+  typing: { firstKey?: string } | null
+  /** The captions that the editor shows. */
+  shownIds: readonly string[]
+  view: 'words' | 'style'
+  styling: StylingScope
+  select(selected: SelectedCaption | null, typing?: { firstKey?: string }): void
+  style(styling: StylingScope): void
+}
+
+export const CaptionSelectionStore = createStore<CaptionSelection>((set) => ({
+  selected: null,
+  typing: null,
+  shownIds: [],
+  view: 'words',
+  styling: 'clip',
+  select: (selected, typing) => set({ selected, typing: typing ?? null }),
+  style: (styling) => set({ styling, view: 'style' }),
+}))

@@ -1,0 +1,148 @@
+import { ListFilter } from 'lucide'
+import { useEffect, useMemo, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import type { CaptionPresentation } from '@/document/records'
+import { captionGalleryRecipes } from '@/text/captions/recipes'
+import { SavedCaptionStyleStore } from '@/text/captions/saved-styles'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { CheckIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { CaptionLayerView } from './caption-layer-view'
+import { captionLookStage } from './caption-look-stage'
+
+const FilterIcon = createIcon(ListFilter, 'FilterIcon')
+const FILTERS = ['all', 'minimal', 'bold', 'editorial', 'cinematic', 'playful'] as const
+
+interface CaptionStyleGalleryProps {
+  /** The look that the captions have. */
+  currentId: string | undefined
+  /** The look that is being applied. */
+  applyingId: string | null
+  /** A single line takes built-in looks alone. */
+  hasSavedStyles: boolean
+  onApply(look: CaptionPresentation): void
+}
+
+/** Looks to choose from: the person's own, then the built-in ones. */
+export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
+  const { currentId, applyingId, hasSavedStyles, onApply } = props
+  const translate = useTranslate()
+  const saved = useStore(SavedCaptionStyleStore, (state) => state.presets)
+  const [filter, setFilter] = useState('all')
+  useEffect(() => void SavedCaptionStyleStore.getState().loadPresets(), [])
+  const builtIn = useMemo(
+    () =>
+      captionGalleryRecipes(filter).map(({ id, label, description }) => ({
+        ...{ label, description },
+        look: { recipeId: id, recipeVersion: 1 } satisfies CaptionPresentation,
+      })),
+    [filter],
+  )
+  const tileOf = (look: CaptionPresentation, label: string, description: string) => (
+    <CaptionStyleTile
+      key={look.recipeId}
+      look={look}
+      label={label}
+      description={description}
+      isSelected={look.recipeId === currentId}
+      isBusy={look.recipeId === applyingId}
+      isDisabled={applyingId !== null}
+      onChoose={onApply}
+    />
+  )
+  return (
+    <div className="quobrix-caption-gallery">
+      {hasSavedStyles && saved.length > 0 && (
+        <section aria-label={translate('captionEditor.savedStyles')}>
+          <header>
+            <h3>{translate('captionEditor.savedStyles')}</h3>
+          </header>
+          <div className="quobrix-caption-tiles">
+            {saved.map(({ name, presentation }) => tileOf(presentation, name, ''))}
+          </div>
+        </section>
+      )}
+      <section aria-label={translate('captionEditor.builtInStyles')}>
+        <header>
+          <h3>{translate('captionEditor.builtInStyles')}</h3>
+          <StyleFilter value={filter} onChange={setFilter} />
+        </header>
+        <div className="quobrix-caption-tiles">
+          {builtIn.map(({ look, label, description }) => tileOf(look, label, description))}
+        </div>
+      </section>
+    </div>
+  )
+}
+
+function StyleFilter({ value, onChange }: { value: string; onChange(filter: string): void }) {
+  const translate = useTranslate()
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger
+        className="quobrix-caption-filter"
+        aria-label={translate('captionEditor.filter')}
+        data-filtered={value !== 'all' || undefined}
+      >
+        <FilterIcon size={12} />
+        {translate(`captionEditor.families.${value}`)}
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        <DropdownMenuRadioGroup value={value} onValueChange={onChange}>
+          {FILTERS.map((filter) => (
+            <DropdownMenuRadioItem key={filter} value={filter}>
+              {translate(`captionEditor.families.${filter}`)}
+            </DropdownMenuRadioItem>
+          ))}
+        </DropdownMenuRadioGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  )
+}
+
+interface CaptionStyleTileProps {
+  look: CaptionPresentation
+  label: string
+  description?: string
+  /** In place of the look's own sample. */
+  text?: string
+  isSelected: boolean
+  isBusy?: boolean
+  isDisabled?: boolean
+  onChoose(look: CaptionPresentation): void
+}
+
+/** Says a sample in its look, and plays it under the pointer. */
+export function CaptionStyleTile(props: CaptionStyleTileProps) {
+  const { look, label, description = '', text, isSelected, isBusy, isDisabled, onChoose } = props
+  const [isActive, setActive] = useState(false)
+  const { layer, stage, restFrame } = useMemo(
+    () => captionLookStage({ presentation: look, text }),
+    [look, text],
+  )
+  return (
+    <button
+      type="button"
+      className="quobrix-caption-tile"
+      aria-label={label}
+      aria-pressed={isSelected}
+      aria-busy={isBusy || undefined}
+      data-tooltip={description}
+      disabled={isDisabled}
+      onClick={() => onChoose(look)}
+      onPointerEnter={() => setActive(true)}
+      onPointerLeave={() => setActive(false)}
+    >
+      <CaptionLayerView layer={layer} stage={stage} frame={restFrame} live={isActive} />
+      {isSelected && <CheckIcon className="quobrix-caption-check" size={12} strokeWidth={2.5} />}
+      <span data-tooltip="">{label}</span>
+    </button>
+  )
+}

@@ -1,0 +1,161 @@
+import { useState } from 'react'
+import type { CuePresentation } from '@/document/records'
+import { captionCanvasTransform, captionPositionPercent } from '@/text/captions/placement'
+import { mergeCuePresentation } from '@/text/captions/presentation'
+import { resolveCaptionRecipe } from '@/text/captions/recipes'
+import { fontCatalogue } from '@/text/fonts/catalogue'
+import { Button } from '@/ui/kit/button'
+import { Textarea } from '@/ui/kit/textarea'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow } from '../inspector/choice-rows'
+import { cancelPreview } from '../inspector/property-edits'
+import { PropertyRow, PropertySection } from '../inspector/property-rows'
+import { commitCueEdit, commitLineText, DEFAULT_LOOK, previewCueEdit, previewLineText } from './caption-edits'
+import type { CaptionPhrase } from './caption-phrases'
+import { CASINGS, WeightRow } from './caption-style-panel'
+import { LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
+
+const SLIDERS = [
+  { field: 'fontSizeMultiplier', text: 'size', min: 0.25, max: 4, step: 0.05, suffix: '×' },
+  { field: 'letterSpacing', text: 'letterSpacing', min: -10, max: 50, step: 1, suffix: ' px' },
+  { field: 'emphasisScale', text: 'emphasisSize', min: 0.5, max: 3, step: 0.05, suffix: '×' },
+  { field: 'positionXPercent', text: 'xPercent', min: 0, max: 100, step: 1, suffix: '%' },
+  { field: 'positionYPercent', text: 'yPercent', min: 0, max: 100, step: 1, suffix: '%' },
+  { field: 'canvasScale', text: 'scale', min: 0.1, max: 10, step: 0.05, suffix: '×' },
+  { field: 'canvasRotation', text: 'rotation', min: -180, max: 180, step: 1, suffix: '°' },
+] as const
+
+const COLORS = [
+  { field: 'color', text: 'fontColor' },
+  { field: 'backgroundColor', text: 'backgroundColor' },
+  { field: 'emphasisColor', text: 'emphasis.primary' },
+  { field: 'spotlightColor', text: 'emphasis.secondary' },
+] as const
+
+/** What one line says, and how it differs from its captions. */
+export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: number }) {
+  const translate = useTranslate()
+  const { caption, cue } = phrase
+  const shown = shownLineStyle(phrase)
+  const tryStyle = (patch: Partial<CuePresentation> | null) =>
+    patch ? previewCueEdit(caption.id, cue.id, { type: 'presentation', patch }) : cancelPreview([caption.id])
+  const change = (patch: Partial<CuePresentation>) =>
+    commitCueEdit(caption.id, cue.id, { type: 'presentation', patch })
+  return (
+    <>
+      <LineTextBlock key={`${caption.id} ${cue.id} ${cue.text}`} phrase={phrase} number={number} />
+      <PropertySection title={translate('captionEditor.lineOverride')}>
+        <ChoiceRow
+          label={translate('captionEditor.fontFamily')}
+          value={shown.fontFamily}
+          options={fontCatalogue}
+          onChange={(fontFamily) => change({ fontFamily })}
+        />
+        <WeightRow
+          label={translate('captionEditor.fontWeight')}
+          value={shown.fontWeight}
+          onChange={(fontWeight) => change({ fontWeight })}
+        />
+        <SegmentedRow
+          label={translate('captionEditor.textCase')}
+          value={shown.casing}
+          options={CASINGS}
+          onChange={(casing) => change({ casing })}
+        />
+        {COLORS.map(({ field, text }) => (
+          <LookColorRow
+            key={field}
+            label={translate(`captionEditor.${text}`)}
+            color={shown[field]}
+            onTry={(color) => tryStyle(color ? { [field]: color } : null)}
+            onCommit={(color) => change({ [field]: color })}
+          />
+        ))}
+        {SLIDERS.map(({ field, text, ...range }) => (
+          <LookSliderRow
+            key={field}
+            label={translate(`captionEditor.${text}`)}
+            value={shown[field]}
+            {...range}
+            onLiveChange={(value) => tryStyle({ [field]: value })}
+            onCommit={(value) => change({ [field]: value })}
+          />
+        ))}
+        {cue.presentation && (
+          <Button
+            variant="secondary"
+            size="xs"
+            onClick={() => commitCueEdit(caption.id, cue.id, { type: 'reset-presentation' })}
+          >
+            {translate('captionEditor.resetLine')}
+          </Button>
+        )}
+      </PropertySection>
+    </>
+  )
+}
+
+/** Committed when the field is left. */
+function LineTextBlock({ phrase: { caption, cue }, number }: { phrase: CaptionPhrase; number: number }) {
+  const translate = useTranslate()
+  const [draft, setDraft] = useState(cue.text)
+  const label = translate('captionEditor.lineText', { number })
+  const commit = () => {
+    const text = draft.trim()
+    if (text === '' || text === cue.text) cancelPreview([caption.id])
+    else commitLineText(caption.id, cue.id, text)
+  }
+  return (
+    <PropertySection title={label}>
+      <PropertyRow label={translate('editor.textSection.text')} layout="stacked">
+        <Textarea
+          className="quobrix-compact-field"
+          aria-label={translate('captionEditor.lineTextField', { number })}
+          dir="auto"
+          rows={3}
+          value={draft}
+          onChange={({ target }) => {
+            setDraft(target.value)
+            previewLineText(caption.id, cue.id, target.value)
+          }}
+          onBlur={commit}
+          onKeyDown={(event) => {
+            event.stopPropagation()
+            if (event.key === 'Escape') {
+              setDraft(cue.text)
+              cancelPreview([caption.id])
+            }
+            if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) event.currentTarget.blur()
+          }}
+        />
+      </PropertyRow>
+    </PropertySection>
+  )
+}
+
+/** What the line looks like now, whether by itself or by its captions. */
+function shownLineStyle({ caption, cue }: CaptionPhrase) {
+  const own = cue.presentation
+  const captions = caption.captionPresentation ?? DEFAULT_LOOK
+  const look = mergeCuePresentation(captions, own)
+  const recipe = resolveCaptionRecipe(look)
+  const { default: words, emphasis, secondary } = recipe?.wordStyles ?? { default: {} }
+  const position = captionPositionPercent(captions, own)
+  const { scale, rotation } = captionCanvasTransform(captions, own)
+  return {
+    fontFamily: words.fontFamily ?? 'Instrument Sans',
+    fontWeight: words.fontWeight ?? 'normal',
+    fontSizeMultiplier: own?.fontSizeMultiplier ?? 1,
+    casing: recipe?.casing ?? 'source',
+    positionXPercent: position.xPercent,
+    positionYPercent: position.yPercent,
+    canvasScale: scale,
+    canvasRotation: rotation,
+    color: words.color ?? '#ffffff',
+    backgroundColor: words.backgroundColor ?? 'transparent',
+    emphasisColor: emphasis?.color ?? '#f7ff00',
+    spotlightColor: secondary?.color ?? '#65e7ff',
+    emphasisScale: emphasis?.fontSizeMultiplier ?? 1.2,
+    letterSpacing: words.letterSpacing ?? 0,
+  }
+}

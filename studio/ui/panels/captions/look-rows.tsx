@@ -1,0 +1,136 @@
+import { type ReactNode, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { ColorField } from '@/ui/kit/color-field'
+import { Segmented } from '@/ui/kit/segmented'
+import { Slider } from '@/ui/kit/slider'
+import { colorToHex } from '../inspector/color-sampling'
+import { KeyframeToggleButton } from '../inspector/key-toggles'
+import { useLiveValues } from '../inspector/live-values'
+import { cancelPreview, commitProperties, previewProperties } from '../inspector/property-edits'
+import { PropertyRow } from '../inspector/property-rows'
+
+interface LookSliderRowProps {
+  label: string
+  value: number
+  min: number
+  max: number
+  step: number
+  suffix?: string
+  onLiveChange(value: number): void
+  onCommit(value: number): void
+}
+
+export function LookSliderRow(props: LookSliderRowProps) {
+  const { label, value, min, max, step, suffix = '', onLiveChange, onCommit } = props
+  const [draft, setDraft] = useState<number | null>(null)
+  const shown = draft ?? value
+  return (
+    <PropertyRow label={label}>
+      <Slider
+        label={label}
+        value={shown}
+        {...{ min, max, step }}
+        onLiveChange={(next) => {
+          setDraft(next)
+          onLiveChange(next)
+        }}
+        onCommit={(next) => {
+          setDraft(null)
+          onCommit(next)
+        }}
+      />
+      <output className="quobrix-caption-reading">{`${shown.toFixed(step < 1 ? 2 : 0)}${suffix}`}</output>
+    </PropertyRow>
+  )
+}
+
+interface LookColorRowProps {
+  label: string
+  color: string
+  action?: ReactNode
+  /** Null when the colour stays as it was. */
+  onTry(color: string | null): void
+  onCommit(color: string): void
+}
+
+export function LookColorRow({ label, color, action, onTry, onCommit }: LookColorRowProps) {
+  const stored = opaqueHex(color)
+  const [draft, setDraft] = useState<string | null>(null)
+  return (
+    <PropertyRow label={label} headerAction={action}>
+      <ColorField
+        label={label}
+        color={draft ?? stored}
+        onLiveChange={(next) => {
+          const tried = next === stored ? null : next
+          setDraft(tried)
+          onTry(tried)
+        }}
+        onCommit={(next) => {
+          setDraft(null)
+          if (next === stored) onTry(null)
+          else onCommit(next)
+        }}
+      />
+    </PropertyRow>
+  )
+}
+
+interface KeyedColorRowProps {
+  label: string
+  captionIds: readonly string[]
+  property: 'captionColor' | 'captionActiveColor' | 'captionEmphasisColor'
+  /** Of the look, where there are no keys. */
+  color: string
+}
+
+/** A colour of the look that can have keys. */
+export function KeyedColorRow({ label, captionIds, property, color }: KeyedColorRowProps) {
+  const isKeyed = useStore(KeyframesStore, (state) =>
+    captionIds.some((id) =>
+      state
+        .getKeyframesForItem(id)
+        ?.properties.some((lane) => lane.property === property && lane.keyframes.length > 0),
+    ),
+  )
+  const [live] = useLiveValues(captionIds, property)
+  const shown = isKeyed && typeof live === 'string' ? live : color
+  const change = (next: string) => () => ({ [property]: next })
+  return (
+    <LookColorRow
+      label={label}
+      color={shown}
+      action={
+        <KeyframeToggleButton
+          itemIds={captionIds}
+          property={property}
+          currentValuesByItemId={Object.fromEntries(captionIds.map((id) => [id, opaqueHex(shown)]))}
+        />
+      }
+      onTry={(next) => (next ? previewProperties(captionIds, change(next)) : cancelPreview(captionIds))}
+      onCommit={(next) => commitProperties(captionIds, change(next))}
+    />
+  )
+}
+
+interface SegmentedRowProps<Value extends string> {
+  label: string
+  value: Value
+  options: readonly { value: Value; label: string; name?: string }[]
+  onChange(value: Value): void
+}
+
+export function SegmentedRow<Value extends string>({ label, ...choice }: SegmentedRowProps<Value>) {
+  return (
+    <PropertyRow label={label}>
+      <Segmented label={label} {...choice} />
+    </PropertyRow>
+  )
+}
+
+/** What a colour field can show; black for none. */
+function opaqueHex(color: string): string {
+  if (color === 'transparent') return '#000000'
+  return (color.startsWith('#') ? color : (colorToHex(color) ?? '#000000')).slice(0, 7)
+}

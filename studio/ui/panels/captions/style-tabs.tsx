@@ -1,0 +1,195 @@
+import { useMemo, useState } from 'react'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import type { CaptionItem, CaptionPresentation } from '@/document/records'
+import { updateCaptionWords } from '@/text/captions/commands'
+import { mergeCuePresentation } from '@/text/captions/presentation'
+import { resolveCaptionRecipe } from '@/text/captions/recipes'
+import { loadFonts } from '@/text/fonts/loading'
+import { Segmented } from '@/ui/kit/segmented'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow } from '../inspector/choice-rows'
+import { cancelPreview } from '../inspector/property-edits'
+import { TranscriptionWorkStore } from '../speech/transcription-work'
+import {
+  changeLook,
+  commitCueEdit,
+  DEFAULT_LOOK,
+  previewCueEdit,
+  previewLook,
+  replaceLook,
+} from './caption-edits'
+import { allCaptions, type CaptionPhrase, type PhraseWord } from './caption-phrases'
+import { CaptionSelectionStore, type StylingScope } from './caption-selection'
+import { CaptionStyleGallery } from './caption-style-gallery'
+import { CaptionStylePanel } from './caption-style-panel'
+import { LineEditor } from './line-editor'
+import { TransitionsTab } from './transitions-tab'
+import { WordEditor } from './word-editor'
+
+type Tab = 'templates' | 'customize' | 'transitions'
+
+interface StyleTabsProps {
+  phrases: readonly CaptionPhrase[]
+  /** The captions of these lines. */
+  shownIds: readonly string[]
+}
+
+/** What captions, a line or a word look like and how they come in. */
+export function StyleTabs({ phrases, shownIds }: StyleTabsProps) {
+  const translate = useTranslate()
+  const [chosenTab, setTab] = useState<Tab>('templates')
+  const selected = useStore(CaptionSelectionStore, (state) => state.selected)
+  const wantedScope = useStore(CaptionSelectionStore, (state) => state.styling)
+  const index = phrases.findIndex(
+    ({ caption, cue }) => caption.id === selected?.captionId && cue.id === selected.cueId,
+  )
+  const phrase = phrases[index]
+  const word = phrase?.words.find(({ id }) => id === selected?.wordId)
+  const scope = possibleScope(wantedScope, phrase, word)
+  const captions = useStyledCaptions(scope, shownIds)
+  const captionIds = useMemo(() => captions.map(({ id }) => id), [captions])
+
+  const tabs: Tab[] =
+    scope === 'word' ? ['customize', 'transitions'] : ['templates', 'customize', 'transitions']
+  const tab = tabs.includes(chosenTab) ? chosenTab : 'customize'
+  const captionsLook = (phrase && scope !== 'all' ? phrase.caption : captions[0])?.captionPresentation
+  const scopes: StylingScope[] = [
+    'all',
+    'track',
+    'clip',
+    ...(phrase ? ['line' as const] : []),
+    ...(word ? ['word' as const] : []),
+  ]
+  return (
+    <>
+      <ChoiceRow
+        label={translate('captionEditor.applyTo')}
+        value={scope}
+        options={scopes.map((value) => ({ value, label: translate(`captionEditor.scopes.${value}`) }))}
+        onChange={(styling) => CaptionSelectionStore.setState({ styling })}
+      />
+      <Segmented
+        label={translate('captionEditor.views.style')}
+        value={tab}
+        options={tabs.map((value) => ({ value, label: translate(`captionEditor.tabs.${value}`) }))}
+        onChange={(next) => setTab(next)}
+      />
+      {tab === 'templates' && (
+        <Templates captionIds={captionIds} look={captionsLook} line={scope === 'line' ? phrase : undefined} />
+      )}
+      {tab === 'customize' &&
+        (scope === 'word' && phrase && word ? (
+          <WordEditor phrase={phrase} word={word} />
+        ) : scope === 'line' && phrase ? (
+          <LineEditor phrase={phrase} number={index + 1} />
+        ) : (
+          <CaptionStylePanel
+            captionIds={captionIds}
+            presentation={captions[0] && (captionsLook ?? DEFAULT_LOOK)}
+            onTry={(patch) => (patch ? previewLook(captionIds, patch) : cancelPreview(captionIds))}
+            onChange={(patch) => changeLook(captionIds, patch)}
+            onGenerate={() => hearAgain(captions)}
+          />
+        ))}
+      {tab === 'transitions' && (
+        <Transitions scope={scope} captionIds={captionIds} look={captionsLook} phrase={phrase} word={word} />
+      )}
+    </>
+  )
+}
+
+/** A line or word that is no longer selected leaves its captions. */
+function possibleScope(wanted: StylingScope, phrase?: CaptionPhrase, word?: PhraseWord): StylingScope {
+  if (wanted === 'word' && !word) return phrase ? 'line' : 'clip'
+  return wanted === 'line' && !phrase ? 'clip' : wanted
+}
+
+function useStyledCaptions(scope: StylingScope, shownIds: readonly string[]): readonly CaptionItem[] {
+  const items = useStore(ItemsStore, (state) => state.items)
+  return useMemo(() => {
+    const captions = allCaptions(items)
+    const shown = captions.filter(({ id }) => shownIds.includes(id))
+    if (scope === 'all') return captions
+    if (scope !== 'track') return shown
+    const trackIds = new Set(shown.map(({ trackId }) => trackId))
+    return captions.filter(({ trackId }) => trackIds.has(trackId))
+  }, [items, scope, shownIds])
+}
+
+interface TemplatesProps {
+  captionIds: readonly string[]
+  look: CaptionPresentation | undefined
+  /** Takes the look alone. */
+  line: CaptionPhrase | undefined
+}
+
+function Templates({ captionIds, look, line }: TemplatesProps) {
+  const [applyingId, setApplyingId] = useState<string | null>(null)
+  const apply = async (chosen: CaptionPresentation) => {
+    setApplyingId(chosen.recipeId)
+    const styles = Object.values(resolveCaptionRecipe(chosen)?.wordStyles ?? {})
+    // Otherwise the captions would be seen in another typeface first.
+    await loadFonts([...new Set(styles.flatMap(({ fontFamily }) => fontFamily ?? []))])
+    setApplyingId(null)
+    if (!line) return replaceLook(captionIds, chosen)
+    const patch = { recipeId: chosen.recipeId }
+    commitCueEdit(line.caption.id, line.cue.id, { type: 'presentation', patch })
+  }
+  return (
+    <CaptionStyleGallery
+      currentId={line?.cue.presentation?.recipeId ?? look?.recipeId}
+      applyingId={applyingId}
+      hasSavedStyles={!line}
+      onApply={apply}
+    />
+  )
+}
+
+interface TransitionsProps {
+  scope: StylingScope
+  captionIds: readonly string[]
+  look: CaptionPresentation | undefined
+  phrase: CaptionPhrase | undefined
+  word: PhraseWord | undefined
+}
+
+/** Gives the transition to what the scope names. */
+function Transitions({ scope, captionIds, look = DEFAULT_LOOK, phrase, word }: TransitionsProps) {
+  const line = scope === 'line' || scope === 'word' ? phrase : undefined
+  const shown = mergeCuePresentation(look, line?.cue.presentation)
+  const lineEdit = (motion: CaptionPresentation['motion']) =>
+    ({
+      type: 'presentation',
+      patch: { motion: { ...line?.cue.presentation?.motion, ...motion } },
+    }) as const
+  const change = (motion: CaptionPresentation['motion']) => {
+    if (line) commitCueEdit(line.caption.id, line.cue.id, lineEdit(motion))
+    else changeLook(captionIds, { motion })
+  }
+  const choose = (id: string) => {
+    if (scope === 'word' && line && word) {
+      updateCaptionWords([{ ...word, itemId: line.caption.id }], { motion: id })
+    } else change({ caption: id })
+  }
+  return (
+    <TransitionsTab
+      scope={scope}
+      look={shown}
+      motion={shown.motion ?? {}}
+      word={scope === 'word' && word ? word : null}
+      onChoose={choose}
+      onTrySpeed={(motion) =>
+        line
+          ? previewCueEdit(line.caption.id, line.cue.id, lineEdit(motion))
+          : previewLook(captionIds, { motion })
+      }
+      onChangeSpeed={change}
+    />
+  )
+}
+
+function hearAgain(captions: readonly CaptionItem[]): void {
+  const clipIds = captions.flatMap(({ source }) => source.clipId ?? [])
+  if (clipIds.length > 0) TranscriptionWorkStore.getState().open({ clipIds })
+}

@@ -1,0 +1,138 @@
+import { Ellipsis, Merge, Palette, Plus, Trash2 } from 'lucide'
+import { useState } from 'react'
+import type { CaptionEmphasis } from '@/document/records'
+import { updateCaptionWords } from '@/text/captions/commands'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { Input } from '@/ui/kit/input'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
+import { Segmented } from '@/ui/kit/segmented'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ActionRow } from './action-row'
+import { commitCueEdit } from './caption-edits'
+import type { PhraseWord } from './caption-phrases'
+import { CaptionSelectionStore } from './caption-selection'
+import { replaceInCaptions } from './replace-text'
+import { joinWithPrevious, removeWord, type SelectedWord, wordRange } from './word-keys'
+
+const MenuIcon = createIcon(Ellipsis, 'MenuIcon')
+const StyleIcon = createIcon(Palette, 'StyleIcon')
+const InsertIcon = createIcon(Plus, 'InsertIcon')
+const JoinIcon = createIcon(Merge, 'JoinIcon')
+const RemoveIcon = createIcon(Trash2, 'RemoveIcon')
+
+export const EMPHASES = ['none', 'primary', 'secondary', 'accent'] as const
+
+interface WordMenuProps {
+  word: PhraseWord
+  place: SelectedWord
+  isOpen: boolean
+  onOpenChange(isOpen: boolean): void
+}
+
+/** All that can be done with the selected word. */
+export function WordMenu({ word, place, isOpen, onOpenChange }: WordMenuProps) {
+  const translate = useTranslate()
+  const { captionId, cueId, wordId } = place
+  const label = translate('captionEditor.wordMenu', { word: word.text })
+  const closing = (act: () => void) => () => {
+    onOpenChange(false)
+    act()
+  }
+  return (
+    <Popover open={isOpen} onOpenChange={onOpenChange}>
+      <PopoverTrigger className="quobrix-caption-seam" aria-label={label} data-tooltip={label}>
+        <MenuIcon size={12} />
+      </PopoverTrigger>
+      <PopoverContent className="quobrix-caption-menu" align="start">
+        <header>
+          <h3 dir="auto">{word.text}</h3>
+          <span>{wordRange(word)}</span>
+        </header>
+        <EmphasisChoice word={word} captionId={captionId} />
+        <ActionRow
+          icon={StyleIcon}
+          label={translate('captionEditor.styleWord')}
+          onClick={closing(() => CaptionSelectionStore.getState().style('word'))}
+        />
+        <ActionRow
+          icon={InsertIcon}
+          label={translate('captionEditor.insertWord')}
+          onClick={closing(() =>
+            commitCueEdit(captionId, cueId, { type: 'insert-word', afterWordId: wordId }),
+          )}
+        />
+        <ActionRow
+          icon={JoinIcon}
+          label={translate('captionEditor.joinWord')}
+          onClick={closing(() => joinWithPrevious(place))}
+        />
+        <ActionRow
+          icon={RemoveIcon}
+          label={translate('captionEditor.removeWord')}
+          isDestructive
+          onClick={closing(() => removeWord(place))}
+        />
+        <FindAndReplace key={word.text} find={word.text} />
+      </PopoverContent>
+    </Popover>
+  )
+}
+
+export function EmphasisChoice({ word, captionId }: { word: PhraseWord; captionId: string }) {
+  const translate = useTranslate()
+  return (
+    <Segmented
+      label={translate('captionEditor.emphasisLabel')}
+      value={word.emphasis ?? 'none'}
+      options={EMPHASES.map((value) => ({
+        value,
+        label: value === 'none' ? translate('captionEditor.grades.none') : String(EMPHASES.indexOf(value)),
+        name: translate(value === 'none' ? 'captionEditor.grades.none' : `captionEditor.emphasis.${value}`),
+      }))}
+      onChange={(value) => {
+        const emphasis: CaptionEmphasis | null = value === 'none' ? null : value
+        updateCaptionWords([{ ...word, itemId: captionId }], { emphasis })
+      }}
+    />
+  )
+}
+
+/** In all lines that the editor shows. */
+function FindAndReplace({ find: searched }: { find: string }) {
+  const translate = useTranslate()
+  const [find, setFind] = useState(searched)
+  const [replacement, setReplacement] = useState('')
+  return (
+    <form
+      className="quobrix-caption-replace"
+      onKeyDown={(event) => event.key !== 'Escape' && event.stopPropagation()}
+      onSubmit={(event) => {
+        event.preventDefault()
+        replaceInCaptions(CaptionSelectionStore.getState().shownIds, find, replacement)
+      }}
+    >
+      <Input
+        className="quobrix-compact-field"
+        aria-label={translate('captionEditor.findText')}
+        value={find}
+        onChange={({ target }) => setFind(target.value)}
+      />
+      <Input
+        className="quobrix-compact-field"
+        aria-label={translate('captionEditor.replaceText')}
+        placeholder={translate('captionEditor.replaceWith')}
+        value={replacement}
+        onChange={({ target }) => setReplacement(target.value)}
+      />
+      <Button
+        type="submit"
+        variant="secondary"
+        size="xs"
+        disabled={find.trim() === '' || replacement === find}
+      >
+        {translate('captionEditor.replaceAll')}
+      </Button>
+    </form>
+  )
+}
