@@ -13,6 +13,7 @@ import { conversationToolHandlers } from '@/conversation/agent-tools'
 import { creationToolHandlers } from '@/creation/agent-tools'
 import { documentPorts } from '@/document/load/ports'
 import { editingPorts } from '@/editing/ports'
+import { executorPorts } from '@/executor/core/ports'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import { keepShaderQuarantine } from '@/gpu/shaders/stored-quarantine'
 import { exportPorts } from '@/media/export/ports'
@@ -82,6 +83,13 @@ export function wireStudio(): void {
     },
     classifyAudio: async (...request) =>
       (await import('@/local-ai/speech/audio-classifier')).classifyAudio(...request),
+  })
+  fill(executorPorts, {
+    trackMotion: async (request) => (await import('@/local-ai/vision/tracks')).trackMotion(request),
+    trackEveryFace: async (request) => (await import('@/local-ai/vision/tracks')).trackEveryFace(request),
+    reframeClip: async (request) => (await import('@/local-ai/vision/reframe')).reframeClip(request),
+    reframeClips: async (request) => (await import('@/local-ai/vision/reframe')).reframeClips(request),
+    zoomOnCursor: async (request) => (await import('@/local-ai/vision/cursor-zoom')).zoomOnCursor(request),
   })
   fill(editingPorts, { followSoundLevels })
   fill(renderPorts, {

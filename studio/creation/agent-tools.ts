@@ -7,6 +7,8 @@ const stock = () => import('./generation/agent-stock')
 /** What the tools of the executor take over from here. */
 export const creationToolHandlers: Partial<Record<ToolName, ToolHandler>> = {
   run_script: async (...call) => (await import('./scripts/run-script-tool')).runScript(...call),
+  regenerate_recipe: async (...call) =>
+    (await import('./scripts/regenerate-recipe-tool')).regenerateRecipe(...call),
   organize_assets: async (...call) => (await import('./organize-assets')).organizeAssets(...call),
   list_generation_models: async (...call) => (await generation()).listGenerationModels(...call),
   generate_media: async (...call) => (await generation()).generateMedia(...call),

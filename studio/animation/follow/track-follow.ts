@@ -317,7 +317,7 @@ export function moveClipMarkers(): void {
 }
 
 /** The open timeline as a follow reads it. */
-function followScene(): FollowScene {
+export function followScene(): FollowScene {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { width, height, fps, textParentScale } = getTimelineForComposition(activeCompositionId)
   const canvas: Canvas = { width, height, fps, ...(textParentScale && { textParentScale }) }

@@ -202,7 +202,8 @@ function standsStill(clip: TimelineItem, keyframes: ItemKeyframes | undefined): 
   return !keyframes && !clip.transformParent && !clip.rig && !clip.motionModifiers && !clip.motionLayers
 }
 
-function sourceMatrix(
+/** From px of the clip's source to the canvas, from whose centre places count. */
+export function sourceMatrix(
   clip: TimelineItem,
   frame: number,
   { canvas, getItem, getKeyframes }: FollowScene,

@@ -2,7 +2,8 @@ import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import { baseValueOf, valueAtFrame } from '@/animation/values/interpolation'
 import type { Rect } from '@/base/geometry'
 import type { Canvas, ItemKeyframes, TimelineItem } from '@/document/records'
-import type { SceneKeyframe, SceneLayer, SceneVectorKeyframe, ScriptScene } from '@/executor/records'
+import { layerKeyframes } from '@/executor/edits/scene/script-compositions'
+import type { SceneKeyframe, SceneLayer, ScriptScene } from '@/executor/records'
 import type { PlanIssue } from '../records'
 import type { PlanCall } from './call-schema'
 import type { PlanNode } from './plan-schema'
@@ -122,39 +123,13 @@ export function restingValue({ canvas }: AnimationRun, item: TimelineItem, prope
 
 /** With the keys that the layer has by now. */
 export function valueAt(run: AnimationRun, item: TimelineItem, property: string, frame: number): number {
-  const keys = run.keyframes
-    .filter((key) => key.itemId === item.id && key.property === property)
-    .map((key, at) => ({ ...key, id: String(at) }))
-    .sort((a, b) => a.frame - b.frame)
+  const lane = keyframesOf(run, item.id).properties.find((entry) => entry.property === property)
   const resting = restingValue(run, item, property)
-  if (keys.length === 0) return resting
-  return Number(valueAtFrame(property, keys, frame, resting, undefined, run.canvas.fps))
+  if (!lane) return resting
+  return Number(valueAtFrame(property, lane.keyframes, frame, resting, undefined, run.canvas.fps))
 }
 
 /** The layer's keys as the preset engine reads them. */
 export function keyframesOf(run: SceneMotion, itemId: string): ItemKeyframes {
-  return {
-    itemId,
-    properties: lanesOf(run.keyframes, itemId),
-    vectorProperties: lanesOf<SceneVectorKeyframe>(run.vectorKeyframes, itemId),
-    discreteProperties: lanesOf(run.discreteKeyframes, itemId),
-    behaviours: run.behaviours.flatMap((entry) => (entry.itemId === itemId ? entry.behaviour : [])),
-  }
-}
-
-function lanesOf<Key extends { itemId: string; property: string; frame: number }>(
-  keys: readonly Key[],
-  itemId: string,
-) {
-  const lanes = new Map<Key['property'], (Omit<Key, 'itemId' | 'property'> & { id: string })[]>()
-  for (const [at, { itemId: owner, property, ...key }] of keys.entries()) {
-    if (owner !== itemId) continue
-    const lane = lanes.get(property) ?? []
-    lanes.set(property, lane)
-    lane.push({ ...key, id: String(at) })
-  }
-  return Array.from(lanes, ([property, keyframes]) => ({
-    property,
-    keyframes: keyframes.sort((a, b) => a.frame - b.frame),
-  }))
+  return layerKeyframes(itemId, { ...run, expressions: [] }) ?? { itemId, properties: [] }
 }

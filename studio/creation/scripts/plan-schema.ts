@@ -142,6 +142,10 @@ const strokeFields = { stroke: color, strokeWidth: z.number().min(0).max(1000).o
 const radius = insetsSchema.optional()
 const unitPoint = z.tuple([z.number().min(-4).max(5), z.number().min(-4).max(5)])
 
+/** How deep the letters or the outline go, or all of their solid's settings. */
+const { extrusion } = settingsOf('set_geometry')
+const extrude = z.union([z.number().min(1).max(10_000), extrusion]).optional()
+
 const fontWeight = z.enum(['normal', 'medium', 'semibold', 'bold']).optional()
 const letterFields = {
   fontSize: z.number().min(1).max(2000).optional(),
@@ -172,6 +176,7 @@ const text = z.strictObject({
   ...commonFields,
   ...letterFields,
   kind: z.literal('text'),
+  extrude,
   content: z.string().max(5000),
   spans: z
     .array(z.strictObject({ text: z.string().max(5000), ...letterFields }))
@@ -210,6 +215,7 @@ const shape = z.strictObject({
   ...commonFields,
   ...strokeFields,
   kind: z.literal('shape'),
+  extrude,
   shape: z.enum(['rectangle', 'circle', 'ellipse', 'triangle', 'star', 'polygon', 'heart', 'path']),
   fill: z.union([scriptColor, gradient, z.null()]).optional(),
   radius,

@@ -11,7 +11,7 @@ import { requireDrawableShaders } from './script-shaders'
 
 /** Builds a whole scene on new tracks as one undo step. */
 export async function runScript(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { summary, source, safeArea, recipe, override } = call.args as RunScriptArgs
+  const { summary, source, safeArea, recipe, override, kind } = call.args as RunScriptArgs
   const { compositionId } = call.scope
   const canvas = workingCanvas(compositionId)
   const { signal } = context
@@ -36,7 +36,7 @@ export async function runScript(call: CapabilityCall, context: HandlerContext): 
     commit() {
       context.assertCurrent()
       hold?.assertCurrent()
-      const edit = { callId: call.callId, summary, canvas, compositionId, recipeId }
+      const edit = { callId: call.callId, summary, canvas, compositionId, recipeId, kind }
       return commitScene(scene, { ...edit, allowOverride: override })
     },
     async afterCommit(result) {

@@ -4,7 +4,8 @@ import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
 import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import { newId } from '@/base/ids'
 import { compositionIndex } from '@/document/compositions/compositions'
-import { contentEndFrame } from '@/document/core/open-timeline'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import type { Canvas, TimelineItem } from '@/document/records'
 import { refuseInvalid } from '@/executor/core/errors'
@@ -40,7 +41,7 @@ export async function compileSceneScript(
   { canvas, safeArea, values, signal, existingIds = {}, openMedia = false }: ScriptOptions,
 ): Promise<{ ok: true; scene: ScriptScene } | ScriptFailure> {
   const { fps } = canvas
-  const durationFrames = Math.max(Math.round(SHORTEST_SCENE_SECONDS * fps), contentEndFrame())
+  const durationFrames = Math.max(Math.round(SHORTEST_SCENE_SECONDS * fps), timelineEndWithout(existingIds))
   const evaluated = await evaluatePlanScript(source, { canvas, duration: durationFrames / fps, values })
   if (!evaluated.ok) return { ...evaluated, message: `The script failed: ${evaluated.message}` }
   const { plan } = evaluated
@@ -100,6 +101,15 @@ export function sceneMediaIds({ layers, compositions }: ScriptScene): string[] {
     ...layers.flatMap(({ item }) => item.mediaId ?? []),
     ...compositions.flatMap(({ scene }) => sceneMediaIds(scene)),
   ]
+}
+
+/** Where the open timeline ends without the recipe that is built anew, which would only grow otherwise. */
+export function timelineEndWithout(existingIds: Readonly<Record<string, string>>): number {
+  const own = new Set(Object.values(existingIds))
+  const others = ItemsStore.getState().items.filter(
+    ({ id, recipe }) => !own.has(id) && recipe?.layers !== existingIds,
+  )
+  return Math.max(0, ...others.map(itemEnd))
 }
 
 /** Of every timeline. */

@@ -1,13 +1,15 @@
 import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
-import type { SafeArea } from '@quobrix/agent-core/records'
+import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
 import { newId } from '@/base/ids'
 import { wrapRecipeInController } from '@/document/compositions/recipes'
+import { contentEndFrame } from '@/document/core/open-timeline'
 import type { Canvas } from '@/document/records'
 import { type AgentEditResult, runAgentEdit } from '@/executor/core/edit-transaction'
 import { refuseInvalid } from '@/executor/core/errors'
 import { checkPropertyEdits } from '@/executor/edits/properties'
 import { applySceneSettings } from '@/executor/edits/scene/scene-3d'
 import type { ScriptReceiptData, ScriptScene } from '@/executor/records'
+import { checkScriptScene } from '@/executor/review/script-scenes'
 import { applyScriptScene } from './place-scene'
 
 export interface SceneRecipe {
@@ -51,10 +53,13 @@ export function commitScene(
     compositionId: string | null
     recipeId?: string
     allowOverride?: boolean
+    /** The video's, by whose limits its motion is judged. */
+    kind?: VideoKind
   },
 ): AgentEditResult<ScriptReceiptData> {
-  const { callId, summary, canvas, compositionId, recipeId, allowOverride } = edit
+  const { callId, summary, canvas, compositionId, recipeId, allowOverride, kind } = edit
   checkPropertyEdits(scene.edits.map(({ itemId, set }) => ({ itemIds: [itemId], set })))
+  const motion = checkScriptScene(scene, canvas, contentEndFrame(), kind)
   const place = (): ScriptReceiptData => {
     applyScriptScene(scene, canvas, callId)
     if (scene.scene3d) applySceneSettings(compositionId, scene.scene3d)
@@ -64,6 +69,7 @@ export function commitScene(
       keyframes: scene.keyframes.length + scene.vectorKeyframes.length,
       ...{ edits: scene.edits.length, itemIds },
       ...(recipeId && { recipeId }),
+      ...(motion.length > 0 && { motion }),
     }
   }
   return runAgentEdit(callId, summary, place, undefined, { allowOverride })

@@ -1,6 +1,7 @@
 import type { Rect } from '@/base/geometry'
 import { makeLightItem } from '@/document/core/new-items'
-import type { Constraints, EffectEntry, TimelineItem } from '@/document/records'
+import { normalizeExtrusion } from '@/document/load/feature-fields'
+import type { Constraints, EffectEntry, Extrusion, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { mergeLayerStyles } from '@/executor/edits/finishing/layer-style-patch'
 import type { SceneComposition, SceneLayer } from '@/executor/records'
@@ -18,7 +19,7 @@ import {
   transformOfBox,
 } from './node-items'
 import { containersOf } from './plan-references'
-import type { PlanCamera, PlanLight, PlanNode, ScenePlan } from './plan-schema'
+import type { NodeOf, PlanCamera, PlanLight, PlanNode, ScenePlan } from './plan-schema'
 import { type NodeTiming, spanOf } from './scene-timing'
 import type { ScriptAsset } from './script-assets'
 import { buildScriptTextItem } from './text-nodes'
@@ -42,7 +43,7 @@ export function buildScriptItems(
   const nodeById = new Map(plan.nodes.map((node) => [node.id, node]))
   const held = containersOf(plan.nodes)
   const build = (node: PlanNode, around: Surroundings): SceneLayer[] => {
-    const own = { ...around, role: node.role ?? around.role, anchor: node.anchor ?? around.anchor }
+    const own = { ...around, anchor: node.anchor ?? around.anchor }
     const layer = layerOf(node, own, parts, context, itemIdFor)
     if (node.kind !== 'group') return [layer]
     const inside = { ...own, parent: node.id }
@@ -58,7 +59,6 @@ export function buildScriptItems(
 
 interface Surroundings {
   parent?: string
-  role?: PlanNode['role']
   anchor?: PlanNode['anchor']
 }
 
@@ -147,8 +147,13 @@ function withCommonFields(
     ...(effects?.length && { effects: effects.map(effectEntryOf) }),
     ...(matte && { trackMatte: { itemId: itemIdFor(matte.node), mode: matte.mode } }),
     ...(layerStyles && { layerStyles }),
+    ...('extrude' in node && node.extrude && { extrusion: extrusionOf(node.extrude), threeD: true }),
   } as TimelineItem
   return lift3d(common, node)
+}
+
+function extrusionOf(extrude: NonNullable<NodeOf<'text'>['extrude']>): Extrusion | undefined {
+  return normalizeExtrusion(typeof extrude === 'number' ? { depth: extrude } : { depth: 0, ...extrude })
 }
 
 function effectEntryOf(effect: NonNullable<PlanNode['effects']>[number], at: number): EffectEntry {

@@ -30,7 +30,9 @@ export default () => {
     if (typeof target === 'string') return target
     return fail(`${call} takes a node: the handle that its builder returned, or its id.`)
   }
-  const listOf = (value) => (Array.isArray(value) ? value.flat(Infinity) : [value]).filter(Boolean)
+  const listOf = (value) => (Array.isArray(value) ? value.flat(Infinity) : [value])
+  /** Leaves out what a condition left out. */
+  const childrenOf = (value) => listOf(value).filter(Boolean)
 
   class Handle {
     constructor(id, rect) {
@@ -50,7 +52,7 @@ export default () => {
     return new Handle(node.id)
   }
   const hold = (children, call) =>
-    listOf(children).map((child) => {
+    childrenOf(children).map((child) => {
       const id = idOf(child, call)
       held.add(id)
       return id
@@ -79,7 +81,10 @@ export default () => {
   }
   const group = (children, options) => add('group', { children: hold(children, 'group') }, options)
   const stacked = (layout) => (children, options) => group(children, { layout, ...options })
-  const svg = (source, options) => add('svg', { source }, options)
+  const svg = () =>
+    fail(
+      'Drawings from SVG do not come with this version: draw with path(), or import the file and use image().',
+    )
 
   const button = (label, { color = '#ffffff', fontSize = 28, fontWeight = 'semibold', ...options } = {}) =>
     group([text(label, { color, fontSize, fontWeight })], {
@@ -144,7 +149,6 @@ export default () => {
   const region = (node, box) => new Handle(idOf(node, 'region'), box)
   const model = (asset, options) => add('model', { asset }, options)
   const primitive = (type, options) => add('primitive', { shape: type }, options)
-  const logo3d = (source, options) => svg(source, { extrude: 40, ...options })
 
   const standalone =
     (list, kind) =>
@@ -157,7 +161,7 @@ export default () => {
   const light = standalone(plan.lights, 'light')
   /** A handle given to a precomp takes its camera or light out of the top level. */
   const taken = (entries, list, kind) =>
-    listOf(entries ?? []).map((entry) => {
+    childrenOf(entries).map((entry) => {
       if (!isHandle(entry)) return { ...entry, id: entry.id ?? nextId(kind) }
       const at = list.findIndex(({ id }) => id === entry.id)
       return at < 0 ? fail(`No ${kind} is called “${entry.id}”.`) : list.splice(at, 1)[0]
@@ -288,7 +292,16 @@ export default () => {
   Object.assign(world, { row: stacked('row'), column: stacked('column'), grid: stacked('grid') })
   Object.assign(world, { stack: stacked('overlay'), button, input, card, cursor, counter })
   Object.assign(world, { image, video, plate, reference, region, model, primitive, logo3d })
-  Object.assign(world, { camera, light, scene3d, edit, param, shader, turntable: anim.turntable })
+  Object.assign(world, {
+    camera,
+    light,
+    scene3d,
+    logo3d: svg,
+    edit,
+    param,
+    shader,
+    turntable: anim.turntable,
+  })
   /** What the script made, unless it returns a plan of its own. */
   world.__finish = (returned) => {
     const isOwn =

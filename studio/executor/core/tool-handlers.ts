@@ -64,7 +64,13 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   finish_timeline: async (...call) =>
     (await import('../edits/finishing/finish-timeline')).finishTimeline(...call),
   apply_presets: async (...call) => (await import('../edits/finishing/apply-presets')).applyPresets(...call),
+  edit_3d: async (...call) => (await import('../edits/scene/scene-3d-tool')).edit3D(...call),
   edit_shader: async (...call) => (await import('../edits/shaders/edit-shader')).editShader(...call),
+  edit_motion_tracks: async (...call) =>
+    (await import('../tracking/edit-motion-tracks')).editMotionTracks(...call),
+  list_motion_tracks: async (...call) =>
+    (await import('../tracking/list-motion-tracks')).listMotionTracks(...call),
+  follow_captions: async (...call) => (await import('../tracking/follow-captions')).followSpeaker(...call),
   inspect_layout: async (...call) => (await import('../perception/layout-inspection')).inspectLayout(...call),
   verify_video: async (...call) => (await import('../review/verify-open-video')).verifyOpenVideo(...call),
   measure_mix: async (...call) => (await import('../review/measure-mix')).measureMix(...call),

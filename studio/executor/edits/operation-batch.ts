@@ -8,6 +8,8 @@ import { atOperation } from './refusals'
 interface OperationBatch {
   summary: string
   operations: readonly BatchOperation[]
+  /** Also changes what the person changed by hand. */
+  allowOverride?: boolean
   /** The detail lines that come after those of the operations; asked for once these are checked. */
   closingLines(): readonly string[]
   /** Last touches on the receipt, once the edit stands. */
@@ -18,7 +20,7 @@ interface OperationBatch {
 export async function planOperationBatch(
   { callId, scope }: CapabilityCall,
   context: HandlerContext,
-  { summary, operations, closingLines, finish }: OperationBatch,
+  { summary, operations, allowOverride, closingLines, finish }: OperationBatch,
 ): Promise<ToolPlan> {
   const steps = operations.map((operation) => ({ operation, family: operationFamily(operation.type) }))
   const canvas = workingCanvas(scope.compositionId)
@@ -37,7 +39,7 @@ export async function planOperationBatch(
     commit() {
       context.assertCurrent()
       const outcome: BatchOutcome = { notes: [], data: {} }
-      const result = runAgentEdit(callId, summary, () => {
+      const edit = () => {
         for (const [index, { operation, family }] of steps.entries()) {
           atOperation(index, () => {
             family.check(operation, index, canvas)
@@ -45,7 +47,8 @@ export async function planOperationBatch(
           })
         }
         return { operations: steps.length, ...outcome.data }
-      })
+      }
+      const result = runAgentEdit(callId, summary, edit, undefined, { allowOverride })
       return finish ? finish(result, outcome) : result
     },
   }

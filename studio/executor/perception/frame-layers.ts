@@ -3,6 +3,7 @@ import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
 import type { InspectedLayer, LayoutFinding, LayoutFrame, LuminanceRange, ReviewTimeline } from '../records'
 import { layoutReportText, reviewLayout } from '../review/frame-layout'
 import { findInterfacePanels } from '../review/interface-panels'
+import { timelineMotionLines } from '../review/motion/motion-notes'
 import { backdropLuminance, backgroundLuminanceRange, changedPixelShare, type Picture } from './backdrops'
 import { type DrawnLayer, drawnLayersAt } from './drawn-layers'
 import { evaluateFrame } from './frame-evaluation'
@@ -65,8 +66,13 @@ export async function inspectFrameLayers(
     return !itemIds || itemIds.includes(itemId) || itemIds.includes(otherItemId ?? '')
   })
   const handles = layerHandles(allItemIds)
+  const idOf = (id: string) => handles.get(id) ?? id
+  const motion = timelineMotionLines(view, idOf)
   return {
-    text: layoutReportText(layout, issues, (id) => handles.get(id) ?? id),
+    text: [
+      layoutReportText(layout, issues, idOf),
+      ...(motion.length > 0 ? ['motion over the whole timeline:', ...motion] : []),
+    ].join('\n'),
     issues,
     seen: {
       layers: layers.length,

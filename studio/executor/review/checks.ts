@@ -1,7 +1,3 @@
-import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
-import type { Marker, TimelineItem } from '@/document/records'
-import { compositionInstances } from '../perception/composition-instances'
-import { layoutFrameAt, type RenderFrame, type RenderFrames } from '../perception/frame-layers'
 import type {
   CheckSummary,
   MergedFinding,
@@ -10,68 +6,11 @@ import type {
   SkippedChecks,
   Waiver,
 } from '../records'
-import {
-  checkBrandColours,
-  checkFixedData,
-  checkGenericLabels,
-  checkMediaResolution,
-  mediaDraws,
-} from './design-checks'
-import { type ReviewSource, reviewEdits } from './edit-review'
+import { CHECK_FAMILIES, reasonOf, type VideoChecks } from './check-families'
 import { pictureEnd } from './frame-sampling'
-import { reviewRenderedFrames } from './frames/rendered-review'
-import { graphicFindings, type LoadGraphic } from './graphic-findings'
-import { findLayoutProblems } from './layout-findings'
 import { applyWaivers, findingPlace, mergeFindings } from './merged-findings'
-import { reviewMotion } from './motion/video-motion'
-import { checkCutsOnBeat, checkEndCard, checkLightingJumps, checkSound } from './timeline-checks'
-import { findTransitionTextCollisions } from './transition-text'
-
-export interface VideoChecks {
-  brief: { durationSeconds?: number; kind?: VideoKind; colors?: string[] }
-  safeArea?: SafeArea
-  waivers?: readonly Waiver[]
-  markers?: readonly Marker[]
-  /** What was measured of a delivered file, and of its sound. */
-  mixFindings?: readonly ReviewFinding[]
-  fileFindings?: readonly ReviewFinding[]
-  /** Measures the timeline's sound where there is no file. */
-  reviewMix?(): Promise<readonly ReviewFinding[]>
-  renderFrame: RenderFrame
-  renderFrames: RenderFrames
-  loadGraphic: LoadGraphic
-  /** What is known of a medium. */
-  sourceOf?(mediaId: string): ReviewSource | undefined
-}
-
-interface FamilyResult {
-  findings: readonly ReviewFinding[]
-  skipped?: SkippedChecks
-}
-
-type CheckFamily = (
-  view: ReviewTimeline,
-  checks: VideoChecks,
-  signal: AbortSignal,
-) => FamilyResult | Promise<FamilyResult>
 
 const SUMMARY_LINES_MAX = 40
-
-/** A video may miss the length of its brief by as much, seconds or a share of it. */
-const LENGTH_TOLERANCE_SECONDS = 0.5
-const LENGTH_TOLERANCE_SHARE = 0.05
-
-const FAMILIES: Readonly<Record<string, CheckFamily>> = {
-  layout: checkLayout,
-  motion: checkMotion,
-  pacing: checkPacing,
-  editing: checkEditing,
-  sound: checkSounds,
-  brand: checkBrand,
-  technical: checkDelivery,
-  'code layers': checkGraphics,
-  editability: checkEditability,
-}
 
 /** Every check of a video in one report. A family that fails is named as not measured, never as passed. */
 export async function verifyVideo(
@@ -82,7 +21,7 @@ export async function verifyVideo(
   const findings: ReviewFinding[] = []
   const checked: string[] = []
   const skipped: SkippedChecks[] = []
-  for (const [category, check] of Object.entries(FAMILIES)) {
+  for (const [category, check] of Object.entries(CHECK_FAMILIES)) {
     signal.throwIfAborted()
     try {
       const result = await check(view, checks, signal)
@@ -140,101 +79,6 @@ export function summarizeChecks(
     ...{ passed, failures: failures.length, warnings: warnings.length, findings: merged },
     ...{ checked: [...checked], skipped: [...skipped], summary, text },
   }
-}
-
-async function checkLayout(
-  view: ReviewTimeline,
-  { safeArea, renderFrame }: VideoChecks,
-): Promise<FamilyResult> {
-  const { findings, isMeasured } = await findLayoutProblems(view, safeArea, renderFrame)
-  const collisions = findTransitionTextCollisions(view, (frame, held) => layoutFrameAt(held, frame).layers)
-  const reason = 'no frame could be rendered, so contrast and covered layers are told from the timeline alone'
-  return {
-    findings: [...findings, ...collisions],
-    ...(!isMeasured && { skipped: { category: 'rendered layout', reason } }),
-  }
-}
-
-/** Stillness and emptiness are seen in the frames; where these can't be drawn, the keys tell of them. */
-async function checkMotion(
-  view: ReviewTimeline,
-  { brief: { kind }, renderFrames }: VideoChecks,
-  signal: AbortSignal,
-): Promise<FamilyResult> {
-  try {
-    const seen = await reviewRenderedFrames(view, kind, renderFrames)
-    return { findings: [...reviewMotion(view, { kind }), ...seen] }
-  } catch (error) {
-    signal.throwIfAborted()
-    const findings = reviewMotion(view, { kind, wholeVideo: true })
-    return { findings, skipped: { category: 'rendered frames', reason: reasonOf(error) } }
-  }
-}
-
-function checkPacing(view: ReviewTimeline, { brief: { kind }, markers = [] }: VideoChecks): FamilyResult {
-  return {
-    findings: [...checkEndCard(view, kind), ...checkCutsOnBeat(view, markers), ...checkLightingJumps(view)],
-  }
-}
-
-function checkEditing(view: ReviewTimeline, { sourceOf }: VideoChecks): FamilyResult {
-  return { findings: sourceOf ? reviewEdits({ view, sourceOf }) : [] }
-}
-
-async function checkSounds(
-  view: ReviewTimeline,
-  { brief, mixFindings, reviewMix }: VideoChecks,
-  signal: AbortSignal,
-): Promise<FamilyResult> {
-  const findings = checkSound(view, brief.kind)
-  try {
-    const mixed = mixFindings ?? (await reviewMix?.())
-    if (mixed) return { findings: [...findings, ...mixed] }
-    return { findings, skipped: { category: 'mix', reason: 'the mix was not measured in this run' } }
-  } catch (error) {
-    signal.throwIfAborted()
-    return { findings, skipped: { category: 'mix', reason: reasonOf(error) } }
-  }
-}
-
-function checkBrand(view: ReviewTimeline, { brief: { colors = [] } }: VideoChecks): FamilyResult {
-  return { findings: checkBrandColours(allLayers(view), colors) }
-}
-
-async function checkGraphics(view: ReviewTimeline, { loadGraphic }: VideoChecks): Promise<FamilyResult> {
-  return { findings: await graphicFindings(allLayers(view), loadGraphic) }
-}
-
-function checkEditability(view: ReviewTimeline): FamilyResult {
-  const layers = allLayers(view)
-  return { findings: [...checkGenericLabels(layers), ...checkFixedData(layers)] }
-}
-
-/** The length against the brief, and what was found in the delivered file. */
-function checkDelivery(view: ReviewTimeline, checks: VideoChecks): FamilyResult {
-  const { brief } = checks
-  const fileFindings = [...mediaDraws(view).flatMap(checkMediaResolution), ...(checks.fileFindings ?? [])]
-  const about = { category: 'technical', severity: 'fail' } as const
-  const seconds = pictureEnd(view) / view.fps
-  if (seconds === 0) {
-    const message = 'the timeline shows nothing: add the picture before you verify the video'
-    return { findings: [{ ...about, code: 'empty_timeline', message }, ...fileFindings] }
-  }
-  const { durationSeconds: wanted } = brief
-  const tolerance = Math.max(LENGTH_TOLERANCE_SECONDS, LENGTH_TOLERANCE_SHARE * (wanted ?? 0))
-  if (wanted === undefined || Math.abs(seconds - wanted) <= tolerance) return { findings: fileFindings }
-  const message = `the video runs ${seconds.toFixed(1)} s, the brief asks for ${wanted} s: ${seconds > wanted ? 'tighten' : 'extend'} it by ${Math.abs(seconds - wanted).toFixed(1)} s`
-  return { findings: [{ ...about, code: 'length', message }, ...fileFindings] }
-}
-
-/** Those of the timeline, then those inside its compound clips. */
-function allLayers({ items, compositionById }: ReviewTimeline): TimelineItem[] {
-  const played = compositionInstances(items, compositionById).map(({ composition }) => composition)
-  return [...items, ...[...new Set(played)].flatMap((composition) => composition.items)]
-}
-
-function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }
 
 function findingLine(finding: MergedFinding): string {

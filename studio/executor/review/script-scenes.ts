@@ -1,13 +1,16 @@
-import type { SafeArea } from '@quobrix/agent-core/records'
+import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
 import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
-import type { TimelineItem } from '@/document/records'
+import type { Canvas, TimelineItem } from '@/document/records'
+import { sceneTimeline } from '../edits/scene/script-compositions'
 import { layoutFrameAt, type RenderFrame } from '../perception/frame-layers'
 import { restingFrame } from '../perception/layer-motion'
-import type { LayoutFinding, ReviewTimeline } from '../records'
+import type { LayoutFinding, ReviewTimeline, SceneComposition, ScriptScene } from '../records'
 import { reviewLayout } from './frame-layout'
 import { motionSpans, pickEvenly, pictureEnd, type SampledFrame, sampleReviewFrames } from './frame-sampling'
 import { isJudgedAt, type MeasuredFrames, measureFrames } from './measured-frames'
+import { motionLines } from './motion/motion-notes'
+import { timelineMotionFindings } from './motion/video-motion'
 import { countOf, firstLines, quoteLabel } from './wording'
 
 export interface NewLayerContext {
@@ -29,6 +32,27 @@ const NOTE_LINES_MAX = 12
 const RENDER_BUDGET = { contrastFrames: 4, visibilityRenders: 16 }
 
 const log = createLogger('LayoutNotes')
+
+/** The motion problems of what a script has made, one line each; on an empty timeline it is judged as a whole video. */
+export function checkScriptScene(
+  scene: ScriptScene,
+  canvas: Canvas,
+  timelineEndFrame: number,
+  kind?: VideoKind,
+): string[] {
+  const view = sceneTimeline(scene, canvas)
+  const endFrame = Math.max(timelineEndFrame, ...view.items.map(itemEnd))
+  const findings = timelineMotionFindings(view, { endFrame, kind, wholeVideo: timelineEndFrame === 0 })
+  const compositions = allCompositionsOf(scene)
+  const layers = [scene, ...compositions.map((composition) => composition.scene)].flatMap(
+    (entry) => entry.layers,
+  )
+  const labels = new Map(layers.map(({ item }) => [item.id, item.label]))
+  const nameOf = (id: string) => [id, ...(labels.get(id) ? [quoteLabel(labels.get(id)!)] : [])].join(' ')
+  return motionLines(findings, nameOf, ({ id, name }) => {
+    return compositions.find(({ compositionId }) => compositionId === id)?.node ?? name
+  })
+}
 
 /** The layout problems of layers that were just made, one line each; nothing is rendered here. */
 export function checkNewLayers(
@@ -144,4 +168,8 @@ function layerNames({ items, compositionById }: ReviewTimeline): (id: string) =>
 function tellUnmeasured(count: number): string {
   const subject = Number.isFinite(count) ? countOf(count, 'new layer') : 'its new layers'
   return `not measured here: whether ${subject} show at all (covered, or the colour of what is behind them); verify_video renders and checks it`
+}
+
+function allCompositionsOf({ compositions }: ScriptScene): SceneComposition[] {
+  return compositions.flatMap((composition) => [composition, ...allCompositionsOf(composition.scene)])
 }

@@ -12,6 +12,8 @@ export interface FilmRange {
   /** Source frames, as `toFrame`, which is the first one left out. */
   fromFrame: number
   toFrame: number
+  /** From the last frame to the first. */
+  isBackwards?: boolean
 }
 
 export interface FilmFrame {
@@ -31,10 +33,12 @@ const LONGEST_SIDE = 640
 const SHORTEST_SIDE = 16
 /** Of a frame: times in files are rounded, and must not give the frame before. */
 const FRAME_INSET = 0.25
+/** Backwards, this many are decoded in a row and kept. */
+const BACKWARDS_AT_ONCE = 24
 
 /** Opens the film for as long as the consumer reads its frames. */
 export async function openTrackingFrames<Result>(
-  { film, sourceFps, fromFrame, toFrame }: FilmRange,
+  { film, sourceFps, fromFrame, toFrame, isBackwards = false }: FilmRange,
   consume: (film: TrackingFilm) => Promise<Result>,
 ): Promise<Result> {
   const input = new Input({ source: mediaSourceOfWorker(film), formats: ALL_FORMATS })
@@ -47,9 +51,9 @@ export async function openTrackingFrames<Result>(
     const width = Math.max(SHORTEST_SIDE, Math.round(sourceWidth * scale))
     const height = Math.max(SHORTEST_SIDE, Math.round(sourceHeight * scale))
     const sink = new CanvasSink(track, { width, height, fit: 'fill', poolSize: 2 })
-    const pictures = sink.canvases((fromFrame + FRAME_INSET) / sourceFps, (toFrame - FRAME_INSET) / sourceFps)
-    async function* readFrames(): AsyncGenerator<FilmFrame> {
+    async function* readFrames(from: number, to: number): AsyncGenerator<FilmFrame> {
       let last = -1
+      const pictures = sink.canvases((from + FRAME_INSET) / sourceFps, (to - FRAME_INSET) / sourceFps)
       for await (const { canvas, timestamp } of pictures) {
         const frame = Math.round(timestamp * sourceFps)
         // A film of changing rate can show two pictures within one frame.
@@ -61,7 +65,15 @@ export async function openTrackingFrames<Result>(
         yield { frame, picture: greyPictureOf(data, width, height) }
       }
     }
-    return await consume({ width, height, sourceWidth, sourceHeight, frames: readFrames() })
+    async function* readBackwards(): AsyncGenerator<FilmFrame> {
+      for (let to = toFrame; to > fromFrame; to -= BACKWARDS_AT_ONCE) {
+        const kept: FilmFrame[] = []
+        for await (const frame of readFrames(Math.max(fromFrame, to - BACKWARDS_AT_ONCE), to)) kept.push(frame)
+        yield* kept.reverse()
+      }
+    }
+    const frames = isBackwards ? readBackwards() : readFrames(fromFrame, toFrame)
+    return await consume({ width, height, sourceWidth, sourceHeight, frames })
   } finally {
     input.dispose()
   }

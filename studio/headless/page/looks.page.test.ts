@@ -83,8 +83,11 @@ it('judges what can be seen, in one frame and in the whole video', async () => {
 
   const waivers = ['low_contrast', 'occluded'].map((code) => ({ code, reason: 'a test' }))
   const report = await window.quobrix.verifyProject({ project, brief: { durationSeconds: 4 }, waivers })
-  expect(report).toMatchObject({ passed: true, failures: 0, warnings: 1 })
-  expect(report).toMatchObject({ checked: ['layout', 'editing', 'sound', 'technical'] })
+  expect(report).toMatchObject({ passed: true, failures: 0, warnings: 2 })
+  expect(report).toMatchObject({
+    skipped: [],
+    findings: [{ code: 'no_audio' }, { code: 'long_final_hold' }, {}, {}],
+  })
   const short = await window.quobrix.verifyProject({ project, brief: { durationSeconds: 9 }, waivers })
-  expect(short).toMatchObject({ passed: false, findings: [{ code: 'length' }, { code: 'no_audio' }, {}, {}] })
+  expect(short).toMatchObject({ passed: false, findings: [{ code: 'length' }, {}, {}, {}, {}] })
 }, 60_000)

@@ -191,7 +191,7 @@ export function setMaterial(itemIds: readonly string[], material: Partial<Materi
 /** Text and shapes with a depth of their own; a null extrusion makes them flat again. */
 export function setGeometry(
   itemIds: readonly string[],
-  { extrusion, perCharacter3D }: { extrusion?: Extrusion | null; perCharacter3D?: boolean },
+  { extrusion, perCharacter3D }: { extrusion?: Partial<Extrusion> | null; perCharacter3D?: boolean },
 ):
   | ({ keyed: Record<string, string[]> } & { madeThreeD: string[] })
   | { refusal: RefusalCode; itemId: string } {
@@ -204,7 +204,7 @@ export function setGeometry(
     },
     patch: (item) => ({
       ...(extrusion !== undefined && {
-        extrusion: extrusion ? { ...item.extrusion, ...extrusion } : undefined,
+        extrusion: extrusion ? { depth: 0, ...item.extrusion, ...extrusion } : undefined,
       }),
       ...(perCharacter3D !== undefined && { perCharacter3D: perCharacter3D || undefined }),
       ...(becomes3D && { threeD: true }),

@@ -1,4 +1,4 @@
-import type { Size } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
 import { createFrameTexture } from '@/gpu/frame-textures'
 import {
   bindPass,
@@ -17,7 +17,19 @@ const TONE_MAPPINGS: Record<ToneMapping, number> = { none: 0, aces: 1, agx: 2, n
 const UNIFORM_FLOATS = 16
 const ADD: GPUBlendComponent = { srcFactor: 'one', dstFactor: 'one' }
 
+export interface OcclusionSettings {
+  intensity: number
+  /** px of the picture, for surfaces at the focus distance. */
+  radius: number
+  focusDistance: number
+  /** px, as `focusDistance`. */
+  zoom: number
+  /** Where the camera looks straight ahead. */
+  centre: Point
+}
+
 const PASSES = {
+  occludeFragment: ['texture', 'uniform', 'texture'],
   accumulateFragment: ['texture', 'uniform'],
   brightFragment: ['texture', 'uniform'],
   halveFragment: ['texture'],
@@ -51,6 +63,19 @@ export class Finisher {
     this.module = device.createShaderModule({ label: 'scene3d-finishing', code: FINISHING_WGSL })
     this.sampler = device.createSampler({ magFilter: 'linear', minFilter: 'linear' })
     this.uniforms = createUniformBuffer(device, 'scene3d-finishing', UNIFORM_FLOATS * 4)
+  }
+
+  /** Surfaces that stand close together shade each other; `aux` tells where they lie. */
+  occlude(light: GPUTexture, aux: GPUTexture, settings: OcclusionSettings): GPUTexture {
+    const { centre, zoom, intensity } = settings
+    const shaded = this.texture('occluded', light)
+    this.draw(
+      'occludeFragment',
+      shaded,
+      [light, aux],
+      [...[centre.x, centre.y, zoom, occlusionReach(settings), intensity]],
+    )
+    return shaded
   }
 
   /** Answers the sum so far; the first sample starts it. */
@@ -110,13 +135,12 @@ export class Finisher {
     name: PassName,
     target: GPUTexture,
     textures: readonly GPUTexture[],
-    values: Uniforms,
+    values: Uniforms | readonly number[],
     loadOp: GPULoadOp = 'clear',
   ): void {
     const { device } = this
-    const { step = [0, 0], threshold = 0, gain = 1, toneMapping = 0, bloom = 0, levels = [] } = values
     const block = new Float32Array(UNIFORM_FLOATS)
-    block.set([...step, threshold, gain, toneMapping, bloom, values.encodedGlow ? 1 : 0, 0, ...levels])
+    block.set('length' in values ? values : uniformFloats(values))
     device.queue.writeBuffer(this.uniforms, 0, block)
     const views = textures.map((texture) => texture.createView())
     const resources = PASSES[name].map((kind): GPUBindingResource => {
@@ -140,6 +164,16 @@ export class Finisher {
     this.passes.set(name, pass)
     return pass
   }
+}
+
+/** How far surfaces shade each other, in px of the scene. */
+export function occlusionReach({ radius, focusDistance, zoom }: OcclusionSettings): number {
+  return (radius * focusDistance) / zoom
+}
+
+function uniformFloats(values: Uniforms): number[] {
+  const { step = [0, 0], threshold = 0, gain = 1, toneMapping = 0, bloom = 0, levels = [] } = values
+  return [...step, threshold, gain, toneMapping, bloom, values.encodedGlow ? 1 : 0, 0, ...levels]
 }
 
 /** A small radius keeps to the finest level, a large one spreads over all. */

@@ -58,6 +58,63 @@ struct Finish {
   return sum;
 }
 
+struct Occlusion {
+  // Of the picture, where the camera looks straight ahead.
+  centre: vec2f,
+  zoom: f32,
+  // How far away surfaces still shade each other, in px of the scene.
+  reach: f32,
+  intensity: f32,
+}
+
+@group(0) @binding(1) var<uniform> occlusion: Occlusion;
+@group(0) @binding(2) var surfaces: texture_2d<f32>;
+
+@fragment fn occludeFragment(input: VertexOutput) -> @location(0) vec4f {
+  let color = textureLoad(picture, vec2u(input.position.xy), 0);
+  let openness = pow(opennessAt(input.position.xy), occlusion.intensity);
+  return vec4f(color.rgb * openness, color.a);
+}
+
+// The share of the light from all around that reaches a surface past its neighbours.
+fn opennessAt(place: vec2f) -> f32 {
+  let surface = textureLoad(surfaces, vec2i(place), 0);
+  if (surface.a < 0.001) { return 1.0; }
+  let magnification = surface.r / surface.a;
+  let radius = occlusion.reach * magnification;
+  if (radius < 1) { return 1.0; }
+  let facing = surface.gb / surface.a;
+  let normal = vec3f(facing, sqrt(max(0.0, 1 - dot(facing, facing))));
+  let point = scenePoint(place, magnification);
+  let size = vec2f(textureDimensions(surfaces));
+  // Half floats round the depth by this much.
+  let rounding = -point.z / 1024;
+  var hidden = 0.0;
+  for (var direction = 0; direction < 12; direction++) {
+    let angle = 0.5235987756 * (f32(direction) + 0.5);
+    let offset = fract(0.618034 * f32(direction + 1));
+    for (var step = 0; step < 4; step++) {
+      let distance = radius * (f32(step) + offset) / 4;
+      let pixel = floor(place + vec2f(cos(angle), sin(angle)) * distance);
+      if (any(pixel < vec2f(0)) || any(pixel >= size)) { continue; }
+      let other = textureLoad(surfaces, vec2i(pixel), 0);
+      if (other.a < 0.001) { continue; }
+      let away = scenePoint(pixel + 0.5, other.r / other.a) - point;
+      let share = dot(away, away) / (occlusion.reach * occlusion.reach);
+      if (share <= 0 || share > 1) { continue; }
+      let height = (dot(away, normal) - rounding) / length(away);
+      hidden += max(0.0, height - 0.05) * (1 - share);
+    }
+  }
+  return clamp(1 - hidden / 24, 0.0, 1.0);
+}
+
+// In px from the camera; y grows up and z towards the viewer.
+fn scenePoint(place: vec2f, magnification: f32) -> vec3f {
+  let aside = place - occlusion.centre;
+  return vec3f(aside.x, -aside.y, -occlusion.zoom) / magnification;
+}
+
 @fragment fn finishFragment(input: VertexOutput) -> @location(0) vec4f {
   let color = textureLoad(picture, vec2u(input.position.xy), 0);
   let straight = color.rgb / max(color.a, 0.00001);

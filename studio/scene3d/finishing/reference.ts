@@ -4,7 +4,7 @@ import type { LightOptions } from '@/document/records'
 import { add3, dot3, normalize3, scale3, subtract3 } from '../math/vectors'
 import type { BloomSettings, SurfaceMaterial, ToneMapping } from '../pass/records'
 import { shininessExponent } from '../pass/surface-material'
-import { BLOOM_LEVELS, levelWeights } from './finisher'
+import { BLOOM_LEVELS, levelWeights, type OcclusionSettings, occlusionReach } from './finisher'
 
 /** What one light does at a point, in linear light. */
 export interface LightContribution {
@@ -99,6 +99,18 @@ export function casterShadow(
   return passing.map((channel) => 1 + (channel - 1) * (shadowDarkness / 100)) as unknown as Vector3
 }
 
+/** A picture whose surfaces shade each other; `aux` tells where they lie. */
+export function occlusionReference(
+  color: FloatImage,
+  aux: FloatImage,
+  settings: OcclusionSettings,
+): FloatImage {
+  return mapPixels(color, ([red, green, blue, alpha], x, y) => {
+    const openness = opennessAt(aux, x, y, settings) ** settings.intensity
+    return [red * openness, green * openness, blue * openness, alpha]
+  })
+}
+
 /** The picture of an open shutter from those of its moments. */
 export function motionReference(samples: readonly FloatImage[]): FloatImage {
   const { width, height } = samples[0]!
@@ -151,6 +163,48 @@ export function finishReference(
 
 export function directionTo(from: Vector3, to: Vector3): Vector3 {
   return normalize3(subtract3(to, from)) ?? [0, 0, -1]
+}
+
+const OCCLUSION_DIRECTIONS = 12
+const OCCLUSION_STEPS = 4
+/** Neighbours that rise less over a surface leave it as it is. */
+const LEAST_RISE = 0.05
+
+function opennessAt(aux: FloatImage, x: number, y: number, settings: OcclusionSettings): number {
+  const reach = occlusionReach(settings)
+  const own = surfaceAt(aux, x, y, settings)
+  if (!own || reach * own.magnification < 1) return 1
+  const { point, normal, magnification } = own
+  let hidden = 0
+  for (let direction = 0; direction < OCCLUSION_DIRECTIONS; direction++) {
+    const angle = (2 * Math.PI * (direction + 0.5)) / OCCLUSION_DIRECTIONS
+    const offset = (0.618034 * (direction + 1)) % 1
+    for (let step = 0; step < OCCLUSION_STEPS; step++) {
+      const distance = (reach * magnification * (step + offset)) / OCCLUSION_STEPS
+      const column = Math.floor(x + 0.5 + Math.cos(angle) * distance)
+      const row = Math.floor(y + 0.5 + Math.sin(angle) * distance)
+      const other = surfaceAt(aux, column, row, settings)
+      if (!other) continue
+      const away = subtract3(other.point, point)
+      const squared = dot3(away, away)
+      if (squared <= 0 || squared > reach ** 2) continue
+      const rise = (dot3(away, normal) + point[2] / 1024) / Math.sqrt(squared)
+      hidden += Math.max(0, rise - LEAST_RISE) * (1 - squared / reach ** 2)
+    }
+  }
+  return Math.min(1, Math.max(0, 1 - (2 * hidden) / (OCCLUSION_DIRECTIONS * OCCLUSION_STEPS)))
+}
+
+/** Null beside the picture and where nothing was drawn. */
+function surfaceAt(aux: FloatImage, x: number, y: number, { centre, zoom }: OcclusionSettings) {
+  if (x < 0 || y < 0 || x >= aux.width || y >= aux.height) return null
+  const [weighted, normalX, normalY, alpha] = pixelOf(aux, x, y)
+  if (alpha < 0.001) return null
+  const magnification = weighted / alpha
+  const [right, up] = [normalX / alpha, normalY / alpha]
+  const normal: Vector3 = [right, up, Math.sqrt(Math.max(0, 1 - right ** 2 - up ** 2))]
+  const point = scale3([x + 0.5 - centre.x, centre.y - y - 0.5, -zoom], 1 / magnification)
+  return { magnification, normal, point }
 }
 
 function fadeOverDistance({ falloff = 'none', radius = 0, falloffDistance = 0 }: LightOptions, away: number) {

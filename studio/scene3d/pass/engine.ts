@@ -50,8 +50,17 @@ export function nodeMaterialOf(engine: WebGPURenderer, material: Material): Node
   return library.fromMaterial(material)
 }
 
-export function createSceneTarget(width: number, height: number, samples: number): RenderTarget {
-  return new RenderTarget(width, height, { type: HalfFloatType, samples, generateMipmaps: false })
+/** With a texture for each name. */
+export function createSceneTarget(
+  width: number,
+  height: number,
+  samples: number,
+  names: readonly string[] = ['output'],
+): RenderTarget {
+  const options = { type: HalfFloatType, samples, generateMipmaps: false, count: names.length }
+  const target = new RenderTarget(width, height, options)
+  for (const [index, texture] of target.textures.entries()) texture.name = names[index]!
+  return target
 }
 
 function internalsOf(engine: WebGPURenderer): EngineInternals {

@@ -24,6 +24,7 @@ import { SceneOutput } from './scene-output'
 import { castShadows } from './shadows'
 import { SolidGroup } from './solid-group'
 import { type SurfaceLook, surfaceLook } from './surface-look'
+import { createSurfaceOutputs, SURFACE_TEXTURES } from './surface-outputs'
 import { SurfaceTextures } from './surface-textures'
 
 /** Of the zoom. */
@@ -54,6 +55,7 @@ export class SceneHost {
   /** The same ones for all frames: shadows are drawn once a frame and camera. */
   private readonly perspective = new PerspectiveCamera()
   private readonly orthographic = new OrthographicCamera()
+  private readonly surfaceOutputs = createSurfaceOutputs()
   private target: RenderTarget | null = null
 
   constructor(
@@ -189,24 +191,39 @@ export class SceneHost {
   }
 
   private draw({ width, height, finishing }: Scene3DRenderRequest, record: CameraRecord): GPUTexture | null {
-    const target = this.targetFor(width, height, finishing?.antialiasing === 'off' ? 0 : 4)
-    const camera = record.orthographic ? this.orthographic : this.perspective
+    const { zoom, centre, orthographic } = record
+    const occlusion = orthographic ? null : finishing?.ambientOcclusion
+    const target = this.targetFor(
+      width,
+      height,
+      finishing?.antialiasing === 'off' ? 0 : 4,
+      Boolean(occlusion),
+    )
+    const camera = orthographic ? this.orthographic : this.perspective
     aimCamera(camera, record, { width, height })
-    const { engine } = this
+    const { engine, surfaceOutputs } = this
+    surfaceOutputs.zoom.value = zoom
     engine.setRenderTarget(target)
+    if (occlusion) engine.setMRT(surfaceOutputs.outputs)
     try {
       engine.render(this.scene, camera)
     } finally {
+      engine.setMRT(null)
       engine.setRenderTarget(null)
     }
-    return engineTextureOf(engine, target.texture)
+    const [color, aux] = target.textures.map((texture) => engineTextureOf(engine, texture))
+    if (!occlusion || !color || !aux) return color ?? null
+    const focusDistance = finishing?.dof?.focusDistance ?? zoom
+    return this.finisher.occlude(color, aux, { ...occlusion, zoom, centre, focusDistance })
   }
 
-  private targetFor(width: number, height: number, samples: number): RenderTarget {
+  private targetFor(width: number, height: number, samples: number, hasSurfaces: boolean): RenderTarget {
     const held = this.target
-    if (held?.width === width && held.height === height && held.samples === samples) return held
+    const names = hasSurfaces ? SURFACE_TEXTURES : SURFACE_TEXTURES.slice(0, 1)
+    const hasSize = held?.width === width && held.height === height
+    if (held && hasSize && held.samples === samples && held.textures.length === names.length) return held
     held?.dispose()
-    this.target = createSceneTarget(width, height, samples)
+    this.target = createSceneTarget(width, height, samples, names)
     return this.target
   }
 }

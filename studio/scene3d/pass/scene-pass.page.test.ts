@@ -244,6 +244,24 @@ describe('finishing', () => {
     expect(await alphaBesideEdge(80)).toBeGreaterThan(30)
   })
 
+  it('shades a wall beside the card that hangs before it', async () => {
+    const card = testCanvas((context) => {
+      context.fillStyle = '#ffffff'
+      context.fillRect(0, 0, width / 2, height)
+    })
+    const planes = [
+      plane('#ffffff', { placement: translation4(0, 0, 4) }),
+      plane('', { surface: card, trackOrder: 1 }),
+    ]
+    const drawn = async (ambientOcclusion: FinishingSettings['ambientOcclusion']) =>
+      readPixels(await render({ planes, finishing: { ...finishing, ambientOcclusion } }))
+    const shaded = await drawn({ intensity: 1, radius: 16 })
+    expect(shaded(centreX + 1, centreY)[0]).toBeLessThan(245)
+    expect(shaded(centreX + 20, centreY)).toEqual([255, 255, 255, 255])
+    expect(shaded(centreX - 3, centreY)).toEqual([255, 255, 255, 255])
+    expect((await drawn(null))(centreX + 1, centreY)).toEqual([255, 255, 255, 255])
+  })
+
   it('exposes, maps tones and lets bright spots glow', async () => {
     const grey = [plane('#808080')]
     const exposed = await render({ planes: grey, finishing: { ...finishing, exposure: 1 } })

@@ -1,16 +1,23 @@
 import { setCompositionScene3d, updateProjectMetadata } from '@/document/compositions/canvas-and-controls'
 import { CompositionsStore } from '@/document/core/compositions-store'
-import { patchRecord } from '@/document/core/patch-record'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { Scene3DSettings } from '@/document/records'
+import { effectiveScene3d, mergeScene3d } from '@/scene3d/placement/scene-settings'
+import { refuseInvalid } from '../../core/errors'
 
 /** Lays the settings over those of the composition, or of the project for the main timeline. */
 export function applySceneSettings(compositionId: string | null, settings: Partial<Scene3DSettings>): void {
-  if (compositionId !== null) {
-    const current = CompositionsStore.getState().getComposition(compositionId)?.scene3d ?? {}
-    setCompositionScene3d(compositionId, patchRecord<Scene3DSettings>(current, settings))
+  const project = CurrentProjectStore.getState().currentProject?.metadata.scene3d
+  if (compositionId === null) {
+    if (!CurrentProjectStore.getState().currentProject) {
+      refuseInvalid('Open a project before changing its 3D settings.')
+    }
+    updateProjectMetadata({ scene3d: mergeScene3d(project ?? {}, settings) })
     return
   }
-  const current = CurrentProjectStore.getState().currentProject?.metadata.scene3d ?? {}
-  updateProjectMetadata({ scene3d: patchRecord<Scene3DSettings>(current, settings) })
+  const own = CompositionsStore.getState().getComposition(compositionId)?.scene3d
+  const merged = mergeScene3d(effectiveScene3d(own, project), settings)
+  // A null keeps what the project turns on out of the composition.
+  const { bloom = null, ambientOcclusion = null } = merged
+  setCompositionScene3d(compositionId, { ...merged, bloom, ambientOcclusion })
 }

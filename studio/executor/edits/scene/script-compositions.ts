@@ -3,6 +3,7 @@ import { newId } from '@/base/ids'
 import { type CompositionEntry, overlayCompositionIndex } from '@/document/compositions/composition-rules'
 import { allCompositions, compositionIndex } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
+import { byFrame } from '@/document/core/keyframe-edits'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { propertyOwner } from '@/document/core/ownership'
@@ -125,31 +126,43 @@ export function nestedCompositionCanvas({ width, height, fps }: SceneComposition
 
 /** The animation of each layer, as the keyframes store holds it. */
 export function sceneKeyframes(scene: ScriptScene): ItemKeyframes[] {
-  return scene.layers.flatMap(({ item: { id: itemId } }): ItemKeyframes[] => {
-    const isOwn = (entry: { itemId: string }) => entry.itemId === itemId
-    const container: ItemKeyframes = {
-      itemId,
-      properties: lanesOf(scene.keyframes.filter(isOwn)).map(([property, keys]) => {
-        const isPlain = keys.some(({ colorInterpolation }) => colorInterpolation === 'srgb')
-        const keyframes = keys.map(({ colorInterpolation: _space, ...key }) => key)
-        return { property, ...(isPlain && { colorInterpolation: 'srgb' as const }), keyframes }
-      }),
-      vectorProperties: lanesOf(scene.vectorKeyframes.filter(isOwn)).map(([property, keyframes]) => ({
-        property,
-        keyframes,
-      })),
-      discreteProperties: lanesOf(scene.discreteKeyframes.filter(isOwn)).map(([property, keyframes]) => ({
-        property,
-        keyframes,
-      })),
-      behaviours: scene.behaviours.filter(isOwn).map(({ behaviour }) => behaviour),
-      expressions: scene.expressions.filter(isOwn).map(({ property, source, enabled }) => ({
+  return scene.layers.flatMap(({ item }) => layerKeyframes(item.id, scene) ?? [])
+}
+
+type SceneAnimation = Pick<
+  ScriptScene,
+  'keyframes' | 'vectorKeyframes' | 'discreteKeyframes' | 'behaviours' | 'expressions'
+>
+
+/** That of one layer; undefined where nothing moves it. */
+export function layerKeyframes(itemId: string, scene: SceneAnimation): ItemKeyframes | undefined {
+  const isOwn = (entry: { itemId: string }) => entry.itemId === itemId
+  const scalars = lanesOf(scene.keyframes.filter(isOwn)).map(([property, keys]) => {
+    const isPlain = keys.some(({ colorInterpolation }) => colorInterpolation === 'srgb')
+    const keyframes = keys.map(({ colorInterpolation: _space, ...key }) => key)
+    return { property, ...(isPlain && { colorInterpolation: 'srgb' as const }), keyframes }
+  })
+  const vectors = lanesOf(scene.vectorKeyframes.filter(isOwn))
+  const switches = lanesOf(scene.discreteKeyframes.filter(isOwn))
+  const behaviours = scene.behaviours.filter(isOwn).map(({ behaviour }) => behaviour)
+  const expressions = scene.expressions.filter(isOwn)
+  const lists = [scalars, vectors, switches, behaviours, expressions]
+  if (lists.every((list) => list.length === 0)) return undefined
+  return {
+    ...{ itemId, properties: scalars },
+    ...(vectors.length > 0 && {
+      vectorProperties: vectors.map(([property, keyframes]) => ({ property, keyframes })),
+    }),
+    ...(switches.length > 0 && {
+      discreteProperties: switches.map(([property, keyframes]) => ({ property, keyframes })),
+    }),
+    ...(behaviours.length > 0 && { behaviours }),
+    ...(expressions.length > 0 && {
+      expressions: expressions.map(({ property, source, enabled }) => ({
         ...{ type: 'expression', targetProperty: property, source, enabled },
       })),
-    }
-    const filled = Object.entries(container).filter(([, list]) => Array.isArray(list) && list.length > 0)
-    return filled.length > 0 ? [{ itemId, properties: [], ...Object.fromEntries(filled) }] : []
-  })
+    }),
+  }
 }
 
 function lanesOf<Key extends { itemId: string; property: string; frame: number }>(keys: readonly Key[]) {
@@ -157,9 +170,10 @@ function lanesOf<Key extends { itemId: string; property: string; frame: number }
   const lanes = new Map<Key['property'], Stored[]>()
   for (const { itemId: _item, property, ...key } of keys) {
     const lane = lanes.get(property) ?? []
-    lanes.set(property, [...lane, { ...key, id: newId() }])
+    lanes.set(property, lane)
+    lane.push({ ...key, id: newId() })
   }
-  return Array.from(lanes, ([property, lane]) => [property, lane.sort((a, b) => a.frame - b.frame)] as const)
+  return Array.from(lanes, ([property, lane]) => [property, lane.sort(byFrame)] as const)
 }
 
 function placedState(scene: ScriptScene): TimelineState {

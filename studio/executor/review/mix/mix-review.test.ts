@@ -107,7 +107,7 @@ describe('effects', () => {
 
   it.each([
     [45, []],
-    [46, []],
+    [44, []],
     [48, ['sfx_off_landing']],
     [200, []],
   ])('are held against what lands on frame %d', async (frame, codes) => {

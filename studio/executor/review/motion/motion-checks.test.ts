@@ -200,3 +200,66 @@ describe('the timing of a whole video', () => {
     expect(judge(items)).toEqual(['dead_air 0'])
   })
 })
+
+describe('good films give nothing', () => {
+  const box = { x: 0, y: 0, width: 320, height: 180, rotation: 0, opacity: 1 }
+  const bond = { childLocalReference: box, childWorldReference: box, parentReference: box }
+  const inGroup = { transformParent: { parentItemId: 'lower', ...bond } }
+
+  it.each<[string, TimelineItem[], Partial<ReviewTimeline>]>([
+    [
+      'a slide show with slow pushes',
+      [0, 90, 180].map((from, index) =>
+        makeLayer(`photo-${index}`, 'image', { ...FULL, from, durationInFrames: 90 }),
+      ),
+      {
+        keyframes: [0, 1, 2].map((index) => keyed(`photo-${index}`, ['layerScale', [0, 1], [89, 1.1]])),
+        transitions: [makeCrossfade('photo-0', 'photo-1'), makeCrossfade('photo-1', 'photo-2')],
+      },
+    ],
+    [
+      'an interview with a name and captions',
+      [
+        makeLayer('take-1', 'video', { ...FULL, durationInFrames: 200 }),
+        makeLayer('take-2', 'video', { ...FULL, from: 200, durationInFrames: 200 }),
+        makeLayer('lower', 'controller', {
+          controllerKind: 'group',
+          trackId: 'V2',
+          from: 30,
+          durationInFrames: 90,
+        }),
+        layer('bar', 30, 120, { ...FADED, ...inGroup }),
+        makeLayer('name', 'text', {
+          ...FADED,
+          ...inGroup,
+          trackId: 'V3',
+          text: 'Ada',
+          from: 30,
+          durationInFrames: 90,
+        }),
+        makeLayer('line', 'text', {
+          trackId: 'V4',
+          textRole: 'caption',
+          text: 'So',
+          from: 60,
+          durationInFrames: 40,
+        }),
+      ],
+      {},
+    ],
+  ])('%s', (_, items, fields) => {
+    expect(found(items, fields, { wholeVideo: true, kind: 'promo' })).toEqual([])
+  })
+
+  it('beats that animate inside', () => {
+    const beat = (id: string) => {
+      const inner = makeComposition(id, [layer('back', 0, 80, FULL), layer('words', 0, 80, FADED)])
+      return { ...inner, durationInFrames: 80 }
+    }
+    const clips = ['one', 'two'].map((id, index) =>
+      makeLayer(id, 'composition', { compositionId: id, from: index * 80, durationInFrames: 80 }),
+    )
+    const compositionById = new Map(['one', 'two'].map((id) => [id, beat(id)]))
+    expect(found(clips, { compositionById }, { wholeVideo: true, kind: 'promo' })).toEqual([])
+  })
+})

@@ -1,8 +1,4 @@
-import type { VideoKind } from '@quobrix/agent-core/records'
-import { itemEnd } from '@/document/core/item-rules'
-import type { Canvas } from '@/document/records'
-import { sceneTimeline } from '../../edits/scene/script-compositions'
-import type { ReviewTimeline, SceneComposition, ScriptScene } from '../../records'
+import type { ReviewTimeline } from '../../records'
 import { firstLines, quoteLabel } from '../wording'
 import { type PlacedMotionFinding, timelineMotionFindings } from './video-motion'
 
@@ -22,28 +18,8 @@ export function timelineMotionLines(
   return motionLines(timelineMotionFindings(view), nameOf, ({ name }) => name)
 }
 
-/** The same for what a script has made; on an empty timeline it is judged as a whole video. */
-export function checkScriptScene(
-  scene: ScriptScene,
-  canvas: Canvas,
-  timelineEndFrame: number,
-  kind?: VideoKind,
-): string[] {
-  const view = sceneTimeline(scene, canvas)
-  const endFrame = Math.max(timelineEndFrame, ...view.items.map(itemEnd))
-  const findings = timelineMotionFindings(view, { endFrame, kind, wholeVideo: timelineEndFrame === 0 })
-  const compositions = allCompositionsOf(scene)
-  const layers = [scene, ...compositions.map((composition) => composition.scene)].flatMap(
-    (entry) => entry.layers,
-  )
-  const labels = new Map(layers.map(({ item }) => [item.id, item.label]))
-  const nameOf = (id: string) => [id, ...(labels.get(id) ? [quoteLabel(labels.get(id)!)] : [])].join(' ')
-  return motionLines(findings, nameOf, ({ id, name }) => {
-    return compositions.find(({ compositionId }) => compositionId === id)?.node ?? name
-  })
-}
-
-function motionLines(
+/** One line a finding; a composition is named by `placeOf`. */
+export function motionLines(
   findings: readonly PlacedMotionFinding[],
   nameOf: (id: string) => string,
   placeOf: (composition: { id: string; name: string }) => string,
@@ -53,8 +29,4 @@ function motionLines(
     return `${place}${itemId ? `${nameOf(itemId)} ` : ''}${code}: ${message}`
   })
   return firstLines(lines, LINES_MAX)
-}
-
-function allCompositionsOf({ compositions }: ScriptScene): SceneComposition[] {
-  return compositions.flatMap((composition) => [composition, ...allCompositionsOf(composition.scene)])
 }

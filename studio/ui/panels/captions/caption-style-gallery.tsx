@@ -1,5 +1,6 @@
 import { ListFilter } from 'lucide'
 import { useEffect, useMemo, useState } from 'react'
+import type { Rect } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { CaptionPresentation } from '@/document/records'
 import { captionGalleryRecipes } from '@/text/captions/recipes'
@@ -18,6 +19,8 @@ import { CaptionLayerView } from './caption-layer-view'
 import { captionLookStage } from './caption-look-stage'
 
 const FilterIcon = createIcon(ListFilter, 'FilterIcon')
+/** Of the stage's canvas. */
+const ONE_WORD: Rect = { x: 540, y: 315, width: 200, height: 90 }
 const FILTERS = ['all', 'minimal', 'bold', 'editorial', 'cinematic', 'playful'] as const
 
 interface CaptionStyleGalleryProps {
@@ -111,8 +114,8 @@ interface CaptionStyleTileProps {
   look: CaptionPresentation
   label: string
   description?: string
-  /** In place of the look's own sample. */
-  text?: string
+  /** Shows how this word comes rather than how the look's own sample looks. */
+  arriving?: string
   isSelected: boolean
   isBusy?: boolean
   isDisabled?: boolean
@@ -121,11 +124,15 @@ interface CaptionStyleTileProps {
 
 /** Says a sample in its look, and plays it under the pointer. */
 export function CaptionStyleTile(props: CaptionStyleTileProps) {
-  const { look, label, description = '', text, isSelected, isBusy, isDisabled, onChoose } = props
+  const { look, label, description = '', arriving, isSelected, isBusy, isDisabled, onChoose } = props
   const [isActive, setActive] = useState(false)
   const { layer, stage, restFrame } = useMemo(
-    () => captionLookStage({ presentation: look, text }),
-    [look, text],
+    () =>
+      captionLookStage({
+        presentation: look,
+        ...(arriving !== undefined && { text: arriving, rect: ONE_WORD, rest: 'motion' as const }),
+      }),
+    [look, arriving],
   )
   return (
     <button

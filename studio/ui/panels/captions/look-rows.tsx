@@ -1,13 +1,12 @@
 import { type ReactNode, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
-import { ColorField } from '@/ui/kit/color-field'
 import { Segmented } from '@/ui/kit/segmented'
 import { Slider } from '@/ui/kit/slider'
-import { colorToHex } from '../inspector/color-sampling'
 import { KeyframeToggleButton } from '../inspector/key-toggles'
 import { useLiveValues } from '../inspector/live-values'
 import { cancelPreview, commitProperties, previewProperties } from '../inspector/property-edits'
+import { ColorControlRow } from '../inspector/property-fields'
 import { PropertyRow } from '../inspector/property-rows'
 
 interface LookSliderRowProps {
@@ -55,25 +54,15 @@ interface LookColorRowProps {
 }
 
 export function LookColorRow({ label, color, action, onTry, onCommit }: LookColorRowProps) {
-  const stored = opaqueHex(color)
-  const [draft, setDraft] = useState<string | null>(null)
   return (
-    <PropertyRow label={label} headerAction={action}>
-      <ColorField
-        label={label}
-        color={draft ?? stored}
-        onLiveChange={(next) => {
-          const tried = next === stored ? null : next
-          setDraft(tried)
-          onTry(tried)
-        }}
-        onCommit={(next) => {
-          setDraft(null)
-          if (next === stored) onTry(null)
-          else onCommit(next)
-        }}
-      />
-    </PropertyRow>
+    <ColorControlRow
+      label={label}
+      headerAction={action}
+      color={color}
+      onPreview={onTry}
+      onCancel={() => onTry(null)}
+      onCommit={onCommit}
+    />
   )
 }
 
@@ -105,7 +94,7 @@ export function KeyedColorRow({ label, captionIds, property, color }: KeyedColor
         <KeyframeToggleButton
           itemIds={captionIds}
           property={property}
-          currentValuesByItemId={Object.fromEntries(captionIds.map((id) => [id, opaqueHex(shown)]))}
+          currentValuesByItemId={Object.fromEntries(captionIds.map((id) => [id, shown]))}
         />
       }
       onTry={(next) => (next ? previewProperties(captionIds, change(next)) : cancelPreview(captionIds))}
@@ -127,10 +116,4 @@ export function SegmentedRow<Value extends string>({ label, ...choice }: Segment
       <Segmented label={label} {...choice} />
     </PropertyRow>
   )
-}
-
-/** What a colour field can show; black for none. */
-function opaqueHex(color: string): string {
-  if (color === 'transparent') return '#000000'
-  return (color.startsWith('#') ? color : (colorToHex(color) ?? '#000000')).slice(0, 7)
 }

@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import type { CaptionMotionSettings, CaptionPresentation } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { StylingScope } from './caption-selection'
@@ -59,12 +60,15 @@ interface MotionTileProps extends Pick<TransitionsTabProps, 'look' | 'word' | 'o
 function MotionTile({ id, look, word, isSelected, onChoose }: MotionTileProps) {
   const translate = useTranslate()
   const label = translate(`captionEditor.motions.${id}`)
-  const motion = { ...look.motion, [word ? 'word' : 'caption']: id }
+  const tried = useMemo(
+    () => ({ ...look, motion: { ...look.motion, [word ? 'word' : 'caption']: id } }),
+    [look, word, id],
+  )
   return (
     <CaptionStyleTile
-      look={{ ...look, motion }}
+      look={tried}
       label={label}
-      text={word?.text ?? label}
+      arriving={word?.text ?? label}
       isSelected={isSelected}
       onChoose={() => onChoose(id)}
     />

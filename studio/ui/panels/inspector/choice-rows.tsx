@@ -12,14 +12,15 @@ interface ChoiceRowProps<Value extends string> {
   /** Stands where the clips differ. */
   placeholder?: string
   disabled?: boolean
+  headerAction?: ReactNode
   onChange(value: Value): void
 }
 
 export function ChoiceRow<Value extends string>(props: ChoiceRowProps<Value>) {
-  const { label, tooltip, value, options, placeholder, disabled, onChange } = props
+  const { label, tooltip, value, options, placeholder, disabled, headerAction, onChange } = props
   const translate = useTranslate()
   return (
-    <PropertyRow label={label} tooltip={tooltip}>
+    <PropertyRow label={label} tooltip={tooltip} headerAction={headerAction}>
       <Select
         value={value === 'mixed' ? '' : value}
         disabled={disabled}
@@ -46,13 +47,15 @@ interface SwitchRowProps {
   tooltip?: string
   checked: boolean | 'mixed'
   disabled?: boolean
+  headerAction?: ReactNode
   onChange(checked: boolean): void
 }
 
 /** Where the clips differ it is off, and switching it on makes them the same. */
-export function SwitchRow({ label, tooltip, checked, disabled, onChange }: SwitchRowProps) {
+export function SwitchRow(props: SwitchRowProps) {
+  const { label, tooltip, checked, disabled, headerAction, onChange } = props
   return (
-    <PropertyRow label={label} tooltip={tooltip}>
+    <PropertyRow label={label} tooltip={tooltip} headerAction={headerAction}>
       <Switch aria-label={label} checked={checked === true} disabled={disabled} onCheckedChange={onChange} />
     </PropertyRow>
   )

@@ -12,12 +12,15 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CaptionEditor } from '../captions/caption-editor'
 import { takesEffects } from '../library/add-effects'
+import { ControlOverrides } from '../text/control-overrides'
+import { TextDetails } from '../text/text-details'
 import { TransitionPanel } from '../transition/transition-panel'
 import { BehavioursSection } from './behaviours-section'
 import { ClipEffects } from './clip-effects'
 import './clip-inspector.css'
 import { CropSection } from './crop-section'
 import { FadesSection } from './fades-section'
+import { KindSections, LinkSections, SpaceAndStyleSections } from './layer-sections'
 import { LayoutSection } from './layout-section'
 import { KeyingItems, usePropertyMenu } from './property-menu'
 import { inspectorSectionFlags } from './section-flags'
@@ -89,13 +92,18 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       {flags.hasSubtitleItems && <CaptionEditor captions={groups.captions} />}
       {flags.hasVisualItems && <TransformSection items={groups.visual} />}
       {flags.hasTextItems && <TextSection items={groups.texts} />}
+      {flags.hasTextItems && <TextDetails items={groups.texts} />}
+      {items.length === 1 && items[0]!.type === 'composition' && <ControlOverrides item={items[0]!} />}
+      <KindSections items={items} />
       {flags.hasAudioItems && <SoundSection items={groups.sounds} />}
       {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
+      <SpaceAndStyleSections items={items} />
       {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}
       {groups.fading.length > 0 && <FadesSection items={groups.fading} />}
       {groups.playing.length > 0 && <SpeedSection items={groups.playing} />}
       {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
       {items.length === 1 && flags.hasVisualItems && <BehavioursSection item={items[0]!} />}
+      <LinkSections items={items} />
     </>
   )
 }

@@ -7,6 +7,7 @@ interface KeyToggles {
     property: string
     currentValuesByItemId: Readonly<Record<string, PropertyValue>>
   }>
+  DiscreteKeyframeToggleButton: ComponentType<{ itemIds: readonly string[]; property: string }>
   GroupedKeyframeToggleButton: ComponentType<{
     itemIds: readonly string[]
     entries: readonly { property: string; value: number }[]
@@ -21,5 +22,7 @@ const [module] = Object.values(
 /** A studio that is built without the keyframe editor has no key diamonds. */
 const none = () => null
 export const KeyframeToggleButton: KeyToggles['KeyframeToggleButton'] = module?.KeyframeToggleButton ?? none
+export const DiscreteKeyframeToggleButton: KeyToggles['DiscreteKeyframeToggleButton'] =
+  module?.DiscreteKeyframeToggleButton ?? none
 export const GroupedKeyframeToggleButton: KeyToggles['GroupedKeyframeToggleButton'] =
   module?.GroupedKeyframeToggleButton ?? none

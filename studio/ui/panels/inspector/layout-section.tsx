@@ -1,6 +1,8 @@
+import { THREE_D_CAPABLE } from '@quobrix/agent-core/catalogue/properties'
 import { FlipHorizontal2, FlipVertical2 } from 'lucide'
 import { useMemo } from 'react'
 import type { ItemTransform, TimelineItem } from '@/document/records'
+import { setLayerSwitches } from '@/editing/structure/layer-fields'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -66,6 +68,13 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
       {pictures.length > 0 && (
         <>
           <FlipRow items={pictures} />
+          {pictures.every(({ type }) => THREE_D_CAPABLE.includes(type)) && (
+            <SwitchRow
+              label={translate('editor.inspector.threeD')}
+              checked={mixedPropertyValue(pictures, (item) => item.threeD, false)}
+              onChange={(isOn) => setLayerSwitches(pictureIds, { threeD: isOn })}
+            />
+          )}
           <SwitchRow
             label={translate('editor.inspector.motionBlur', { defaultValue: 'Motion blur' })}
             checked={mixedPropertyValue(pictures, (item) => item.motionBlur, false)}

@@ -27,14 +27,28 @@ export function useLiveValues(itemIds: readonly string[], property: string): Ite
   return useSyncExternalStore(source.subscribe, source.getSnapshot)
 }
 
+/** Several values of one item. */
+export function useLiveProperties(itemId: string, properties: readonly string[]): ItemValues {
+  const list = properties.join('\n')
+  const source = useMemo(
+    () => createSource(() => (list ? list.split('\n') : []).map((property) => liveValueOf(itemId, property))),
+    [itemId, list],
+  )
+  return useSyncExternalStore(source.subscribe, source.getSnapshot)
+}
+
 export function createLiveValueSource(
   itemIds: readonly string[],
   property: string,
 ): LiveValueSource<ItemValues> {
+  return createSource(() => itemIds.map((id) => liveValueOf(id, property)))
+}
+
+function createSource(read: () => ItemValues): LiveValueSource<ItemValues> {
   let snapshot: ItemValues = []
   return {
     getSnapshot() {
-      const next = itemIds.map((id) => liveValueOf(id, property))
+      const next = read()
       const isSame = next.length === snapshot.length && next.every((value, at) => value === snapshot[at])
       if (!isSame) snapshot = next
       return snapshot

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
@@ -6,32 +7,37 @@ import { mixedPropertyValue } from './mixed-value'
 import { cancelPreview, commitPatch } from './property-edits'
 import { PropertyRow } from './property-rows'
 
-interface PlainNumberRowProps {
-  items: readonly TimelineItem[]
+interface PlainNumberRowProps<Item extends TimelineItem> {
+  items: readonly Item[]
   label: string
+  tooltip?: string
   unit?: string
   min?: number
   max?: number
   step?: number
-  read(item: TimelineItem): number | undefined
-  patchOf(item: TimelineItem, value: number): ItemPatch
+  /** What the history calls the change. */
+  command?: string
+  headerAction?: ReactNode
+  read(item: Item): number | undefined
+  patchOf(item: Item, value: number): ItemPatch
 }
 
 /** A number of the clip that has no keys. */
-export function PlainNumberRow({ items, label, read, patchOf, ...format }: PlainNumberRowProps) {
+export function PlainNumberRow<Item extends TimelineItem>(props: PlainNumberRowProps<Item>) {
+  const { items, label, tooltip, command, headerAction, read, patchOf, ...format } = props
   const itemIds = items.map(({ id }) => id)
   const preview = (value: number) => {
     const patches = items.map((item) => [item.id, patchOf(item, value)] as const)
     PreviewOverrideStore.getState().setPropertiesPreviewNew(Object.fromEntries(patches))
   }
   return (
-    <PropertyRow label={label}>
+    <PropertyRow label={label} tooltip={tooltip} headerAction={headerAction}>
       <NumberField
         label={label}
-        value={mixedPropertyValue(items, read, 0)}
+        value={mixedPropertyValue(items, (item) => read(item as Item), 0)}
         {...format}
         onLiveChange={preview}
-        onCommit={(value) => commitPatch(itemIds, (item) => patchOf(item, value))}
+        onCommit={(value) => commitPatch(itemIds, (item) => patchOf(item as Item, value), command)}
         onCancel={() => cancelPreview(itemIds)}
       />
     </PropertyRow>

@@ -1,4 +1,7 @@
+import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
+import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { applyAnimatedEffectParams } from '@/animation/drivers/effect-parameters'
+import { fieldPathOf } from '@/animation/properties/field-paths'
 import { propertyAccess } from '@/animation/properties/property-access'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { isTransformProperty } from '@/animation/values/lane-index'
@@ -15,6 +18,7 @@ import { setDiscreteKeyframes } from '@/editing/keys/keyframe-commands'
 import { writeLaneKeyframe, writePropertyAtFrame } from '@/editing/keys/property-writer'
 import type { PropertyValue } from '@/editing/records'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { keepEditedControl } from './graphic/edited-controls'
 
 /** New values by property, for each item by itself. */
 export type PropertyChanges = (item: TimelineItem) => Readonly<Record<string, PropertyValue>>
@@ -42,10 +46,13 @@ export function cancelPreview(itemIds: readonly string[]): void {
 /** One undo step; properties with keys are keyed at the playhead, and so are those that have nothing but keys. */
 export function commitProperties(itemIds: readonly string[], changesOf: PropertyChanges): void {
   const { currentFrame } = PlaybackStore.getState()
-  commitEdit('SET_PROPERTY', itemIds, (item) => {
+  const [first] = currentItems(itemIds)
+  const [property = ''] = first ? Object.keys(changesOf(first)) : []
+  commitEdit(commandOf(property), itemIds, (item) => {
     for (const [property, value] of Object.entries(changesOf(item))) {
-      const write = TIME_LANES.has(property) ? writeLaneKeyframe : writePropertyAtFrame
+      const write = hasOnlyKeys(property) ? writeLaneKeyframe : writePropertyAtFrame
       write(item, property, value as number, currentFrame)
+      if (item.type === 'graphic') keepEditedControl(item, property)
     }
   })
 }
@@ -88,6 +95,23 @@ export function commitEdit(
   })
   // The committed values must be there before the ones that were tried out go.
   queueMicrotask(() => cancelPreview(itemIds))
+}
+
+function hasOnlyKeys(property: string): boolean {
+  const kind = parsePropertyKey(property)?.kind
+  return TIME_LANES.has(property) || kind === 'morph' || kind === 'puppetPin'
+}
+
+const SHAPE_KINDS: readonly (string | undefined)[] = ['listField', 'settingField', 'listColor']
+
+/** What the history calls a change of the property. */
+function commandOf(property: string): string {
+  const root = fieldPathOf(property)?.[0]
+  if (root === 'layerStyles') return 'SET_LAYER_STYLE'
+  if (root === 'material') return 'SET_MATERIAL'
+  const isOfShape =
+    propertyDefinition(property)?.group === 'shape' || SHAPE_KINDS.includes(parsePropertyKey(property)?.kind)
+  return isOfShape ? 'SET_SHAPE_PROPERTY' : 'SET_PROPERTY'
 }
 
 function currentItems(itemIds: readonly string[]): TimelineItem[] {

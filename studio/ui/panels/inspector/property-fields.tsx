@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type ReactNode, useRef } from 'react'
 import type { PropertyValue } from '@/editing/records'
 import { ColorField } from '@/ui/kit/color-field'
 import { NumberField } from '@/ui/kit/number-field'
@@ -11,7 +11,7 @@ import { useLiveValues } from './live-values'
 import { sharedValue } from './mixed-value'
 import { cancelPreview, commitProperties, type PropertyChanges, previewProperties } from './property-edits'
 import './property-fields.css'
-import { PropertyRow } from './property-rows'
+import { PropertyRow, ResetIcon, RowButton } from './property-rows'
 
 interface PropertyFieldProps {
   itemIds: readonly string[]
@@ -105,15 +105,17 @@ export function PairRow(props: PairRowProps) {
   )
 }
 
-export function ColorRow({ itemIds, property, label }: PropertyFieldProps) {
+interface ColorRowProps extends PropertyFieldProps {
+  /** Puts back what the colour is without a change by hand. */
+  onReset?(): void
+}
+
+export function ColorRow({ itemIds, property, label, onReset }: ColorRowProps) {
   const values = useLiveValues(itemIds, property)
-  const stored = String(values.find((value) => value !== undefined) ?? '')
-  const color = stored.startsWith('#') ? stored : (colorToHex(stored) ?? '#000000')
+  const color = hexOf(values.find((value) => value !== undefined))
   const change = (next: string) => () => ({ [property]: next })
-  /** The colour from before the changes under way: the field gives it again when they are cancelled. */
-  const before = useRef<string | null>(null)
   return (
-    <PropertyRow
+    <ColorControlRow
       label={label}
       property={property}
       headerAction={
@@ -123,23 +125,59 @@ export function ColorRow({ itemIds, property, label }: PropertyFieldProps) {
           currentValuesByItemId={valuesById(itemIds, values, color)}
         />
       }
-    >
+      color={color}
+      onReset={onReset}
+      onPreview={(next) => previewProperties(itemIds, change(next))}
+      onCancel={() => cancelPreview(itemIds)}
+      onCommit={(next) => commitProperties(itemIds, change(next))}
+    />
+  )
+}
+
+interface ColorControlRowProps {
+  label: string
+  property?: string
+  headerAction?: ReactNode
+  color: string
+  onReset?(): void
+  onPreview(color: string): void
+  onCancel(): void
+  onCommit(color: string): void
+}
+
+/** A colour, wherever it is stored. */
+export function ColorControlRow(props: ColorControlRowProps) {
+  const { label, property, headerAction, onReset, onPreview, onCancel, onCommit } = props
+  const translate = useTranslate()
+  const color = hexOf(props.color)
+  /** The colour from before the changes under way: the field gives it again when they are cancelled. */
+  const before = useRef<string | null>(null)
+  return (
+    <PropertyRow label={label} property={property} headerAction={headerAction}>
       <ColorField
         label={label}
         color={color}
         onLiveChange={(next) => {
           before.current ??= color
-          if (next !== before.current) return previewProperties(itemIds, change(next))
+          if (next !== before.current) return onPreview(next)
           before.current = null
-          cancelPreview(itemIds)
+          onCancel()
         }}
         onCommit={(next) => {
           before.current = null
-          commitProperties(itemIds, change(next))
+          onCommit(next)
         }}
       />
+      {onReset && (
+        <RowButton label={translate('editor.inspector.resetColor')} icon={ResetIcon} onClick={onReset} />
+      )}
     </PropertyRow>
   )
+}
+
+function hexOf(stored: PropertyValue | undefined): string {
+  const text = String(stored ?? '')
+  return text.startsWith('#') ? text : (colorToHex(text) ?? '#000000')
 }
 
 function useNumberProperty(

@@ -15,12 +15,12 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import './property-rows.css'
 
 const EditInColorIcon = createIcon(Palette, 'EditInColorIcon')
-const MoveUpIcon = createIcon(ChevronUp, 'MoveUpIcon')
-const MoveDownIcon = createIcon(ChevronDown, 'MoveDownIcon')
-const ResetIcon = createIcon(RotateCcw, 'ResetIcon')
-const OnIcon = createIcon(Eye, 'OnIcon')
-const OffIcon = createIcon(EyeOff, 'OffIcon')
-const RemoveIcon = createIcon(Trash2, 'RemoveIcon')
+export const MoveUpIcon = createIcon(ChevronUp, 'MoveUpIcon')
+export const MoveDownIcon = createIcon(ChevronDown, 'MoveDownIcon')
+export const ResetIcon = createIcon(RotateCcw, 'ResetIcon')
+export const OnIcon = createIcon(Eye, 'OnIcon')
+export const OffIcon = createIcon(EyeOff, 'OffIcon')
+export const RemoveIcon = createIcon(Trash2, 'RemoveIcon')
 
 interface PropertySectionProps {
   title: string
@@ -177,19 +177,21 @@ export function EffectRowHeader(props: EffectRowHeaderProps) {
   )
 }
 
-function EffectButton({
-  name,
-  icon: Icon,
-  disabled,
-  onClick,
-}: {
-  name: string
+function EffectButton({ name, ...button }: Omit<RowButtonProps, 'label'> & { name: string }) {
+  const translate = useTranslate()
+  return <RowButton label={translate(`effects.panel.${name}`)} {...button} />
+}
+
+interface RowButtonProps {
+  /** The accessible name and the tooltip. */
+  label: string
   icon: IconComponent
   disabled?: boolean
   onClick(): void
-}) {
-  const translate = useTranslate()
-  const label = translate(`effects.panel.${name}`)
+}
+
+/** A small button of a row or of an entry's header. */
+export function RowButton({ label, icon: Icon, disabled, onClick }: RowButtonProps) {
   return (
     <Button
       variant="ghost"

@@ -11,13 +11,17 @@ import { Segmented } from '@/ui/kit/segmented'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { applyTextStyle } from '../library/apply-text-style'
+import { LetterRows } from '../text/letter-rows'
+import { RangeStyle } from '../text/range-style'
+import { useShownWords } from '../text/shown-words'
+import { markTextRange } from '../text/text-range'
 import { ChoiceRow } from './choice-rows'
-import { useLiveValues } from './live-values'
-import { mixedPropertyValue, sharedValue } from './mixed-value'
+import { mixedPropertyValue } from './mixed-value'
 import { PlainNumberRow } from './plain-number-row'
-import { cancelPreview, commitPatch, commitStepped } from './property-edits'
+import { cancelPreview, commitPatch } from './property-edits'
 import { ColorRow, NumberRow } from './property-fields'
 import { PropertyRow, PropertySection } from './property-rows'
+import { SteppedChoiceRow } from './stepped-rows'
 import { WordsRequestStore } from './words-request'
 
 const ALIGNMENTS = [
@@ -41,6 +45,7 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
       isWanted={isTypingWanted}
     >
       {items.length === 1 && <WordsRow key={items[0]!.id} item={items[0]!} />}
+      {items.length === 1 && <RangeStyle item={items[0]!} />}
       <ChoiceRow
         label={translate('library.design')}
         value={mixedPropertyValue(items, (item) => (item as TextItem).textStylePresetId, '')}
@@ -75,6 +80,7 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
         property="textColor"
         label={translate('editor.inspector.color', { defaultValue: 'Color' })}
       />
+      <LetterRows items={items} itemIds={itemIds} />
       <PropertyRow label={alignLabel}>
         <Segmented
           label={alignLabel}
@@ -117,60 +123,37 @@ function WordsRow({ item }: { item: TextItem }) {
     field.current?.select()
     WordsRequestStore.setState({ itemId: null })
   }, [isTypingWanted])
+  const { shown, patchOf: routed } = useShownWords(item)
   const patchOf = (text: string) => {
-    const { textSpans, spanLayout, ...words } = restyleText(item, text)
-    return { text: words.text, textSpans, spanLayout }
+    const { textSpans, spanLayout, ...words } = restyleText(shown, text)
+    return routed({ text: words.text, textSpans, spanLayout })
   }
   return (
     <PropertyRow label={label} layout="stacked">
       <Textarea
         ref={field}
-        key={item.text}
+        key={shown.text}
         className="quobrix-compact-field"
         aria-label={label}
         placeholder={translate('editor.textSection.enterText')}
         rows={3}
-        defaultValue={item.text}
+        defaultValue={shown.text}
         onChange={({ target }) =>
           PreviewOverrideStore.getState().setPropertiesPreviewNew({ [item.id]: patchOf(target.value) })
         }
         onBlur={({ target }) => {
-          if (target.value === item.text) cancelPreview([item.id])
+          if (target.value === shown.text) cancelPreview([item.id])
           else commitPatch([item.id], () => patchOf(target.value))
         }}
+        onSelect={({ currentTarget }) => shown === item && markTextRange(item.id, currentTarget)}
         onKeyDown={(event) => {
           event.stopPropagation()
-          if (event.key === 'Escape') event.currentTarget.value = item.text
+          if (event.key === 'Escape') event.currentTarget.value = shown.text
           if (event.key !== 'Escape' && (event.key !== 'Enter' || event.shiftKey)) return
           event.preventDefault()
           event.currentTarget.blur()
         }}
       />
     </PropertyRow>
-  )
-}
-
-/** A choice that holds until its next key. */
-function SteppedChoiceRow({
-  itemIds,
-  property,
-  label,
-  fallback,
-  options,
-}: {
-  itemIds: readonly string[]
-  property: string
-  label: string
-  fallback: string
-  options: readonly { value: string; label: string }[]
-}) {
-  const values = useLiveValues(itemIds, property)
-  return (
-    <ChoiceRow
-      label={label}
-      value={sharedValue(values.map((value) => String(value ?? fallback)))}
-      options={options}
-      onChange={(value) => commitStepped(itemIds, property, value)}
-    />
   )
 }

@@ -51,7 +51,7 @@ function BlendModeRow({ items }: { items: readonly TimelineItem[] }) {
       value={mixedPropertyValue(blended, (item) => item.blendMode, 'normal')}
       options={BLEND_MODES.map((mode) => ({
         value: mode,
-        label: translate(`editor.blendModes.${mode}`, { defaultValue: inWords(mode) }),
+        label: translate(`editor.blendModes.${mode}`),
       }))}
       onChange={(blendMode) =>
         commitPatch(
@@ -61,9 +61,4 @@ function BlendModeRow({ items }: { items: readonly TimelineItem[] }) {
       }
     />
   )
-}
-
-function inWords(mode: string): string {
-  const words = mode.replaceAll('-', ' ')
-  return words.charAt(0).toUpperCase() + words.slice(1)
 }

@@ -5,6 +5,9 @@ import type { PanelTab } from './panel-tabs'
 export const CanvasGizmos = lazy(async () => ({
   default: (await import('@/render/gizmos/canvas-gizmos')).CanvasGizmos,
 }))
+export const TrackPicker = lazy(async () => ({
+  default: (await import('@/ui/panels/tracking/track-picker')).TrackPicker,
+}))
 export const TimelinePanel = lazy(async () => ({
   default: (await import('@/ui/timeline/timeline-panel')).TimelinePanel,
 }))

@@ -11,7 +11,7 @@ import { editSelectedWords } from './edit-words'
 import { EmptyProjectStart } from './empty-project-start'
 import { EditorLayoutMetrics } from './layout-metrics'
 import { EditorLayoutStore } from './layout-store'
-import { CanvasGizmos } from './places'
+import { CanvasGizmos, TrackPicker } from './places'
 import { TransportBar } from './transport-bar'
 import './viewer.css'
 
@@ -42,6 +42,7 @@ export const Viewer = memo(function Viewer() {
             <PreviewRenderer />
             <Suspense>
               <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />
+              <TrackPicker playerSize={playerSize} projectSize={projectSize} />
             </Suspense>
           </div>
         )}

@@ -39,6 +39,7 @@ import {
   type PictureAction,
 } from '@/ui/panels/generate/open-generate-panel'
 import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
+import { TrackingRows } from '@/ui/panels/tracking/tracking-rows'
 import { clipHotkeys } from '../clip-hotkeys'
 import { clearKeyframes, hasKeysBehindEnd, keyedPropertiesOf } from '../keyframes/clear-keyframes'
 import { BeatRows } from '../markers/beat-rows'
@@ -108,6 +109,7 @@ export function ClipContextMenu({ request, onClose }: { request: ClipMenuRequest
             <DropdownMenuSeparator />
           </Fragment>
         ))}
+        <TrackingRows item={item} />
         <BeatRows item={item} />
         {keyedProperties.length > 0 && <KeyframeRows item={item} properties={keyedProperties} />}
         <MenuRow

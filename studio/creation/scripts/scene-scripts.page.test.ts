@@ -1,0 +1,165 @@
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { stepEditorHistory } from '@/document/core/history'
+import { removeItems, updateItem } from '@/document/core/item-commands'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { fillTimeline } from '@/document/core/timeline-fixture'
+import type { TimelineItem } from '@/document/records'
+import { openEditor, startRun } from '@/executor/core/editor-fixture'
+import { registerToolHandlers } from '@/executor/core/tool-handlers'
+import type { RebuildReceiptData, ScriptReceiptData } from '@/executor/records'
+import { creationToolHandlers } from '../agent-tools'
+import { regenerateRecipeWithValues } from './recipe-rebuild'
+
+const CANVAS = { width: 1920, height: 1080, fps: 30 }
+
+beforeAll(() => registerToolHandlers(creationToolHandlers))
+
+beforeEach(() => {
+  for (const level of ['info', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+  openEditor()
+  fillTimeline({ items: [] })
+})
+
+const item = (id: string) => ItemsStore.getState().itemById.get(id)!
+const laneOf = (id: string, property: string) =>
+  KeyframesStore.getState()
+    .getKeyframesForItem(id)
+    ?.properties.find((lane) => lane.property === property)
+    ?.keyframes.map(({ frame, value }) => [frame, value])
+
+async function run(source: string, args: object = {}) {
+  const { call, asked } = startRun()
+  const receipt = await call('run_script', { summary: 'Build a scene', source, ...args })
+  return { ...receipt, data: receipt.data as ScriptReceiptData, details: asked[0]?.details }
+}
+
+it('adds one still text as one undo step', async () => {
+  const receipt = await run("text('Hello', { id: 'title', width: 600 })")
+  expect(receipt).toMatchObject({ status: 'success', data: { itemIds: { title: 'title' } } })
+  expect(receipt.details).toEqual([
+    'Adds 1 layer on new tracks above the timeline',
+    'The script ran in a sandbox with no network or file access. One Undo step.',
+  ])
+  expect(item('title')).toMatchObject({
+    text: 'Hello',
+    durationInFrames: 150,
+    transform: { x: 0, width: 600 },
+  })
+  const again = await run("text('Hello', { id: 'title' })")
+  expect(again.data.itemIds.title).not.toBe('title')
+  stepEditorHistory('undo')
+  stepEditorHistory('undo')
+  expect(ItemsStore.getState().items).toEqual([])
+})
+
+it.each([
+  [
+    "anim.pop(text('a', { at: 1, duration: 1 }), { at: 2.5 })",
+    'pop at 2.5 s is outside “a” (1 s to 1.97 s).',
+  ],
+  [
+    "const a = text('a'); anim.keyframes(a, 'opacity', [{ at: 0, value: 0, easing: 'quad.inn' }])",
+    'Unknown easing “quad.inn”',
+  ],
+  [
+    "const a = text('a'); anim.keyframes(a, 'fontSize', [{ at: 0, value: 20 }, { at: 1, value: 40 }])",
+    'which re-lays its words every frame; key scale instead',
+  ],
+  [
+    "const a = rect(); anim.preset(a, 'motion:slide-in-left', { at: 0 }); anim.keyframes(a, 'x', [{ at: 0.1, value: 0 }])",
+    'anim.keyframes keys “Rectangle”’s x over frames 3–3, where anim.preset motion:slide-in-left moves it',
+  ],
+  ["text('a', { effects: [{ type: 'shader:glow' }] })", 'shader:glow names no shader() of this script.'],
+  ["image('lost')", 'There is no asset lost in the library'],
+  [
+    "precomp([text('a', { duration: 4 })], { name: 'Card', duration: 3 })",
+    'runs to 4.00 s inside precomp “Card”',
+  ],
+  [
+    "beats([{ id: 'a', duration: 1, build() { text('a') } }, { id: 'b', duration: 1, build() {} }], { transition: 'soft-disolve' })",
+    'did you mean soft-dissolve?',
+  ],
+])('refuses %s and changes nothing', async (source, message) => {
+  const { status, summary } = await run(source)
+  expect({ status, summary }).toEqual({ status: 'invalid', summary: expect.stringContaining(message) })
+  expect(ItemsStore.getState().items).toEqual([])
+})
+
+it('keys layers in their own frames', async () => {
+  await run(`
+    const card = rect({ id: 'card', at: 1, width: 100, height: 50 })
+    anim.keyframes(card, 'scale', [{ at: 1.5, value: [1, 1] }, { frame: 30, value: [2, 1] }])
+    const title = text('Hi', { id: 'title' })
+    anim.slideIn(title, { at: 0, duration: 0.5, distance: 40 })
+    const dot = ellipse({ id: 'dot' })
+    anim.along(dot, { at: 0, duration: 1, path: [[0, 0], [50, 0], [100, 0]] })`)
+  expect(laneOf('card', 'width')).toEqual([
+    [15, 100],
+    [30, 200],
+  ])
+  expect(laneOf('title', 'y')).toEqual([
+    [0, 40],
+    [15, 0],
+  ])
+  expect(laneOf('title', 'opacity')).toEqual([
+    [0, 0],
+    [8, 1],
+  ])
+  const [path] = KeyframesStore.getState().getKeyframesForItem('dot')!.vectorProperties!
+  expect(path!.keyframes.map(({ frame }) => Math.round(frame))).toEqual([0, 15, 30])
+})
+
+const RECIPE = `
+  const color = param('color', '#ff0000')
+  const count = param('count', 2)
+  rect({ id: 'plate', fill: color })
+  text('Kept', { id: 'kept', color })
+  text('Gone', { id: 'gone' })
+  anim.fadeIn('kept', { at: 0, duration: 1 })
+  beats(Array.from({ length: count }, (_, at) => ({
+    id: 'beat' + at, duration: 1, build() { text('Beat ' + at, { id: 'words' + at, color }) },
+  })))`
+
+it('rebuilds a recipe around what the person did to it', async () => {
+  const { data } = await run(RECIPE, { recipe: { name: 'Cards' } })
+  const recipeId = data.recipeId!
+  expect(Object.keys(data.itemIds)).not.toContain('_recipe')
+  expect(item(recipeId)).toMatchObject({ from: 0, durationInFrames: 150, recipe: { values: {} } })
+  const before = ItemsStore.getState().items
+  removeItems(['gone'])
+  updateItem('kept', { color: '#00ff00', text: 'Mine' } as Partial<TimelineItem>)
+  updateItem(recipeId, { transform: { ...item(recipeId).transform!, x: 200 } })
+
+  const receipt = await startRun().call('regenerate_recipe', {
+    ...{ summary: 'Blue', recipeId, values: { color: '#0000ff', count: 3 } },
+  })
+  expect(receipt).toMatchObject({ status: 'success' })
+  const rebuilt = receipt.data as RebuildReceiptData
+  expect(rebuilt).toMatchObject({ removed: [], skipped: [{ node: 'gone', reason: 'deleted' }] })
+  expect(rebuilt.created).toEqual(['beat2', 'words2'])
+  expect(item('plate')).toMatchObject({
+    fillColor: '#0000ff',
+    trackId: before.find(({ id }) => id === 'plate')!.trackId,
+  })
+  expect(item('kept')).toMatchObject({ color: '#00ff00', text: 'Mine' })
+  expect(laneOf('kept', 'opacity')).toHaveLength(2)
+  expect(item('beat2').trackId).toBe(item('beat0').trackId)
+  expect(item(recipeId).recipe).toMatchObject({ values: { color: '#0000ff', count: 3 } })
+  const nested = CompositionsStore.getState().compositions.flatMap(({ items }) => items)
+  expect(nested.map((entry) => [entry.id, entry.color])).toEqual([
+    ['words0', '#0000ff'],
+    ['words1', '#0000ff'],
+    ['words2', '#0000ff'],
+  ])
+
+  expect(await regenerateRecipeWithValues(recipeId, { count: 1, color: '#123456' }, CANVAS)).toBeNull()
+  expect(item('beat1')).toBeUndefined()
+  expect(CompositionsStore.getState().compositions).toHaveLength(1)
+  expect(await regenerateRecipeWithValues(recipeId, { color: '#654321' }, CANVAS)).toBeNull()
+  expect(item('plate')).toMatchObject({ fillColor: '#654321' })
+  expect(await regenerateRecipeWithValues('kept', {}, CANVAS)).toBe('This layer is no longer a recipe.')
+})

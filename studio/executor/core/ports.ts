@@ -1,0 +1,125 @@
+import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
+import type { Point, Rect, Size } from '@/base/geometry'
+import { missingPort } from '@/base/missing-port'
+import type { Canvas, MotionTrack, TimelineItem } from '@/document/records'
+import type { TrackTarget } from '../tracking/region-trackers'
+
+export interface TrackMotionRequest {
+  clip: TimelineItem
+  kind: MotionTrack['kind']
+  /** Without it, the clip's cut-out or what Apple Vision finds is followed. */
+  region?: TrackTarget
+  /** The timeline frame on which the region was given, if not the first one tracked. */
+  regionFrame?: number
+  /** Timeline frames, as `toFrame`; without them the whole clip is tracked. */
+  fromFrame?: number
+  toFrame?: number
+  fps: number
+  label?: string
+  signal?: AbortSignal
+  /** From 0 to 1. */
+  onProgress?(share: number): void
+}
+
+export interface TrackFacesRequest {
+  clip: TimelineItem
+  fps: number
+  signal?: AbortSignal
+  /** Of a face by its number, from 1. */
+  label(number: number): string
+}
+
+export interface PositionKey extends Point {
+  /** Of the clip. */
+  frame: number
+  easing?: EasingId
+}
+
+export interface ScaleKey {
+  frame: number
+  value: number
+  easing: EasingId
+}
+
+interface FramingRequest {
+  canvas: Canvas
+  /** 0 to 1. */
+  smoothing?: number
+  signal?: AbortSignal
+}
+
+export interface ReframeClipRequest extends FramingRequest {
+  clip: TimelineItem
+  subject:
+    | { kind: 'center' }
+    | { kind: 'track'; trackId: string }
+    | { kind: 'face' | 'object'; region?: TrackTarget }
+  /** Closer than just covering the canvas. */
+  zoom?: number
+  onProgress?(share: number): void
+}
+
+/** Timeline frames; `to` is the first one after the shot. */
+export interface ReframedShot {
+  from: number
+  to: number
+  on: 'face' | 'salient' | 'centre'
+}
+
+export interface ReframedClip {
+  /** Of the whole source, px of the canvas. */
+  box: Size
+  position: PositionKey[]
+  shots?: ReframedShot[]
+  /** What of the source lies between its bars. */
+  picture?: Rect
+}
+
+export interface ReframeClipsRequest extends FramingRequest {
+  clips: readonly TimelineItem[]
+  subject: 'face' | 'center'
+  onClip?(done: number, count: number): void
+}
+
+export interface ReframedClips {
+  plans: { clipId: string; keys: Pick<ReframedClip, 'box' | 'position'> }[]
+  /** Clips without a face or anything else to keep in view. */
+  centred: string[]
+  shots: (ReframedShot & { clipId: string })[]
+  /** How many clips have bars in their picture. */
+  barred: number
+}
+
+export interface ZoomOnCursorRequest {
+  clip: TimelineItem
+  canvas: Canvas
+  zoom?: number
+  /** Seconds without a click before the picture goes back. */
+  hold?: number
+  signal?: AbortSignal
+  onProgress?(share: number): void
+}
+
+export interface CursorZoom {
+  position: PositionKey[]
+  scale: ScaleKey[]
+  clicks: number
+  zooms: number
+}
+
+interface ExecutorPorts {
+  trackMotion(request: TrackMotionRequest): Promise<MotionTrack>
+  trackEveryFace(request: TrackFacesRequest): Promise<MotionTrack[]>
+  reframeClip(request: ReframeClipRequest): Promise<ReframedClip>
+  reframeClips(request: ReframeClipsRequest): Promise<ReframedClips>
+  zoomOnCursor(request: ZoomOnCursorRequest): Promise<CursorZoom>
+}
+
+/** What the tools need of the models on the device. */
+export const executorPorts: ExecutorPorts = {
+  trackMotion: missingPort('trackMotion'),
+  trackEveryFace: missingPort('trackEveryFace'),
+  reframeClip: missingPort('reframeClip'),
+  reframeClips: missingPort('reframeClips'),
+  zoomOnCursor: missingPort('zoomOnCursor'),
+}

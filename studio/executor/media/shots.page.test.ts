@@ -1,0 +1,58 @@
+import { beforeAll, expect, it } from 'vitest'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { drawSpots, makeDrawnFilm } from '../tracking/drawn-film-fixture'
+import { cutsWithin, understandVideoShots } from './shots'
+
+const FPS = 30
+const SIZE = { width: 320, height: 180 }
+const { signal } = new AbortController()
+const media = { id: 'film', mimeType: 'video/mp4', duration: 4, fps: FPS } as MediaMetadata
+
+/** A locked-off shot, a pan to the right from frame 37 on, and a dark shot from frame 97 on. */
+beforeAll(async () => {
+  await openTestWorkspace()
+  const film = await makeDrawnFilm({ ...SIZE, fps: FPS, frames: 120 }, (context, frame) => {
+    if (frame < 37) {
+      drawSpots(context, { x: 0, y: 0, ...SIZE }, 1, 30)
+    } else if (frame < 97) {
+      drawSpots(context, { x: 37 - frame, y: 0, width: 480, height: 180 }, 2, 30)
+      context.fillStyle = 'rgb(255 60 0 / 60%)'
+      context.fillRect(0, 0, 320, 180)
+    } else {
+      context.fillStyle = '#020202'
+      context.fillRect(0, 0, 320, 180)
+    }
+  })
+  mediaBlobUrls.acquire('film', film)
+  MediaLibraryStore.getState().replaceMediaItems([media])
+})
+
+it('finds the shots of a film to the frame, and what the camera does in each', async () => {
+  // The sound hums up to its first second.
+  const channels = [
+    Float32Array.from({ length: 8000 * 4 }, (_, at) => (at < 8000 ? 0.5 * Math.sin(at / 3) : 0)),
+  ]
+  const decode = async () => ({ channels, sampleRate: 8000 })
+  const shots = await understandVideoShots({ ...media, audioCodec: 'aac' }, decode, signal)
+  expect(shots).toMatchObject([
+    { n: 1, start: 0, end: 1.233, motion: 'static', soft: false, loudness: expect.any(Number) },
+    { n: 2, start: 1.233, end: 3.233, motion: 'pan right', soft: false },
+    {
+      n: 3,
+      start: 3.233,
+      end: 4,
+      motion: 'static',
+      soft: true,
+      loudness: null,
+      clipped: { shadows: expect.closeTo(1) },
+    },
+  ])
+})
+
+it('finds the cuts of a part', async () => {
+  expect(await cutsWithin('project', 'film', 1.1, 3.1, signal)).toEqual([1.233])
+  await expect(cutsWithin('project', 'gone', 0, 1, signal)).rejects.toThrow()
+})

@@ -1,0 +1,172 @@
+import type { SafeArea, VideoKind } from '@quobrix/agent-core/records'
+import type { Marker, TimelineItem } from '@/document/records'
+import { compositionInstances } from '../perception/composition-instances'
+import { viewOfComposition } from '../perception/drawn-layers'
+import { layoutFrameAt, type RenderFrame, type RenderFrames } from '../perception/frame-layers'
+import type { ReviewFinding, ReviewTimeline, SkippedChecks, Waiver } from '../records'
+import {
+  checkBrandColours,
+  checkFixedData,
+  checkGenericLabels,
+  checkMediaResolution,
+  mediaDraws,
+} from './design-checks'
+import { type ReviewSource, reviewEdits } from './edit-review'
+import { pictureEnd } from './frame-sampling'
+import { reviewRenderedFrames } from './frames/rendered-review'
+import { graphicFindings, type LoadGraphic } from './graphic-findings'
+import { findLayoutProblems } from './layout-findings'
+import { reviewMotion } from './motion/video-motion'
+import { checkCutsOnBeat, checkEndCard, checkLightingJumps, checkSound } from './timeline-checks'
+import { findTransitionTextCollisions } from './transition-text'
+
+export interface VideoChecks {
+  brief: { durationSeconds?: number; kind?: VideoKind; colors?: string[] }
+  safeArea?: SafeArea
+  waivers?: readonly Waiver[]
+  markers?: readonly Marker[]
+  /** What was measured of a delivered file, and of its sound. */
+  mixFindings?: readonly ReviewFinding[]
+  fileFindings?: readonly ReviewFinding[]
+  /** Measures the timeline's sound where there is no file. */
+  reviewMix?(): Promise<readonly ReviewFinding[]>
+  renderFrame: RenderFrame
+  renderFrames: RenderFrames
+  loadGraphic: LoadGraphic
+  /** What is known of a medium. */
+  sourceOf?(mediaId: string): ReviewSource | undefined
+}
+
+interface FamilyResult {
+  findings: readonly ReviewFinding[]
+  skipped?: SkippedChecks
+}
+
+type CheckFamily = (
+  view: ReviewTimeline,
+  checks: VideoChecks,
+  signal: AbortSignal,
+) => FamilyResult | Promise<FamilyResult>
+
+/** A video may miss the length of its brief by as much, seconds or a share of it. */
+const LENGTH_TOLERANCE_SECONDS = 0.5
+const LENGTH_TOLERANCE_SHARE = 0.05
+
+/** In the order in which a report names them. */
+export const CHECK_FAMILIES: Readonly<Record<string, CheckFamily>> = {
+  layout: checkLayout,
+  motion: checkMotion,
+  pacing: checkPacing,
+  editing: checkEditing,
+  sound: checkSounds,
+  brand: checkBrand,
+  technical: checkDelivery,
+  'code layers': checkGraphics,
+  editability: checkEditability,
+}
+
+async function checkLayout(
+  view: ReviewTimeline,
+  { safeArea, renderFrame }: VideoChecks,
+): Promise<FamilyResult> {
+  const { findings, isMeasured } = await findLayoutProblems(view, safeArea, renderFrame)
+  const collisions = findTransitionTextCollisions(view, (frame, held) => layoutFrameAt(held, frame).layers)
+  const reason = 'no frame could be rendered, so contrast and covered layers are told from the timeline alone'
+  return {
+    findings: [...findings, ...collisions],
+    ...(!isMeasured && { skipped: { category: 'rendered layout', reason } }),
+  }
+}
+
+/** Stillness and emptiness are seen in the frames; where these can't be drawn, the keys tell of them. */
+async function checkMotion(
+  view: ReviewTimeline,
+  { brief: { kind }, renderFrames }: VideoChecks,
+  signal: AbortSignal,
+): Promise<FamilyResult> {
+  try {
+    const seen = await reviewRenderedFrames(view, kind, renderFrames)
+    return { findings: [...reviewMotion(view, { kind }), ...seen] }
+  } catch (error) {
+    signal.throwIfAborted()
+    const findings = reviewMotion(view, { kind, wholeVideo: true })
+    return { findings, skipped: { category: 'rendered frames', reason: reasonOf(error) } }
+  }
+}
+
+function checkPacing(view: ReviewTimeline, { brief: { kind }, markers = [] }: VideoChecks): FamilyResult {
+  return {
+    findings: [
+      ...checkEndCard(view, kind),
+      ...checkCutsOnBeat(view, markers),
+      ...playedTimelines(view).flatMap(checkLightingJumps),
+    ],
+  }
+}
+
+function checkEditing(view: ReviewTimeline, { sourceOf }: VideoChecks): FamilyResult {
+  return { findings: sourceOf ? reviewEdits({ view, sourceOf }) : [] }
+}
+
+async function checkSounds(
+  view: ReviewTimeline,
+  { brief, mixFindings, reviewMix }: VideoChecks,
+  signal: AbortSignal,
+): Promise<FamilyResult> {
+  const findings = checkSound(view, brief.kind)
+  try {
+    const mixed = mixFindings ?? (await reviewMix?.())
+    if (mixed) return { findings: [...findings, ...mixed] }
+    return { findings, skipped: { category: 'mix', reason: 'the mix was not measured in this run' } }
+  } catch (error) {
+    signal.throwIfAborted()
+    return { findings, skipped: { category: 'mix', reason: reasonOf(error) } }
+  }
+}
+
+function checkBrand(view: ReviewTimeline, { brief: { colors = [] } }: VideoChecks): FamilyResult {
+  return { findings: checkBrandColours(shownLayers(view), colors) }
+}
+
+async function checkGraphics(view: ReviewTimeline, { loadGraphic }: VideoChecks): Promise<FamilyResult> {
+  return { findings: await graphicFindings(shownLayers(view), loadGraphic) }
+}
+
+function checkEditability(view: ReviewTimeline): FamilyResult {
+  const layers = shownLayers(view)
+  return { findings: [...checkGenericLabels(layers), ...checkFixedData(layers)] }
+}
+
+/** The length against the brief, and what was found in the delivered file. */
+function checkDelivery(view: ReviewTimeline, checks: VideoChecks): FamilyResult {
+  const { brief } = checks
+  const fileFindings = [
+    ...playedTimelines(view).flatMap(mediaDraws).flatMap(checkMediaResolution),
+    ...(checks.fileFindings ?? []),
+  ]
+  const about = { category: 'technical', severity: 'fail' } as const
+  const seconds = pictureEnd(view) / view.fps
+  if (seconds === 0) {
+    const message = 'the timeline shows nothing: add the picture before you verify the video'
+    return { findings: [{ ...about, code: 'empty_timeline', message }, ...fileFindings] }
+  }
+  const { durationSeconds: wanted } = brief
+  const tolerance = Math.max(LENGTH_TOLERANCE_SECONDS, LENGTH_TOLERANCE_SHARE * (wanted ?? 0))
+  if (wanted === undefined || Math.abs(seconds - wanted) <= tolerance) return { findings: fileFindings }
+  const message = `the video runs ${seconds.toFixed(1)} s, the brief asks for ${wanted} s: ${seconds > wanted ? 'tighten' : 'extend'} it by ${Math.abs(seconds - wanted).toFixed(1)} s`
+  return { findings: [{ ...about, code: 'length', message }, ...fileFindings] }
+}
+
+/** The timeline, then each composition that it plays. */
+function playedTimelines(view: ReviewTimeline): ReviewTimeline[] {
+  const played = compositionInstances(view.items, view.compositionById).map(({ composition }) => composition)
+  return [view, ...[...new Set(played)].map((composition) => viewOfComposition({}, composition, view))]
+}
+
+function shownLayers(view: ReviewTimeline): TimelineItem[] {
+  return playedTimelines(view).flatMap(({ items }) => items.filter((item) => !item.hidden))
+}
+
+export function reasonOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}

@@ -1,0 +1,103 @@
+import type { ToolReceipt } from '@quobrix/agent-core/records'
+import type { ToolName } from '@quobrix/agent-core/tools/names'
+import { beforeAll, expect, it, vi } from 'vitest'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { fillTimeline } from '@/document/core/timeline-fixture'
+import { documentPorts } from '@/document/load/ports'
+import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { libraryPorts } from '@/storage/ports'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { createProject } from '@/storage/workspace/project-list'
+import { startRun } from '../core/editor-fixture'
+import type { CheckSummary } from '../records'
+import { makeLayer } from '../review-fixture'
+import type { MixReport } from './mix/mix-report'
+
+const PROJECT = 'film'
+const CANVAS = { width: 320, height: 180 }
+const FULL = { x: 0, y: 0, ...CANVAS, rotation: 0, opacity: 1 }
+const shape = { shapeType: 'rectangle', fillColor: '#203040' } as const
+
+beforeAll(async () => {
+  for (const level of ['info', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {})
+  Object.assign(libraryPorts, { processMedia, generateThumbnail })
+  documentPorts.resolveMediaUrl = async () => 'blob:sound'
+  await openTestWorkspace()
+  const settings = { name: PROJECT, description: '', ...CANVAS, fps: 30 }
+  const { project } = await createProject(settings, PROJECT)
+  CurrentProjectStore.setState({ currentProject: project! })
+  MediaLibraryStore.getState().setCurrentProject(PROJECT)
+  MediaLibraryStore.setState({ isLoading: false })
+})
+
+async function use<Data>(tool: ToolName, args: object): Promise<ToolReceipt & { data: Data }> {
+  const receipt = await startRun().call(tool, args)
+  expect(receipt, receipt.summary).toMatchObject({ status: 'success' })
+  return receipt as ToolReceipt & { data: Data }
+}
+
+it('hears the mix of a film as it is exported', async () => {
+  fillTimeline({
+    items: [makeLayer('back', 'shape', { ...shape, durationInFrames: 180 })],
+    tracks: { A1: {} },
+  })
+  expect((await use('measure_mix', {})).summary).toMatch(/^Frames 0–180 are silent/)
+  const { data } = await use<{ asset: { assetId: string } }>('make_music', {
+    style: 'launch',
+    durationSeconds: 6,
+  })
+  await use('fit_music', { assetId: data.asset.assetId })
+  const { summary, data: mix } = await use<{ report: MixReport }>('measure_mix', { target: 'social' })
+  expect(mix.report.integratedLufs).toBeCloseTo(-14, 0)
+  expect(mix.report).toMatchObject({ discontinuityCount: 0, dropouts: [], musicSpans: [{}] })
+  expect(summary).toMatch(/^Mix -1[34]\.\d LUFS.*0 clicks; every check passes/)
+})
+
+it('tells a film that stops, flashes and shows nothing from one that flows', async () => {
+  const title = {
+    text: 'Ready',
+    fontSize: 30,
+    color: '#ffffff',
+    transform: { ...FULL, width: 240, height: 90 },
+  }
+  const back = makeLayer('backdrop', 'shape', {
+    ...shape,
+    transform: FULL,
+    trackId: 'V9',
+    durationInFrames: 150,
+  })
+  const beat = (id: string, from: number, end: number, fields = {}) =>
+    makeLayer(id, 'text', { ...title, trackId: id, from, durationInFrames: end - from, ...fields })
+  const codesOf = async (items: ReturnType<typeof makeLayer>[]) => {
+    fillTimeline({ items })
+    const { data } = await use<CheckSummary>('verify_video', {
+      brief: { kind: 'promo', colors: ['#203040'] },
+    })
+    expect(data.skipped).toEqual([])
+    return data.findings.flatMap(({ code, category }) => (category === 'audio' ? [] : [code]))
+  }
+  const good = [beat('hook', 0, 78, { fadeOut: 0.4 }), beat('offer', 70, 150, { fadeIn: 0.4 })]
+  expect(await codesOf([...good, back])).toEqual([])
+  const white = makeLayer('flare', 'shape', {
+    ...shape,
+    fillColor: '#ffffff',
+    transform: FULL,
+    from: 30,
+    durationInFrames: 2,
+  })
+  const bad = [beat('hook', 0, 60), beat('offer', 80, 150, { color: '#ff0000' })]
+  expect(await codesOf([white, ...bad, back])).toEqual(
+    expect.arrayContaining(['flash', 'pops_in', 'pops_out', 'empty_frames', 'off_brand_colour']),
+  )
+}, 60_000)
+
+it('reads a frame by its scopes', async () => {
+  fillTimeline({ items: [makeLayer('red', 'shape', { ...shape, fillColor: '#c04040', transform: FULL })] })
+  const { summary, data } = await use('read_scopes', { frame: 0 })
+  expect(data).toMatchObject({ frame: 0, crushed: 0, cast: { toward: 'red' }, channels: { red: 75.3 } })
+  expect(summary).toMatch(
+    /^Read the scopes of frame 0: luma .* a \d+(\.\d)?% cast toward red\. No pixels were shared\.$/,
+  )
+})

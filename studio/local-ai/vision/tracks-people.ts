@@ -1,0 +1,171 @@
+import { degrees } from '@/animation/values/box-matrix'
+import type { Point, Size } from '@/base/geometry'
+import { shortTextHash } from '@/base/text-hash'
+import type { MotionTrackSample, VisionJob } from '@/document/records'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { VisionBox, VisionFace, VisionFrame, VisionJoint } from '@/storage/workspace/vision-format'
+import { awaitAppleVisionResult } from './apple-vision'
+import type { ClipSourceRange } from './tracks-range'
+
+/** Its centre and size, in px of the source, and degrees. */
+export interface FoundBox extends Point, Size {
+  rotation?: number
+}
+
+/** What Apple Vision found on a source frame. */
+export interface VisionBoxes {
+  frame: number
+  boxes: FoundBox[]
+  /** The largest thing that stands out. */
+  salient?: FoundBox
+}
+
+const MOST_READS_A_SECOND = 30
+const SURE_JOINT = 0.3
+const LEAST_JOINTS = 3
+/** Joints lie inside the hand: fingers reach further. */
+const HAND_GROWTH = 1.25
+const SMALLEST_HAND = 8
+/** An upright hand points from the first to the second. */
+const LEAN_PAIR = ['wrist', 'middleMCP'] as const
+/** Seconds for which a face may be hidden and still be the same. */
+const LONGEST_GAP = 0.5
+/** Of its size: how far a face gets from one read to the next. */
+const FURTHEST_STEP = 0.7
+
+/** The faces or hands on the frames of a range. */
+export async function readVisionBoxes(
+  kind: 'faces' | 'hands',
+  { mediaId, fromFrame, toFrame, sourceFps }: ClipSourceRange,
+  signal?: AbortSignal,
+): Promise<VisionBoxes[]> {
+  const media = MediaLibraryStore.getState().mediaById[mediaId]
+  if (!media?.width || !media.height) throw new Error('The clip’s picture size is not known yet.')
+  const size = { width: media.width, height: media.height }
+  const reading = await awaitAppleVisionResult(
+    landmarkJob(kind, mediaId, fromFrame, toFrame, sourceFps),
+    signal,
+  )
+  return (reading?.frames ?? [])
+    .map((found) => boxesOfFrame(kind, found, size, sourceFps))
+    .filter(({ frame }) => frame >= fromFrame && frame < toFrame)
+}
+
+export function landmarkJob(
+  kind: 'faces' | 'hands',
+  mediaId: string,
+  fromFrame: number,
+  toFrame: number,
+  sourceFps: number,
+): VisionJob {
+  const job: VisionJob['job'] = {
+    op: 'landmarks',
+    start: Math.floor(fromFrame / sourceFps),
+    end: Math.ceil(toFrame / sourceFps),
+    fps: Math.min(sourceFps, MOST_READS_A_SECOND),
+  }
+  return { mediaId, key: `${kind}-${shortTextHash(JSON.stringify(job))}`, job }
+}
+
+/** Joins the boxes of successive frames into one run for each face, the one seen largest and longest first. */
+export function groupFaceRuns(
+  reads: readonly VisionBoxes[],
+  sourceFps: number,
+  leastLength = 2,
+): MotionTrackSample[][] {
+  const runs: MotionTrackSample[][] = []
+  reads.forEach(({ frame, boxes }, index) => {
+    const sinceLastRead = frame - (reads[index - 1]?.frame ?? frame)
+    const open = new Set(runs.filter((run) => frame - run.at(-1)!.frame <= LONGEST_GAP * sourceFps))
+    for (const box of boxes) {
+      const run = [...open]
+        .map((candidate) => ({ candidate, distance: distanceInSizes(candidate.at(-1)!, box) }))
+        .filter(({ candidate, distance }) => {
+          const readsAgo = (frame - candidate.at(-1)!.frame) / sinceLastRead
+          return distance <= FURTHEST_STEP * readsAgo
+        })
+        .sort((a, b) => a.distance - b.distance)[0]?.candidate
+      if (run) {
+        open.delete(run)
+        run.push({ frame, ...box })
+      } else {
+        runs.push([{ frame, ...box }])
+      }
+    }
+  })
+  return runs.filter(({ length }) => length >= leastLength).sort((a, b) => weightOf(b) - weightOf(a))
+}
+
+/** Undefined with too few joints that Apple Vision is sure of. */
+export function handBoxFromJoints(
+  { joints }: { joints: Record<string, VisionJoint> },
+  { width, height }: Size,
+): FoundBox | undefined {
+  const placeOf = ([x, y]: VisionJoint): Point => ({ x: x * width, y: y * height })
+  const sure = Object.entries(joints).filter(([, [, , confidence]]) => confidence >= SURE_JOINT)
+  if (sure.length < LEAST_JOINTS) return undefined
+  const places = new Map(sure.map(([name, joint]) => [name, placeOf(joint)]))
+  const box = boxAround([...places.values()])
+  const [from, to] = LEAN_PAIR.map((name) => places.get(name))
+  return {
+    x: box.x,
+    y: box.y,
+    width: Math.max(SMALLEST_HAND, box.width * HAND_GROWTH),
+    height: Math.max(SMALLEST_HAND, box.height * HAND_GROWTH),
+    ...(from && to && { rotation: directionOf(from, to) + 90 }),
+  }
+}
+
+function boxesOfFrame(
+  kind: 'faces' | 'hands',
+  { t, faces = [], hands = [], salient = [] }: VisionFrame,
+  size: Size,
+  sourceFps: number,
+): VisionBoxes {
+  const largest = salient.toSorted((a, b) => b[2] * b[3] - a[2] * a[3])[0]
+  return {
+    frame: Math.round(t * sourceFps),
+    boxes:
+      kind === 'faces'
+        ? faces.map((face) => faceBox(face, size))
+        : hands.flatMap((hand) => handBoxFromJoints(hand, size) ?? []),
+    ...(largest && { salient: sourceBox(largest, size) }),
+  }
+}
+
+function faceBox({ box, leftEye, rightEye }: VisionFace, size: Size): FoundBox {
+  const found = sourceBox(box, size)
+  if (!leftEye?.length || !rightEye?.length) return found
+  const [left, right] = [leftEye, rightEye]
+    .map((eye) => boxAround(eye.map(([x, y]) => ({ x: x * size.width, y: y * size.height }))))
+    .sort((a, b) => a.x - b.x)
+  return { ...found, rotation: directionOf(left!, right!) }
+}
+
+function sourceBox([left, top, across, down]: VisionBox, { width, height }: Size): FoundBox {
+  return {
+    x: (left + across / 2) * width,
+    y: (top + down / 2) * height,
+    width: across * width,
+    height: down * height,
+  }
+}
+
+function boxAround(places: readonly Point[]): FoundBox {
+  const [xs, ys] = [places.map(({ x }) => x), places.map(({ y }) => y)]
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+  return { x: (left + right) / 2, y: (top + bottom) / 2, width: right - left, height: bottom - top }
+}
+
+function directionOf(from: Point, to: Point): number {
+  return degrees(Math.atan2(to.y - from.y, to.x - from.x))
+}
+
+function distanceInSizes(sample: MotionTrackSample, box: FoundBox): number {
+  const size = Math.max(1, (sample.width! + box.width) / 2)
+  return Math.hypot(sample.x - box.x, sample.y - box.y) / size
+}
+
+function weightOf(run: readonly MotionTrackSample[]): number {
+  return run.reduce((sum, { width = 0, height = 0 }) => sum + width * height, 0)
+}

@@ -1,0 +1,39 @@
+import { clipFrameMapping } from '@/animation/values/source-time'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { clipSourceTiming } from '@/document/core/source-window'
+import type { TimelineItem } from '@/document/records'
+
+/** What a clip shows of its medium. */
+export interface ClipSourceRange {
+  mediaId: string
+  sourceFps: number
+  /** Source frames, as `toFrame`, which is the first one left out. */
+  fromFrame: number
+  toFrame: number
+}
+
+/** The source frame that shows at each frame of the clip. */
+export function shownSourceFrames(clip: TimelineItem, fps: number): number[] {
+  return clipFrameMapping(clip, fps, KeyframesStore.getState().getKeyframesForItem(clip.id))
+}
+
+/** Of the timeline frames from `from` to before `to`, as far as the clip has them. */
+export function clipSourceRange(
+  clip: TimelineItem,
+  fps: number,
+  from = clip.from,
+  to = clip.from + clip.durationInFrames,
+): ClipSourceRange {
+  const { mediaId, type } = clip
+  if (type !== 'video' || !mediaId) throw new Error('Only a video clip can be tracked.')
+  const frames = shownSourceFrames(clip, fps).slice(
+    Math.max(0, from - clip.from),
+    Math.max(0, to - clip.from),
+  )
+  if (frames.length === 0) throw new Error('The clip does not show on these frames.')
+  const [first, last] = frames.reduce(
+    ([least, most], frame) => [Math.min(least, frame), Math.max(most, frame)],
+    [Number.POSITIVE_INFINITY, 0],
+  )
+  return { mediaId, sourceFps: clipSourceTiming(clip).sourceFps ?? fps, fromFrame: first, toFrame: last + 1 }
+}

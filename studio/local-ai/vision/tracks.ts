@@ -1,0 +1,146 @@
+import { followScene } from '@/animation/follow/track-follow'
+import { sourceMatrix } from '@/animation/follow/track-placements'
+import { invert, placePoint } from '@/animation/values/box-matrix'
+import { hasVisionFramework } from '@/base/desktop-bridge'
+import type { Point, Rect } from '@/base/geometry'
+import { newId } from '@/base/ids'
+import { createLogger } from '@/base/logger'
+import { translate } from '@/base/translate'
+import type { MotionTrack, MotionTrackSample, TimelineItem } from '@/document/records'
+import type { TrackFacesRequest, TrackMotionRequest } from '@/executor/core/ports'
+import type { TrackTarget } from '@/executor/tracking/region-trackers'
+import { requestTracking } from '@/executor/tracking/worker-client'
+import { trackFromCutOut } from './tracks-cut-out'
+import { groupFaceRuns, readVisionBoxes } from './tracks-people'
+import { type ClipSourceRange, clipSourceRange, shownSourceFrames } from './tracks-range'
+
+interface Found {
+  samples: MotionTrackSample[]
+  method: string
+  leans?: boolean
+}
+
+const LABELS: Record<MotionTrack['kind'], string> = {
+  point: 'Point',
+  plane: 'Surface',
+  object: 'Object',
+  face: 'Face',
+  hand: 'Hand',
+}
+
+const log = createLogger('MotionTracks')
+
+/** Follows a region of a clip's picture, up to where it is lost. */
+export async function trackMotion(request: TrackMotionRequest): Promise<MotionTrack> {
+  const { clip, kind, fromFrame, toFrame, fps, label } = request
+  const range = clipSourceRange(clip, fps, fromFrame, toFrame)
+  const event = log.startEvent('motion-track')
+  event.merge({ clipId: clip.id, kind, ...range })
+  try {
+    const { samples, method, leans } = await findSamples(request, range)
+    if (samples.length < 2) {
+      throw new Error('The tracker lost it straight away: choose a sharper, more textured region.')
+    }
+    event.success({ samples: samples.length, method })
+    const name = label ?? translate(`tracking.kinds.${kind}`, { defaultValue: LABELS[kind] })
+    return { id: newId(), kind, label: name, mediaId: range.mediaId, samples, ...(leans && { leans }) }
+  } catch (error) {
+    event.failure(error)
+    throw error
+  }
+}
+
+/** A track for each face of the clip, the most prominent first. */
+export async function trackEveryFace({
+  clip,
+  fps,
+  signal,
+  label,
+}: TrackFacesRequest): Promise<MotionTrack[]> {
+  if (!hasVisionFramework()) {
+    throw new Error('Finding every face needs the Mac app: track each face from a box instead.')
+  }
+  const range = clipSourceRange(clip, fps)
+  const event = log.startEvent('motion-track-every-face')
+  event.merge({ clipId: clip.id, ...range })
+  try {
+    const runs = groupFaceRuns(await readVisionBoxes('faces', range, signal), range.sourceFps)
+    event.success({ faces: runs.length })
+    return runs.map((samples, index) => ({
+      ...{ id: newId(), kind: 'face', label: label(index + 1), mediaId: range.mediaId, samples },
+      ...(knowLean(samples) && { leans: true }),
+    }))
+  } catch (error) {
+    event.failure(error)
+    throw error
+  }
+}
+
+/** What was drawn on the canvas at a frame of the timeline, as a region of the clip's picture. */
+export function regionToTrackTarget(
+  clip: TimelineItem,
+  kind: MotionTrack['kind'],
+  /** From the middle of the canvas. */
+  region: Point | Rect,
+  frame: number,
+): TrackTarget {
+  const toSource = invert(sourceMatrix(clip, frame, followScene()))
+  if (!toSource) throw new Error('The clip is too small here to track anything in it.')
+  const place = (x: number, y: number) => placePoint(toSource, { x, y })
+  if (!('width' in region)) return { kind: 'point', ...place(region.x, region.y) }
+  const { x, y, width, height } = region
+  const corners = [place(x, y), place(x + width, y), place(x + width, y + height), place(x, y + height)]
+  if (kind === 'plane') {
+    const [first, second, third, fourth] = corners.map((corner): [number, number] => [corner.x, corner.y])
+    return { kind, corners: [first!, second!, third!, fourth!] }
+  }
+  const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)]
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+  return {
+    kind: kind === 'point' ? 'object' : kind,
+    x: (left + right) / 2,
+    y: (top + bottom) / 2,
+    width: right - left,
+    height: bottom - top,
+  }
+}
+
+async function findSamples(request: TrackMotionRequest, range: ClipSourceRange): Promise<Found> {
+  const { clip, kind, region, fps, signal = new AbortController().signal, onProgress } = request
+  if (region) {
+    const firstFrame = Math.max(clip.from, request.fromFrame ?? clip.from)
+    const at = shownSourceFrames(clip, fps)[(request.regionFrame ?? firstFrame) - clip.from]!
+    return { samples: await trackBothWays(region, at, range, signal, onProgress), method: 'worker' }
+  }
+  if (kind === 'face' || kind === 'hand') {
+    const reads = await readVisionBoxes(kind === 'face' ? 'faces' : 'hands', range, signal)
+    const samples = groupFaceRuns(reads, range.sourceFps)[0] ?? []
+    return { samples, method: 'apple-vision', leans: knowLean(samples) }
+  }
+  if (kind !== 'object') throw new Error('Give the region to track in source pixels.')
+  return { samples: await trackFromCutOut(clip, fps, range, { signal, onProgress }), method: 'cut-out' }
+}
+
+/** From the frame on which the region was given to the end of the range, and back to its start. */
+async function trackBothWays(
+  region: TrackTarget,
+  at: number,
+  range: ClipSourceRange,
+  signal: AbortSignal,
+  onProgress?: (share: number) => void,
+): Promise<MotionTrackSample[]> {
+  const { fromFrame, toFrame } = range
+  let done = 0
+  const onFrame = () => onProgress?.(Math.min(1, ++done / (toFrame - fromFrame)))
+  const follow = async (part: { fromFrame?: number; toFrame?: number; isBackwards?: boolean }) => {
+    const request = { type: 'region', region, ...range, ...part } as const
+    return (await requestTracking(request, { signal, onFrame })).samples
+  }
+  const later = at < toFrame - 1 ? await follow({ fromFrame: at }) : []
+  const earlier = at > fromFrame ? await follow({ toFrame: at + 1, isBackwards: true }) : []
+  return [...earlier.reverse().filter(({ frame }) => frame < at || later.length === 0), ...later]
+}
+
+function knowLean(samples: readonly MotionTrackSample[]): boolean {
+  return samples.some(({ rotation }) => rotation !== undefined)
+}

@@ -1,0 +1,142 @@
+import { multiply } from '@/animation/values/box-matrix'
+import type { Matrix2D, Size } from '@/base/geometry'
+import type { TextItem } from '@/document/records'
+import { runDecorations } from '@/text/drawing/static-text'
+import { waitForTextFaces } from '@/text/fonts/loading'
+import { lineClusters } from '@/text/layout/clusters'
+import { placeColumnGlyphs } from '@/text/layout/column-glyphs'
+import { isBlank } from '@/text/layout/letters'
+import { layoutText, sharedTextMeasurer } from '@/text/layout/text-layout'
+import type { GlyphOutline, TextLayoutResult, TextLine, TextMeasurer, TextRun } from '@/text/records'
+import { type OutlineFace, outlineFacesFor } from './outline-faces'
+import type { OutlinedText } from './solid-parts'
+
+/** A stretch of a run at its place: from there its letters go to the right, on the baseline. */
+interface PlacedText {
+  text: string
+  run: TextRun
+  matrix: Matrix2D
+  width: number
+}
+
+type FacesByRun = ReadonlyMap<TextRun, readonly OutlineFace[]>
+
+/** Letters past the limit are left out. */
+export async function outlineTextGlyphs(
+  item: TextItem,
+  size: Size,
+  letterLimit: number,
+): Promise<OutlinedText> {
+  const { layout, faces, measurer } = await prepareExtrusionTextFonts(item, size)
+  const glyphs: GlyphOutline[] = []
+  const missing = new Set<string>()
+  for (const [index, line] of layout.lines.entries()) {
+    for (const placed of placedTexts(line, measurer)) {
+      if (isBlank(placed.text)) continue
+      if (glyphs.length >= letterLimit) break
+      const face = faces.get(placed.run)?.find(({ covers }) => covers(placed.text))
+      if (face) glyphs.push(...outlineStretch(placed, face, index))
+      else missing.add(placed.text)
+    }
+  }
+  return { glyphs, bars: layout.lines.flatMap(decorationBars), missing: [...missing] }
+}
+
+/** The text laid out in its box, with the font files of its runs. */
+async function prepareExtrusionTextFonts(
+  item: TextItem,
+  { width, height }: Size,
+): Promise<{ layout: TextLayoutResult; faces: FacesByRun; measurer: TextMeasurer }> {
+  await waitForTextFaces(item)
+  const measurer = sharedTextMeasurer()
+  if (!measurer) throw new Error('Text cannot be measured here.')
+  const layout = layoutText(item, width, height, measurer)
+  const runs = layout.lines.flatMap((line) => [
+    ...line.runs,
+    ...(line.onPath?.clusters ?? []).map(({ run }) => run),
+  ])
+  const faces = await Promise.all(
+    [...new Set(runs)].map(async (run) => [run, await outlineFacesFor(run.font, run.text)] as const),
+  )
+  return { layout, faces: new Map(faces), measurer }
+}
+
+function placedTexts(line: TextLine, measurer: TextMeasurer): PlacedText[] {
+  if (line.onPath) {
+    return line.onPath.clusters.map(({ text, run, width, point, angle }) => {
+      const turned = turnedAt(point.x, point.y, angle)
+      return { text, run, width, matrix: multiply(turned, movedBy(-width / 2, 0)) }
+    })
+  }
+  const { columnX } = line
+  if (columnX === undefined) {
+    return stretches(line, measurer).map(({ x, ...stretch }) => ({
+      ...stretch,
+      matrix: movedBy(line.startX + x, line.baselineY),
+    }))
+  }
+  const upright = placeColumnGlyphs(line, measurer).filter((glyph) => glyph.upright)
+  return [
+    ...upright.map(({ cluster: { text, run, width }, x, y, scaleX = 1 }) => {
+      return { text, run, width, matrix: { ...movedBy(x, y), a: scaleX } }
+    }),
+    ...stretches(line, measurer)
+      .filter(({ run }) => !run.vertical?.upright)
+      .map(({ x, ...stretch }) => {
+        const across = columnX + (stretch.run.vertical?.baselineX ?? 0)
+        return { ...stretch, matrix: turnedAt(across, line.startX + x, Math.PI / 2) }
+      }),
+  ]
+}
+
+/** Letter by letter, but whole runs where neighbours shape each other. */
+function stretches(line: TextLine, measurer: TextMeasurer): (Omit<PlacedText, 'matrix'> & { x: number })[] {
+  const clusters = lineClusters(line, measurer)
+  const joined = new Set(clusters.flatMap((cluster) => (cluster.joined ? cluster.run : [])))
+  return [
+    ...clusters.filter((cluster) => !cluster.joined),
+    ...[...joined].map((run) => ({ text: run.text, run, width: run.width, x: run.offsetX })),
+  ]
+}
+
+function outlineStretch({ text, run, matrix, width }: PlacedText, face: OutlineFace, line: number) {
+  const scale = run.fontSize / face.unitsPerEm
+  const glyphs = face.glyphsOf(text)
+  const advances = glyphs.map(({ advanceWidth = 0 }) => advanceWidth * scale)
+  const total = advances.reduce((sum, advance) => sum + advance, 0)
+  // The layout knows of kerning, and of weights that are wider.
+  const stretch = glyphs.length > 1 && total > 0 ? (width - run.letterSpacing) / total : 1
+  let pen = 0
+  return glyphs.flatMap((glyph, at): GlyphOutline[] => {
+    const left = pen
+    pen += advances[at]! * stretch
+    const commands = face.commandsOf(glyph)
+    if (commands.length === 0) return []
+    const placed = multiply(matrix, movedBy(left, 0))
+    return [
+      {
+        ...{ glyph: { commands }, faceKey: face.key, glyphId: glyph.index, scale },
+        ...{ matrix: placed, color: run.color, line, middle: placed.e + (pen - left) / 2 },
+      },
+    ]
+  })
+}
+
+function decorationBars(line: TextLine): { path: string; color: string }[] {
+  if (line.onPath) return []
+  return line.runs.flatMap((run) =>
+    runDecorations(line, run).map(({ x, y, width, height }) => ({
+      path: `M${x} ${y}H${x + width}V${y + height}H${x}Z`,
+      color: run.color,
+    })),
+  )
+}
+
+function movedBy(e: number, f: number): Matrix2D {
+  return { a: 1, b: 0, c: 0, d: 1, e, f }
+}
+
+function turnedAt(e: number, f: number, angle: number): Matrix2D {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  return { a: cos, b: sin, c: -sin, d: cos, e, f }
+}

@@ -1,0 +1,55 @@
+import { type MouseEvent, useMemo } from 'react'
+import { useStore } from '@/base/use-store'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { takesEffects } from '../library/add-effects'
+import { ClipTile } from './clip-tile'
+import './color-timeline-navigator.css'
+import { NavigatorRuler } from './navigator-ruler-view'
+
+/** The clips that can be graded, in the order of the film. */
+export function ColorTimelineNavigator() {
+  const translate = useTranslate()
+  const items = useStore(ItemsStore, (state) => state.items)
+  const tracks = useStore(ItemsStore, (state) => state.tracks)
+  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIdSet)
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  const clips = useMemo(() => items.filter(takesEffects).sort((a, b) => a.from - b.from), [items])
+  const trackNames = useMemo(() => new Map(tracks.map(({ id, name }) => [id, name])), [tracks])
+  return (
+    <section className="quobrix-color-navigator" aria-label={translate('editor.colorPanel.clips')}>
+      <NavigatorRuler />
+      <div>
+        {clips.map((clip, index) => (
+          <ClipTile
+            key={clip.id}
+            clip={clip}
+            index={index}
+            trackName={trackNames.get(clip.trackId) ?? ''}
+            selected={selectedIds.has(clip.id)}
+            fps={fps}
+            onSelect={selectClip}
+          />
+        ))}
+      </div>
+    </section>
+  )
+}
+
+/** With a modifier beside those that are selected, so that a copied grade goes to all of them. */
+function selectClip(clip: TimelineItem, { ctrlKey, metaKey, shiftKey }: MouseEvent): void {
+  const { selectedItemIds, selectItems } = SelectionStore.getState()
+  if (ctrlKey || metaKey || shiftKey) {
+    const others = selectedItemIds.filter((id) => id !== clip.id)
+    selectItems(others.length < selectedItemIds.length ? others : [...others, clip.id])
+    return
+  }
+  selectItems([clip.id])
+  const { currentFrame, setCurrentFrame } = PlaybackStore.getState()
+  if (currentFrame < clip.from || currentFrame >= itemEnd(clip)) setCurrentFrame(clip.from)
+}

@@ -1,0 +1,76 @@
+import { type PointerEvent, useEffect, useMemo, useRef } from 'react'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { MarkersStore } from '@/document/core/markers-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { startPointerDrag } from '@/ui/kit/pointer-drag'
+import { useRafQueue } from '@/ui/timeline/keyframes/scrubbing'
+import { paintFrameRuler } from '@/ui/timeline/ruler/frame-ruler'
+import { NavigatorPlayhead, SHORTEST_RULER } from './navigator-playhead'
+import { navigatorRulerModel } from './navigator-ruler'
+
+/** px; the flag of the playhead needs room at the first frame. */
+const INSET = 8
+
+/** The whole timeline on one line; a press or a drag moves the playhead. */
+export function NavigatorRuler() {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const { markers, inPoint, outPoint } = useStore(MarkersStore, (state) => state)
+  const endFrame = useStore(ItemsStore, (state) => state.maxItemEndFrame)
+  const fps = useStore(useTimelineStore, (state) => state.fps)
+  const { maxFrame, ioRange, ...ruler } = useMemo(
+    () => navigatorRulerModel(markers, inPoint, outPoint, Math.max(SHORTEST_RULER, endFrame)),
+    [markers, inPoint, outPoint, endFrame],
+  )
+  const { queue, flushNow } = useRafQueue(PlaybackStore.getState().setCurrentFrame)
+
+  useEffect(() => {
+    const place = canvas.current!.parentElement!
+    const paint = () => {
+      const viewportWidth = place.clientWidth
+      const pixelsPerSecond = (viewportWidth / maxFrame) * fps
+      paintFrameRuler({
+        ...{ canvas: canvas.current!, viewportWidth, pixelsPerSecond, fps },
+        ...{ scrollLeft: 0, canvasHeight: place.clientHeight },
+      })
+    }
+    const observer = new ResizeObserver(paint)
+    observer.observe(place)
+    return () => observer.disconnect()
+  }, [maxFrame, fps])
+
+  const scrub = (press: PointerEvent<HTMLElement>) => {
+    if (press.button !== 0) return
+    const { left, width } = canvas.current!.getBoundingClientRect()
+    const move = ({ clientX }: { clientX: number }) => {
+      const share = Math.min(1, Math.max(0, (clientX - left) / width))
+      queue(Math.min(Math.max(0, endFrame - 1), Math.round(share * maxFrame)))
+    }
+    PlaybackStore.getState().pause()
+    PlaybackStore.getState().setPreviewFrame(null)
+    move(press)
+    startPointerDrag(press, { move, end: flushNow, cancel: flushNow })
+  }
+
+  return (
+    <div className="quobrix-navigator-ruler" onPointerDown={scrub}>
+      <div style={{ marginInlineStart: INSET }}>
+        <canvas ref={canvas} />
+        {ioRange && (
+          <span
+            className="quobrix-navigator-range"
+            style={{
+              left: `${100 * ioRange.startRatio}%`,
+              right: `${100 * (1 - ioRange.endRatio)}%`,
+            }}
+          />
+        )}
+        {ruler.markers.map(({ id, positionRatio, color, label }) => (
+          <b key={id} style={{ left: `${100 * positionRatio}%`, background: color }} data-tooltip={label} />
+        ))}
+      </div>
+      <NavigatorPlayhead labelWidth={INSET} maxFrame={maxFrame} />
+    </div>
+  )
+}

@@ -1,0 +1,109 @@
+import { useMemo } from 'react'
+import { useStore } from '@/base/use-store'
+import { HistoryStore } from '@/document/core/history'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import type { LayerStyles, TimelineItem } from '@/document/records'
+import { mergeLayerStyles } from '@/executor/edits/finishing/layer-style-patch'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow } from '../choice-rows'
+import { DiscreteKeyframeToggleButton } from '../key-toggles'
+import { useLiveValues } from '../live-values'
+import { mixedPropertyValue } from '../mixed-value'
+import { commitPatch, commitStepped } from '../property-edits'
+import { NumberRow } from '../property-fields'
+import { PropertySection } from '../property-rows'
+import { SettingGroup } from '../setting-group'
+import { STYLE_ROWS, type StyleName } from './style-rows'
+import { StyleSettingRow } from './style-setting-row'
+
+type StyledItem = TimelineItem & { layerStyles?: LayerStyles }
+
+const KNOCKOUTS = ['none', 'shallow', 'deep'] as const
+
+export function LayerStylesSection({ items }: { items: readonly StyledItem[] }) {
+  const translate = useTranslate()
+  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const mergeInto = (change: Parameters<typeof mergeLayerStyles>[1]) =>
+    commitPatch(
+      itemIds,
+      ({ layerStyles }) => ({ layerStyles: mergeLayerStyles(layerStyles, change) }),
+      'SET_LAYER_STYLE',
+    )
+  return (
+    <PropertySection
+      title={translate('keyframes.groups.style')}
+      defaultOpen={items.some(({ layerStyles }) => layerStyles !== undefined)}
+    >
+      {(Object.keys(STYLE_ROWS) as StyleName[]).map((name) => (
+        <StyleEntry key={name} name={name} items={items} itemIds={itemIds} />
+      ))}
+      <NumberRow
+        itemIds={itemIds}
+        property="fillOpacity"
+        label={translate('editor.layerStyles.fill')}
+        tooltip={translate('editor.layerStyles.fillHint')}
+      />
+      <ChoiceRow
+        label={translate('editor.layerStyles.knockout')}
+        value={mixedPropertyValue<string>(items, (item) => item.layerStyles?.knockout, 'none')}
+        options={KNOCKOUTS.map((knockout) => ({
+          value: knockout,
+          label: translate(`editor.layerStyles.knockouts.${knockout}`),
+        }))}
+        onChange={(knockout) => mergeInto({ knockout: knockout as (typeof KNOCKOUTS)[number] })}
+      />
+    </PropertySection>
+  )
+}
+
+interface StyleEntryProps {
+  name: StyleName
+  items: readonly StyledItem[]
+  itemIds: readonly string[]
+}
+
+function StyleEntry({ name, items, itemIds }: StyleEntryProps) {
+  const translate = useTranslate()
+  const property = name === 'stroke' ? 'layerStrokeEnabled' : `${name}Enabled`
+  const isOn = useLiveValues(itemIds, property)[0] === true
+  const isKeyed = useStore(KeyframesStore, (state) =>
+    itemIds.some((id) => state.getDiscreteKeyframesForProperty(id, property).length > 0),
+  )
+  const commit = (change: object) =>
+    commitPatch(
+      itemIds,
+      ({ layerStyles }) => ({ layerStyles: mergeLayerStyles(layerStyles, { [name]: change }) }),
+      'SET_LAYER_STYLE',
+    )
+  const toggle = (next: boolean) => {
+    if (!isKeyed) return commit({ enabled: next })
+    HistoryStore.getState().group({ type: 'SET_LAYER_STYLE' }, () => {
+      // Keys only switch what is there.
+      if (items.some(({ layerStyles }) => !layerStyles?.[name])) commit({})
+      commitStepped(itemIds, property, next)
+    })
+  }
+  const settings = items[0]?.layerStyles?.[name] ?? mergeLayerStyles(undefined, { [name]: {} })?.[name]
+  return (
+    <SettingGroup
+      name={translate(`editor.layerStyles.kinds.${name}`)}
+      checked={isOn}
+      keyToggle={<DiscreteKeyframeToggleButton itemIds={itemIds} property={property} />}
+      onToggle={toggle}
+    >
+      {STYLE_ROWS[name].map((row) => (
+        <StyleSettingRow
+          key={row.kind === 'gradient' ? row.kind : 'property' in row ? row.property : row.field}
+          row={row}
+          items={items}
+          itemIds={itemIds}
+          settings={settings as Readonly<Record<string, unknown>>}
+          patchOf={({ layerStyles }, change) => ({
+            layerStyles: mergeLayerStyles(layerStyles, { [name]: change }),
+          })}
+          onCommit={commit}
+        />
+      ))}
+    </SettingGroup>
+  )
+}

@@ -1,0 +1,95 @@
+import type { LayerStyles } from '@/document/records'
+
+export type StyleName = Exclude<keyof LayerStyles, 'fillOpacity' | 'knockout'>
+
+/** One setting of a style. Numbers and colours name the property that is keyed; the others a field of the style. */
+export type StyleRow =
+  | { kind: 'number'; property: string; label: string }
+  | { kind: 'color'; property: string; label: string }
+  | { kind: 'blend'; field: string; label: string }
+  | { kind: 'choice'; field: string; label: string; options: string; values: readonly string[] }
+  | { kind: 'switch'; field: string; label: string; hint?: string; isOnUnset?: true }
+  | { kind: 'gradient' }
+
+const number = (property: string, label: string): StyleRow => ({ kind: 'number', property, label })
+const color = (property: string, label = 'color'): StyleRow => ({ kind: 'color', property, label })
+const blend = (field = 'blendMode', label = 'blend'): StyleRow => ({ kind: 'blend', field, label })
+const choice = (field: string, options: string, values: readonly string[]): StyleRow => ({
+  kind: 'choice',
+  ...{ field, label: field, options, values },
+})
+
+const glow = (name: 'outerGlow' | 'innerGlow' | 'dropShadow' | 'innerShadow'): StyleRow[] => [
+  color(`${name}Color`),
+  number(`${name}Opacity`, 'opacity'),
+  number(`${name}Size`, 'size'),
+  number(`${name}Spread`, name.startsWith('inner') ? 'choke' : 'spread'),
+]
+
+const shadow = (name: 'dropShadow' | 'innerShadow'): StyleRow[] => [
+  ...glow(name),
+  number(`${name}Distance`, 'distance'),
+  number(`${name}Angle`, 'angle'),
+]
+
+/** In the order in which the section lists them. */
+export const STYLE_ROWS: { readonly [Name in StyleName]: readonly StyleRow[] } = {
+  dropShadow: [
+    ...shadow('dropShadow'),
+    { kind: 'switch', field: 'knocksOut', label: 'knocksOut', hint: 'knocksOutHint', isOnUnset: true },
+  ],
+  innerShadow: shadow('innerShadow'),
+  outerGlow: glow('outerGlow'),
+  innerGlow: glow('innerGlow'),
+  colorOverlay: [color('colorOverlayColor'), number('colorOverlayOpacity', 'opacity'), blend()],
+  gradientOverlay: [
+    choice('fillType', 'gradients', ['linear', 'radial', 'conic', 'diamond']),
+    { kind: 'gradient' },
+    number('gradientOverlayAngle', 'angle'),
+    number('gradientOverlayCenterX', 'centerX'),
+    number('gradientOverlayCenterY', 'centerY'),
+    number('gradientOverlayRadius', 'size'),
+    number('gradientOverlayOpacity', 'opacity'),
+    blend(),
+  ],
+  patternOverlay: [
+    choice('pattern', 'patterns', ['dots', 'lines', 'checks', 'grid', 'noise']),
+    color('patternOverlayColor'),
+    number('patternOverlayScale', 'scale'),
+    number('patternOverlayAngle', 'angle'),
+    number('patternOverlayOpacity', 'opacity'),
+    blend(),
+  ],
+  satin: [
+    color('satinColor'),
+    number('satinOpacity', 'opacity'),
+    blend(),
+    number('satinAngle', 'angle'),
+    number('satinDistance', 'distance'),
+    number('satinSize', 'size'),
+    { kind: 'switch', field: 'invert', label: 'invert' },
+  ],
+  stroke: [
+    color('layerStrokeColor'),
+    number('layerStrokeSize', 'size'),
+    choice('position', 'positions', ['outside', 'inside', 'center']),
+    number('layerStrokeOpacity', 'opacity'),
+  ],
+  bevel: [
+    choice('style', 'bevels', ['inner', 'outer', 'emboss', 'pillow']),
+    choice('technique', 'techniques', ['smooth', 'chisel-hard', 'chisel-soft']),
+    choice('direction', 'directions', ['up', 'down']),
+    number('bevelDepth', 'depth'),
+    number('bevelSize', 'size'),
+    number('bevelSoften', 'soften'),
+    number('bevelAngle', 'angle'),
+    number('bevelAltitude', 'altitude'),
+    color('bevelHighlightColor', 'highlight'),
+    number('bevelHighlightOpacity', 'opacity'),
+    blend('highlightMode'),
+    color('bevelShadowColor', 'shadow'),
+    number('bevelShadowOpacity', 'opacity'),
+    blend('shadowMode'),
+  ],
+  backgroundBlur: [number('backgroundBlurSize', 'size')],
+}

@@ -1,0 +1,176 @@
+import { useEffect, useRef, useState } from 'react'
+import { capturePuppetMesh } from '@/animation/puppet/puppet-mesh'
+import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { useStore } from '@/base/use-store'
+import { HistoryStore } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import type { ItemType, Puppet, PuppetMesh, TimelineItem } from '@/document/records'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { Button } from '@/ui/kit/button'
+import { NumberField } from '@/ui/kit/number-field'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { GroupedKeyframeToggleButton } from '../key-toggles'
+import { useLiveValues } from '../live-values'
+import { commitProperties } from '../property-edits'
+import { PropertyRow, PropertySection, RemoveIcon, RowButton } from '../property-rows'
+import './puppet-section.css'
+
+type Bendable = TimelineItem & { puppet?: Puppet }
+
+const log = createLogger('PuppetSection')
+
+const BENDABLE: readonly ItemType[] = ['video', 'image', 'text', 'shape', 'lottie', 'composition', 'graphic']
+
+export function canBend({ type }: TimelineItem): boolean {
+  return BENDABLE.includes(type)
+}
+
+/** The pins that bend a layer. */
+export function PuppetSection({ item }: { item: Bendable }) {
+  const translateNow = useTranslate()
+  const isEditing = useStore(
+    CanvasEditingStore,
+    ({ editing }) => editing?.kind === 'puppet' && editing.itemId === item.id,
+  )
+  const { isReading, read } = usePuppetMesh(item.id, (mesh) => {
+    updateItem(item.id, { puppet: { mesh, pins: [] } })
+    const { puppet } = ItemsStore.getState().itemById.get(item.id) ?? {}
+    if (puppet) CanvasEditingStore.getState().startEditing({ kind: 'puppet', itemId: item.id })
+  })
+  const { startEditing, stopEditing } = CanvasEditingStore.getState()
+  return (
+    <PropertySection title={translateNow('editor.puppet.title')} defaultOpen={item.puppet !== undefined}>
+      {item.puppet ? (
+        <Button
+          variant="secondary"
+          size="xs"
+          aria-pressed={isEditing}
+          onClick={() => (isEditing ? stopEditing() : startEditing({ kind: 'puppet', itemId: item.id }))}
+        >
+          {translateNow('editor.puppet.add')}
+        </Button>
+      ) : (
+        <Button variant="secondary" size="xs" disabled={isReading} onClick={read}>
+          {translateNow(isReading ? 'editor.puppet.reading' : 'editor.puppet.add')}
+        </Button>
+      )}
+      {item.puppet?.pins.map((pin, at) => (
+        <PinRow key={pin.id} item={item} pinId={pin.id} number={at + 1} />
+      ))}
+    </PropertySection>
+  )
+}
+
+function PinRow({ item, pinId, number }: { item: Bendable; pinId: string; number: number }) {
+  const translateNow = useTranslate()
+  const itemIds = [item.id]
+  const properties = [`puppetPin:${pinId}:x`, `puppetPin:${pinId}:y`] as const
+  const places = [
+    Number(useLiveValues(itemIds, properties[0])[0] ?? 0),
+    Number(useLiveValues(itemIds, properties[1])[0] ?? 0),
+  ]
+  const isSelected = useStore(CanvasEditingStore, (state) => state.selectedPinId === pinId)
+  const { selectPin } = CanvasEditingStore.getState()
+  const name = translateNow('preview.puppet.pin', { number })
+  const entries = properties.map((property, at) => ({ property, value: places[at]! }))
+  const place = (axis: number, percent: number) => {
+    const { keyframes } = KeyframesStore.getState()
+    commitProperties(itemIds, () => ({
+      [properties[0]]: axis === 0 ? percent / 100 : places[0]!,
+      [properties[1]]: axis === 1 ? percent / 100 : places[1]!,
+    }))
+    if (KeyframesStore.getState().keyframes === keyframes) notices.error(translate('editor.puppet.cannotKey'))
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its fields select the pin for the keyboard.
+    <div
+      className="quobrix-puppet-pin"
+      data-selected={isSelected || undefined}
+      onPointerDownCapture={() => selectPin(pinId)}
+      onFocus={() => selectPin(pinId)}
+    >
+      <PropertyRow
+        label={name}
+        property={properties.join(' ')}
+        headerAction={
+          <GroupedKeyframeToggleButton
+            itemIds={itemIds}
+            entries={entries}
+            labels={{
+              add: translateNow('editor.inspector.keyPair', { label: name }),
+              remove: translateNow('editor.inspector.unkeyPair', { label: name }),
+            }}
+          />
+        }
+      >
+        {(['X', 'Y'] as const).map((mark, axis) => (
+          <NumberField
+            key={mark}
+            label={`${name} ${mark}`}
+            mark={mark}
+            value={Math.round(places[axis]! * 1000) / 10}
+            step={0.5}
+            onLiveChange={() => {}}
+            onCommit={(percent) => place(axis, percent)}
+            onCancel={() => {}}
+          />
+        ))}
+        <RowButton
+          label={translateNow('editor.puppet.removePin', { name })}
+          icon={RemoveIcon}
+          onClick={() => removePin(item, pinId)}
+        />
+      </PropertyRow>
+    </div>
+  )
+}
+
+function removePin({ id, puppet }: Bendable, pinId: string): void {
+  const pins = puppet!.pins.filter((pin) => pin.id !== pinId)
+  HistoryStore.getState().group({ type: 'UPDATE_ITEM' }, () => {
+    for (const axis of ['x', 'y']) removeKeyframesForProperty(id, `puppetPin:${pinId}:${axis}`)
+    updateItem(id, { puppet: pins.length > 0 ? { ...puppet, pins } : undefined })
+  })
+  const { selectedPinId, selectPin } = CanvasEditingStore.getState()
+  if (selectedPinId === pinId) selectPin(null)
+}
+
+/** Reads what there is to bend off the layer's picture; a new read ends the one before. */
+function usePuppetMesh(itemId: string, use: (mesh: PuppetMesh) => void) {
+  const [isReading, setReading] = useState(false)
+  const running = useRef<AbortController | null>(null)
+  useEffect(() => () => running.current?.abort(), [])
+  const read = async () => {
+    running.current?.abort()
+    const own = new AbortController()
+    running.current = own
+    setReading(true)
+    const density = 'medium'
+    try {
+      const item = ItemsStore.getState().itemById.get(itemId)
+      if (!item) return
+      const { currentFrame } = PlaybackStore.getState()
+      const frame = Math.min(item.from + item.durationInFrames - 1, Math.max(item.from, currentFrame))
+      const { renderLayerAlone } = await import('@/render/layers/layer-alone')
+      const canvas = openTimelineCanvas()
+      const mesh = await capturePuppetMesh(item, frame, density, canvas, own.signal, renderLayerAlone)
+      if (own.signal.aborted) return
+      if (mesh) use(mesh)
+      else notices.error(translate('editor.puppet.nothingToBend'))
+    } catch (error) {
+      if (own.signal.aborted) return
+      log.warn('Reading a puppet mesh failed', { itemId, density, error })
+      notices.error(translate('editor.puppet.readFailed'))
+    } finally {
+      if (running.current === own) setReading(false)
+    }
+  }
+  return { isReading, read }
+}

@@ -1,0 +1,33 @@
+import type { ItemPatch } from '@/document/core/item-patch'
+import type { TimelineItem } from '@/document/records'
+import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { cancelPreview, commitPatch } from './property-edits'
+import { ColorControlRow } from './property-fields'
+
+interface PlainColorRowProps<Item extends TimelineItem> {
+  items: readonly Item[]
+  label: string
+  color: string
+  command?: string
+  onReset?(): void
+  patchOf(item: Item, color: string): ItemPatch
+}
+
+/** A colour of the clip that has no keys. */
+export function PlainColorRow<Item extends TimelineItem>(props: PlainColorRowProps<Item>) {
+  const { items, label, color, command, onReset, patchOf } = props
+  const itemIds = items.map(({ id }) => id)
+  return (
+    <ColorControlRow
+      label={label}
+      color={color}
+      onReset={onReset}
+      onPreview={(next) => {
+        const patches = items.map((item) => [item.id, patchOf(item, next)] as const)
+        PreviewOverrideStore.getState().setPropertiesPreviewNew(Object.fromEntries(patches))
+      }}
+      onCancel={() => cancelPreview(itemIds)}
+      onCommit={(next) => commitPatch(itemIds, (item) => patchOf(item as Item, next), command)}
+    />
+  )
+}

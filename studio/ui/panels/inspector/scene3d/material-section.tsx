@@ -1,0 +1,43 @@
+import { SHADOW_MODES } from '@quobrix/agent-core/catalogue/discrete-properties'
+import { PROPERTY_GROUPS } from '@quobrix/agent-core/catalogue/properties'
+import { useMemo } from 'react'
+import type { TimelineItem } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
+import { PropertySection } from '../property-rows'
+import { SteppedChoiceRow, SteppedSwitchRow } from '../stepped-rows'
+import { CatalogueRows } from './catalogue-rows'
+
+const NUMBERS = PROPERTY_GROUPS.find(({ id }) => id === 'material')!.properties
+
+/** How 3D layers take light. */
+export function MaterialSection({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  return (
+    <PropertySection
+      title={translate('keyframes.groups.material')}
+      defaultOpen={items.some(({ material }) => material !== undefined)}
+    >
+      {['castsShadows', 'acceptsShadows'].map((property) => (
+        <SteppedChoiceRow
+          key={property}
+          itemIds={itemIds}
+          property={property}
+          label={keyframePropertyLabel(property)}
+          fallback="on"
+          options={SHADOW_MODES.map((value) => ({
+            value,
+            label: translate(`scene3d.material.shadows.${value}`),
+          }))}
+        />
+      ))}
+      <SteppedSwitchRow
+        itemIds={itemIds}
+        property="acceptsLights"
+        label={keyframePropertyLabel('acceptsLights')}
+      />
+      <CatalogueRows itemIds={itemIds} properties={NUMBERS} />
+    </PropertySection>
+  )
+}

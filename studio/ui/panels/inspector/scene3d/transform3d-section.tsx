@@ -1,0 +1,30 @@
+import { useMemo } from 'react'
+import { is3DByType } from '@/document/core/item-rules'
+import type { TimelineItem } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { PropertySection } from '../property-rows'
+import { CatalogueRows } from './catalogue-rows'
+
+/** Layers have these among their other placement rows. */
+const PLACE = ['x', 'y']
+const DEEP = ['z', 'rotationX', 'rotationY']
+const TURNS = ['orientationX', 'orientationY', 'orientationZ']
+
+export function Transform3DSection({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const itemIds = useMemo(() => items.map(({ id }) => id), [items])
+  const every = (is: (item: TimelineItem) => boolean) => items.every(is)
+  const properties = [
+    ...(every(is3DByType) ? PLACE : []),
+    ...DEEP,
+    ...(every(is3DByType) ? ['rotation'] : []),
+    ...TURNS,
+    ...(every(({ type }) => type !== 'camera' && type !== 'light') ? ['anchorZ'] : []),
+    ...(every(({ type }) => type === 'model') ? ['depth'] : []),
+  ]
+  return (
+    <PropertySection title={translate('editor.transform3dSection.title')}>
+      <CatalogueRows itemIds={itemIds} properties={properties} />
+    </PropertySection>
+  )
+}

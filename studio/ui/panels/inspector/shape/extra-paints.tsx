@@ -1,0 +1,116 @@
+import { Plus } from 'lucide'
+import type { ReactNode } from 'react'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { patchRecord } from '@/document/core/patch-record'
+import type { ExtraFill, ExtraStroke, ShapeItem } from '@/document/records'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { commitPatch } from '../property-edits'
+import { FillRows } from './fill-rows'
+import { ListEntry, moveListEntry } from './list-entry'
+import { refusesNewOrder } from './shape-lists'
+import { ExtraStrokeRows } from './stroke-rows'
+
+const AddIcon = createIcon(Plus, 'AddIcon')
+const MOST_PAINTS = 8
+
+export function ExtraFills({ shapes }: { shapes: readonly ShapeItem[] }) {
+  return (
+    <ExtraPaints<ExtraFill>
+      shapes={shapes}
+      field="extraFills"
+      prefix="extraFill"
+      fresh={{ color: '#ffffff', opacity: 0.5 }}
+      rows={(fill, index, patchOf) => (
+        <FillRows
+          shapes={shapes}
+          paint={fill}
+          colorKey={`extraFill:${index}:color`}
+          opacityKey={`extraFill:${index}:opacity`}
+          patchOf={patchOf}
+        />
+      )}
+    />
+  )
+}
+
+export function ExtraStrokes({ shapes }: { shapes: readonly ShapeItem[] }) {
+  return (
+    <ExtraPaints<ExtraStroke>
+      shapes={shapes}
+      field="extraStrokes"
+      prefix="extraStroke"
+      fresh={{ color: '#ffffff', width: 8 }}
+      rows={(stroke, index, patchOf) => (
+        <ExtraStrokeRows shapes={shapes} stroke={stroke} index={index} patchOf={patchOf} />
+      )}
+    />
+  )
+}
+
+interface ExtraPaintsProps<Paint> {
+  shapes: readonly ShapeItem[]
+  field: 'extraFills' | 'extraStrokes'
+  prefix: 'extraFill' | 'extraStroke'
+  fresh: Paint
+  rows(
+    paint: Paint,
+    index: number,
+    patchOf: (shape: ShapeItem, change: Partial<Paint>) => ItemPatch,
+  ): ReactNode
+}
+
+/** The list of the first shape; changes of its order go to all. */
+function ExtraPaints<Paint extends ExtraFill | ExtraStroke>(props: ExtraPaintsProps<Paint>) {
+  const { shapes, field, prefix, fresh, rows } = props
+  const translate = useTranslate()
+  const listOf = (shape: ShapeItem) => (shape[field] ?? []) as Paint[]
+  const paints = listOf(shapes[0]!)
+  const commit = (change: (list: Paint[]) => Paint[]) =>
+    commitPatch(
+      shapes.map(({ id }) => id),
+      (shape) => {
+        const next = change(listOf(shape as ShapeItem))
+        return { [field]: next.length > 0 ? next : undefined }
+      },
+      'SET_SHAPE_PROPERTY',
+    )
+  const reorder = (next: Paint[]) => {
+    if (!refusesNewOrder(shapes, prefix)) commit(() => next)
+  }
+  return (
+    <>
+      {paints.map((paint, index) => {
+        const changeIn = (list: readonly Paint[], change: Partial<Paint>) =>
+          list.map((entry, at) => (at === index ? patchRecord<Paint>(entry, change) : entry))
+        return (
+          <ListEntry
+            // biome-ignore lint/suspicious/noArrayIndexKey: a paint is known by its place, as its keys are.
+            key={index}
+            name={translate(`editor.shapePaints.${prefix}`, { number: index + 1 })}
+            enabled={paint.enabled !== false}
+            index={index}
+            count={paints.length}
+            onMove={(step) => reorder(moveListEntry(paints, index, step))}
+            onRemove={() => reorder(paints.toSpliced(index, 1))}
+            onToggle={(isOn) =>
+              commit((list) => changeIn(list, { enabled: isOn ? undefined : false } as Partial<Paint>))
+            }
+          >
+            {rows(paint, index, (shape, change) => ({ [field]: changeIn(listOf(shape), change) }))}
+          </ListEntry>
+        )
+      })}
+      <Button
+        variant="ghost"
+        size="xs"
+        disabled={paints.length >= MOST_PAINTS}
+        onClick={() => commit((list) => [...list, fresh])}
+      >
+        <AddIcon />
+        {translate(`editor.shapePaints.${prefix}Add`)}
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,105 @@
+import type { ItemPatch } from '@/document/core/item-patch'
+import type { ExtraFill, GradientType, ShapeItem } from '@/document/records'
+import { defaultGradientStops } from '@/document/values/paint'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow } from '../choice-rows'
+import { PlainNumberRow } from '../plain-number-row'
+import { commitPatch } from '../property-edits'
+import { ColorRow, NumberRow } from '../property-fields'
+import { GradientRows, OwnGradientRows } from './gradient-rows'
+
+/** Everything that tells how an area is filled. */
+export type FillPaint = Omit<ExtraFill, 'enabled'>
+type FillType = NonNullable<FillPaint['fillType']>
+
+const FILL_TYPES: readonly FillType[] = ['solid', 'linear', 'radial', 'conic', 'diamond']
+
+/** Field of the paint, label, unit, lowest, highest and unset value. */
+const GEOMETRY = {
+  gradientAngle: ['editor.layerStyles.angle', '°', -180, 180, 0],
+  gradientCenterX: ['editor.shapeOperators.centerX', '%', 0, 100, 50],
+  gradientCenterY: ['editor.shapeOperators.centerY', '%', 0, 100, 50],
+  gradientRadius: ['editor.layerStyles.size', '%', 0, 200, 100],
+} as const
+
+const GEOMETRY_OF_TYPE: Record<GradientType, readonly (keyof typeof GEOMETRY)[]> = {
+  linear: ['gradientAngle'],
+  radial: ['gradientCenterX', 'gradientCenterY', 'gradientRadius'],
+  conic: ['gradientAngle', 'gradientCenterX', 'gradientCenterY'],
+  diamond: ['gradientAngle', 'gradientCenterX', 'gradientCenterY', 'gradientRadius'],
+}
+
+interface FillRowsProps {
+  shapes: readonly ShapeItem[]
+  /** Of the first shape. */
+  paint: FillPaint
+  colorKey: string
+  opacityKey?: string
+  /** The paint is the shape's own: its gradient can be keyed. */
+  isOwn?: boolean
+  patchOf(shape: ShapeItem, change: Partial<FillPaint>): ItemPatch
+}
+
+export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }: FillRowsProps) {
+  const translate = useTranslate()
+  const itemIds = shapes.map(({ id }) => id)
+  const { fillType = 'solid' } = paint
+  const stops = paint.gradientStops ?? defaultGradientStops(paint.color)
+  const commit = (change: Partial<FillPaint>) =>
+    commitPatch(itemIds, (shape) => patchOf(shape as ShapeItem, change), 'SET_SHAPE_PROPERTY')
+  const chooseType = (type: FillType) =>
+    commit({
+      fillType: type,
+      ...(type !== 'solid' && !paint.gradientStops && { gradientStops: stops }),
+    })
+  return (
+    <>
+      <ChoiceRow
+        label={translate('editor.shapePaints.type')}
+        value={fillType}
+        options={FILL_TYPES.map((type) => ({ value: type, label: translate(`editor.shapePaints.${type}`) }))}
+        onChange={chooseType}
+      />
+      {fillType === 'solid' ? (
+        <ColorRow itemIds={itemIds} property={colorKey} label={translate('editor.layerStyles.color')} />
+      ) : (
+        <>
+          {isOwn && shapes.every((shape) => shape.gradientStops?.length === stops.length) ? (
+            <OwnGradientRows shapes={shapes} stops={stops} />
+          ) : (
+            <GradientRows
+              items={shapes}
+              stops={stops}
+              command="SET_SHAPE_PROPERTY"
+              patchOf={(shape, gradientStops) => patchOf(shape, { gradientStops })}
+            />
+          )}
+          {GEOMETRY_OF_TYPE[fillType].map((field) => {
+            const [label, unit, min, max, unset] = GEOMETRY[field]
+            return isOwn ? (
+              <NumberRow key={field} itemIds={itemIds} property={field} label={translate(label)} />
+            ) : (
+              <PlainNumberRow
+                key={field}
+                items={shapes}
+                label={translate(label)}
+                {...{ unit, min, max }}
+                command="SET_SHAPE_PROPERTY"
+                read={() => paint[field] ?? unset}
+                patchOf={(shape, value) => patchOf(shape, { [field]: value })}
+              />
+            )
+          })}
+        </>
+      )}
+      {opacityKey && (
+        <NumberRow
+          itemIds={itemIds}
+          property={opacityKey}
+          label={translate('editor.shapePaints.opacity')}
+          format={{ scale: 100, step: 1, unit: '%', min: 0, max: 100 }}
+        />
+      )}
+    </>
+  )
+}

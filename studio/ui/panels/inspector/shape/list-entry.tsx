@@ -1,0 +1,59 @@
+import type { ReactNode } from 'react'
+import { Switch } from '@/ui/kit/switch'
+import { useTranslate } from '@/ui/kit/use-translate'
+import '../effects-section.css'
+import { MoveDownIcon, MoveUpIcon, RemoveIcon, RowButton } from '../property-rows'
+
+interface ListEntryProps {
+  name: string
+  enabled: boolean
+  index: number
+  count: number
+  onMove(step: -1 | 1): void
+  onRemove(): void
+  onToggle(enabled: boolean): void
+  children: ReactNode
+}
+
+/** One entry of a list whose order counts. */
+export function ListEntry(props: ListEntryProps) {
+  const { name, enabled, index, count, onMove, onRemove, onToggle, children } = props
+  const translate = useTranslate()
+  return (
+    <div className="quobrix-effect" data-enabled={enabled || undefined}>
+      <header>
+        <span data-tooltip="">{name}</span>
+        <div className="quobrix-effect-actions" data-enabled={enabled || undefined}>
+          <RowButton
+            label={translate('editor.shapePaints.moveUp', { name })}
+            icon={MoveUpIcon}
+            disabled={index === 0}
+            onClick={() => onMove(-1)}
+          />
+          <RowButton
+            label={translate('editor.shapePaints.moveDown', { name })}
+            icon={MoveDownIcon}
+            disabled={index === count - 1}
+            onClick={() => onMove(1)}
+          />
+          <RowButton
+            label={translate('editor.shapePaints.remove', { name })}
+            icon={RemoveIcon}
+            onClick={onRemove}
+          />
+        </div>
+        <Switch
+          aria-label={translate('editor.shapePaints.show', { name })}
+          checked={enabled}
+          onCheckedChange={onToggle}
+        />
+      </header>
+      {children}
+    </div>
+  )
+}
+
+/** The list with the entry one place on. */
+export function moveListEntry<Entry>(list: readonly Entry[], index: number, step: -1 | 1): Entry[] {
+  return list.toSpliced(index, 1).toSpliced(index + step, 0, list[index]!)
+}

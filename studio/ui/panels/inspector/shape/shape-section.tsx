@@ -1,0 +1,189 @@
+import { useMemo } from 'react'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import type { ShapeItem } from '@/document/records'
+import { setHtmlPaint } from '@/editing/structure/layer-fields'
+import { gradientStopsOf } from '@/executor/edits/finishing/shape-style-patch'
+import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { hasStroke } from '@/render/shapes/draw-shape'
+import { Button } from '@/ui/kit/button'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow, SwitchRow } from '../choice-rows'
+import { DiscreteKeyframeToggleButton } from '../key-toggles'
+import { useLiveValues } from '../live-values'
+import { mixedPropertyValue } from '../mixed-value'
+import { commitEdit, commitPatch, commitStepped } from '../property-edits'
+import { PropertySection } from '../property-rows'
+import { SettingGroup } from '../setting-group'
+import { ExtraFills, ExtraStrokes } from './extra-paints'
+import { FillRows } from './fill-rows'
+import { OutlineRows } from './outline-rows'
+import { shapeRowFlags } from './shape-row-flags'
+import { OwnStrokeRows } from './stroke-rows'
+
+const NEW_STROKE_WIDTH = 4
+
+export function ShapeSection({ shapes }: { shapes: readonly ShapeItem[] }) {
+  const translate = useTranslate()
+  const itemIds = useMemo(() => shapes.map(({ id }) => id), [shapes])
+  const flags = shapeRowFlags(shapes)
+  const [first] = shapes as readonly [ShapeItem]
+  const patch = (patchOf: Parameters<typeof commitPatch>[1]) =>
+    commitPatch(itemIds, patchOf, 'SET_SHAPE_PROPERTY')
+  return (
+    <PropertySection title={translate('editor.propertiesSidebar.kind.shape')}>
+      {shapes.length === 1 && first.shapeType === 'path' && (
+        <Button
+          variant="secondary"
+          size="xs"
+          onClick={() => CanvasEditingStore.getState().startEditing({ kind: 'path', itemId: first.id })}
+        >
+          {translate('editor.shapeSection.editPath')}
+        </Button>
+      )}
+      <OutlineRows shapes={shapes} />
+      {flags.showPathClosure && (
+        <SwitchRow
+          label={translate('editor.shapeSection.closed')}
+          checked={mixedPropertyValue(shapes, (item) => item.pathClosed, true)}
+          onChange={(isClosed) =>
+            patch(({ shapeType }) =>
+              shapeType === 'path' ? { pathClosed: isClosed ? undefined : false } : {},
+            )
+          }
+        />
+      )}
+      {flags.showNoAppearanceNotice && (
+        <p className="quobrix-effects-empty">{translate('editor.shapeSection.noAppearance')}</p>
+      )}
+      {flags.showFill && <OwnFill shapes={shapes} itemIds={itemIds} />}
+      {flags.showFillRule && (
+        <ChoiceRow
+          label={translate('editor.shapeSection.fillRule')}
+          value={mixedPropertyValue(shapes, (item) => item.fillRule, 'nonzero')}
+          options={(['nonzero', 'evenodd'] as const).map((rule) => ({
+            value: rule,
+            label: translate(`editor.shapeSection.fillRules.${rule}`),
+          }))}
+          onChange={(fillRule) => patch(() => ({ fillRule }))}
+        />
+      )}
+      {flags.showFill && <ExtraFills shapes={shapes} />}
+      {flags.showStroke && (
+        <>
+          <OwnStroke shapes={shapes} itemIds={itemIds} />
+          <ExtraStrokes shapes={shapes} />
+        </>
+      )}
+      <HtmlPaintRow shapes={shapes} />
+      <ChoiceRow
+        label={translate('editor.shapeSection.transitionSource')}
+        tooltip={translate('editor.shapeSection.transitionSourceHint')}
+        value={mixedPropertyValue<string>(shapes, (item) => item.transitionSource, 'none')}
+        placeholder={translate('editor.shapeSection.mixed')}
+        options={['none', 'outgoing', 'incoming'].map((source) => ({
+          value: source,
+          label: translate(`editor.shapeSection.transitionSource_${source}`),
+        }))}
+        onChange={(source) =>
+          patch(() => ({
+            transitionSource: source === 'none' ? undefined : (source as 'outgoing' | 'incoming'),
+          }))
+        }
+      />
+    </PropertySection>
+  )
+}
+
+interface OwnPaintProps {
+  shapes: readonly ShapeItem[]
+  itemIds: readonly string[]
+}
+
+function OwnFill({ shapes, itemIds }: OwnPaintProps) {
+  const translate = useTranslate()
+  const isOn = useLiveValues(itemIds, 'fillEnabled').some((value) => value !== false)
+  const [first] = shapes as readonly [ShapeItem]
+  return (
+    <SettingGroup
+      name={translate('editor.shapeSection.fill')}
+      checked={isOn}
+      keyToggle={<DiscreteKeyframeToggleButton itemIds={itemIds} property="fillEnabled" />}
+      onToggle={(next) => commitStepped(itemIds, 'fillEnabled', next)}
+    >
+      <FillRows
+        shapes={shapes}
+        paint={{
+          ...first,
+          color: first.fillColor ?? '#000000',
+          gradientStops: first.fillType && first.fillType !== 'solid' ? gradientStopsOf(first) : undefined,
+        }}
+        colorKey="fillColor"
+        isOwn
+        patchOf={(_, { color, opacity: _opacity, ...change }) => ({
+          ...change,
+          ...(color !== undefined && { fillColor: color }),
+          ...(change.gradientStops && { gradientStartColor: undefined, gradientEndColor: undefined }),
+        })}
+      />
+    </SettingGroup>
+  )
+}
+
+/** A shape without a width for its line gets one with the switch. */
+function OwnStroke({ shapes, itemIds }: OwnPaintProps) {
+  const translate = useTranslate()
+  const values = useLiveValues(itemIds, 'strokeEnabled')
+  const isKeyed = useStore(KeyframesStore, (state) =>
+    itemIds.some((id) => state.getDiscreteKeyframesForProperty(id, 'strokeEnabled').length > 0),
+  )
+  const toggle = (isOn: boolean) => {
+    if (isKeyed) return commitStepped(itemIds, 'strokeEnabled', isOn)
+    commitPatch(
+      itemIds,
+      ({ strokeWidth, strokeColor }) => ({
+        strokeEnabled: isOn,
+        ...(isOn && {
+          strokeWidth: strokeWidth || NEW_STROKE_WIDTH,
+          strokeColor: strokeColor ?? '#ffffff',
+        }),
+      }),
+      'SET_SHAPE_PROPERTY',
+    )
+  }
+  return (
+    <SettingGroup
+      name={translate('editor.shapeSection.stroke')}
+      checked={isKeyed ? values.includes(true) : shapes.some(hasStroke)}
+      keyToggle={<DiscreteKeyframeToggleButton itemIds={itemIds} property="strokeEnabled" />}
+      onToggle={toggle}
+    >
+      <OwnStrokeRows shapes={shapes} />
+    </SettingGroup>
+  )
+}
+
+function HtmlPaintRow({ shapes }: { shapes: readonly ShapeItem[] }) {
+  const translate = useTranslate()
+  const items = useStore(ItemsStore, (state) => state.items)
+  const graphics = items.filter(({ type }) => type === 'graphic')
+  if (graphics.length === 0) return null
+  const itemIds = shapes.map(({ id }) => id)
+  return (
+    <ChoiceRow
+      label={translate('editor.htmlPaint.title')}
+      value={mixedPropertyValue(shapes, (item) => item.htmlPaint?.itemId, '-')}
+      placeholder={translate('editor.htmlPaint.mixed')}
+      options={[
+        { value: '-', label: translate('editor.htmlPaint.none') },
+        ...graphics.map(({ id, label }) => ({ value: id, label: label || id })),
+      ]}
+      onChange={(itemId) =>
+        commitEdit('SET_HTML_PAINT', itemIds, ({ id }) =>
+          setHtmlPaint(id, itemId === '-' ? undefined : { itemId }),
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,176 @@
+import type { ItemPatch } from '@/document/core/item-patch'
+import type { ExtraStroke, ShapeItem } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow, SwitchRow } from '../choice-rows'
+import type { FieldFormat } from '../field-format'
+import { PlainNumberRow } from '../plain-number-row'
+import { commitPatch } from '../property-edits'
+import { ColorRow, NumberRow } from '../property-fields'
+import { SteppedChoiceRow } from '../stepped-rows'
+
+const px = (min: number, max: number): FieldFormat => ({ scale: 1, step: 1, unit: 'px', min, max })
+const WIDTH = px(0, 200)
+const OFFSET = px(-200, 200)
+const OPACITY: FieldFormat = { scale: 100, step: 1, unit: '%', min: 0, max: 100 }
+
+/** Dash and gap of a line that becomes dashed, in stroke widths. */
+const DASH_WIDTHS = 3
+const GAP_WIDTHS = 2
+
+/** The line of the shapes themselves. */
+export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
+  const translate = useTranslate()
+  const itemIds = shapes.map(({ id }) => id)
+  const [first] = shapes as readonly [ShapeItem]
+  return (
+    <>
+      <ColorRow itemIds={itemIds} property="strokeColor" label={translate('editor.layerStyles.color')} />
+      <PlainNumberRow
+        items={shapes}
+        label={translate('editor.shapePaints.width')}
+        {...{ unit: 'px', min: 0, max: 200, command: 'SET_SHAPE_PROPERTY' }}
+        read={(shape) => shape.strokeWidth}
+        patchOf={(_, strokeWidth) => ({ strokeWidth })}
+      />
+      <SteppedChoiceRow
+        itemIds={itemIds}
+        property="strokeLineCap"
+        label={translate('editor.shapePaints.cap')}
+        fallback="butt"
+        options={(['butt', 'round', 'square'] as const).map((cap) => ({
+          value: cap,
+          label: translate(`editor.shapePaints.caps.${cap}`),
+        }))}
+      />
+      <SteppedChoiceRow
+        itemIds={itemIds}
+        property="strokeLineJoin"
+        label={translate('editor.shapeOperators.join')}
+        fallback="miter"
+        options={(['miter', 'round', 'bevel'] as const).map((join) => ({
+          value: join,
+          label: translate(`editor.shapeOperators.${join}`),
+        }))}
+      />
+      <DashChoice
+        shapes={shapes}
+        isDashed={first.strokeDash !== undefined}
+        patchOf={({ strokeWidth = 0 }, isDashed) => ({
+          ...{ strokeDash2: undefined, strokeGap2: undefined, strokeDash3: undefined, strokeGap3: undefined },
+          strokeDash: isDashed ? DASH_WIDTHS * strokeWidth : undefined,
+          strokeGap: isDashed ? GAP_WIDTHS * strokeWidth : undefined,
+          strokeDashOffset: undefined,
+        })}
+      />
+      {first.strokeDash !== undefined && (
+        <>
+          <NumberRow
+            itemIds={itemIds}
+            property="strokeDash"
+            label={translate('editor.shapePaints.dash')}
+            format={WIDTH}
+          />
+          <NumberRow
+            itemIds={itemIds}
+            property="strokeGap"
+            label={translate('editor.shapePaints.gap')}
+            format={WIDTH}
+          />
+          <NumberRow
+            itemIds={itemIds}
+            property="strokeDashOffset"
+            label={translate('editor.shapePaints.dashOffset')}
+            format={OFFSET}
+          />
+        </>
+      )}
+    </>
+  )
+}
+
+interface ExtraStrokeRowsProps {
+  shapes: readonly ShapeItem[]
+  stroke: ExtraStroke
+  index: number
+  patchOf(shape: ShapeItem, change: Partial<ExtraStroke>): ItemPatch
+}
+
+export function ExtraStrokeRows({ shapes, stroke, index, patchOf }: ExtraStrokeRowsProps) {
+  const translate = useTranslate()
+  const itemIds = shapes.map(({ id }) => id)
+  const number = (field: 'width' | 'opacity' | 'dash' | 'gap' | 'dashOffset', format: FieldFormat) => (
+    <NumberRow
+      itemIds={itemIds}
+      property={`extraStroke:${index}:${field}`}
+      label={translate(`editor.shapePaints.${field}`)}
+      format={format}
+    />
+  )
+  return (
+    <>
+      <ColorRow
+        itemIds={itemIds}
+        property={`extraStroke:${index}:color`}
+        label={translate('editor.layerStyles.color')}
+      />
+      {number('width', WIDTH)}
+      {number('opacity', OPACITY)}
+      <SwitchRow
+        label={translate('editor.shapePaints.behindFill')}
+        checked={stroke.behindFill === true}
+        onChange={(isBehind) =>
+          commitPatch(
+            itemIds,
+            (shape) => patchOf(shape as ShapeItem, { behindFill: isBehind || undefined }),
+            'SET_SHAPE_PROPERTY',
+          )
+        }
+      />
+      <DashChoice
+        shapes={shapes}
+        isDashed={stroke.dash !== undefined}
+        patchOf={(shape, isDashed) =>
+          patchOf(shape, {
+            dash: isDashed ? DASH_WIDTHS * stroke.width : undefined,
+            gap: isDashed ? GAP_WIDTHS * stroke.width : undefined,
+            dashOffset: undefined,
+          })
+        }
+      />
+      {stroke.dash !== undefined && (
+        <>
+          {number('dash', WIDTH)}
+          {number('gap', WIDTH)}
+          {number('dashOffset', OFFSET)}
+        </>
+      )}
+    </>
+  )
+}
+
+interface DashChoiceProps {
+  shapes: readonly ShapeItem[]
+  isDashed: boolean
+  patchOf(shape: ShapeItem, isDashed: boolean): ItemPatch
+}
+
+function DashChoice({ shapes, isDashed, patchOf }: DashChoiceProps) {
+  const translate = useTranslate()
+  return (
+    <ChoiceRow
+      label={translate('editor.shapePaints.dashes')}
+      value={isDashed ? 'dashed' : 'solid'}
+      options={(['solid', 'dashed'] as const).map((value) => ({
+        value,
+        label: translate(`editor.shapePaints.${value === 'solid' ? 'solidLine' : 'dashed'}`),
+      }))}
+      onChange={(value) =>
+        commitPatch(
+          shapes.map(({ id }) => id),
+          (shape) => patchOf(shape as ShapeItem, value === 'dashed'),
+          'SET_SHAPE_PROPERTY',
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,177 @@
+import type { TextItem, TextSelector } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
+import { PlainNumberRow } from '../inspector/plain-number-row'
+import { commitPatch } from '../inspector/property-edits'
+import { NumberRow } from '../inspector/property-fields'
+import { RemoveIcon, RowButton } from '../inspector/property-rows'
+import { animatorFieldFormat, withSelector } from './animator-fields'
+import { ExpressionAmount } from './expression-amount'
+import './selector-rows.css'
+
+const BASES = ['characters', 'characters-excluding-spaces', 'words', 'lines'] as const
+const MODES = ['add', 'subtract', 'intersect', 'min', 'max', 'difference'] as const
+
+type Row =
+  /** It can have keys. */
+  | { kind: 'keyed'; field: string }
+  | { kind: 'number'; field: string; min: number; max: number; unit?: string }
+  | { kind: 'choice'; field: string; values: readonly string[]; texts: string }
+  | { kind: 'switch'; field: string }
+
+const percent = { min: 0, max: 100, unit: '%' }
+const signed = { min: -100, max: 100, unit: '%' }
+const seed: Row = { kind: 'number', field: 'randomSeed', min: 0, max: 10_000 }
+const keyed = (...fields: string[]): Row[] => fields.map((field) => ({ kind: 'keyed', field }))
+
+const ROWS: Readonly<Record<Exclude<TextSelector['type'], 'expression'>, readonly Row[]>> = {
+  range: [
+    { kind: 'choice', field: 'units', values: ['percentage', 'index'], texts: 'textPanel.units' },
+    ...keyed('start', 'end', 'offset', 'amount'),
+    {
+      kind: 'choice',
+      field: 'shape',
+      values: ['square', 'ramp-up', 'ramp-down', 'triangle', 'round', 'smooth'],
+      texts: 'textPanel.shapes',
+    },
+    { kind: 'number', field: 'smoothness', ...percent },
+    { kind: 'number', field: 'easeHigh', ...signed },
+    { kind: 'number', field: 'easeLow', ...signed },
+    { kind: 'switch', field: 'randomizeOrder' },
+    seed,
+  ],
+  stagger: [
+    { kind: 'number', field: 'delayFrames', min: 0, max: 1000 },
+    { kind: 'number', field: 'durationFrames', min: 1, max: 1000 },
+    { kind: 'number', field: 'startFrame', min: -100_000, max: 100_000 },
+    {
+      kind: 'choice',
+      field: 'easing',
+      values: ['linear', 'ease-in', 'ease-out', 'ease-in-out'],
+      texts: 'textPanel.easings',
+    },
+    {
+      kind: 'choice',
+      field: 'order',
+      values: ['forward', 'backward', 'center', 'random'],
+      texts: 'textMotion.orders',
+    },
+    { kind: 'choice', field: 'direction', values: ['in', 'out'], texts: 'textMotion.slots' },
+    { kind: 'choice', field: 'anchor', values: ['start', 'end'], texts: 'captionEditor' },
+  ],
+  wiggly: [
+    ...keyed('maxAmount', 'minAmount', 'wigglesPerSecond', 'correlation', 'temporalPhase', 'spatialPhase'),
+    { kind: 'switch', field: 'lockDimensions' },
+    seed,
+  ],
+}
+
+interface SelectorRowsProps {
+  item: TextItem
+  animatorId: string
+  selector: TextSelector
+  onRemove?(): void
+}
+
+/** Which letters an animator moves, how far and when. */
+export function SelectorRows({ item, animatorId, selector, onRemove }: SelectorRowsProps) {
+  const translate = useTranslate()
+  const { id, type, basedOn, mode } = selector
+  const patchOf = (text: TextItem, fields: object) => withSelector(text, animatorId, id, fields)
+  const change = (fields: object) => commitPatch([item.id], (text) => patchOf(text as TextItem, fields))
+  return (
+    <section className="quobrix-text-selector" aria-label={translate(`textAnimators.${type}`)}>
+      <header>
+        <h4>{translate(`textAnimators.${type}`)}</h4>
+        {onRemove && (
+          <RowButton label={translate('textAnimators.removeSelector')} icon={RemoveIcon} onClick={onRemove} />
+        )}
+      </header>
+      <ChoiceRow
+        label={translate('textAnimators.basedOn')}
+        value={basedOn}
+        options={BASES.map((value) => ({ value, label: translate(`textAnimators.basedOnOptions.${value}`) }))}
+        onChange={(next) => change({ basedOn: next })}
+      />
+      <ChoiceRow
+        label={translate('textAnimators.mode')}
+        value={mode}
+        options={MODES.map((value) => ({ value, label: translate(`textAnimators.modes.${value}`) }))}
+        onChange={(next) => change({ mode: next })}
+      />
+      {type === 'expression' ? (
+        <ExpressionAmount
+          key={selector.amount}
+          itemId={item.id}
+          amount={selector.amount}
+          onCommit={(amount) => change({ amount })}
+        />
+      ) : (
+        ROWS[type].map((row) => (
+          <SelectorRow
+            key={row.field}
+            row={row}
+            item={item}
+            property={`textAnimator:${animatorId}:selector:${id}:${row.field}`}
+            label={translate(`textAnimators.${type}Settings.${row.field}`)}
+            value={(selector as unknown as Record<string, unknown>)[row.field]}
+            patchOf={(text, value) => patchOf(text, { [row.field]: value })}
+            onChange={(value) => change({ [row.field]: value })}
+          />
+        ))
+      )}
+    </section>
+  )
+}
+
+interface SelectorRowProps {
+  row: Row
+  item: TextItem
+  /** Of its keys. */
+  property: string
+  label: string
+  value: unknown
+  patchOf(item: TextItem, value: number): Partial<TextItem>
+  onChange(value: string | boolean | undefined): void
+}
+
+function SelectorRow({ row, item, property, label, value, patchOf, onChange }: SelectorRowProps) {
+  const translate = useTranslate()
+  switch (row.kind) {
+    case 'keyed':
+      return (
+        <NumberRow
+          itemIds={[item.id]}
+          property={property}
+          label={label}
+          format={animatorFieldFormat(property)}
+        />
+      )
+    case 'number': {
+      const { min, max, unit } = row
+      return (
+        <PlainNumberRow
+          items={[item]}
+          label={label}
+          {...{ min, max, unit }}
+          read={() => Number(value ?? 0)}
+          patchOf={patchOf}
+        />
+      )
+    }
+    case 'switch':
+      return <SwitchRow label={label} checked={value === true} onChange={onChange} />
+    case 'choice':
+      return (
+        <ChoiceRow
+          label={label}
+          value={String(value ?? row.values[0])}
+          options={row.values.map((option) => ({
+            value: option,
+            label: translate(`${row.texts}.${option}`),
+          }))}
+          onChange={(next) => onChange(row.field === 'anchor' && next === 'start' ? undefined : next)}
+        />
+      )
+  }
+}

@@ -1,0 +1,73 @@
+import type { ItemPatch } from '@/document/core/item-patch'
+import type { TextItem } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
+import { commitPatch } from '../inspector/property-edits'
+import { ColorRow, NumberRow } from '../inspector/property-fields'
+import { PropertySection } from '../inspector/property-rows'
+import { SettingGroup } from '../inspector/setting-group'
+
+interface AppearanceGroup {
+  name: string
+  isOn(item: TextItem): boolean
+  on: ItemPatch
+  off: ItemPatch
+  color: string
+  numbers: readonly string[]
+}
+
+const GROUPS: readonly AppearanceGroup[] = [
+  {
+    name: 'captionEditor.plate',
+    isOn: ({ backgroundColor }) => backgroundColor !== undefined && backgroundColor !== 'transparent',
+    on: { backgroundColor: '#000000' },
+    off: { backgroundColor: undefined },
+    color: 'textBackgroundColor',
+    numbers: ['backgroundRadius'],
+  },
+  {
+    name: 'captionEditor.sections.stroke',
+    isOn: ({ stroke }) => stroke !== undefined,
+    on: { stroke: { width: 4, color: '#000000' } },
+    off: { stroke: undefined },
+    color: 'textStrokeColor',
+    numbers: ['strokeWidth'],
+  },
+  {
+    name: 'captionEditor.sections.shadow',
+    isOn: ({ textShadow }) => textShadow !== undefined,
+    on: { textShadow: { offsetX: 0, offsetY: 4, blur: 12, color: '#000000' } },
+    off: { textShadow: undefined },
+    color: 'textShadowColor',
+    numbers: ['textShadowOffsetX', 'textShadowOffsetY', 'textShadowBlur'],
+  },
+]
+
+/** What lies behind and around the letters. */
+export function TextAppearanceSection({ items }: { items: readonly TextItem[] }) {
+  const translate = useTranslate()
+  const itemIds = items.map(({ id }) => id)
+  const [first] = items as readonly [TextItem]
+  return (
+    <PropertySection title={translate('keyframes.groups.textAppearance')} defaultOpen={false}>
+      {GROUPS.map(({ name, isOn, on, off, color, numbers }) => (
+        <SettingGroup
+          key={name}
+          name={translate(name)}
+          checked={isOn(first)}
+          onToggle={(checked) => commitPatch(itemIds, () => (checked ? on : off))}
+        >
+          <ColorRow itemIds={itemIds} property={color} label={translate('editor.inspector.color')} />
+          {numbers.map((property) => (
+            <NumberRow
+              key={property}
+              itemIds={itemIds}
+              property={property}
+              label={keyframePropertyLabel(property)}
+            />
+          ))}
+        </SettingGroup>
+      ))}
+    </PropertySection>
+  )
+}

@@ -1,0 +1,90 @@
+import type { TextItem } from '@/document/records'
+import { textDefaults } from '@/document/values/text-spans'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
+import { ChoiceRow } from '../inspector/choice-rows'
+import { mixedPropertyValue } from '../inspector/mixed-value'
+import { PlainNumberRow } from '../inspector/plain-number-row'
+import { commitPatch } from '../inspector/property-edits'
+import { NumberRow } from '../inspector/property-fields'
+import { PropertySection } from '../inspector/property-rows'
+
+/** `auto` leaves the field out. */
+const CHOICES = {
+  textFit: ['grow', 'shrink', 'fixed'],
+  textWrap: ['wrap', 'balance'],
+  textOverflow: ['ellipsis', 'clip'],
+  textDirection: ['auto', 'ltr', 'rtl'],
+  writingMode: ['horizontal-tb', 'vertical-rl', 'vertical-lr'],
+  textOrientation: ['mixed', 'upright', 'sideways'],
+} as const
+
+const KEYED = ['textPadding', 'paragraphSpacing', 'textIndent'] as const
+
+/** How the text fills its box. */
+export function TextLayoutSection({ items }: { items: readonly TextItem[] }) {
+  const translate = useTranslate()
+  const itemIds = items.map(({ id }) => id)
+  const [first] = items as readonly [TextItem]
+  const isInColumns = (first.writingMode ?? 'horizontal-tb') !== 'horizontal-tb'
+  const choiceRow = (field: keyof typeof CHOICES) => (
+    <ChoiceRow<string>
+      key={field}
+      label={translate(`textPanel.${field}.label`)}
+      value={mixedPropertyValue(items, (item) => (item as TextItem)[field], initialOf(field))}
+      options={CHOICES[field].map((value) => ({ value, label: translate(`textPanel.${field}.${value}`) }))}
+      onChange={(value) =>
+        commitPatch(itemIds, () => ({ [field]: value === initialOf(field) ? undefined : value }))
+      }
+    />
+  )
+  return (
+    <PropertySection title={translate('textPanel.layout')} defaultOpen={false}>
+      {choiceRow('textFit')}
+      {first.textFit === 'shrink' && (
+        <PlainNumberRow
+          items={items}
+          label={translate('textPanel.minFontSize')}
+          {...{ unit: 'px', min: 1, max: 2000 }}
+          read={(item) => item.minFontSize ?? textDefaults.minFontSize}
+          patchOf={(_, minFontSize) => ({ minFontSize })}
+        />
+      )}
+      {choiceRow('textWrap')}
+      <PlainNumberRow
+        items={items}
+        label={translate('textPanel.maxLines')}
+        {...{ min: 0, max: 100 }}
+        read={(item) => item.maxLines}
+        patchOf={(_, maxLines) => ({ maxLines: maxLines || undefined })}
+      />
+      {choiceRow('textOverflow')}
+      {KEYED.map((property) => (
+        <NumberRow
+          key={property}
+          itemIds={itemIds}
+          property={property}
+          label={keyframePropertyLabel(property)}
+        />
+      ))}
+      {choiceRow('textDirection')}
+      {choiceRow('writingMode')}
+      {isInColumns && choiceRow('textOrientation')}
+      {isInColumns && (
+        <PlainNumberRow
+          items={items}
+          label={translate('textPanel.combineDigits')}
+          {...{ min: 1, max: 4 }}
+          read={(item) => item.textCombineUpright ?? 1}
+          patchOf={(_, digits) => ({
+            textCombineUpright: digits < 2 ? undefined : (digits as TextItem['textCombineUpright']),
+          })}
+        />
+      )}
+    </PropertySection>
+  )
+}
+
+function initialOf(field: keyof typeof CHOICES): string {
+  return field === 'textDirection' ? 'auto' : textDefaults[field]
+}

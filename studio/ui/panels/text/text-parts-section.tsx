@@ -1,0 +1,106 @@
+import { Strikethrough, Underline } from 'lucide'
+import { useState } from 'react'
+import type { TextItem, TextSpan } from '@/document/records'
+import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { Textarea } from '@/ui/kit/textarea'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { SegmentedRow } from '../captions/look-rows'
+import { cancelPreview, commitPatch } from '../inspector/property-edits'
+import { PropertyRow, PropertySection } from '../inspector/property-rows'
+import { layOutParts, PART_FIELDS, type PartLayout, partLayoutOf, textPartsOf } from './text-parts'
+
+const LAYOUTS: readonly PartLayout[] = ['single', 'two', 'three']
+const LINES = [
+  { line: 'underline', name: 'underlineSpan', icon: createIcon(Underline, 'UnderlineIcon') },
+  { line: 'strikethrough', name: 'strikethroughSpan', icon: createIcon(Strikethrough, 'StrikethroughIcon') },
+] as const
+
+/** A title with the lines that go with it. */
+export function TextPartsSection({ item }: { item: TextItem }) {
+  const translate = useTranslate()
+  const layout = partLayoutOf(item)
+  const parts = textPartsOf(item)
+  return (
+    <PropertySection title={translate('textPanel.parts')} defaultOpen={layout !== 'single'}>
+      <SegmentedRow
+        label={translate('textPanel.lines')}
+        value={layout}
+        options={LAYOUTS.map((value, at) => ({ value, label: String(at + 1) }))}
+        onChange={(next) => commitPatch([item.id], (text) => layOutParts(text as TextItem, next))}
+      />
+      {layout !== 'single' &&
+        PART_FIELDS[layout].map((field, at) => (
+          <PartField key={`${field.name} ${parts[at]!.text}`} item={item} index={at} {...field} />
+        ))}
+    </PropertySection>
+  )
+}
+
+interface PartFieldProps {
+  item: TextItem
+  index: number
+  name: string
+  placeholder: string
+  rows: number
+}
+
+function PartField({ item, index, name, placeholder, rows }: PartFieldProps) {
+  const translate = useTranslate()
+  const part = textPartsOf(item)[index]!
+  const [draft, setDraft] = useState(part.text)
+  const label = translate(`editor.textSection.${name}`)
+  const patchOf = (change: Partial<TextSpan>) => {
+    const textSpans = textPartsOf(item).with(index, { ...part, ...change })
+    return { textSpans, text: textSpans.map((span) => span.text).join('\n') }
+  }
+  return (
+    <PropertyRow
+      label={label}
+      layout="stacked"
+      headerAction={LINES.map(({ line, name: text, icon: Icon }) => {
+        const isOn = part[line] ?? item[line] ?? false
+        const title = translate(`editor.textSection.${text}`, { label })
+        return (
+          <Button
+            key={line}
+            variant="ghost"
+            size="icon-xs"
+            aria-label={title}
+            aria-pressed={isOn}
+            data-tooltip={title}
+            onClick={() => commitPatch([item.id], () => patchOf({ [line]: !isOn }))}
+          >
+            <Icon />
+          </Button>
+        )
+      })}
+    >
+      <Textarea
+        className="quobrix-compact-field"
+        aria-label={label}
+        placeholder={translate(`editor.textSection.${placeholder}`)}
+        dir="auto"
+        rows={rows}
+        value={draft}
+        onChange={({ target }) => {
+          setDraft(target.value)
+          PreviewOverrideStore.getState().setPropertiesPreviewNew({
+            [item.id]: patchOf({ text: target.value }),
+          })
+        }}
+        onBlur={() => {
+          if (draft === part.text) cancelPreview([item.id])
+          else commitPatch([item.id], () => patchOf({ text: draft }))
+        }}
+        onKeyDown={(event) => {
+          event.stopPropagation()
+          if (event.key !== 'Escape') return
+          setDraft(part.text)
+          cancelPreview([item.id])
+        }}
+      />
+    </PropertyRow>
+  )
+}

@@ -1,0 +1,113 @@
+import {
+  endTrackFollow,
+  followableTracks,
+  followTrack,
+  removeMotionTrack,
+} from '@/animation/follow/track-follow'
+import { notices } from '@/base/notices'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import type { TimelineItem } from '@/document/records'
+import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import {
+  DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { MenuRow } from '@/ui/timeline/menu-row'
+import { trackOnClip } from './motion-track-work'
+
+/** What can be tracked in a clip, and what a layer can follow. */
+export function TrackingRows({ item }: { item: TimelineItem }) {
+  const canTrack = item.type === 'video' && item.mediaId !== undefined
+  const followable = item.type === 'audio' ? [] : followableTracks(item, ItemsStore.getState().items)
+  if (!canTrack && followable.length === 0 && !item.trackFollow) return null
+  return (
+    <>
+      {canTrack && <TrackRows clip={item} />}
+      {item.trackFollow ? <FollowingRows item={item} /> : followable.length > 0 && <FollowRows item={item} />}
+      <DropdownMenuSeparator />
+    </>
+  )
+}
+
+function TrackRows({ clip }: { clip: TimelineItem }) {
+  const translate = useTranslate()
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>{translate('tracking.title')}</DropdownMenuSubTrigger>
+      <DropdownMenuSubContent>
+        <MenuRow label={translate('tracking.point')} onSelect={() => startPick(clip, 'point')} />
+        <MenuRow label={translate('tracking.object')} onSelect={() => startPick(clip, 'box')} />
+        {clip.subjectMatte && (
+          <MenuRow
+            label={translate('tracking.cutOut')}
+            onSelect={() => void trackOnClip(clip.id, 'object')}
+          />
+        )}
+        {clip.motionTracks && <DropdownMenuSeparator />}
+        {clip.motionTracks?.map(({ id, label }) => (
+          <MenuRow
+            key={id}
+            label={translate('tracking.remove', { name: label })}
+            variant="destructive"
+            onSelect={() => removeMotionTrack(id)}
+          />
+        ))}
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  )
+}
+
+function FollowRows({ item }: { item: TimelineItem }) {
+  const translate = useTranslate()
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>{translate('editor.trackFollow.title')}</DropdownMenuSubTrigger>
+      <DropdownMenuSubContent>
+        {followableTracks(item, ItemsStore.getState().items).map(({ clip, track }) => (
+          <MenuRow
+            key={`${clip.id} ${track.id}`}
+            label={`${track.label} · ${clip.label}`}
+            onSelect={() => follow(item, clip.id, track.id)}
+          />
+        ))}
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
+  )
+}
+
+function FollowingRows({ item }: { item: TimelineItem }) {
+  const translate = useTranslate()
+  return (
+    <>
+      <MenuRow
+        label={translate('tracking.stopFollowing')}
+        onSelect={() => endTrackFollow(item.id, { bake: false })}
+      />
+      <MenuRow
+        label={translate('tracking.bakeFollow')}
+        onSelect={() => endTrackFollow(item.id, { bake: true })}
+      />
+    </>
+  )
+}
+
+/** Shows the clip, so that there is something to point at. */
+function startPick(clip: TimelineItem, pick: 'point' | 'box'): void {
+  const { currentFrame, setCurrentFrame, pause } = PlaybackStore.getState()
+  const lastFrame = clip.from + clip.durationInFrames - 1
+  pause()
+  setCurrentFrame(Math.min(lastFrame, Math.max(clip.from, currentFrame)))
+  CanvasEditingStore.getState().startEditing({ kind: 'trackPick', itemId: clip.id, pick })
+}
+
+function follow(item: TimelineItem, clipId: string, trackId: string): void {
+  try {
+    followTrack(item, { clipId, trackId })
+  } catch (error) {
+    notices.error((error as Error).message)
+  }
+}

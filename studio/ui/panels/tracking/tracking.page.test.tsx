@@ -1,0 +1,94 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { resyncTrackFollowers } from '@/animation/follow/track-follow'
+import { registerEditFollowUp } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { Project } from '@/document/records'
+import { drawSpots, makeDrawnFilm } from '@/executor/tracking/drawn-film-fixture'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { ClipContextMenu } from '@/ui/timeline/clips/clip-menu'
+import '@/ui/kit/theme.css'
+import { TrackPicker } from './track-picker'
+
+const SIZE = { width: 640, height: 360 }
+const PLAYER = { width: 320, height: 180 }
+const FRAMES = 20
+const ballAt = (frame: number) => ({ x: 150 + 12 * frame, y: 200 - 4 * frame })
+
+let root: Root
+const item = (id: string) => ItemsStore.getState().itemById.get(id)!
+
+function show(menuOf?: string): void {
+  const request = menuOf && { itemId: menuOf, at: { x: 400, y: 20 }, closerEdge: 'left' as const }
+  root.render(
+    <>
+      <div style={{ position: 'fixed', left: 0, top: 0, ...PLAYER }}>
+        <TrackPicker playerSize={PLAYER} projectSize={SIZE} />
+      </div>
+      {request && <ClipContextMenu request={request} onClose={() => show()} />}
+    </>,
+  )
+}
+
+beforeAll(async () => {
+  await openTestWorkspace()
+  await page.viewport(900, 700)
+  const film = await makeDrawnFilm({ ...SIZE, fps: 30, frames: FRAMES }, (context, frame) => {
+    drawSpots(context, { x: 0, y: 0, ...SIZE }, 1, 50)
+    const { x, y } = ballAt(frame)
+    drawSpots(context, { x: x - 30, y: y - 30, width: 60, height: 60 }, 3, 14)
+  })
+  mediaBlobUrls.acquire('media', film)
+  const currentProject = { id: 'film', name: 'Film', metadata: { ...SIZE, fps: 30 } } as Project
+  CurrentProjectStore.setState({ currentProject })
+  registerEditFollowUp('track-followers', resyncTrackFollowers)
+  const transform = { x: 0, y: 0, ...SIZE, rotation: 0, opacity: 1 }
+  fillTimeline({
+    items: [
+      makeClip('shot', 'V1', 0, FRAMES, { sourceWidth: 640, sourceHeight: 360, transform }),
+      makeClip('title', 'V2', 0, FRAMES, {
+        ...{ type: 'text', text: 'Ball', mediaId: undefined },
+        transform: { ...transform, width: 100, height: 40 },
+      } as never),
+    ],
+  })
+  PlaybackStore.setState({ currentFrame: 10 })
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterAll(() => root.unmount())
+
+test('a person tracks a point of a clip and lets a title follow it', async () => {
+  show('shot')
+  await userEvent.hover(page.getByRole('menuitem', { name: 'tracking.title' }))
+  await userEvent.click(page.getByRole('menuitem', { name: 'tracking.point' }))
+  const picture = page.getByRole('button', { name: 'editor.trackFollow.picking' })
+  const ball = ballAt(10)
+  await userEvent.click(picture, { position: { x: ball.x / 2, y: ball.y / 2 } })
+  await vi.waitFor(() => expect(item('shot').motionTracks).toHaveLength(1), 30_000)
+
+  // Also on the frames before the playhead.
+  const { samples } = item('shot').motionTracks![0]!
+  expect(samples.map(({ frame }) => frame)).toEqual(Array.from({ length: FRAMES }, (_, frame) => frame))
+  const misses = samples.map(({ frame, x, y }) => Math.hypot(x - ballAt(frame).x, y - ballAt(frame).y))
+  expect(Math.max(...misses)).toBeLessThan(1.5)
+
+  show('title')
+  await userEvent.hover(page.getByRole('menuitem', { name: 'editor.trackFollow.title' }))
+  await userEvent.click(page.getByRole('menuitem', { name: /shot/ }))
+  const lane = KeyframesStore.getState().getKeyframesForItem('title')!.vectorProperties![0]!
+  const last = ballAt(FRAMES - 1)
+  expect(lane.keyframes.at(-1)!.value).toEqual({
+    x: expect.closeTo(last.x - 320, -0.5),
+    y: expect.closeTo(last.y - 180, -0.5),
+  })
+
+  show('title')
+  await userEvent.click(page.getByRole('menuitem', { name: 'tracking.stopFollowing' }))
+  expect(item('title').trackFollow).toBeUndefined()
+})
