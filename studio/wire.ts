@@ -16,6 +16,7 @@ import { editingPorts } from '@/editing/ports'
 import { executorPorts } from '@/executor/core/ports'
 import { registerToolHandlers } from '@/executor/core/tool-handlers'
 import { keepShaderQuarantine } from '@/gpu/shaders/stored-quarantine'
+import { visionJobState } from '@/local-ai/vision/vision-states'
 import { exportPorts } from '@/media/export/ports'
 import { warmImportedAnimations } from '@/media/frames/animated-images'
 import { framePorts } from '@/media/frames/ports'
@@ -90,6 +91,8 @@ export function wireStudio(): void {
     reframeClip: async (request) => (await import('@/local-ai/vision/reframe')).reframeClip(request),
     reframeClips: async (request) => (await import('@/local-ai/vision/reframe')).reframeClips(request),
     zoomOnCursor: async (request) => (await import('@/local-ai/vision/cursor-zoom')).zoomOnCursor(request),
+    findEyes: async (request) => (await import('@/local-ai/vision/tracks-eyes')).findEyes(request),
+    visionJobState,
   })
   fill(editingPorts, { followSoundLevels })
   fill(renderPorts, {

@@ -64,18 +64,21 @@ export function rackFocus(run: AnimationRun, call: CallOf<'rackFocus'>): void {
   const layer = layerOf(run, call)
   const item = layer.item as CameraItem
   const { camera } = item
-  const zoom = camera.zoom ?? 0
+  const window = callWindow(run, call, item)
   const isLocked = camera.lockFocusToZoom !== false
-  const focus = isLocked ? zoom : (camera.focusDistance ?? zoom)
+  const focus = valueAt(run, item, isLocked ? 'zoom' : 'focusDistance', window.start)
   const to = call.toNode === undefined ? call.to : distanceTo(run, 'rackFocus', item, call.toNode)
   if (to === undefined) refuseCall('rackFocus needs a distance (to) or a node (toNode) to focus on.')
-  const window = callWindow(run, call, item)
-  const from = isLocked ? focus : valueAt(run, item, 'focusDistance', window.start) || focus
   layer.item = {
     ...item,
-    camera: { ...camera, depthOfField: true, lockFocusToZoom: false, focusDistance: focus },
+    camera: {
+      ...camera,
+      depthOfField: true,
+      lockFocusToZoom: false,
+      focusDistance: isLocked ? focus : camera.focusDistance,
+    },
   }
-  addMove(run, item, 'focusDistance', window, [from, to], easingOf(call))
+  addMove(run, item, 'focusDistance', window, [focus, to], easingOf(call))
 }
 
 /** Changes the lens while the camera moves, so that the subject keeps its size. */

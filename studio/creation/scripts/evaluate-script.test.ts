@@ -47,7 +47,8 @@ it('reads settings, and plays beats with room for their transitions', async () =
 
 it.each([
   ['while (true) {}', 'This takes too long to run'],
-  ['fetch("https://example.com")', "'fetch' is not defined"],
+  ['text("a")\nfetch("https://example.com")', "'fetch' is not defined (line 2)"],
+  ["text('a', {", '(line 1)'],
   ['return {}', '`nodes` is missing'],
   ["text('a', { fontsize: 3 })", 'did you mean `fontSize`?'],
   ["text('a', { color: 'red-ish' })", '“red-ish” is no colour'],

@@ -22,10 +22,7 @@ export async function evaluatePlanScript(
   sandbox ??= createExpressionSandbox({ prelude: exportedFunction(languageModule) })
   const { width, height, fps } = canvas
   const inputs = { canvas: { width, height, fps }, duration, __values: values }
-  const answer = (await sandbox).evaluate(`__finish((() => {'use strict';${source}\n})())`, {
-    inputs,
-    seed: 0,
-  })
+  const answer = (await sandbox).evaluate(`__run(${JSON.stringify(source)})`, { inputs, seed: 0 })
   if (!answer.ok) return { ...answer, issues: [] }
   const read = scenePlanSchema.safeParse(answer.value)
   if (read.success) return { ok: true, plan: read.data }

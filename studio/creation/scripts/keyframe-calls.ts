@@ -5,15 +5,14 @@ import {
 import { suggestEasingName } from '@quobrix/agent-core/catalogue/easings'
 import { checkBehaviour } from '@/animation/drivers/behaviours'
 import { spatialTangentsFor } from '@/animation/drivers/spatial-tangents'
-import {
-  animatableColorKeys,
-  animatablePropertiesOf,
-  colorPropertyReader,
-} from '@/animation/properties/animatable-properties'
+import { animatableColorKeys, colorPropertyReader } from '@/animation/properties/animatable-properties'
 import { resolveEasingName } from '@/animation/values/easing'
 import type { LayerBehaviour, SpatialTangents, TimelineItem } from '@/document/records'
+import { textDefaults } from '@/document/values/text-spans'
+import { drivenPropertyRefusal } from '@/executor/edits/finishing/driven-properties'
 import { tangentRequest } from '@/executor/edits/finishing/keyframe-checks'
 import type { SceneKeyframe, SceneLayer } from '@/executor/records'
+import { fontOptionsOf } from '@/text/fonts/catalogue'
 import {
   type AnimationRun,
   addKey,
@@ -38,7 +37,7 @@ const REFLOWS = new Set([
   ...['paragraphSpacing', 'textStyleScale'],
 ])
 
-export function keyEasing({
+function keyEasing({
   easing = 'linear',
 }: Pick<RequestedKey, 'easing'>): Pick<SceneKeyframe, 'easing' | 'easingConfig'> {
   if (typeof easing !== 'string') {
@@ -83,7 +82,7 @@ function keyValues(
 ): void {
   const { property, colorInterpolation } = call
   const color = colorPropertyReader(property)
-  const takes = color ? color.appliesTo.includes(item.type) : animatablePropertiesOf(item).includes(property)
+  const takes = color ? color.appliesTo.includes(item.type) : drivenPropertyRefusal(item, property) === null
   if (!takes) refuseProperty(call, item)
   for (const [at, key] of keys.entries()) {
     const { frame } = key
@@ -239,8 +238,11 @@ export function animateColor(run: AnimationRun, call: CallOf<'color'>): void {
 export function animateFontAxis(run: AnimationRun, call: CallOf<'fontAxis'>): void {
   const { item } = layerOf(run, call)
   const property = `fontAxis:${call.axis}`
-  if (!animatablePropertiesOf(item).includes(property)) {
-    refuseCall(`“${item.label}” is set in ${item.fontFamily}, which has no ${call.axis} axis.`)
+  const family = item.fontFamily ?? textDefaults.fontFamily
+  const { axes } = fontOptionsOf(family)
+  if (!axes.some(({ tag }) => tag === call.axis)) {
+    const tags = axes.map(({ tag }) => tag).join(', ') || 'none'
+    refuseCall(`“${item.label}” is set in ${family}, which has no ${call.axis} axis. Its axes: ${tags}.`)
   }
   const from = call.from ?? restingValue(run, item, property)
   addMove(run, item, property, callWindow(run, call, item), [from, call.to], easingOf(call))

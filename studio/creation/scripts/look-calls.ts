@@ -1,3 +1,4 @@
+import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { Rect } from '@/base/geometry'
 import type { SceneLayer } from '@/executor/records'
 import {
@@ -29,6 +30,8 @@ const SLIDE_SHARE = 0.08
 const SHORTEST_FADE_FRAMES = 6
 const POP_START = 0.6
 const POP_OVERSHOOT = 1.06
+/** The share of its time after which it is largest. */
+const POP_PEAK = 0.7
 const POP_FADE_SHARE = 0.4
 const PARALLAX_SHARE = 0.03
 /** px within which a layer counts as being in the middle of its group. */
@@ -52,8 +55,13 @@ export function fade(
   call: Pick<CallOf<'fadeIn'>, 'recipe' | 'node' | 'at' | 'duration'>,
 ): void {
   const isEntrance = call.recipe === 'fadeIn'
+  const { item: own } = layerOf(run, call)
+  const { start, end } = callWindow(run, call, own, { fromEnd: !isEntrance })
   for (const { item } of drawnLayers(run, call.node)) {
-    const window = callWindow(run, call, item, { fromEnd: !isEntrance })
+    const later = own.from - item.from
+    const window = { start: start + later, end: Math.min(end + later, item.durationInFrames - 1) }
+    // What the container shows at another time stays as it is.
+    if (window.start < 0 || window.start >= window.end) continue
     const shown = restingValue(run, item, 'opacity')
     addMove(run, item, 'opacity', window, isEntrance ? [0, shown] : [shown, 0])
   }
@@ -72,32 +80,22 @@ export function slide(run: AnimationRun, call: CallOf<'slideIn'> | CallOf<'slide
   const length = call.duration ?? defaultSeconds(call.recipe)
   const duration = Math.min(length, Math.max(length / 2, SHORTEST_FADE_FRAMES / run.canvas.fps))
   const { node, at } = call
+  const ending = at === undefined ? undefined : at + length - duration
   if (isEntrance) fade(run, { recipe: 'fadeIn', node, at, duration })
-  else
-    fade(run, { recipe: 'fadeOut', node, duration, ...(at !== undefined && { at: at + length - duration }) })
+  else fade(run, { recipe: 'fadeOut', node, at: ending, duration })
 }
 
 export function pop(run: AnimationRun, call: CallOf<'pop'>): void {
   const { node, at, duration = defaultSeconds('pop') } = call
   const grow = ({ item }: SceneLayer) => {
-    const window = callWindow(run, call, item)
+    const { start, end } = callWindow(run, call, item)
     const resting = restingValue(run, item, 'layerScale') || 1
-    const peak = Math.round(window.start + (window.end - window.start) * 0.7)
-    addKey(run, item, {
-      property: 'layerScale',
-      frame: window.start,
-      value: resting * POP_START,
-      easing: 'ease-out',
-    })
-    if (peak > window.start && peak < window.end) {
-      addKey(run, item, {
-        property: 'layerScale',
-        frame: peak,
-        value: resting * POP_OVERSHOOT,
-        easing: 'ease-in-out',
-      })
-    }
-    addKey(run, item, { property: 'layerScale', frame: window.end, value: resting })
+    const peak = Math.round(start + (end - start) * POP_PEAK)
+    const key = (frame: number, factor: number, easing: EasingId) =>
+      addKey(run, item, { property: 'layerScale', frame, value: resting * factor, easing })
+    key(start, POP_START, 'ease-out')
+    if (peak > start && peak < end) key(peak, POP_OVERSHOOT, 'ease-in-out')
+    key(end, 1, 'linear')
   }
   const layer = layerOf(run, call)
   const { item } = layer
@@ -115,8 +113,9 @@ export function pop(run: AnimationRun, call: CallOf<'pop'>): void {
 
 export function drawOn(run: AnimationRun, call: CallOf<'drawOn'>): void {
   const { item } = layerOf(run, call)
-  if (!item.strokeEnabled)
+  if (!item.strokeEnabled) {
     refuseCall(`drawOn draws an outline, and “${item.label}” has none: give it a stroke.`)
+  }
   addMove(run, item, 'trimPathEnd', callWindow(run, call, item), [0, 100])
 }
 

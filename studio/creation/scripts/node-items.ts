@@ -172,7 +172,7 @@ export function lift3d<Item extends TimelineItem>(item: Item, node: PlanNode): I
   }
 }
 
-export function fourOf(value: number | readonly number[] = 0): Radii {
+function fourOf(value: number | readonly number[] = 0): Radii {
   return typeof value === 'number' ? [value, value, value, value] : ([...value] as Radii)
 }
 

@@ -52,7 +52,7 @@ export function markAsMade(item: TimelineItem, callId: string): TimelineItem {
 }
 
 /** Besides what the layer has by now, such as the turned keys of a 3D child. */
-export function addAnimation({ expressions: _expressions, ...container }: ItemKeyframes): void {
+function addAnimation({ expressions: _expressions, ...container }: ItemKeyframes): void {
   const { setItemKeyframes, getKeyframesForItem } = KeyframesStore.getState()
   const current = getKeyframesForItem(container.itemId) ?? { itemId: container.itemId, properties: [] }
   const behaviours = [...(current.behaviours ?? []), ...(container.behaviours ?? [])]
@@ -61,7 +61,7 @@ export function addAnimation({ expressions: _expressions, ...container }: ItemKe
   setItemKeyframes(behaviours.length > 0 ? { ...keyed, behaviours } : keyed)
 }
 
-export function placeTransitions({ transitions }: ScriptScene, fps: number): void {
+function placeTransitions({ transitions }: ScriptScene, fps: number): void {
   for (const { leftItemId, rightItemId, presetId, durationFrames } of transitions) {
     // The left beat runs on past the cut; the right one has nothing before its first frame.
     const request = {

@@ -6,7 +6,7 @@ import { holdSceneForScope } from '@/executor/media/asset-read-set'
 import { receiptLayoutNotes } from '@/executor/perception/layout-inspection'
 import type { HandlerContext, ScriptScene, ToolPlan } from '@/executor/records'
 import { compileSceneScript, sceneItemIds, sceneMediaIds } from './run-script'
-import { commitScene, wrapSceneInRecipe } from './scene-edit'
+import { checkSceneEdits, commitScene, wrapSceneInRecipe } from './scene-edit'
 import { requireDrawableShaders } from './script-shaders'
 
 /** Builds a whole scene on new tracks as one undo step. */
@@ -25,6 +25,7 @@ export async function runScript(call: CapabilityCall, context: HandlerContext): 
   const { scene, recipeId } = recipe
     ? wrapSceneInRecipe(run.scene, { ...recipe, source, ...(safeArea && { safeArea }) }, canvas)
     : { scene: run.scene, recipeId: undefined }
+  checkSceneEdits(scene)
   const hold = holdSceneForScope(call.scope, scene, signal)
   return {
     summary,

@@ -43,6 +43,11 @@ export function layerIdsByNode({ itemIds, compositions }: ScriptScene): Record<s
   return Object.assign({}, itemIds, ...compositions.map(({ scene }) => layerIdsByNode(scene)))
 }
 
+/** Refuses what the script may not change on layers that were there before. */
+export function checkSceneEdits({ edits }: ScriptScene): void {
+  checkPropertyEdits(edits.map(({ itemId, set }) => ({ itemIds: [itemId], set })))
+}
+
 /** Places the scene as one undo step of the agent. */
 export function commitScene(
   scene: ScriptScene,
@@ -58,7 +63,7 @@ export function commitScene(
   },
 ): AgentEditResult<ScriptReceiptData> {
   const { callId, summary, canvas, compositionId, recipeId, allowOverride, kind } = edit
-  checkPropertyEdits(scene.edits.map(({ itemId, set }) => ({ itemIds: [itemId], set })))
+  checkSceneEdits(scene)
   const motion = checkScriptScene(scene, canvas, contentEndFrame(), kind)
   const place = (): ScriptReceiptData => {
     applyScriptScene(scene, canvas, callId)

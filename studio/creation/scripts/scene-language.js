@@ -291,7 +291,7 @@ export default () => {
   Object.assign(world, { text, rect, ellipse, shape, path, line, group, svg, precomp, beats, anim })
   Object.assign(world, { row: stacked('row'), column: stacked('column'), grid: stacked('grid') })
   Object.assign(world, { stack: stacked('overlay'), button, input, card, cursor, counter })
-  Object.assign(world, { image, video, plate, reference, region, model, primitive, logo3d })
+  Object.assign(world, { image, video, plate, reference, region, model, primitive })
   Object.assign(world, {
     camera,
     light,
@@ -302,8 +302,22 @@ export default () => {
     shader,
     turntable: anim.turntable,
   })
-  /** What the script made, unless it returns a plan of its own. */
-  world.__finish = (returned) => {
+  const compile = Function
+  /** The compiler puts a head of its own before the script. */
+  const HEAD_LINES = 2
+  const withLine = (error, source) => {
+    const line = Number(/<input>:(\d+)/.exec(error?.stack)?.[1]) - HEAD_LINES
+    const place = line > 0 ? ` (line ${Math.min(line, source.split('\n').length)})` : ''
+    return new Error(`${error?.message ?? error}${place}`)
+  }
+  /** What the script makes, unless it returns a plan of its own. */
+  world.__run = (source) => {
+    let returned
+    try {
+      returned = compile(`'use strict';${source}\n`)()
+    } catch (error) {
+      throw withLine(error, source)
+    }
     const isOwn =
       returned !== null && typeof returned === 'object' && !isHandle(returned) && !Array.isArray(returned)
     return isOwn ? returned : plan

@@ -113,6 +113,45 @@ it('keys layers in their own frames', async () => {
   expect(path!.keyframes.map(({ frame }) => Math.round(frame))).toEqual([0, 15, 30])
 })
 
+it('moves cameras, turns layers and clicks', async () => {
+  await run(`
+    const cam = camera({ id: 'cam', zoom: 1000, position: [0, 0, -2000], pointOfInterest: [0, 0, 0] })
+    anim.dollyZoom(cam, { at: 0, duration: 1, zoom: 500 })
+    anim.rackFocus(cam, { at: 2, duration: 1, to: 300 })
+    const box = rect({ id: 'box', rotationY: 10, width: 200, height: 100 })
+    turntable(box, { at: 0, duration: 1, turns: 2 })
+    const hand = cursor({ id: 'hand', x: -300 })
+    anim.click(hand, box, { at: 1, duration: 0.5 })`)
+  expect(laneOf('cam', 'z')).toEqual([
+    [0, -2000],
+    [30, -1000],
+  ])
+  expect(item('cam').camera).toMatchObject({ depthOfField: true, lockFocusToZoom: false })
+  expect(laneOf('cam', 'focusDistance')).toEqual([
+    [60, 500],
+    [90, 300],
+  ])
+  expect(laneOf('box', 'rotationY')!.at(-1)).toEqual([30, 730])
+  expect(laneOf('hand', 'x')!.map(([frame]) => frame)).toEqual([15, 30])
+  expect(laneOf('hand', 'width')!.map(([frame]) => frame)).toEqual([30, 35, 40])
+  expect(item('hand-ripple-30')).toMatchObject({ from: 30, durationInFrames: 15, transform: { x: 0, y: 0 } })
+})
+
+it('fades a group with all that shows with it', async () => {
+  await run(`
+    const late = text('Late', { id: 'late', at: 2 })
+    const soft = text('Soft', { id: 'soft', opacity: 0.5 })
+    anim.slideIn(column([soft, late], { id: 'list', fill: '#ffffff' }), { at: 0, duration: 1, from: 'left' })`)
+  expect(laneOf('soft', 'opacity')).toEqual([
+    [0, 0],
+    [15, 0.5],
+  ])
+  expect(laneOf('late', 'opacity')).toBeUndefined()
+  expect(laneOf('soft', 'x')).toBeUndefined()
+  expect(laneOf('list', 'x')).toHaveLength(2)
+  expect(item('soft').transformParent).toMatchObject({ parentItemId: 'list' })
+})
+
 const RECIPE = `
   const color = param('color', '#ff0000')
   const count = param('count', 2)

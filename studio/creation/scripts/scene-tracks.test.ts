@@ -2,7 +2,9 @@ import { expect, it } from 'vitest'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
 import type { SceneLayer } from '@/executor/records'
-import { packLanes, scriptTracks } from './scene-tracks'
+import { scriptTracks } from './scene-tracks'
+
+const CANVAS = { width: 100, height: 100 }
 
 const layer = (from: number, end: number, fields: Partial<SceneLayer> = {}): SceneLayer => ({
   node: `${from}`,
@@ -38,12 +40,14 @@ it.each([
     [0, 0, 1],
   ],
 ])('gives a layer %s', (_what, layers, lanes) => {
-  expect(packLanes(layers)).toEqual(lanes)
+  const { trackOf } = scriptTracks(layers, [], CANVAS)
+  const made = [...new Set(trackOf.values())]
+  expect([...trackOf.values()].map((id) => made.indexOf(id))).toEqual(lanes)
 })
 
 it('puts the new tracks above those that are there, the last lane in front', () => {
   const first = createTrack({ tracks: [], kind: 'video', order: -1 })
-  const { tracks, trackOf } = scriptTracks([layer(0, 9), layer(1, 9)], [first], { width: 100, height: 100 })
+  const { tracks, trackOf } = scriptTracks([layer(0, 9), layer(1, 9)], [first], CANVAS)
   expect(tracks.map(({ name, order }) => [name, order])).toEqual([
     ['From 1', 0],
     ['From 0', 1],

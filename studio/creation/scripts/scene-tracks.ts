@@ -15,7 +15,7 @@ const BACKGROUND = 'Background'
 const MAX_NAME = 60
 
 /** A lane for each layer, later lanes in front: every layer stays above each earlier one that it overlaps. */
-export function packLanes(layers: readonly SceneLayer[]): number[] {
+function packLanes(layers: readonly SceneLayer[]): number[] {
   const lanes: Lane[] = []
   return layers.map(({ item, guide = false, track: key }) => {
     const span = { from: item.from, end: itemEnd(item) }

@@ -25,7 +25,7 @@ const UNLIMITED = 1e6
 const WEIGHTS = { normal: 400, medium: 500, semibold: 600, bold: 700 }
 
 /** The look of the node in the words of the text model. */
-export function scriptTextStyle(node: TextNode): TextStyle {
+function scriptTextStyle(node: TextNode): TextStyle {
   const { content, spans, outline, path, fit, maxLines, background, radius } = node
   return {
     text: content,
@@ -56,7 +56,7 @@ export function measureScriptText(
   widthLimit: number,
   measurer: TextMeasurer,
   heightLimit: number,
-  { counted = [], texts = [] }: ShownTexts = {},
+  { counted = [], texts = [], axes = [] }: ShownTexts = {},
 ): MeasuredText {
   const style = scriptTextStyle(node)
   const counter = counterOf(node)
@@ -69,7 +69,8 @@ export function measureScriptText(
         })),
       )
     : [style, ...texts.map((text) => ({ ...style, ...restyleText(style, text) }))]
-  const boxes = states.map((state) => measureStyle(state, node, limit, heightLimit, measurer))
+  const looks = [...states, ...axes.flatMap((fontAxes) => states.map((state) => ({ ...state, fontAxes })))]
+  const boxes = looks.map((state) => measureStyle(state, node, limit, heightLimit, measurer))
   return {
     width: Math.max(...boxes.map(({ width }) => width)),
     height: Math.max(...boxes.map(({ height }) => height)),
@@ -95,22 +96,25 @@ export function buildScriptTextItem(
   } as TextItem
 }
 
-/** All later words and numbers of a text, by node. */
+/** What a text reads and how wide its font gets later on. */
 export interface ShownTexts {
   counted?: readonly number[]
   texts?: readonly string[]
+  axes?: readonly Record<string, number>[]
 }
 
+/** By node. */
 export function shownTexts(calls: readonly PlanCall[]): Map<string, ShownTexts> {
   const shown = new Map<string, ShownTexts>()
   for (const call of calls) {
-    const { counted = [], texts = [] } = shown.get(call.node) ?? {}
-    if (call.recipe === 'text') shown.set(call.node, { counted, texts: [...texts, ...call.texts] })
-    if (call.recipe !== 'count') continue
-    shown.set(call.node, {
-      texts,
-      counted: [...counted, ...(call.from === undefined ? [] : [call.from]), call.to],
-    })
+    const { counted = [], texts = [], axes = [] } = shown.get(call.node) ?? {}
+    const next = { counted: [...counted], texts: [...texts], axes: [...axes] }
+    if (call.recipe === 'text') next.texts.push(...call.texts)
+    else if (call.recipe === 'count') next.counted.push(call.from ?? call.to, call.to)
+    else if (call.recipe === 'fontAxis') {
+      next.axes.push(...[call.from ?? call.to, call.to].map((value) => ({ [call.axis]: value })))
+    }
+    shown.set(call.node, next)
   }
   return shown
 }

@@ -1,7 +1,8 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { Point, Rect, Size } from '@/base/geometry'
 import { missingPort } from '@/base/missing-port'
-import type { Canvas, MotionTrack, TimelineItem } from '@/document/records'
+import type { Canvas, EyeContactRecord, MotionTrack, TimelineItem, VisionJob } from '@/document/records'
+import type { VisionJobState } from '@/storage/workspace/vision-format'
 import type { TrackTarget } from '../tracking/region-trackers'
 
 export interface TrackMotionRequest {
@@ -107,19 +108,31 @@ export interface CursorZoom {
   zooms: number
 }
 
+export interface FindEyesRequest {
+  clip: TimelineItem
+  fps: number
+  settings: { strength?: number; lift?: number }
+  signal?: AbortSignal
+}
+
 interface ExecutorPorts {
+  /** Undefined until somebody asked for the work. */
+  visionJobState(job: Pick<VisionJob, 'mediaId' | 'key'>): VisionJobState | undefined
   trackMotion(request: TrackMotionRequest): Promise<MotionTrack>
   trackEveryFace(request: TrackFacesRequest): Promise<MotionTrack[]>
   reframeClip(request: ReframeClipRequest): Promise<ReframedClip>
   reframeClips(request: ReframeClipsRequest): Promise<ReframedClips>
   zoomOnCursor(request: ZoomOnCursorRequest): Promise<CursorZoom>
+  findEyes(request: FindEyesRequest): Promise<EyeContactRecord>
 }
 
 /** What the tools need of the models on the device. */
 export const executorPorts: ExecutorPorts = {
+  visionJobState: missingPort('visionJobState'),
   trackMotion: missingPort('trackMotion'),
   trackEveryFace: missingPort('trackEveryFace'),
   reframeClip: missingPort('reframeClip'),
   reframeClips: missingPort('reframeClips'),
   zoomOnCursor: missingPort('zoomOnCursor'),
+  findEyes: missingPort('findEyes'),
 }

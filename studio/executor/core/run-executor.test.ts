@@ -169,6 +169,7 @@ it('tells what is wrong with arguments, and which tools are missing', async () =
     data: { errors: expect.arrayContaining([expect.objectContaining({ code: 'unknown_field' })]) },
   })
   expect(await call('seek_to', { frame: 201 })).toMatchObject({ status: 'invalid' })
+  registerToolHandlers({ read_scopes: undefined })
   expect(await call('read_scopes', { frame: 0 })).toMatchObject({
     summary: expect.stringContaining('does not come with this version'),
   })

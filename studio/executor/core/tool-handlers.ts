@@ -66,10 +66,17 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   apply_presets: async (...call) => (await import('../edits/finishing/apply-presets')).applyPresets(...call),
   edit_3d: async (...call) => (await import('../edits/scene/scene-3d-tool')).edit3D(...call),
   edit_shader: async (...call) => (await import('../edits/shaders/edit-shader')).editShader(...call),
+  understand_media: async (...call) => (await import('../media/understand-media')).understandMedia(...call),
   edit_motion_tracks: async (...call) =>
     (await import('../tracking/edit-motion-tracks')).editMotionTracks(...call),
   list_motion_tracks: async (...call) =>
     (await import('../tracking/list-motion-tracks')).listMotionTracks(...call),
+  edit_stabilization: async (...call) =>
+    (await import('../tracking/edit-stabilization')).editStabilization(...call),
+  read_stabilization: async (...call) =>
+    (await import('../tracking/read-footage')).readStabilization(...call),
+  edit_footage: async (...call) => (await import('../tracking/edit-footage')).editFootage(...call),
+  read_footage: async (...call) => (await import('../tracking/read-footage')).readFootage(...call),
   follow_captions: async (...call) => (await import('../tracking/follow-captions')).followSpeaker(...call),
   inspect_layout: async (...call) => (await import('../perception/layout-inspection')).inspectLayout(...call),
   verify_video: async (...call) => (await import('../review/verify-open-video')).verifyOpenVideo(...call),

@@ -12,7 +12,6 @@ import { GROUP_OPERATIONS } from './layers/group-operations'
 import { LAYER_OPERATIONS } from './layers/layer-operations'
 import { RIG_OPERATIONS } from './layers/rig-operations'
 import type { BatchOperation, FamiliesOf, OperationFamily } from './operation-family'
-import { SCENE_3D_OPERATIONS } from './scene/scene-3d-operations'
 import { SEQUENCE_OPERATIONS } from './sequence-operations'
 import { SPEED_OPERATIONS } from './speed-operations'
 import { TEXT_OPERATIONS } from './text-operations'
@@ -28,7 +27,6 @@ const FAMILIES: FamiliesOf<BatchOperation> = {
   ...RIG_OPERATIONS,
   ...CANVAS_OPERATIONS,
   ...FINISHING_OPERATIONS,
-  ...SCENE_3D_OPERATIONS,
 }
 
 /** By the type of an operation of `edit_timeline`, `finish_timeline` or `edit_3d`. */

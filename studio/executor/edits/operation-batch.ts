@@ -8,8 +8,6 @@ import { atOperation } from './refusals'
 interface OperationBatch {
   summary: string
   operations: readonly BatchOperation[]
-  /** Also changes what the person changed by hand. */
-  allowOverride?: boolean
   /** The detail lines that come after those of the operations; asked for once these are checked. */
   closingLines(): readonly string[]
   /** Last touches on the receipt, once the edit stands. */
@@ -20,7 +18,7 @@ interface OperationBatch {
 export async function planOperationBatch(
   { callId, scope }: CapabilityCall,
   context: HandlerContext,
-  { summary, operations, allowOverride, closingLines, finish }: OperationBatch,
+  { summary, operations, closingLines, finish }: OperationBatch,
 ): Promise<ToolPlan> {
   const steps = operations.map((operation) => ({ operation, family: operationFamily(operation.type) }))
   const canvas = workingCanvas(scope.compositionId)
@@ -39,7 +37,7 @@ export async function planOperationBatch(
     commit() {
       context.assertCurrent()
       const outcome: BatchOutcome = { notes: [], data: {} }
-      const edit = () => {
+      const result = runAgentEdit(callId, summary, () => {
         for (const [index, { operation, family }] of steps.entries()) {
           atOperation(index, () => {
             family.check(operation, index, canvas)
@@ -47,8 +45,7 @@ export async function planOperationBatch(
           })
         }
         return { operations: steps.length, ...outcome.data }
-      }
-      const result = runAgentEdit(callId, summary, edit, undefined, { allowOverride })
+      })
       return finish ? finish(result, outcome) : result
     },
   }

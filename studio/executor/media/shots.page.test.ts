@@ -3,6 +3,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { openEditor, startRun } from '../core/editor-fixture'
 import { drawSpots, makeDrawnFilm } from '../tracking/drawn-film-fixture'
 import { cutsWithin, understandVideoShots } from './shots'
 
@@ -11,10 +12,12 @@ const SIZE = { width: 320, height: 180 }
 const { signal } = new AbortController()
 const media = { id: 'film', mimeType: 'video/mp4', duration: 4, fps: FPS } as MediaMetadata
 
+let film: File
+
 /** A locked-off shot, a pan to the right from frame 37 on, and a dark shot from frame 97 on. */
 beforeAll(async () => {
   await openTestWorkspace()
-  const film = await makeDrawnFilm({ ...SIZE, fps: FPS, frames: 120 }, (context, frame) => {
+  film = await makeDrawnFilm({ ...SIZE, fps: FPS, frames: 120 }, (context, frame) => {
     if (frame < 37) {
       drawSpots(context, { x: 0, y: 0, ...SIZE }, 1, 30)
     } else if (frame < 97) {
@@ -52,7 +55,26 @@ it('finds the shots of a film to the frame, and what the camera does in each', a
   ])
 })
 
+it('logs the shots of the library, keeps notes on them, and shows them again', async () => {
+  openEditor('project')
+  await openTestWorkspace()
+  MediaLibraryStore.setState({ currentProjectId: 'project', isLoading: false })
+  MediaLibraryStore.getState().replaceMediaItems([media])
+  mediaBlobUrls.acquire('film', film)
+  const { call } = startRun()
+  const logged = await call('understand_media', {})
+  expect(logged.summary).toContain('Logged 3 shots in 1 asset (0 reused) to authoring/shot-log.json.')
+  expect(logged.data).toMatchObject({
+    lines: [/#1 0.00–1.23s/, /pan right/, /black/].map((text) => expect.stringMatching(text)),
+  })
+  await call('understand_media', { notes: [{ assetId: 'film', shot: 2, text: 'A street' }] })
+  const again = await call('understand_media', { assetIds: ['film'] })
+  expect(again.summary).toContain('(1 reused)')
+  expect((again.data as { lines: string[] }).lines[1]).toMatch(/A street$/)
+  expect(await cutsWithin('project', 'film', 0, 4, signal)).toEqual([1.233, 3.233])
+})
+
 it('finds the cuts of a part', async () => {
-  expect(await cutsWithin('project', 'film', 1.1, 3.1, signal)).toEqual([1.233])
-  await expect(cutsWithin('project', 'gone', 0, 1, signal)).rejects.toThrow()
+  expect(await cutsWithin('other', 'film', 1.1, 3.1, signal)).toEqual([1.233])
+  await expect(cutsWithin('other', 'gone', 0, 1, signal)).rejects.toThrow()
 })

@@ -16,7 +16,7 @@ import { pictureEnd } from './frame-sampling'
 import { reviewRenderedFrames } from './frames/rendered-review'
 import { graphicFindings, type LoadGraphic } from './graphic-findings'
 import { findLayoutProblems } from './layout-findings'
-import { reviewMotion } from './motion/video-motion'
+import { nestedMotionFindings } from './motion/video-motion'
 import { checkCutsOnBeat, checkEndCard, checkLightingJumps, checkSound } from './timeline-checks'
 import { findTransitionTextCollisions } from './transition-text'
 
@@ -86,10 +86,10 @@ async function checkMotion(
 ): Promise<FamilyResult> {
   try {
     const seen = await reviewRenderedFrames(view, kind, renderFrames)
-    return { findings: [...reviewMotion(view, { kind }), ...seen] }
+    return { findings: [...nestedMotionFindings(view, { kind }), ...seen] }
   } catch (error) {
     signal.throwIfAborted()
-    const findings = reviewMotion(view, { kind, wholeVideo: true })
+    const findings = nestedMotionFindings(view, { kind, wholeVideo: true })
     return { findings, skipped: { category: 'rendered frames', reason: reasonOf(error) } }
   }
 }

@@ -20,9 +20,12 @@ import type { NamedTarget, RenderedMix } from './mix/mix-report'
 
 export type LoudnessChoice = NonNullable<ProjectMetadata['loudness']>
 
-interface MixRange {
-  fromFrame?: number
-  toFrame?: number
+interface FrameRange {
+  fromFrame: number
+  toFrame: number
+}
+
+interface MixRequest extends Partial<FrameRange> {
   /** The project's own setting when absent. */
   target?: LoudnessChoice
 }
@@ -37,7 +40,10 @@ const log = createLogger('MixReview')
 /** The tool `measure_mix`. */
 export async function measureMix({ args }: CapabilityCall, context: EditGuard): Promise<ToolResult> {
   const { range, target } = args as MeasureMixArgs
-  const { report, findings, fromFrame, toFrame } = await reviewOpenMix({ ...range, target }, context.signal)
+  const { report, findings, fromFrame, toFrame } = await analyseTimelineMix(
+    { ...range, target },
+    context.signal,
+  )
   context.assertCurrent()
   if (!report) {
     const summary = `Frames ${fromFrame}–${toFrame} are silent: nothing on the timeline makes sound there.`
@@ -55,29 +61,36 @@ export async function measureMix({ args }: CapabilityCall, context: EditGuard): 
   }
 }
 
-/** Mixes the open timeline as its export would sound, and judges it. */
-export async function reviewOpenMix(
-  { fromFrame = 0, toFrame, target: choice }: MixRange,
+/** The mix of the open timeline, judged. */
+export async function analyseTimelineMix(
+  request: MixRequest,
   signal: AbortSignal,
-): Promise<MixReview & { fromFrame: number; toFrame: number }> {
+): Promise<MixReview & FrameRange> {
+  const { view, mix, target, ...range } = await measureTimelineMix(request, signal)
+  return { ...(await reviewTimelineMix(view, mix, target, range, signal)), ...range }
+}
+
+/** Mixes a range of the open timeline as its export would sound. */
+async function measureTimelineMix(
+  { fromFrame = 0, toFrame, target: choice }: MixRequest,
+  signal: AbortSignal,
+): Promise<FrameRange & { view: ReviewTimeline; mix: RenderedMix | null; target: NamedTarget | null }> {
   const { currentProject } = CurrentProjectStore.getState()
   if (!currentProject) return refuseInvalid('Open a project first.')
   const view = openReviewTimeline()
   const end = Math.max(0, ...view.items.map(itemEnd))
-  const to = Math.min(end, toFrame ?? end)
-  if (to <= fromFrame) refuseInvalid('The range holds nothing to measure; choose frames inside the timeline.')
-  if ((to - fromFrame) / view.fps > MAX_SECONDS) {
+  const range = { fromFrame, toFrame: Math.min(end, toFrame ?? end) }
+  const seconds = (range.toFrame - fromFrame) / view.fps
+  if (seconds <= 0) refuseInvalid('The range holds nothing to measure; choose frames inside the timeline.')
+  if (seconds > MAX_SECONDS) {
     refuseInvalid(`Read at most ${MAX_SECONDS / 60} minutes at a time; give a range.`)
   }
   const target = namedTarget(choice ?? currentProject.metadata.loudness)
   const { busAudioEq, masterBusDb } = PlaybackStore.getState()
-  const range = { fromFrame, toFrame: to }
-  const mix = await renderSequenceMix(
-    { ...view, busAudioEq, masterBusDb },
-    { ...range, loudness: target, signal },
-  )
+  const mixed = { ...view, busAudioEq, masterBusDb }
+  const mix = await renderSequenceMix(mixed, { ...range, loudness: target, signal })
   signal.throwIfAborted()
-  return { ...(await reviewTimelineMix(view, mix, target, range, signal)), ...range }
+  return { view, mix, target, ...range }
 }
 
 /** Judges a mix that is there against the picture of its timeline. */
@@ -85,7 +98,7 @@ export function reviewTimelineMix(
   view: ReviewTimeline,
   mix: RenderedMix | null,
   target: NamedTarget | null,
-  range: { fromFrame: number; toFrame: number },
+  range: FrameRange,
   signal: AbortSignal,
 ): Promise<MixReview> {
   return reviewMix({

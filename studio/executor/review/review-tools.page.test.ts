@@ -10,7 +10,7 @@ import { libraryPorts } from '@/storage/ports'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
 import { startRun } from '../core/editor-fixture'
-import type { CheckSummary } from '../records'
+import type { CheckSummary, ReviewFinding } from '../records'
 import { makeLayer } from '../review-fixture'
 import type { MixReport } from './mix/mix-report'
 
@@ -53,6 +53,19 @@ it('hears the mix of a film as it is exported', async () => {
   expect(mix.report.integratedLufs).toBeCloseTo(-14, 0)
   expect(mix.report).toMatchObject({ discontinuityCount: 0, dropouts: [], musicSpans: [{}] })
   expect(summary).toMatch(/^Mix -1[34]\.\d LUFS.*0 clicks; every check passes/)
+})
+
+it('holds effects against the entrance that they sound with', async () => {
+  const title = makeLayer('title', 'text', { text: 'Ready', from: 30, durationInFrames: 120, fadeIn: 0.5 })
+  const codesAt = async (frame: number) => {
+    fillTimeline({ items: [title], tracks: { A1: {} } })
+    await use('generate_sfx', { kind: 'click', atFrames: [frame] })
+    const { data } = await use<{ findings: ReviewFinding[] }>('measure_mix', {})
+    // One click alone can't be brought to the loudness of a film.
+    return data.findings.map(({ code }) => code).filter((code) => !/^(loudness|master)/.test(code))
+  }
+  expect(await codesAt(45)).toEqual([])
+  expect(await codesAt(52)).toEqual(['sfx_off_landing'])
 })
 
 it('tells a film that stops, flashes and shows nothing from one that flows', async () => {

@@ -9,7 +9,7 @@ import { snapshotPictures, viewOfSnapshot, withSnapshotMedia } from '../percepti
 import { visualReadSnapshot } from '../perception/visual-snapshot'
 import type { ToolResult } from '../records'
 import { verifyVideo } from './checks'
-import { reviewOpenMix } from './measure-mix'
+import { analyseTimelineMix } from './measure-mix'
 
 /** The tool `verify_video`. */
 export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
@@ -24,7 +24,7 @@ export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard):
     const checks = {
       ...{ brief, waivers, renderFrame, renderFrames, markers: snapshot.markers },
       ...(safeArea && { safeArea }),
-      reviewMix: async () => (await reviewOpenMix({ target }, guard.signal)).findings,
+      reviewMix: async () => (await analyseTimelineMix({ target }, guard.signal)).findings,
       loadGraphic: async ({ scene }) => {
         const { source, assets } = await readGraphicSceneRevision(call.scope.projectId, scene, guard)
         const mediaIds = new Set(MediaLibraryStore.getState().mediaItems.map(({ id }) => id))

@@ -94,17 +94,19 @@ function cellsAround(row: number, column: number): number[] {
   return [-1, 0, 1].flatMap((down) => [-1, 0, 1].map((across) => (row + down) * ROW_KEY + column + across))
 }
 
+/** Of equal neighbours the first one counts. */
 function isPeak(responses: Float32Array, at: number, width: number): boolean {
   const response = responses[at]!
-  for (const row of [-width, 0, width]) {
-    for (const column of [-1, 0, 1]) {
-      const offset = row + column
-      const other = responses[at + offset]!
-      // Of equal neighbours the first one counts.
-      if (offset < 0 ? other >= response : other > response) return false
-    }
-  }
-  return true
+  return (
+    responses[at - 1]! < response &&
+    responses[at + 1]! <= response &&
+    responses[at - width - 1]! < response &&
+    responses[at - width]! < response &&
+    responses[at - width + 1]! < response &&
+    responses[at + width - 1]! <= response &&
+    responses[at + width]! <= response &&
+    responses[at + width + 1]! <= response
+  )
 }
 
 function cornerResponses(

@@ -58,18 +58,24 @@ export function readPatch(
 }
 
 /** Each pixel is the middle of three by three, so that it lies where twice its place did. */
-function halve(picture: GreyPicture): GreyPicture {
-  const { width, height, values } = picture
+function halve({ width, height, values }: GreyPicture): GreyPicture {
   const half = { width: Math.ceil(width / 2), height: Math.ceil(height / 2) }
+  const rows = new Float32Array(half.width * height)
+  for (let y = 0, to = 0; y < height; y++) {
+    const start = y * width
+    for (let x = 0; x < width; x += 2, to++) {
+      const left = values[start + (x > 0 ? x - 1 : 0)]!
+      const right = values[start + (x + 1 < width ? x + 1 : x)]!
+      rows[to] = (left + 2 * values[start + x]! + right) / 4
+    }
+  }
   const halved = new Float32Array(half.width * half.height)
-  for (let y = 0; y < half.height; y++) {
-    const rows = [clampIndex(2 * y - 1, height), 2 * y, clampIndex(2 * y + 1, height)]
-    for (let x = 0; x < half.width; x++) {
-      const left = clampIndex(2 * x - 1, width)
-      const right = clampIndex(2 * x + 1, width)
-      const across = (row: number) =>
-        values[row * width + left]! + 2 * values[row * width + 2 * x]! + values[row * width + right]!
-      halved[y * half.width + x] = (across(rows[0]!) + 2 * across(rows[1]!) + across(rows[2]!)) / 16
+  for (let y = 0, to = 0; y < height; y += 2) {
+    const middle = y * half.width
+    const above = y > 0 ? middle - half.width : middle
+    const below = y + 1 < height ? middle + half.width : middle
+    for (let x = 0; x < half.width; x++, to++) {
+      halved[to] = (rows[above + x]! + 2 * rows[middle + x]! + rows[below + x]!) / 4
     }
   }
   return { ...half, values: halved }

@@ -127,7 +127,7 @@ export function looksAlike(before: GreyPicture, from: Point, after: GreyPicture,
 
 /** Of the symmetric matrix [xx, xy; xy, yy]. */
 export function smallerEigenvalue(xx: number, xy: number, yy: number): number {
-  return (xx + yy - Math.hypot(xx - yy, 2 * xy)) / 2
+  return (xx + yy - Math.sqrt((xx - yy) ** 2 + 4 * xy * xy)) / 2
 }
 
 function isInside({ x, y }: Point, { width, height }: GreyPicture): boolean {

@@ -1,5 +1,7 @@
+import type { Matrix2D } from '@/base/geometry'
 import type { MotionTrackSample } from '@/document/records'
 import { buildPyramid } from './grey-picture'
+import { moveSample } from './move-sample'
 import {
   createRegionTracker,
   type RegionTracker,
@@ -34,36 +36,18 @@ export async function trackRegion(
     if (track) {
       region = track(pyramid)
     } else {
-      region = scaleRegion(start, across, down)
+      region = moveSample(start, scaling(across, down))
       track = createRegionTracker({ ...target, ...region } as TrackTarget, pyramid)
     }
     if (!region) return { ...result, lostAt: frame }
-    result.samples.push({ frame, ...scaleRegion(region, 1 / across, 1 / down) })
+    result.samples.push({ frame, ...moveSample(region, scaling(1 / across, 1 / down)) })
     onFrame(frame)
   }
   return result
 }
 
-function scaleRegion(
-  { x, y, width, height, corners }: TrackedRegion,
-  across: number,
-  down: number,
-): TrackedRegion {
-  const scaleCorner = ([left, top]: [number, number]): [number, number] => [left * across, top * down]
-  return {
-    x: x * across,
-    y: y * down,
-    ...(width !== undefined && { width: width * across }),
-    ...(height !== undefined && { height: height * down }),
-    ...(corners && {
-      corners: [
-        scaleCorner(corners[0]),
-        scaleCorner(corners[1]),
-        scaleCorner(corners[2]),
-        scaleCorner(corners[3]),
-      ],
-    }),
-  }
+function scaling(across: number, down: number): Matrix2D {
+  return { a: across, b: 0, c: 0, d: down, e: 0, f: 0 }
 }
 
 function middleOf(corners: readonly [number, number][]): { x: number; y: number } {

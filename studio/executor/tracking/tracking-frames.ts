@@ -68,7 +68,8 @@ export async function openTrackingFrames<Result>(
     async function* readBackwards(): AsyncGenerator<FilmFrame> {
       for (let to = toFrame; to > fromFrame; to -= BACKWARDS_AT_ONCE) {
         const kept: FilmFrame[] = []
-        for await (const frame of readFrames(Math.max(fromFrame, to - BACKWARDS_AT_ONCE), to)) kept.push(frame)
+        for await (const frame of readFrames(Math.max(fromFrame, to - BACKWARDS_AT_ONCE), to))
+          kept.push(frame)
         yield* kept.reverse()
       }
     }

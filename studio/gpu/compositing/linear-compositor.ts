@@ -15,6 +15,7 @@ import { copySourceToTexture, mediaSourceSize, uploadFormat } from '../source-up
 import { blendModeCode } from './blend-modes'
 import { LINEAR_SIDES_WGSL, LINEAR_WGSL } from './linear-shader'
 import { packSideUniforms, SIDES_BINDINGS, SIDES_UNIFORM_BYTES, sidesResources } from './sides-shader'
+import { drawsOnProcessor, TexturePixels } from './texture-pixels'
 
 const WORKING_FORMAT = 'rgba16float'
 const LAYER_UNIFORM_BYTES = 32
@@ -68,8 +69,11 @@ export class LinearCompositor {
   private readonly layerBlock = new DataView(new ArrayBuffer(LAYER_UNIFORM_BYTES))
   private readonly idle: LinearTarget[] = []
   private lightTexture: GPUTexture | null = null
+  /** The cheaper way onto 2D canvases, where it is one. */
+  readonly pixels: TexturePixels | null
 
   constructor(private readonly device: GPUDevice) {
+    this.pixels = drawsOnProcessor(device) ? new TexturePixels(device) : null
     this.module = device.createShaderModule({ label: 'linear-compositor', code: LINEAR_WGSL })
     this.layerUniforms = createUniformBuffer(device, 'linear-layer-uniforms', LAYER_UNIFORM_BYTES)
     this.outputUniforms = createUniformBuffer(device, 'linear-output-uniforms', 32)
@@ -173,7 +177,12 @@ export class LinearCompositor {
 
   /** Draws the stack onto a canvas of its size, dithered when that holds 8 bits. */
   encode(target: LinearTarget, context: GPUCanvasContext): void {
-    this.drawOutput(target, context.getCurrentTexture(), 'presentFragment')
+    this.ditherTo(target, context.getCurrentTexture())
+  }
+
+  /** The same in a texture of the stack's size. */
+  ditherTo(target: LinearTarget, texture: GPUTexture): void {
+    this.drawOutput(target, texture, 'presentFragment')
   }
 
   /** Draws the stack onto a canvas and gives the target back. */
@@ -204,6 +213,7 @@ export class LinearCompositor {
     for (const target of this.idle) destroyTarget(target)
     this.idle.length = 0
     this.lightTexture?.destroy()
+    this.pixels?.destroy()
     this.layerUniforms.destroy()
     this.outputUniforms.destroy()
     this.sidesUniforms.destroy()

@@ -56,7 +56,7 @@ interface FrameRequest {
 
 const WATCHDOG_BUDGET_MS = 250
 /** A processor that stands in for a graphics card is slow without being in danger. */
-const SOFTWARE_BUDGET_MS = 2000
+const SOFTWARE_BUDGET_MS = 10_000
 const MAX_ENTRIES = 128
 const CONFIRM_AFTER_MS = 100
 const FORGIVEN_AFTER_FRAMES = 3

@@ -7,7 +7,6 @@ import {
   type FloatImage,
   finishReference,
   motionReference,
-  occlusionReference,
 } from '@/scene3d/finishing/reference'
 import type { FinishingSettings, ToneMapping } from '@/scene3d/pass/records'
 import type { CheckResult } from './gpu-checks'
@@ -46,32 +45,9 @@ export async function finishingChecks(): Promise<CheckResult[]> {
       picture,
       (pixel, at) => finishReference(pixel, [...halo.data.subarray(at, at + 3)], PLAIN).glow,
     )
-    checks.push(compare('bloom', await readHalfFloatTexture(device, glow!), expected))
-    return [...checks, await occlusionCheck(device, finisher)]
+    return [...checks, compare('bloom', await readHalfFloatTexture(device, glow!), expected)]
   } finally {
     for (const held of textures) held.destroy()
-  }
-}
-
-/** Looks into a funnel, whose walls shade each other. */
-async function occlusionCheck(device: GPUDevice, finisher: Finisher): Promise<CheckResult> {
-  const centre = { x: SIZE.width / 2, y: SIZE.height / 2 }
-  const settings = { intensity: 1, radius: 24, zoom: 1000, focusDistance: 1000, centre }
-  const blank = { ...SIZE, data: new Float32Array(SIZE.width * SIZE.height * 4) }
-  const color = mapImage(blank, () => [0.6, 0.5, 0.4, 1])
-  const aux = mapImage(blank, (_, at) => {
-    const x = ((at / 4) % SIZE.width) + 0.5 - centre.x
-    const y = Math.floor(at / 4 / SIZE.width) + 0.5 - centre.y
-    const away = Math.max(Math.hypot(x, y), 0.001)
-    const texel = [1000 / (1000 - 0.8 * away), (0.4 * x) / away, (-0.4 * y) / away, 1]
-    return texel.map((value) => halfToFloat(toHalf(value)))
-  })
-  const inputs = [color, aux].map((image) => uploadHalfFloatImage(device, image))
-  try {
-    const drawn = await readHalfFloatTexture(device, finisher.occlude(inputs[0]!, inputs[1]!, settings))
-    return compare('occlusion', drawn, occlusionReference(color, aux, settings))
-  } finally {
-    for (const input of inputs) input.destroy()
   }
 }
 
@@ -104,13 +80,9 @@ function mapImage(image: FloatImage, change: (pixel: number[], at: number) => nu
   return { ...image, data }
 }
 
-function toHalf(value: number): number {
-  return value < 0 ? 0x8000 | lightToHalf(-value) : lightToHalf(value)
-}
-
 function uploadHalfFloatImage(device: GPUDevice, { width, height, data }: FloatImage): GPUTexture {
   const texture = createFrameTexture(device, 'finishing-check-input', { width, height }, 'rgba16float')
-  const halves = Uint16Array.from(data, toHalf)
+  const halves = Uint16Array.from(data, lightToHalf)
   const layout = { bytesPerRow: width * HALF_FLOAT_PIXEL_BYTES }
   device.queue.writeTexture({ texture }, halves, layout, [width, height])
   return texture

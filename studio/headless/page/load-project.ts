@@ -43,6 +43,11 @@ export function editedProject(project: Project): Project {
   return projectStorageForm({ ...project, timeline: serializeTimeline(assembleProjectDocument()) })
 }
 
+/** The same with the metadata, which a tool may have changed, too. */
+export function changedProject(): Project {
+  return editedProject(CurrentProjectStore.getState().currentProject!)
+}
+
 export function registerMedia(media: readonly MediaEntry[], project?: Project): void {
   const known = media.flatMap(({ mediaId, url, metadata }) => (metadata ? { mediaId, url, metadata } : []))
   registerHarnessMedia(known, project)

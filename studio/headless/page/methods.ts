@@ -1,4 +1,4 @@
-import type { FailureCode, HarnessApi, Refusal, ToolAnswer } from '../records'
+import type { FailureCode, HarnessApi, Refusal } from '../records'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
 import type { openDrawingMethods } from './drawing-methods'
@@ -6,7 +6,6 @@ import { applyEdits } from './edit-operations'
 import { effectCatalog } from './effect-catalog'
 import type { benchmarkShaderImport } from './import-benchmark'
 import type { LightingFixture } from './lighting-reference'
-import { editedProject, loadHarnessProject } from './load-project'
 import { probeMedia } from './media-probe'
 import { hasLostGpu } from './steady-gpu'
 import { subjectMatteKeys } from './subject-mattes'
@@ -82,10 +81,10 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   editShader: async (input) => (await import('./tool-edits')).editShader(input),
   setGraphicInputs: async (input) => (await import('./tool-edits')).setGraphicInputs(input),
   setHtmlPaint: async (input) => (await import('./tool-edits')).setHtmlPaint(input),
-  editorTool: runEditorTool,
-  placeAudio: (input) => runEditorTool({ ...input, tool: 'place_audio' }),
-  fitMusic: (input) => runEditorTool({ ...input, tool: 'fit_music' }),
-  makeMusic,
+  editorTool: async (input) => (await import('./tool-edits')).editorTool(input),
+  placeAudio: async (input) => (await import('./tool-edits')).editorTool({ ...input, tool: 'place_audio' }),
+  fitMusic: async (input) => (await import('./tool-edits')).editorTool({ ...input, tool: 'fit_music' }),
+  makeMusic: async (input) => (await import('./tool-edits')).makeMusic(input),
   runScript: async (input) => (await import('./scene-scripts')).runScript(input),
   regenerateRecipe: async (input) => (await import('./scene-scripts')).regenerateRecipe(input),
   composeTranscript: async (input) => (await import('./compose-transcript')).composeTranscript(input),
@@ -100,33 +99,6 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
 function drawn<Name extends keyof DrawingMethods>(name: Name): DrawingMethods[Name] {
   const method = async (input: never) => ((await loadDrawing())[name] as (input: never) => unknown)(input)
   return method as DrawingMethods[Name]
-}
-
-/** As the studio does once the person has agreed. */
-async function runEditorTool({
-  tool,
-  args,
-  ...input
-}: Parameters<HarnessApi['editorTool']>[0]): Promise<(ToolAnswer & { ok: true }) | Refusal> {
-  const { project } = await loadHarnessProject(input)
-  const { runToolUnattended } = await import('@/executor/core/unattended-tool')
-  try {
-    const done = await runToolUnattended(tool, args, project.id || 'project')
-    return { ok: true, project: editedProject(project), ...done }
-  } catch (error) {
-    return { ok: false, code: 'script_failed', message: (error as Error).message }
-  }
-}
-
-async function makeMusic({
-  args,
-}: Parameters<HarnessApi['makeMusic']>[0]): ReturnType<HarnessApi['makeMusic']> {
-  const { makeMusicUnattended } = await import('@/executor/core/unattended-tool')
-  try {
-    return await makeMusicUnattended(args)
-  } catch (error) {
-    return { ok: false, code: 'script_failed', message: (error as Error).message }
-  }
 }
 
 /** For methods whose part of the studio does not come with the page yet. */

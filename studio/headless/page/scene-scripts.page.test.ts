@@ -1,77 +1,80 @@
-import { beforeAll, it } from 'vitest'
-import { makeTestVideo } from '@/media/media-fixture'
+import { beforeAll, expect, it } from 'vitest'
+import type { Project } from '@/document/records'
+import { makeTestPicture } from '@/media/media-fixture'
+import type { MediaEntry } from '../records'
 import { installHarness } from './install'
 
-beforeAll(() => installHarness())
-const SCRIPT = `
-const accentColor = param('accent', '#22c55e')
-const label = param('label', 'Sign up')
-plate('film', { kind: 'video' })
-beats([
-  { id: 'intro', duration: 2, ambient: true, build() {
-    rect({ width: canvas.width, height: canvas.height, fill: '#111827' })
-    const n = counter(0, { suffix: '%', color: accentColor })
-    anim.count(n, { from: 0, to: 100, duration: 1 })
-    const u = text('done in one call', { y: 90, fontSize: 40 })
-    anim.underline(u, { at: 0.5 })
-  } },
-  { id: 'demo', duration: 3, build() {
-    rect({ width: canvas.width, height: canvas.height, fill: '#f3f4f6' })
-    const b = button(label, { id: 'cta', x: 100, fill: accentColor })
-    const c = cursor({ x: -200, y: 150 })
-    anim.click(c, b, { at: 1.2 })
-    const note = text('One button', { x: 250, y: -150, color: '#111827', fontSize: 30 })
-    anim.callout(note, b, { at: 0.2, color: '#111827' })
-    const dot = ellipse({ width: 40, height: 40, fill: '#ef4444' })
-    anim.along(dot, { at: 0, duration: 2, path: [[-300, -100], [0, -220], [300, -100]] })
-  } },
-], { transition: 'soft-dissolve', at: 0.5 })
-const t = text('Kept', { anchor: 'bottom-right', fontSize: 30 })
-anim.keyframes(t, 'opacity', [{ at: 0, value: 0 }, { at: 1, value: 1, easing: 'power2.out' }])
-anim.expression(t, 'rotation', 'Math.sin(time) * 10')
-`
-const show = (v: unknown) => JSON.stringify(v, null, 1)
-it('x', async () => {
-  const film = await makeTestVideo({
-    width: 320,
-    height: 180,
-    fps: 30,
-    frames: 160,
-    format: 'mp4',
-    sound: false,
+const SIZE = { width: 320, height: 180 }
+
+const SOURCE = `
+  const color = param('color', '#ff0000')
+  plate('photo')
+  rect({ id: 'band', width: canvas.width, height: 60, fill: color })
+  anim.fadeIn('band', { at: 0, duration: 1 })`
+
+let media: MediaEntry[]
+
+beforeAll(async () => {
+  installHarness()
+  const url = URL.createObjectURL(await makeTestPicture(320, 180))
+  const { metadata } = await window.quobrix.probeMedia({ url, fileName: 'photo.png' })
+  media = [{ mediaId: 'photo', url, metadata }]
+})
+
+const newProject = () => window.quobrix.createProject({ name: 'Scenes', ...SIZE, backgroundColor: '#000000' })
+
+async function middleOf(project: Project): Promise<number[]> {
+  const probes = [{ name: 'middle', x: 160, y: 90 }]
+  const { pixels } = await window.quobrix.grabFrame({ project, media, frame: 60, probes })
+  return pixels.middle!.slice(0, 3)
+}
+
+function accepted<Answer extends object>(answer: Answer) {
+  expect(answer).toMatchObject({ ok: true })
+  return answer as Exclude<Answer, { ok: false }>
+}
+
+it('builds a scene on a project file and builds it again with other settings', async () => {
+  const recipe = { name: 'Band', values: { color: '#00ff00' } }
+  const made = accepted(
+    await window.quobrix.runScript({ project: newProject(), media, source: SOURCE, recipe }),
+  )
+  expect(made.itemIds).toEqual({ image1: 'image1', band: 'band' })
+  expect(await middleOf(made.project)).toEqual([0, 255, 0])
+  const band = made.project.timeline!.items.find(({ id }) => id === 'band')
+  expect(band!.ownership).toEqual({ madeByAgent: { callId: `quobrix:${made.recipeId}` } })
+
+  const request = { project: made.project, media, recipeId: made.recipeId!, values: { color: '#0000ff' } }
+  const rebuilt = accepted(await window.quobrix.regenerateRecipe(request))
+  expect(rebuilt).toMatchObject({ created: [], updated: ['image1', 'band'], removed: [], skipped: [] })
+  expect(await middleOf(rebuilt.project)).toEqual([0, 0, 255])
+  expect(await window.quobrix.regenerateRecipe({ ...request, recipeId: 'band' })).toMatchObject({
+    ...{ ok: false, message: 'band is not a recipe layer.' },
   })
-  const url = URL.createObjectURL(film)
-  const { metadata } = await window.quobrix.probeMedia({ url, fileName: 'film.mp4' })
-  const media = [{ mediaId: 'film', url, metadata }]
-  const created = window.quobrix.createProject({
-    name: 'A',
-    width: 960,
-    height: 540,
-    backgroundColor: '#000000',
+})
+
+it('answers what is wrong with a script', async () => {
+  const source = "image('lost'); text('a', { id: 'a' })"
+  expect(await window.quobrix.runScript({ project: newProject(), media, source })).toMatchObject({
+    ...{ ok: false, code: 'script_failed', issues: [{ pointer: '/nodes/0/asset' }] },
   })
-  const answer = (await window.quobrix.runScript({
-    project: created,
-    media,
-    source: SCRIPT,
-    recipe: { name: 'Demo', values: { label: 'Join' } },
-  })) as any
-  console.log(show({ ...answer, project: undefined }))
-  if (!answer.project) return
-  console.log(answer.project.timeline.tracks.map((t: any) => `${t.order} ${t.name}`).join('\n'))
-  console.log(show(answer.project.timeline.transitions))
-  const shoot = async (project: any, name: string, atSeconds: number) => {
-    const { png, warnings } = (await window.quobrix.frameImage({ project, media, atSeconds })) as any
-    console.log(`PNG${name}:${png}`, JSON.stringify(warnings))
-  }
-  await shoot(answer.project, 'a1', 1.6)
-  await shoot(answer.project, 'a2', 2.7)
-  await shoot(answer.project, 'a3', 3.75)
-  const again = (await window.quobrix.regenerateRecipe({
-    project: answer.project,
-    media,
-    recipeId: answer.recipeId,
-    values: { accent: '#a855f7' },
-  })) as any
-  console.log(show({ ...again, project: undefined }))
-  if (again.project) await shoot(again.project, 'b3', 3.75)
+})
+
+it('edits shaders and paints shapes as the tools do', async () => {
+  const source = "rect({ id: 'band', width: 320, height: 60 })"
+  const { project } = accepted(await window.quobrix.runScript({ project: newProject(), media, source }))
+  const shader = { type: 'create', name: 'Red', description: 'All red', kind: 'effect', clientId: 'red' }
+  const operations = [
+    { ...shader, source: 'fn shade() -> vec4f { return vec4f(1.0, 0.0, 0.0, 1.0); }' },
+    { type: 'apply', shaderId: 'client:red', itemIds: ['band'] },
+  ]
+  const shaded = accepted(await window.quobrix.editShader({ project, media, operations }))
+  expect(shaded.project.timeline!.shaders).toMatchObject([{ name: 'Red' }])
+  expect(await middleOf(shaded.project)).toEqual([255, 0, 0])
+
+  const paint = { project, itemIds: ['band'], graphicItemId: null }
+  expect(accepted(await window.quobrix.setHtmlPaint(paint)).receipt).toEqual({
+    ...{ summary: 'Paint 1 layer with their own fill again', changed: false },
+  })
+  expect(await window.quobrix.setHtmlPaint({ ...paint, graphicItemId: 'band' })).toMatchObject({ ok: false })
 })

@@ -4,13 +4,12 @@ import { applyRecipeRebuild, findRecipeGroup, rebuildRecipe } from '@/creation/s
 import { compileSceneScript, sceneItemIds } from '@/creation/scripts/run-script'
 import { commitScene, wrapSceneInRecipe } from '@/creation/scripts/scene-edit'
 import { requireDrawableShaders } from '@/creation/scripts/script-shaders'
-import { CurrentProjectStore } from '@/document/core/project-store'
 import { runAgentEdit } from '@/executor/core/edit-transaction'
 import { workingCanvas } from '@/executor/edits/families'
 import { openReviewTimeline } from '@/executor/perception/open-view'
 import { checkNewLayers } from '@/executor/review/script-scenes'
 import type { HarnessApi, Refusal } from '../records'
-import { editedProject, loadHarnessProject } from './load-project'
+import { changedProject, loadHarnessProject } from './load-project'
 import { answerRefusals } from './refusals'
 
 const SUMMARY = 'Run a scene script'
@@ -41,7 +40,7 @@ export async function runScript(input: Parameters<HarnessApi['runScript']>[0]): 
     const layout = checkNewLayers(sceneItemIds(run.scene), { view: openReviewTimeline(), safeArea })
     return {
       ok: true,
-      project: editedProject(CurrentProjectStore.getState().currentProject!),
+      project: changedProject(),
       itemIds: data.itemIds,
       ...(recipeId && { recipeId }),
       ...(data.motion && { motion: data.motion }),
@@ -74,7 +73,7 @@ export async function regenerateRecipe(
     const { safeArea } = group.recipe
     const layout = checkNewLayers([...created, ...updated], { view: openReviewTimeline(), safeArea })
     return {
-      ...{ ok: true, project: editedProject(CurrentProjectStore.getState().currentProject!) },
+      ...{ ok: true, project: changedProject() },
       ...{ created, updated, removed, skipped },
       ...(sounds !== undefined && { sounds }),
       ...(motion && { motion }),

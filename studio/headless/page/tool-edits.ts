@@ -1,13 +1,31 @@
 import { newId } from '@/base/ids'
-import { CurrentProjectStore } from '@/document/core/project-store'
 import { runAgentEdit } from '@/executor/core/edit-transaction'
-import { runToolUnattended } from '@/executor/core/unattended-tool'
+import { makeMusicUnattended, runToolUnattended } from '@/executor/core/unattended-tool'
 import { operationFamily, workingCanvas } from '@/executor/edits/families'
-import type { HarnessApi, ProjectInput, ReceiptAnswer, Refusal } from '../records'
-import { editedProject, loadHarnessProject } from './load-project'
+import type { HarnessApi, ProjectInput, ReceiptAnswer, Refusal, ToolAnswer } from '../records'
+import { changedProject, loadHarnessProject } from './load-project'
 import { answerRefusals } from './refusals'
 
-type Answer = Promise<(ReceiptAnswer & { ok: true }) | Refusal>
+type Answer<Done = ReceiptAnswer> = Promise<(Done & { ok: true }) | Refusal>
+
+/** Runs an edit tool as the studio does once the person has agreed. */
+export async function editorTool({
+  tool,
+  args,
+  ...input
+}: Parameters<HarnessApi['editorTool']>[0]): Answer<ToolAnswer> {
+  const { project } = await loadHarnessProject(input)
+  return answerRefusals(async (): Answer<ToolAnswer> => {
+    const done = await runToolUnattended(tool, args, project.id || 'project')
+    return { ok: true, project: changedProject(), ...done }
+  })
+}
+
+export function makeMusic({
+  args,
+}: Parameters<HarnessApi['makeMusic']>[0]): ReturnType<HarnessApi['makeMusic']> {
+  return answerRefusals(() => makeMusicUnattended(args))
+}
 
 export function editShader({
   operations,
@@ -44,18 +62,11 @@ export async function setHtmlPaint({
       apply(operation, canvas, { notes: [], data: {} })
       return {}
     })
-    return answerWith({ summary, changed })
+    return { ok: true, project: changedProject(), receipt: { summary, changed } }
   })
 }
 
 async function editWithTool(input: ProjectInput, tool: string, args: object): Answer {
-  const { project } = await loadHarnessProject(input)
-  return answerRefusals(async (): Answer => {
-    const { receipt } = await runToolUnattended(tool, args, project.id || 'project')
-    return answerWith(receipt)
-  })
-}
-
-function answerWith(receipt: object): ReceiptAnswer & { ok: true } {
-  return { ok: true, project: editedProject(CurrentProjectStore.getState().currentProject!), receipt }
+  const answer = await editorTool({ ...input, tool, args })
+  return answer.ok ? { ok: true, project: answer.project, receipt: answer.receipt } : answer
 }

@@ -2,7 +2,7 @@ import { lastKeyAt } from '@/animation/values/key-search'
 import { firstPlace } from '@/base/binary-search'
 import type { Point, Rect, Size } from '@/base/geometry'
 import type { PositionKey } from '@/executor/core/ports'
-import { deadZoneHold, gaussianSmoothPath, simplifyPath } from './reframe-paths'
+import { deadZoneHold, gaussianSmoothPath, medianPath, simplifyPath } from './reframe-paths'
 
 export interface SubjectSample extends Point {
   /** Of the source; places are px of it. */
@@ -41,6 +41,9 @@ interface FramingGeometry extends Size {
 const USUAL_SMOOTHING = 0.5
 /** Of the canvas: within it the subject moves without the picture following. */
 const DEAD_ZONE = 0.2
+/** Of the canvas: how far from its middle the subject may get. */
+const IN_VIEW = 0.4
+const GLITCH_FRAMES = 5
 /** Seconds over which the smoothest path turns. */
 const SMOOTHEST_SECONDS = 0.75
 const KEY_TOLERANCE = 1
@@ -68,7 +71,6 @@ export function framingPath(input: FramingInput): FramingPath {
   const { scale, width, height, picture, shotOf, bounds } = framingGeometry(input)
   const centre = { x: picture.x + picture.width / 2, y: picture.y + picture.height / 2 }
   const sigma = Math.max(0, Math.min(1, smoothing)) * SMOOTHEST_SECONDS * fps
-  const margin = Math.ceil(3 * sigma)
   const zone = { x: DEAD_ZONE * canvas.width, y: DEAD_ZONE * canvas.height }
   const frames = [...new Set([...shown, ...sourceFrames])].sort((a, b) => a - b)
   const path = new Map<number, Point>()
@@ -85,11 +87,18 @@ export function framingPath(input: FramingInput): FramingPath {
       x: clamp(x, bounds.minX, bounds.maxX),
       y: clamp(y, bounds.minY, bounds.maxY),
     }))
-    const [first, last] = [held[0]!, held.at(-1)!]
-    const extended = [...Array(margin).fill(first), ...held, ...Array(margin).fill(last)]
-    const smooth = gaussianSmoothPath(extended, sigma)
-    for (const [index, frame] of run.entries()) path.set(frame, smooth[margin + index]!)
-    anchors.push(last)
+    const smooth = gaussianSmoothPath(held, sigma)
+    // A calm path may be too slow for its subject.
+    const near = medianPath(wanted, GLITCH_FRAMES)
+    for (const [index, frame] of run.entries()) {
+      const { x, y } = smooth[index]!
+      const wish = near[index]!
+      path.set(frame, {
+        x: clamp(wish.x + keptWithin(x - wish.x, canvas.width), bounds.minX, bounds.maxX),
+        y: clamp(wish.y + keptWithin(y - wish.y, canvas.height), bounds.minY, bounds.maxY),
+      })
+    }
+    anchors.push(held.at(-1)!)
   }
   return path
 }
@@ -139,6 +148,14 @@ function runsOf(frames: readonly number[], shotOf: (frame: number) => number): n
     shot = own
   }
   return runs
+}
+
+/** Gives way the more, the further the subject is from the middle. */
+function keptWithin(offset: number, side: number): number {
+  const free = DEAD_ZONE * side
+  const rest = (IN_VIEW - DEAD_ZONE) * side
+  const beyond = Math.abs(offset) - free
+  return beyond <= 0 ? offset : Math.sign(offset) * (free + rest * Math.tanh(beyond / rest))
 }
 
 function clamp(value: number, low: number, high: number): number {

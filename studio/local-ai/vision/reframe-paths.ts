@@ -38,17 +38,11 @@ export function deadZoneHold(
   window: number,
   anchors: readonly Point[] = [],
 ): Point[] {
-  const xs = movingMedian(
-    points.map(({ x }) => x),
-    window,
-  )
-  const ys = movingMedian(
-    points.map(({ y }) => y),
-    window,
-  )
+  const steady = medianPath(points, window)
   const held: Point[] = []
   let start = 0
-  let [left, right, top, bottom] = [xs[0]!, xs[0]!, ys[0]!, ys[0]!]
+  const { x: startX = 0, y: startY = 0 } = steady[0] ?? {}
+  let [left, right, top, bottom] = [startX, startX, startY, startY]
   const close = (end: number) => {
     const centre = { x: (left + right) / 2, y: (top + bottom) / 2 }
     const room = { x: zone.x - (right - left) / 2, y: zone.y - (bottom - top) / 2 }
@@ -59,7 +53,7 @@ export function deadZoneHold(
     for (let index = start; index < end; index++) held.push({ ...place })
   }
   for (let index = 1; index < points.length; index++) {
-    const [x, y] = [xs[index]!, ys[index]!]
+    const { x, y } = steady[index]!
     const wider = [Math.min(left, x), Math.max(right, x), Math.min(top, y), Math.max(bottom, y)] as const
     if (wider[1] - wider[0] <= 2 * zone.x && wider[3] - wider[2] <= 2 * zone.y) {
       ;[left, right, top, bottom] = wider
@@ -102,7 +96,19 @@ function distanceFromChord(points: readonly Point[], from: number, to: number, i
   return Math.max(inPace, aside)
 }
 
-/** Leaves out what lasts shorter than half the window. */
+/** Leaves out what lasts shorter than half the window of points. */
+export function medianPath(points: readonly Point[], window: number): Point[] {
+  const xs = movingMedian(
+    points.map(({ x }) => x),
+    window,
+  )
+  const ys = movingMedian(
+    points.map(({ y }) => y),
+    window,
+  )
+  return xs.map((x, index) => ({ x, y: ys[index]! }))
+}
+
 function movingMedian(values: readonly number[], window: number): number[] {
   const reach = Math.floor(window / 2)
   return values.map((_, index) => {

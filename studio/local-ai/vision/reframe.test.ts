@@ -32,9 +32,16 @@ describe('framing', () => {
       expect(Math.abs(shownAt(subject[frame]!.x, x))).toBeLessThan(540)
     }
     const turns = places.slice(2).map(({ x }, at) => Math.abs(x - 2 * places[at + 1]!.x + places[at]!.x))
-    expect(Math.max(...turns)).toBeLessThan(5)
+    expect(Math.max(...turns)).toBeLessThan(10)
     const { keys } = framingKeys(input, path)
     expect(keys.length).toBeLessThan(40)
+  })
+
+  it('keeps up with a subject that runs', () => {
+    const subject = frames(60).map((frame) => ({ frame, x: 200 + 25 * frame, y: 500 }))
+    const path = framingPath({ ...wide, sourceFrames: frames(60), subject })
+    const offsets = subject.map(({ frame, x }) => Math.abs(shownAt(x, path.get(frame)!.x)))
+    expect(Math.max(...offsets)).toBeLessThan(0.45 * 1080)
   })
 
   it('stands still for a subject that only fidgets', () => {

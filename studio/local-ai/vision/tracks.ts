@@ -1,6 +1,7 @@
 import { followScene } from '@/animation/follow/track-follow'
 import { sourceMatrix } from '@/animation/follow/track-placements'
-import { invert, placePoint } from '@/animation/values/box-matrix'
+import { invert, multiply, placePoint } from '@/animation/values/box-matrix'
+import { sourceSecondsAt } from '@/animation/values/source-time'
 import { hasVisionFramework } from '@/base/desktop-bridge'
 import type { Point, Rect } from '@/base/geometry'
 import { newId } from '@/base/ids'
@@ -9,7 +10,9 @@ import { translate } from '@/base/translate'
 import type { MotionTrack, MotionTrackSample, TimelineItem } from '@/document/records'
 import type { TrackFacesRequest, TrackMotionRequest } from '@/executor/core/ports'
 import type { TrackTarget } from '@/executor/tracking/region-trackers'
+import { steadySamples } from '@/executor/tracking/steady-tracks'
 import { requestTracking } from '@/executor/tracking/worker-client'
+import { stabilisationWarpAt } from '@/media/frames/stabilisation'
 import { trackFromCutOut } from './tracks-cut-out'
 import { groupFaceRuns, readVisionBoxes } from './tracks-people'
 import { type ClipSourceRange, clipSourceRange, shownSourceFrames } from './tracks-range'
@@ -43,7 +46,14 @@ export async function trackMotion(request: TrackMotionRequest): Promise<MotionTr
     }
     event.success({ samples: samples.length, method })
     const name = label ?? translate(`tracking.kinds.${kind}`, { defaultValue: LABELS[kind] })
-    return { id: newId(), kind, label: name, mediaId: range.mediaId, samples, ...(leans && { leans }) }
+    return {
+      id: newId(),
+      kind,
+      label: name,
+      mediaId: range.mediaId,
+      samples: asShown(samples, clip, range),
+      ...(leans && { leans }),
+    }
   } catch (error) {
     event.failure(error)
     throw error
@@ -67,7 +77,8 @@ export async function trackEveryFace({
     const runs = groupFaceRuns(await readVisionBoxes('faces', range, signal), range.sourceFps)
     event.success({ faces: runs.length })
     return runs.map((samples, index) => ({
-      ...{ id: newId(), kind: 'face', label: label(index + 1), mediaId: range.mediaId, samples },
+      ...{ id: newId(), kind: 'face', label: label(index + 1), mediaId: range.mediaId },
+      samples: asShown(samples, clip, range),
       ...(knowLean(samples) && { leans: true }),
     }))
   } catch (error) {
@@ -84,7 +95,11 @@ export function regionToTrackTarget(
   region: Point | Rect,
   frame: number,
 ): TrackTarget {
-  const toSource = invert(sourceMatrix(clip, frame, followScene()))
+  const scene = followScene()
+  const seconds = sourceSecondsAt(clip, frame, scene.canvas.fps, scene.getKeyframes(clip.id)) ?? 0
+  const steadied = clip.stabilization && stabilisationWarpAt(clip.stabilization, seconds)
+  const toCanvas = sourceMatrix(clip, frame, scene)
+  const toSource = invert(steadied ? multiply(toCanvas, steadied) : toCanvas)
   if (!toSource) throw new Error('The clip is too small here to track anything in it.')
   const place = (x: number, y: number) => placePoint(toSource, { x, y })
   if (!('width' in region)) return { kind: 'point', ...place(region.x, region.y) }
@@ -139,6 +154,15 @@ async function trackBothWays(
   const later = at < toFrame - 1 ? await follow({ fromFrame: at }) : []
   const earlier = at > fromFrame ? await follow({ toFrame: at + 1, isBackwards: true }) : []
   return [...earlier.reverse().filter(({ frame }) => frame < at || later.length === 0), ...later]
+}
+
+/** The tracker sees the source, layers follow what a stabilisation makes of it. */
+function asShown(
+  samples: readonly MotionTrackSample[],
+  { stabilization: after }: TimelineItem,
+  { sourceFps }: ClipSourceRange,
+): MotionTrackSample[] {
+  return steadySamples(samples, { before: undefined, after, sourceFps })
 }
 
 function knowLean(samples: readonly MotionTrackSample[]): boolean {

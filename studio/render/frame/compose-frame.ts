@@ -80,12 +80,20 @@ async function compose(
   const { rctx } = stack
   const isOnGpu = !(composition instanceof CanvasComposition)
   const part = composition instanceof LinearComposition ? composition.part : null
-  const onGpu = <Result>(step: () => Result): Result => {
+  const failed = (cause: unknown) =>
+    isOnGpu ? new CompositionError('The layers could not be composed on the GPU', { cause }) : cause
+  const onGpu = (step: () => void) => {
     try {
-      return step()
-    } catch (cause) {
-      if (!isOnGpu) throw cause
-      throw new CompositionError('The layers could not be composed on the GPU', { cause })
+      step()
+    } catch (error) {
+      throw failed(error)
+    }
+  }
+  const drawOnto = async (canvas: Canvas2D) => {
+    try {
+      await composition.drawOnto(canvas)
+    } catch (error) {
+      throw failed(error)
     }
   }
   const add = (result: LayerResult | null) => {
@@ -105,7 +113,7 @@ async function compose(
         const below = rctx.canvasPool.acquire(rctx.canvasSettings)
         try {
           if (rctx.graphicBackground) below.ctx.drawImage(rctx.graphicBackground, 0, 0)
-          onGpu(() => composition.drawOnto(below.ctx))
+          await drawOnto(below.ctx)
           const inner = { ...stack, rctx: { ...rctx, graphicBackground: below.canvas } }
           add(await timed(task, rctx, () => renderTask(task, inner, isOnGpu)))
         } finally {
@@ -124,7 +132,7 @@ async function compose(
     })
     if (!target) return composition
     if (!part) clear(target, stack)
-    onGpu(() => composition.drawOnto(target))
+    await drawOnto(target)
     return composition
   } catch (error) {
     composition.release()

@@ -12,7 +12,7 @@ export interface LayerComposition {
   /** Takes the result over. */
   add(result: LayerResult): void
   /** Draws what is there so far onto a canvas of the stack's size. */
-  drawOnto(target: Canvas2D): void
+  drawOnto(target: Canvas2D): void | Promise<void>
   release(): void
 }
 

@@ -3,6 +3,7 @@ import { srgbToLinear } from '@/base/color'
 import type { Rect } from '@/base/geometry'
 import type { LinearCompositor, LinearTarget } from '@/gpu/compositing/linear-compositor'
 import { wholeFrame } from '@/gpu/compositing/media-pipelines'
+import type { GpuSurface } from '@/gpu/pipeline-manager'
 import { drawGpuCanvas } from '../layers/composite-canvas'
 import type { LayerResult, RenderContext } from '../records'
 import { colorOnSurface, type LayerComposition, type RgbaUnit, releaseLayerResult } from './layer-composition'
@@ -43,20 +44,28 @@ export class LinearComposition implements LayerComposition {
   }
 
   /** An 8-bit canvas gets the colours dithered, one of half floats also light above display white. */
-  drawOnto(target: Canvas2D): void {
+  async drawOnto(target: Canvas2D): Promise<void> {
     const { gpu, canvasSettings } = this.rctx
     const { colorSpace } = canvasSettings
     const { width, height, corner } = this.openTarget()
-    const isDeep = holdsHalfFloats(target)
-    if (isDeep) this.mixSingle()
-    const output = isDeep
-      ? gpu.ensureLightOutput(width, height, colorSpace)
-      : gpu.ensureCompositeOutput(width, height, colorSpace)
-    if (!output) throw new Error('The frame has no canvas on the GPU')
-    if (this.single) this.showSingle(this.single.gpuTexture, output.ctx)
-    else if (isDeep) this.compositor.backdrop(this.openTarget(), output.ctx)
-    else this.compositor.encode(this.openTarget(), output.ctx)
-    drawGpuCanvas(target, output.canvas, corner)
+    if (holdsHalfFloats(target)) {
+      this.mixSingle()
+      const output = outputOf(gpu.ensureLightOutput(width, height, colorSpace))
+      this.compositor.backdrop(this.openTarget(), output.ctx)
+      drawGpuCanvas(target, output.canvas, corner)
+    } else if (this.compositor.pixels) {
+      const texture = gpu.ensureTexturePool().acquire(width, height)
+      try {
+        this.show(texture)
+        await this.compositor.pixels.putOnto(target, texture, corner, colorSpace)
+      } finally {
+        gpu.texturePool?.release(texture)
+      }
+    } else {
+      const output = outputOf(gpu.ensureCompositeOutput(width, height, colorSpace))
+      this.show(output.ctx.getCurrentTexture())
+      drawGpuCanvas(target, output.canvas, corner)
+    }
   }
 
   /** Premultiplied, 1 is display white; the next call on any composition overwrites it. Null for a part of a frame. */
@@ -88,10 +97,16 @@ export class LinearComposition implements LayerComposition {
     return isPlain && !this.part && gpuTexture?.format === 'rgba8unorm'
   }
 
-  private showSingle(texture: GPUTexture, context: GPUCanvasContext): void {
+  /** As an 8-bit canvas holds it. */
+  private show(output: GPUTexture): void {
+    const { single } = this
+    if (!single) {
+      this.compositor.ditherTo(this.openTarget(), output)
+      return
+    }
     const { gpu, canvasSettings } = this.rctx
     const draw = { ...wholeFrame(canvasSettings), outputPremultipliedAlpha: true }
-    gpu.media!.renderTextureToTexture(texture, context.getCurrentTexture(), draw)
+    gpu.media!.renderTextureToTexture(single.gpuTexture, output, draw)
   }
 
   private mixSingle(): void {
@@ -129,6 +144,11 @@ export class LinearComposition implements LayerComposition {
     if (!this.target) throw new Error('The composition has been released')
     return this.target
   }
+}
+
+function outputOf(surface: GpuSurface | null): GpuSurface {
+  if (!surface) throw new Error('The frame has no canvas on the GPU')
+  return surface
 }
 
 /** The types of a canvas off the page lack the question. */

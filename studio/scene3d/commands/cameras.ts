@@ -4,6 +4,7 @@ import { invert4, type Matrix4, placePoint4, type Vector3 } from '@/base/matrix4
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { createNullObjectItem, type NewItemBase } from '@/document/core/new-items'
+import { uniqueLayerLabel } from '@/document/core/open-timeline'
 import { type DepthOfFieldChange, depthOfFieldSettings } from '@/document/load/feature-fields'
 import type {
   CameraItem,
@@ -59,16 +60,18 @@ export function addCamera(request: NewLayerSpan & { options: CameraOptions; canv
 
 export function setCamera(
   itemId: string,
-  options: CameraOptions,
+  { name, ...options }: CameraOptions & { name?: string },
   canvas: Canvas,
 ): { keyed: string[] } | RefusalCode {
   const item = editableItem(itemId)
   if (!item) return 'not_found'
   if (item.type !== 'camera') return 'not_a_camera'
   const next = applyCameraOptions(item, options, canvas)
+  const label = name && name !== item.label ? uniqueLayerLabel(name) : item.label
   runHistoryCommand(
     'SET_CAMERA',
-    () => ItemsStore.getState()._updateItem(itemId, { camera: next.camera, transform: next.transform }),
+    () =>
+      ItemsStore.getState()._updateItem(itemId, { camera: next.camera, transform: next.transform, label }),
     { itemId },
   )
   const lens = Object.keys(next.camera).filter((field) => isChanged(item.camera, next.camera, field))

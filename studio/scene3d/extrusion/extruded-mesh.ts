@@ -5,7 +5,7 @@ import type { Extrusion } from '@/document/records'
 import type { ExtrudedMesh, SolidColors } from '../pass/records'
 import { edgeDirections, insetRing, insetRoom, outward } from './inset'
 import type { Ring } from './outline'
-import { type FillRule, fillRings, type SolidPolygon } from './polygons'
+import { type FillRule, fillRings, type SolidPolygon, subtractPolygons } from './polygons'
 
 export type ExtrudedMeshResult =
   | { ok: true; mesh: ExtrudedMesh; isBevelClamped: boolean }
@@ -28,15 +28,18 @@ const CREASE_COSINE = 0.86
 /** A bevel this much narrower than asked for is worth a notice. */
 const NOTICEABLE = 0.98
 
-/** The filled outline as a solid, its front at depth 0. */
+/** The filled outline as a solid, its front at depth 0; what `cut` covers is left out. */
 export function buildExtrudedMesh(
   rings: readonly Ring[],
   spec: Extrusion,
   rule: FillRule = 'nonzero',
+  cut: readonly Ring[] = [],
 ): ExtrudedMeshResult {
-  const points = rings.reduce((sum, ring) => sum + ring.length, 0)
+  const points = [...rings, ...cut].reduce((sum, ring) => sum + ring.length, 0)
   if (points > MOST_POINTS) return { ok: false, reason: 'too_many_points' }
-  const polygons = fillRings(rings, rule)
+  const filled = fillRings(rings, rule)
+  const hole = cut.length > 0 ? fillRings(cut, 'nonzero') : []
+  const polygons = filled && hole && (hole.length > 0 ? subtractPolygons(filled, hole) : filled)
   if (!polygons) return { ok: false, reason: 'outline_too_complex' }
   const mesh = new MeshWriter()
   let isBevelClamped = false

@@ -3,16 +3,22 @@ import { LruCache } from '@/base/lru-cache'
 import { coversText, type FaceSource, fontSourcesFor } from '@/text/fonts/face-sources'
 import { toSfntBytes } from '@/text/fonts/font-file'
 import { codePointsOf } from '@/text/fonts/loading'
-import type { FontRequest, GlyphCommand } from '@/text/records'
+import type { GlyphCommand, TextRun } from '@/text/records'
 
 /** A font file at the weight and the axes that a run of text asks for. */
 export interface OutlineFace {
   /** Equal keys have equal outlines. */
   key: string
   unitsPerEm: number
-  covers(letter: string): boolean
-  glyphsOf(text: string): Glyph[]
-  commandsOf(glyph: Glyph): readonly GlyphCommand[]
+  covers(text: string): boolean
+  glyphsOf(text: string): readonly ShapedGlyph[]
+}
+
+/** In units of the font. */
+interface ShapedGlyph {
+  id: number
+  advance: number
+  commands: readonly GlyphCommand[]
 }
 
 const KEPT_FILES = 32
@@ -20,18 +26,23 @@ const BLANK = /^[\s\p{C}\p{M}]$/u
 
 const files = new LruCache<string, Promise<Font>>({ maxEntries: KEPT_FILES })
 
-/** The faces that draw this text, as far as they can be had. */
-export async function outlineFacesFor(request: FontRequest, text: string): Promise<OutlineFace[]> {
-  const { family, weight, style, axes = {} } = request
+/** The faces that draw this text; it throws when none of their files can be read. */
+export async function outlineFacesFor({
+  font: { family, weight, style, axes = {} },
+  fontSize,
+  text,
+}: Pick<TextRun, 'font' | 'fontSize' | 'text'>): Promise<OutlineFace[]> {
   const letters = codePointsOf(text)
   const sources = await fontSourcesFor(family, weight, style, Object.keys(axes))
   const loaded = await Promise.allSettled(
     sources
       .filter((source) => coversText(source, letters))
-      .map(async (source) => faceOf(source, await loadFile(source), { wght: weight, ...axes })),
+      .map(async (source) =>
+        faceOf(source, await loadFile(source), { wght: weight, opsz: fontSize, ...axes }),
+      ),
   )
-  for (const l of loaded) if (l.status === 'rejected') console.log('FACE', String(l.reason?.stack ?? l.reason))
-  console.log('FACES', family, weight, sources.length, loaded.length)
+  const [first] = loaded
+  if (first?.status === 'rejected' && loaded.every(({ status }) => status === 'rejected')) throw first.reason
   return loaded.flatMap((face) => (face.status === 'fulfilled' ? face.value : []))
 }
 
@@ -61,14 +72,14 @@ function faceOf({ src }: FaceSource, font: Font, wanted: Readonly<Record<string,
     return value === undefined ? [] : [[tag, Math.min(maxValue, Math.max(minValue, value))] as const]
   })
   const place = Object.fromEntries(axes)
+  const key = `${src}|${JSON.stringify(place)}`
+  const shape = (glyph: Glyph): ShapedGlyph => {
+    const shown = axes.length > 0 && font.variation ? font.variation.getTransform(glyph, place) : glyph
+    return { id: glyph.index, advance: shown.advanceWidth ?? 0, commands: shown.path.commands }
+  }
   return {
-    key: `${src}|${JSON.stringify(place)}`,
-    unitsPerEm: font.unitsPerEm,
-    covers: (letter) => [...letter].every((unit) => BLANK.test(unit) || font.charToGlyphIndex(unit) > 0),
-    glyphsOf: (text) => font.stringToGlyphs(text),
-    commandsOf(glyph) {
-      const shown = axes.length > 0 && font.variation ? font.variation.getTransform(glyph, place) : glyph
-      return shown.path.commands
-    },
+    ...{ key, unitsPerEm: font.unitsPerEm },
+    covers: (text) => [...text].every((letter) => BLANK.test(letter) || font.charToGlyphIndex(letter) > 0),
+    glyphsOf: (text) => font.stringToGlyphs(text).map(shape),
   }
 }

@@ -9,23 +9,28 @@ export type Ring = readonly Point[]
 const FLATNESS = 0.05
 
 export function ringsOfShape(paths: readonly ShapePath[]): Ring[] {
-  return paths.flatMap(({ vertices }) => {
-    if (vertices.length < 2) return []
-    const curves = vertices.map((from, at): PathCurve => {
-      const to = vertices[(at + 1) % vertices.length]!
-      const place = ([x, y]: readonly [number, number], [dx, dy]: readonly [number, number]): Point => ({
-        x: x + dx,
-        y: y + dy,
-      })
-      return {
-        from: place(from.position, [0, 0]),
-        control1: place(from.position, from.outHandle),
-        control2: place(to.position, to.inHandle),
-        to: place(to.position, [0, 0]),
-      }
+  return paths.map(flattenPath).filter((ring) => ring.length > 1)
+}
+
+/** The points along a path; an open one ends at its last vertex. */
+export function flattenPath({ vertices, closed }: ShapePath): Point[] {
+  const last = vertices.at(-1)
+  if (!last || vertices.length < 2) return []
+  const curves = (closed ? vertices : vertices.slice(0, -1)).map((from, at): PathCurve => {
+    const to = vertices[(at + 1) % vertices.length]!
+    const place = ([x, y]: readonly [number, number], [dx, dy]: readonly [number, number]): Point => ({
+      x: x + dx,
+      y: y + dy,
     })
-    return [curves.flatMap(flattenCurve)]
+    return {
+      from: place(from.position, [0, 0]),
+      control1: place(from.position, from.outHandle),
+      control2: place(to.position, to.inHandle),
+      to: place(to.position, [0, 0]),
+    }
   })
+  const [x, y] = last.position
+  return [...curves.flatMap(flattenCurve), ...(closed ? [] : [{ x, y }])]
 }
 
 /** Letters grow upwards in their fonts. */

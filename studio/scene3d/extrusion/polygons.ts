@@ -9,6 +9,19 @@ export type FillRule = 'nonzero' | 'evenodd'
 /** Points closer than this are one. px. */
 const SAME_POINT = 1e-4
 
+/** The first area without the second; null when they are too tangled. */
+export function subtractPolygons(
+  area: readonly SolidPolygon[],
+  cut: readonly SolidPolygon[],
+): SolidPolygon[] | null {
+  const clipped = (polygons: readonly SolidPolygon[]) => polygons.map((rings) => rings.map(toClip))
+  try {
+    return fromClip(polygonClipping.difference(clipped(area), clipped(cut)))
+  } catch {
+    return null
+  }
+}
+
 /** The filled area as polygons that touch nowhere; null when it is too tangled. */
 export function fillRings(rings: readonly Ring[], rule: FillRule): SolidPolygon[] | null {
   const real = rings.map(cleanRing).filter((ring) => ring.length >= 3)

@@ -46,6 +46,9 @@ async function solidAtStart(
   if (!isExtrudedSolid(shown) || !extrusion) return null
   const { width = 0, height = 0 } = transform ?? {}
   const size = { width, height }
-  if (shown.type === 'text') return textSolidParts(shown, size, extrusion, outlineTextGlyphs)
+  if (shown.type === 'text') {
+    const start = { relativeFrame: 0, fps, durationInFrames: shown.durationInFrames }
+    return textSolidParts(shown, size, extrusion, outlineTextGlyphs, start)
+  }
   return shown.type === 'shape' ? shapeSolidParts(shown, outlineShape(shown, size, 0), extrusion) : null
 }

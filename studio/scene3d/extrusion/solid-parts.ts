@@ -1,21 +1,24 @@
 import type { Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
-import { IDENTITY4, type Matrix4 } from '@/base/matrix4'
+import { IDENTITY4, type Matrix4, multiply4 } from '@/base/matrix4'
 import type { Extrusion, ShapeItem, ShapePath, TextItem } from '@/document/records'
 import { parseSvgPathData } from '@/text/layout/svg-path-data'
-import type { GlyphOutline } from '@/text/records'
+import type { GlyphOutline, TextFrameInfo, TextLayoutResult } from '@/text/records'
 import { liftFlat } from '../math/layer-model'
 import type { SolidPart } from '../pass/records'
 import type { SolidNotice } from '../records'
 import { buildExtrudedMesh, type ExtrudedMeshResult } from './extruded-mesh'
-import { type Ring, ringsOfCurves, ringsOfGlyph, ringsOfShape } from './outline'
+import { type LetterMotion, letterMotions } from './letter-motion'
+import { flattenPath, type Ring, ringsOfCurves, ringsOfGlyph, ringsOfShape } from './outline'
 import type { FillRule } from './polygons'
+import { outlineStrokeForExtrusion } from './stroke-outline'
 
 /** The letters of a text as their fonts draw them; `missing` names those without an outline. */
 export interface OutlinedText {
   glyphs: readonly GlyphOutline[]
   /** Underlines and the like, as path data. */
   bars: readonly { path: string; color: string }[]
+  layout: TextLayoutResult
   missing: readonly string[]
 }
 
@@ -30,9 +33,12 @@ interface PartOutline {
   /** Equal keys have equal outlines. */
   key: string
   rings(): Ring[]
+  /** What another part covers. */
+  cut?(): Ring[]
   rule?: FillRule
   matrix: Matrix4
   color: string
+  motion?: LetterMotion | null
 }
 
 export const MOST_LETTERS = 2000
@@ -41,14 +47,38 @@ const KEPT_MESHES = 1000
 const meshes = new LruCache<string, ExtrudedMeshResult>({ maxEntries: KEPT_MESHES })
 
 export function shapeSolidParts(shape: ShapeItem, paths: readonly ShapePath[], spec: Extrusion): SolidParts {
-  const { fillColor, fillRule, strokeEnabled, strokeWidth = 0, extraFills, extraStrokes } = shape
-  if ((strokeEnabled !== false && strokeWidth > 0) || extraFills?.length || extraStrokes?.length) {
+  const { fillEnabled, fillColor, fillRule, strokeEnabled, strokeColor = '#000000', strokeWidth = 0 } = shape
+  const hasStroke = strokeEnabled !== false && strokeWidth > 0
+  if (shape.extraFills?.length || shape.extraStrokes?.length || (hasStroke && isStrokeShaped(shape))) {
     return flat('paint_not_extruded')
   }
-  if (!fillColor) return { parts: [], notices: [] }
-  const rings = () => ringsOfShape(paths)
-  const key = `shape:${JSON.stringify(paths)}:${fillRule ?? 'nonzero'}`
-  return extrude([{ key, rings, rule: fillRule, matrix: IDENTITY4, color: fillColor }], spec)
+  const { strokeLineCap, strokeLineJoin, strokeMiterLimit } = shape
+  const form = { strokeWidth, strokeLineCap, strokeLineJoin, strokeMiterLimit }
+  const pathKey = JSON.stringify(paths)
+  const strokeKey = hasStroke ? JSON.stringify(form) : ''
+  const strokeRings = () =>
+    paths.flatMap((path) => outlineStrokeForExtrusion(flattenPath(path), path.closed, form))
+  const outlines: PartOutline[] = []
+  if (fillColor && fillEnabled !== false) {
+    outlines.push({
+      key: `shape:${pathKey}:${fillRule ?? 'nonzero'}:${strokeKey}`,
+      rings: () => ringsOfShape(paths),
+      ...(hasStroke && { cut: strokeRings }),
+      ...{ rule: fillRule, matrix: IDENTITY4, color: fillColor },
+    })
+  }
+  if (hasStroke) {
+    const key = `stroke:${pathKey}:${strokeKey}`
+    outlines.push({ key, rings: strokeRings, matrix: IDENTITY4, color: strokeColor })
+  }
+  return extrude(outlines, spec)
+}
+
+/** Dashed, trimmed or tapered. */
+function isStrokeShaped(shape: ShapeItem): boolean {
+  const { strokeDash = 0, trimPathStart = 0, trimPathEnd = 100 } = shape
+  const { taperStartLength = 0, taperEndLength = 0 } = shape
+  return strokeDash > 0 || trimPathStart > 0 || trimPathEnd < 100 || taperStartLength + taperEndLength > 0
 }
 
 export async function textSolidParts(
@@ -56,18 +86,21 @@ export async function textSolidParts(
   size: Size,
   spec: Extrusion,
   outlineText: OutlineText,
+  frame: TextFrameInfo,
 ): Promise<SolidParts> {
   const outlined = await outlineText(text, size, MOST_LETTERS + 1).catch(() => null)
   if (!outlined) return flat('not_outlined')
-  const { glyphs, bars, missing } = outlined
+  const { glyphs, bars, layout, missing } = outlined
   if (glyphs.length > MOST_LETTERS) return flat('too_many_letters')
   if (missing.length > 0) return flat('missing_glyphs', missing.join(' '))
+  const motionOf = letterMotions(text, size, layout, frame)
   const letters = glyphs.map(
-    ({ glyph, faceKey, glyphId, scale, matrix, color }): PartOutline => ({
+    ({ glyph, faceKey, glyphId, scale, matrix, color, line, middle }): PartOutline => ({
       key: `glyph:${faceKey}:${glyphId}:${scale}`,
       rings: () => ringsOfGlyph(glyph.commands, scale),
       matrix: liftFlat(matrix, { x: 0, y: 0 }),
       color,
+      motion: motionOf?.(line, middle),
     }),
   )
   const lines = bars.map(
@@ -90,15 +123,20 @@ function extrude(outlines: readonly PartOutline[], spec: Extrusion): SolidParts 
   const formKey = JSON.stringify(form)
   const parts: SolidPart[] = []
   let isBevelClamped = false
-  for (const { key, rings, rule, matrix, color } of outlines) {
+  for (const { key, rings, cut, rule, matrix, color, motion } of outlines) {
     const geometryKey = `${key}:${formKey}`
-    const result = meshes.get(geometryKey) ?? buildExtrudedMesh(rings(), spec, rule)
+    const result = meshes.get(geometryKey) ?? buildExtrudedMesh(rings(), spec, rule, cut?.())
     meshes.set(geometryKey, result)
     if (!result.ok) return flat(result.reason)
     isBevelClamped ||= result.isBevelClamped
     const side = sideColor ?? color
     const colors = { front: color, side, bevel: bevelColor ?? side, back: backColor ?? color }
-    parts.push({ geometryKey, mesh: result.mesh, matrix, colors, alpha: 1 })
+    const part = { geometryKey, mesh: result.mesh, matrix, colors, alpha: 1 }
+    if (!motion) parts.push(part)
+    else if (motion.alpha > 0) {
+      const moved = multiply4(motion.matrix, matrix)
+      parts.push({ ...part, matrix: moved, colors: motion.tint(colors), alpha: motion.alpha })
+    }
   }
   return { parts, notices: isBevelClamped ? [{ code: 'bevel_clamped', flat: false }] : [] }
 }

@@ -1,5 +1,6 @@
 import { multiply } from '@/animation/values/box-matrix'
 import type { Matrix2D, Size } from '@/base/geometry'
+import { LruCache } from '@/base/lru-cache'
 import type { TextItem } from '@/document/records'
 import { runDecorations } from '@/text/drawing/static-text'
 import { waitForTextFaces } from '@/text/fonts/loading'
@@ -21,12 +22,27 @@ interface PlacedText {
 
 type FacesByRun = ReadonlyMap<TextRun, readonly OutlineFace[]>
 
-/** Letters past the limit are left out. */
+const KEPT_TEXTS = 32
+
+const outlinedTexts = new LruCache<string, OutlinedText>({ maxEntries: KEPT_TEXTS })
+
+/** Letters past the limit are left out. The same answer for the same text, wherever it moves. */
 export async function outlineTextGlyphs(
   item: TextItem,
   size: Size,
   letterLimit: number,
 ): Promise<OutlinedText> {
+  const { transform: _, textMotion: _motion, textAnimators: _animators, ...text } = item
+  const key = JSON.stringify([text, size, letterLimit])
+  const known = outlinedTexts.get(key)
+  if (known) return known
+  const outlined = await outlineText(item, size, letterLimit)
+  // A missing font may still arrive.
+  if (outlined.missing.length === 0) outlinedTexts.set(key, outlined)
+  return outlined
+}
+
+async function outlineText(item: TextItem, size: Size, letterLimit: number): Promise<OutlinedText> {
   const { layout, faces, measurer } = await prepareExtrusionTextFonts(item, size)
   const glyphs: GlyphOutline[] = []
   const missing = new Set<string>()
@@ -39,7 +55,7 @@ export async function outlineTextGlyphs(
       else missing.add(placed.text)
     }
   }
-  return { glyphs, bars: layout.lines.flatMap(decorationBars), missing: [...missing] }
+  return { glyphs, bars: layout.lines.flatMap(decorationBars), layout, missing: [...missing] }
 }
 
 /** The text laid out in its box, with the font files of its runs. */
@@ -56,7 +72,7 @@ async function prepareExtrusionTextFonts(
     ...(line.onPath?.clusters ?? []).map(({ run }) => run),
   ])
   const faces = await Promise.all(
-    [...new Set(runs)].map(async (run) => [run, await outlineFacesFor(run.font, run.text)] as const),
+    [...new Set(runs)].map(async (run) => [run, await outlineFacesFor(run)] as const),
   )
   return { layout, faces: new Map(faces), measurer }
 }
@@ -102,20 +118,19 @@ function stretches(line: TextLine, measurer: TextMeasurer): (Omit<PlacedText, 'm
 function outlineStretch({ text, run, matrix, width }: PlacedText, face: OutlineFace, line: number) {
   const scale = run.fontSize / face.unitsPerEm
   const glyphs = face.glyphsOf(text)
-  const advances = glyphs.map(({ advanceWidth = 0 }) => advanceWidth * scale)
+  const advances = glyphs.map(({ advance }) => advance * scale)
   const total = advances.reduce((sum, advance) => sum + advance, 0)
   // The layout knows of kerning, and of weights that are wider.
   const stretch = glyphs.length > 1 && total > 0 ? (width - run.letterSpacing) / total : 1
   let pen = 0
-  return glyphs.flatMap((glyph, at): GlyphOutline[] => {
+  return glyphs.flatMap(({ id, commands }, at): GlyphOutline[] => {
     const left = pen
     pen += advances[at]! * stretch
-    const commands = face.commandsOf(glyph)
     if (commands.length === 0) return []
     const placed = multiply(matrix, movedBy(left, 0))
     return [
       {
-        ...{ glyph: { commands }, faceKey: face.key, glyphId: glyph.index, scale },
+        ...{ glyph: { commands }, faceKey: face.key, glyphId: id, scale },
         ...{ matrix: placed, color: run.color, line, middle: placed.e + (pen - left) / 2 },
       },
     ]

@@ -1,7 +1,9 @@
+import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import type { RenderSpan } from '@/animation/records'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { expressionContextForFrame } from '@/animation/values/expression-context'
-import type { ItemTransform, ModelItem, ModelSurface, TimelineItem } from '@/document/records'
+import { evaluateLane } from '@/animation/values/interpolation'
+import type { ItemKeyframes, ItemTransform, ModelItem, ModelSurface, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import type { ModelLook, ModelMember } from '../pass/records'
 import { modelPoseAt } from '../placement/layer-lookups'
@@ -46,12 +48,13 @@ export async function buildModelSceneMember(
   }
   const { source } = item
   if (source.kind === 'gltf') {
+    const keyframes = rctx.getCurrentKeyframes(item.id)
     return {
       ...member,
       mediaId: source.mediaId,
       src: srcOf(source.mediaId),
-      pose: modelPoseAt(item, rctx.getCurrentKeyframes(item.id), frame, rctx.fps),
-      materials: mapLooks(item.model?.materials ?? {}),
+      pose: modelPoseAt(item, keyframes, frame, rctx.fps),
+      materials: mapLooks(modelMaterialValuesAt(item, keyframes, frame - item.from, rctx.fps)),
     }
   }
   const doubleSided = item.model?.surface?.doubleSided ?? false
@@ -62,6 +65,24 @@ export async function buildModelSceneMember(
     materials: { surface: { ...lookOf(item.model?.surface ?? {}), ...(screen && { screen }) } },
     primitive: { source, doubleSided },
   }
+}
+
+/** What replaces the materials of the model at a frame of the clip, by their names. */
+export function modelMaterialValuesAt(
+  { model }: ModelItem,
+  keyframes: ItemKeyframes | undefined,
+  frame: number,
+  fps: number,
+): Record<string, ModelSurface> {
+  const materials: Record<string, ModelSurface> = { ...model?.materials }
+  for (const { property, keyframes: keys } of keyframes?.properties ?? []) {
+    const key = keys.length > 0 ? parsePropertyKey(property) : null
+    if (key?.kind !== 'modelMaterial') continue
+    const field = key.field as 'metalness' | 'roughness' | 'emissiveIntensity'
+    const stored = materials[key.material]
+    materials[key.material] = { ...stored, [field]: evaluateLane(keys, frame, stored?.[field] ?? 0, fps) }
+  }
+  return materials
 }
 
 /** Where a body stands; a layer that lies flat has a place in the scene as well. */

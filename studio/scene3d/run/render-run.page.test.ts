@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { makeLayer } from '@/animation/values/layer-fixture'
 import { CanvasPool } from '@/base/canvas-pool'
-import type { ItemTransform, TimelineItem } from '@/document/records'
+import type { ItemTransform, Scene3DSettings, TimelineItem } from '@/document/records'
 import { pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/test-pixels'
 import { loadScene3DPass } from '../pass/load-pass'
 import { orderLayersByDepth } from '../placement/depth-order'
@@ -74,6 +74,17 @@ it('draws flat layers and models through the active camera', async () => {
   expect(pixelAt(aside.picture.source, 4, centreY)[3]).toBe(0)
   for (const used of picture.poolCanvases) canvasPool.release(used)
   expect(canvasPool.getStats().inUse).toBe(0)
+})
+
+it('follows the occlusion setting of the scene', async () => {
+  const wall = makeLayer('wall', { width: 200, height: 100, z: 4 }, { threeD: true })
+  const besideCard = async (settings: Scene3DSettings) => {
+    const { picture } = await render([wall, card], { settings })
+    return pixelAt(picture.source, centreX + 1, centreY)[0]
+  }
+  const plain = await besideCard({})
+  expect(await besideCard({ ambientOcclusion: { radius: 16 } })).toBeLessThan(plain - 8)
+  expect(await besideCard({ ambientOcclusion: { intensity: 0 } })).toBe(plain)
 })
 
 it('draws planes by itself where the engine could not start', async () => {

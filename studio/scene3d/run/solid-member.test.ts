@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { makeLayer } from '@/animation/values/layer-fixture'
 import { placePoint4 } from '@/base/matrix4'
 import type { PathVertex, TimelineItem } from '@/document/records'
-import type { GlyphOutline } from '@/text/records'
+import type { GlyphOutline, TextLayoutResult } from '@/text/records'
 import { solidNoticesOf } from '../extrusion/solid-notices'
 import type { SceneDrawContext } from '../records'
 import { buildSolidSceneMember } from './solid-member'
@@ -38,7 +38,12 @@ const letter = (glyphId: number, x: number) =>
 function build(fields: Record<string, unknown>, missing: string[] = []) {
   const item = makeLayer('solid', {}, { threeD: true, extrusion: { depth: 20 }, ...fields }) as TimelineItem
   const transform = { ...item.transform!, width: 50, height: 50 }
-  const outlineText = async () => ({ glyphs: [letter(1, 0), letter(1, 40)], bars: [], missing })
+  const outlineText = async () => ({
+    glyphs: [letter(1, 0), letter(1, 40)],
+    bars: [],
+    layout: {} as TextLayoutResult,
+    missing,
+  })
   return buildSolidSceneMember({ item, transform, frame: 0, rctx }, { outlineText })
 }
 
@@ -60,7 +65,7 @@ describe('buildSolidSceneMember', () => {
   })
 
   it.each<[string, Record<string, unknown>, string[]?]>([
-    ['paint_not_extruded', { fillColor: '#fff', strokeWidth: 4 }],
+    ['paint_not_extruded', { fillColor: '#fff', strokeWidth: 4, strokeDash: 4 }],
     ['missing_glyphs', { type: 'text', text: 'A' }, ['漢']],
   ])('leaves a layer flat and tells why: %s', async (code, fields, missing) => {
     expect(await build(fields, missing)).toBeNull()

@@ -20,7 +20,9 @@ export async function buildSolidSceneMember(
   const size = { width: transform.width / x, height: transform.height / y }
   const solid =
     item.type === 'text'
-      ? await textSolidParts(item, size, extrusion, outlineText)
+      ? await textSolidParts(item, size, extrusion, outlineText, {
+          ...{ relativeFrame: frame - item.from, fps: rctx.fps, durationInFrames: item.durationInFrames },
+        })
       : item.type === 'shape'
         ? shapeSolidParts(
             item,

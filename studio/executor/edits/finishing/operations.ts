@@ -1,4 +1,5 @@
 import type { BatchOperation, FamiliesOf } from '../operation-family'
+import { SCENE_3D_OPERATIONS } from '../scene/scene-3d-operations'
 import { AUDIO_OPERATIONS } from './audio-operations'
 import { BAKE_OPERATIONS } from './bake-operations'
 import { CAPTION_FINISHING } from './caption-finishing'
@@ -14,7 +15,7 @@ import { TEXT_MOTION_OPERATIONS } from './text-motion-operations'
 import { TEXT_STYLE_OPERATIONS } from './text-style-operations'
 import { TRANSITION_OPERATIONS } from './transition-operations'
 
-/** The operations of `finish_timeline`. */
+/** The operations of `finish_timeline` and `edit_3d`. */
 export const FINISHING_OPERATIONS: FamiliesOf<BatchOperation> = {
   ...TEXT_STYLE_OPERATIONS,
   ...SHAPE_OPERATIONS,
@@ -30,4 +31,5 @@ export const FINISHING_OPERATIONS: FamiliesOf<BatchOperation> = {
   ...CAPTION_FINISHING,
   ...GROUP_STATE_OPERATIONS,
   ...PUPPET_OPERATIONS,
+  ...SCENE_3D_OPERATIONS,
 }

@@ -116,12 +116,12 @@ function modelParts(operation: SetModel) {
 
 function checkModelNames(item: ModelItem, { materials, clip }: Pick<SetModel, 'materials' | 'clip'>): void {
   const { model } = getMediaMetadataById(item.mediaId) ?? {}
-  if (!model) return
-  const clips = model.animations.map(({ name }) => name)
-  if (clip !== undefined) checkKnownName(clip, clips, 'clip_not_found', '/clip')
-  for (const name of Object.keys(materials ?? {})) {
+  const clips = model?.animations.map(({ name }) => name)
+  if (clip !== undefined && clips) checkKnownName(clip, clips, 'clip_not_found', '/clip')
+  for (const [name, look] of Object.entries(materials ?? {})) {
     const pointer = `/materials/${name.replaceAll('~', '~0').replaceAll('/', '~1')}`
-    checkKnownName(name, model.materials, 'material_not_found', pointer)
+    if (look?.baseColorFrom !== undefined) refuseScene('no_screens', `${pointer}/baseColorFrom`)
+    if (model) checkKnownName(name, model.materials, 'material_not_found', pointer)
   }
 }
 

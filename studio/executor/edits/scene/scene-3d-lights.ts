@@ -61,9 +61,8 @@ export const LIGHT_OPERATIONS: FamiliesOf<Scene3DOperation> = {
       refuseScene('not_found', '/compositionId')
     },
     describe: ({ compositionId = MAIN }) =>
-      `Set the 3D scene settings of ${compositionId === MAIN ? 'the main timeline' : `composition ${compositionId}`}`,
-    apply({ type: _, compositionId = MAIN, ...settings }, _canvas, outcome) {
-      sceneEditRecord(outcome)
+      `Set the shadow settings of ${compositionId === MAIN ? 'the main timeline' : `composition ${compositionId}`}`,
+    apply({ type: _, compositionId = MAIN, ...settings }) {
       applySceneSettings(compositionId === MAIN ? null : compositionId, settings)
     },
   },

@@ -18,6 +18,7 @@ type SceneRefusal =
   | 'asset_not_image'
   | 'clip_not_found'
   | 'material_not_found'
+  | 'no_screens'
 
 const REASONS: Record<SceneRefusal, string> = {
   not_found: 'This does not exist, or its track is locked. Read the timeline again.',
@@ -43,10 +44,11 @@ const REASONS: Record<SceneRefusal, string> = {
   asset_not_image: 'This asset is no image.',
   clip_not_found: 'The model has no animation of this name.',
   material_not_found: 'The model has no material of this name.',
+  no_screens: 'This version cannot show a composition on a model. Leave out baseColorFrom.',
 }
 
 /** What the operations of one call made and changed, by layer id. */
-export interface SceneEditRecord {
+export type SceneEditRecord = {
   modelItemIds: string[]
   primitiveItemIds: string[]
   madeThreeD: string[]
@@ -61,13 +63,17 @@ export interface SceneEditRecord {
   keyed: Record<string, string[]>
 }
 
-export function sceneEditRecord({ data }: BatchOutcome): SceneEditRecord {
-  const empty: SceneEditRecord = {
+export function emptySceneEdit(): SceneEditRecord {
+  return {
     ...{ modelItemIds: [], primitiveItemIds: [], madeThreeD: [] },
     ...{ cameraItemIds: [], lightItemIds: [], orbitNullItemIds: [], framed: 0 },
     ...{ rotationsReset: {}, focused: {}, keyed: {} },
   }
-  return Object.assign(data, { ...empty, ...data })
+}
+
+/** All operations of a call write into the same one. */
+export function sceneEditRecord({ data }: BatchOutcome): SceneEditRecord {
+  return data as SceneEditRecord
 }
 
 export function noteKeyed(record: SceneEditRecord, itemId: string, properties: readonly string[]): void {

@@ -3,24 +3,31 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { makeLayer } from '@/animation/values/layer-fixture'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
+import { documentPorts } from '@/document/load/ports'
 import type { CameraItem, Composition, Scene3DSettings } from '@/document/records'
 import { openEditor, startRun } from '../../core/editor-fixture'
+import { openReviewTimeline } from '../../perception/open-view'
 import type { SceneEditRecord } from './scene-3d-refusals'
+import { reportLayers3D } from './scene-3d-report'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
 const steps = () => HistoryStore.getState().undoStack.length
 
-async function edit3D(...operations: object[]) {
+const edit3D = (...operations: object[]) => callEdit3D({ operations })
+
+async function callEdit3D(args: { operations: object[]; override?: boolean }) {
   const run = startRun()
-  const receipt = await run.call('edit_3d', { summary: 'Build the set', operations })
+  const receipt = await run.call('edit_3d', { summary: 'Build the set', ...args })
   return { ...receipt, details: run.asked[0]?.details, record: receipt.data as unknown as SceneEditRecord }
 }
 
 beforeEach(() => {
   openEditor()
+  documentPorts.updateProject = async () => CurrentProjectStore.getState().currentProject!
   fillTimeline({
     items: [
       makeLayer('card', { width: 400, height: 200, z: 300 }, { threeD: true, from: 20 }),
@@ -33,14 +40,13 @@ beforeEach(() => {
 describe('edit_3d', () => {
   it('builds a set with camera, light, body and scene as one undo step', async () => {
     const before = steps()
-    const { status, record, details, summary, data } = await edit3D(
+    const { status, record, details } = await edit3D(
       { type: 'add_camera', name: 'Main', focusOn: 'card', fStop: 4, depthOfField: true },
       { type: 'add_light', lightType: 'point', name: 'Lamp', castsShadows: true },
-      { type: 'add_primitive', shape: 'sphere', color: '#ff0000', roughness: 40 },
+      { type: 'add_primitive', shape: 'sphere', color: '#ff0000', roughness: 0.4 },
       { type: 'set_material', itemIds: ['card'], diffuse: 80 },
       { type: 'set_scene', ambientOcclusion: { intensity: 1.5 }, toneMapping: 'aces' },
     )
-    console.log(summary, JSON.stringify(data))
     expect(status).toBe('success')
     expect(steps()).toBe(before + 1)
     expect(details?.slice(0, 4)).toEqual([
@@ -89,6 +95,45 @@ describe('edit_3d', () => {
       shadowQuality: 'high',
     }
     expect(scene3d).toEqual(expected)
+  })
+
+  it('is told back as the camera sees it', async () => {
+    const { record } = await edit3D(
+      { type: 'add_camera', preset: 50, depthOfField: true, aperture: 100 },
+      { type: 'add_light', lightType: 'point', position: [10, -20, -300], durationFrames: 10 },
+      { type: 'set_material', itemIds: ['card'], diffuse: 80 },
+    )
+    const [cameraId, lightId] = [record.cameraItemIds[0]!, record.lightItemIds[0]!]
+    const { blocks, summary } = reportLayers3D(openReviewTimeline(), ['card', 'flat', cameraId, lightId], 30)
+    expect(summary).toMatchObject({ route: 'pass', activeCameraId: cameraId, cameras: 1, lights: 0 })
+    expect(Object.keys(blocks).sort()).toEqual(['card', cameraId, lightId].sort())
+    const zoom = (1920 * 50) / 36
+    const [width, depth] = [(400 * zoom) / (zoom + 300), zoom + 300]
+    const { bounds, ...card } = (blocks.card as { in3D: { bounds: { width: number } } }).in3D
+    expect(bounds.width).toBeCloseTo(width, 1)
+    expect(card).toMatchObject({ depth: Math.round(depth * 1000) / 1000, material: { diffuse: 80 } })
+    expect(blocks[cameraId]).toMatchObject({
+      camera: { focalLengthMm: 50, active: true, depthOfField: { aperture: 100 } },
+    })
+    expect(blocks[lightId]).toEqual({
+      light: {
+        ...{ lightType: 'point', autoOrient: 'point-of-interest' },
+        position: [10, -20, -300],
+        lighting: false,
+      },
+    })
+  })
+
+  it('changes a camera that the person moved only when told to', async () => {
+    const { record } = await edit3D({ type: 'add_camera', position: [0, 0, -900] })
+    const itemId = record.cameraItemIds[0]!
+    const { transform } = itemOf(itemId)
+    updateItem(itemId, { transform: { ...transform!, x: 50 } })
+    const operations = [{ type: 'set_camera', itemId, name: 'Wide', position: [80, 0, -900] }]
+    expect(await callEdit3D({ operations })).toMatchObject({ status: 'invalid' })
+    expect(itemOf(itemId).transform?.x).toBe(50)
+    expect(await callEdit3D({ operations, override: true })).toMatchObject({ status: 'success' })
+    expect(itemOf(itemId)).toMatchObject({ label: 'Wide', transform: { x: 80 } })
   })
 
   it.each<[code: string, pointer: string, operation: object]>([

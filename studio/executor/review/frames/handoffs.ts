@@ -31,7 +31,7 @@ export function edgeFrames(view: ReviewTimeline, endFrame: number, reach = 3, li
 }
 
 /** The timeline with its backgrounds alone, those inside compound clips included. */
-export function backdropView(view: ReviewTimeline): ReviewTimeline {
+export function backdropComposition(view: ReviewTimeline): ReviewTimeline {
   const compositions = [...view.compositionById.values()].map((composition): Composition => {
     const canvas = { width: composition.width || view.width, height: composition.height || view.height }
     const inner = { ...view, ...composition, ...canvas, keyframes: [], transitions: [] }

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { ReviewFinding } from '../../records'
 import { makeComposition, makeLayer, makeView } from '../../review-fixture'
 import type { FrameMeasure } from './frame-measures'
-import { backdropView, edgeFrames, handoffFindings } from './handoffs'
+import { backdropComposition, edgeFrames, handoffFindings } from './handoffs'
 import {
   emptyRunFindings,
   flashFindings,
@@ -104,7 +104,7 @@ describe('hand-offs', () => {
   it('draws backgrounds alone, also inside compound clips', () => {
     const inner = makeComposition('c', [back, makeLayer('words', 'text')])
     const clip = makeLayer('clip', 'composition', { compositionId: 'c' })
-    const view = backdropView(
+    const view = backdropComposition(
       makeView([clip, makeLayer('title', 'text')], { compositionById: new Map([['c', inner]]) }),
     )
     expect(view.items.map(({ id }) => id)).toEqual(['clip'])

@@ -4,7 +4,7 @@ import type { ReviewFinding, ReviewTimeline } from '../../records'
 import { pictureEnd } from '../frame-sampling'
 import { timelineActivity } from '../motion/activity'
 import { type FrameMeasure, measurePictures } from './frame-measures'
-import { backdropView, edgeFrames, emptyPosterFindings, handoffFindings } from './handoffs'
+import { backdropComposition, edgeFrames, emptyPosterFindings, handoffFindings } from './handoffs'
 import { emptyRunFindings, flashFindings, greyCrossfadeFindings, stillRunFindings } from './picture-checks'
 
 /** A longer video is looked at in steps, and in full around its layers' edges. */
@@ -33,12 +33,12 @@ export async function reviewRenderedFrames(
     ...empty,
     ...flashFindings(measures, fps),
     ...greyCrossfadeFindings(measures, fps),
-    ...(await reviewHandoffs(view, kind, measures, edges, empty, renderFrames)),
+    ...(await handoffReview(view, kind, measures, edges, empty, renderFrames)),
   ]
 }
 
 /** Only where no finding tells already that the frame is empty. */
-async function reviewHandoffs(
+async function handoffReview(
   view: ReviewTimeline,
   kind: VideoKind | undefined,
   measures: readonly FrameMeasure[],
@@ -48,7 +48,7 @@ async function reviewHandoffs(
 ): Promise<ReviewFinding[]> {
   const isKnown = (at: number) => known.some(({ frame = 0, toFrame = frame }) => at >= frame && at <= toFrame)
   const frames = [0, ...edges].filter((frame) => !isKnown(frame))
-  const backdrops = await measurePictures(frames, backdropView(view), renderFrames)
+  const backdrops = await measurePictures(frames, backdropComposition(view), renderFrames)
   const backdropAt = new Map(backdrops.map((measure) => [measure.frame, measure]))
   return [
     ...emptyPosterFindings(measures[0], backdropAt.get(0), kind),

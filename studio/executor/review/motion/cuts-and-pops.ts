@@ -1,7 +1,7 @@
 import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { countOf, tellTime } from '../wording'
-import { hasEdgeMotion, isCoveredAtExit } from './edge-motion'
+import { coveredAtExit, hasEdgeMotion } from './edge-motion'
 import { changeBetween, keyPairsOf, motionTracksOf } from './key-moves'
 import { isBackground, isFootage } from './motion-timeline'
 import type { LayerEdge, MotionFinding, MotionTimeline } from './records'
@@ -44,7 +44,7 @@ export function findCutsAndPops(timeline: MotionTimeline): MotionFinding[] {
     const end = itemEnd(item)
     if (!joined.has(`start:${item.id}`)) starts.set(item.from, (starts.get(item.from) ?? 0) + 1)
     if (item.from > 0 && !hasEdgeMotion(item, 'start', timeline)) addTo(appearing, item.from, item)
-    if (end < endFrame && !hasEdgeMotion(item, 'end', timeline) && !isCoveredAtExit(item, timeline)) {
+    if (end < endFrame && !hasEdgeMotion(item, 'end', timeline) && !coveredAtExit(item, timeline)) {
       addTo(vanishing, end, item)
     }
   }

@@ -39,7 +39,7 @@ export function hasEdgeMotion(
 }
 
 /** Whether an opaque layer above hides that this one goes. */
-export function isCoveredAtExit(item: TimelineItem, { view, itemById }: MotionTimeline): boolean {
+export function coveredAtExit(item: TimelineItem, { view, itemById }: MotionTimeline): boolean {
   const last = itemEnd(item) - 1
   const layers = inspectLayers(drawnLayersAt(view, last), view, last)
   const own = layers.find(({ id }) => id === item.id)

@@ -251,15 +251,16 @@ describe('good films give nothing', () => {
     expect(found(items, fields, { wholeVideo: true, kind: 'promo' })).toEqual([])
   })
 
-  it('beats that animate inside', () => {
+  it('beats that animate inside, under a slow push', () => {
     const beat = (id: string) => {
       const inner = makeComposition(id, [layer('back', 0, 80, FULL), layer('words', 0, 80, FADED)])
       return { ...inner, durationInFrames: 80 }
     }
     const clips = ['one', 'two'].map((id, index) =>
-      makeLayer(id, 'composition', { compositionId: id, from: index * 80, durationInFrames: 80 }),
+      makeLayer(id, 'composition', { ...FULL, compositionId: id, from: index * 80, durationInFrames: 80 }),
     )
     const compositionById = new Map(['one', 'two'].map((id) => [id, beat(id)]))
-    expect(found(clips, { compositionById }, { wholeVideo: true, kind: 'promo' })).toEqual([])
+    const keyframes = [keyed('one', ['layerScale', [0, 1], [79, 1.1]])]
+    expect(found(clips, { compositionById, keyframes }, { wholeVideo: true, kind: 'promo' })).toEqual([])
   })
 })

@@ -105,6 +105,11 @@ export function isFootage(item: TimelineItem, view: ReviewTimeline, depth = 0): 
   return inner ? inner.items.some((layer) => !layer.hidden && isFootage(layer, inner, depth + 1)) : false
 }
 
+/** What fills the frame, of which a slow push is the camera's. */
+export function isScene(item: TimelineItem, view: ReviewTimeline): boolean {
+  return isFootage(item, view) || fillsCanvas(layerBoxAt(item, middleOf(item), view), view)
+}
+
 function middleOf({ from, durationInFrames }: TimelineItem): number {
   return from + Math.floor(durationInFrames / 2)
 }

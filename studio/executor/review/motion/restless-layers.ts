@@ -4,7 +4,7 @@ import { type FrameSpan, mergeSpans } from '../../perception/layer-motion'
 import { tellTime } from '../wording'
 import { LONG_MOVE_SECONDS } from './activity'
 import { changeBetween, keyPairsOf, motionTracksOf, pixelsOfChange, visibleMoves } from './key-moves'
-import { EDGE_JOIN_FRAMES, isFootage, layerSizeOf } from './motion-timeline'
+import { EDGE_JOIN_FRAMES, isScene, layerSizeOf } from './motion-timeline'
 import type { MotionFinding, MotionTimeline, MotionTrack } from './records'
 
 interface PeriodicMotion {
@@ -52,8 +52,7 @@ export function findUnrest(item: TimelineItem, timeline: MotionTimeline): Motion
 export function exitCreep(item: TimelineItem, { view, keyframesOf }: MotionTimeline): FrameSpan | null {
   const { fps } = view
   const end = itemEnd(item)
-  // A slow push on a shot is the camera's.
-  if (isFootage(item, view)) return null
+  if (isScene(item, view)) return null
   const size = layerSizeOf(item, view)
   const moves = motionTracksOf(keyframesOf(item.id))
     .filter(({ property }) => CREEP_PROPERTIES.has(property))
@@ -117,25 +116,28 @@ function swingFrames(
 
 /** There, back and there again, by less each time. */
 function overshootsTwice(track: MotionTrack, layerSize: number, fps: number): boolean {
-  const moves = keyPairsOf(track).flatMap(([from, to]) => {
-    const change = changeBetween(from, to)
-    const pixels = pixelsOfChange(track.property, change, layerSize)
-    if (change === null || pixels < RESTLESS_PIXELS || from.easing === 'hold') return []
-    return [
-      {
-        from: from.frame,
-        to: to.frame,
-        pixels,
-        way: typeof change === 'number' ? { x: change, y: 0 } : change,
-      },
-    ]
-  })
+  const moves = signedMoves(track, layerSize)
   return moves.slice(2).some((third, index) => {
     const [first, second] = [moves[index]!, moves[index + 1]!]
     const isOneLanding =
       first.to === second.from && second.to === third.from && third.to - first.from <= LANDING_SECONDS * fps
-    const turnsBack = (a: typeof first, b: typeof first) => a.way.x * b.way.x + a.way.y * b.way.y < 0
-    const isSwing = turnsBack(first, second) && turnsBack(second, third)
+    const isSwing = second.sign === -first.sign && third.sign === first.sign
     return isOneLanding && isSwing && second.pixels < first.pixels && third.pixels < second.pixels
   })
+}
+
+/** The moves between keys that can be noticed; 1 goes the way of the first one, −1 back. */
+function signedMoves(
+  track: MotionTrack,
+  layerSize: number,
+): { from: number; to: number; pixels: number; sign: 1 | -1 }[] {
+  const moves = keyPairsOf(track).flatMap(([from, to]) => {
+    const change = changeBetween(from, to)
+    const pixels = pixelsOfChange(track.property, change, layerSize)
+    if (change === null || pixels < RESTLESS_PIXELS || from.easing === 'hold') return []
+    const way = typeof change === 'number' ? { x: change, y: 0 } : change
+    return [{ from: from.frame, to: to.frame, pixels, way }]
+  })
+  const first = moves[0]?.way ?? { x: 0, y: 0 }
+  return moves.map(({ way, ...move }) => ({ ...move, sign: way.x * first.x + way.y * first.y < 0 ? -1 : 1 }))
 }

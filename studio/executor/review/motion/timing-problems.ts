@@ -35,11 +35,7 @@ export function isShortForm(kind: VideoKind | undefined): boolean {
 
 /** Stretches in which nothing happens or nothing shows, and surfaces that flash. */
 export function findTimingProblems(timeline: MotionTimeline, kind: VideoKind | undefined): MotionFinding[] {
-  return [
-    ...findStillStretches(timeline, kind),
-    ...findEmptyStretches(timeline),
-    ...timeline.pictures.flatMap((item) => findFlash(item, timeline)),
-  ]
+  return [...findStillStretches(timeline, kind), ...findEmptyStretches(timeline), ...findFlashes(timeline)]
 }
 
 function findStillStretches(
@@ -65,7 +61,7 @@ function findStillStretches(
 }
 
 function findEmptyStretches({ view, endFrame }: MotionTimeline): MotionFinding[] {
-  const showsAt = screenOf(view)
+  const showsAt = showsSomethingAt(view)
   const findings: MotionFinding[] = []
   let first = 0
   for (let frame = 0; frame <= endFrame; frame++) {
@@ -80,7 +76,7 @@ function findEmptyStretches({ view, endFrame }: MotionTimeline): MotionFinding[]
 }
 
 /** Whether a frame shows any layer beyond the background. */
-function screenOf(view: ReviewTimeline, depth = 0): (frame: number) => boolean {
+function showsSomethingAt(view: ReviewTimeline, depth = 0): (frame: number) => boolean {
   const { pictures, keyframesOf, itemById } = readMotionTimeline(view)
   const changes = buildTransitionWindows(view.transitions, itemById)
   const layers = pictures
@@ -92,7 +88,10 @@ function screenOf(view: ReviewTimeline, depth = 0): (frame: number) => boolean {
       return {
         ...{ item, keyframes: keyframesOf(item.id), start: entering?.startFrame ?? item.from },
         end: leaving?.endFrame ?? itemEnd(item),
-        ...(inner && { pace: nestedPace(item, inner, view), showsInside: screenOf(inner, depth + 1) }),
+        ...(inner && {
+          pace: nestedPace(item, inner, view),
+          showsInside: showsSomethingAt(inner, depth + 1),
+        }),
       }
     })
   return (frame) =>
@@ -102,7 +101,12 @@ function screenOf(view: ReviewTimeline, depth = 0): (frame: number) => boolean {
     })
 }
 
-function findFlash(item: TimelineItem, { view, endFrame, keyframesOf }: MotionTimeline): MotionFinding[] {
+/** Light surfaces that fill the frame for a moment. */
+function findFlashes(timeline: MotionTimeline): MotionFinding[] {
+  return timeline.pictures.flatMap((item) => flashOf(item, timeline))
+}
+
+function flashOf(item: TimelineItem, { view, endFrame, keyframesOf }: MotionTimeline): MotionFinding[] {
   const { from, durationInFrames } = item
   const fill = parseHexColor(plainFillOf(item) ?? '')
   const lastsThroughout = from === 0 && itemEnd(item) >= endFrame

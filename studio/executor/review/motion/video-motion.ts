@@ -37,7 +37,7 @@ export function timelineMotionFindings(
 }
 
 /** The same for the report on a whole video, in frames of the timeline. */
-export function reviewMotion(view: ReviewTimeline, options: MotionCheckOptions): ReviewFinding[] {
+export function nestedMotionFindings(view: ReviewTimeline, options: MotionCheckOptions): ReviewFinding[] {
   return timelineMotionFindings(view, options).map(({ composition, ...finding }) => {
     const filed = { ...fileFinding(finding.code, options.kind), ...finding }
     if (!composition) return filed

@@ -77,6 +77,8 @@ export const captionEditor = {
   removeEmojis: 'Emojis weglassen',
   savedStyles: 'Deine Stile',
   builtInStyles: 'Mitgelieferte Stile',
+  animatedStyles: 'Animierte Stile',
+  lookFailed: 'Der Stil konnte nicht angewendet werden',
   filter: 'Stile filtern',
   families: {
     all: 'Alle',

@@ -8,9 +8,18 @@ const tracking = {
   task: '{{name}} wird verfolgt',
   done: '{{name}} ist verfolgt',
   doneHint: 'Im Menü eines Titels oder einer anderen Ebene lässt sich der Bewegungsspur folgen.',
-  clipGone: 'Der Clip wurde entfernt oder gesperrt, während er verfolgt wurde.',
+  clipChanged: 'Der Clip wurde inzwischen geändert, entfernt oder gesperrt. Versuch es noch einmal.',
   stopFollowing: 'Nicht mehr folgen',
   bakeFollow: 'Folgen in Keyframes umwandeln',
+  noScenes: 'Es wurden keine Szenenwechsel gefunden',
+  reframe: {
+    title: 'Für die Leinwand neu kadrieren',
+    center: 'Die Mitte zeigen',
+    faces: 'Gesichter im Bild halten',
+    track: '{{name}} im Bild halten',
+    clicks: 'Bei Klicks heranzoomen',
+    task: '{{name}} wird neu kadriert',
+  },
   kinds: {
     point: 'Punkt',
     plane: 'Fläche',
@@ -20,4 +29,6 @@ const tracking = {
   },
 }
 
-export default { tracking }
+const history = { REFRAME_CLIP: 'Clip neu kadrieren', ZOOM_ON_CURSOR: 'Auf den Mauszeiger zoomen' }
+
+export default { tracking, history }

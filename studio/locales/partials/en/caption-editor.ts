@@ -70,6 +70,8 @@ export const captionEditor = {
   removeEmojis: 'Remove emojis',
   savedStyles: 'Your styles',
   builtInStyles: 'Built-in styles',
+  animatedStyles: 'Animated styles',
+  lookFailed: 'The style could not be applied',
   filter: 'Filter caption styles',
   families: {
     all: 'All',

@@ -8,9 +8,18 @@ const tracking = {
   task: 'Tracking {{name}}',
   done: '{{name}} is tracked',
   doneHint: 'Open the menu of a title or another layer to let it follow.',
-  clipGone: 'The clip was removed or locked while it was tracked.',
+  clipChanged: 'The clip was changed, removed or locked meanwhile. Try again.',
   stopFollowing: 'Stop following',
   bakeFollow: 'Turn the follow into keyframes',
+  noScenes: 'No scene changes were found',
+  reframe: {
+    title: 'Reframe for the canvas',
+    center: 'Keep the middle',
+    faces: 'Keep faces in view',
+    track: 'Keep {{name}} in view',
+    clicks: 'Zoom on clicks',
+    task: 'Reframing {{name}}',
+  },
   kinds: {
     point: 'Point',
     plane: 'Surface',
@@ -20,4 +29,6 @@ const tracking = {
   },
 }
 
-export default { tracking }
+const history = { REFRAME_CLIP: 'Reframe clip', ZOOM_ON_CURSOR: 'Zoom on cursor' }
+
+export default { tracking, history }

@@ -77,6 +77,8 @@ export const captionEditor = {
   removeEmojis: 'Quitar los emojis',
   savedStyles: 'Tus estilos',
   builtInStyles: 'Estilos incluidos',
+  animatedStyles: 'Estilos animados',
+  lookFailed: 'No se pudo aplicar el estilo',
   filter: 'Filtrar los estilos',
   families: {
     all: 'Todos',

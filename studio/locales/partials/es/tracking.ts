@@ -8,9 +8,18 @@ const tracking = {
   task: 'Rastreando {{name}}',
   done: '{{name}}: rastreo listo',
   doneHint: 'Abre el menú de un título o de otra capa para que lo siga.',
-  clipGone: 'El clip se eliminó o se bloqueó durante el rastreo.',
+  clipChanged: 'Mientras tanto, el clip se modificó, se eliminó o se bloqueó. Inténtalo de nuevo.',
   stopFollowing: 'Dejar de seguir',
   bakeFollow: 'Convertir el seguimiento en fotogramas clave',
+  noScenes: 'No se encontraron cambios de escena',
+  reframe: {
+    title: 'Reencuadrar para el lienzo',
+    center: 'Mantener el centro',
+    faces: 'Mantener las caras a la vista',
+    track: 'Mantener {{name}} a la vista',
+    clicks: 'Ampliar en los clics',
+    task: 'Reencuadrando {{name}}',
+  },
   kinds: {
     point: 'Punto',
     plane: 'Superficie',
@@ -20,4 +29,6 @@ const tracking = {
   },
 }
 
-export default { tracking }
+const history = { REFRAME_CLIP: 'Reencuadrar clip', ZOOM_ON_CURSOR: 'Ampliar en el cursor' }
+
+export default { tracking, history }

@@ -78,6 +78,8 @@ export const captionEditor = {
   removeEmojis: 'Retirer les emojis',
   savedStyles: 'Vos styles',
   builtInStyles: 'Styles intégrés',
+  animatedStyles: 'Styles animés',
+  lookFailed: 'Impossible d’appliquer le style',
   filter: 'Filtrer les styles',
   families: {
     all: 'Tous',

@@ -8,9 +8,18 @@ const tracking = {
   task: 'Tracking : {{name}}',
   done: '{{name}} : tracking terminé',
   doneHint: 'Ouvrez le menu d’un titre ou d’un autre calque pour qu’il suive ce tracking.',
-  clipGone: 'Le clip a été supprimé ou verrouillé pendant le tracking.',
+  clipChanged: 'Entre-temps, le clip a été modifié, supprimé ou verrouillé. Réessayez.',
   stopFollowing: 'Ne plus suivre',
   bakeFollow: 'Convertir le suivi en images clés',
+  noScenes: 'Aucun changement de scène trouvé',
+  reframe: {
+    title: 'Recadrer pour le canevas',
+    center: 'Garder le centre',
+    faces: 'Garder les visages dans le cadre',
+    track: 'Garder {{name}} dans le cadre',
+    clicks: 'Zoomer sur les clics',
+    task: 'Recadrage de {{name}}',
+  },
   kinds: {
     point: 'Point',
     plane: 'Surface',
@@ -20,4 +29,6 @@ const tracking = {
   },
 }
 
-export default { tracking }
+const history = { REFRAME_CLIP: 'Recadrer le clip', ZOOM_ON_CURSOR: 'Zoomer sur le curseur' }
+
+export default { tracking, history }

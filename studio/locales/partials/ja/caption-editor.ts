@@ -77,6 +77,8 @@ export const captionEditor = {
   removeEmojis: '絵文字を除く',
   savedStyles: '保存したスタイル',
   builtInStyles: '内蔵スタイル',
+  animatedStyles: '動くスタイル',
+  lookFailed: 'スタイルを適用できませんでした',
   filter: 'スタイルを絞り込む',
   families: {
     all: 'すべて',

@@ -77,6 +77,8 @@ export const captionEditor = {
   removeEmojis: '이모지 제거',
   savedStyles: '내 스타일',
   builtInStyles: '기본 스타일',
+  animatedStyles: '움직이는 스타일',
+  lookFailed: '스타일을 적용할 수 없습니다',
   filter: '스타일 필터',
   families: {
     all: '전체',

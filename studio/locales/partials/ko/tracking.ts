@@ -8,9 +8,18 @@ const tracking = {
   task: '{{name}} 추적 중',
   done: '{{name}} 추적 완료',
   doneHint: '타이틀이나 다른 레이어의 메뉴에서 따라가게 할 수 있습니다.',
-  clipGone: '추적하는 동안 클립이 제거되거나 잠겼습니다.',
+  clipChanged: '그사이 클립이 변경되거나 제거되거나 잠겼습니다. 다시 시도하세요.',
   stopFollowing: '따라가기 중지',
   bakeFollow: '따라가기를 키프레임으로 변환',
+  noScenes: '장면 전환을 찾지 못했습니다',
+  reframe: {
+    title: '캔버스에 맞게 리프레임',
+    center: '가운데 유지',
+    faces: '얼굴을 화면 안에 유지',
+    track: '{{name}} 화면 안에 유지',
+    clicks: '클릭한 곳 확대',
+    task: '{{name}} 리프레임 중',
+  },
   kinds: {
     point: '지점',
     plane: '평면',
@@ -20,4 +29,6 @@ const tracking = {
   },
 }
 
-export default { tracking }
+const history = { REFRAME_CLIP: '클립 리프레임', ZOOM_ON_CURSOR: '커서 확대' }
+
+export default { tracking, history }

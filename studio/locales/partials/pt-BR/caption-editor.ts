@@ -77,6 +77,8 @@ export const captionEditor = {
   removeEmojis: 'Remover os emojis',
   savedStyles: 'Seus estilos',
   builtInStyles: 'Estilos incluídos',
+  animatedStyles: 'Estilos animados',
+  lookFailed: 'Não foi possível aplicar o estilo',
   filter: 'Filtrar os estilos',
   families: {
     all: 'Todos',

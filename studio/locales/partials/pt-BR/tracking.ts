@@ -8,9 +8,18 @@ const tracking = {
   task: 'Rastreando {{name}}',
   done: '{{name}}: rastreamento pronto',
   doneHint: 'Abra o menu de um título ou de outra camada para que ela siga o rastreamento.',
-  clipGone: 'O clipe foi removido ou bloqueado durante o rastreamento.',
+  clipChanged: 'O clipe foi alterado, removido ou bloqueado nesse meio-tempo. Tente novamente.',
   stopFollowing: 'Parar de seguir',
   bakeFollow: 'Converter em quadros-chave',
+  noScenes: 'Nenhuma mudança de cena encontrada',
+  reframe: {
+    title: 'Reenquadrar para o canvas',
+    center: 'Manter o centro',
+    faces: 'Manter os rostos à vista',
+    track: 'Manter {{name}} à vista',
+    clicks: 'Ampliar nos cliques',
+    task: 'Reenquadrando {{name}}',
+  },
   kinds: {
     point: 'Ponto',
     plane: 'Superfície',
@@ -20,4 +29,6 @@ const tracking = {
   },
 }
 
-export default { tracking }
+const history = { REFRAME_CLIP: 'Reenquadrar clipe', ZOOM_ON_CURSOR: 'Ampliar no cursor' }
+
+export default { tracking, history }

@@ -77,6 +77,8 @@ export const captionEditor = {
   removeEmojis: 'Emojileri kaldır',
   savedStyles: 'Stilleriniz',
   builtInStyles: 'Hazır stiller',
+  animatedStyles: 'Hareketli stiller',
+  lookFailed: 'Stil uygulanamadı',
   filter: 'Stilleri filtrele',
   families: {
     all: 'Tümü',

@@ -8,9 +8,18 @@ const tracking = {
   task: '{{name}} takip ediliyor',
   done: '{{name}} takibi hazır',
   doneHint: 'Bir başlığın veya başka bir katmanın menüsünden bu takibi izletebilirsiniz.',
-  clipGone: 'Klip, takip sırasında silindi veya kilitlendi.',
+  clipChanged: 'Klip bu sırada değiştirildi, silindi veya kilitlendi. Yeniden deneyin.',
   stopFollowing: 'İzlemeyi bırak',
   bakeFollow: 'İzlemeyi anahtar karelere dönüştür',
+  noScenes: 'Sahne değişimi bulunamadı',
+  reframe: {
+    title: 'Tuvale göre yeniden kadrajla',
+    center: 'Ortayı koru',
+    faces: 'Yüzleri kadrajda tut',
+    track: '{{name}} kadrajda kalsın',
+    clicks: 'Tıklamalarda yakınlaş',
+    task: '{{name}} yeniden kadrajlanıyor',
+  },
   kinds: {
     point: 'Nokta',
     plane: 'Yüzey',
@@ -20,4 +29,6 @@ const tracking = {
   },
 }
 
-export default { tracking }
+const history = { REFRAME_CLIP: 'Klibi yeniden kadrajla', ZOOM_ON_CURSOR: 'İmlece yakınlaş' }
+
+export default { tracking, history }

@@ -77,6 +77,8 @@ export const captionEditor = {
   removeEmojis: '去除表情符号',
   savedStyles: '你的样式',
   builtInStyles: '内置样式',
+  animatedStyles: '动态样式',
+  lookFailed: '无法应用该样式',
   filter: '筛选字幕样式',
   families: {
     all: '全部',

@@ -8,9 +8,18 @@ const tracking = {
   task: '正在跟踪{{name}}',
   done: '{{name}}已完成跟踪',
   doneHint: '打开标题或其他图层的菜单，即可让它跟随。',
-  clipGone: '片段在跟踪期间被移除或锁定。',
+  clipChanged: '片段在此期间被更改、移除或锁定。请重试。',
   stopFollowing: '停止跟随',
   bakeFollow: '将跟随转换为关键帧',
+  noScenes: '未找到场景切换',
+  reframe: {
+    title: '按画布重新构图',
+    center: '保持中间部分',
+    faces: '让人脸保持在画面内',
+    track: '让{{name}}保持在画面内',
+    clicks: '点击时放大',
+    task: '正在为{{name}}重新构图',
+  },
   kinds: {
     point: '点',
     plane: '平面',
@@ -20,4 +29,6 @@ const tracking = {
   },
 }
 
-export default { tracking }
+const history = { REFRAME_CLIP: '重新构图片段', ZOOM_ON_CURSOR: '缩放到光标' }
+
+export default { tracking, history }

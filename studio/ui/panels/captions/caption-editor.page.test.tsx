@@ -4,8 +4,10 @@ import { page, userEvent } from 'vitest/browser'
 import { HistoryStore, registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { Project } from '@/document/records'
 import { startTranslation } from '@/locales/runtime'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
@@ -98,6 +100,14 @@ describe('the words', () => {
     expect([lines(), steps()]).toEqual([['We film at dusk', 'Then we cut'], 2])
   })
 
+  test('are found line by line, from the last match on to the first', async () => {
+    await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'WE')
+    for (const frame of [0, 120, 0]) {
+      await userEvent.keyboard('{Enter}')
+      expect(PlaybackStore.getState().currentFrame).toBe(frame)
+    }
+  })
+
   test('are replaced in all lines at once', async () => {
     await userEvent.click(word('we'), { button: 'right' })
     await userEvent.fill(page.getByRole('textbox', { name: 'Replace caption text' }), 'they')
@@ -126,14 +136,27 @@ describe('the look', () => {
     await userEvent.click(page.getByRole('radio', { name: 'AA', exact: true }))
     expect(captions().captionPresentation?.casing).toBe('upper')
     await userEvent.click(page.getByRole('radio', { name: 'Templates' }))
-    const tile = page.getByRole('button', { name: 'Plain Subtitle' })
+    const tile = page.getByRole('button', { name: 'Heritage Vanguard' })
     await expect
       .poll(() => tile.element().querySelector('img')?.dataset.drawn, { timeout: 20_000 })
       .toBe('true')
     await userEvent.click(tile)
     await expect.element(tile).toHaveAttribute('aria-pressed', 'true')
-    expect(captions().captionPresentation).toEqual({ recipeId: 'plain-subtitle', recipeVersion: 1 })
+    expect(captions().captionPresentation).toEqual({ recipeId: 'heritage-punch', recipeVersion: 1 })
     expect(steps()).toBe(2)
+  })
+
+  test('can be drawn by a graphic, until a look of the captions takes its place', async () => {
+    CurrentProjectStore.setState({ currentProject: { id: 'project' } as Project })
+    await userEvent.click(page.getByRole('radio', { name: 'Style' }))
+    await userEvent.click(page.getByRole('button', { name: 'Sweep' }))
+    const drawnBy = () => captions().transcript.cues.map((cue) => cue.drawnBy !== undefined)
+    const graphics = () => ItemsStore.getState().items.filter(({ type }) => type === 'graphic')
+    await expect.poll(() => graphics().length).toBe(1)
+    expect(graphics()[0]).toMatchObject({ captionLook: { look: 'html-sweep', cueIds: ['a', 'b'] } })
+    await userEvent.click(page.getByRole('button', { name: 'Heritage Vanguard' }))
+    await expect.poll(() => graphics().length).toBe(0)
+    expect([drawnBy(), steps()]).toEqual([[false, false], 2])
   })
 
   test('of a single word is its own', async () => {

@@ -11,6 +11,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { TranscriptionWorkStore } from '../speech/transcription-work'
 import './caption-editor.css'
 import { allCaptions, buildPhrases, captionsOfSelection } from './caption-phrases'
+import { CaptionSearch } from './caption-search'
 import { CaptionSelectionStore } from './caption-selection'
 import { CleanupSection } from './cleanup-section'
 import { PhraseList } from './phrase-list'
@@ -65,6 +66,7 @@ export function CaptionEditor({ captions }: { captions: readonly CaptionItem[] }
       />
       {view === 'words' ? (
         <>
+          <CaptionSearch phrases={phrases} />
           <CleanupSection captions={captions} />
           <PhraseList phrases={phrases} fps={fps} />
         </>

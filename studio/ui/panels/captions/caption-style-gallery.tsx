@@ -1,5 +1,5 @@
 import { ListFilter } from 'lucide'
-import { useEffect, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { Rect } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { CaptionPresentation } from '@/document/records'
@@ -30,12 +30,14 @@ interface CaptionStyleGalleryProps {
   applyingId: string | null
   /** A single line takes built-in looks alone. */
   hasSavedStyles: boolean
+  /** Looks that are not the captions' own. */
+  codeLooks: ReactNode
   onApply(look: CaptionPresentation): void
 }
 
 /** Looks to choose from: the person's own, then the built-in ones. */
 export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
-  const { currentId, applyingId, hasSavedStyles, onApply } = props
+  const { currentId, applyingId, hasSavedStyles, codeLooks, onApply } = props
   const translate = useTranslate()
   const saved = useStore(SavedCaptionStyleStore, (state) => state.presets)
   const [filter, setFilter] = useState('all')
@@ -72,6 +74,7 @@ export function CaptionStyleGallery(props: CaptionStyleGalleryProps) {
           </div>
         </section>
       )}
+      {codeLooks}
       <section aria-label={translate('captionEditor.builtInStyles')}>
         <header>
           <h3>{translate('captionEditor.builtInStyles')}</h3>

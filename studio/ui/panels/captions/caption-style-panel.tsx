@@ -7,11 +7,10 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
 import { PropertySection } from '../inspector/property-rows'
 import type { LookPatch } from './caption-edits'
+import { FontRows, WeightRow } from './font-rows'
 import { KeyedColorRow, LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
 import { SaveLookButton } from './save-look-dialog'
 import { GRADES, shadowGrade, shadowOfGrade, strokeGrade, strokeOfGrade } from './stroke-and-shadow'
-
-export const FONT_WEIGHTS = ['normal', 'medium', 'semibold', 'bold'] as const
 
 interface CaptionStylePanelProps {
   captionIds: readonly string[]
@@ -62,25 +61,14 @@ export function CaptionStylePanel({ onGenerate, presentation, ...owner }: Captio
 function FontSection({ look, recipe, captionIds, onTry, onChange }: SectionProps) {
   const translate = useTranslate()
   const words = recipe.wordStyles.default
-  const changeWords = (style: CaptionWordStyle) => onChange({ wordStyles: { default: style } })
   return (
     <PropertySection title={translate('captionEditor.sections.font')}>
-      <ChoiceRow
-        label={translate('captionEditor.fontFamily')}
-        value={words.fontFamily ?? 'Instrument Sans'}
-        options={fontCatalogue}
-        onChange={(fontFamily) => changeWords({ fontFamily })}
-      />
-      <WeightRow
-        label={translate('captionEditor.fontWeight')}
-        value={words.fontWeight}
-        onChange={(fontWeight) => changeWords({ fontWeight })}
-      />
-      <SegmentedRow
-        label={translate('captionEditor.textCase')}
-        value={recipe.casing}
-        options={CASINGS}
-        onChange={(casing) => onChange({ casing })}
+      <FontRows
+        style={words}
+        casing={recipe.casing}
+        onChange={({ casing, ...style }) =>
+          onChange(casing ? { casing } : { wordStyles: { default: style } })
+        }
       />
       <LookSliderRow
         label={translate('captionEditor.size')}
@@ -98,12 +86,6 @@ function FontSection({ look, recipe, captionIds, onTry, onChange }: SectionProps
     </PropertySection>
   )
 }
-
-export const CASINGS = [
-  { value: 'source', label: 'Aa' },
-  { value: 'upper', label: 'AA' },
-  { value: 'lower', label: 'aa' },
-] as const
 
 /** The plate behind the lines. */
 function EffectsSection({ look, recipe, onTry, onChange }: SectionProps) {
@@ -377,27 +359,6 @@ export function MotionSpeedRows({ motion, onTry, onChange }: MotionSpeedRowsProp
         />
       )}
     </>
-  )
-}
-
-interface WeightRowProps {
-  label: string
-  value: CaptionWordStyle['fontWeight']
-  onChange(weight: (typeof FONT_WEIGHTS)[number]): void
-}
-
-export function WeightRow({ label, value = 'normal', onChange }: WeightRowProps) {
-  const translate = useTranslate()
-  return (
-    <ChoiceRow
-      label={label}
-      value={value}
-      options={FONT_WEIGHTS.map((weight) => ({
-        value: weight,
-        label: translate(`editor.inspector.weights.${weight}`),
-      }))}
-      onChange={onChange}
-    />
   )
 }
 

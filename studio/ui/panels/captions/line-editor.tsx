@@ -3,17 +3,15 @@ import type { CuePresentation } from '@/document/records'
 import { captionCanvasTransform, captionPositionPercent } from '@/text/captions/placement'
 import { mergeCuePresentation } from '@/text/captions/presentation'
 import { resolveCaptionRecipe } from '@/text/captions/recipes'
-import { fontCatalogue } from '@/text/fonts/catalogue'
 import { Button } from '@/ui/kit/button'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { ChoiceRow } from '../inspector/choice-rows'
 import { cancelPreview } from '../inspector/property-edits'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
 import { commitCueEdit, commitLineText, DEFAULT_LOOK, previewCueEdit, previewLineText } from './caption-edits'
 import type { CaptionPhrase } from './caption-phrases'
-import { CASINGS, WeightRow } from './caption-style-panel'
-import { LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
+import { FontRows } from './font-rows'
+import { LookColorRow, LookSliderRow } from './look-rows'
 
 const SLIDERS = [
   { field: 'fontSizeMultiplier', text: 'size', min: 0.25, max: 4, step: 0.05, suffix: '×' },
@@ -45,23 +43,7 @@ export function LineEditor({ phrase, number }: { phrase: CaptionPhrase; number: 
     <>
       <LineTextBlock key={`${caption.id} ${cue.id} ${cue.text}`} phrase={phrase} number={number} />
       <PropertySection title={translate('captionEditor.lineOverride')}>
-        <ChoiceRow
-          label={translate('captionEditor.fontFamily')}
-          value={shown.fontFamily}
-          options={fontCatalogue}
-          onChange={(fontFamily) => change({ fontFamily })}
-        />
-        <WeightRow
-          label={translate('captionEditor.fontWeight')}
-          value={shown.fontWeight}
-          onChange={(fontWeight) => change({ fontWeight })}
-        />
-        <SegmentedRow
-          label={translate('captionEditor.textCase')}
-          value={shown.casing}
-          options={CASINGS}
-          onChange={(casing) => change({ casing })}
-        />
+        <FontRows style={shown} casing={shown.casing} onChange={change} />
         {COLORS.map(({ field, text }) => (
           <LookColorRow
             key={field}

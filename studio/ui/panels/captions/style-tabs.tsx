@@ -1,8 +1,10 @@
 import { useMemo, useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
-import type { CaptionItem, CaptionPresentation } from '@/document/records'
-import { updateCaptionWords } from '@/text/captions/commands'
+import type { CaptionItem, CaptionPresentation, TimelineItem } from '@/document/records'
+import { isTranscriptCaption } from '@/text/captions/caption-items'
+import { releaseCaptionLook, updateCaptionWords } from '@/text/captions/commands'
 import { mergeCuePresentation } from '@/text/captions/presentation'
 import { resolveCaptionRecipe } from '@/text/captions/recipes'
 import { loadFonts } from '@/text/fonts/loading'
@@ -23,6 +25,7 @@ import { allCaptions, type CaptionPhrase, type PhraseWord } from './caption-phra
 import { CaptionSelectionStore, type StylingScope } from './caption-selection'
 import { CaptionStyleGallery } from './caption-style-gallery'
 import { CaptionStylePanel } from './caption-style-panel'
+import { type CaptionLines, CodeLooks } from './code-looks'
 import { LineEditor } from './line-editor'
 import { TransitionsTab } from './transitions-tab'
 import { WordEditor } from './word-editor'
@@ -126,24 +129,46 @@ interface TemplatesProps {
 
 function Templates({ captionIds, look, line }: TemplatesProps) {
   const [applyingId, setApplyingId] = useState<string | null>(null)
+  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  const lines = useMemo(
+    () => (line ? [{ captionId: line.caption.id, cueIds: [line.cue.id] }] : allLinesOf(captionIds, itemById)),
+    [line, captionIds, itemById],
+  )
   const apply = async (chosen: CaptionPresentation) => {
     setApplyingId(chosen.recipeId)
     const styles = Object.values(resolveCaptionRecipe(chosen)?.wordStyles ?? {})
     // Otherwise the captions would be seen in another typeface first.
     await loadFonts([...new Set(styles.flatMap(({ fontFamily }) => fontFamily ?? []))])
     setApplyingId(null)
-    if (!line) return replaceLook(captionIds, chosen)
-    const patch = { recipeId: chosen.recipeId }
-    commitCueEdit(line.caption.id, line.cue.id, { type: 'presentation', patch })
+    HistoryStore.getState().group({ type: 'STYLE_CAPTIONS' }, () => {
+      // A graphic that draws the lines would hide the new look.
+      for (const { captionId, cueIds } of lines) releaseCaptionLook(captionId, cueIds)
+      const patch = { recipeId: chosen.recipeId }
+      if (line) commitCueEdit(line.caption.id, line.cue.id, { type: 'presentation', patch })
+      else replaceLook(captionIds, chosen)
+    })
   }
   return (
     <CaptionStyleGallery
       currentId={line?.cue.presentation?.recipeId ?? look?.recipeId}
       applyingId={applyingId}
       hasSavedStyles={!line}
+      codeLooks={lines.length > 0 && <CodeLooks lines={lines} />}
       onApply={apply}
     />
   )
+}
+
+/** Only captions of a transcript can be drawn by a graphic. */
+function allLinesOf(
+  captionIds: readonly string[],
+  itemById: ReadonlyMap<string, TimelineItem>,
+): CaptionLines[] {
+  return captionIds.flatMap((captionId) => {
+    const caption = itemById.get(captionId)
+    const cueIds = isTranscriptCaption(caption) ? caption.transcript.cues.map(({ id }) => id) : []
+    return cueIds.length > 0 ? [{ captionId, cueIds }] : []
+  })
 }
 
 interface TransitionsProps {

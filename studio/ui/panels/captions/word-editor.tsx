@@ -3,7 +3,6 @@ import { updateCaptionWords } from '@/text/captions/commands'
 import { mergeCuePresentation } from '@/text/captions/presentation'
 import { resolveCaptionRecipe } from '@/text/captions/recipes'
 import { styleOfCaptionWord } from '@/text/captions/word-styles'
-import { fontCatalogue } from '@/text/fonts/catalogue'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
@@ -11,8 +10,8 @@ import { cancelPreview } from '../inspector/property-edits'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
 import { DEFAULT_LOOK, previewWord, settlePreview } from './caption-edits'
 import type { CaptionPhrase, PhraseWord } from './caption-phrases'
-import { CASINGS, WeightRow } from './caption-style-panel'
-import { LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
+import { FontRows } from './font-rows'
+import { LookColorRow, LookSliderRow } from './look-rows'
 import { EmphasisChoice } from './word-menu'
 
 type WordStyle = NonNullable<CaptionWord['style']>
@@ -47,29 +46,13 @@ export function WordEditor({ phrase, word }: { phrase: CaptionPhrase; word: Phra
         onTry={(color) => tryStyle(color ? { color } : null)}
         onCommit={(color) => change({ color })}
       />
-      <ChoiceRow
-        label={translate('captionEditor.fontFamily')}
-        value={shown.fontFamily ?? 'Instrument Sans'}
-        options={fontCatalogue}
-        onChange={(fontFamily) => change({ fontFamily })}
-      />
-      <WeightRow
-        label={translate('captionEditor.fontWeight')}
-        value={shown.fontWeight}
-        onChange={(fontWeight) => change({ fontWeight })}
-      />
+      <FontRows style={shown} casing={shown.casing ?? recipe?.casing} onChange={change} />
       <LookSliderRow
         label={translate('captionEditor.size')}
         value={shown.fontSizeMultiplier ?? 1}
         {...{ min: 0.5, max: 3, step: 0.05, suffix: '×' }}
         onLiveChange={(fontSizeMultiplier) => tryStyle({ fontSizeMultiplier })}
         onCommit={(fontSizeMultiplier) => change({ fontSizeMultiplier })}
-      />
-      <SegmentedRow
-        label={translate('captionEditor.textCase')}
-        value={shown.casing ?? recipe?.casing ?? 'source'}
-        options={CASINGS}
-        onChange={(casing) => change({ casing })}
       />
       <SwitchRow
         label={translate('captionEditor.underline')}

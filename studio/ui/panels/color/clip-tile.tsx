@@ -36,15 +36,15 @@ export function ClipTile({ clip, index, trackName, selected, fps, onSelect }: Cl
         {media && clip.type === 'video' && <VideoPicture clip={clip} media={media} fps={fps} />}
         {media && clip.type !== 'video' && <PosterPicture clip={clip} media={media} />}
         {hasGrade && <i data-graded="" />}
+        <small>
+          <span>{trackName}</span>
+          {formatFrameDuration(clip.from, fps)}
+        </small>
       </span>
       <span>
         <b>{index + 1}</b>
         <span data-tooltip="">{clip.label}</span>
       </span>
-      <small>
-        <span>{trackName}</span>
-        {formatFrameDuration(clip.from, fps)}
-      </small>
     </button>
   )
 }

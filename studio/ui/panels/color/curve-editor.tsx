@@ -93,7 +93,6 @@ export function CurveEditor({ label, color, points, ...handlers }: CurveEditorPr
 
   return (
     <section className="quobrix-curve" aria-label={label}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the points are the controls; a press beside them adds one. */}
       <div ref={plot} onPointerDown={press}>
         <svg viewBox="0 0 100 100" preserveAspectRatio="none" aria-hidden="true">
           <path className="quobrix-curve-grid" d="M25 0V100M50 0V100M75 0V100M0 25H100M0 50H100M0 75H100" />

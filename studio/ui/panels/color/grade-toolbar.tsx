@@ -16,6 +16,7 @@ import { clearGrade, importGradeLut } from './grade-commands'
 import { commitGrade, readGradeNumber, useGradeEffect } from './grade-effect'
 import './grade-toolbar.css'
 import { pixelsOf, sampleShownPicture } from './shown-picture'
+import { useIsUnderPlayhead } from './under-playhead'
 
 const BalanceIcon = createIcon(WandSparkles, 'BalanceIcon')
 const CopyIcon = createIcon(Copy, 'CopyIcon')
@@ -33,6 +34,7 @@ export function GradeToolbar({ item }: { item: TimelineItem }) {
   const file = useRef<HTMLInputElement>(null)
   const { copyClipGrade, pasteClipGrade, hasClipGrade } = GradeClipboardStore.getState()
   const hasGrade = hasClipGrade(item)
+  const isShown = useIsUnderPlayhead(item)
 
   const balance = async () => {
     const picture = await sampleShownPicture()
@@ -66,7 +68,12 @@ export function GradeToolbar({ item }: { item: TimelineItem }) {
       role="toolbar"
       aria-label={translate('editor.colorPanel.dockLabel')}
     >
-      <ToolbarButton icon={BalanceIcon} label={translate('editor.colorPanel.balance')} onClick={balance} />
+      <ToolbarButton
+        icon={BalanceIcon}
+        label={translate('editor.colorPanel.balance')}
+        disabled={!isShown}
+        onClick={balance}
+      />
       <ToolbarButton
         icon={CopyIcon}
         label={translate('timeline.contextMenu.copyGrade')}

@@ -12,15 +12,16 @@ const SAME_ASPECT = 1.01
 
 const log = createLogger('LookPreview')
 
-/** What the looks are shown on: the frame on the screen while it has no grade, else the poster of the medium. */
+/** What the looks are shown on: the clip as it is on the screen, as long as it has no grade, else the poster of its medium. */
 export function useLookPreviewSample(request: {
   itemId: string
   mediaId: string | undefined
-  hasGrade: boolean
+  /** The screen shows the clip, and without a grade. */
+  isUngradedShown: boolean
   width: number
   height: number
 }): OffscreenCanvas | null {
-  const { itemId, mediaId, hasGrade, width, height } = request
+  const { itemId, mediaId, isUngradedShown, width, height } = request
   const [samples, setSamples] = useState<{
     itemId: string
     poster?: OffscreenCanvas
@@ -46,7 +47,7 @@ export function useLookPreviewSample(request: {
   }, [itemId, mediaId, width, height])
 
   useEffect(() => {
-    if (hasGrade || !canCapture || !hasFrame) return
+    if (!isUngradedShown || !canCapture || !hasFrame) return
     let isShown = true
     let retry: ReturnType<typeof setTimeout> | undefined
     const capture = async (attempt: number) => {
@@ -64,7 +65,7 @@ export function useLookPreviewSample(request: {
       isShown = false
       clearTimeout(retry)
     }
-  }, [itemId, hasGrade, canCapture, hasFrame, width, height])
+  }, [itemId, isUngradedShown, canCapture, hasFrame, width, height])
 
   if (samples.itemId !== itemId) return null
   return samples.captured ?? samples.poster ?? null

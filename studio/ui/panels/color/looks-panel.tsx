@@ -14,6 +14,7 @@ import { measureLookStatistics, suggestLooks } from './look-statistics'
 import { LookTile } from './look-tile'
 import './looks-panel.css'
 import { pixelsOf } from './shown-picture'
+import { useIsUnderPlayhead } from './under-playhead'
 
 const SuggestedIcon = createIcon(Sparkles, 'SuggestedIcon')
 
@@ -22,10 +23,11 @@ export function LooksPanel({ item }: { item: TimelineItem }) {
   const translate = useTranslate()
   const grade = useGradeEffect(item, LOOK_EFFECT_TYPE)
   const [hovered, setHovered] = useState<string | null>(null)
+  const isShown = useIsUnderPlayhead(item)
   const sample = useLookPreviewSample({
     itemId: item.id,
     mediaId: item.mediaId,
-    hasGrade: GradeClipboardStore.getState().hasClipGrade(item),
+    isUngradedShown: isShown && !GradeClipboardStore.getState().hasClipGrade(item),
     ...GRADED_TILE,
   })
   const suggested = useMemo(() => {

@@ -1,4 +1,5 @@
 import { RotateCcw } from 'lucide'
+import type { ReactNode } from 'react'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 
@@ -6,15 +7,18 @@ const ResetIcon = createIcon(RotateCcw, 'ResetIcon')
 
 interface WheelHeaderProps {
   label: string
+  /** Stands beside the label. */
+  children?: ReactNode
   resetLabel: string
   disabled: boolean
   onReset(): void
 }
 
-export function WheelHeader({ label, resetLabel, disabled, onReset }: WheelHeaderProps) {
+export function WheelHeader({ label, children, resetLabel, disabled, onReset }: WheelHeaderProps) {
   return (
     <header className="quobrix-wheel-header">
       <h4>{label}</h4>
+      {children}
       <Button
         variant="ghost"
         size="icon-xs"

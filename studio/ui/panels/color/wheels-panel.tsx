@@ -88,7 +88,9 @@ function Wheel({ grade, wheel, isDocked }: { grade: GradeEffect; wheel: WheelSet
           resetLabel={translate('editor.transitionPanel.resetParam', { label })}
           disabled={isNeutral}
           onReset={reset}
-        />
+        >
+          <GradeNumber grade={grade} param={level} />
+        </WheelHeader>
       )}
       <ColorWheel
         label={label}
@@ -108,10 +110,12 @@ function Wheel({ grade, wheel, isDocked }: { grade: GradeEffect; wheel: WheelSet
         onLiveChange={(next) => previewGrade(grade, { [level]: next })}
         onCommit={(next) => commitGrade(grade, { [level]: next })}
       />
-      <div className="quobrix-wheel-level">
-        {!isDocked && <span>{label}</span>}
-        <GradeNumber grade={grade} param={level} />
-      </div>
+      {!isDocked && (
+        <div className="quobrix-wheel-level">
+          <span>{label}</span>
+          <GradeNumber grade={grade} param={level} />
+        </div>
+      )}
     </section>
   )
 }

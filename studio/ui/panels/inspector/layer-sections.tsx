@@ -7,10 +7,11 @@ import { GraphicControlsSection } from './graphic/graphic-controls-section'
 import { GraphicInputsSection } from './graphic/graphic-inputs-section'
 import { GraphicPartsSection } from './graphic/graphic-parts-section'
 import { ImageSourceSection } from './graphic/image-source-section'
+import { LottieTextsSection } from './graphic/lottie-texts-section'
 import { LayerStylesSection } from './layer-styles/layer-styles-section'
 import { MatteSection } from './links/matte-section'
 import { MotionTracksSection } from './links/motion-tracks-section'
-import { canBend, PuppetSection } from './links/puppet-section'
+import { PuppetSection } from './links/puppet-section'
 import { RigSection } from './links/rig-section'
 import { TrackFollowSection } from './links/track-follow-section'
 import { CameraSection } from './scene3d/camera-section'
@@ -58,6 +59,8 @@ function OwnKindSections({ item }: { item: TimelineItem }) {
           <GraphicInputsSection item={item} />
         </>
       )
+    case 'lottie':
+      return <LottieTextsSection item={item} />
     case 'video':
       return item.mediaId ? <CutOutSection item={item} /> : null
     case 'model':
@@ -97,15 +100,15 @@ export function SpaceAndStyleSections({ items }: SectionsProps) {
 
 /** How layers hang on others. */
 export function LinkSections({ items }: SectionsProps) {
-  const maskable = useMemo(() => items.filter(({ type }) => CORNER_PINNABLE.includes(type)), [items])
+  const drawn = useMemo(() => items.filter(({ type }) => CORNER_PINNABLE.includes(type)), [items])
   const [item] = items.length === 1 ? items : []
   return (
     <>
-      {maskable.length > 0 && <MatteSection items={maskable} />}
+      {drawn.length > 0 && <MatteSection items={drawn} />}
       {item && item.type !== 'audio' && (
         <>
           <RigSection item={item} />
-          {canBend(item) && <PuppetSection item={item} />}
+          {drawn.length > 0 && <PuppetSection item={item} />}
           {item.type === 'video' && item.mediaId && <MotionTracksSection item={item} />}
           <TrackFollowSection item={item} />
           <DepthSection item={item} />

@@ -1,7 +1,6 @@
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
-import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
-import { cancelPreview, commitPatch } from './property-edits'
+import { cancelPreview, commitPatch, previewPatch } from './property-edits'
 import { ColorControlRow } from './property-fields'
 
 interface PlainColorRowProps<Item extends TimelineItem> {
@@ -22,10 +21,7 @@ export function PlainColorRow<Item extends TimelineItem>(props: PlainColorRowPro
       label={label}
       color={color}
       onReset={onReset}
-      onPreview={(next) => {
-        const patches = items.map((item) => [item.id, patchOf(item, next)] as const)
-        PreviewOverrideStore.getState().setPropertiesPreviewNew(Object.fromEntries(patches))
-      }}
+      onPreview={(next) => previewPatch(items, (item) => patchOf(item, next))}
       onCancel={() => cancelPreview(itemIds)}
       onCommit={(next) => commitPatch(itemIds, (item) => patchOf(item as Item, next), command)}
     />

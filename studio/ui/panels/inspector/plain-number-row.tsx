@@ -1,10 +1,9 @@
 import type { ReactNode } from 'react'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { TimelineItem } from '@/document/records'
-import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { NumberField } from '@/ui/kit/number-field'
 import { mixedPropertyValue } from './mixed-value'
-import { cancelPreview, commitPatch } from './property-edits'
+import { cancelPreview, commitPatch, previewPatch } from './property-edits'
 import { PropertyRow } from './property-rows'
 
 interface PlainNumberRowProps<Item extends TimelineItem> {
@@ -26,17 +25,13 @@ interface PlainNumberRowProps<Item extends TimelineItem> {
 export function PlainNumberRow<Item extends TimelineItem>(props: PlainNumberRowProps<Item>) {
   const { items, label, tooltip, command, headerAction, read, patchOf, ...format } = props
   const itemIds = items.map(({ id }) => id)
-  const preview = (value: number) => {
-    const patches = items.map((item) => [item.id, patchOf(item, value)] as const)
-    PreviewOverrideStore.getState().setPropertiesPreviewNew(Object.fromEntries(patches))
-  }
   return (
     <PropertyRow label={label} tooltip={tooltip} headerAction={headerAction}>
       <NumberField
         label={label}
         value={mixedPropertyValue(items, (item) => read(item as Item), 0)}
         {...format}
-        onLiveChange={preview}
+        onLiveChange={(value) => previewPatch(items, (item) => patchOf(item, value))}
         onCommit={(value) => commitPatch(itemIds, (item) => patchOf(item as Item, value), command)}
         onCancel={() => cancelPreview(itemIds)}
       />

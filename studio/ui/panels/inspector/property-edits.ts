@@ -39,6 +39,15 @@ export function previewProperties(itemIds: readonly string[], changesOf: Propert
   setPropertiesPreviewNew(patches)
 }
 
+/** The same for fields that are no properties. */
+export function previewPatch<Item extends TimelineItem>(
+  items: readonly Item[],
+  patchOf: (item: Item) => ItemPatch,
+): void {
+  const patches = items.map((item) => [item.id, patchOf(item)] as const)
+  PreviewOverrideStore.getState().setPropertiesPreviewNew(Object.fromEntries(patches))
+}
+
 export function cancelPreview(itemIds: readonly string[]): void {
   PreviewOverrideStore.getState().clearPreviewForItems(itemIds)
 }

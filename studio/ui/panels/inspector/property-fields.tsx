@@ -177,6 +177,7 @@ export function ColorControlRow(props: ColorControlRowProps) {
 
 function hexOf(stored: PropertyValue | undefined): string {
   const text = String(stored ?? '')
+  if (/^#[0-9a-f]{3}$/i.test(text)) return text.replace(/[0-9a-f]/gi, '$&$&')
   return text.startsWith('#') ? text : (colorToHex(text) ?? '#000000')
 }
 

@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react'
+import { useStore } from '@/base/use-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { ChoiceRow, SwitchRow } from './choice-rows'
 import { DiscreteKeyframeToggleButton } from './key-toggles'
 import { useLiveValues } from './live-values'
@@ -31,16 +33,32 @@ export function SteppedChoiceRow({ fallback, ...row }: SteppedChoiceRowProps) {
   )
 }
 
+interface SteppedSwitchRowProps extends SteppedRowProps {
+  /** Switches clips that have no keys, where more than the switch itself is to be set. */
+  onStore?(isOn: boolean): void
+}
+
 /** The same for a switch. */
-export function SteppedSwitchRow(row: SteppedRowProps) {
+export function SteppedSwitchRow({ onStore, ...row }: SteppedSwitchRowProps) {
   const { itemIds, property } = row
   const values = useLiveValues(itemIds, property)
+  const isKeyed = useIsStepKeyed(itemIds, property)
   return (
     <SwitchRow
       {...row}
       checked={sharedValue(values.map((value) => value === true))}
       headerAction={<DiscreteKeyframeToggleButton itemIds={itemIds} property={property} />}
-      onChange={(isOn) => commitStepped(itemIds, property, isOn)}
+      onChange={(isOn) => {
+        if (onStore && !isKeyed) onStore(isOn)
+        else commitStepped(itemIds, property, isOn)
+      }}
     />
+  )
+}
+
+/** Any of the clips switches the property at keys. */
+export function useIsStepKeyed(itemIds: readonly string[], property: string): boolean {
+  return useStore(KeyframesStore, ({ getDiscreteKeyframesForProperty }) =>
+    itemIds.some((id) => getDiscreteKeyframesForProperty(id, property).length > 0),
   )
 }

@@ -2,6 +2,7 @@ import type { translate as Translate } from '@/base/translate'
 import type { TemplateItem } from '@/document/core/new-items'
 import type { ShapeType, TextItem, TimelineItem } from '@/document/records'
 import { textStylePresets } from '@/document/values/text-style-presets'
+import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { addLayer } from '@/ui/shell/editor/add-layer'
 import { applyTextStyle } from './apply-text-style'
 import type { LibraryEntry } from './library-entry'
@@ -53,7 +54,15 @@ export function shapeEntries(translate: typeof Translate): LibraryEntry[] {
       shapePreset,
     }),
   )
-  return [...shapes, ...fills]
+  const pen: LibraryEntry = {
+    id: 'shape:pen',
+    label: translate('preview.path.draw'),
+    group: translate('editor.libraryCategories.shapes'),
+    words: ['pen', 'path'],
+    picture: { kind: 'shape', shapeType: 'path' },
+    add: () => CanvasEditingStore.getState().startEditing({ kind: 'pen' }),
+  }
+  return [...shapes, pen, ...fills]
 }
 
 function shapeEntry(

@@ -2,14 +2,16 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TextItem } from '@/document/records'
 import { textDefaults } from '@/document/values/text-spans'
-import { fontOptionsOf, groupFontFeatures } from '@/text/fonts/catalogue'
+import { type FontAxis, fontOptionsOf, groupFontFeatures } from '@/text/fonts/catalogue'
 import { fontLoadGeneration, subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
 import { NumberRow } from '../inspector/property-fields'
 import { PropertyRow, PropertySection } from '../inspector/property-rows'
 import './font-settings-section.css'
 
+const WEIGHTS = { normal: 400, medium: 500, semibold: 600, bold: 700 }
 /** More of them fold away. */
 const MOST_UNFOLDED = 8
 const GROUP_IDS: Readonly<Record<string, string>> = {
@@ -36,14 +38,8 @@ export function FontSettingsSection({ items }: { items: readonly TextItem[] }) {
   const groups = useMemo(() => groupFontFeatures(features), [features])
   return (
     <PropertySection title={translate('textPanel.fontSettings')} defaultOpen={false}>
-      {axes.map(({ tag, min, max }) => (
-        <NumberRow
-          key={tag}
-          itemIds={itemIds}
-          property={`fontAxis:${tag}`}
-          label={tag}
-          format={{ scale: 1, step: max - min > 10 ? 1 : 0.1, min, max }}
-        />
+      {axes.map((axis) => (
+        <AxisRow key={axis.tag} items={items} itemIds={itemIds} axis={axis} />
       ))}
       {groups.map(({ group, tags }) => {
         const label = translate(`editor.fontSettings.groups.${GROUP_IDS[group]}`)
@@ -67,6 +63,31 @@ export function FontSettingsSection({ items }: { items: readonly TextItem[] }) {
         )
       })}
     </PropertySection>
+  )
+}
+
+interface AxisRowProps {
+  items: readonly TextItem[]
+  itemIds: readonly string[]
+  axis: FontAxis
+}
+
+/** It can have keys once it has a value. */
+function AxisRow({ items, itemIds, axis: { tag, min, max } }: AxisRowProps) {
+  const step = max - min > 10 ? 1 : 0.1
+  if (items.every((item) => item.fontAxes?.[tag] !== undefined)) {
+    const format = { scale: 1, step, min, max }
+    return <NumberRow itemIds={itemIds} property={`fontAxis:${tag}`} label={tag} format={format} />
+  }
+  const initial = (item: TextItem) => (tag === 'wght' ? WEIGHTS[item.fontWeight ?? 'normal'] : min)
+  return (
+    <PlainNumberRow
+      items={items}
+      label={tag}
+      {...{ min, max, step }}
+      read={(item) => item.fontAxes?.[tag] ?? initial(item)}
+      patchOf={(item, value) => ({ fontAxes: { ...item.fontAxes, [tag]: value } })}
+    />
   )
 }
 

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide'
+import { useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { TextAnimator, TextItem } from '@/document/records'
@@ -36,11 +37,17 @@ export function TextAnimatorsSection({ item }: { item: TextItem }) {
   const { textAnimators: animators = [] } = item
   const write = (next: readonly TextAnimator[]) =>
     commitPatch([item.id], () => ({ textAnimators: next.length > 0 ? [...next] : undefined }))
+  const [isAdding, setAdding] = useState(false)
   const addLabel = translate('textPanel.addAnimator')
+  const add = () => {
+    setAdding(true)
+    write([...animators, newAnimator(translate('textPanel.animatorName', { number: animators.length + 1 }))])
+  }
   return (
     <PropertySection
       title={translate('keyframes.groups.textAnimators')}
       defaultOpen={animators.length > 0}
+      isWanted={isAdding}
       headerAction={
         <Button
           variant="ghost"
@@ -48,12 +55,7 @@ export function TextAnimatorsSection({ item }: { item: TextItem }) {
           aria-label={addLabel}
           data-tooltip={addLabel}
           disabled={animators.length >= MAX_ANIMATORS}
-          onClick={() =>
-            write([
-              ...animators,
-              newAnimator(translate('textPanel.animatorName', { number: animators.length + 1 })),
-            ])
-          }
+          onClick={add}
         >
           <PlusIcon />
         </Button>

@@ -45,9 +45,8 @@ afterEach(() => {
 })
 
 test('marked letters get a look of their own, and give it up again', async () => {
-  const words = page.getByRole('textbox', { name: 'Text' }).element() as HTMLTextAreaElement
-  words.focus()
-  words.setSelectionRange(0, 4)
+  await userEvent.click(page.getByRole('textbox', { name: 'Text' }))
+  await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}{/Shift}')
   const marked = page.getByRole('group', { name: 'Styling “Save”' })
   await userEvent.click(marked.getByRole('button', { name: 'Italic' }))
   expect(title()).toMatchObject({

@@ -4,7 +4,7 @@ import { useStore } from '@/base/use-store'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { clientToCanvasPoint, type OverlayView, overlayViewScale } from '@/render/gizmos/overlay-mapping'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { trackOnClip } from './motion-track-work'
+import { trackOnClip } from './footage-actions'
 import './track-picker.css'
 
 /** px of the canvas. A smaller box is a click that slipped. */

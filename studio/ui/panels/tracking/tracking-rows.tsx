@@ -17,16 +17,18 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
-import { trackOnClip } from './motion-track-work'
+import { trackOnClip } from './footage-actions'
+import { differsFromCanvas, ReframeRows } from './reframe-rows'
 
 /** What can be tracked in a clip, and what a layer can follow. */
 export function TrackingRows({ item }: { item: TimelineItem }) {
   const canTrack = item.type === 'video' && item.mediaId !== undefined
   const followable = item.type === 'audio' ? [] : followableTracks(item, ItemsStore.getState().items)
-  if (!canTrack && followable.length === 0 && !item.trackFollow) return null
+  if (!canTrack && followable.length === 0 && !item.trackFollow && !differsFromCanvas(item)) return null
   return (
     <>
       {canTrack && <TrackRows clip={item} />}
+      <ReframeRows item={item} />
       {item.trackFollow ? <FollowingRows item={item} /> : followable.length > 0 && <FollowRows item={item} />}
       <DropdownMenuSeparator />
     </>

@@ -2,10 +2,9 @@ import { type GraphicControl, resolveGraphicValues } from '@quobrix/agent-core/g
 import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import type { GraphicItem } from '@/document/records'
-import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
-import { cancelPreview } from '../property-edits'
+import { cancelPreview, previewPatch } from '../property-edits'
 import { ColorRow, NumberRow } from '../property-fields'
 import { PropertyRow, PropertySection } from '../property-rows'
 import { LiveTextField } from './live-text-field'
@@ -67,10 +66,7 @@ function ControlRow({ item, control }: { item: GraphicItem; control: GraphicCont
           <LiveTextField
             label={label}
             value={String(value)}
-            onLiveChange={(text) => {
-              const values = { ...item.values, [id]: text }
-              PreviewOverrideStore.getState().setPropertiesPreviewNew({ [item.id]: { values } })
-            }}
+            onLiveChange={(text) => previewPatch([item], () => ({ values: { ...item.values, [id]: text } }))}
             onCommit={(text) => commitValue(item.id, id, text)}
             onCancel={() => cancelPreview(itemIds)}
           />

@@ -31,16 +31,19 @@ const GROUPS: Readonly<Record<string, readonly PaintBlendMode[]>> = {
 
 interface BlendChoiceRowProps {
   label: string
-  value: PaintBlendMode | undefined
+  value: PaintBlendMode | 'mixed'
   onChange(mode: PaintBlendMode): void
 }
 
-export function BlendChoiceRow({ label, value = 'normal', onChange }: BlendChoiceRowProps) {
+export function BlendChoiceRow({ label, value, onChange }: BlendChoiceRowProps) {
   const translate = useTranslate()
   return (
     <PropertyRow label={label}>
-      <Select value={value} onValueChange={(mode) => mode && onChange(mode as PaintBlendMode)}>
-        <CompactSelectTrigger aria-label={label} />
+      <Select
+        value={value === 'mixed' ? '' : value}
+        onValueChange={(mode) => mode && onChange(mode as PaintBlendMode)}
+      >
+        <CompactSelectTrigger aria-label={label} placeholder={translate('editor.shapeSection.mixed')} />
         <SelectContent>
           {Object.entries(GROUPS).map(([group, modes]) => (
             <SelectGroup key={group}>

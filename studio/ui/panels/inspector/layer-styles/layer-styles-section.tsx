@@ -1,7 +1,5 @@
 import { useMemo } from 'react'
-import { useStore } from '@/base/use-store'
 import { HistoryStore } from '@/document/core/history'
-import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { LayerStyles, TimelineItem } from '@/document/records'
 import { mergeLayerStyles } from '@/executor/edits/finishing/layer-style-patch'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -13,6 +11,7 @@ import { commitPatch, commitStepped } from '../property-edits'
 import { NumberRow } from '../property-fields'
 import { PropertySection } from '../property-rows'
 import { SettingGroup } from '../setting-group'
+import { useIsStepKeyed } from '../stepped-rows'
 import { STYLE_ROWS, type StyleName } from './style-rows'
 import { StyleSettingRow } from './style-setting-row'
 
@@ -66,9 +65,7 @@ function StyleEntry({ name, items, itemIds }: StyleEntryProps) {
   const translate = useTranslate()
   const property = name === 'stroke' ? 'layerStrokeEnabled' : `${name}Enabled`
   const isOn = useLiveValues(itemIds, property)[0] === true
-  const isKeyed = useStore(KeyframesStore, (state) =>
-    itemIds.some((id) => state.getDiscreteKeyframesForProperty(id, property).length > 0),
-  )
+  const isKeyed = useIsStepKeyed(itemIds, property)
   const commit = (change: object) =>
     commitPatch(
       itemIds,
@@ -83,7 +80,6 @@ function StyleEntry({ name, items, itemIds }: StyleEntryProps) {
       commitStepped(itemIds, property, next)
     })
   }
-  const settings = items[0]?.layerStyles?.[name] ?? mergeLayerStyles(undefined, { [name]: {} })?.[name]
   return (
     <SettingGroup
       name={translate(`editor.layerStyles.kinds.${name}`)}
@@ -91,19 +87,26 @@ function StyleEntry({ name, items, itemIds }: StyleEntryProps) {
       keyToggle={<DiscreteKeyframeToggleButton itemIds={itemIds} property={property} />}
       onToggle={toggle}
     >
-      {STYLE_ROWS[name].map((row) => (
-        <StyleSettingRow
-          key={row.kind === 'gradient' ? row.kind : 'property' in row ? row.property : row.field}
-          row={row}
-          items={items}
-          itemIds={itemIds}
-          settings={settings as Readonly<Record<string, unknown>>}
-          patchOf={({ layerStyles }, change) => ({
-            layerStyles: mergeLayerStyles(layerStyles, { [name]: change }),
-          })}
-          onCommit={commit}
-        />
-      ))}
+      {isOn &&
+        STYLE_ROWS[name].map((row) => (
+          <StyleSettingRow
+            key={row.kind === 'gradient' ? row.kind : 'property' in row ? row.property : row.field}
+            row={row}
+            items={items}
+            itemIds={itemIds}
+            settings={items.map((item) => settingsOf(item, name))}
+            patchOf={({ layerStyles }, change) => ({
+              layerStyles: mergeLayerStyles(layerStyles, { [name]: change }),
+            })}
+            onCommit={commit}
+          />
+        ))}
     </SettingGroup>
   )
+}
+
+/** What keys switch on may not be there yet: then it is drawn as it would start. */
+function settingsOf({ layerStyles }: StyledItem, name: StyleName): Readonly<Record<string, unknown>> {
+  const settings = layerStyles?.[name] ?? mergeLayerStyles(undefined, { [name]: {} })?.[name]
+  return { ...settings }
 }

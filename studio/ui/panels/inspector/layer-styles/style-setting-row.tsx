@@ -3,6 +3,7 @@ import type { GradientStop, PaintBlendMode, TimelineItem } from '@/document/reco
 import { Segmented } from '@/ui/kit/segmented'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
+import { sharedValue } from '../mixed-value'
 import { ColorRow, NumberRow } from '../property-fields'
 import { PropertyRow } from '../property-rows'
 import { GradientRows } from '../shape/gradient-rows'
@@ -13,8 +14,8 @@ interface StyleSettingRowProps {
   row: StyleRow
   items: readonly TimelineItem[]
   itemIds: readonly string[]
-  /** Of the first layer. */
-  settings: Readonly<Record<string, unknown>>
+  /** Of each layer. */
+  settings: readonly Readonly<Record<string, unknown>>[]
   patchOf(item: TimelineItem, change: object): ItemPatch
   onCommit(change: object): void
 }
@@ -27,7 +28,7 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
     return (
       <GradientRows
         items={items}
-        stops={settings.gradientStops as GradientStop[]}
+        stops={settings[0]!.gradientStops as GradientStop[]}
         command="SET_LAYER_STYLE"
         patchOf={(item, gradientStops) => patchOf(item, { gradientStops })}
       />
@@ -36,12 +37,14 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
   const label = translate(`editor.layerStyles.${row.label}`)
   if (row.kind === 'number') return <NumberRow itemIds={itemIds} property={row.property} label={label} />
   if (row.kind === 'color') return <ColorRow itemIds={itemIds} property={row.property} label={label} />
-  const value = settings[row.field]
+  const unset =
+    row.kind === 'switch' ? row.isOnUnset === true : row.kind === 'choice' ? row.values[0] : 'normal'
+  const value = sharedValue(settings.map((style) => style[row.field] ?? unset))
   if (row.kind === 'blend') {
     return (
       <BlendChoiceRow
         label={label}
-        value={value as PaintBlendMode | undefined}
+        value={value as PaintBlendMode | 'mixed'}
         onChange={(mode) => onCommit({ [row.field]: mode })}
       />
     )
@@ -51,7 +54,7 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
       <SwitchRow
         label={label}
         tooltip={row.hint && translate(`editor.layerStyles.${row.hint}`)}
-        checked={row.isOnUnset ? value !== false : value === true}
+        checked={value as boolean | 'mixed'}
         onChange={(isOn) => onCommit({ [row.field]: isOn })}
       />
     )
@@ -60,7 +63,7 @@ export function StyleSettingRow(props: StyleSettingRowProps) {
     value: option,
     label: translate(`editor.layerStyles.${row.options}.${option}`),
   }))
-  const shown = String(value ?? row.values[0])
+  const shown = String(value)
   const choose = (next: string) => onCommit({ [row.field]: next })
   if (row.field !== 'position') {
     return <ChoiceRow label={label} value={shown} options={options} onChange={choose} />

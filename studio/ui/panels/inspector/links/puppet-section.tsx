@@ -9,7 +9,7 @@ import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import type { ItemType, Puppet, PuppetMesh, TimelineItem } from '@/document/records'
+import type { Puppet, PuppetMesh, TimelineItem } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
@@ -25,12 +25,6 @@ import './puppet-section.css'
 type Bendable = TimelineItem & { puppet?: Puppet }
 
 const log = createLogger('PuppetSection')
-
-const BENDABLE: readonly ItemType[] = ['video', 'image', 'text', 'shape', 'lottie', 'composition', 'graphic']
-
-export function canBend({ type }: TimelineItem): boolean {
-  return BENDABLE.includes(type)
-}
 
 /** The pins that bend a layer. */
 export function PuppetSection({ item }: { item: Bendable }) {

@@ -192,20 +192,22 @@ interface LayerMenuProps {
 function LayerMenu({ label, layers, onChoose }: LayerMenuProps) {
   if (layers.length === 0) return null
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button variant="secondary" size="xs">
-          {label}
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="start">
-        {layers.map((layer) => (
-          <DropdownMenuItem key={layer.id} onSelect={() => onChoose(layer.id)}>
-            {layer.label || layer.id}
-          </DropdownMenuItem>
-        ))}
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <div className="quobrix-button-row">
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button variant="secondary" size="xs">
+            {label}
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="start">
+          {layers.map((layer) => (
+            <DropdownMenuItem key={layer.id} onSelect={() => onChoose(layer.id)}>
+              {layer.label || layer.id}
+            </DropdownMenuItem>
+          ))}
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </div>
   )
 }
 

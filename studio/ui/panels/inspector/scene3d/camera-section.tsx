@@ -69,6 +69,9 @@ export function CameraSection({ item }: { item: CameraItem }) {
         itemIds={itemIds}
         property="depthOfField"
         label={keyframePropertyLabel('depthOfField')}
+        onStore={(depthOfField) =>
+          set({ depthOfField, focusDistance: item.camera.focusDistance ?? item.camera.zoom })
+        }
       />
       {isFocused === true && (
         <>

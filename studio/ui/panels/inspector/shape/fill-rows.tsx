@@ -3,6 +3,7 @@ import type { ExtraFill, GradientType, ShapeItem } from '@/document/records'
 import { defaultGradientStops } from '@/document/values/paint'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../choice-rows'
+import { mixedPropertyValue } from '../mixed-value'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
 import { ColorRow, NumberRow } from '../property-fields'
@@ -43,7 +44,9 @@ interface FillRowsProps {
 export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }: FillRowsProps) {
   const translate = useTranslate()
   const itemIds = shapes.map(({ id }) => id)
-  const { fillType = 'solid' } = paint
+  const fillType = isOwn
+    ? mixedPropertyValue<FillType>(shapes, (shape) => shape.fillType, 'solid')
+    : (paint.fillType ?? 'solid')
   const stops = paint.gradientStops ?? defaultGradientStops(paint.color)
   const commit = (change: Partial<FillPaint>) =>
     commitPatch(itemIds, (shape) => patchOf(shape as ShapeItem, change), 'SET_SHAPE_PROPERTY')
@@ -60,9 +63,10 @@ export function FillRows({ shapes, paint, colorKey, opacityKey, isOwn, patchOf }
         options={FILL_TYPES.map((type) => ({ value: type, label: translate(`editor.shapePaints.${type}`) }))}
         onChange={chooseType}
       />
-      {fillType === 'solid' ? (
+      {fillType === 'solid' && (
         <ColorRow itemIds={itemIds} property={colorKey} label={translate('editor.layerStyles.color')} />
-      ) : (
+      )}
+      {fillType !== 'solid' && fillType !== 'mixed' && (
         <>
           {isOwn && shapes.every((shape) => shape.gradientStops?.length === stops.length) ? (
             <OwnGradientRows shapes={shapes} stops={stops} />

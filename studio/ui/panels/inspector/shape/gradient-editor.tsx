@@ -15,13 +15,15 @@ interface GradientEditorProps {
   onCancel(): void
   /** Answers whether the place of a stop is keyed, and keys it then. */
   keyPosition?(index: number, position: number): boolean
+  /** Keys may hold the stops in their order. */
+  refusesNewOrder?(): boolean
   /** The values of the stop that is chosen. */
   stopRows(index: number): ReactNode
 }
 
 /** A click on the bar adds a stop; stops are dragged, and taken away with Delete. */
 export function GradientEditor(props: GradientEditorProps) {
-  const { stops, onPreview, onCommit, onCancel, keyPosition, stopRows } = props
+  const { stops, onPreview, onCommit, onCancel, keyPosition, refusesNewOrder, stopRows } = props
   const translate = useTranslate()
   const bar = useRef<HTMLDivElement>(null)
   const [chosen, setChosen] = useState(0)
@@ -32,16 +34,19 @@ export function GradientEditor(props: GradientEditorProps) {
     return Math.max(0, Math.min(100, Math.round(((clientX - left) / width) * 100)))
   }
   const add = (position: number) => {
+    if (refusesNewOrder?.()) return
     const next = [...stops, gradientStopAt(stops, position)].sort((a, b) => a.position - b.position)
     onCommit(next)
     setChosen(next.findLastIndex((stop) => stop.position === position))
   }
   const remove = (at: number) => {
-    if (stops.length > FEWEST_STOPS) onCommit(stops.filter((_, other) => other !== at))
+    if (stops.length > FEWEST_STOPS && !refusesNewOrder?.())
+      onCommit(stops.filter((_, other) => other !== at))
   }
   const move = (at: number, position: number) => {
     if (keyPosition?.(at, position)) return
     const changed = changeGradientStop(stops, at, { position })
+    if (changed.index !== at && refusesNewOrder?.()) return onCancel()
     onCommit(changed.stops)
     setChosen(changed.index)
   }

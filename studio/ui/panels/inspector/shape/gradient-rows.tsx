@@ -1,16 +1,16 @@
 import type { ItemPatch } from '@/document/core/item-patch'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { GradientStop, ShapeItem, TimelineItem } from '@/document/records'
-import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import { useTranslate } from '@/ui/kit/use-translate'
 import type { FieldFormat } from '../field-format'
 import { useLiveProperties } from '../live-values'
 import { PlainColorRow } from '../plain-color-row'
 import { PlainNumberRow } from '../plain-number-row'
-import { cancelPreview, commitPatch, commitProperties } from '../property-edits'
+import { cancelPreview, commitPatch, commitProperties, previewPatch } from '../property-edits'
 import { ColorRow, NumberRow } from '../property-fields'
 import { GradientEditor } from './gradient-editor'
 import { changeGradientStop } from './gradient-stops'
+import { refusesNewOrder } from './shape-lists'
 
 const POSITION: FieldFormat = { scale: 1, step: 1, unit: '%', min: 0, max: 100 }
 const OPACITY: FieldFormat = { scale: 100, step: 1, unit: '%', min: 0, max: 100 }
@@ -68,11 +68,10 @@ export function OwnGradientRows({
   const itemIds = shapes.map(({ id }) => id)
   const keys = stops.flatMap((_, at) => [`gradientStop:${at}:position`, `gradientStop:${at}:opacity`])
   const values = useLiveProperties(itemIds[0]!, keys) as readonly (number | undefined)[]
-  const shown = stops.map((stop, at) => ({
-    ...stop,
-    position: values[2 * at] ?? stop.position,
-    opacity: values[2 * at + 1] ?? stop.opacity,
-  }))
+  const shown = stops.map(({ color, ...stop }, at): GradientStop => {
+    const opacity = values[2 * at + 1] ?? stop.opacity ?? 1
+    return { position: values[2 * at] ?? stop.position, color, ...(opacity < 1 && { opacity }) }
+  })
   const keyPosition = (index: number, position: number) => {
     const property = `gradientStop:${index}:position`
     const { keyframesByItemId } = KeyframesStore.getState()
@@ -99,7 +98,15 @@ export function OwnGradientRows({
       </>
     )
   }
-  return <GradientEditor stops={shown} {...edits} keyPosition={keyPosition} stopRows={stopRows} />
+  return (
+    <GradientEditor
+      stops={shown}
+      {...edits}
+      keyPosition={keyPosition}
+      refusesNewOrder={() => refusesNewOrder(shapes, 'gradientStop')}
+      stopRows={stopRows}
+    />
+  )
 }
 
 function stopEdits<Item extends TimelineItem>({
@@ -109,10 +116,7 @@ function stopEdits<Item extends TimelineItem>({
 }: Omit<GradientRowsProps<Item>, 'stops'>) {
   const itemIds = items.map(({ id }) => id)
   return {
-    onPreview(next: GradientStop[]) {
-      const patches = items.map((item) => [item.id, patchOf(item, next)] as const)
-      PreviewOverrideStore.getState().setPropertiesPreviewNew(Object.fromEntries(patches))
-    },
+    onPreview: (next: GradientStop[]) => previewPatch(items, (item) => patchOf(item, next)),
     onCommit: (next: GradientStop[]) => commitPatch(itemIds, (item) => patchOf(item as Item, next), command),
     onCancel: () => cancelPreview(itemIds),
   }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
 import '../effects-section.css'
+import '../setting-group.css'
 import { MoveDownIcon, MoveUpIcon, RemoveIcon, RowButton } from '../property-rows'
 
 interface ListEntryProps {
@@ -20,7 +21,7 @@ export function ListEntry(props: ListEntryProps) {
   const { name, enabled, index, count, onMove, onRemove, onToggle, children } = props
   const translate = useTranslate()
   return (
-    <div className="quobrix-effect" data-enabled={enabled || undefined}>
+    <div className="quobrix-effect quobrix-setting-group" data-enabled={enabled || undefined}>
       <header>
         <span data-tooltip="">{name}</span>
         <div className="quobrix-effect-actions" data-enabled={enabled || undefined}>
@@ -36,17 +37,19 @@ export function ListEntry(props: ListEntryProps) {
             disabled={index === count - 1}
             onClick={() => onMove(1)}
           />
-          <RowButton
-            label={translate('editor.shapePaints.remove', { name })}
-            icon={RemoveIcon}
-            onClick={onRemove}
-          />
         </div>
         <Switch
           aria-label={translate('editor.shapePaints.show', { name })}
           checked={enabled}
           onCheckedChange={onToggle}
         />
+        <div className="quobrix-property-action">
+          <RowButton
+            label={translate('editor.shapePaints.remove', { name })}
+            icon={RemoveIcon}
+            onClick={onRemove}
+          />
+        </div>
       </header>
       {children}
     </div>

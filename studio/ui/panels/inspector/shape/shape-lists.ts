@@ -3,7 +3,7 @@ import { translate } from '@/base/translate'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { ShapeItem } from '@/document/records'
 
-type ListPrefix = 'extraFill' | 'extraStroke' | 'shapeOperator' | 'shapeBoolean'
+type ListPrefix = 'gradientStop' | 'extraFill' | 'extraStroke' | 'shapeOperator' | 'shapeBoolean'
 
 /** Keys name the entries of a list by their place: while it has any, the order and number of entries stay. */
 export function refusesNewOrder(shapes: readonly ShapeItem[], prefix: ListPrefix): boolean {

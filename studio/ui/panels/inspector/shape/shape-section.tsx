@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import type { ShapeItem } from '@/document/records'
 import { setHtmlPaint } from '@/editing/structure/layer-fields'
 import { gradientStopsOf } from '@/executor/edits/finishing/shape-style-patch'
@@ -16,6 +16,7 @@ import { mixedPropertyValue } from '../mixed-value'
 import { commitEdit, commitPatch, commitStepped } from '../property-edits'
 import { PropertySection } from '../property-rows'
 import { SettingGroup } from '../setting-group'
+import { useIsStepKeyed } from '../stepped-rows'
 import { ExtraFills, ExtraStrokes } from './extra-paints'
 import { FillRows } from './fill-rows'
 import { OutlineRows } from './outline-rows'
@@ -77,21 +78,7 @@ export function ShapeSection({ shapes }: { shapes: readonly ShapeItem[] }) {
         </>
       )}
       <HtmlPaintRow shapes={shapes} />
-      <ChoiceRow
-        label={translate('editor.shapeSection.transitionSource')}
-        tooltip={translate('editor.shapeSection.transitionSourceHint')}
-        value={mixedPropertyValue<string>(shapes, (item) => item.transitionSource, 'none')}
-        placeholder={translate('editor.shapeSection.mixed')}
-        options={['none', 'outgoing', 'incoming'].map((source) => ({
-          value: source,
-          label: translate(`editor.shapeSection.transitionSource_${source}`),
-        }))}
-        onChange={(source) =>
-          patch(() => ({
-            transitionSource: source === 'none' ? undefined : (source as 'outgoing' | 'incoming'),
-          }))
-        }
-      />
+      <TransitionSourceRow shapes={shapes} />
     </PropertySection>
   )
 }
@@ -135,9 +122,7 @@ function OwnFill({ shapes, itemIds }: OwnPaintProps) {
 function OwnStroke({ shapes, itemIds }: OwnPaintProps) {
   const translate = useTranslate()
   const values = useLiveValues(itemIds, 'strokeEnabled')
-  const isKeyed = useStore(KeyframesStore, (state) =>
-    itemIds.some((id) => state.getDiscreteKeyframesForProperty(id, 'strokeEnabled').length > 0),
-  )
+  const isKeyed = useIsStepKeyed(itemIds, 'strokeEnabled')
   const toggle = (isOn: boolean) => {
     if (isKeyed) return commitStepped(itemIds, 'strokeEnabled', isOn)
     commitPatch(
@@ -182,6 +167,34 @@ function HtmlPaintRow({ shapes }: { shapes: readonly ShapeItem[] }) {
       onChange={(itemId) =>
         commitEdit('SET_HTML_PAINT', itemIds, ({ id }) =>
           setHtmlPaint(id, itemId === '-' ? undefined : { itemId }),
+        )
+      }
+    />
+  )
+}
+
+/** Only in a composition, which may play as a transition, there are two clips to show. */
+function TransitionSourceRow({ shapes }: { shapes: readonly ShapeItem[] }) {
+  const translate = useTranslate()
+  const isInside = useStore(CompositionNavigationStore, (state) => state.activeCompositionId !== null)
+  if (!isInside && !shapes.some(({ transitionSource }) => transitionSource)) return null
+  return (
+    <ChoiceRow
+      label={translate('editor.shapeSection.transitionSource')}
+      tooltip={translate('editor.shapeSection.transitionSourceHint')}
+      value={mixedPropertyValue<string>(shapes, (item) => item.transitionSource, 'none')}
+      placeholder={translate('editor.shapeSection.mixed')}
+      options={['none', 'outgoing', 'incoming'].map((source) => ({
+        value: source,
+        label: translate(`editor.shapeSection.transitionSource_${source}`),
+      }))}
+      onChange={(source) =>
+        commitPatch(
+          shapes.map(({ id }) => id),
+          () => ({
+            transitionSource: source === 'none' ? undefined : (source as 'outgoing' | 'incoming'),
+          }),
+          'SET_SHAPE_PROPERTY',
         )
       }
     />

@@ -3,6 +3,7 @@ import type { ExtraStroke, ShapeItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../choice-rows'
 import type { FieldFormat } from '../field-format'
+import { mixedPropertyValue } from '../mixed-value'
 import { PlainNumberRow } from '../plain-number-row'
 import { commitPatch } from '../property-edits'
 import { ColorRow, NumberRow } from '../property-fields'
@@ -21,7 +22,7 @@ const GAP_WIDTHS = 2
 export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
   const translate = useTranslate()
   const itemIds = shapes.map(({ id }) => id)
-  const [first] = shapes as readonly [ShapeItem]
+  const isDashed = mixedPropertyValue(shapes, ({ strokeDash }) => strokeDash !== undefined, false)
   return (
     <>
       <ColorRow itemIds={itemIds} property="strokeColor" label={translate('editor.layerStyles.color')} />
@@ -54,15 +55,15 @@ export function OwnStrokeRows({ shapes }: { shapes: readonly ShapeItem[] }) {
       />
       <DashChoice
         shapes={shapes}
-        isDashed={first.strokeDash !== undefined}
-        patchOf={({ strokeWidth = 0 }, isDashed) => ({
+        isDashed={isDashed}
+        patchOf={({ strokeWidth = 0 }, isOn) => ({
           ...{ strokeDash2: undefined, strokeGap2: undefined, strokeDash3: undefined, strokeGap3: undefined },
-          strokeDash: isDashed ? DASH_WIDTHS * strokeWidth : undefined,
-          strokeGap: isDashed ? GAP_WIDTHS * strokeWidth : undefined,
+          strokeDash: isOn ? DASH_WIDTHS * strokeWidth : undefined,
+          strokeGap: isOn ? GAP_WIDTHS * strokeWidth : undefined,
           strokeDashOffset: undefined,
         })}
       />
-      {first.strokeDash !== undefined && (
+      {isDashed === true && (
         <>
           <NumberRow
             itemIds={itemIds}
@@ -150,7 +151,7 @@ export function ExtraStrokeRows({ shapes, stroke, index, patchOf }: ExtraStrokeR
 
 interface DashChoiceProps {
   shapes: readonly ShapeItem[]
-  isDashed: boolean
+  isDashed: boolean | 'mixed'
   patchOf(shape: ShapeItem, isDashed: boolean): ItemPatch
 }
 
@@ -159,7 +160,7 @@ function DashChoice({ shapes, isDashed, patchOf }: DashChoiceProps) {
   return (
     <ChoiceRow
       label={translate('editor.shapePaints.dashes')}
-      value={isDashed ? 'dashed' : 'solid'}
+      value={isDashed === 'mixed' ? isDashed : isDashed ? 'dashed' : 'solid'}
       options={(['solid', 'dashed'] as const).map((value) => ({
         value,
         label: translate(`editor.shapePaints.${value === 'solid' ? 'solidLine' : 'dashed'}`),

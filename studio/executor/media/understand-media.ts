@@ -1,0 +1,170 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { UnderstandMediaArgs } from '@quobrix/agent-core/tools/project'
+import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
+import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { isAbortError } from '@/base/failures'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { MediaMetadata } from '@/storage/records'
+import { getTranscript } from '@/storage/workspace/transcripts'
+import { refuseInvalid } from '../core/errors'
+import type { AssetReadSet, HandlerContext, ShotLog, ShotLogRecord, ShotRecord, ToolResult } from '../records'
+import { openAssetReadSet } from './asset-read-set'
+import { describeShotLogRecord } from './shot-lines'
+import { readShotLog, SHOT_LOG_PATH, writeShotLog } from './shot-log'
+import type { DecodedSound } from './shot-measures'
+import { understandVideoShots } from './shots'
+
+/** Raise it when stored shots no longer fit. */
+const RECORD_VERSION = 1
+const MAX_ASSETS = 24
+const MAX_LINES = 200
+const MAX_SKIPPED_TEXT = 200
+
+/** Logs what the project's footage and music hold, without pictures. */
+export async function understandMedia(
+  { args, scope }: CapabilityCall,
+  { signal }: HandlerContext,
+): Promise<ToolResult> {
+  const { assetIds, refresh, notes } = args as UnderstandMediaArgs
+  const { projectId } = scope
+  const log = await readShotLog(projectId)
+  signal.throwIfAborted()
+  if (notes) {
+    for (const { assetId, shot, text } of notes) shotOf(log, assetId, shot).note = text
+    await writeShotLog(projectId, log)
+    return { summary: `Saved ${notes.length} note${plural(notes.length)} to ${SHOT_LOG_PATH}.` }
+  }
+  const library = MediaLibraryStore.getState().mediaItems
+  const chosen = assetIds ?? library.slice(0, MAX_ASSETS).map(({ id }) => id)
+  const assets = openAssetReadSet(scope, chosen, signal)
+  try {
+    const { reused, skipped } = await understandAssets(log, assets, refresh)
+    await writeShotLog(projectId, log, assets)
+    const records = assets.assets.flatMap((asset) =>
+      skipped.includes(asset) ? [] : (log.assets[asset.id] ?? []),
+    )
+    return resultOf(records, { reused, skipped, leftOut: assetIds ? 0 : library.length - chosen.length })
+  } finally {
+    assets.dispose()
+  }
+}
+
+async function understandAssets(
+  log: ShotLog,
+  { assets, signal, assertCurrent }: AssetReadSet,
+  refresh: boolean,
+): Promise<{ reused: number; skipped: MediaMetadata[] }> {
+  const skipped: MediaMetadata[] = []
+  let reused = 0
+  for (const media of assets) {
+    const kind = /^(video|audio)\//.exec(media.mimeType)?.[1]
+    if (!kind || MediaLibraryStore.getState().brokenMediaIds.includes(media.id)) {
+      skipped.push(media)
+      continue
+    }
+    const known = log.assets[media.id]
+    const isCurrent = !refresh && known?.version === RECORD_VERSION
+    if (isCurrent) reused++
+    const record = isCurrent ? known : await measureAsset(media, kind, known, signal)
+    assertCurrent()
+    log.assets[media.id] = await withWords(record, signal)
+    assertCurrent()
+  }
+  return { reused, skipped }
+}
+
+async function measureAsset(
+  media: MediaMetadata,
+  kind: string,
+  known: ShotLogRecord | undefined,
+  signal: AbortSignal,
+): Promise<ShotLogRecord> {
+  const { id, fileName, duration } = media
+  const record = { version: RECORD_VERSION, assetId: id, file: fileName, kind, duration }
+  if (kind === 'video') {
+    const shots = await understandVideoShots(media, () => decodeSound(id), signal)
+    // Measured again, the same shot keeps what was seen in it.
+    const noteOf = ({ start, end }: ShotRecord) =>
+      known?.shots?.find((shot) => shot.start === start && shot.end === end)?.note
+    return {
+      ...record,
+      shots: shots.map((shot) => ({ ...shot, ...(noteOf(shot) && { note: noteOf(shot) }) })),
+    }
+  }
+  const { tempo, downbeats, sections } = await readAudioAnalysis(id, signal)
+  const { bpm, confidence } = tempo
+  return { ...record, music: { bpm, confidence, bars: downbeats.length, sections } }
+}
+
+async function decodeSound(mediaId: string): Promise<DecodedSound | null> {
+  const sound = await decodedMediaAudio(mediaId).catch(() => null)
+  if (!sound) return null
+  const { numberOfChannels, sampleRate } = sound
+  const channels = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
+  return { channels, sampleRate }
+}
+
+/** What was said and described since goes with the shots, also with those measured earlier. */
+async function withWords(record: ShotLogRecord, signal: AbortSignal): Promise<ShotLogRecord> {
+  if (!record.shots) return record
+  const transcript = await getTranscript(record.assetId, { signal, readOnly: true }).catch(
+    (error: unknown) => {
+      if (isAbortError(error)) throw error
+      return null
+    },
+  )
+  const spoken = transcript?.segments.flatMap(({ words, ...segment }) => words ?? [segment]) ?? []
+  const captions = MediaLibraryStore.getState().mediaById[record.assetId]?.aiCaptions ?? []
+  return {
+    ...record,
+    shots: record.shots.map(({ words: _, description: _description, ...shot }) => {
+      const isInside = (time: number) => time >= shot.start && time < shot.end
+      const words = spoken.filter(({ start }) => isInside(start)).map(({ text }) => text.trim())
+      const description = captions.find(({ timeSec }) => isInside(timeSec))?.text
+      return {
+        ...shot,
+        ...(words.length > 0 && { words: words.join(' ') }),
+        ...(description && { description }),
+      }
+    }),
+  }
+}
+
+function resultOf(
+  records: readonly ShotLogRecord[],
+  { reused, skipped, leftOut }: { reused: number; skipped: readonly MediaMetadata[]; leftOut: number },
+): ToolResult {
+  const lines = records.flatMap(describeShotLogRecord)
+  const shots = records.flatMap((record) => record.shots ?? [])
+  const names = cutText(skipped.map(({ fileName }) => fileName).join(', '), MAX_SKIPPED_TEXT)
+  const summary = [
+    `Logged ${shots.length} shot${plural(shots.length)} in ${records.length} asset${plural(records.length)} (${reused} reused) to ${SHOT_LOG_PATH}.`,
+    ...(leftOut > 0 ? [`${leftOut} more assets were left out; name them with --asset-ids.`] : []),
+    ...(skipped.length > 0 ? [`Skipped (not video or audio, or missing): ${names}.`] : []),
+    ...(shots.some(({ description, note }) => !description && !note)
+      ? ['To see shots without a description: look sheet --target shots.']
+      : []),
+  ]
+  return {
+    summary: summary.join(' '),
+    data: {
+      log: SHOT_LOG_PATH,
+      lines: lines.slice(0, MAX_LINES),
+      ...(lines.length > MAX_LINES && { more: `${lines.length - MAX_LINES} more lines in ${SHOT_LOG_PATH}` }),
+      assets: records.map(({ assetId, file, kind, shots: own }) => ({
+        ...{ assetId, file, kind },
+        ...(own && { shots: own.length }),
+      })),
+    },
+  }
+}
+
+function shotOf(log: ShotLog, assetId: string, number: number): ShotRecord {
+  const shot = log.assets[assetId]?.shots?.find(({ n }) => n === number)
+  return shot ?? refuseInvalid(`Asset ${assetId} has no shot ${number} in the log. Understand it first.`)
+}
+
+function plural(count: number): string {
+  return count === 1 ? '' : 's'
+}

@@ -1,0 +1,139 @@
+import type { StabilizationOperation } from '@quobrix/agent-core/operations/footage'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { EditStabilizationArgs } from '@quobrix/agent-core/tools/tracking'
+import { ItemsStore } from '@/document/core/items-store'
+import { clipSourceTiming } from '@/document/core/source-window'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { StabilisationRecord, TimelineItem } from '@/document/records'
+import { stabilisationWarps } from '@/media/frames/stabilisation'
+import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
+import { refuseInvalid } from '../core/errors'
+import { clipName } from '../edits/edit-targets'
+import type { HandlerContext, ToolPlan } from '../records'
+import { steadySamples } from './steady-tracks'
+import { refusingFailures } from './tracking-jobs'
+import { requestTracking } from './worker-client'
+
+type StabilizeOperation = Extract<StabilizationOperation, { type: 'stabilize' }>
+
+/** The camera's path through a clip, by the id of the clip. */
+type Measured = ReadonlyMap<string, Omit<StabilisationRecord, 'strength' | 'mode' | 'crop'>>
+
+const USUAL_SETTINGS = { strength: 50, mode: 'smooth', crop: 'auto' } as const
+
+export async function editStabilization(
+  { callId, args }: CapabilityCall,
+  context: HandlerContext,
+): Promise<ToolPlan> {
+  const { operations } = args as EditStabilizationArgs
+  const lines = operations.map(checkOperation)
+  const summary = `Stabilise: ${operations.length} operations`
+  let measured: Measured = new Map()
+  return {
+    summary,
+    details: [
+      ...lines,
+      'The camera is measured on this device: no upload, no credits. Preview and export draw every frame through the correction. One Undo step.',
+    ],
+    async validate() {
+      measured = await measureClips(operations, context)
+    },
+    commit() {
+      context.assertCurrent()
+      operations.map(checkOperation)
+      return runAgentEdit(
+        callId,
+        summary,
+        () => ({ lines: operations.map((operation) => applyOperation(operation, measured)) }),
+        (finished) => finished.lines.join(' '),
+      )
+    },
+  }
+}
+
+function checkOperation(operation: StabilizationOperation): string {
+  const clip = filmClip(operation.itemId)
+  if (operation.type === 'remove') {
+    return clip.stabilization
+      ? `Take the stabilisation off ${clipName(clip.id)}`
+      : refuseInvalid(`${clipName(clip.id)} is not stabilised.`)
+  }
+  if (clip.cameraSolve?.cameraItemId && !clip.stabilization) {
+    refuseInvalid(
+      `${clipName(clip.id)} carries layers of its solved camera, which fit the unsteady picture. Remove the solve first.`,
+    )
+  }
+  const { strength, mode, crop } = settingsFor(operation, clip)
+  return `Stabilise ${clipName(clip.id)}: ${mode}, strength ${strength}, crop ${crop}`
+}
+
+/** Once a clip; later calls only change the settings. */
+async function measureClips(
+  operations: readonly StabilizationOperation[],
+  { signal, onProgress, assertCurrent }: HandlerContext,
+): Promise<Measured> {
+  const measured = new Map<string, Omit<StabilisationRecord, 'strength' | 'mode' | 'crop'>>()
+  const { fps } = useTimelineStore.getState()
+  const clips = operations
+    .filter(({ type }) => type === 'stabilize')
+    .map(({ itemId }) => filmClip(itemId))
+    .filter(({ stabilization, mediaId }) => stabilization?.mediaId !== mediaId)
+  for (const [index, clip] of clips.entries()) {
+    assertCurrent()
+    const mediaId = clip.mediaId!
+    const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(clip)
+    const fromFrame = Math.floor(sourceStart)
+    const end = sourceEnd ?? sourceStart + (clip.durationInFrames * speed * sourceFps) / fps
+    const toFrame = Math.max(fromFrame + 1, Math.ceil(end))
+    const motion = await refusingFailures(
+      requestTracking(
+        { type: 'camera', mediaId, sourceFps, fromFrame, toFrame },
+        {
+          signal,
+          onFrame(frame) {
+            const percent = Math.round((100 * (frame - fromFrame + 1)) / (toFrame - fromFrame))
+            onProgress(`Measuring the camera ${index + 1}/${clips.length}: ${percent}%`)
+          },
+        },
+      ),
+    )
+    measured.set(clip.id, { ...motion, mediaId, fps: sourceFps })
+  }
+  return measured
+}
+
+/** Answers the receipt's sentence. */
+function applyOperation(operation: StabilizationOperation, measured: Measured): string {
+  const clip = filmClip(operation.itemId)
+  if (operation.type === 'remove') {
+    steadyClip(clip, undefined)
+    return `Took the stabilisation off ${clip.id}.`
+  }
+  const path = measured.get(clip.id) ?? clip.stabilization
+  if (!path) throw new Error('The camera was not measured.')
+  const record: StabilisationRecord = { ...path, ...settingsFor(operation, clip) }
+  steadyClip(clip, record)
+  const { sourceWidth: width, sourceHeight: height, fps } = record
+  const { zoom } = stabilisationWarps(record.path, record, { width, height, fps })
+  return `Stabilised ${clip.id} (zoom ${zoom.toFixed(3)}).`
+}
+
+/** What is tracked on the clip moves with its picture. */
+function steadyClip(clip: TimelineItem, record: StabilisationRecord | undefined): void {
+  const { sourceFps = useTimelineStore.getState().fps } = clipSourceTiming(clip)
+  const motionTracks = clip.motionTracks?.map((track) => ({
+    ...track,
+    samples: steadySamples(track.samples, { before: clip.stabilization, after: record, sourceFps }),
+  }))
+  ItemsStore.getState()._updateItem(clip.id, { stabilization: record, ...(motionTracks && { motionTracks }) })
+}
+
+function settingsFor({ strength, mode, crop }: StabilizeOperation, { stabilization }: TimelineItem) {
+  const known = stabilization ?? USUAL_SETTINGS
+  return { strength: strength ?? known.strength, mode: mode ?? known.mode, crop: crop ?? known.crop }
+}
+
+function filmClip(itemId: string): TimelineItem {
+  const clip = findEditableClips([itemId])[0]!
+  return clip.type === 'video' && clip.mediaId ? clip : refuseInvalid('Only a video clip can be stabilised.')
+}

@@ -1,0 +1,91 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ReadFootageArgs, ReadStabilizationArgs } from '@quobrix/agent-core/tools/tracking'
+import { ItemsStore } from '@/document/core/items-store'
+import { segmentationJobFor } from '@/document/core/matte-sources'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { TimelineItem, VisionJob } from '@/document/records'
+import { depthJobFor, depthSettingsOf } from '@/document/values/depth'
+import { measureShake, stabilisationWarps } from '@/media/frames/stabilisation'
+import type { VisionJobState } from '@/storage/workspace/vision-format'
+import { findClips } from '../core/edit-transaction'
+import { executorPorts } from '../core/ports'
+import type { HandlerContext, ToolResult } from '../records'
+
+export async function readStabilization(
+  { args }: CapabilityCall,
+  { revision }: HandlerContext,
+): Promise<ToolResult> {
+  const clips = clipsNamed((args as ReadStabilizationArgs).itemIds).flatMap(
+    ({ id, stabilization: record }) => {
+      if (!record) return []
+      const { strength, mode, crop, path, sourceWidth: width, sourceHeight: height, fps } = record
+      const { zoom } = stabilisationWarps(path, record, { width, height, fps })
+      return [
+        {
+          ...{ itemId: id, strength, mode, crop, zoom: Math.round(zoom * 1000) / 1000 },
+          sourceFrames: [path[0]?.frame ?? 0, path.at(-1)?.frame ?? 0],
+          shake: measureShake(record),
+        },
+      ]
+    },
+  )
+  return { summary: `${clips.length} stabilised clips.`, data: { revision, clips } }
+}
+
+export async function readFootage(
+  { args }: CapabilityCall,
+  { revision }: HandlerContext,
+): Promise<ToolResult> {
+  const items = clipsNamed((args as ReadFootageArgs).itemIds)
+  const { fps } = useTimelineStore.getState()
+  const eyeContact = items.flatMap(({ id, eyeContact: record }) => {
+    if (!record) return []
+    const { strength, lift, samples } = record
+    const framesWithEyes = samples.filter(({ eyes }) => eyes?.length === 2).length
+    return [{ itemId: id, strength, lift, framesWithEyes, sampledFrames: samples.length }]
+  })
+  const erased = items.flatMap((item) => {
+    const job = item.subjectMatte?.erase ? segmentationJobFor(item, fps) : undefined
+    if (!job) return []
+    const fill = stateOf({ ...job, key: job.key.replace(/^matte-/, 'fill-') })
+    return [
+      {
+        itemId: item.id,
+        matte: stateOf(job)?.state ?? 'working',
+        fill: { state: fill?.state ?? 'waiting', ...told(fill) },
+      },
+    ]
+  })
+  const depth = items.flatMap((item) => {
+    const job = depthJobFor(item, fps)
+    if (!job) return []
+    const status = stateOf(job)
+    return [{ itemId: item.id, ...depthSettingsOf(item), state: status?.state ?? 'working', ...told(status) }]
+  })
+  const readyCount = depth.filter(({ state }) => state === 'ready').length
+  return {
+    summary: `${eyeContact.length} clips with eye contact, ${erased.length} erasing an object, ${depth.length} with a depth effect (${readyCount} ready).`,
+    data: { revision, eyeContact, erased, depth },
+  }
+}
+
+function told(status: VisionJobState | undefined): {
+  progress?: number
+  error?: string
+  filledShare?: number
+} {
+  const { state, done = 0, total, error, filledShare } = status ?? {}
+  return {
+    ...(state === 'working' && total && { progress: Math.round((100 * done) / total) }),
+    ...(error !== undefined && { error }),
+    ...(filledShare !== undefined && { filledShare }),
+  }
+}
+
+function stateOf(job: Pick<VisionJob, 'mediaId' | 'key'>): VisionJobState | undefined {
+  return executorPorts.visionJobState(job)
+}
+
+function clipsNamed(itemIds: readonly string[] | undefined): readonly TimelineItem[] {
+  return itemIds ? findClips(itemIds) : ItemsStore.getState().items
+}

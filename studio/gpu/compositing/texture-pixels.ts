@@ -1,0 +1,101 @@
+import type { Canvas2D } from '@/base/canvas-pool'
+import type { Point, Size } from '@/base/geometry'
+
+const PIXEL_BYTES = 4
+const ROW_ALIGNMENT = 256
+const OPAQUE = 0xff
+
+/** Where the processor draws in place of a graphics card, pixels cost far less than a canvas of the GPU. */
+export function drawsOnProcessor({ adapterInfo }: GPUDevice): boolean {
+  return adapterInfo.isFallbackAdapter || adapterInfo.architecture === 'swiftshader'
+}
+
+/** Brings textures onto 2D canvases by their pixels. */
+export class TexturePixels {
+  /** Kept between frames, as fresh memory costs more than the copy; taken out while they are in use. */
+  private idle: { buffer: GPUBuffer; image: ImageData } | null = null
+
+  constructor(private readonly device: GPUDevice) {}
+
+  /** In place of what lies there. The texture is `rgba8unorm`, premultiplied and in the colours of the canvas. */
+  async putOnto(
+    target: Canvas2D,
+    texture: GPUTexture,
+    { x, y }: Point,
+    colorSpace: PredefinedColorSpace,
+  ): Promise<void> {
+    const { buffer, image } = this.take(texture, colorSpace)
+    const rowBytes = paddedRow(texture)
+    const encoder = this.device.createCommandEncoder({ label: 'texture-pixels' })
+    encoder.copyTextureToBuffer({ texture }, { buffer, bytesPerRow: rowBytes }, [
+      texture.width,
+      texture.height,
+    ])
+    this.device.queue.submit([encoder.finish()])
+    try {
+      await buffer.mapAsync(GPUMapMode.READ)
+      fillImage(image, new Uint32Array(buffer.getMappedRange()), rowBytes / PIXEL_BYTES, hasAlpha(target))
+    } catch (error) {
+      buffer.destroy()
+      throw error
+    }
+    buffer.unmap()
+    target.putImageData(image, x, y)
+    this.idle?.buffer.destroy()
+    this.idle = { buffer, image }
+  }
+
+  destroy(): void {
+    this.idle?.buffer.destroy()
+    this.idle = null
+  }
+
+  private take(texture: GPUTexture, colorSpace: PredefinedColorSpace) {
+    const { idle } = this
+    const { width, height } = texture
+    this.idle = null
+    if (idle?.image.width === width && idle.image.height === height && idle.image.colorSpace === colorSpace) {
+      return idle
+    }
+    idle?.buffer.destroy()
+    const buffer = this.device.createBuffer({
+      label: 'texture-pixels',
+      size: paddedRow(texture) * height,
+      usage: GPUBufferUsage.COPY_DST | GPUBufferUsage.MAP_READ,
+    })
+    return { buffer, image: new ImageData(width, height, { colorSpace }) }
+  }
+}
+
+function paddedRow({ width }: Size): number {
+  return Math.ceil((width * PIXEL_BYTES) / ROW_ALIGNMENT) * ROW_ALIGNMENT
+}
+
+/** Images hold straight colour. A canvas without alpha has black behind the picture. */
+function fillImage(
+  { data, width, height }: ImageData,
+  premultiplied: Uint32Array,
+  stride: number,
+  keepsAlpha: boolean,
+): void {
+  const straight = new Uint32Array(data.buffer)
+  for (let row = 0; row < height; row++) {
+    const start = row * stride
+    for (let column = 0; column < width; column++) {
+      const pixel = premultiplied[start + column]!
+      const alpha = pixel >>> 24
+      straight[row * width + column] =
+        alpha === OPAQUE || alpha === 0 || !keepsAlpha ? pixel : unpremultiply(pixel, alpha)
+    }
+  }
+  if (!keepsAlpha) for (let at = 3; at < data.length; at += PIXEL_BYTES) data[at] = OPAQUE
+}
+
+function unpremultiply(pixel: number, alpha: number): number {
+  const part = (shift: number) => Math.round((((pixel >>> shift) & 255) * 255) / alpha) << shift
+  return (alpha << 24) | part(16) | part(8) | part(0)
+}
+
+function hasAlpha(context: Canvas2D): boolean {
+  return (context as CanvasRenderingContext2D).getContextAttributes().alpha !== false
+}

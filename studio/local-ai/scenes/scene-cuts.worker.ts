@@ -1,0 +1,47 @@
+import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
+import '@/base/reader-worker'
+import { answerRequests } from '@/media/workers/answer-requests'
+import { mediaSourceOfWorker } from '@/media/workers/media-source'
+import { detectAdaptiveCuts } from './adaptive-cuts'
+import { extractFrameFeatures, FrameChanges } from './frame-changes'
+import type { SceneCutAnswer, SceneCutWork } from './scene-cuts'
+
+/** px: enough to tell shots apart. */
+const WIDTH = 96
+/** Into the frame, so that rounding does not read the one before. */
+const INSET_SECONDS = 0.001
+
+let isBusy = false
+
+answerRequests<SceneCutWork, SceneCutAnswer>('SceneCutWorker', async ({ film, start, end }, task) => {
+  if (isBusy) throw new Error('Adaptive scene analysis worker is already busy')
+  isBusy = true
+  const input = new Input({ source: mediaSourceOfWorker(film), formats: ALL_FORMATS })
+  try {
+    const track = await input.getPrimaryVideoTrack()
+    if (!track) throw new Error('No video track found for scene analysis')
+    if (!(await track.canDecode())) {
+      throw new Error('The primary video track cannot be decoded in this browser')
+    }
+    const changes = new FrameChanges()
+    let reported = -1
+    for await (const { canvas, timestamp } of new CanvasSink(track, { width: WIDTH, poolSize: 1 }).canvases(
+      start + INSET_SECONDS,
+      end,
+    )) {
+      if (!task.isWanted()) throw new Error('Cancelled.')
+      const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D | null
+      if (!context) throw new Error('Unable to read decoded scene-analysis frames')
+      const { data, width, height } = context.getImageData(0, 0, canvas.width, canvas.height)
+      changes.add(extractFrameFeatures(data, width, height), timestamp)
+      const percent = Math.max(0, Math.min(99, Math.floor((100 * (timestamp - start)) / (end - start))))
+      if (percent === reported) continue
+      reported = percent
+      task.answer({ type: 'progress', percent })
+    }
+    task.answer({ type: 'complete', cuts: detectAdaptiveCuts(changes.scores) })
+  } finally {
+    isBusy = false
+    input.dispose()
+  }
+})

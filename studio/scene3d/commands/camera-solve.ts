@@ -1,0 +1,191 @@
+import { itemSourceTimeAt } from '@/animation/values/source-time'
+import { runHistoryCommand } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { createTextItem } from '@/document/core/new-items'
+import type {
+  CameraGround,
+  CameraSolve,
+  Canvas,
+  ItemTransform,
+  Keyframe,
+  TimelineItem,
+} from '@/document/records'
+import { editableItem } from '@/editing/keys/editable-item'
+import {
+  groundFrameOf,
+  groundPlaneFromSolve,
+  nearestTurn,
+  type SolvedPose,
+  solvedCameraPoseAt,
+} from '../math/solved-camera'
+import { applyCameraOptions, makeCameraItem } from './cameras'
+import { addSceneLayer } from './new-layer'
+
+interface SolvedKeys {
+  zoom: number
+  /** By property. */
+  lanes: Readonly<Record<SolvedProperty, Keyframe[]>>
+}
+
+const SOLVED_PROPERTIES = ['x', 'y', 'z', 'orientationX', 'orientationY', 'orientationZ'] as const
+type SolvedProperty = (typeof SOLVED_PROPERTIES)[number]
+
+export interface Framing {
+  /** Frames of the clip; px from the canvas centre. */
+  position: readonly { frame: number; x: number; y: number; easing?: Keyframe['easing'] }[]
+  scale: readonly { frame: number; value: number; easing?: Keyframe['easing'] }[]
+  box?: Partial<ItemTransform>
+  easing?: Keyframe['easing']
+}
+
+const MOST_LABEL = 40
+
+/** A camera that moves as the footage was shot; its id. */
+export function applyCameraSolve(clipId: string, canvas: Canvas): string {
+  const clip = editableItem(clipId)
+  const solve = clip?.cameraSolve
+  if (!clip || !solve) throw new Error('Solve the camera of this clip first')
+  if (clip.stabilization) {
+    throw new Error('Remove the stabilisation first: a solved camera follows the footage as shot')
+  }
+  const ground = solve.ground ?? groundPlaneFromSolve(solve)
+  if (!ground) throw new Error('No ground found in the solve: choose it on the picture')
+  const keys = solvedCameraKeys(clip, solve, ground, canvas)
+  if (!keys) throw new Error('The solve covers none of the clip')
+  return runHistoryCommand(
+    'APPLY_CAMERA_SOLVE',
+    () => {
+      const cameraItemId = placeSolvedCamera(clip, solve, keys, canvas)
+      const { _replaceLaneKeyframes } = KeyframesStore.getState()
+      _replaceLaneKeyframes(cameraItemId, { kind: 'vector', property: 'position', keyframes: [] })
+      for (const property of SOLVED_PROPERTIES) {
+        _replaceLaneKeyframes(cameraItemId, { kind: 'scalar', property, keyframes: keys.lanes[property] })
+      }
+      ItemsStore.getState()._updateItem(clipId, { cameraSolve: { ...solve, ground, cameraItemId } })
+      return cameraItemId
+    },
+    { clipId },
+  )
+}
+
+/** Lays a text flat on the ground of the footage, px from the ground's origin. */
+export function placeTextOnGround(
+  clipId: string,
+  { text, at = { x: 0, z: 0 } }: { text: string; at?: { x: number; z: number } },
+  canvas: Canvas,
+): { textId: string; cameraId: string } {
+  return runHistoryCommand(
+    'PLACE_TEXT_ON_GROUND',
+    () => {
+      const cameraId = applyCameraSolve(clipId, canvas)
+      const { from, durationInFrames } = ItemsStore.getState().itemById.get(clipId)!
+      const span = { at: from, durationInFrames, label: text.slice(0, MOST_LABEL) }
+      const layer = addSceneLayer('ADD_ITEM', span, (base) => {
+        const made = createTextItem({ ...base, text, canvasWidth: canvas.width, canvasHeight: canvas.height })
+        const transform = { ...made.transform!, x: at.x, y: 0, z: at.z, orientationX: 90 }
+        return { ...made, ...base, threeD: true, transform }
+      })
+      return { textId: layer.id, cameraId }
+    },
+    { clipId },
+  )
+}
+
+/** Reframing as keys of the layer. */
+export function layFraming(itemId: string, { position, scale, box, easing = 'linear' }: Framing): void {
+  const [start] = position
+  const item = editableItem(itemId)
+  if (!start) throw new Error('No framing to lay')
+  if (!item) throw new Error('The clip is gone, or its track is locked')
+  const keyOf = (name: string, frame: number, own: Keyframe['easing'] | undefined) => ({
+    ...{ id: `framing:${name}:${frame}`, frame, easing: own ?? easing },
+  })
+  const places = position.map(({ frame, x, y, easing: own }) => ({
+    ...keyOf('position', frame, own),
+    value: { x, y },
+  }))
+  const sizes = scale.map(({ frame, value, easing: own }) => ({ ...keyOf('scale', frame, own), value }))
+  runHistoryCommand(
+    'LAY_FRAMING',
+    () => {
+      const { _replaceLaneKeyframes } = KeyframesStore.getState()
+      for (const property of ['x', 'y']) {
+        _replaceLaneKeyframes(itemId, { kind: 'scalar', property, keyframes: [] })
+      }
+      const moves = places.length > 1 ? places : []
+      _replaceLaneKeyframes(itemId, { kind: 'vector', property: 'position', keyframes: moves })
+      const keyframes = sizes.length > 1 ? sizes : []
+      _replaceLaneKeyframes(itemId, { kind: 'scalar', property: 'layerScale', keyframes })
+      const transform = {
+        ...item.transform!,
+        ...box,
+        ...{ x: start.x, y: start.y, layerScale: scale[0]?.value ?? 1 },
+      }
+      ItemsStore.getState()._updateItem(itemId, { transform })
+    },
+    { itemId },
+  )
+}
+
+/** A key for each frame of the clip; null where the solve has no frame. */
+function solvedCameraKeys(
+  clip: TimelineItem,
+  solve: CameraSolve,
+  ground: CameraGround,
+  canvas: Canvas,
+): SolvedKeys | null {
+  const { width = solve.sourceWidth, layerScale = 1 } = clip.transform ?? {}
+  const frame = groundFrameOf(solve, ground, canvas, (width / solve.sourceWidth) * layerScale)
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
+  const sourceFps = clip.sourceFps ?? canvas.fps
+  const poses: SolvedPose[] = []
+  for (let at = 0; frame && at < clip.durationInFrames; at++) {
+    const seconds = itemSourceTimeAt(clip, clip.from + at, canvas.fps, { keyframes })
+    const pose = solvedCameraPoseAt(frame, solve, seconds * sourceFps)
+    if (!pose) return null
+    const orientation = nearestTurn(poses.at(-1)?.orientation ?? pose.orientation, pose.orientation)
+    poses.push({ ...pose, orientation })
+  }
+  if (!frame || poses.length === 0) return null
+  const lane = (property: SolvedProperty, read: (pose: SolvedPose) => number): Keyframe[] =>
+    poses.map((pose, at) => ({
+      ...{ id: `solve:${property}:${at}`, frame: at, easing: 'linear' },
+      value: Math.round(read(pose) * 1000) / 1000,
+    }))
+  return {
+    zoom: Math.round(frame.zoom * 1000) / 1000,
+    lanes: {
+      x: lane('x', ({ eye }) => eye[0] - canvas.width / 2),
+      y: lane('y', ({ eye }) => eye[1] - canvas.height / 2),
+      z: lane('z', ({ eye }) => eye[2]),
+      orientationX: lane('orientationX', ({ orientation }) => orientation[0]),
+      orientationY: lane('orientationY', ({ orientation }) => orientation[1]),
+      orientationZ: lane('orientationZ', ({ orientation }) => orientation[2]),
+    },
+  }
+}
+
+/** The camera of an earlier solve follows the new one. */
+function placeSolvedCamera(
+  { from, durationInFrames }: TimelineItem,
+  { cameraItemId = '' }: CameraSolve,
+  { zoom, lanes }: SolvedKeys,
+  canvas: Canvas,
+): string {
+  const [x, y, z] = [lanes.x, lanes.y, lanes.z].map(([first]) => first!.value as number) as [
+    number,
+    number,
+    number,
+  ]
+  const options = { kind: 'one-node', autoOrient: 'off', zoom, position: [x, y, z] } as const
+  const { itemById, _updateItem } = ItemsStore.getState()
+  const held = itemById.get(cameraItemId)
+  if (held?.type === 'camera') {
+    const { camera, transform } = applyCameraOptions(held, options, canvas)
+    _updateItem(held.id, { from, durationInFrames, camera, transform })
+    return held.id
+  }
+  const span = { at: from, durationInFrames, label: 'Solved camera' }
+  return addSceneLayer('ADD_CAMERA', span, (base) => makeCameraItem(base, options, canvas)).id
+}

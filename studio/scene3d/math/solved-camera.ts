@@ -1,0 +1,181 @@
+import type { Point, Size } from '@/base/geometry'
+import type { Vector3 } from '@/base/matrix4'
+import type { CameraGround, CameraSolve, CameraSolveFrame } from '@/document/records'
+import { anglesOf } from './angles'
+import { fitPlane } from './plane-fit'
+import { add3, cross3, dot3, length3, normalize3, scale3, subtract3 } from './vectors'
+
+/** How the world of a solve lies in the scene, its ground level with the x and z axes. */
+export interface GroundFrame {
+  /** Right, down and forward, in the world of the solve. */
+  axes: readonly [Vector3, Vector3, Vector3]
+  /** Scene px for a unit of the solve. */
+  scale: number
+  origin: Vector3
+  offset: Vector3
+  /** px. */
+  zoom: number
+}
+
+export interface SolvedPose {
+  eye: Vector3
+  /** Degrees. */
+  orientation: Vector3
+}
+
+type Axes = readonly [Vector3, Vector3, Vector3]
+
+/** Share of the distance to the points that they may lie off the ground. */
+const GROUND_TOLERANCE = 0.01
+const ORIGIN_DIGITS = 6
+const NORMAL_DIGITS = 9
+
+/** The plane that the features lie on, all of them or those inside a region of the picture; null without one. */
+export function groundPlaneFromSolve(
+  solve: CameraSolve,
+  options: { frame?: number; region?: readonly Point[]; scale?: number } = {},
+): CameraGround | null {
+  const { region, scale = 1 } = options
+  const camera = solve.frames.find(({ frame }) => frame === (options.frame ?? solve.frames[0]?.frame))
+  if (!camera) return null
+  const centre = centreOf(camera)
+  const points = region
+    ? solve.points.filter((point) => {
+        const seen = projectFeature(solve, camera, point)
+        return seen !== null && isInside(region, seen)
+      })
+    : solve.points
+  const distances = points.map((point) => length3(subtract3(point, centre))).sort((a, b) => a - b)
+  const plane = fitPlane(points, GROUND_TOLERANCE * (distances[Math.floor(distances.length / 2)] ?? 1))
+  if (!plane) return null
+  const faces = dot3(subtract3(centre, plane.centre), plane.normal) >= 0
+  const normal = faces ? plane.normal : scale3(plane.normal, -1)
+
+  const ray = rayThrough(solve, camera, region ? meanOf(region) : sourceCentre(solve))
+  const falling = dot3(ray, normal)
+  const distance = dot3(subtract3(plane.centre, centre), normal) / falling
+  const isHit = falling < -1e-9 && distance > 0
+  const origin = isHit ? add3(centre, scale3(ray, distance)) : plane.centre
+  return {
+    ...{ frame: camera.frame, scale },
+    origin: rounded(origin, ORIGIN_DIGITS),
+    normal: rounded(normal, NORMAL_DIGITS),
+  }
+}
+
+/** `zoomFactor` is how much larger than its source the clip shows on the canvas. */
+export function groundFrameOf(
+  solve: CameraSolve,
+  ground: CameraGround,
+  { width, height }: Size,
+  zoomFactor: number,
+): GroundFrame | null {
+  const camera = solve.frames.find(({ frame }) => frame === ground.frame) ?? solve.frames[0]
+  const normal = normalize3(ground.normal)
+  if (!camera || !normal) return null
+  const [, cameraDown, ahead] = axesOf(camera)
+  const level = subtract3(ahead, scale3(normal, dot3(ahead, normal)))
+  // A camera that looks straight down has the top of its picture ahead.
+  const forward = normalize3(length3(level) < 1e-6 ? scale3(cameraDown, -1) : level)
+  if (!forward) return null
+  const down = scale3(normal, -1)
+  const zoom = solve.focal * zoomFactor
+  const depth = dot3(subtract3(ground.origin, centreOf(camera)), ahead)
+  return {
+    axes: [cross3(down, forward), down, forward],
+    scale: (zoom / Math.max(1e-9, depth)) * ground.scale,
+    origin: ground.origin,
+    offset: [width / 2, height / 2, 0],
+    zoom,
+  }
+}
+
+/** Between the solved frames about a source frame, which may be fractional; null without any. */
+export function solvedCameraPoseAt(
+  ground: GroundFrame,
+  { frames }: CameraSolve,
+  sourceFrame: number,
+): SolvedPose | null {
+  const later = frames.findIndex(({ frame }) => frame > sourceFrame)
+  const before = frames[later < 0 ? frames.length - 1 : Math.max(0, later - 1)]
+  if (!before) return null
+  const after = frames[later] ?? before
+  const [from, to] = [poseOf(ground, before), poseOf(ground, after)]
+  const length = after.frame - before.frame
+  const share = length > 0 ? Math.min(1, Math.max(0, (sourceFrame - before.frame) / length)) : 0
+  return {
+    eye: add3(from.eye, scale3(subtract3(to.eye, from.eye), share)),
+    orientation: nearestTurn(from.orientation, to.orientation, share),
+  }
+}
+
+/** From some angles towards others the short way round; the whole way without a share. */
+export function nearestTurn(from: Vector3, to: Vector3, share = 1): Vector3 {
+  const turn = (axis: 0 | 1 | 2) => {
+    const way = ((((to[axis] - from[axis]) % 360) + 540) % 360) - 180
+    return from[axis] + way * share
+  }
+  return [turn(0), turn(1), turn(2)]
+}
+
+function poseOf({ axes, scale, origin, offset }: GroundFrame, camera: CameraSolveFrame): SolvedPose {
+  const intoScene = (vector: Vector3): Vector3 => axes.map((axis) => dot3(axis, vector)) as unknown as Vector3
+  const [right, down, forward] = axesOf(camera).map(intoScene) as unknown as Axes
+  return {
+    eye: add3(scale3(intoScene(subtract3(centreOf(camera), origin)), scale), offset),
+    orientation: anglesOf([...right, 0, ...down, 0, ...forward, 0, 0, 0, 0, 1]),
+  }
+}
+
+/** Right, down and forward of the camera in the world of the solve. */
+function axesOf({ rotation }: CameraSolveFrame): Axes {
+  const row = (at: number): Vector3 => [rotation[at]!, rotation[at + 1]!, rotation[at + 2]!]
+  return [row(0), row(3), row(6)]
+}
+
+function centreOf(camera: CameraSolveFrame): Vector3 {
+  return scale3(fromCamera(camera, camera.translation), -1)
+}
+
+function fromCamera(camera: CameraSolveFrame, [x, y, z]: Vector3): Vector3 {
+  const [right, down, forward] = axesOf(camera)
+  return add3(add3(scale3(right, x), scale3(down, y)), scale3(forward, z))
+}
+
+function rayThrough(solve: CameraSolve, camera: CameraSolveFrame, { x, y }: Point): Vector3 {
+  const middle = sourceCentre(solve)
+  return fromCamera(camera, [(x - middle.x) / solve.focal, (y - middle.y) / solve.focal, 1])
+}
+
+/** In source px; null behind the camera. */
+function projectFeature(solve: CameraSolve, camera: CameraSolveFrame, point: Vector3): Point | null {
+  const away = subtract3(point, centreOf(camera))
+  const [x, y, depth] = axesOf(camera).map((axis) => dot3(axis, away)) as [number, number, number]
+  const middle = sourceCentre(solve)
+  if (depth <= 0) return null
+  return { x: middle.x + (x / depth) * solve.focal, y: middle.y + (y / depth) * solve.focal }
+}
+
+function sourceCentre({ sourceWidth, sourceHeight }: CameraSolve): Point {
+  return { x: sourceWidth / 2, y: sourceHeight / 2 }
+}
+
+function meanOf(points: readonly Point[]): Point {
+  const sum = points.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 })
+  return { x: sum.x / points.length, y: sum.y / points.length }
+}
+
+function isInside(polygon: readonly Point[], { x, y }: Point): boolean {
+  let inside = false
+  for (const [at, to] of polygon.entries()) {
+    const from = polygon.at(at - 1)!
+    const crosses = from.y > y !== to.y > y
+    if (crosses && x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) inside = !inside
+  }
+  return inside
+}
+
+function rounded(vector: Vector3, digits: number): [number, number, number] {
+  const [x, y, z] = vector.map((value) => Number(value.toFixed(digits)) + 0) as [number, number, number]
+  return [x, y, z]
+}

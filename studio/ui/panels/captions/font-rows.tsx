@@ -1,0 +1,66 @@
+import type { CaptionCasing, CaptionWordStyle } from '@/document/records'
+import { fontCatalogue } from '@/text/fonts/catalogue'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { ChoiceRow } from '../inspector/choice-rows'
+import { SegmentedRow } from './look-rows'
+
+const FONT_WEIGHTS = ['normal', 'medium', 'semibold', 'bold'] as const
+const CASINGS = [
+  { value: 'source', label: 'Aa' },
+  { value: 'upper', label: 'AA' },
+  { value: 'lower', label: 'aa' },
+] as const
+
+interface FontRowsProps {
+  style: Pick<CaptionWordStyle, 'fontFamily' | 'fontWeight'>
+  casing: CaptionCasing | undefined
+  /** One of them at a time. */
+  onChange(change: Pick<CaptionWordStyle, 'fontFamily' | 'fontWeight' | 'casing'>): void
+}
+
+/** The letters of captions, a line or a word. */
+export function FontRows({ style, casing = 'source', onChange }: FontRowsProps) {
+  const translate = useTranslate()
+  return (
+    <>
+      <ChoiceRow
+        label={translate('captionEditor.fontFamily')}
+        value={style.fontFamily ?? 'Instrument Sans'}
+        options={fontCatalogue}
+        onChange={(fontFamily) => onChange({ fontFamily })}
+      />
+      <WeightRow
+        label={translate('captionEditor.fontWeight')}
+        value={style.fontWeight}
+        onChange={(fontWeight) => onChange({ fontWeight })}
+      />
+      <SegmentedRow
+        label={translate('captionEditor.textCase')}
+        value={casing}
+        options={CASINGS}
+        onChange={(next) => onChange({ casing: next })}
+      />
+    </>
+  )
+}
+
+interface WeightRowProps {
+  label: string
+  value: CaptionWordStyle['fontWeight']
+  onChange(weight: (typeof FONT_WEIGHTS)[number]): void
+}
+
+export function WeightRow({ label, value = 'normal', onChange }: WeightRowProps) {
+  const translate = useTranslate()
+  return (
+    <ChoiceRow
+      label={label}
+      value={value}
+      options={FONT_WEIGHTS.map((weight) => ({
+        value: weight,
+        label: translate(`editor.inspector.weights.${weight}`),
+      }))}
+      onChange={onChange}
+    />
+  )
+}

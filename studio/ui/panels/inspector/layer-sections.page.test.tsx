@@ -1,0 +1,261 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { ItemTransform } from '@/document/records'
+import { startTranslation } from '@/locales/runtime'
+import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import '@/ui/kit/theme.css'
+import { ClipInspector } from './clip-inspector'
+
+let root: Root
+
+const box = (x = 0, fields: Partial<ItemTransform> = {}): ItemTransform => ({
+  ...{ x, y: 0, width: 400, height: 200, rotation: 0, opacity: 1 },
+  ...fields,
+})
+const shape = (id: string, fields: ItemPatch = {}) =>
+  makeClip(id, `V-${id}`, 0, 100, {
+    ...{ type: 'shape', mediaId: undefined, shapeType: 'rectangle', fillColor: '#ff0000', strokeWidth: 0 },
+    transform: box(),
+    ...fields,
+  })
+const item = (id: string) => ItemsStore.getState().itemById.get(id)!
+const steps = () => HistoryStore.getState().undoStack.length
+const section = (name: string) => page.getByRole('region', { name, exact: true })
+const field = (of: string, name: string) => section(of).getByRole('spinbutton', { name, exact: true })
+const toggle = (of: string, name: string) => section(of).getByRole('switch', { name, exact: true })
+
+async function open(name: string): Promise<void> {
+  const header = section(name).getByRole('button', { name, exact: true })
+  await expect.element(header).toBeVisible()
+  if (header.element().getAttribute('aria-expanded') === 'false') await userEvent.click(header)
+}
+
+async function type(target: ReturnType<typeof field>, text: string): Promise<void> {
+  await userEvent.click(target)
+  await userEvent.keyboard(`${text}{Enter}`)
+}
+
+async function choose(of: string, name: string, option: string): Promise<void> {
+  await userEvent.click(section(of).getByRole('combobox', { name, exact: true }))
+  await userEvent.click(page.getByRole('option', { name: option, exact: true }))
+}
+
+const show = (...ids: string[]) => SelectionStore.getState().selectItems(ids)
+
+beforeEach(async () => {
+  await startTranslation()
+  await page.viewport(400, 1400)
+  CanvasEditingStore.getState().stopEditing()
+  const host = document.body.appendChild(document.createElement('div'))
+  Object.assign(host.style, { width: '284px', height: '1400px' })
+  root = createRoot(host)
+  root.render(<ClipInspector />)
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+})
+
+describe('shapes', () => {
+  test('a dashed line is measured by its width and becomes solid again', async () => {
+    fillTimeline({ items: [shape('a', { strokeWidth: 4 })] })
+    show('a')
+    await choose('Shape', 'Line', 'Dashed')
+    expect(item('a')).toMatchObject({ strokeDash: 12, strokeGap: 8 })
+    await choose('Shape', 'Line', 'Solid')
+    expect(item('a')).not.toHaveProperty('strokeDash')
+    expect(item('a')).not.toHaveProperty('strokeGap')
+    expect(steps()).toBe(2)
+  })
+
+  test('a click on the gradient adds a stop in the colour that shows there', async () => {
+    const gradientStops = [
+      { position: 0, color: '#000000' },
+      { position: 100, color: '#ffffff' },
+    ]
+    fillTimeline({ items: [shape('a', { fillType: 'linear', gradientStops })] })
+    show('a')
+    await expect.element(section('Shape').getByRole('button', { name: 'Stop 2', exact: true })).toBeVisible()
+    await userEvent.click(document.querySelector('.quobrix-gradient-bar')!)
+    expect(item('a').gradientStops?.[1]).toEqual({ position: 50, color: '#808080' })
+    await expect.element(field('Shape', 'Position')).toHaveValue('50\u00a0%')
+    await userEvent.click(section('Shape').getByRole('button', { name: 'Stop 2', exact: true }))
+    await userEvent.keyboard('{Delete}')
+    expect(item('a').gradientStops).toEqual(gradientStops)
+  })
+
+  test('an open path has a line but no fill', async () => {
+    fillTimeline({ items: [shape('a', { shapeType: 'path', pathClosed: false })] })
+    show('a')
+    await expect.element(toggle('Shape', 'Stroke')).toBeVisible()
+    expect(toggle('Shape', 'Fill').query()).toBeNull()
+  })
+
+  test('several become one with parts, and one undo brings them back', async () => {
+    const others = [shape('b', { transform: box(100) }), shape('c', { transform: box(0, { width: 200 }) })]
+    fillTimeline({ items: [shape('a'), ...others] })
+    show('a', 'b', 'c')
+    await open('Shape operators')
+    await userEvent.click(page.getByRole('button', { name: 'Combine 3 shapes' }))
+    expect(ItemsStore.getState().items.map(({ id }) => id)).toEqual(['a'])
+    expect(item('a').shapeBooleans).toMatchObject([
+      { operation: 'union', x: 25, width: 100 },
+      { operation: 'union', x: 0, width: 50 },
+    ])
+    stepEditorHistory('undo')
+    expect(ItemsStore.getState().items).toHaveLength(3)
+  })
+
+  test('an operator with keys can be changed but not removed', async () => {
+    const keyframes = [{ id: 'k', frame: 0, value: 10, easing: 'linear' as const }]
+    fillTimeline({
+      items: [shape('a', { shapeOperators: [{ type: 'offset', amount: 10, join: 'round' }] })],
+      keyframes: [{ itemId: 'a', properties: [{ property: 'shapeOperator:0:amount', keyframes }] }],
+    })
+    show('a')
+    await open('Shape operators')
+    expect(field('Shape operators', 'Miter limit').query()).toBeNull()
+    await userEvent.click(page.getByRole('button', { name: 'Remove 1 · Offset' }))
+    expect(item('a').shapeOperators).toHaveLength(1)
+    await type(field('Shape operators', 'Amount'), '25')
+    const [lane] = KeyframesStore.getState().getKeyframesForItem('a')!.properties
+    expect(lane?.keyframes).toMatchObject([{ frame: 0, value: 25 }])
+  })
+
+  test('a repeater that is switched off keeps its numbers', async () => {
+    fillTimeline({ items: [shape('a', { shapeRepeater: { copies: 7 } })] })
+    show('a')
+    await open('Shape operators')
+    await userEvent.click(toggle('Shape operators', 'Repeater'))
+    expect(item('a').shapeRepeater).toMatchObject({ copies: 7, enabled: false })
+    await userEvent.click(toggle('Shape operators', 'Repeater'))
+    await expect.element(field('Shape operators', 'Copies')).toHaveValue('7')
+    expect(item('a').shapeRepeater).not.toHaveProperty('enabled')
+  })
+})
+
+test('a layer style starts from its defaults on all layers, and its numbers change together', async () => {
+  fillTimeline({ items: [shape('a'), shape('b')] })
+  show('a', 'b')
+  await open('Layer styles')
+  await userEvent.click(toggle('Layer styles', 'Drop shadow'))
+  expect(item('b').layerStyles?.dropShadow).toMatchObject({ color: '#000000', size: 24, angle: 120 })
+  await type(field('Layer styles', 'Size'), '40')
+  expect([item('a'), item('b')].map(({ layerStyles }) => layerStyles?.dropShadow?.size)).toEqual([40, 40])
+  expect(steps()).toBe(2)
+})
+
+describe('links', () => {
+  test('a layer follows another, takes a weight within its limits, and lets go', async () => {
+    fillTimeline({ items: [shape('a'), shape('b')] })
+    show('a')
+    await open('Rig')
+    await userEvent.click(page.getByRole('button', { name: 'Follow a layer' }))
+    await userEvent.click(page.getByRole('menuitem', { name: 'b' }))
+    expect(item('a').rig?.parents).toMatchObject([{ weight: 1 }])
+    await type(field('Rig', 'b'), '-5')
+    expect(item('a').rig?.parents).toMatchObject([{ weight: 0 }])
+    await userEvent.click(page.getByRole('button', { name: 'Stop following b' }))
+    expect(item('a').rig).toBeUndefined()
+  })
+
+  test('the mode of a matte leaves a layer without one alone', async () => {
+    const trackMatte = { itemId: 'm', mode: 'alpha' } as const
+    fillTimeline({ items: [shape('a', { trackMatte }), shape('b'), shape('m')] })
+    show('a', 'b')
+    await open('Matte')
+    await choose('Matte', 'Mode', 'Luma')
+    expect([item('a').trackMatte?.mode, item('b').trackMatte]).toEqual(['luma', undefined])
+    expect(steps()).toBe(1)
+  })
+
+  test('a pin is keyed with both of its places', async () => {
+    fillTimeline({ items: [shape('a', { puppet: { pins: [{ id: 'p', x: 0.25, y: 0.5 }] } })] })
+    PlaybackStore.getState().setCurrentFrame(10)
+    show('a')
+    await open('Puppet pins')
+    const place = field('Puppet pins', 'Pin 1 X')
+    await expect.element(place).toHaveValue('25')
+    await type(place, '30')
+    const lanes = KeyframesStore.getState().getKeyframesForItem('a')!.properties
+    expect(lanes.map(({ property, keyframes }) => [property, keyframes[0]?.value])).toEqual([
+      ['puppetPin:p:x', 0.3],
+      ['puppetPin:p:y', 0.5],
+    ])
+    expect(steps()).toBe(1)
+    await userEvent.click(page.getByRole('button', { name: 'Remove Pin 1' }))
+    expect([item('a').puppet, CanvasEditingStore.getState().selectedPinId]).toEqual([undefined, null])
+  })
+})
+
+describe('3D', () => {
+  test('a camera gets an orbit null once', async () => {
+    const camera = { kind: 'two-node', zoom: 1000 } as const
+    fillTimeline({ items: [shape('c', { type: 'camera', shapeType: undefined, camera })] })
+    show('c')
+    const button = page.getByRole('button', { name: 'Add orbit null' })
+    await userEvent.click(button)
+    expect(item('c').transformParent).toBeDefined()
+    await expect.element(button).toBeDisabled()
+  })
+
+  test('an ambient light has neither a direction nor shadows', async () => {
+    const light = { lightType: 'spot' } as const
+    fillTimeline({ items: [shape('l', { type: 'light', shapeType: undefined, light })] })
+    show('l')
+    await expect.element(field('Light', 'Cone Angle')).toBeVisible()
+    await choose('Light', 'Type', 'Ambient')
+    expect(item('l').light?.lightType).toBe('ambient')
+    for (const gone of ['Cone Angle', 'Falloff Distance']) expect(field('Light', gone).query()).toBeNull()
+    expect(toggle('Light', 'Casts shadows').query()).toBeNull()
+  })
+
+  test('an extruded shape has its own colour on the side, until it gets another', async () => {
+    fillTimeline({ items: [shape('a')] })
+    show('a')
+    await open('Extrusion')
+    await userEvent.click(toggle('Extrusion', 'Extrude'))
+    expect(item('a')).toMatchObject({ threeD: true, extrusion: { depth: 100 } })
+    const side = section('Extrusion').getByRole('textbox', { name: 'Side color' })
+    await expect.element(side).toHaveValue('ff0000')
+    await userEvent.fill(side, '00ff00')
+    await userEvent.keyboard('{Enter}')
+    expect(item('a').extrusion?.sideColor).toBe('#00ff00')
+  })
+})
+
+describe('graphics and footage', () => {
+  test('a control of a graphic is kept as set by hand', async () => {
+    const controls = [{ id: 'wide', kind: 'boolean', label: 'Wide', default: false }] as const
+    const scene = { projectId: 'p', revision: 'r', width: 1920, height: 1080, fps: 30, controls }
+    fillTimeline({
+      items: [
+        shape('g', { type: 'graphic', shapeType: undefined, scene, values: {} } as unknown as ItemPatch),
+      ],
+    })
+    show('g')
+    await userEvent.click(toggle('Graphic controls', 'Wide'))
+    expect(item('g')).toMatchObject({ values: { wide: true }, editedControls: ['wide'] })
+    expect(steps()).toBe(1)
+  })
+
+  test('without a person finder, only a picked object can be cut out', async () => {
+    fillTimeline({ items: [makeClip('v', 'V1', 0, 100, { transform: box() })] })
+    show('v')
+    await open('Cut-out')
+    await expect.element(toggle('Cut-out', 'Show only the subject')).toBeDisabled()
+    await choose('Cut-out', 'Cut-out', 'Person')
+    expect(item('v').subjectMatte).toBeUndefined()
+    ItemsStore.getState()._updateItem('v', { subjectMatte: { kind: 'object', point: [0.5, 0.5] } })
+    await userEvent.click(toggle('Cut-out', 'Show only the subject'))
+    await vi.waitFor(() => expect(item('v').subjectMatte).toMatchObject({ kind: 'object', cutOut: true }))
+  })
+})

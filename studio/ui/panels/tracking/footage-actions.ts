@@ -1,0 +1,100 @@
+import { storeMotionTrack } from '@/animation/follow/track-follow'
+import type { Point, Rect } from '@/base/geometry'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { clipSourceSeconds, timelineFrameOfSource } from '@/document/core/source-window'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { MotionTrack } from '@/document/records'
+import { splitItemMulti } from '@/editing/clips/split'
+import type { ReframeClipRequest } from '@/executor/core/ports'
+import { keyCursorZoom, keyReframing } from '@/executor/tracking/framing-commands'
+import { openCanvas } from '@/executor/tracking/timeline-shape'
+import { workOnClip } from './clip-work'
+
+/** Tracks what was drawn on the picture at the playhead, or the clip's cut-out, through the whole clip. */
+export function trackOnClip(
+  clipId: string,
+  kind: MotionTrack['kind'],
+  /** From the middle of the canvas. */
+  region?: Point | Rect,
+): Promise<void> {
+  const { fps } = useTimelineStore.getState()
+  const { currentFrame } = PlaybackStore.getState()
+  const label = newTrackLabel(kind, ItemsStore.getState().itemById.get(clipId)?.motionTracks)
+  return workOnClip(clipId, {
+    title: translate('tracking.task', { defaultValue: 'Tracking {{name}}', name: label }),
+    async find(clip, options) {
+      const { regionToTrackTarget, trackMotion } = await import('@/local-ai/vision/tracks')
+      const lastFrame = clip.from + clip.durationInFrames - 1
+      const regionFrame = Math.min(lastFrame, Math.max(clip.from, currentFrame))
+      return trackMotion({
+        ...{ clip, kind, fps, label, ...options },
+        ...(region && { region: regionToTrackTarget(clip, kind, region, regionFrame), regionFrame }),
+      })
+    },
+    apply(track) {
+      storeMotionTrack(clipId, track)
+      notices.success(translate('tracking.done', { defaultValue: '{{name}} is tracked', name: label }), {
+        description: translate('tracking.doneHint', {
+          defaultValue: 'Open the menu of a title or another layer to let it follow.',
+        }),
+      })
+    },
+  })
+}
+
+/** The clip covers the canvas, whatever its shape, and its subject stays in view. */
+export function reframeOnCanvas(clipId: string, subject: ReframeClipRequest['subject']): Promise<void> {
+  return workOnClip(clipId, {
+    title: reframeTitle(clipId),
+    async find(clip, options) {
+      const { reframeClip } = await import('@/local-ai/vision/reframe')
+      return reframeClip({ clip, subject, canvas: openCanvas(), ...options })
+    },
+    apply: (framing) => keyReframing(clipId, framing),
+  })
+}
+
+/** For a screen recording. */
+export function zoomOnClicks(clipId: string): Promise<void> {
+  return workOnClip(clipId, {
+    title: reframeTitle(clipId),
+    async find(clip, options) {
+      const { zoomOnCursor } = await import('@/local-ai/vision/cursor-zoom')
+      return zoomOnCursor({ clip, canvas: openCanvas(), ...options })
+    },
+    apply: (zoom) => keyCursorZoom(clipId, zoom),
+  })
+}
+
+/** Cuts a clip wherever it shows another shot. */
+export function splitAtSceneChanges(clipId: string): Promise<void> {
+  const { fps } = useTimelineStore.getState()
+  return workOnClip(clipId, {
+    title: translate('timeline.contextMenu.detectingScenes'),
+    async find(clip, options) {
+      const { findSceneCuts } = await import('@/local-ai/scenes/scene-cuts')
+      return findSceneCuts(clip.mediaId!, clipSourceSeconds(clip, fps), options)
+    },
+    apply(cuts) {
+      const clip = ItemsStore.getState().itemById.get(clipId)!
+      const frames = cuts.map(({ time }) => timelineFrameOfSource(clip, time, fps))
+      if (splitItemMulti(clipId, frames) > 0) return
+      notices.info(translate('tracking.noScenes', { defaultValue: 'No scene changes were found' }))
+    },
+  })
+}
+
+/** Tracks of one kind are numbered from the second on. */
+function newTrackLabel(kind: MotionTrack['kind'], tracks: readonly MotionTrack[] = []): string {
+  const name = translate(`tracking.kinds.${kind}`)
+  const count = tracks.filter((track) => track.kind === kind).length
+  return count > 0 ? `${name} ${count + 1}` : name
+}
+
+function reframeTitle(clipId: string): string {
+  const name = ItemsStore.getState().itemById.get(clipId)?.label
+  return translate('tracking.reframe.task', { defaultValue: 'Reframing {{name}}', name })
+}
