@@ -38,6 +38,7 @@ const PAGE_LIBRARIES = [
   'three/addons/tsl/display/DepthOfFieldNode.js',
   'three/addons/libs/meshopt_decoder.module.js',
   'three/addons/libs/draco/gltf/draco_wasm_wrapper.js',
+  'opentype.js',
   'polygon-clipping',
   'earcut',
   'sonner',

@@ -9,6 +9,7 @@ import { ToolCallError } from './errors'
 export type ToolHandler = (call: CapabilityCall, context: HandlerContext) => Promise<ToolPlan | ToolResult>
 
 const frameTools = () => import('../perception/frame-tools')
+const timelineLists = () => import('../perception/timeline-lists')
 const projectReads = () => import('./project-reads')
 const navigationTools = () => import('./navigation-tools')
 
@@ -78,6 +79,18 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   edit_footage: async (...call) => (await import('../tracking/edit-footage')).editFootage(...call),
   read_footage: async (...call) => (await import('../tracking/read-footage')).readFootage(...call),
   follow_captions: async (...call) => (await import('../tracking/follow-captions')).followSpeaker(...call),
+  list_tracks: async (...call) => (await timelineLists()).listTracks(...call),
+  list_markers: async (...call) => (await timelineLists()).listMarkers(...call),
+  list_clips: async (...call) => (await timelineLists()).listClips(...call),
+  search_transcript: async (...call) => (await timelineLists()).searchTranscript(...call),
+  list_assets: async (call) => (await import('../perception/library-lists')).listAssets(call),
+  read_asset_organization: async () =>
+    (await import('../perception/library-lists')).readAssetOrganization(),
+  list_captions: async (...call) => (await import('../perception/caption-lists')).listCaptions(...call),
+  list_caption_styles: async () => (await import('../perception/caption-lists')).listCaptionStyles(),
+  inspect_clips: async (...call) => (await import('../perception/inspect-clips')).inspectClips(...call),
+  describe_properties: async (call) =>
+    (await import('../perception/describe-properties')).describeProperties(call),
   inspect_layout: async (...call) => (await import('../perception/layout-inspection')).inspectLayout(...call),
   verify_video: async (...call) => (await import('../review/verify-open-video')).verifyOpenVideo(...call),
   measure_mix: async (...call) => (await import('../review/measure-mix')).measureMix(...call),

@@ -8,7 +8,7 @@ import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
-import type { EffectEntry, ItemKeyframes } from '@/document/records'
+import type { EffectEntry, ItemKeyframes, TimelineItem } from '@/document/records'
 import { openExpressionContext } from '@/editing/keys/evaluation-context'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import { bakeLutLattice, splitLutEffects, writeCubeLut } from '@/effects/lut'
@@ -26,19 +26,8 @@ export async function exportClipGradeLut(itemId: string, translate: typeof trans
   const bakeFrame = currentFrame >= item.from && currentFrame < itemEnd(item) ? currentFrame : item.from
   const title = item.label.trim() || 'Grade'
   const fileName = `${title.replace(/[\\/:*?"<>|]+/g, ' ').trim() || 'Grade'}.cube`
-  const expressions = openExpressionContext(bakeFrame)
-  const { fps } = expressions.canvas
   try {
-    const { text, leftOut } = await bakeGradeLutFile({
-      effects: item.effects ?? [],
-      keyframes: KeyframesStore.getState().keyframesByItemId.get(itemId),
-      frame: bakeFrame - item.from,
-      fps,
-      timeSeconds: bakeFrame / fps,
-      size: EXPORT_SIZE,
-      title,
-      expressions,
-    })
+    const { text, leftOut } = await bakeClipGradeLut(item, { frame: bakeFrame, size: EXPORT_SIZE, title })
     downloadText(fileName, text)
     const description =
       leftOut.length > 0
@@ -50,6 +39,18 @@ export async function exportClipGradeLut(itemId: string, translate: typeof trans
     const description = error instanceof Error ? error.message : String(error)
     notices.error(translate('timeline.contextMenu.gradeLutFailed'), { description })
   }
+}
+
+/** The grade of a clip of the open timeline, at a frame of that timeline. */
+export function bakeClipGradeLut(
+  { id, from, effects = [] }: TimelineItem,
+  { frame, size, title }: { frame: number; size: number; title: string },
+): ReturnType<typeof bakeGradeLutFile> {
+  const expressions = openExpressionContext(frame)
+  const { fps } = expressions.canvas
+  const keyframes = KeyframesStore.getState().keyframesByItemId.get(id)
+  const moment = { frame: frame - from, fps, timeSeconds: frame / fps }
+  return bakeGradeLutFile({ effects, keyframes, ...moment, size, title, expressions })
 }
 
 /** A grade as it stands at one frame of the clip; the names of its effects come along. */

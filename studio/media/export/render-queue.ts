@@ -37,13 +37,16 @@ interface JobRequest {
   /** Frames of the open timeline; null from its start, or to its end. */
   inPoint: number | null
   outPoint: number | null
+  /** Lies behind a transparent canvas, which the film shows otherwise where its format can. */
+  matteColor?: string
   assistant?: RenderQueueJob['assistant']
 }
 
 /** The open timeline as it is now, ready to be queued; rejects with the sentence of what stands in the way. */
 export async function buildRenderJob(request: JobRequest): Promise<RenderQueueJob> {
-  const { settings, fileName, inPoint, outPoint, assistant } = request
+  const { settings, fileName, inPoint, outPoint, matteColor, assistant } = request
   const snapshot = snapshotOpenTimeline(settings, inPoint, outPoint)
+  if (matteColor && snapshot.backgroundColor === 'transparent') snapshot.backgroundColor = matteColor
   const isSilent = settings.mode === 'audio' && !hasItemsWithSound(snapshot)
   if (snapshot.durationInFrames === 0 || isSilent) throw new Error('There is nothing to export.')
   const resolved = await resolveExportSettings(settings, snapshot.fps)
@@ -87,8 +90,9 @@ export const exportJobService = {
   cancel: (jobId: string) => RenderQueueStore.getState().cancelJob(jobId),
 }
 
-function snapshotOpenTimeline(
-  settings: ExportSettings,
+/** Frame 0 is the in point. */
+export function snapshotOpenTimeline(
+  settings: Pick<ExportSettings, 'loudness'>,
   inPoint: number | null,
   outPoint: number | null,
 ): ExportComposition {

@@ -117,3 +117,17 @@ it('tells where the camera sees 3D layers and what hangs on them', () => {
   expect(bounds.get('child')?.bounds?.width).toBeCloseTo(40)
   expect(bounds.get('behind')).toMatchObject({ bounds: null, behindCamera: true })
 })
+
+it('gives letters a body: turned to the side they still show', async () => {
+  const letter = makeSolid('letter', '', {
+    ...{ type: 'text', trackId: 'V1', threeD: true, text: 'I', fontFamily: 'Inter', fontWeight: 900 },
+    ...{ fontSize: 120, color: '#ff0000', textAlign: 'center', verticalAlign: 'middle' },
+    extrusion: { depth: 60, sideColor: '#00ff00' },
+    transform: { width: 160, height: 160, rotationY: 90 },
+  })
+  const places: [number, number][] = [
+    [130, 90],
+    [190, 90],
+  ]
+  expect(await colorsAt([letter, camera], places)).toContain('G')
+})

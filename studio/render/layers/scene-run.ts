@@ -1,5 +1,6 @@
 import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
+import { outlineTextGlyphs } from '@/scene3d/extrusion/text-outlines'
 import { orderLayersByDepth } from '@/scene3d/placement/layer-placement'
 import { materialAt } from '@/scene3d/run/materials'
 import type { MemberRequest } from '@/scene3d/run/model-member'
@@ -65,7 +66,7 @@ async function runOptions(
   const sources = {
     srcOf: (mediaId: string) => rctx.sceneAssets.get(mediaId),
     strict: rctx.strictMedia,
-    outlineText: () => Promise.reject(new Error('Letters have no outlines yet')),
+    outlineText: outlineTextGlyphs,
   }
   const memberRequest = (item: TimelineItem, trackOrder: number): MemberRequest => {
     const { item: shown, transform, renderFrame, renderSpan } = drawing.requestAt(item, trackOrder, frame)

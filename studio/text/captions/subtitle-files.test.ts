@@ -20,6 +20,9 @@ it('writes the lines that say something, in their order', () => {
   )
   expect(writeWebVtt(cues.slice(0, 1))).toBe('WEBVTT\n\n01:02:05.500 --> 100:00:00.000\nlate')
   expect([writeSrt([]), writeWebVtt([])]).toEqual(['', 'WEBVTT\n\n'])
+  const marked = [cue(0, 1, 'I <3 you\n \n& me')]
+  expect(writeSrt(marked)).toMatch(/I <3 you\n& me$/)
+  expect(writeWebVtt(marked)).toMatch(/I &lt;3 you\n&amp; me$/)
 })
 
 describe('subtitles inside a film', () => {

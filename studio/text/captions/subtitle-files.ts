@@ -26,7 +26,7 @@ export function writeSrt(cues: readonly TimedText[]): string {
 }
 
 export function writeWebVtt(cues: readonly TimedText[]): string {
-  const blocks = shownCues(cues).map((cue) => `${timeSpan(cue, '.')}\n${cue.text}`)
+  const blocks = shownCues(cues).map((cue) => `${timeSpan(cue, '.')}\n${escapeMarkup(cue.text)}`)
   return `WEBVTT\n\n${blocks.join('\n\n')}`
 }
 
@@ -87,9 +87,15 @@ export function insertEmbeddedSubtitleTrack(
   return { insertedItemCount: added.length, trackLabel }
 }
 
+/** Players take a bare "<" for the start of a tag and drop what follows. */
+function escapeMarkup(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
+}
+
 function shownCues(cues: readonly TimedText[]): TimedText[] {
   return cues
-    .map((cue) => ({ ...cue, text: cue.text.trim() }))
+    // An empty line would end the cue.
+    .map((cue) => ({ ...cue, text: cue.text.trim().replace(/\n\s*\n/g, '\n') }))
     .filter((cue) => cue.text !== '' && cue.endSeconds > cue.startSeconds)
     .sort((a, b) => a.startSeconds - b.startSeconds)
 }

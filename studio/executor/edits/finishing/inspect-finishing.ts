@@ -38,7 +38,7 @@ export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolRe
       ...transformDetails(clip),
       ...(clip.type === 'text' && textDetails(clip)),
       ...(clip.type === 'shape' && { shapeStyle: fieldsOf(clip, SHAPE_FIELD) }),
-      ...{ audio: fieldsOf(clip, SOUND_FIELD), effects: (clip.effects ?? []).map(describeEffect) },
+      ...{ audio: soundDetails(clip), effects: (clip.effects ?? []).map(describeEffect) },
       ...{ keyframes: keyframeLists(own), animation: animationDetails(clip, own, issues) },
       ...(presets.length > 0 && { presets }),
       transitions: transitionsOf(clip).map(describeTransition),
@@ -50,6 +50,10 @@ export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolRe
     summary: `Finishing state of ${clips.length} clip${clips.length === 1 ? '' : 's'}.`,
     data: { clips: inspected },
   }
+}
+
+export function soundDetails(item: TimelineItem): object | undefined {
+  return fieldsOf(item, SOUND_FIELD)
 }
 
 function fieldsOf(item: TimelineItem, pattern: RegExp): object | undefined {

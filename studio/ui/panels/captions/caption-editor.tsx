@@ -77,7 +77,7 @@ export function CaptionEditor({ captions }: { captions: readonly CaptionItem[] }
   )
 }
 
-export function useSelectedCaptions(): readonly CaptionItem[] {
+function useSelectedCaptions(): readonly CaptionItem[] {
   const items = useStore(ItemsStore, (state) => state.items)
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
   return useMemo(() => captionsOfSelection(items, selectedIds), [items, selectedIds])

@@ -25,7 +25,7 @@ const ShowIcon = createIcon(EyeOff, 'ShowIcon')
 const EmojiIcon = createIcon(Smile, 'EmojiIcon')
 const TimingIcon = createIcon(Clock, 'TimingIcon')
 
-export interface PhraseRowProps {
+interface PhraseRowProps {
   phrase: CaptionPhrase
   /** Counts from 1. */
   number: number

@@ -21,7 +21,7 @@ const InsertIcon = createIcon(Plus, 'InsertIcon')
 const JoinIcon = createIcon(Merge, 'JoinIcon')
 const RemoveIcon = createIcon(Trash2, 'RemoveIcon')
 
-export const EMPHASES = ['none', 'primary', 'secondary', 'accent'] as const
+const EMPHASES = ['none', 'primary', 'secondary', 'accent'] as const
 
 interface WordMenuProps {
   word: PhraseWord

@@ -14,7 +14,8 @@ vi.mock('@/storage/library/media-lookup', async (original) => ({
   ...(await original<object>()),
   getMediaFileById: async () => new Blob(['film']),
 }))
-vi.mock('@/local-ai/vision/segmentation', () => ({
+vi.mock('@/local-ai/vision/segmentation', async (original) => ({
+  ...(await original<object>()),
   async segmentFrame(_file: Blob, seconds: number) {
     picked.seconds = seconds
   },

@@ -11,6 +11,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import type { FractionPair, SubjectMatte, VideoItem } from '@/document/records'
 import { setSubjectMatte } from '@/editing/clips/subject-matte'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { segmentBox, segmentCandidates, segmentFrame } from '@/local-ai/vision/segmentation'
 import { getMediaFileById } from '@/storage/library/media-lookup'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -127,7 +128,6 @@ function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () =
     const read = async () => {
       const file = mediaId && (await getMediaFileById(mediaId))
       if (!file) throw new Error('The clip’s media file cannot be opened.')
-      const { segmentFrame } = await import('@/local-ai/vision/segmentation')
       if (!isCurrent) return
       await segmentFrame(file, sourceSeconds(item, frame, fps))
       if (isCurrent) setReadyFrame(frame)
@@ -139,7 +139,6 @@ function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () =
   }, [mediaId, frame])
   const look = async (subject: Subject) => {
     try {
-      const { segmentBox, segmentCandidates } = await import('@/local-ai/vision/segmentation')
       if (subject.box) return setFound([{ subject, logits: (await segmentBox(subject.box)).logits }])
       const masks = await segmentCandidates(subject.point!)
       setFound(masks.map(({ logits }, candidate) => ({ subject: { ...subject, candidate }, logits })))
