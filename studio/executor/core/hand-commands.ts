@@ -22,6 +22,11 @@ export class HandCommandRefusal extends Error {
   constructor(readonly receipt: ToolReceipt) {
     super(receipt.summary)
   }
+
+  /** What keeps the tool from going further; undefined for most refusals. */
+  get blocked(): unknown {
+    return (this.receipt.data as { blocked?: unknown } | undefined)?.blocked
+  }
 }
 
 /** Runs a `quobrix` command for a panel. Pressing its button was the approval, of paid services too. */

@@ -12,6 +12,8 @@ const frameTools = () => import('../perception/frame-tools')
 const timelineLists = () => import('../perception/timeline-lists')
 const projectReads = () => import('./project-reads')
 const navigationTools = () => import('./navigation-tools')
+const exportFiles = () => import('../media/export-files')
+const exportJobs = () => import('../media/export-jobs')
 
 /** Every page of the studio has the table; the work behind a tool comes when it is called. */
 const handlers: Partial<Record<ToolName, ToolHandler>> = {
@@ -23,6 +25,13 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   save_project: async (...call) => (await import('./save-project')).saveProject(...call),
   export_project_bundle: async (...call) =>
     (await import('../media/project-bundle')).exportProjectBundle(...call),
+  export_subtitles: async (...call) => (await exportFiles()).exportSubtitles(...call),
+  export_lut: async (...call) => (await exportFiles()).exportLut(...call),
+  inspect_export: async () => (await import('../media/export-readiness')).exportReadiness(),
+  export_project: async (...call) => (await exportJobs()).exportProject(...call),
+  preview_timeline: async (...call) => (await exportJobs()).previewTimeline(...call),
+  get_export_job: async (...call) => (await exportJobs()).getExportJob(...call),
+  cancel_export: async (...call) => (await exportJobs()).cancelExport(...call),
   edit_timeline: async (...call) => (await import('../edits/edit-timeline')).editTimeline(...call),
   edit_tracks: async (...call) => (await import('../edits/edit-tracks')).editTracks(...call),
   edit_markers: async (...call) => (await import('../edits/edit-markers')).editMarkers(...call),
@@ -57,6 +66,12 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
     (await import('../edits/speech/transcribe-media')).transcribeMedia(...call),
   read_transcript: async (...call) =>
     (await import('../edits/speech/read-transcript')).readTranscript(...call),
+  remove_silence: async (...call) => (await import('../edits/speech/silence')).removeSilence(...call),
+  find_retakes: async (...call) => (await import('../edits/speech/find-retakes')).findRetakes(...call),
+  cut_transcript: async (...call) => (await import('../edits/speech/cut-speech')).cutTranscript(...call),
+  remove_fillers: async (...call) => (await import('../edits/speech/cut-speech')).removeFillers(...call),
+  set_caption_look: async (...call) =>
+    (await import('../edits/speech/set-caption-look')).setCaptionLook(...call),
   inspect_assets: async (...call) => (await import('../edits/speech/inspect-assets')).inspectAssets(...call),
   list_finishing_options: async (...call) =>
     (await import('../edits/finishing/list-finishing-options')).listFinishingOptions(...call),
@@ -84,8 +99,7 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   list_clips: async (...call) => (await timelineLists()).listClips(...call),
   search_transcript: async (...call) => (await timelineLists()).searchTranscript(...call),
   list_assets: async (call) => (await import('../perception/library-lists')).listAssets(call),
-  read_asset_organization: async () =>
-    (await import('../perception/library-lists')).readAssetOrganization(),
+  read_asset_organization: async () => (await import('../perception/library-lists')).readAssetOrganization(),
   list_captions: async (...call) => (await import('../perception/caption-lists')).listCaptions(...call),
   list_caption_styles: async () => (await import('../perception/caption-lists')).listCaptionStyles(),
   inspect_clips: async (...call) => (await import('../perception/inspect-clips')).inspectClips(...call),

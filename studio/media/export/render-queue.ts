@@ -37,7 +37,7 @@ interface JobRequest {
   /** Frames of the open timeline; null from its start, or to its end. */
   inPoint: number | null
   outPoint: number | null
-  /** Lies behind a transparent canvas, which the film shows otherwise where its format can. */
+  /** Lies behind a transparent canvas. */
   matteColor?: string
   assistant?: RenderQueueJob['assistant']
 }

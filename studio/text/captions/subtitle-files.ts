@@ -92,9 +92,9 @@ function escapeMarkup(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
+/** An empty line within a text would end its cue. */
 function shownCues(cues: readonly TimedText[]): TimedText[] {
   return cues
-    // An empty line would end the cue.
     .map((cue) => ({ ...cue, text: cue.text.trim().replace(/\n\s*\n/g, '\n') }))
     .filter((cue) => cue.text !== '' && cue.endSeconds > cue.startSeconds)
     .sort((a, b) => a.startSeconds - b.startSeconds)

@@ -63,9 +63,7 @@ function pageOf(
 ): TranscriptRead {
   const { target, media, range, clip, fps, jobStatus } = lease
   const { transcript, version, selected } = projection
-  const entries = selected
-    .slice(offset, offset + limit)
-    .map((record, at) => entryOf(record, `${version.slice(0, 12)}-${offset + at}`, lease))
+  const entries = transcriptEntries(lease, projection, offset, limit)
   const total = selected.length
   const page = {
     ...{ revision, target, assetId: media.id, version },
@@ -101,6 +99,18 @@ function linesOf(
     lines: buildTranscriptLines(selected),
   }
   return checkResultSize(data, 'These lines exceed the result limit. Read a shorter sourceRange at a time.')
+}
+
+/** Their ids hold for the version, window and clip of the read. */
+export function transcriptEntries(
+  lease: TranscriptSourceLease,
+  { version, selected }: TranscriptProjection,
+  offset = 0,
+  limit = selected.length,
+): TranscriptEntry[] {
+  return selected
+    .slice(offset, offset + limit)
+    .map((record, at) => entryOf(record, `${version.slice(0, 12)}-${offset + at}`, lease))
 }
 
 function entryOf(

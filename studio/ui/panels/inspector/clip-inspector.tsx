@@ -11,6 +11,7 @@ import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/ui/kit
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { CaptionEditor } from '../captions/caption-editor'
+import { ColorGradePane } from '../color/color-grade-pane'
 import { takesEffects } from '../library/add-effects'
 import { ControlOverrides } from '../text/control-overrides'
 import { TextDetails } from '../text/text-details'
@@ -101,6 +102,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}
       {groups.fading.length > 0 && <FadesSection items={groups.fading} />}
       {groups.playing.length > 0 && <SpeedSection items={groups.playing} />}
+      {items.length === 1 && groups.effectable.length > 0 && <ColorGradePane layout="sidebar" />}
       {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
       {items.length === 1 && flags.hasVisualItems && <BehavioursSection item={items[0]!} />}
       <LinkSections items={items} />

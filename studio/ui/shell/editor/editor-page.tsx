@@ -22,6 +22,7 @@ import { EditorLayoutStore } from './layout-store'
 import { MediaMatchOffer } from './media-match-offer'
 import { useMissingMediaNotices } from './missing-media'
 import { useOpenedProject } from './open-project'
+import { ColorScopesMonitor } from './places'
 import { ProjectMenu } from './project-menu'
 import { EditorReadiness } from './readiness'
 import { useRunningExport } from './running-export'
@@ -135,12 +136,28 @@ const EditorFrame = memo(function EditorFrame() {
           <ErrorBoundary level="feature">
             <Viewer />
           </ErrorBoundary>
+          <ColorScopes />
           {topAssistant && <AssistantColumn {...topAssistant} />}
         </div>
       </SplitView>
     </EditorWorkspace>
   )
 })
+
+function ColorScopes() {
+  const isShown = useStore(
+    EditorLayoutStore,
+    ({ workspace, preferences }) => workspace === 'color' && preferences.colorScopesOpen,
+  )
+  if (!isShown) return null
+  return (
+    <ErrorBoundary level="feature">
+      <Suspense>
+        <ColorScopesMonitor onClose={EditorLayoutStore.getState().toggleColorScopes} />
+      </Suspense>
+    </ErrorBoundary>
+  )
+}
 
 function EditorHotkeys(commands: { onExport(): void; onShowShortcuts(): void }) {
   useEditorHotkeys({ onSave: saveOnCommand, ...commands })

@@ -36,6 +36,8 @@ interface EditorLayoutState extends PanelTabState {
   transcriptionDialogDepth: number
 
   setWorkspace(workspace: EditorWorkspace): void
+  /** In this workspace. */
+  toggleColorScopes(): void
   setPanelOpen(open: boolean): void
   togglePanel(): void
   toggleFocusMode(): void
@@ -105,6 +107,7 @@ export const EditorLayoutStore = createStore<EditorLayoutState>((set, get) => {
     transcriptionDialogDepth: 0,
 
     setWorkspace: (workspace) => set({ workspace, preferences: readPreferences(workspace) }),
+    toggleColorScopes: () => keepPreferences({ colorScopesOpen: !get().preferences.colorScopesOpen }),
     setPanelOpen(panelOpen) {
       if (panelOpen) showSidePanel(get().inspecting)
       else {

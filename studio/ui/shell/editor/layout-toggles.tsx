@@ -1,4 +1,4 @@
-import { Focus, PanelLeft } from 'lucide'
+import { ChartNoAxesColumn, Focus, Palette, PanelLeft } from 'lucide'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -7,6 +7,38 @@ import { EditorLayoutStore } from './layout-store'
 
 const LeftSideIcon = createIcon(PanelLeft, 'LeftSideIcon')
 const FocusIcon = createIcon(Focus, 'FocusIcon')
+const ColorIcon = createIcon(Palette, 'ColorIcon')
+const ScopesIcon = createIcon(ChartNoAxesColumn, 'ScopesIcon')
+
+export function ColorWorkspaceToggle() {
+  const { workspace, preferences, setWorkspace, toggleColorScopes } = useStore(
+    EditorLayoutStore,
+    (state) => state,
+  )
+  const isGrading = workspace === 'color'
+  return (
+    <>
+      {isGrading && (
+        <LayoutToggle
+          testId="editor-scopes-toggle"
+          Icon={ScopesIcon}
+          labelKey="preview.scopes.title"
+          isPressed={preferences.colorScopesOpen}
+          isHighlighted={false}
+          onClick={toggleColorScopes}
+        />
+      )}
+      <LayoutToggle
+        testId="editor-color-toggle"
+        Icon={ColorIcon}
+        labelKey="editor.colorPanel.dockLabel"
+        isPressed={isGrading}
+        isHighlighted={isGrading}
+        onClick={() => setWorkspace(isGrading ? 'edit' : 'color')}
+      />
+    </>
+  )
+}
 
 export function LeftSideToggle() {
   const { leftSideHidden, focusMode, toggleLeftSide } = useStore(EditorLayoutStore, (state) => state)

@@ -14,6 +14,12 @@ export const TimelinePanel = lazy(async () => ({
 export const ClipInspector = lazy(async () => ({
   default: (await import('@/ui/panels/inspector/clip-inspector')).ClipInspector,
 }))
+export const ColorPage = lazy(async () => ({
+  default: (await import('@/ui/panels/color/color-page')).ColorPage,
+}))
+export const ColorScopesMonitor = lazy(async () => ({
+  default: (await import('@/ui/panels/color/color-scopes-monitor')).ColorScopesMonitor,
+}))
 
 type AssistantModule = { AgentPanel: ComponentType<{ surface: 'editor' }> }
 

@@ -1,7 +1,9 @@
 import { memo, Suspense } from 'react'
+import { useStore } from '@/base/use-store'
 import { ErrorBoundary } from '../start/error-boundary'
 import { AddMenu } from './add-menu'
-import { TimelinePanel } from './places'
+import { EditorLayoutStore } from './layout-store'
+import { ColorPage, TimelinePanel } from './places'
 
 interface TimelineDockProps {
   isMinimized: boolean
@@ -12,12 +14,11 @@ const ADD_MENU = <AddMenu />
 
 /** Drawn again only when it is minimized or restored, whatever moves above it. */
 export const TimelineDock = memo(function TimelineDock(props: TimelineDockProps) {
+  const isGrading = useStore(EditorLayoutStore, (state) => state.workspace === 'color')
   return (
     <div className="quobrix-editor-timeline">
       <ErrorBoundary level="feature">
-        <Suspense>
-          <TimelinePanel {...props} addMenu={ADD_MENU} />
-        </Suspense>
+        <Suspense>{isGrading ? <ColorPage /> : <TimelinePanel {...props} addMenu={ADD_MENU} />}</Suspense>
       </ErrorBoundary>
     </div>
   )

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { makeClip } from '@/document/core/timeline-fixture'
 import type { ProjectDocument, TimelineItem } from '@/document/records'
-import { checkBundleSources, checkBundleTimeline } from './project-bundle'
+import { checkBundleSources, checkBundleTimeline, checkExportItems } from './delivery-limits'
 
 const MIB = 1024 ** 2
 
@@ -11,7 +11,7 @@ function documentWith(items: TimelineItem[], order = 0): ProjectDocument {
 }
 
 const clips = (count: number) =>
-  Array.from({ length: count }, (_, at) => makeClip(`c${at}`, 'V1', at, at + 1))
+  Array.from({ length: count }, (_, at) => makeClip(`c${at}`, 'V1', at, at + 1, { mediaId: `m${at}` }))
 
 it('takes projects up to its limits', () => {
   expect(() => checkBundleTimeline(documentWith(clips(2000)))).not.toThrow()
@@ -36,4 +36,13 @@ it.each<[string, number[]]>([
   ['exceeding 256 MiB', [128 * MIB, 128 * MIB, 1]],
 ])('refuses sources: %s', (message, sizes) => {
   expect(() => checkBundleSources(sizes.map((fileSize) => ({ fileSize })))).toThrow(message)
+})
+
+it.each<[string, TimelineItem[]]>([
+  ['too many items', clips(2001)],
+  ['Nested composition wrappers', [makeClip('a', 'V1', 0, 1, { compositionId: 'b' })]],
+  ['Import or relink', [makeClip('a', 'V1', 0, 1, { mediaId: undefined })]],
+  ['Too many source assets', clips(101)],
+])('refuses an export with: %s', (message, items) => {
+  expect(() => checkExportItems(items)).toThrow(message)
 })

@@ -1,0 +1,171 @@
+import type { TranscriptClip } from '@quobrix/agent-core/operations/transcripts'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { CutTranscriptArgs, RemoveFillersArgs } from '@quobrix/agent-core/tools/speech'
+import { runHistoryCommand } from '@/document/core/history'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { captureEditorSnapshot } from '@/document/core/snapshots'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import { takeOutRanges } from '@/editing/clips/ripple'
+import type { FrameRange } from '@/editing/records'
+import { runAgentEdit } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import type { HandlerContext, ToolPlan } from '../../records'
+import { clipName } from '../edit-targets'
+import { checkSpeechCutImpact, type RippleImpact } from '../structure/edit-impact'
+import { type KeptSpan, keptSpans } from '../structure/kept-spans'
+import { checkNoUnreviewedChange } from '../structure/native-edit'
+import { projectTranscript } from './transcript-projection'
+import { openTranscriptSource, type TranscriptSourceLease } from './transcript-source'
+import { checkSpeechWindow, cutSpansPlan, fillerCandidatesPlan, type SpeechPlan } from './word-spans'
+
+interface ClipCut extends SpeechPlan {
+  itemId: string
+  lease: TranscriptSourceLease
+}
+
+type PlanClip<Target> = (
+  lease: TranscriptSourceLease,
+  entries: ReturnType<typeof checkSpeechWindow>,
+  target: Target,
+) => SpeechPlan
+
+const MAX_WINDOW_SECONDS = 1800
+
+export function cutTranscript(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
+  const { targets, mode } = call.args as CutTranscriptArgs
+  return planSpeechEdit(call, context, targets, {
+    plan: (lease, entries, { spans }) => cutSpansPlan(lease, entries, spans, mode),
+    summarize: ({ matched }) =>
+      `${mode === 'delete' ? 'Delete' : 'Keep only'} ${matched} spoken passage${matched === 1 ? '' : 's'}`,
+    nothing: 'The named words fill the whole window. No clips changed.',
+  })
+}
+
+export function removeFillers(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
+  const { targets, preset } = call.args as RemoveFillersArgs
+  return planSpeechEdit(call, context, targets, {
+    plan: (lease, entries) => fillerCandidatesPlan(lease, entries, preset),
+    summarize: ({ matched }) => `Remove ${matched} filler${matched === 1 ? '' : 's'}`,
+    nothing: 'No filler word can be removed from these clips. No clips changed.',
+  })
+}
+
+async function planSpeechEdit<Target extends TranscriptClip>(
+  call: CapabilityCall,
+  context: HandlerContext,
+  targets: readonly Target[],
+  edit: {
+    plan: PlanClip<Target>
+    summarize(counts: { matched: number }): string
+    /** The answer when no frame would go. */
+    nothing: string
+  },
+): Promise<ToolPlan> {
+  const leases: TranscriptSourceLease[] = []
+  const dispose = () => {
+    for (const lease of leases) lease.dispose()
+  }
+  try {
+    const cuts = await prepareSpeechCuts(call, context, targets, edit.plan, leases)
+    const counts = {
+      matched: cuts.reduce((sum, { matched }) => sum + matched, 0),
+      skipped: cuts.reduce((sum, { skipped }) => sum + skipped, 0),
+    }
+    const cutting = cuts.filter(({ ranges }) => ranges.length > 0)
+    const summary = edit.summarize(counts)
+    const wording = cuts.flatMap(({ itemId, wording: lines }) =>
+      lines.map((line) => (cuts.length > 1 ? `${clipName(itemId)}: ${line}` : line)),
+    )
+    if (cutting.length === 0) {
+      const noOp = { changed: false, summary: edit.nothing, data: counts }
+      return { summary, details: wording, noOp, dispose, commit: () => noOp }
+    }
+    return {
+      ...{ summary, details: [...wording, ...describeImpact(checkSpeechCutImpact(cutting), counts)] },
+      commit() {
+        context.assertCurrent()
+        for (const { lease } of cuts) lease.assertCurrent()
+        return runAgentEdit(call.callId, summary, () => {
+          const impact = checkSpeechCutImpact(cutting)
+          takeOutSpeech(impact)
+          return { ...counts, removedTimelineFrames: impact.removedTimelineFrames }
+        })
+      },
+      dispose,
+    }
+  } catch (error) {
+    dispose()
+    throw error
+  }
+}
+
+/** Leases go to the caller's list as they open, so that it can end them whatever happens. */
+async function prepareSpeechCuts<Target extends TranscriptClip>(
+  { scope }: CapabilityCall,
+  { signal, assertCurrent }: HandlerContext,
+  targets: readonly Target[],
+  plan: PlanClip<Target>,
+  leases: TranscriptSourceLease[],
+): Promise<ClipCut[]> {
+  if (new Set(targets.map(({ itemId }) => itemId)).size < targets.length) {
+    refuseInvalid('Choose each speech clip only once.')
+  }
+  const cuts: ClipCut[] = []
+  let seconds = 0
+  for (const target of targets) {
+    const { itemId, sourceRange, transcriptVersion } = target
+    const lease = await openTranscriptSource(scope, { type: 'clip', itemId }, sourceRange, signal)
+    leases.push(lease)
+    seconds += lease.range.end - lease.range.start
+    if (seconds > MAX_WINDOW_SECONDS) refuseInvalid('Review at most 30 minutes of speech at a time.')
+    const projection = await projectTranscript(lease, transcriptVersion)
+    assertCurrent()
+    const planned = plan(lease, checkSpeechWindow(lease, projection), target)
+    lease.assertCurrent()
+    cuts.push({ ...planned, itemId: lease.clip!.clip.id, lease })
+  }
+  return cuts
+}
+
+function describeImpact(
+  { removedTimelineFrames, trackRanges, syncCutIds, transitionCount }: RippleImpact,
+  { skipped }: { skipped: number },
+): string[] {
+  return [
+    ...(skipped > 0 ? [`${skipped} more candidates have no clear word boundary and stay.`] : []),
+    `${removedTimelineFrames} frames go from ${trackRanges.size} tracks, and later clips move left.`,
+    `${syncCutIds.length} clips are cut because their track is sync-locked; ${transitionCount} touching transitions may be repaired or removed.`,
+    'No media file is changed. One Undo step; no uploads or paid work.',
+  ]
+}
+
+/** Tracks that lose the same are cut together, which keeps the pieces of linked clips linked. */
+function takeOutSpeech({ trackRanges, affected }: RippleImpact): void {
+  const before = captureEditorSnapshot()
+  const spans = before.items.flatMap((item) => keptSpans(item, trackRanges.get(item.trackId) ?? []))
+  const tracksByRanges = new Map<string, { trackIds: string[]; ranges: FrameRange[] }>()
+  for (const [trackId, ranges] of trackRanges) {
+    const key = JSON.stringify(ranges)
+    const group = tracksByRanges.get(key) ?? { trackIds: [], ranges }
+    tracksByRanges.set(key, { ranges, trackIds: [...group.trackIds, trackId] })
+  }
+  runHistoryCommand('CUT_SPEECH', () => {
+    for (const { trackIds, ranges } of tracksByRanges.values()) {
+      const { removedIds } = takeOutRanges(trackIds, ranges)
+      TransitionsStore.getState()._removeTransitionsForItems(removedIds)
+    }
+  })
+  checkPlaces(spans)
+  checkNoUnreviewedChange(before, captureEditorSnapshot(), new Set(affected.map(({ id }) => id)))
+}
+
+function checkPlaces(spans: readonly KeptSpan[]): void {
+  const { itemsByTrackId } = ItemsStore.getState()
+  const isInPlace = ({ original, fromFrame, toFrame, atFrame }: KeptSpan) =>
+    itemsByTrackId
+      .get(original.trackId)
+      ?.some((item) => item.from === atFrame && itemEnd(item) === atFrame + toFrame - fromFrame)
+  if (spans.every(isInPlace)) return
+  refuseInvalid('The cut did not leave the reviewed words in place. The whole batch was rolled back.')
+}

@@ -1,0 +1,217 @@
+import type { TranscriptCut, TranscriptEntry } from '@quobrix/agent-core/operations/transcripts'
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import type { CutTranscriptArgs, RemoveFillersArgs } from '@quobrix/agent-core/tools/speech'
+import { mergeFrameIntervals } from '@/editing/clips/ripple'
+import type { FrameRange } from '@/editing/records'
+import type { SourceRange } from '@/storage/records'
+import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
+import { FILLER_REMOVAL_PRESETS, findFillerWordMatches } from '@/text/speech/fillers'
+import { refuseInvalid } from '../../core/errors'
+import type { NamedRange } from '../structure/edit-impact'
+import { transcriptEntries } from './read-transcript'
+import { sourceRangeToClipFrames } from './source-timing'
+import type { TranscriptProjection } from './transcript-projection'
+import type { TranscriptSourceLease } from './transcript-source'
+
+/** What one clip is to lose. */
+export interface SpeechPlan {
+  ranges: NamedRange[]
+  matched: number
+  /** Fillers that could not be cut by themselves. */
+  skipped: number
+  /** A line for each span, for the person who approves. */
+  wording: string[]
+}
+
+interface WordSpan extends NamedRange {
+  text: string
+}
+
+/** Entries by their places, both included. */
+interface EntrySpan {
+  first: number
+  last: number
+}
+
+const MAX_ENTRIES = 20_000
+const MAX_SPAN_TEXT = 200
+
+/** The words of the window; refuses where the text is no proof of what is said when. */
+export function checkSpeechWindow(
+  lease: TranscriptSourceLease,
+  projection: TranscriptProjection,
+): TranscriptEntry[] {
+  const { transcript, coverage, selected } = projection
+  if (!transcript || coverage.missing.length > 0) {
+    refuseInvalid(
+      'This source window is not fully transcribed. Use transcribe_media separately, then read_transcript again; missing text is not silence.',
+    )
+  }
+  if ((transcript?.outputMode ?? 'native') !== 'native') {
+    refuseInvalid(
+      'Speech cuts require native spoken words, not translated or romanized text. Transcribe native audio separately.',
+    )
+  }
+  if (lease.clip?.clip.isReversed) {
+    refuseInvalid('Speech cuts require forward playback. Reversed words are not verified speech.')
+  }
+  if (selected.some(({ kind }) => kind !== 'word')) {
+    refuseInvalid(
+      'Word timing is missing. Use transcribe_media to request word evidence; segment text cannot authorize word cuts.',
+    )
+  }
+  if (selected.length > MAX_ENTRIES) {
+    refuseInvalid('This speech window contains too many entries. Choose a smaller source range.')
+  }
+  return transcriptEntries(lease, projection)
+}
+
+export function cutSpansPlan(
+  lease: TranscriptSourceLease,
+  entries: readonly TranscriptEntry[],
+  spans: TranscriptCut['spans'],
+  mode: CutTranscriptArgs['mode'],
+): SpeechPlan {
+  if (mode === 'keep' && entries.some(({ partial }) => partial)) {
+    refuseInvalid(
+      'Keep-only cuts need a window whose word boundaries are not partial. Read a whole-word window first.',
+    )
+  }
+  const resolved = spans.map((span) => resolveWordSpan(lease, entries, span))
+  const named = mergeRanges(resolved)
+  const window = sourceRangeToClipFrames(lease.clip!, lease.range)
+  const ranges =
+    mode === 'delete'
+      ? named
+      : subtractSourceRanges([{ start: window.fromFrame, end: window.toFrame }], named)
+  return {
+    ...{ ranges: ranges.map(toNamedRange), matched: spans.length, skipped: 0 },
+    wording: resolved.map((span) => describeSpan(mode === 'delete' ? 'Delete' : 'Keep', span)),
+  }
+}
+
+export function fillerCandidatesPlan(
+  lease: TranscriptSourceLease,
+  entries: readonly TranscriptEntry[],
+  preset: RemoveFillersArgs['preset'],
+): SpeechPlan {
+  if (lease.transcript?.language?.split('-')[0] !== 'en') {
+    refuseInvalid(
+      'The filler vocabulary is English-only. Request language=en when transcribing English speech, or use explicit word selections for other languages.',
+    )
+  }
+  const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
+  const words = entries.map(({ text, sourceRange }) => ({
+    ...{ text, start: sourceRange.startSeconds, end: sourceRange.endSeconds },
+  }))
+  const matches = findFillerWordMatches(words, settings).map(({ firstIndex, lastIndex }) => ({
+    ...{ first: firstIndex, last: lastIndex },
+  }))
+  const candidates = matches
+    .filter(({ first, last }) => entries.slice(first, last + 1).every(isWholeWord))
+    .map((span) => {
+      const spoken = spokenRange(entries, span)
+      const padded = padRange(lease, entries, span, spoken, settings.paddingMs / 1000)
+      return framesOfSpan(lease, entries, span, padded)
+    })
+  return {
+    ranges: mergeRanges(candidates).map(toNamedRange),
+    ...{ matched: candidates.length, skipped: matches.length - candidates.length },
+    wording: candidates.map((span) => describeSpan('Candidate', span)),
+  }
+}
+
+/** Refuses a span that could not be cut without taking more or less than its words. */
+export function resolveWordSpan(
+  lease: TranscriptSourceLease,
+  entries: readonly TranscriptEntry[],
+  { firstEntryId, lastEntryId }: TranscriptCut['spans'][number],
+): WordSpan {
+  const span = {
+    first: entries.findIndex(({ id }) => id === firstEntryId),
+    last: entries.findIndex(({ id }) => id === lastEntryId),
+  }
+  if (span.first < 0 || span.last < span.first) {
+    refuseInvalid('Use whole word entry IDs in source order from this exact clip transcript read and window.')
+  }
+  if (entries.slice(span.first, span.last + 1).some((entry) => entry.partial || entry.textTruncated)) {
+    refuseInvalid(
+      'A selected word is partial or truncated. Do not infer a full cut from clipped transcript text.',
+    )
+  }
+  return framesOfSpan(lease, entries, span, spokenRange(entries, span))
+}
+
+function spokenRange(entries: readonly TranscriptEntry[], span: EntrySpan): SourceRange {
+  const said = entries.slice(span.first, span.last + 1)
+  const start = said[0]!.sourceRange.startSeconds
+  const end = said.reduce((latest, { sourceRange }) => Math.max(latest, sourceRange.endSeconds), start)
+  const isOverlapped = othersOf(entries, span).some(
+    ({ visibleSourceRange: other }) => other.startSeconds < end && other.endSeconds > start,
+  )
+  if (isOverlapped) {
+    refuseInvalid(
+      'Recorded word timings overlap unselected speech. Choose a wider explicit word span or use the manual editor.',
+    )
+  }
+  return { start, end }
+}
+
+function framesOfSpan(
+  { clip }: TranscriptSourceLease,
+  entries: readonly TranscriptEntry[],
+  span: EntrySpan,
+  range: SourceRange,
+): WordSpan {
+  const { fromFrame, toFrame } = sourceRangeToClipFrames(clip!, range)
+  if (toFrame <= fromFrame) {
+    refuseInvalid('This word selection collapses below one timeline frame. No wider cut was inferred.')
+  }
+  const isOverlapped = othersOf(entries, span).some(
+    ({ timelineRange: other }) => other && other.fromFrame < toFrame && other.toFrame > fromFrame,
+  )
+  if (isOverlapped) {
+    refuseInvalid(
+      'Frame rounding would overlap an unselected word. Choose a different boundary or use the manual editor.',
+    )
+  }
+  const words = entries.slice(span.first, span.last + 1).map(({ text }) => text.trim())
+  return { fromFrame, toFrame, text: cutText(words.join(' '), MAX_SPAN_TEXT) }
+}
+
+/** Wider on both sides, within the window and up to the words beside. */
+function padRange(
+  { range: window }: TranscriptSourceLease,
+  entries: readonly TranscriptEntry[],
+  span: EntrySpan,
+  { start, end }: SourceRange,
+  padding: number,
+): SourceRange {
+  let from = Math.max(window.start, start - padding)
+  let to = Math.min(window.end, end + padding)
+  for (const { sourceRange: other } of othersOf(entries, span)) {
+    if (other.endSeconds <= start) from = Math.max(from, other.endSeconds)
+    if (other.startSeconds >= end) to = Math.min(to, other.startSeconds)
+  }
+  return { start: from, end: to }
+}
+
+function othersOf(entries: readonly TranscriptEntry[], { first, last }: EntrySpan): TranscriptEntry[] {
+  return [...entries.slice(0, first), ...entries.slice(last + 1)]
+}
+
+function isWholeWord({ partial, textTruncated, timelineRange }: TranscriptEntry): boolean {
+  return !partial && !textTruncated && timelineRange?.fromFrame !== timelineRange?.toFrame
+}
+
+function describeSpan(verb: string, { text, fromFrame, toFrame }: WordSpan): string {
+  return `${verb} “${text}” · frames ${fromFrame}–${toFrame}`
+}
+
+function mergeRanges(ranges: readonly NamedRange[]): FrameRange[] {
+  return mergeFrameIntervals(ranges.map(({ fromFrame, toFrame }) => ({ start: fromFrame, end: toFrame })))
+}
+
+function toNamedRange({ start, end }: FrameRange): NamedRange {
+  return { fromFrame: start, toFrame: end }
+}

@@ -1,0 +1,71 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { ExportLutArgs, ExportSubtitlesArgs } from '@quobrix/agent-core/tools/delivery'
+import { itemEnd } from '@/document/core/item-rules'
+import { collectCompositionCues } from '@/media/export/composition-cues'
+import { bakeClipGradeLut } from '@/media/export/grade-lut'
+import { snapshotOpenTimeline } from '@/media/export/render-queue'
+import { noteProjectExport, writeExportFile } from '@/storage/workspace/exports'
+import { writeSrt, writeWebVtt } from '@/text/captions/subtitle-files'
+import { findClips } from '../core/edit-transaction'
+import { refuseInvalid } from '../core/errors'
+import type { HandlerContext, ToolResult } from '../records'
+
+/** The tool `export_subtitles`. */
+export async function exportSubtitles(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
+  const { format, fileName, range, source } = call.args as ExportSubtitlesArgs
+  const { fromFrame, toFrame } = range
+  if (toFrame <= fromFrame) refuseInvalid('The range is empty: toFrame must be after fromFrame.')
+  const cues = collectCompositionCues(snapshotOpenTimeline({}, fromFrame, toFrame), source)
+  if (cues.length === 0) refuseInvalid(`No captions are visible in frames ${fromFrame}–${toFrame}.`)
+  const saved = await saveTextFile(call, context, {
+    fileName: `${fileName.replace(/\.(srt|vtt)$/i, '')}.${format}`,
+    text: format === 'srt' ? writeSrt(cues) : writeWebVtt(cues),
+    content: `${cues.length} captions of frames ${fromFrame}–${toFrame}`,
+  })
+  return {
+    summary: `Saved ${cues.length} captions as ${saved.relPath}.`,
+    data: { ...saved, captionCount: cues.length },
+  }
+}
+
+/** The tool `export_lut`. */
+export async function exportLut(call: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
+  const { itemId, fileName, frame, size } = call.args as ExportLutArgs
+  const clip = findClips([itemId])[0]!
+  const bakeFrame = frame ?? clip.from
+  if (bakeFrame < clip.from || bakeFrame >= itemEnd(clip)) {
+    refuseInvalid(
+      `Frame ${bakeFrame} lies outside the clip: choose one of ${clip.from}–${itemEnd(clip) - 1}.`,
+    )
+  }
+  const stem = fileName.replace(/\.cube$/i, '')
+  const grade = { frame: bakeFrame, size, title: clip.label.trim() || stem }
+  const { text, baked, leftOut } = await bakeClipGradeLut(clip, grade).catch((error: Error) =>
+    refuseInvalid(error.message),
+  )
+  const missing = leftOut.length > 0 ? ` A LUT cannot carry ${leftOut.join(', ')}.` : ''
+  const saved = await saveTextFile(call, context, {
+    fileName: `${stem}.cube`,
+    text,
+    content: `the grade of ${grade.title} (${baked.join(', ')})`,
+  })
+  return {
+    summary: `Saved the grade (${baked.join(', ')}) as ${saved.relPath}.${missing}`,
+    data: { ...saved, baked, leftOut },
+  }
+}
+
+async function saveTextFile(
+  { scope: { projectId } }: CapabilityCall,
+  { approve, signal, assertScope }: HandlerContext,
+  { fileName, text, content }: { fileName: string; text: string; content: string },
+): Promise<{ fileName: string; relPath: string }> {
+  await approve({
+    summary: `Save ${fileName}`,
+    details: [`Writes ${content} into the project's exports folder. No edit, upload or credit charge.`],
+  })
+  const guard = { signal, assertCurrent: assertScope }
+  const saved = await writeExportFile(projectId, fileName, new Blob([text], { type: 'text/plain' }), guard)
+  noteProjectExport(projectId)
+  return saved
+}
