@@ -33,6 +33,7 @@ import { isSessionClosing } from '@/storage/session-switch'
 import { getMediaForProject } from '@/storage/workspace/media-records'
 import { getProject, saveProjectCover, updateProject } from '@/storage/workspace/projects'
 import { registerFontFace } from '@/text/fonts/project-faces'
+import { readFontFile } from '@/text/fonts/read-font-file'
 import { speechPorts } from '@/text/speech/ports'
 import { wireEdits } from './wire-edits'
 
@@ -57,6 +58,7 @@ export function wireStudio(): void {
     loadDecodedPreviewAudio,
     startBackgroundAudioConform,
     deleteDerivedMedia,
+    readFontFile,
     registerFontFace,
     // With the 3D engine, which few projects need.
     renderModelThumbnail: async (...request) =>

@@ -3,6 +3,7 @@ import type { CustomShaderDefinition, EffectValues, ShaderPass } from '@/documen
 import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { requestCachedDevice } from '@/gpu/device'
 import { getCustomShader, syncCustomShaders } from '@/gpu/shaders/custom-shaders'
+import { passTimeSlowly } from '@/gpu/shaders/kind-clock-fixture'
 import { ShaderAdmission } from '@/gpu/shaders/shader-admission'
 import { pixelAt, TEST_SIZE, testCanvas } from '@/gpu/test-pixels'
 import { EffectsPipeline } from './pipeline'
@@ -10,6 +11,8 @@ import { EffectsPipeline } from './pipeline'
 const { width, height } = TEST_SIZE
 let pipeline: EffectsPipeline
 let admission: ShaderAdmission
+
+passTimeSlowly()
 
 beforeAll(async () => {
   pipeline = (await EffectsPipeline.create())!

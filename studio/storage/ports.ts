@@ -22,6 +22,13 @@ export interface ProbedMedia {
   gopInterval?: number
 }
 
+/** What a font file tells of its face. */
+export type ReadFont = Omit<ImportedFontRecord, 'sha256' | 'size' | 'fileName' | 'importedAt'>
+
+export type FontReading =
+  | { ok: true; face: ReadFont }
+  | { ok: false; code: 'not_a_font' | 'collection' | 'malformed' | 'restricted'; message: string }
+
 interface LibraryPorts {
   processMedia(
     file: Blob,
@@ -58,6 +65,7 @@ interface LibraryPorts {
   loadDecodedPreviewAudio(mediaId: string, source: Blob | string): Promise<unknown>
   startBackgroundAudioConform(mediaId: string, source: Blob | string): Promise<void>
   deleteDerivedMedia(media: MediaMetadata, options?: { clearMetadata?: boolean }): Promise<void>
+  readFontFile(bytes: ArrayBuffer): Promise<FontReading>
   registerFontFace(font: ImportedFontRecord, bytes: ArrayBuffer): Promise<void>
   renderModelThumbnail(glb: Uint8Array, bounds: ModelSummary['bounds']): Promise<Blob | null>
 }
@@ -79,6 +87,7 @@ export const libraryPorts: LibraryPorts = {
   loadDecodedPreviewAudio: async () => null,
   startBackgroundAudioConform: async () => {},
   deleteDerivedMedia: async () => {},
+  readFontFile: missingPort('readFontFile'),
   registerFontFace: async () => {},
   renderModelThumbnail: async () => null,
 }

@@ -31,7 +31,13 @@ export const edgeDetect = fragmentEffect({
   category: 'stylize',
   params: { strength: numberParam('Strength', 1, 0, 5, 0.1), invert: booleanParam('Invert', false) },
   entryPoint: 'edgeDetectFragment',
-  uniforms: ['strength', 'width', 'height', 'invert'],
+  // Of the project's pixels: lines are as thick in a small preview as in the export.
+  uniforms: [
+    'strength',
+    ['width', (read, { width }) => width / read.lengthScale],
+    ['height', (read, { height }) => height / read.lengthScale],
+    'invert',
+  ],
   shader: /* wgsl */ `${EDGE_WGSL}
 @fragment fn edgeDetectFragment(input: VertexOutput) -> @location(0) vec4f {
   let edge = edgeAt(input.uv, 1.0 / vec2f(params.width, params.height));
@@ -64,14 +70,14 @@ export const ink = packedEffect({
     read.number('tone'),
     width,
     height,
-    0,
+    read.lengthScale,
     ...read.rgba('inkColor').slice(0, 3),
     ...read.rgba('paperColor').slice(0, 3),
   ],
   shader: /* wgsl */ `${EFFECT_INPUT_WGSL}${EDGE_WGSL}
 struct Drawing {
   strength: f32, spacing: f32, thickness: f32, outline: f32,
-  tone: f32, width: f32, height: f32, unused: f32,
+  tone: f32, width: f32, height: f32, step: f32,
   inkRed: f32, inkGreen: f32, inkBlue: f32,
   paperRed: f32, paperGreen: f32, paperBlue: f32,
 }
@@ -93,7 +99,7 @@ fn hatchBelow(limit: f32, tone: f32, position: vec2f, angle: f32) -> f32 {
 @fragment fn inkFragment(input: VertexOutput) -> @location(0) vec4f {
   let source = inputAt(input.uv);
   let size = vec2f(drawing.width, drawing.height);
-  let outline = clamp(edgeAt(input.uv, 1.0 / size) * drawing.outline, 0.0, 1.0);
+  let outline = clamp(edgeAt(input.uv, drawing.step / size) * drawing.outline, 0.0, 1.0);
   let tone = clamp(luminance(source.rgb) * drawing.tone, 0.0, 1.0);
   let position = input.uv * size;
   let hatching = max(

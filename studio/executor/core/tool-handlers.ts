@@ -43,6 +43,7 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   list_compositions: async (...call) =>
     (await import('../edits/list-compositions')).listCompositions(...call),
   import_assets: async (...call) => (await import('../edits/source/import-assets')).importAssets(...call),
+  import_fonts: async (...call) => (await import('../edits/source/import-fonts')).importFonts(...call),
   import_folder: async (...call) => (await import('../edits/source/import-folder')).importFolder(...call),
   insert_media: async (...call) => (await import('../edits/source/insert-media')).insertMedia(...call),
   place_audio: async (...call) => (await import('../edits/source/place-audio')).placeAudio(...call),
@@ -109,6 +110,8 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   verify_video: async (...call) => (await import('../review/verify-open-video')).verifyOpenVideo(...call),
   measure_mix: async (...call) => (await import('../review/measure-mix')).measureMix(...call),
   read_scopes: async (...call) => (await import('../review/read-scopes')).readScopes(...call),
+  compare_reference: async (...call) =>
+    (await import('../review/reference/compare-reference')).compareReference(...call),
   read_timeline_frame: async (...call) => (await frameTools()).readTimelineFrame(...call),
   read_source_frame: async (...call) => (await frameTools()).readSourceFrame(...call),
   read_contact_sheet: async (...call) => (await frameTools()).readContactSheet(...call),

@@ -165,7 +165,7 @@ function flattenNestedEntries(
 }
 
 /** What draws by itself at a frame, in drawing order. */
-function shownLayers({ tracks, items }: ReviewTimeline, frame: number): TimelineItem[] {
+export function shownLayers({ tracks, items }: ReviewTimeline, frame: number): TimelineItem[] {
   const consumed = matteSourceIds(items)
   collectConsumedSources(new Map(items.map((item) => [item.id, item])), consumed)
   const stack = visibleTracks(tracks)

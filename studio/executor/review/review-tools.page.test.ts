@@ -5,6 +5,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import { documentPorts } from '@/document/load/ports'
 import { generateThumbnail, processMedia } from '@/media/workers/media-processor'
+import { mediaLibraryService } from '@/storage/library/media-library-service'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
@@ -113,4 +114,24 @@ it('reads a frame by its scopes', async () => {
   expect(summary).toMatch(
     /^Read the scopes of frame 0: luma .* a \d+(\.\d)?% cast toward red\. No pixels were shared\.$/,
   )
+})
+
+it('holds a frame against a reference layer, which is not part of it', async () => {
+  const canvas = new OffscreenCanvas(CANVAS.width, CANVAS.height)
+  const context = canvas.getContext('2d')!
+  context.fillRect(0, 0, CANVAS.width, CANVAS.height)
+  context.fillStyle = shape.fillColor
+  context.fillRect(130, 65, 100, 50)
+  const file = new File([await canvas.convertToBlob()], 'wanted.png', { type: 'image/png' })
+  const { id: mediaId } = await mediaLibraryService.importMediaFile(file, PROJECT)
+  await MediaLibraryStore.getState().loadMediaItems()
+  const reference = makeLayer('reference', 'image', { mediaId, trackId: 'V0', transform: FULL })
+  fillTimeline({ items: [makeLayer('card', 'shape', shape), reference], tracks: { V0: { guide: true } } })
+  const wanted = { type: 'layer', itemId: 'reference' }
+  const { summary, data } = await use<{ report: string }>('compare_reference', {
+    frame: 0,
+    reference: wanted,
+  })
+  expect(summary).toMatch(/^Compared frame 0 with the reference: 1 of 1 layers differ/)
+  expect(data.report).toMatch(/\n- card \(shape\) 110,65 100x50: .*; move \+20,0; colours/)
 })

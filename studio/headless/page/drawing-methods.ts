@@ -1,5 +1,6 @@
 import { wireStudio } from '@/wire'
 import { cleanSpeech } from './clean-speech'
+import { compareReference } from './compare-reference'
 import { computeEffectBenchmark } from './compute-benchmark'
 import {
   measureHdrSource,
@@ -39,6 +40,7 @@ export function openDrawingMethods() {
     filmstrip,
     layoutReport,
     dumpLayout,
+    compareReference,
     verifyProject,
     renderProject,
     cleanSpeech,

@@ -217,7 +217,7 @@ it('shows what the studio has, and whether scripts keep to their limits here', a
   expect(preset).toMatchObject({ overshoot: false, eased: [0, 1] })
 })
 
-it('names the fonts whose files are missing, and what it can not do yet', async () => {
+it('names the fonts whose files are missing, and the voices that it has', async () => {
   const { project, media } = await makeProject()
   const font = {
     sha256: 'a',
@@ -232,7 +232,7 @@ it('names the fonts whose files are missing, and what it can not do yet', async 
   })
   const details = { fonts: [{ sha256: 'a', family: 'Gone', fileName: 'gone.woff2' }] }
   expect(warnings).toMatchObject([{ code: 'FONT_MISSING', details }])
-  expect(await window.quobrix.describeVoices({})).toMatchObject({ ok: false, code: 'engine_failed' })
+  expect(await window.quobrix.describeVoices({})).toMatchObject({ builtIn: [], cloned: [], onDevice: [] })
   expect(await window.quobrix.makeMusic({ args: { style: 'ambient', durationSeconds: 3 } })).toMatchObject({
     ...{ files: [{ mediaId: expect.any(String) }], data: { music: { finalHit: expect.any(Number) } } },
   })

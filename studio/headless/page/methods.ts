@@ -1,4 +1,6 @@
-import type { FailureCode, HarnessApi, Refusal } from '../records'
+import { decodeBase64 } from '@/base/base64'
+import { checkFontFile } from '@/storage/library/project-fonts'
+import type { HarnessApi } from '../records'
 import { checkProject, commitProject, createProject, normalizeProject } from './documents'
 import { downloadUrl, redownload } from './downloads'
 import type { openDrawingMethods } from './drawing-methods'
@@ -9,6 +11,7 @@ import type { LightingFixture } from './lighting-reference'
 import { probeMedia } from './media-probe'
 import { hasLostGpu } from './steady-gpu'
 import { subjectMatteKeys } from './subject-mattes'
+import type { tileChecks } from './tile-checks'
 
 type DrawingMethods = ReturnType<typeof openDrawingMethods>
 
@@ -35,6 +38,10 @@ const studioChecks = {
   gpuSelfChecks: drawn('gpuSelfChecks'),
   computeEffectBenchmark: drawn('computeEffectBenchmark'),
   renderScope: drawn('renderScope'),
+  tileChecks: async (request: Parameters<typeof tileChecks>[0]) => {
+    await loadDrawing()
+    return (await import('./tile-checks')).tileChecks(request)
+  },
   lightingReference: async (fixture: LightingFixture) =>
     (await import('./lighting-reference')).lightingReference(fixture),
   finishingChecks: async () => (await import('./finishing-checks')).finishingChecks(),
@@ -90,23 +97,16 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   composeTranscript: async (input) => (await import('./compose-transcript')).composeTranscript(input),
   addCaptions: async (input) => (await import('./add-captions')).addCaptions(input),
   cleanSpeech: drawn('cleanSpeech'),
-  describeVoices: refuse('list voices'),
-  compareReference: refuse('compare pictures'),
-  checkFontFile: refuse('read font files'),
+  describeVoices: async () => (await import('./describe-voices')).describeVoices(),
+  compareReference: drawn('compareReference'),
+  checkFontFile: async ({ url, fileName, fonts }) => {
+    await loadDrawing()
+    return checkFontFile(decodeBase64(url).buffer, fileName, fonts)
+  },
   runThreeBenchmark: async (options) => (await import('./engine-benchmark')).runThreeBenchmark(options),
 }
 
 function drawn<Name extends keyof DrawingMethods>(name: Name): DrawingMethods[Name] {
   const method = async (input: never) => ((await loadDrawing())[name] as (input: never) => unknown)(input)
   return method as DrawingMethods[Name]
-}
-
-/** For methods whose part of the studio does not come with the page yet. */
-function refuse(work: string): () => Promise<Refusal> {
-  const code: FailureCode = 'engine_failed'
-  return async () => ({ ok: false, code, message: messageFor(work) })
-}
-
-function messageFor(work: string): string {
-  return `This version of the engine can't ${work}.`
 }

@@ -3,8 +3,11 @@ import type { EffectValues, TimelineItem, Transition } from '@/document/records'
 import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { syncCustomShaders } from '@/gpu/shaders/custom-shaders'
+import { passTimeSlowly } from '@/gpu/shaders/kind-clock-fixture'
 import { makeComposition, makeSolid, makeTransition } from './frame-fixture'
 import { openTestRenderer, type TestRenderer } from './renderer-fixture'
+
+passTimeSlowly()
 
 beforeAll(registerBuiltInEffects)
 

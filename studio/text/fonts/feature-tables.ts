@@ -11,10 +11,14 @@ const REQUIRED_FEATURES = new Set(
 
 /** The features that a person may switch, from a plain font file. */
 export function switchableFeatures(file: Uint8Array): string[] {
-  const tables = readSfntTables(file)
+  return featuresIn(readSfntTables(file)).filter(isSwitchable)
+}
+
+/** Every feature of a font's tables, also those that its scripts need. */
+export function featuresIn(tables: ReadonlyMap<string, Uint8Array>): string[] {
   const tags = [tables.get('GSUB'), tables.get('GPOS')].flatMap((table) => (table ? featureTags(table) : []))
   if (tables.has('kern')) tags.push('kern')
-  return [...new Set(tags)].filter(isSwitchable).sort()
+  return [...new Set(tags)].sort()
 }
 
 export function isSwitchable(tag: string): boolean {

@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: 'Eigene Schriften',
+    choose: 'Importieren …',
     added_one: '{{family}} wurde hinzugefügt',
     added_other: '{{count}} Schriftarten wurden hinzugefügt',
     failed: '{{fileName}} konnte nicht hinzugefügt werden: {{message}}',

@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: 'Own fonts',
+    choose: 'Import…',
     added_one: '{{family}} was added',
     added_other: '{{count}} fonts were added',
     failed: '{{fileName}} could not be added: {{message}}',

@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: 'Fuentes propias',
+    choose: 'Importar…',
     added_one: 'Se añadió {{family}}',
     added_other: 'Se añadieron {{count}} fuentes',
     failed: 'No se pudo añadir {{fileName}}: {{message}}',

@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: 'Vos polices',
+    choose: 'Importer…',
     added_one: '{{family}} : police ajoutée',
     added_other: '{{count}} polices ont été ajoutées',
     failed: 'Impossible d’ajouter {{fileName}} : {{message}}',

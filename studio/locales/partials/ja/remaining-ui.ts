@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: '独自のフォント',
+    choose: '読み込む…',
     added_one: '「{{family}}」を追加しました',
     added_other: '{{count}}個のフォントを追加しました',
     failed: '「{{fileName}}」を追加できませんでした：{{message}}',

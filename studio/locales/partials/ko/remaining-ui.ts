@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: '내 글꼴',
+    choose: '가져오기…',
     added_one: '{{family}} 글꼴을 추가했습니다',
     added_other: '글꼴 {{count}}개를 추가했습니다',
     failed: '{{fileName}} 파일을 추가하지 못했습니다: {{message}}',

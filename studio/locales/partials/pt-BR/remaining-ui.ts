@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: 'Suas fontes',
+    choose: 'Importar…',
     added_one: '{{family}} foi adicionada',
     added_other: '{{count}} fontes foram adicionadas',
     failed: 'Não foi possível adicionar {{fileName}}: {{message}}',

@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: 'Kendi yazı tipleriniz',
+    choose: 'İçe aktar…',
     added_one: '{{family}} eklendi',
     added_other: '{{count}} yazı tipi eklendi',
     failed: '{{fileName}} eklenemedi: {{message}}',

@@ -41,6 +41,8 @@ export const editor = {
     },
   },
   fontImport: {
+    label: '自有字体',
+    choose: '导入…',
     added_one: '已添加 {{family}}',
     added_other: '已添加 {{count}} 款字体',
     failed: '无法添加 {{fileName}}：{{message}}',

@@ -1,11 +1,11 @@
 import type { CaptionPresentation, CaptionRecipe, CaptionWordStyle } from '@/document/records'
 import { captionMotions } from '@/text/captions/caption-motion'
 import { resolveCaptionRecipe } from '@/text/captions/recipes'
-import { fontCatalogue } from '@/text/fonts/catalogue'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow, SwitchRow } from '../inspector/choice-rows'
 import { PropertySection } from '../inspector/property-rows'
+import { useFontChoices } from '../text/font-choices'
 import type { LookPatch } from './caption-edits'
 import { FontRows, WeightRow } from './font-rows'
 import { KeyedColorRow, LookColorRow, LookSliderRow, SegmentedRow } from './look-rows'
@@ -192,6 +192,7 @@ function HighlightSection({ recipe, captionIds, onTry, onChange }: SectionProps)
 
 function EmphasisSection({ recipe, onTry, onChange }: SectionProps) {
   const translate = useTranslate()
+  const fonts = useFontChoices()
   const style = { ...recipe.wordStyles.default, ...recipe.wordStyles.emphasis }
   const patchOf = (emphasis: CaptionWordStyle): LookPatch => ({ wordStyles: { emphasis } })
   const plate = (backgroundColor: string) => ({
@@ -204,7 +205,7 @@ function EmphasisSection({ recipe, onTry, onChange }: SectionProps) {
       <ChoiceRow
         label={translate('captionEditor.emphasisFont')}
         value={style.fontFamily ?? 'Inter'}
-        options={fontCatalogue}
+        options={fonts}
         onChange={(fontFamily) => onChange(patchOf({ fontFamily }))}
       />
       <WeightRow

@@ -1,7 +1,7 @@
 import type { CaptionCasing, CaptionWordStyle } from '@/document/records'
-import { fontCatalogue } from '@/text/fonts/catalogue'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from '../inspector/choice-rows'
+import { useFontChoices } from '../text/font-choices'
 import { SegmentedRow } from './look-rows'
 
 const FONT_WEIGHTS = ['normal', 'medium', 'semibold', 'bold'] as const
@@ -21,12 +21,13 @@ interface FontRowsProps {
 /** The letters of captions, a line or a word. */
 export function FontRows({ style, casing = 'source', onChange }: FontRowsProps) {
   const translate = useTranslate()
+  const fonts = useFontChoices()
   return (
     <>
       <ChoiceRow
         label={translate('captionEditor.fontFamily')}
         value={style.fontFamily ?? 'Instrument Sans'}
-        options={fontCatalogue}
+        options={fonts}
         onChange={(fontFamily) => onChange({ fontFamily })}
       />
       <WeightRow

@@ -8,6 +8,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { getCustomShader } from '@/gpu/shaders/custom-shaders'
+import { passTimeSlowly } from '@/gpu/shaders/kind-clock-fixture'
 import { startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { Viewer } from '@/ui/shell/editor/viewer'
@@ -37,6 +38,8 @@ function shownPixel(): number[] {
   copy.drawImage(screen, -screen.width / 2, -screen.height / 2)
   return [...copy.getImageData(0, 0, 1, 1).data]
 }
+
+passTimeSlowly()
 
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')

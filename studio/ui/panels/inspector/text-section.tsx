@@ -5,12 +5,12 @@ import type { TextItem } from '@/document/records'
 import { restyleText, textDefaults } from '@/document/values/text-spans'
 import { textStylePresets } from '@/document/values/text-style-presets'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
-import { fontCatalogue } from '@/text/fonts/catalogue'
 import { createIcon } from '@/ui/kit/icon'
 import { Segmented } from '@/ui/kit/segmented'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { applyTextStyle } from '../library/apply-text-style'
+import { useFontChoices } from '../text/font-choices'
 import { LetterRows } from '../text/letter-rows'
 import { RangeStyle } from '../text/range-style'
 import { useShownWords } from '../text/shown-words'
@@ -35,6 +35,7 @@ const WEIGHTS = { normal: 'Regular', medium: 'Medium', semibold: 'Semibold', bol
 
 export function TextSection({ items }: { items: readonly TextItem[] }) {
   const translate = useTranslate()
+  const fonts = useFontChoices()
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
   const alignLabel = translate('editor.textSection.align')
   const isTypingWanted = useStore(WordsRequestStore, (state) => itemIds.includes(state.itemId ?? ''))
@@ -58,7 +59,7 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
         property="fontFamily"
         label={translate('editor.inspector.font', { defaultValue: 'Font' })}
         fallback={textDefaults.fontFamily}
-        options={fontCatalogue}
+        options={fonts}
       />
       <SteppedChoiceRow
         itemIds={itemIds}

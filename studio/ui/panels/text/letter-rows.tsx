@@ -11,6 +11,7 @@ import { mixedPropertyValue, sharedValue } from '../inspector/mixed-value'
 import { commitPatch, commitStepped } from '../inspector/property-edits'
 import { PropertyRow } from '../inspector/property-rows'
 import { SteppedChoiceRow, SteppedSwitchRow } from '../inspector/stepped-rows'
+import { FontImportRow } from './font-import-row'
 
 const PLACES = [
   { value: 'top', name: 'alignTop', icon: createIcon(AlignVerticalJustifyStart, 'AlignTopIcon') },
@@ -35,6 +36,7 @@ export function LetterRows({ items, itemIds }: LetterRowsProps) {
   const [style] = useLiveValues(itemIds, 'fontStyle')
   return (
     <>
+      <FontImportRow itemIds={itemIds} />
       <SwitchRow
         label={translate('textPanel.italic')}
         checked={style === 'italic'}

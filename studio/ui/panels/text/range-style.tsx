@@ -2,7 +2,6 @@ import { Italic, Strikethrough, Underline } from 'lucide'
 import { useStore } from '@/base/use-store'
 import type { SpanStyle, TextItem } from '@/document/records'
 import { textDefaults, textSpansOf } from '@/document/values/text-spans'
-import { fontCatalogue } from '@/text/fonts/catalogue'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
@@ -12,6 +11,7 @@ import { ChoiceRow } from '../inspector/choice-rows'
 import { PlainColorRow } from '../inspector/plain-color-row'
 import { PlainNumberRow } from '../inspector/plain-number-row'
 import { commitPatch } from '../inspector/property-edits'
+import { useFontChoices } from './font-choices'
 import './range-style.css'
 import { RANGE_STYLE_FIELDS, rangeStyleOf, restyleRange, TextRangeStore } from './text-range'
 
@@ -36,6 +36,7 @@ const MARKS = [
 /** The look of the letters that are marked in the words. */
 export function RangeStyle({ item }: { item: TextItem }) {
   const translate = useTranslate()
+  const fontChoices = useFontChoices()
   const range = useStore(TextRangeStore, (state) => (state.range?.itemId === item.id ? state.range : null))
   const marked = range && textSpansOf(item) && item.text.slice(range.start, range.end)
   if (!range || !marked) return null
@@ -86,7 +87,7 @@ export function RangeStyle({ item }: { item: TextItem }) {
       <ChoiceRow
         label={translate('editor.inspector.font')}
         value={style.fontFamily ?? textDefaults.fontFamily}
-        options={fontCatalogue}
+        options={fontChoices}
         onChange={(fontFamily) => change({ fontFamily })}
       />
       <WeightRow

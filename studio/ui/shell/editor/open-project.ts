@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { isAbortError } from '@/base/failures'
+import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -12,8 +13,11 @@ import { assembleProjectDocument, pendingSaveOf } from '@/document/load/save-tim
 import { serializeTimeline } from '@/document/load/storage-form'
 import type { Project } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { readProjectFont } from '@/storage/library/project-fonts'
 import { holdProject, releaseProject } from '@/storage/workspace/project-hold'
 import { createBackupProject, getProject, updateProject } from '@/storage/workspace/projects'
+import { registerProjectFontFaces } from '@/text/fonts/project-faces'
+import { DEFAULT_FONT_FAMILY } from '@/text/fonts/shipped-faces'
 import { SavedPresetStore } from '@/ui/panels/presets/saved-preset-store'
 import type { EditorProject } from '../home/project-launch'
 import { finishLeftProject, saveLeftProject } from './autosave'
@@ -66,10 +70,22 @@ async function openProject({ project, migration }: EditorProject): Promise<void>
   await finishLeftProject(project.id)
   if (migration.requiresUpgrade) await keepOlderVersion({ project, migration })
   await Promise.all([loadTimeline(project.id), library.loadMediaItems(), SavedPresetStore.getState().load()])
+  void registerFonts(project)
   if (!migration.requiresUpgrade) return
   useTimelineStore.getState().markDirty()
   // A failure shows in the save state, and autosave tries again.
   await saveChanges().catch(() => {})
+}
+
+/** Text shows in another font until its own is there. */
+function registerFonts({ id, fonts = [] }: Project): Promise<void> {
+  return registerProjectFontFaces(
+    fonts,
+    (font) => readProjectFont(id, font),
+    ({ family }) => {
+      notices.warning(translate('fonts.unavailable', { fonts: family, fallback: DEFAULT_FONT_FAMILY }))
+    },
+  )
 }
 
 /** The next save writes the project in a form that older studios refuse; the copy stays as it was. */
@@ -89,6 +105,11 @@ function leaveProject(): void {
     useTimelineStore.getState().markClean()
   }
   void releaseProjectMedia()
+  void registerProjectFontFaces(
+    [],
+    async () => null,
+    () => {},
+  )
   MediaLibraryStore.getState().setCurrentProject(null)
   CurrentProjectStore.setState({ currentProject: null })
   if (currentProject) void saving.finally(() => releaseUnlessOpen(currentProject.id))
