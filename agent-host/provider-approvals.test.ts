@@ -6,8 +6,8 @@ import {
 } from './provider-approvals'
 import { scope } from './stand-in-fixture'
 
-const cwd = '/work/film'
-const workspace = { cwd, writableRoots: [`${cwd}/authoring`], readableRoots: ['/work/media'] }
+const cwd = '/disk/film'
+const workspace = { cwd, writableRoots: [`${cwd}/authoring`], readableRoots: ['/disk/media'] }
 const run = (approvalMode: 'review' | 'auto-edit' | 'full-access') => ({
   ...{ cwd, workspace, signal: new AbortController().signal },
   request: { runId: 'r', providerId: 'copilot' as const, scope, prompt: 'p', history: [], approvalMode },
@@ -15,7 +15,7 @@ const run = (approvalMode: 'review' | 'auto-edit' | 'full-access') => ({
 
 it.each<[ProviderOperation, boolean, boolean]>([
   [{ kind: 'read', path: 'project.json' }, true, true],
-  [{ kind: 'read', path: '/work/media/a.mp4' }, true, true],
+  [{ kind: 'read', path: '/disk/media/a.mp4' }, true, true],
   [{ kind: 'read', path: '../other/project.json' }, false, true],
   [{ kind: 'write', fileName: 'authoring/a.html' }, true, true],
   [{ kind: 'write', fileName: 'project.json' }, false, true],
@@ -40,7 +40,7 @@ it('tells the person what is asked, in paths of the project', () => {
   })
   const command = { kind: 'shell', fullCommandText: `rm -rf ${cwd} ${cwd}-two` }
   expect(describeProviderOperation(command, cwd, [])).toMatchObject({
-    ...{ command: 'rm -rf . /work/film-two', risk: 'destructive', programs: ['rm'], reason: 'Deletes files' },
+    ...{ command: 'rm -rf . /disk/film-two', risk: 'destructive', programs: ['rm'], reason: 'Deletes files' },
   })
   expect(describeProviderOperation({ kind: 'memory' }, cwd, []).summary).toBe(
     'Allow this agent memory operation?',

@@ -37,7 +37,7 @@ it('serves the window through one process, and starts a new one when that breaks
       return closing.signal
     },
     agentWorkspace: async ({ projectId }: { projectId: string }) => ({
-      ...{ cwd: `/work/${projectId}`, writableRoots: [], readableRoots: [] },
+      ...{ cwd: `/disk/${projectId}`, writableRoots: [], readableRoots: [] },
     }),
   }
   const places = { dataFolder: folder, logFolder: folder, supportFolder: folder, bin: folder }
@@ -57,10 +57,10 @@ it('serves the window through one process, and starts a new one when that breaks
     return events.at(-1)
   }
   await bridge.request({ op: 'attach', scope })
-  expect(await run('a', 'cut')).toMatchObject({ message: '/work/film with film' })
+  expect(await run('a', 'cut')).toMatchObject({ message: '/disk/film with film' })
   expect(await run('b', 'cut', 'somebody')).toMatchObject({ message: 'Not allowed.' })
   expect(await run('c', 'break')).toMatchObject({ status: 'failed', message: /^The agent host stopped\./ })
-  expect(await run('d', 'cut')).toMatchObject({ message: '/work/film with film' })
+  expect(await run('d', 'cut')).toMatchObject({ message: '/disk/film with film' })
   closing.abort()
   await expect.poll(() => events.at(-1)).toMatchObject({ runId: 'closed' })
 })
