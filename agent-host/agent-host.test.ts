@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CommandRequestLine } from '@quobrix/desktop-bridge/command-line'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { sendCommand } from '../cli/socket'
 import { scope, startStandInHost } from './stand-in-fixture'
 
@@ -102,9 +102,12 @@ describe('a run', () => {
     expect(readFileSync(join(folder, day!, name!), 'utf8')).toContain(
       '"event":"tool.result","tool":"save_project"',
     )
-    expect(JSON.parse(readFileSync(join(folder, 'runs.jsonl'), 'utf8'))).toMatchObject({
-      ...{ status: 'completed', editorTools: 3, nativeTools: 1 },
-    })
+    // Nobody waits for the log but this test.
+    await vi.waitFor(() =>
+      expect(JSON.parse(readFileSync(join(folder, 'runs.jsonl'), 'utf8'))).toMatchObject({
+        ...{ status: 'completed', editorTools: 3, nativeTools: 1 },
+      }),
+    )
   })
 })
 
