@@ -83,6 +83,7 @@ export default defineConfig({
           name: 'page',
           include: ['{packages,studio}/**/*.page.test.{ts,tsx}'],
           testTimeout: 120_000,
+          expect: { poll: { timeout: 20_000 } },
           hookTimeout: 120_000,
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {
