@@ -84,6 +84,7 @@ export default defineConfig({
           include: ['{packages,studio}/**/*.page.test.{ts,tsx}'],
           testTimeout: 120_000,
           expect: { poll: { timeout: 20_000 } },
+          setupFiles: ['scripts/patient-waits.ts'],
           hookTimeout: 120_000,
           benchmark: { include: ['bench/**/*.page-bench.ts'] },
           browser: {
