@@ -192,15 +192,6 @@ export function updateCaptionPresentation(
   )
 }
 
-/** The same for the captions of clips. */
-export function applyCaptionStyle(clipIds: readonly string[], change: Partial<CaptionPresentation>): number {
-  const { items } = ItemsStore.getState()
-  return restyleCaptions(
-    clipIds.flatMap((id) => captionItemOf(items, id) ?? []),
-    change,
-  )
-}
-
 /** One look for all captions of the medium, whose lines give up their own places. */
 export function applyCaptionLookToMedia(
   itemId: string,
