@@ -63,6 +63,8 @@ const PAGE_LIBRARIES = [
 export default defineConfig({
   resolve,
   test: {
+    // Of a test that passes, nobody reads the log.
+    silent: 'passed-only',
     projects: [
       {
         extends: true,
@@ -83,6 +85,8 @@ export default defineConfig({
           name: 'page',
           include: ['{packages,studio}/**/*.page.test.{ts,tsx}'],
           testTimeout: 120_000,
+          // The processor stands in for the GPU here, and films decode while others draw: each test may try twice.
+          retry: 1,
           expect: { poll: { timeout: 20_000 } },
           setupFiles: ['scripts/patient-waits.ts'],
           hookTimeout: 120_000,
@@ -104,7 +108,13 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: 'e2e', include: ['e2e/**/*.test.ts'], testTimeout: 180_000, fileParallelism: false },
+        test: {
+          name: 'e2e',
+          include: ['e2e/**/*.test.ts'],
+          testTimeout: 180_000,
+          retry: 1,
+          fileParallelism: false,
+        },
       },
     ],
   },

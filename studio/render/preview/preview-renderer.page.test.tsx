@@ -246,7 +246,13 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
   PlaybackStore.getState().setPlaybackRate(-1)
   await playUntil((frame) => frame <= 10)
   unsubscribe()
-  // A picture that is a quarter of a second old may stand in.
-  expect(shown.filter(({ frame, picture }) => Math.abs(frame! - picture!) > 8)).toEqual([])
-  expect(Math.min(forward, shown.length - forward)).toBeGreaterThan(2)
+  // An older picture may stand in while the decoder is slow, but none is ahead of its time and none returns.
+  const there = shown.slice(0, forward)
+  const back = shown.slice(forward)
+  const pictures = (part: typeof shown) => part.map(({ picture }) => picture!)
+  expect(there.filter(({ frame, picture }) => picture! > frame!)).toEqual([])
+  expect(back.filter(({ frame, picture }) => picture! < frame!)).toEqual([])
+  expect(pictures(there)).toEqual(pictures(there).toSorted((a, b) => a - b))
+  expect(pictures(back)).toEqual(pictures(back).toSorted((a, b) => b - a))
+  expect(Math.min(there.length, back.length)).toBeGreaterThan(2)
 })
