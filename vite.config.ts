@@ -28,8 +28,10 @@ function studioPage(): Plugin {
     },
     async configurePreviewServer(server) {
       const policy = studioContentSecurityPolicy(null, await inlineScriptHashes(folder('./studio/dist')))
-      server.middlewares.use((_request, response, next) => {
-        response.setHeader('Content-Security-Policy', policy)
+      const framedPolicy = policy.replace("frame-ancestors 'none'", "frame-ancestors 'self'")
+      server.middlewares.use((request, response, next) => {
+        const isFramed = request.url?.startsWith('/local-ai/')
+        response.setHeader('Content-Security-Policy', isFramed ? framedPolicy : policy)
         next()
       })
     },

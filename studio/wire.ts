@@ -88,6 +88,14 @@ export function wireStudio(): void {
       (await import('@/local-ai/speech/audio-classifier')).classifyAudio(...request),
   })
   fill(executorPorts, {
+    readStillPicture: async (...request) =>
+      (await import('@/local-ai/vision/still-pictures')).readStillPicture(...request),
+    analyzeProjectMedia: async (...request) =>
+      (await import('@/local-ai/media-analysis')).analyzeProjectMedia(...request),
+    queryEmbeddings: async (...query) =>
+      (await import('@/local-ai/search/embeddings')).queryEmbeddings(...query),
+    awaitAppleVisionResult: async (...job) =>
+      (await import('@/local-ai/vision/apple-vision')).awaitAppleVisionResult(...job),
     trackMotion: async (request) => (await import('@/local-ai/vision/tracks')).trackMotion(request),
     trackEveryFace: async (request) => (await import('@/local-ai/vision/tracks')).trackEveryFace(request),
     reframeClip: async (request) => (await import('@/local-ai/vision/reframe')).reframeClip(request),
@@ -95,6 +103,10 @@ export function wireStudio(): void {
     zoomOnCursor: async (request) => (await import('@/local-ai/vision/cursor-zoom')).zoomOnCursor(request),
     findEyes: async (request) => (await import('@/local-ai/vision/tracks-eyes')).findEyes(request),
     visionJobState,
+    matteJobStatus: async (...job) => (await import('@/local-ai/vision/vision-jobs')).matteJobStatus(...job),
+    segmentFrame: async (...frame) => (await import('@/local-ai/vision/segmentation')).segmentFrame(...frame),
+    segmentCandidates: async (point) =>
+      (await import('@/local-ai/vision/segmentation')).segmentCandidates(point),
   })
   fill(editingPorts, { followSoundLevels })
   fill(renderPorts, {

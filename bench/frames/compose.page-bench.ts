@@ -1,23 +1,32 @@
 import { bench, describe } from 'vitest'
 import { registerBuiltInEffects } from '@/effects/catalogue'
-import { makeComposition, makeSolid } from '@/render/frame/frame-fixture'
+import { makeComposition, makeKeys, makeSolid } from '@/render/frame/frame-fixture'
 import { openTestRenderer } from '@/render/frame/renderer-fixture'
 
 registerBuiltInEffects()
 
-/** Half-covered layers that move, so that nothing hides them and no picture of them can be kept. */
+/** Half-covered layers that move, so that nothing hides them and no frame looks like the one before. */
 async function openFrames(layers: number, effects: number, colorBlending: 'linear' | 'srgb') {
   const items = Array.from({ length: layers }, (_, at) =>
     makeSolid(`layer${at}`, `hsl(${at * 40} 80% 50%)`, {
       trackId: `V${at}`,
-      transform: { width: 160, x: (at * 37) % 160, rotation: at * 7, opacity: 0.8 },
+      transform: { width: 160, rotation: at * 7, opacity: 0.8 },
       effects: Array.from({ length: effects }, (_, index) => ({
         id: `effect${index}`,
         effect: { type: 'gpu-effect', gpuEffectType: 'gpu-saturation', params: { amount: 1.2 } },
       })),
     }),
   )
-  const { orchestrator } = await openTestRenderer(makeComposition(items, { colorBlending }))
+  const keyframes = items.map(({ id }, at) => {
+    const start = (at * 37) % 160
+    return makeKeys(id, {
+      x: [
+        [0, start],
+        [60, start - 160],
+      ],
+    })
+  })
+  const { orchestrator } = await openTestRenderer(makeComposition(items, { colorBlending, keyframes }))
   let frame = 0
   return () => orchestrator.renderFrame(frame++ % 60)
 }

@@ -71,6 +71,20 @@ export function labOf(color: Readonly<RgbUnit>): Lab {
   return [116 * y - 16, 500 * (x - y), 200 * (y - z)]
 }
 
+/** The other way round; what sRGB does not hold is clipped. */
+export function rgbOfLab([lightness, a, b]: Readonly<Lab>): RgbUnit {
+  const middle = (lightness + 16) / 116
+  const x = 0.95047 * labRatio(middle + a / 500)
+  const y = labRatio(middle)
+  const z = 1.08883 * labRatio(middle - b / 200)
+  const light = [
+    3.2404542 * x - 1.5371385 * y - 0.4985314 * z,
+    -0.969266 * x + 1.8760108 * y + 0.041556 * z,
+    0.0556434 * x - 0.2040259 * y + 1.0572252 * z,
+  ]
+  return light.map((value) => linearToSrgb(Math.min(1, Math.max(0, value)))) as RgbUnit
+}
+
 /** The CIEDE2000 difference of two CIELAB colours. */
 export function deltaE2000(first: Readonly<Lab>, second: Readonly<Lab>): number {
   const [l1, a1, b1] = first
@@ -111,6 +125,10 @@ export function deltaE2000(first: Readonly<Lab>, second: Readonly<Lab>): number 
 
 function labCurve(ratio: number): number {
   return ratio > 216 / 24389 ? Math.cbrt(ratio) : (ratio * 24389) / 27 / 116 + 16 / 116
+}
+
+function labRatio(value: number): number {
+  return value ** 3 > 216 / 24389 ? value ** 3 : ((116 * value - 16) * 27) / 24389
 }
 
 function hueDegrees(a: number, b: number): number {

@@ -16,6 +16,14 @@ export interface Rect {
   height: number
 }
 
+/** One curve of a path; a straight one has its handles on the line. */
+export interface PathCurve {
+  from: Point
+  control1: Point
+  control2: Point
+  to: Point
+}
+
 /** As the 2D canvas takes it: x' = a·x + c·y + e, y' = b·x + d·y + f. */
 export interface Matrix2D {
   a: number

@@ -9,6 +9,17 @@ export const creationToolHandlers: Partial<Record<ToolName, ToolHandler>> = {
   run_script: async (...call) => (await import('./scripts/run-script-tool')).runScript(...call),
   regenerate_recipe: async (...call) =>
     (await import('./scripts/regenerate-recipe-tool')).regenerateRecipe(...call),
+  import_graphic_resources: async (...call) =>
+    (await import('./graphics/import-resources')).importGraphicResources(...call),
+  stage_graphic_source: async (...call) =>
+    (await import('./graphics/stage-source')).stageGraphicSource(...call),
+  preview_graphic: async (...call) => (await import('./graphics/preview-graphic')).previewGraphic(...call),
+  create_graphic: async (...call) => (await import('./graphics/create-graphic')).createGraphic(...call),
+  revise_graphic: async (...call) => (await import('./graphics/revise-graphic')).planReviseGraphic(...call),
+  read_graphic: async (...call) => (await import('./graphics/read-graphic')).readGraphicHandler(...call),
+  set_graphic_inputs: async (...call) =>
+    (await import('./graphics/set-graphic-inputs')).setGraphicInputs(...call),
+  edit_graphic: async (...call) => (await import('./graphics/edit-graphic')).editGraphic(...call),
   organize_assets: async (...call) => (await import('./organize-assets')).organizeAssets(...call),
   list_generation_models: async (...call) => (await generation()).listGenerationModels(...call),
   generate_media: async (...call) => (await generation()).generateMedia(...call),

@@ -3,12 +3,12 @@ import type { AudioEffectType } from '@quobrix/agent-core/catalogue/audio-effect
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
 import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
 import type { GraphicPartOverrides, GraphicRetime } from '@quobrix/agent-core/graphics/parts'
-import type { GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
+import type { GraphicInstance, GraphicSceneReference } from '@quobrix/agent-core/graphics/stored-scenes'
 import type { RecipeSpec } from '@quobrix/agent-core/plan/recipes'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import type { SoundRole } from '@quobrix/agent-core/records'
 import { z } from 'zod'
-import type { Matrix2D, Point } from '@/base/geometry'
+import type { Matrix2D, Point, Rect } from '@/base/geometry'
 
 export interface Project {
   id: string
@@ -409,7 +409,8 @@ type LottieFields = PictureFields &
     textOverrides?: Record<string, string>
     colorOverrides?: Record<string, string>
     slotOverrides?: Record<string, number | number[]>
-    graphic?: GraphicSceneReference
+    /** The animation as an agent wrote it. */
+    graphic?: GraphicInstance
   }
 
 /** Source positions count frames of the scene. */
@@ -426,11 +427,20 @@ type GraphicFields = PictureFields &
     captionLook?: CaptionLookBinding
   }
 
-/** Items whose words, picture or track a scene reads. */
+/** Items whose words, picture, place or beats a scene reads. */
 export interface GraphicSceneInputs {
   words?: { itemId: string }
   matte?: { itemId: string }
   track?: { itemId: string }
+  beats?: SceneBeatInput
+}
+
+/** As found in the sound of the item: seconds of its source, so that they stay with it wherever it plays. */
+export interface SceneBeatInput {
+  itemId: string
+  bpm: number
+  beats: number[]
+  downbeats: number[]
 }
 
 export interface CaptionLookBinding {
@@ -924,7 +934,10 @@ export interface ShapeDraft {
   label: string
   paths: ShapePath[]
   opacity: number
-  style(): ShapeStyle
+  /** For a layer with this box, in pixels of the space that the paths were drawn in. */
+  style(box: Rect): ShapeStyle & Pick<PictureFields, 'masks' | 'layerStyles'>
+  /** Width over height of the box in which the paint looks as it was drawn. */
+  boxRatio?: number
   /** The groups around it, outermost first. */
   groups?: { key: string; label: string; opacity: number; blendMode?: BlendMode }[]
   blendMode?: BlendMode

@@ -26,6 +26,7 @@ import type {
   VectorProperty,
 } from '@/document/records'
 import type { MediaMetadata } from '@/storage/records'
+import type { CaptionPlacement } from '@/text/records'
 
 /** What one run of the agent may do. */
 export interface AgentAuthority {
@@ -340,6 +341,8 @@ export interface LayoutFrame {
   canvas: Canvas
   safeArea: { name: SafeArea; rect: LayerEdges }
   layers: InspectedLayer[]
+  /** The lines that captions show. */
+  captions?: readonly CaptionPlacement[]
   /** The luminance behind texts, by layer id. */
   backgrounds: ReadonlyMap<string, LuminanceRange>
   /** The share of a layer's bounds that changes with it, 0 to 1, by layer id. */

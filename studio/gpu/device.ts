@@ -28,6 +28,11 @@ export function requestCachedDevice(): Promise<GPUDevice | null> {
   return request
 }
 
+/** Where the processor draws in place of a graphics card, pixels cost far less than a canvas of the GPU. */
+export function drawsOnProcessor({ adapterInfo }: GPUDevice): boolean {
+  return adapterInfo.isFallbackAdapter || adapterInfo.architecture === 'swiftshader'
+}
+
 /** The loss of a device whose work so far has been answered for; null while it lives. */
 export async function lossAfterWork(device: GPUDevice): Promise<GPUDeviceLostInfo | null> {
   await device.queue.onSubmittedWorkDone().catch(() => {})

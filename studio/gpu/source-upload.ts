@@ -1,5 +1,6 @@
 import { type Canvas2D, type CanvasSettings2D, createRenderCanvasContext } from '@/base/canvas-pool'
 import type { Point, Rect, Size } from '@/base/geometry'
+import { drawsOnProcessor } from './device'
 import type { PictureCanvas } from './records'
 
 /** A video's own size, a frame's display size, an image's natural size. */
@@ -37,6 +38,11 @@ export function copySourceToTexture(
   options: UploadOptions = {},
 ): void {
   const halfFloat = 'getContext' in source && holdsHalfFloats(source)
+  const isPixels = !halfFloat && texture.format === 'rgba8unorm' && 'getContext' in source
+  if (isPixels && drawsOnProcessor(device) && get2DContext(source)) {
+    writePixels(device, source, texture, options)
+    return
+  }
   if (!halfFloat || copiesHalfFloatCanvases) {
     try {
       copyDirectly(device, source, texture, options)

@@ -19,11 +19,11 @@ import {
   type verbArgs,
 } from './lib/engine-cli'
 import { lookRequest } from './looks'
-import { missing } from './missing'
 import { kindOption, projectEdit, required, saveMadeFiles, soundEdit, trackOption } from './project-edits'
 import type { MadeFile, VideoBrief } from './records'
 import { renderProjectFile } from './render'
 import { transcribeMedia } from './transcripts'
+import { voiceoverTask } from './voiceover'
 
 /** A call of the harness page, or a task that runs the whole command. */
 export type EngineRun =
@@ -61,7 +61,7 @@ export const VERB_RUNS: ReadonlyMap<string, VerbRun> = new Map<string, VerbRun>(
   ],
   ['import', (call) => ({ task: () => importFile(call) })],
   ['transcribe', (call) => ({ task: () => transcribe(call), besideService: true })],
-  ['generate', () => ({ task: missing('read scripts aloud'), besideService: true })],
+  ['generate', ({ options, args }) => ({ task: () => voiceoverTask(options, args), besideService: true })],
   [
     'music',
     ({ args, routed, options }) =>

@@ -13,11 +13,11 @@ export function hostedCredentials(): HostedCredentials | undefined {
   return api && cookie ? { api: api.replace(/\/$/, ''), cookie } : undefined
 }
 
-export async function hostedJson<Answer>(
+export async function hostedRequest(
   { api, cookie }: HostedCredentials,
   path: string,
-  request: RequestInit = {},
-): Promise<Answer> {
+  request: RequestInit,
+): Promise<Response> {
   const { protocol, hostname } = URL.canParse(api) ? new URL(api) : { protocol: '', hostname: '' }
   if (protocol !== 'https:' && !(protocol === 'http:' && LOOPBACK.test(hostname))) {
     throw new CliError('invalid_input', 'QUOBRIX_API_URL must begin with https://.')
@@ -25,10 +25,18 @@ export async function hostedJson<Answer>(
   const headers = new Headers(request.headers)
   headers.set('cookie', cookie)
   // A redirect could carry the cookie elsewhere.
-  const response = await fetch(api + path, { ...request, headers, redirect: 'manual' }).catch((error) => {
+  return fetch(api + path, { ...request, headers, redirect: 'manual' }).catch((error) => {
     const reason = error.cause?.message || error.message
     throw new CliError('service_unavailable', `Quobrix' service is unreachable: ${reason}`)
   })
+}
+
+export async function hostedJson<Answer>(
+  credentials: HostedCredentials,
+  path: string,
+  request: RequestInit = {},
+): Promise<Answer> {
+  const response = await hostedRequest(credentials, path, request)
   const body = ((await response.json().catch(() => null)) ?? {}) as { error?: unknown }
   if (response.status === 401 || response.status === 403) {
     throw new CliError('invalid_input', 'The session in QUOBRIX_SESSION_COOKIE was refused; sign in again.')

@@ -6,7 +6,7 @@ import type { ImportedFontRecord, Project } from '@/document/records'
 import type { MediaMetadata } from '@/storage/records'
 import { callPage, checkedAnswer, taskError, withLocalPage, workspaceOf } from './engine-calls'
 import { readBytes, writeProject } from './files'
-import { CliError, jsonOption, numberOption, type ParsedCommand } from './lib/engine-cli'
+import { CliError, jsonOption, numberOption, type Options, type ParsedCommand } from './lib/engine-cli'
 import { FONT_FILE } from './lib/engine-verbs'
 import {
   atomicWriteFile,
@@ -27,14 +27,20 @@ export async function importFile(parsed: ParsedCommand): Promise<object> {
   if (parsed.options.hyperframes !== undefined) return importHyperframesProject(parsed)
   const { file } = parsed.positional
   if (file === undefined) throw new CliError('usage', 'engine import needs <file>, or --hyperframes <dir>.')
-  return FONT_FILE.test(file) ? importFont(file, parsed) : importMedia(file, parsed)
+  if (FONT_FILE.test(file)) return importFont(file, parsed)
+  const { options } = parsed
+  return importMedia(file, options, jsonOption(options, 'attribution') as Attribution | undefined)
 }
 
-async function importMedia(file: string, { options }: ParsedCommand): Promise<object> {
+/** A medium into the library of the workspace. */
+export async function importMedia(
+  file: string,
+  options: Options,
+  attribution?: Attribution,
+): Promise<object> {
   required(options, 'workspace')
   const workspace = workspaceOf(options)!
   try {
-    const attribution = jsonOption(options, 'attribution') as Attribution | undefined
     const probe = (staged: StagedMedia) =>
       withLocalPage(options, workspace, (page, mediaUrlOf) => probeMedium(page, mediaUrlOf, staged))
     const metadata = await addToLibrary(workspace, file, probe, attribution)

@@ -1,13 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { SourceRange } from '@/storage/records'
 import { type HostedCredentials, hostedCredentials, hostedJson } from './hosted-service'
 import { CliError } from './lib/engine-cli'
 import { type HeardSpeech, whisperRun } from './lib/heard-speech'
-import { mediaInput, runMediaProgram, runProgram } from './lib/outside-programs'
+import { isExit, mediaInput, programOnPath, runMediaProgram, runProgram } from './lib/outside-programs'
 
 export type SpeechEngine =
   { engine: 'hosted'; credentials: HostedCredentials } | { engine: 'whisper'; binary: string; model: string }
@@ -47,7 +46,7 @@ export function chooseEngine(asked = 'auto', modelOption?: string): SpeechEngine
   if (asked === 'hosted') {
     throw new CliError('invalid_input', `Hosted transcription is not set up. ${HOSTED_SETUP}`)
   }
-  const binary = process.env.QUOBRIX_WHISPER_CPP || onPath('whisper-cli')
+  const binary = process.env.QUOBRIX_WHISPER_CPP || programOnPath('whisper-cli')
   const model = modelOption ?? process.env.QUOBRIX_WHISPER_MODEL
   if (binary && model) return { engine: 'whisper', binary, model }
   const setup = asked === 'auto' ? `${LOCAL_SETUP} ${HOSTED_SETUP}` : LOCAL_SETUP
@@ -140,14 +139,4 @@ async function soundSeconds(file: string): Promise<number> {
   const seconds = Number.parseFloat(String(told))
   if (seconds > 0 && Number.isFinite(seconds)) return seconds
   throw new CliError('invalid_input', `No sound in ${file}.`)
-}
-
-function onPath(name: string): string | undefined {
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
-  return folders.map((folder) => join(folder, name)).find((file) => existsSync(file))
-}
-
-/** The program ran, and ended with a failure. */
-function isExit(error: unknown): error is { code: number; stderr: Buffer } {
-  return typeof (error as { code?: unknown }).code === 'number'
 }

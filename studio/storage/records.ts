@@ -90,19 +90,22 @@ export interface MediaMetadata {
   updatedAt: number
 }
 
+/** What a model saw in a picture; null where it said that there is none. */
+export interface SceneData {
+  caption?: string | null
+  shotType?: string
+  subjects?: string[] | null
+  action?: string | null
+  setting?: string | null
+  lighting?: string | null
+  timeOfDay?: string | null
+  weather?: string | null
+}
+
 export interface MediaCaption {
   timeSec: number
   text: string
-  sceneData?: {
-    caption?: string
-    shotType?: string
-    subjects?: string[]
-    action?: string
-    setting?: string
-    lighting?: string
-    timeOfDay?: string
-    weather?: string
-  }
+  sceneData?: SceneData
   palette?: { l: number; a: number; b: number; weight: number }[]
   embedding?: number[]
   thumbRelPath?: string
@@ -212,6 +215,26 @@ export interface SceneDetection {
   sampleIntervalMs?: number | null
   verificationModel?: string | null
   cuts: SceneCut[]
+}
+
+export interface MediaAnalysisEntry {
+  assetId: string
+  status: 'pending' | 'analyzing' | 'ready' | 'failed'
+  message?: string
+  /** Of the content that was analysed. */
+  sourceHash?: string
+  analysisRevision?: number
+}
+
+/** The analysis of several files, kept with the project until it is done. */
+export interface MediaAnalysisJob {
+  version: 1
+  id: string
+  projectId: string
+  phase: 'paused' | 'analyzing' | 'complete'
+  /** Milliseconds since the epoch. */
+  updatedAt: number
+  entries: MediaAnalysisEntry[]
 }
 
 export interface FolderIntakeEntry {

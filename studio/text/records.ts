@@ -1,5 +1,5 @@
 import type { Canvas2D } from '@/base/canvas-pool'
-import type { Matrix2D, Point, Rect } from '@/base/geometry'
+import type { Matrix2D, PathCurve, Point, Rect } from '@/base/geometry'
 import type { CaptionWord, CaptionWordStyle, SpanStyle, TextItem, TextSpan } from '@/document/records'
 import type { TextMeasureCache } from './drawing/measure-cache'
 
@@ -199,14 +199,6 @@ export interface PathCluster extends PlacedCluster {
   angle: number
 }
 
-/** One curve of a path; a straight one has its handles on the line. */
-export interface PathCurve {
-  from: Point
-  control1: Point
-  control2: Point
-  to: Point
-}
-
 /** A path in px of the text's box. */
 export type PathGeometry = readonly PathCurve[]
 
@@ -331,6 +323,15 @@ export interface GlyphOutline {
   line: number
   /** Centre of the letter along its line. */
   middle: number
+}
+
+/** The letters of a text as their fonts draw them; `missing` names those without an outline. */
+export interface OutlinedText {
+  glyphs: readonly GlyphOutline[]
+  /** Underlines and the like, as path data. */
+  bars: readonly { path: string; color: string }[]
+  layout: TextLayoutResult
+  missing: readonly string[]
 }
 
 /** A caption word as it shows at a moment. */

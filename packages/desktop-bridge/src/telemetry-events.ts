@@ -36,7 +36,8 @@ export const EVENT_SCHEMAS: Readonly<Record<string, EventSchema>> = {
     ...TIMED,
     bufferedFramesPeak: 'number',
     entryMisses: 'number',
-    lastPrepareMs: 'number',
+    prepareMs: 'number',
+    readyLeadMs: 'number',
   },
   export: {
     ...TIMED,

@@ -1,5 +1,14 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
-import type { ItemKeyframes, Keyframe, PathVertex, TimelineItem } from '@/document/records'
+import type { Matrix2D } from '@/base/geometry'
+import type {
+  FractionPair,
+  ItemKeyframes,
+  Keyframe,
+  PathVertex,
+  ShapePath,
+  TimelineItem,
+} from '@/document/records'
+import { placePoint } from './box-matrix'
 import { evaluateLane } from './interpolation'
 
 type VertexField = 'position' | 'inHandle' | 'outHandle'
@@ -67,6 +76,26 @@ export function cleanPathVertices(vertices: readonly PathVertex[]): PathVertex[]
     inHandle: clean(vertex.inHandle),
     outHandle: clean(vertex.outHandle),
   }))
+}
+
+/** Under any matrix, handles included. */
+export function movePath({ vertices, closed }: ShapePath, matrix: Matrix2D): ShapePath {
+  const turned = ([x, y]: FractionPair): FractionPair => {
+    const moved = placePoint({ ...matrix, e: 0, f: 0 }, { x, y })
+    return [moved.x, moved.y]
+  }
+  return {
+    closed,
+    vertices: vertices.map((vertex) => {
+      const { x, y } = placePoint(matrix, { x: vertex.position[0], y: vertex.position[1] })
+      return {
+        ...vertex,
+        position: [x, y],
+        inHandle: turned(vertex.inHandle),
+        outHandle: turned(vertex.outHandle),
+      }
+    }),
+  }
 }
 
 const NO_LANES: readonly VertexLane[] = []

@@ -76,7 +76,7 @@ export function soundAroundHit(
 }
 
 /** Seconds from the first sample; null in silence. */
-function findHit(
+export function findHit(
   channels: readonly Float32Array[],
   sampleRate: number,
 ): { onsetSeconds: number; peakSeconds: number } | null {

@@ -14,3 +14,6 @@ export const SERVICE_PRICES: PlanPrices = {
     '720p': { perSecond: rate(import.meta.env?.VITE_AVATAR_CREDITS_PER_SECOND_720P, 2) },
   },
 }
+
+/** One cloned voice, in credits. */
+export const VOICE_CLONE_CREDITS = rate(import.meta.env?.VITE_VOICE_CLONE_CREDITS, 50)

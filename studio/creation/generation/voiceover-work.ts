@@ -29,7 +29,7 @@ export function voiceoverFile(operationId: string, audio: Blob): File {
 }
 
 export function voiceoverAttribution(operationId: string, voiceName: string): Attribution {
-  return { provider: 'Quobrix AI', author: voiceName, sourceId: operationId, license: 'AI-generated' }
+  return { provider: 'Quobrix voiceover', author: voiceName, sourceId: operationId, license: 'AI-generated' }
 }
 
 /** Collects the speech of a call that was cut off: the same operation id is never charged twice. */

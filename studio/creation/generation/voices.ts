@@ -44,6 +44,24 @@ export function listVoices(): Promise<Voice[]> {
   return list
 }
 
+/** Makes a voice of a recording; it is in the next list of voices. */
+export async function createVoiceClone(request: {
+  sample: File
+  name: string
+  language: string
+  gender: 'Male' | 'Female'
+}): Promise<Voice> {
+  const form = new FormData()
+  for (const [field, value] of Object.entries(request)) form.set(field, value)
+  const made = await hostedApiJson<Voice>(
+    '/api/voices',
+    { method: 'POST', body: form },
+    requireHostedAccount(),
+  )
+  voices = null
+  return { ...made, cloned: true }
+}
+
 /** The same operation id gives the same speech again, and is charged once. */
 export async function requestSpeech(request: {
   text: string

@@ -72,6 +72,29 @@ it.each(['preview', 'export'] as const)('plays in the %s at the pace of its clip
   expect(await film.pixelsAt(15, [10, 90], [160, 90])).toEqual([blue, lime])
 })
 
+it('plays the beats of a sound to a scene when they are heard', async () => {
+  const graphic = makeGraphic(
+    {
+      html: '<div></div>',
+      css: 'div { width: 20px; height: 20px }',
+      javascript: `function renderGraphicFrame({ time, inputs: { beats } }) {
+        const isBeat = beats.beats.some((beat) => Math.abs(beat - time) < 0.01)
+        document.querySelector('div').style.background = isBeat ? '#00ff00' : '#ff0000'
+      }`,
+    },
+    { sceneInputs: { beats: { itemId: 'song', bpm: 60, beats: [0.5, 1, 1.5], downbeats: [0.5] } } },
+  )
+  // From a second into its sound, heard from frame 10 on.
+  const song = { id: 'song', type: 'audio', trackId: 'A1', from: 10, durationInFrames: 50 }
+  const film = await openFilm([
+    graphic,
+    { ...song, label: '', sourceStart: 30, sourceFps: 30 } as TimelineItem,
+  ])
+  expect(await film.pixelsAt(10, [10, 10])).toEqual([lime])
+  expect(await film.pixelsAt(15, [10, 10])).toEqual([red])
+  expect(await film.pixelsAt(25, [10, 10])).toEqual([lime])
+})
+
 it('tells where the parts of a scene lie while somebody follows them', async () => {
   const graphic = makeGraphic({
     html: '<b id="title">Dusk</b>',

@@ -1,4 +1,6 @@
+import type { GraphicValues } from '@quobrix/agent-core/graphics/controls'
 import {
+  type GraphicScene,
   type GraphicSource,
   graphicResourceNameSchema,
   graphicSourceSchema,
@@ -11,6 +13,14 @@ import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import { currentWorkspaceRoot, workspaceFileScope } from '@/storage/session'
 import { projectPath } from '@/storage/workspace/paths'
 import { readDirectoryFiles, readWorkspaceFile } from '@/storage/workspace/workspace-files'
+
+/** Frames count at `fps`, from the start of the sequence. */
+interface LoadedSequence {
+  fps: number
+  /** From the bottom up. */
+  tracks: string[]
+  scenes: { id: string; track: string; atFrame: number; values: GraphicValues; source: GraphicScene }[]
+}
 
 const MIB = 1024 * 1024
 const MAX_SOURCE_BYTES = 16 * MIB
@@ -109,7 +119,7 @@ export async function loadGraphicSourceFile(
   guard?: Partial<EditGuard>,
   sequenceSceneId?: string,
 ): Promise<GraphicSource> {
-  try {
+  return refusingSourceErrors(guard, async () => {
     const { value, readText } = await readGraphicSourceFile(projectId, sourceFile, guard)
     if (sequenceSceneId !== undefined) {
       const found = sequenceFileSchema.parse(value).scenes.find(({ id }) => id === sequenceSceneId)
@@ -122,6 +132,32 @@ export async function loadGraphicSourceFile(
     return files === undefined
       ? graphicSourceSchema.parse(value)
       : await buildSource(sceneFileSchema.parse(value), readText)
+  })
+}
+
+/** Every scene of a sequence with its page, at its place. */
+export async function loadSequence(
+  projectId: string,
+  sequenceFile: string,
+  guard?: Partial<EditGuard>,
+): Promise<LoadedSequence> {
+  return refusingSourceErrors(guard, async () => {
+    const { value, readText } = await readGraphicSourceFile(projectId, sequenceFile, guard)
+    const { fps, tracks, scenes } = sequenceFileSchema.parse(value)
+    const loaded: LoadedSequence['scenes'] = []
+    for (const { id, track, atFrame, values, ...scene } of scenes) {
+      loaded.push({ id, track, atFrame, values, source: await buildSource(scene, readText) })
+    }
+    return { fps, tracks, scenes: loaded }
+  })
+}
+
+async function refusingSourceErrors<Result>(
+  guard: Partial<EditGuard> | undefined,
+  read: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    return await read()
   } catch (error) {
     guard?.signal?.throwIfAborted()
     if (error instanceof ToolCallError) throw error
@@ -132,16 +168,17 @@ export async function loadGraphicSourceFile(
 async function buildSource(
   { files, ...scene }: SceneFile,
   readText: SourceFile['readText'],
-): Promise<GraphicSource> {
+): Promise<GraphicScene> {
   const modules: [string, string][] = []
   for (const [name, file] of Object.entries(files.modules ?? {})) modules.push([name, await readText(file)])
-  return graphicSourceSchema.parse({
+  const source = graphicSourceSchema.parse({
     ...scene,
     html: await readText(files.html),
     css: await readText(files.css),
     javascript: await readText(files.javascript),
     ...(files.modules && { modules: Object.fromEntries(modules) }),
   })
+  return source as GraphicScene
 }
 
 function parseSourceJson(text: string): unknown {

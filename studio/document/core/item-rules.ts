@@ -355,6 +355,8 @@ function remapSceneInputs(
     const copyId = idMap.get(inputs[name]?.itemId ?? '')
     if (copyId) next[name] = { ...inputs[name], itemId: copyId }
   }
+  const heardId = idMap.get(inputs.beats?.itemId ?? '')
+  if (inputs.beats && heardId) next.beats = { ...inputs.beats, itemId: heardId }
   return patchRecord(inputs, next)
 }
 

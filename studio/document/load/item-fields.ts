@@ -1,7 +1,10 @@
 import { AUDIO_EFFECT_TYPES, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { soundRoleSchema } from '@quobrix/agent-core/fields'
 import type { GraphicControl } from '@quobrix/agent-core/graphics/controls'
-import { graphicSceneReferenceSchema } from '@quobrix/agent-core/graphics/stored-scenes'
+import {
+  graphicInstanceSchema,
+  graphicSceneReferenceSchema,
+} from '@quobrix/agent-core/graphics/stored-scenes'
 import { patchRecord } from '../core/patch-record'
 import type {
   AudioDucking,
@@ -11,6 +14,8 @@ import type {
   CaptionTranscriptRecord,
   EffectEntry,
   GraphicItem,
+  GraphicSceneInputs,
+  SceneBeatInput,
   SoundAlignment,
   TextShadow,
   TextStroke,
@@ -303,7 +308,15 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     trimPathMode: choiceOf('individually'),
     transitionSource: choiceOf('outgoing', 'incoming'),
     htmlPaint: readItemLink,
-    sceneInputs: recordOf({ words: readItemLink, matte: readItemLink, track: readItemLink }),
+    sceneInputs: recordOf<GraphicSceneInputs>({
+      words: readItemLink,
+      matte: readItemLink,
+      track: readItemLink,
+      beats: recordOf<SceneBeatInput>(
+        { itemId: readText, bpm: readPositive, beats: readNumbers, downbeats: readNumbers },
+        ['itemId', 'bpm', 'beats', 'downbeats'],
+      ),
+    }),
     textShadow: recordOf<TextShadow>(
       { offsetX: readNumber, offsetY: readNumber, blur: readFrames, color: readText },
       ['offsetX', 'offsetY', 'blur', 'color'],
@@ -328,7 +341,7 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     textOverrides: recordByKey(readAnyText),
     colorOverrides: recordByKey(readText),
     slotOverrides: recordByKey<number | number[]>((value) => readNumber(value) ?? readNumbers(value)),
-    graphic: readScene,
+    graphic: (value: unknown) => graphicInstanceSchema.safeParse(value).data,
     cues: readCues,
     transcript: readTranscript,
   } satisfies { [Field in ItemField]?: Reader<unknown> }),

@@ -5,10 +5,10 @@ import { refusesEdit } from '@/document/core/open-timeline'
 import type { Occlusion, SubjectMatte, TimelineItem } from '@/document/records'
 import { idsOf } from './item-ids'
 
-/** Why a clip cannot carry a subject matte. */
+/** Why a clip cannot carry a subject matte, to be read after its name. */
 export function subjectMatteRefusal(item: TimelineItem): string | undefined {
-  if (item.type !== 'video') return 'Only a video clip has a subject to find.'
-  return item.mediaId ? undefined : 'The clip has no media to find a subject in.'
+  if (item.type !== 'video') return 'is not a video clip, so it has no subject to find'
+  return item.mediaId ? undefined : 'has no media to find a subject in'
 }
 
 /** On the clips that can carry one. Without a matte, the occlusions that used these clips end too. */

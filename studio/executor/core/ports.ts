@@ -1,8 +1,11 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
+import type { EditGuard } from '@/base/abort-guard'
 import type { Point, Rect, Size } from '@/base/geometry'
 import { missingPort } from '@/base/missing-port'
 import type { Canvas, EyeContactRecord, MotionTrack, TimelineItem, VisionJob } from '@/document/records'
-import type { VisionJobState } from '@/storage/workspace/vision-format'
+import type { PictureReader } from '@/render/shapes/trace/picture-reading'
+import type { MediaAnalysisJob } from '@/storage/records'
+import type { VisionJobState, VisionReading } from '@/storage/workspace/vision-format'
 import type { TrackTarget } from '../tracking/region-trackers'
 
 export interface TrackMotionRequest {
@@ -115,9 +118,50 @@ export interface FindEyesRequest {
   signal?: AbortSignal
 }
 
+export interface MatteJobStatus {
+  state: VisionJobState['state']
+  /** Per cent. */
+  progress?: number
+  /** Frames that are worked out in a second. */
+  fps?: number
+  error?: string
+}
+
+/** Something in the picture that a click may mean. */
+export interface MatteCandidate {
+  /** Its place in the model's order, by which it is picked. */
+  candidate: number
+  score: number
+  /** Shares of the picture, as `area`. */
+  box: [x0: number, y0: number, x1: number, y1: number]
+  area: number
+}
+
 interface ExecutorPorts {
+  readStillPicture: PictureReader
+  /** Without ids it goes on with what the project has saved. An abort of the controller pauses it. */
+  analyzeProjectMedia(
+    projectId: string,
+    controller: AbortController,
+    mediaIds?: readonly string[],
+    guard?: EditGuard,
+  ): Promise<MediaAnalysisJob>
+  /** Null for words alone and while the models are not on the device. */
+  queryEmbeddings(
+    mode: 'auto' | 'keyword',
+    query: string,
+    signal: AbortSignal,
+  ): Promise<{ text: Float32Array; image: Float32Array } | null>
+  /** The stored result; without one the job runs first. */
+  awaitAppleVisionResult(job: VisionJob, signal: AbortSignal): Promise<VisionReading | null>
   /** Undefined until somebody asked for the work. */
   visionJobState(job: Pick<VisionJob, 'mediaId' | 'key'>): VisionJobState | undefined
+  /** The work starts if nobody asked for it yet. */
+  matteJobStatus(matte: VisionJob, label: string, projectId: string): Promise<MatteJobStatus>
+  /** Makes that frame the one to pick on. */
+  segmentFrame(file: File | Blob, sourceSeconds: number): Promise<void>
+  /** The best first. */
+  segmentCandidates(point: [x: number, y: number]): Promise<MatteCandidate[]>
   trackMotion(request: TrackMotionRequest): Promise<MotionTrack>
   trackEveryFace(request: TrackFacesRequest): Promise<MotionTrack[]>
   reframeClip(request: ReframeClipRequest): Promise<ReframedClip>
@@ -128,7 +172,14 @@ interface ExecutorPorts {
 
 /** What the tools need of the models on the device. */
 export const executorPorts: ExecutorPorts = {
+  readStillPicture: missingPort('readStillPicture'),
+  analyzeProjectMedia: missingPort('analyzeProjectMedia'),
+  queryEmbeddings: missingPort('queryEmbeddings'),
+  awaitAppleVisionResult: missingPort('awaitAppleVisionResult'),
   visionJobState: missingPort('visionJobState'),
+  matteJobStatus: missingPort('matteJobStatus'),
+  segmentFrame: missingPort('segmentFrame'),
+  segmentCandidates: missingPort('segmentCandidates'),
   trackMotion: missingPort('trackMotion'),
   trackEveryFace: missingPort('trackEveryFace'),
   reframeClip: missingPort('reframeClip'),

@@ -11,6 +11,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { trackKindOf } from '@/document/core/tracks'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { evidenceBasis } from '../perception/evidence-basis'
 import { snapshotBounds } from '../perception/layer-geometry'
 import { openReviewTimeline } from '../perception/open-view'
 import { timelineSnapshotText } from '../perception/timeline-snapshot'
@@ -22,15 +23,25 @@ const MAX_LISTED = 100
 const MAX_NAME = 300
 
 /** What the agent starts from: the open timeline, what is selected, and the library. */
-export async function readProject({ args }: CapabilityCall, context: HandlerContext): Promise<ToolResult> {
+export async function readProject(
+  { args, scope }: CapabilityCall,
+  context: HandlerContext,
+): Promise<ToolResult> {
   if ((args as ReadProjectArgs).plan) refuseInvalid('The plan can only be read with quobrix plan read.')
   const capabilityManifest = await getCapabilityManifest()
   context.assertCurrent()
   const { currentProject } = CurrentProjectStore.getState()
   const open = getTimelineForComposition(CompositionNavigationStore.getState().activeCompositionId)
   const { id, name, width, height, fps, backgroundColor, items, tracks, markers, inPoint, outPoint } = open
-  const { mediaItems, currentProjectId } = MediaLibraryStore.getState()
+  const { mediaItems, currentProjectId, isLoading, selectedMediaIds } = MediaLibraryStore.getState()
   const assets = currentProjectId === currentProject?.id ? mediaItems : []
+  const { selectedItemIds } = SelectionStore.getState()
+  const selected = items.filter((item) => selectedItemIds.includes(item.id))
+  const mediaEvidence =
+    assets.length > 0 && !isLoading
+      ? await evidenceBasis(scope, assets, selected, selectedMediaIds, context.signal)
+      : undefined
+  context.assertCurrent()
   return {
     summary: `Read “${cutText(currentProject?.name ?? '', MAX_NAME)}”: ${items.length} clips on ${tracks.length} tracks.`,
     data: {
@@ -40,7 +51,7 @@ export async function readProject({ args }: CapabilityCall, context: HandlerCont
       canvas: { width, height, fps, backgroundColor },
       timeline: { id: id ?? 'main', name, durationFrames: activeTimelineEnd(), inPoint, outPoint },
       playheadFrame: PlaybackStore.getState().currentFrame,
-      selectedItemIds: SelectionStore.getState().selectedItemIds.slice(0, MAX_LISTED),
+      selectedItemIds: selectedItemIds.slice(0, MAX_LISTED),
       tracks: tracks.slice(0, MAX_LISTED).map((track) => ({
         ...{ id: track.id, name: track.name, kind: trackKindOf(track, items), order: track.order },
         ...{ locked: track.locked, visible: track.visible, muted: track.muted },
@@ -53,6 +64,7 @@ export async function readProject({ args }: CapabilityCall, context: HandlerCont
         ...{ durationSeconds: asset.duration, width: asset.width, height: asset.height },
       })),
       assetCount: assets.length,
+      mediaEvidence,
     },
   }
 }

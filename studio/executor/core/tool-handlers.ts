@@ -12,6 +12,11 @@ const frameTools = () => import('../perception/frame-tools')
 const timelineLists = () => import('../perception/timeline-lists')
 const projectReads = () => import('./project-reads')
 const navigationTools = () => import('./navigation-tools')
+const subjectMattes = () => import('../edits/mattes/subject-mattes')
+const occlusions = () => import('../edits/mattes/occlude-layers')
+const matteReads = () => import('../edits/mattes/read-mattes')
+const observationTools = () => import('../perception/observation-tools')
+const landmarks = () => import('../perception/landmarks')
 const exportFiles = () => import('../media/export-files')
 const exportJobs = () => import('../media/export-jobs')
 
@@ -36,6 +41,7 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   edit_tracks: async (...call) => (await import('../edits/edit-tracks')).editTracks(...call),
   edit_markers: async (...call) => (await import('../edits/edit-markers')).editMarkers(...call),
   edit_properties: async (...call) => (await import('../edits/properties')).editProperties(...call),
+  normalize_audio: async (...call) => (await import('../edits/normalize-audio')).normalizeAudio(...call),
   get_edit_history: async (...call) => (await import('../edits/history')).readEditHistory(...call),
   undo_edit: async (...call) => (await import('../edits/history')).stepHistory(...call),
   redo_edit: async (...call) => (await import('../edits/history')).stepHistory(...call),
@@ -45,7 +51,10 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   import_assets: async (...call) => (await import('../edits/source/import-assets')).importAssets(...call),
   import_fonts: async (...call) => (await import('../edits/source/import-fonts')).importFonts(...call),
   import_folder: async (...call) => (await import('../edits/source/import-folder')).importFolder(...call),
+  relink_asset: async (...call) => (await import('../edits/source/relink-asset')).relinkAsset(...call),
   insert_media: async (...call) => (await import('../edits/source/insert-media')).insertMedia(...call),
+  assemble_ranges: async (...call) =>
+    (await import('../edits/assembly/assemble-ranges')).assembleRanges(...call),
   place_audio: async (...call) => (await import('../edits/source/place-audio')).placeAudio(...call),
   make_music: async (...call) => (await import('../media/make-music')).makeMusic(...call),
   fit_music: async (...call) => (await import('../edits/source/fit-music')).fitMusic(...call),
@@ -61,7 +70,13 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
   ripple_delete_clips: async (...call) =>
     (await import('../edits/structure/ripple-clips')).rippleDeleteClips(...call),
   reverse_clips: async (...call) => (await import('../edits/structure/reverse-clips')).reverseClips(...call),
+  split_voiceover: async (...call) =>
+    (await import('../edits/structure/split-voiceover')).splitVoiceover(...call),
   freeze_frame: async (...call) => (await import('../edits/structure/freeze-frame')).freezeFrame(...call),
+  convert_to_shapes: async (...call) =>
+    (await import('../edits/shapes/convert-to-shapes')).convertToShapes(...call),
+  trace_into_layers: async (...call) =>
+    (await import('../edits/shapes/trace-into-layers')).traceIntoLayers(...call),
   add_captions: async (...call) => (await import('../edits/speech/add-captions')).addCaptions(...call),
   transcribe_media: async (...call) =>
     (await import('../edits/speech/transcribe-media')).transcribeMedia(...call),
@@ -82,7 +97,22 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
     (await import('../edits/finishing/finish-timeline')).finishTimeline(...call),
   apply_presets: async (...call) => (await import('../edits/finishing/apply-presets')).applyPresets(...call),
   edit_3d: async (...call) => (await import('../edits/scene/scene-3d-tool')).edit3D(...call),
+  matte_person: async (...call) => (await subjectMattes()).mattePerson(...call),
+  lift_subject: async (...call) => (await subjectMattes()).liftSubject(...call),
+  matte_box: async (...call) => (await subjectMattes()).matteBox(...call),
+  refine_matte: async (...call) => (await subjectMattes()).refineMatte(...call),
+  remove_matte: async (...call) => (await subjectMattes()).removeMatte(...call),
+  place_behind_subject: async (...call) => (await occlusions()).placeBehindSubject(...call),
+  occlude_layers: async (...call) => (await occlusions()).occludeLayers(...call),
+  read_matte_status: async (call) => (await matteReads()).readMatteStatus(call),
+  read_matte_candidates: async (...call) => (await matteReads()).readMatteCandidates(...call),
   edit_shader: async (...call) => (await import('../edits/shaders/edit-shader')).editShader(...call),
+  analyze_media: async (...call) => (await import('../media/analyze-media')).analyzeMedia(...call),
+  read_media_observations: async (...call) => (await observationTools()).readMediaObservations(...call),
+  search_media_observations: async (...call) => (await observationTools()).searchMediaObservations(...call),
+  measure_audio: async (...call) => (await import('../media/measure-audio')).measureAudio(...call),
+  read_faces: async (...call) => (await landmarks()).readFaces(...call),
+  read_pose: async (...call) => (await landmarks()).readPose(...call),
   understand_media: async (...call) => (await import('../media/understand-media')).understandMedia(...call),
   edit_motion_tracks: async (...call) =>
     (await import('../tracking/edit-motion-tracks')).editMotionTracks(...call),
@@ -92,6 +122,9 @@ const handlers: Partial<Record<ToolName, ToolHandler>> = {
     (await import('../tracking/edit-stabilization')).editStabilization(...call),
   read_stabilization: async (...call) =>
     (await import('../tracking/read-footage')).readStabilization(...call),
+  edit_camera_track: async (...call) =>
+    (await import('../tracking/edit-camera-track')).editCameraTrack(...call),
+  read_camera_track: async (...call) => (await import('../tracking/read-footage')).readCameraTrack(...call),
   edit_footage: async (...call) => (await import('../tracking/edit-footage')).editFootage(...call),
   read_footage: async (...call) => (await import('../tracking/read-footage')).readFootage(...call),
   follow_captions: async (...call) => (await import('../tracking/follow-captions')).followSpeaker(...call),

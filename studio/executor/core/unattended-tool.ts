@@ -34,6 +34,7 @@ export async function runToolUnattended(
   const files: MadeSound[] = []
   const plan = (await toolHandler(tool)(call, unattendedContext(files))) as ToolPlan
   try {
+    if (!plan.noOp) await plan.validate?.()
     const { summary, data } = plan.noOp ?? plan.commit()
     return { summary, details: plan.details, receipt: (data ?? {}) as object, files }
   } finally {

@@ -1,6 +1,7 @@
 import type { SafeArea } from '@quobrix/agent-core/records'
 import { safeAreaRect } from '@quobrix/agent-core/safe-areas'
 import type { InspectedLayer, LayoutFinding, LayoutFrame, LuminanceRange, ReviewTimeline } from '../records'
+import { captionPlacement } from '../review/captions/caption-boxes'
 import { layoutReportText, reviewLayout } from '../review/frame-layout'
 import { findInterfacePanels } from '../review/interface-panels'
 import { timelineMotionLines } from '../review/motion/motion-notes'
@@ -98,6 +99,10 @@ export function layoutFrameAt(
   const layers = inspected.map((layer) => (interfaceParts.has(layer) ? { ...layer, ui: true } : layer))
   return {
     ...{ frame, canvas, layers, visibility },
+    captions: drawn.flatMap(({ item, transform, relativeFrame, nested }) => {
+      if (item.type !== 'subtitle' || nested) return []
+      return captionPlacement(item, transform, relativeFrame, canvas) ?? []
+    }),
     safeArea: {
       name: safeArea ?? (canvas.height > canvas.width ? 'tiktok' : 'title'),
       rect: safeAreaRect(safeArea, canvas),

@@ -4,6 +4,8 @@ import { compositionInstances } from '../perception/composition-instances'
 import { viewOfComposition } from '../perception/drawn-layers'
 import { layoutFrameAt, type RenderFrame, type RenderFrames } from '../perception/frame-layers'
 import type { ReviewFinding, ReviewTimeline, SkippedChecks, Waiver } from '../records'
+import { checkCaptionContrast, checkCaptionPlaces, placedCaptions } from './captions/caption-look'
+import { checkCaptionSync } from './captions/caption-sync'
 import {
   checkBrandColours,
   checkFixedData,
@@ -11,12 +13,13 @@ import {
   checkMediaResolution,
   mediaDraws,
 } from './design-checks'
-import { type ReviewSource, reviewEdits } from './edit-review'
+import { reviewEdits } from './edit-review'
 import { pictureEnd } from './frame-sampling'
 import { reviewRenderedFrames } from './frames/rendered-review'
 import { graphicFindings, type LoadGraphic } from './graphic-findings'
 import { findLayoutProblems } from './layout-findings'
 import { nestedMotionFindings } from './motion/video-motion'
+import type { ReviewSources } from './review-sources'
 import { checkCutsOnBeat, checkEndCard, checkLightingJumps, checkSound } from './timeline-checks'
 import { findTransitionTextCollisions } from './transition-text'
 
@@ -33,8 +36,8 @@ export interface VideoChecks {
   renderFrame: RenderFrame
   renderFrames: RenderFrames
   loadGraphic: LoadGraphic
-  /** What is known of a medium. */
-  sourceOf?(mediaId: string): ReviewSource | undefined
+  /** What is known of the media that the clips play. */
+  readSources(): Promise<ReviewSources>
 }
 
 interface FamilyResult {
@@ -58,6 +61,7 @@ export const CHECK_FAMILIES: Readonly<Record<string, CheckFamily>> = {
   motion: checkMotion,
   pacing: checkPacing,
   editing: checkEditing,
+  captions: checkCaptions,
   sound: checkSounds,
   brand: checkBrand,
   technical: checkDelivery,
@@ -104,8 +108,32 @@ function checkPacing(view: ReviewTimeline, { brief: { kind }, markers = [] }: Vi
   }
 }
 
-function checkEditing(view: ReviewTimeline, { sourceOf }: VideoChecks): FamilyResult {
-  return { findings: sourceOf ? reviewEdits({ view, sourceOf }) : [] }
+/** The cut of footage and speech, and the captions of it. */
+async function checkEditing(
+  view: ReviewTimeline,
+  { brief: { kind }, readSources }: VideoChecks,
+): Promise<FamilyResult> {
+  const { sourceOf, unheard } = await readSources()
+  const context = { view, sourceOf, ...(kind && { kind }) }
+  return {
+    findings: [...reviewEdits(context), ...checkCaptionSync(context)],
+    ...(unheard && { skipped: { category: 'source sound', reason: unheard } }),
+  }
+}
+
+async function checkCaptions(
+  view: ReviewTimeline,
+  { renderFrame }: VideoChecks,
+  signal: AbortSignal,
+): Promise<FamilyResult> {
+  const captions = placedCaptions(view)
+  const findings = checkCaptionPlaces(captions, view)
+  try {
+    return { findings: [...findings, ...(await checkCaptionContrast(captions, view, renderFrame))] }
+  } catch (error) {
+    signal.throwIfAborted()
+    return { findings, skipped: { category: 'caption contrast', reason: reasonOf(error) } }
+  }
 }
 
 async function checkSounds(

@@ -1,8 +1,11 @@
+import type { VideoKind } from '@quobrix/agent-core/records'
 import { expect, it } from 'vitest'
 import type { ItemPatch } from '@/document/core/item-patch'
 import type { ShotRecord } from '../records'
 import { makeLayer, makeView } from '../review-fixture'
-import { type ReviewSource, reviewEdits } from './edit-review'
+import { checkCaptionSync } from './captions/caption-sync'
+import type { ReviewSource } from './clip-sources'
+import { reviewEdits } from './edit-review'
 
 const WORDS = [
   { text: ' hello', start: 0.9, end: 1.3 },
@@ -62,4 +65,58 @@ it('finds frames of another shot, blown-out picture and soft shots', () => {
   expect(codesOf([film], { shots })).toEqual(['flash_frame 10', 'clipped_picture 11', 'soft_shot 10'])
   const reversed = { ...film, isReversed: true } as typeof film
   expect(codesOf([reversed], { shots })).toEqual(['flash_frame 69', 'clipped_picture 10', 'soft_shot 10'])
+})
+
+/** Speech of -12 dB in a room of -60 dB. */
+function spoken(words: readonly { start: number; end: number }[], seconds: number) {
+  const db = new Float32Array(seconds * 100).fill(-60)
+  for (const { start, end } of words) db.fill(-12, Math.round(start * 100), Math.round(end * 100))
+  return { words: words.map((word) => ({ text: 'word', ...word })), level: { hopSeconds: 0.01, db } }
+}
+
+it('finds the silence that a viewer of this kind of video would not wait through', () => {
+  const source = spoken(
+    [
+      { start: 1, end: 2 },
+      { start: 3, end: 4 },
+    ],
+    5,
+  )
+  const pauses = (kind?: VideoKind) =>
+    reviewEdits({ view: makeView([clip(30, 0, 150)]), sourceOf: () => source, kind })
+      .filter(({ code }) => code === 'dead_air')
+      .map(({ frame, toFrame, severity }) => [frame, toFrame, severity])
+  expect(pauses('social')).toEqual([
+    [30, 60, 'fail'],
+    [90, 120, 'fail'],
+  ])
+  expect(pauses('explainer')).toEqual([])
+  source.level.db.fill(-20)
+  expect(pauses('promo')).toEqual([])
+})
+
+it('holds captions against the voice, but not those of a subtitle file', () => {
+  const words = Array.from({ length: 16 }, (_, at) => ({
+    start: at * 0.7,
+    end: at * 0.7 + [0.3, 0.5][at % 2]!,
+  }))
+  const source = spoken(words, 12)
+  const findings = (lateness: number, type = 'transcript') => {
+    const cue = { id: 'c', text: '', startSeconds: 0, endSeconds: 12 }
+    const cues = [
+      {
+        ...cue,
+        words: words.map(({ start, end }, at) => ({
+          ...{ id: `w${at}`, text: 'word', startSeconds: start + lateness, endSeconds: end + lateness },
+        })),
+      },
+    ]
+    const captions = { trackId: 'V1', durationInFrames: 360, source: { type, clipId: 'clip-0' }, cues }
+    const view = makeView([clip(0, 0, 360), makeLayer('captions', 'subtitle', captions as ItemPatch)])
+    return checkCaptionSync({ view, sourceOf: () => source }).map(({ message }) => message)
+  }
+  expect(findings(0.3)).toEqual([expect.stringContaining('the captions run 0.30 s late against the voice')])
+  expect(findings(-0.24)).toEqual([expect.stringContaining('0.24 s early')])
+  expect(findings(0.1)).toEqual([])
+  expect(findings(0.3, 'subtitle-import')).toEqual([])
 })

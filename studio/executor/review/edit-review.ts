@@ -1,41 +1,14 @@
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { itemEnd } from '@/document/core/item-rules'
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
-import { clipSourceSeconds } from '@/document/core/source-window'
 import { visibleTracks } from '@/document/core/tracks'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
-import type { ReviewFinding, ReviewTimeline, ShotRecord } from '../records'
-
-/** The loudness of a sound over time, on the clock of its source. */
-export interface DbEnvelope {
-  hopSeconds: number
-  /** dBFS, one a hop. */
-  db: Float32Array
-}
-
-/** What is known of the source of a clip; seconds of the source. */
-export interface ReviewSource {
-  words: readonly { text: string; start: number; end: number }[]
-  level?: DbEnvelope
-  shots?: readonly ShotRecord[]
-  /** The share of the samples of a range that sit in flat tops at the recording's limit. */
-  clipping?(start: number, end: number): number | undefined
-}
-
-export interface EditReviewContext {
-  view: ReviewTimeline
-  sourceOf(mediaId: string): ReviewSource | undefined
-}
-
-/** A clip seen from its source: the seconds that play at its first frame and at its end. */
-interface ClipSourceSpan {
-  item: TimelineItem
-  source: ReviewSource
-  sourceStart: number
-  sourceEnd: number
-  speed: number
-}
+import type { LevelTrack } from '@/text/speech/quiet-pauses'
+import type { ReviewFinding, ReviewTimeline } from '../records'
+import { type ClipSourceSpan, type EditReviewContext, spanOf } from './clip-sources'
+import { checkDeadAir } from './dead-air'
+import { tellSeconds } from './wording'
 
 type Side = 'start' | 'end'
 
@@ -51,13 +24,14 @@ const CLIPPED_SAMPLES_SHARE = 0.0001
 
 /** What an editor would mark in a cut of footage and speech. Sources of which nothing is known are left alone. */
 export function reviewEdits(context: EditReviewContext): ReviewFinding[] {
-  const { view } = context
+  const { view, kind } = context
   const audible = soundingItems(view).flatMap((item) => spanOf(item, context) ?? [])
   const pictures = view.items
     .filter((item) => item.type === 'video')
     .flatMap((item) => spanOf(item, context) ?? [])
   return [
     ...audible.flatMap((clip) => checkClipEdges(clip, view)),
+    ...checkDeadAir(audible, view.fps, kind),
     ...audible.flatMap((clip) => checkClippedSound(clip)),
     ...pictures.flatMap((clip) => checkPictureSource(clip, view.fps)),
   ]
@@ -138,15 +112,6 @@ function checkPictureSource(clip: ClipSourceSpan, fps: number): ReviewFinding[] 
   return findings
 }
 
-/** A reversed clip plays the end of its source first. */
-function spanOf(item: TimelineItem, { view, sourceOf }: EditReviewContext): ClipSourceSpan | undefined {
-  const source = item.mediaId === undefined ? undefined : sourceOf(item.mediaId)
-  if (!source) return undefined
-  const { start, end } = clipSourceSeconds(item, view.fps)
-  const [sourceStart, sourceEnd] = item.isReversed ? [end, start] : [start, end]
-  return { item, source, sourceStart, sourceEnd, speed: item.speed ?? 1 }
-}
-
 /** Sound clips, and videos that carry their sound themselves. */
 function soundingItems({ items, tracks }: ReviewTimeline): TimelineItem[] {
   const heard = new Set(
@@ -174,7 +139,7 @@ function isInTransition(item: TimelineItem, side: Side, { transitions, items }: 
 }
 
 /** The loudest hop around a moment; nothing outside what was measured. */
-function levelAt({ hopSeconds, db }: DbEnvelope, seconds: number): number | undefined {
+function levelAt({ hopSeconds, db }: LevelTrack, seconds: number): number | undefined {
   const first = Math.max(0, Math.floor((seconds - POP_WINDOW_SECONDS) / hopSeconds))
   const around = db.subarray(first, Math.ceil((seconds + POP_WINDOW_SECONDS) / hopSeconds))
   return around.length > 0 ? Math.max(...around) : undefined
@@ -185,8 +150,4 @@ function tellCutWord(side: Side, word: { text: string; start: number; end: numbe
   const [verb, point, keep, drop] =
     side === 'start' ? ['starts', 'in', start, end] : ['ends', 'out', end, start]
   return `the clip ${verb} inside “${word.text.trim()}” (source ${start}–${end}): the word is clipped. Move the ${point} point to source ${keep} to keep the word or ${drop} to drop it, or cut in the pause next to it`
-}
-
-function tellSeconds(seconds: number): string {
-  return `${seconds.toFixed(2)} s`
 }

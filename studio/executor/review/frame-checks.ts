@@ -1,3 +1,4 @@
+import { captionsOverContent } from '@/text/captions/placement'
 import type { InspectedLayer, LayerEdges, LayoutFinding, LayoutFrame } from '../records'
 import {
   bottomOf,
@@ -25,6 +26,8 @@ const OCCLUDED_SHARE = 0.9
 const TEXT_OVERLAP_SHARE = 0.1
 const MAX_FAMILIES = 2
 const MARK_ROOM_PX = 8
+
+const CONTENT_TYPES: ReadonlySet<InspectedLayer['type']> = new Set(['shape', 'graphic', 'image', 'lottie'])
 
 /** Words set as separate layers that read as one. */
 export function checkWordGaps(layers: readonly InspectedLayer[]): Finding[] {
@@ -123,6 +126,27 @@ export function checkMarks(layers: readonly InspectedLayer[]): Finding[] {
       return [{ ...place, message }]
     }),
   )
+}
+
+/** Captions on the video's own words and graphics, but not on what is there to stand behind them. */
+export function checkCaptionsOverContent(
+  layers: readonly InspectedLayer[],
+  { captions = [], canvas }: LayoutFrame,
+): Finding[] {
+  const content = layers.filter(({ type, text, bounds, faint, revealing, transitioning }) => {
+    const isPassing = faint || revealing || transitioning
+    const isContent = text ? text.words > 0 : CONTENT_TYPES.has(type) && !fillsCanvas(bounds, canvas)
+    return isContent && !isPassing
+  })
+  return captions.flatMap((caption) => {
+    const isBehind = ({ text, bounds }: InspectedLayer) => !text && outsideBy(caption.bounds, bounds) <= 0
+    const others = content.filter((layer) => !isBehind(layer))
+    return captionsOverContent(
+      [caption],
+      others.map((layer) => ({ ...layer, itemId: layer.id, name: quoteLayer(layer) })),
+      canvas,
+    )
+  })
 }
 
 /** An underline, a strike or a ring runs along the words or around them. */

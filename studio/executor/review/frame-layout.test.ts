@@ -136,6 +136,15 @@ describe('layers together', () => {
   })
 })
 
+it('finds captions on the words of the video, but not on a plate behind them', () => {
+  const captions = [
+    { itemId: 'cc', cueId: 'c', bounds: { left: 600, top: 460, width: 700, height: 90 }, boxCentreY: 505 },
+  ]
+  const plate = layer('plate', [500, 400, 900, 200])
+  expect(codesOf([plate], { captions })).toEqual([])
+  expect(codesOf([text('title', MIDDLE), plate], { captions })).toContain('cc captions_over_content')
+})
+
 it('reports a header and one line a problem', () => {
   const frame = frameOf([
     text('title', MIDDLE, { fontSizePx: 20 }, { name: 'A "quoted" title that runs on' }),

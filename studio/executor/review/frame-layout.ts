@@ -1,6 +1,13 @@
 import type { InspectedLayer, LayoutFinding, LayoutFrame } from '../records'
 import { checkBalance } from './frame-balance'
-import { checkFamilies, checkMarks, checkOcclusion, checkOverlap, checkWordGaps } from './frame-checks'
+import {
+  checkCaptionsOverContent,
+  checkFamilies,
+  checkMarks,
+  checkOcclusion,
+  checkOverlap,
+  checkWordGaps,
+} from './frame-checks'
 import { checkPanels } from './interface-panels'
 import { checkLayer } from './layer-checks'
 import { canvasEdges, meets } from './layer-edges'
@@ -34,6 +41,7 @@ export function reviewLayout(frame: LayoutFrame): LayoutFinding[] {
     ...checkOverlap(shown, occludedIds),
     ...checkFamilies(shown),
     ...checkBalance(shown, frame),
+    ...checkCaptionsOverContent(shown, frame),
   ]
   return findings
     .filter(({ code, itemId }) => code !== 'invisible' || !occludedIds.has(itemId))

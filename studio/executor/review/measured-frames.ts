@@ -23,7 +23,7 @@ export interface MeasuredFrames {
 /** Problems of layers that stand still; a move may pass through them. */
 const RESTING_CODES = new Set([
   ...['off_screen', 'cut_off', 'outside_safe_area', 'overlap', 'word_gap', 'mark_on_text', 'occluded'],
-  ...['top_heavy', 'unbalanced', 'invisible', 'low_contrast', 'small_panel'],
+  ...['top_heavy', 'unbalanced', 'invisible', 'low_contrast', 'small_panel', 'captions_over_content'],
 ])
 
 const log = createLogger('LayoutMeasures')

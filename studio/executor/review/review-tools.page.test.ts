@@ -1,6 +1,7 @@
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { beforeAll, expect, it, vi } from 'vitest'
+import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
 import { documentPorts } from '@/document/load/ports'
@@ -54,6 +55,15 @@ it('hears the mix of a film as it is exported', async () => {
   expect(mix.report.integratedLufs).toBeCloseTo(-14, 0)
   expect(mix.report).toMatchObject({ discontinuityCount: 0, dropouts: [], musicSpans: [{}] })
   expect(summary).toMatch(/^Mix -1[34]\.\d LUFS.*0 clicks; every check passes/)
+
+  const [music] = ItemsStore.getState().items.filter(({ type }) => type === 'audio')
+  const itemIds = [music!.id]
+  const quiet = await use<{ levelled: object[] }>('normalize_audio', { itemIds, targetLufs: -30 })
+  expect(quiet.data.levelled).toMatchObject([{ itemId: music!.id, isCapped: false }])
+  const { report } = (await use<{ report: MixReport }>('measure_mix', { target: 'off' })).data
+  expect(Math.abs(report.integratedLufs! + 30)).toBeLessThan(1)
+  const again = await startRun().call('normalize_audio', { itemIds, targetLufs: -30 })
+  expect(again.status).toBe('no-op')
 })
 
 it('holds effects against the entrance that they sound with', async () => {

@@ -10,6 +10,7 @@ import { visualReadSnapshot } from '../perception/visual-snapshot'
 import type { ToolResult } from '../records'
 import { verifyVideo } from './checks'
 import { analyseTimelineMix } from './measure-mix'
+import { readReviewSources, storedKnowledge } from './review-sources'
 
 /** The tool `verify_video`. */
 export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard): Promise<ToolResult> {
@@ -19,11 +20,14 @@ export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard):
     CurrentProjectStore.getState().currentProject?.metadata.loudness,
     brief.kind,
   )
+  const view = viewOfSnapshot(snapshot)
   const report = await withSnapshotMedia(call, snapshot, context, async (guard) => {
     const { frame: renderFrame, frames: renderFrames } = snapshotPictures(guard)
     const checks = {
       ...{ brief, waivers, renderFrame, renderFrames, markers: snapshot.markers },
       ...(safeArea && { safeArea }),
+      readSources: () =>
+        readReviewSources(view, storedKnowledge(call.scope.projectId, guard.signal), guard.signal),
       reviewMix: async () => (await analyseTimelineMix({ target }, guard.signal)).findings,
       loadGraphic: async ({ scene }) => {
         const { source, assets } = await readGraphicSceneRevision(call.scope.projectId, scene, guard)
@@ -31,7 +35,7 @@ export async function verifyOpenVideo(call: CapabilityCall, context: EditGuard):
         return { source, files: assets.map(({ name }) => name), mediaIds }
       },
     } satisfies Parameters<typeof verifyVideo>[1]
-    const verified = await verifyVideo(viewOfSnapshot(snapshot), checks, guard.signal)
+    const verified = await verifyVideo(view, checks, guard.signal)
     guard.assertCurrent()
     return verified
   })

@@ -3,9 +3,13 @@ export function countOf(count: number, unit: string): string {
   return `${count} ${unit}${count === 1 ? '' : 's'}`
 }
 
+export function tellSeconds(seconds: number): string {
+  return `${seconds.toFixed(2)} s`
+}
+
 /** A frame, or a number of them, as time. */
 export function tellTime(frames: number, fps: number): string {
-  return `${(frames / fps).toFixed(2)} s`
+  return tellSeconds(frames / fps)
 }
 
 /** What did not fit is counted in a last line. */

@@ -1,9 +1,7 @@
 import type { FootageOperation } from '@quobrix/agent-core/operations/footage'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditFootageArgs } from '@quobrix/agent-core/tools/tracking'
-import { sourceSecondsAt } from '@/animation/values/source-time'
 import { ItemsStore } from '@/document/core/items-store'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import type { DepthSettings, EyeContactRecord, SubjectMatte, TimelineItem } from '@/document/records'
 import { normalizeDepthSettings } from '@/document/values/depth'
 import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
@@ -16,6 +14,7 @@ import {
   type ReframedClips,
 } from '../core/ports'
 import { clipName } from '../edits/edit-targets'
+import { pickedBox, pickedSourceSeconds, toThousandths } from '../edits/mattes/matted-clips'
 import { refusingErrors } from '../edits/refusals'
 import type { HandlerContext, ToolPlan } from '../records'
 import { boxTarget } from './edit-motion-tracks'
@@ -32,8 +31,6 @@ interface Findings {
   zoomed: Map<FootageOperation, CursorZoom>
   eyes: Map<FootageOperation, EyeContactRecord>
 }
-
-const SMALLEST_BOX = 0.01
 
 export async function editFootage(
   { callId, args }: CapabilityCall,
@@ -212,17 +209,9 @@ function erasedMatte({ itemId, box, atFrame }: Operation<'erase_object'>): Subje
       ? { ...clip.subjectMatte, erase: true }
       : refuseInvalid('Give the box around the object, or cut it out first (matte box).')
   }
-  const [left, right] = [Math.min(box[0], box[2]), Math.max(box[0], box[2])]
-  const [top, bottom] = [Math.min(box[1], box[3]), Math.max(box[1], box[3])]
-  if (right - left < SMALLEST_BOX || bottom - top < SMALLEST_BOX) {
-    refuseInvalid('The box is too small: give its two opposite corners, 0–1 of the picture.')
-  }
-  const lastFrame = clip.from + clip.durationInFrames - 1
-  const frame = Math.max(clip.from, Math.min(lastFrame, atFrame ?? clip.from))
-  const { fps } = useTimelineStore.getState()
   return {
-    ...{ kind: 'object', erase: true, at: toThousandths(sourceSecondsAt(clip, frame, fps)!) },
-    box: [toThousandths(left), toThousandths(top), toThousandths(right), toThousandths(bottom)],
+    ...{ kind: 'object', erase: true, at: toThousandths(pickedSourceSeconds(clip, atFrame)) },
+    box: pickedBox(box),
   }
 }
 
@@ -260,8 +249,4 @@ function pictureClip(itemId: string): TimelineItem {
   return clip.type === 'video' || clip.type === 'image'
     ? clip
     : refuseInvalid('Reframe a video or image clip.')
-}
-
-function toThousandths(value: number): number {
-  return Math.round(value * 1000) / 1000
 }

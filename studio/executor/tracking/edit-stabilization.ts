@@ -10,9 +10,8 @@ import { findEditableClips, runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { clipName } from '../edits/edit-targets'
 import type { HandlerContext, ToolPlan } from '../records'
+import { measureClipCamera } from './clip-camera'
 import { steadySamples } from './steady-tracks'
-import { refusingFailures } from './tracking-jobs'
-import { requestTracking } from './worker-client'
 
 type StabilizeOperation = Extract<StabilizationOperation, { type: 'stabilize' }>
 
@@ -73,31 +72,17 @@ async function measureClips(
   { signal, onProgress, assertCurrent }: HandlerContext,
 ): Promise<Measured> {
   const measured = new Map<string, Omit<StabilisationRecord, 'strength' | 'mode' | 'crop'>>()
-  const { fps } = useTimelineStore.getState()
   const clips = operations
     .filter(({ type }) => type === 'stabilize')
     .map(({ itemId }) => filmClip(itemId))
     .filter(({ stabilization, mediaId }) => stabilization?.mediaId !== mediaId)
   for (const [index, clip] of clips.entries()) {
     assertCurrent()
-    const mediaId = clip.mediaId!
-    const { sourceStart, sourceEnd, sourceFps = fps, speed } = clipSourceTiming(clip)
-    const fromFrame = Math.floor(sourceStart)
-    const end = sourceEnd ?? sourceStart + (clip.durationInFrames * speed * sourceFps) / fps
-    const toFrame = Math.max(fromFrame + 1, Math.ceil(end))
-    const motion = await refusingFailures(
-      requestTracking(
-        { type: 'camera', mediaId, sourceFps, fromFrame, toFrame },
-        {
-          signal,
-          onFrame(frame) {
-            const percent = Math.round((100 * (frame - fromFrame + 1)) / (toFrame - fromFrame))
-            onProgress(`Measuring the camera ${index + 1}/${clips.length}: ${percent}%`)
-          },
-        },
-      ),
-    )
-    measured.set(clip.id, { ...motion, mediaId, fps: sourceFps })
+    const motion = await measureClipCamera(clip, {
+      signal,
+      onPercent: (percent) => onProgress(`Measuring the camera ${index + 1}/${clips.length}: ${percent}%`),
+    })
+    measured.set(clip.id, { ...motion, mediaId: clip.mediaId! })
   }
   return measured
 }

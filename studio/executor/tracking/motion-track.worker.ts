@@ -1,5 +1,5 @@
 import { answerRequests } from '@/media/workers/answer-requests'
-import { trackCameraMotion } from './camera-motion'
+import { trackAndSolveCamera, trackCameraMotion } from './camera-motion'
 import { trackCursor } from './cursor-track'
 import { trackRegion } from './region-track'
 import { openTrackingFrames } from './tracking-frames'
@@ -16,6 +16,12 @@ answerRequests<TrackingWork, TrackingAnswer>('MotionTrackWorker', (work, { answe
       answer({ type: 'region', ...(await trackRegion(film, work.region, onFrame)) })
     } else if (work.type === 'cursor') {
       answer({ type: 'cursor', track: await trackCursor(film, onFrame), sourceWidth, sourceHeight })
+    } else if (work.solve) {
+      const pause = async () => {
+        await new Promise((resolve) => setTimeout(resolve))
+        if (!isWanted()) throw new Error('Cancelled.')
+      }
+      answer({ type: 'camera', ...(await trackAndSolveCamera(film, work.solve.lens, { onFrame, pause })) })
     } else {
       answer({ type: 'camera', ...(await trackCameraMotion(film, onFrame)) })
     }

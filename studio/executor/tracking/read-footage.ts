@@ -1,5 +1,9 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
-import type { ReadFootageArgs, ReadStabilizationArgs } from '@quobrix/agent-core/tools/tracking'
+import type {
+  ReadCameraTrackArgs,
+  ReadFootageArgs,
+  ReadStabilizationArgs,
+} from '@quobrix/agent-core/tools/tracking'
 import { ItemsStore } from '@/document/core/items-store'
 import { segmentationJobFor } from '@/document/core/matte-sources'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -10,6 +14,7 @@ import type { VisionJobState } from '@/storage/workspace/vision-format'
 import { findClips } from '../core/edit-transaction'
 import { executorPorts } from '../core/ports'
 import type { HandlerContext, ToolResult } from '../records'
+import { lensOfSolve } from './lens'
 
 export async function readStabilization(
   { args }: CapabilityCall,
@@ -30,6 +35,27 @@ export async function readStabilization(
     },
   )
   return { summary: `${clips.length} stabilised clips.`, data: { revision, clips } }
+}
+
+export async function readCameraTrack(
+  { args }: CapabilityCall,
+  { revision }: HandlerContext,
+): Promise<ToolResult> {
+  const clips = clipsNamed((args as ReadCameraTrackArgs).itemIds).flatMap(({ id, cameraSolve: solve }) => {
+    if (!solve) return []
+    const { error, focal, frames, points, ground, cameraItemId = null } = solve
+    return [
+      {
+        ...{ itemId: id, error: error === undefined ? null : Math.round(error * 1000) / 1000 },
+        ...{ focal: Math.round(focal * 10) / 10, focalMm: lensOfSolve(solve) },
+        sourceFrames: [frames[0]?.frame ?? 0, frames.at(-1)?.frame ?? 0],
+        points: points.length,
+        ground: ground ? { frame: ground.frame, scale: ground.scale } : null,
+        cameraItemId,
+      },
+    ]
+  })
+  return { summary: `${clips.length} solved cameras.`, data: { revision, clips } }
 }
 
 export async function readFootage(

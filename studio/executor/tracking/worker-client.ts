@@ -7,7 +7,11 @@ import type { RegionTrack } from './region-track'
 import type { TrackTarget } from './region-trackers'
 import type { FilmRange } from './tracking-frames'
 
-type TrackingTask = { type: 'region'; region: TrackTarget } | { type: 'cursor' } | { type: 'camera' }
+type TrackingTask =
+  | { type: 'region'; region: TrackTarget }
+  | { type: 'cursor' }
+  /** The focal length, when it is known, in widths of the picture. */
+  | { type: 'camera'; solve?: { lens?: number } }
 
 export type TrackingRequest = TrackingTask & { mediaId: string } & Omit<FilmRange, 'film'>
 

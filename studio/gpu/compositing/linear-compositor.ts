@@ -1,5 +1,6 @@
 import type { Point, Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
+import { drawsOnProcessor } from '../device'
 import { clearTexture, createFrameTexture, fittingTexture } from '../frame-textures'
 import {
   bindPass,
@@ -15,7 +16,7 @@ import { copySourceToTexture, mediaSourceSize, uploadFormat } from '../source-up
 import { blendModeCode } from './blend-modes'
 import { LINEAR_SIDES_WGSL, LINEAR_WGSL } from './linear-shader'
 import { packSideUniforms, SIDES_BINDINGS, SIDES_UNIFORM_BYTES, sidesResources } from './sides-shader'
-import { drawsOnProcessor, TexturePixels } from './texture-pixels'
+import { TexturePixels } from './texture-pixels'
 
 const WORKING_FORMAT = 'rgba16float'
 const LAYER_UNIFORM_BYTES = 32

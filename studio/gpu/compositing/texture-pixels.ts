@@ -5,11 +5,6 @@ const PIXEL_BYTES = 4
 const ROW_ALIGNMENT = 256
 const OPAQUE = 0xff
 
-/** Where the processor draws in place of a graphics card, pixels cost far less than a canvas of the GPU. */
-export function drawsOnProcessor({ adapterInfo }: GPUDevice): boolean {
-  return adapterInfo.isFallbackAdapter || adapterInfo.architecture === 'swiftshader'
-}
-
 /** Brings textures onto 2D canvases by their pixels. */
 export class TexturePixels {
   /** Kept between frames, as fresh memory costs more than the copy; taken out while they are in use. */

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
-import { resolve } from 'node:path'
+import { existsSync } from 'node:fs'
+import { delimiter, join, resolve } from 'node:path'
 import { promisify } from 'node:util'
 
 /** The person's own choice of a program, by the name under which it is found otherwise. */
@@ -41,16 +42,32 @@ export async function readMeasurementLog(args: readonly string[]): Promise<strin
   return logged?.stderr.toString('utf8')
 }
 
-/** Any program, by its path; fails when it does, with what it wrote. */
-export function runProgram(program: string, args: readonly string[], maxBuffer = MAX_OUTPUT_BYTES) {
+/** Any other program, where the search path has it. */
+export function programOnPath(name: string): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
+  return folders.map((folder) => join(folder, name)).find((file) => existsSync(file))
+}
+
+/** The program ran, and ended with a failure. */
+export function isExit(error: unknown): error is { code: number; stderr: Buffer } {
+  return typeof (error as { code?: unknown }).code === 'number'
+}
+
+/** Any program, by its path; fails when it does, with what it wrote. The input is what it reads. */
+export function runProgram(
+  program: string,
+  args: readonly string[],
+  { input, maxBuffer = MAX_OUTPUT_BYTES }: { input?: string; maxBuffer?: number } = {},
+) {
   const options = { maxBuffer, env: programEnvironment(), encoding: 'buffer' } as const
   const running = promisify(execFile)(program, args, options)
-  running.child.stdin?.end() // ffmpeg would wait for keys
+  running.child.stdin?.on('error', () => {}) // a program that ends early tells why by itself
+  running.child.stdin?.end(input) // without an end ffmpeg would wait for keys
   return running
 }
 
 function run(name: MediaProgram, args: readonly string[], maxBuffer: number) {
-  return runProgram(mediaProgram(name), args, maxBuffer).catch((error: NodeJS.ErrnoException) => {
+  return runProgram(mediaProgram(name), args, { maxBuffer }).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'ENOENT') throw error
     throw new Error(`${name} was not found. Install ffmpeg, or set ${SETTINGS[name]} to the program.`)
   })

@@ -3,7 +3,7 @@ import { decodeBase64 } from '@/base/base64'
 import type { RenderFrame } from '@/executor/perception/frame-layers'
 import type { ReviewFinding, ReviewTimeline } from '@/executor/records'
 import { verifyVideo } from '@/executor/review/checks'
-import type { ReviewSource } from '@/executor/review/edit-review'
+import { type MediaKnowledge, readReviewSources } from '@/executor/review/review-sources'
 import { exportVideoRate } from '@/media/export/codecs'
 import type { VideoCodec } from '@/media/records'
 import type { FileEvidence, FileFinding, HarnessApi, MediaEntry } from '../records'
@@ -38,7 +38,8 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
     view,
     {
       ...{ brief, safeArea, waivers, renderFrame, renderFrames: framesRenderer(picture) },
-      ...{ sourceOf: sourcesOf(input.media), markers: picture.view.markers ?? [] },
+      markers: picture.view.markers ?? [],
+      readSources: () => readReviewSources(view, knowledgeOf(input.media), new AbortController().signal),
       loadGraphic: async ({ scene }) => {
         const { source, assets } = await sceneResources(scene)
         return { source, files: assets.map(({ name }) => name), mediaIds }
@@ -55,17 +56,14 @@ function inCategory(finding: FileFinding, category: string): ReviewFinding {
   return { category, ...finding }
 }
 
-/** The words that are spoken in each medium. */
-function sourcesOf(media: readonly MediaEntry[] = []): (mediaId: string) => ReviewSource | undefined {
-  const words = new Map(
-    media.flatMap(({ mediaId, transcript }) => {
-      const spoken = transcript?.data.segments.flatMap((segment) => segment.words ?? [])
-      return spoken ? [[mediaId, spoken]] : []
-    }),
-  )
-  return (mediaId) => {
-    const spoken = words.get(mediaId)
-    return spoken && { words: spoken }
+/** What comes with the request: the transcripts, but no log of shots. */
+function knowledgeOf(media: readonly MediaEntry[] = []): MediaKnowledge {
+  return {
+    async wordsOf(mediaId) {
+      const { transcript } = media.find((entry) => entry.mediaId === mediaId) ?? {}
+      return transcript?.data.segments.flatMap((segment) => segment.words ?? []) ?? []
+    },
+    shotsOf: async () => undefined,
   }
 }
 

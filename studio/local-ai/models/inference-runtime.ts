@@ -25,6 +25,8 @@ export interface InferenceModel {
   inputNames: readonly string[]
   outputNames: readonly string[]
   run(inputs: Record<string, Runtime.Tensor>): Promise<Record<string, Runtime.Tensor>>
+  /** Frees its memory; it can't run afterwards. */
+  release(): Promise<void>
 }
 
 let lastTurn: Promise<unknown> = Promise.resolve()
@@ -41,6 +43,7 @@ export async function createInferenceModel(
     inputNames: session.inputNames,
     outputNames: session.outputNames,
     run: (inputs) => inTurn(() => session.run(inputs) as Promise<Record<string, Runtime.Tensor>>),
+    release: () => inTurn(() => session.release()),
   }
 }
 

@@ -30,12 +30,15 @@ export class ModelWorker<Request, Answer extends { type: string }> {
     request: Request,
     signal: AbortSignal,
     read: (answer: Answer) => Result | undefined,
+    /** How much of the model is there, 0 to 1. */
+    onLoading?: (share: number) => void,
   ): Promise<Result> {
     this.activeJobs++
     try {
       const answering = this.worker.request(request, signal, (answer) => {
         if (!isLoadReport(answer)) return read(answer)
         this.noteLoading(answer)
+        if (answer.type === 'model-download') onLoading?.(Math.min(1, answer.received / answer.total))
         return undefined
       })
       this.noteJobs()

@@ -36,9 +36,10 @@ export async function awaitAppleVisionResult(
     }
     status = await appleVisionJobStatus(job.key)
   }
-  if (status.state !== 'done') throw new Error(status.error || 'Apple Vision could not read this clip.')
+  const subject = job.job.op === 'still' ? 'the picture' : 'this clip'
+  if (status.state !== 'done') throw new Error(status.error || `Apple Vision could not read ${subject}.`)
   const reading = await readVisionReading(job)
-  if (!reading) throw new Error('Apple Vision wrote nothing for this clip.')
+  if (!reading) throw new Error(`Apple Vision wrote no reading of ${subject}.`)
   return reading
 }
 

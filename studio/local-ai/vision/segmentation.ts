@@ -8,6 +8,8 @@ export { maskArea, maskBox } from './mask-grid'
 
 /** An object that can be cut out. */
 interface PickedMask {
+  /** Its place in the model's order, by which a matte names it. */
+  candidate: number
   score: number
   /** A square grid; above 0 is inside. */
   logits: Float32Array
@@ -58,8 +60,8 @@ function requestMasks(request: SegmentationRequest): Promise<PickedMask[]> {
   return worker.request(request, NEVER, (answer) =>
     answer.type !== 'masks'
       ? undefined
-      : answer.masks.map(({ logits, score }) => ({
-          ...{ logits, score },
+      : answer.masks.map(({ logits, score }, candidate) => ({
+          ...{ candidate, logits, score },
           box: maskBox(logits, answer.side),
           area: maskArea(logits),
         })),

@@ -1,20 +1,21 @@
 import type { Point, Size } from '@/base/geometry'
 import type { EyeContactRecord, EyeSample, EyeShape } from '@/document/records'
+import { landmarkJob } from '@/document/values/landmarks'
 import type { FindEyesRequest } from '@/executor/core/ports'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { VisionFace, VisionFrame } from '@/storage/workspace/vision-format'
 import { awaitAppleVisionResult } from './apple-vision'
-import { landmarkJob } from './tracks-people'
-import { clipSourceRange } from './tracks-range'
+import { clipSourceRange, rangeSeconds } from './tracks-range'
 
 type Place = [x: number, y: number]
 
 /** Where the eyes of the largest face are, in each frame that Apple Vision read. */
 export async function findEyes({ clip, fps, settings, signal }: FindEyesRequest): Promise<EyeContactRecord> {
-  const { mediaId, fromFrame, toFrame, sourceFps } = clipSourceRange(clip, fps)
+  const range = clipSourceRange(clip, fps)
+  const { mediaId, sourceFps } = range
   const media = MediaLibraryStore.getState().mediaById[mediaId]
   if (!media?.width || !media.height) throw new Error('The clip’s picture size is not known yet.')
-  const job = landmarkJob('faces', mediaId, fromFrame, toFrame, sourceFps)
+  const job = landmarkJob('faces', mediaId, rangeSeconds(range), sourceFps)
   const reading = await awaitAppleVisionResult(job, signal)
   const samples = (reading?.frames ?? []).map((frame) => eyesOfFrame(frame, media))
   if (!samples.some(({ eyes }) => eyes)) throw new Error('No eyes were found in this clip.')

@@ -1,11 +1,11 @@
 import { degrees } from '@/animation/values/box-matrix'
 import type { Point, Size } from '@/base/geometry'
-import { shortTextHash } from '@/base/text-hash'
-import type { MotionTrackSample, VisionJob } from '@/document/records'
+import type { MotionTrackSample } from '@/document/records'
+import { landmarkJob } from '@/document/values/landmarks'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { VisionBox, VisionFace, VisionFrame, VisionJoint } from '@/storage/workspace/vision-format'
 import { awaitAppleVisionResult } from './apple-vision'
-import type { ClipSourceRange } from './tracks-range'
+import { type ClipSourceRange, rangeSeconds } from './tracks-range'
 
 /** Its centre and size, in px of the source, and degrees. */
 export interface FoundBox extends Point, Size {
@@ -20,7 +20,6 @@ export interface VisionBoxes {
   salient?: FoundBox
 }
 
-const MOST_READS_A_SECOND = 30
 const SURE_JOINT = 0.3
 const LEAST_JOINTS = 3
 /** Joints lie inside the hand: fingers reach further. */
@@ -36,35 +35,18 @@ const FURTHEST_STEP = 0.7
 /** The faces or hands on the frames of a range. */
 export async function readVisionBoxes(
   kind: 'faces' | 'hands',
-  { mediaId, fromFrame, toFrame, sourceFps }: ClipSourceRange,
+  range: ClipSourceRange,
   signal?: AbortSignal,
 ): Promise<VisionBoxes[]> {
+  const { mediaId, fromFrame, toFrame, sourceFps } = range
   const media = MediaLibraryStore.getState().mediaById[mediaId]
   if (!media?.width || !media.height) throw new Error('The clip’s picture size is not known yet.')
   const size = { width: media.width, height: media.height }
-  const reading = await awaitAppleVisionResult(
-    landmarkJob(kind, mediaId, fromFrame, toFrame, sourceFps),
-    signal,
-  )
+  const job = landmarkJob(kind, mediaId, rangeSeconds(range), sourceFps)
+  const reading = await awaitAppleVisionResult(job, signal)
   return (reading?.frames ?? [])
     .map((found) => boxesOfFrame(kind, found, size, sourceFps))
     .filter(({ frame }) => frame >= fromFrame && frame < toFrame)
-}
-
-export function landmarkJob(
-  kind: 'faces' | 'hands',
-  mediaId: string,
-  fromFrame: number,
-  toFrame: number,
-  sourceFps: number,
-): VisionJob {
-  const job: VisionJob['job'] = {
-    op: 'landmarks',
-    start: Math.floor(fromFrame / sourceFps),
-    end: Math.ceil(toFrame / sourceFps),
-    fps: Math.min(sourceFps, MOST_READS_A_SECOND),
-  }
-  return { mediaId, key: `${kind}-${shortTextHash(JSON.stringify(job))}`, job }
 }
 
 /** Joins the boxes of successive frames into one run for each face, the one seen largest and longest first. */

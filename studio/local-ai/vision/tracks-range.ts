@@ -37,3 +37,10 @@ export function clipSourceRange(
   )
   return { mediaId, sourceFps: clipSourceTiming(clip).sourceFps ?? fps, fromFrame: first, toFrame: last + 1 }
 }
+
+export function rangeSeconds({ fromFrame, toFrame, sourceFps }: ClipSourceRange): {
+  start: number
+  end: number
+} {
+  return { start: fromFrame / sourceFps, end: toFrame / sourceFps }
+}

@@ -60,12 +60,10 @@ it('follows an object on to the end and back to the start, and finds the result 
   expect(numbers).toEqual(numbers.map((_, frame) => frame))
   expect(await requestVisionJob(job, 'Subject matte', 'film')).toMatchObject({ state: 'ready' })
   expect(await matteJobStatus(job, 'Subject matte', 'film')).toMatchObject({ state: 'ready' })
-  await vi.waitFor(
-    () =>
-      expect(BackgroundTaskRegistry.list()).toMatchObject([
-        { title: 'Subject matte', status: 'completed', delivered: true },
-      ]),
-    10_000,
+  await vi.waitFor(() =>
+    expect(BackgroundTaskRegistry.list()).toMatchObject([
+      { title: 'Subject matte', status: 'completed', delivered: true },
+    ]),
   )
 })
 

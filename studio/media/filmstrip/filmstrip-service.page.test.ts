@@ -74,7 +74,7 @@ it('takes more wanted frames in while it runs, and later adds what is missing', 
   await vi.waitFor(() => {
     const strip = filmstripService.getFromCacheSync('clips')!
     expect([strip.isExtracting, indicesOf(strip)]).toEqual([false, [3, 9, 30, 48]])
-  }, 10_000)
+  })
   const priority = { startIndex: 20, endIndex: 22 }
   const [more, whole] = await Promise.all([
     ask(49),
@@ -94,7 +94,7 @@ it('ends its work for a medium that is cleared, and keeps nothing', async () => 
   const made = filmstripService.getFilmstrip('deleted', addressOf(film), SECONDS)
   const seen = vi.fn<(strip: Filmstrip) => void>()
   filmstripService.subscribe('deleted', seen)
-  await vi.waitFor(() => expect(seen.mock.lastCall?.[0].frames.length).toBeGreaterThan(0), 10_000)
+  await vi.waitFor(() => expect(seen.mock.lastCall?.[0].frames.length).toBeGreaterThan(0))
   const cleared = filmstripService.clearMedia('deleted')
   await expect(made).rejects.toThrow(expect.objectContaining({ name: 'AbortError' }))
   await cleared

@@ -28,7 +28,7 @@ it('decodes an animation once, shows each frame at its time and finds it again a
   )
   expect(shown).toEqual([COLORS[0], COLORS[0], COLORS[1], COLORS[2], COLORS[0], COLORS[2]])
 
-  await vi.waitFor(async () => expect(await readGifFrames('gif')).not.toBeNull(), 10_000)
+  await vi.waitFor(async () => expect(await readGifFrames('gif')).not.toBeNull())
   gifFrameCache.release(['gif'])
   const restored = await gifFrameCache.getGifFrames('gif', 'blob:gone')
   expect(restored.frames.map(colorOf)).toEqual(COLORS)

@@ -29,7 +29,7 @@ it('shows the stored depth of a moment', async () => {
     await writeVisionFile('film', key, matteChunkName(index), chunk.buffer)
   }
   await writeVisionFile('film', key, 'manifest.json', JSON.stringify(manifest))
-  await expect.poll(() => readDepth(0.5), { timeout: 3_000 }).toEqual([26, 26, 26, 255])
+  await expect.poll(() => readDepth(0.5)).toEqual([26, 26, 26, 255])
   expect(await readDepth(3.2)).toEqual([161, 161, 161, 255])
   expect(await cachedDepthRaster(makeLayer('plain'), 10, signal, 0)).toBeNull()
 })

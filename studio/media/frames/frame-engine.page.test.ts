@@ -42,7 +42,7 @@ function shownAt(item: VideoItem, seconds: number): number | string | null {
 }
 
 /** The worker may take its time to start. */
-const soon = (check: () => void) => vi.waitFor(check, { timeout: 15_000 })
+const soon = (check: () => void) => vi.waitFor(check)
 
 afterEach(() => releaseEngineFrames())
 

@@ -39,7 +39,7 @@ const cachedNumber = (src: string, frame: number) => {
 }
 
 /** The workers may take their time to start. */
-const soon = (check: () => void) => vi.waitFor(check, { timeout: 15_000 })
+const soon = (check: () => void) => vi.waitFor(check)
 
 afterEach(() => {
   disposeDecoderPrewarm()

@@ -62,7 +62,7 @@ function onsets({ peaks, sampleRate, stereo }: CachedWaveform, side = 0): number
 }
 
 const untilStored = (mediaId: string) =>
-  vi.waitFor(async () => expect(await getWaveformMeta(mediaId)).not.toBeNull(), 10_000)
+  vi.waitFor(async () => expect(await getWaveformMeta(mediaId)).not.toBeNull())
 
 it('has the peaks where the sound is, and finds them stored later', async () => {
   const film = await makeTestVideo({ width: 32, height: 32, fps: 10, frames: 35, format: 'mp4', sound: true })

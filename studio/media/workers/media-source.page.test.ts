@@ -56,7 +56,7 @@ it('puts work off while the timeline plays, but not for long', async () => {
   PlaybackStore.setState({ isPlaying: true })
   deferWhilePlaying(work)
   expect(work).toHaveBeenCalledTimes(1)
-  await vi.waitFor(() => expect(work).toHaveBeenCalledTimes(2), 2_000)
+  await vi.waitFor(() => expect(work).toHaveBeenCalledTimes(2))
   await new Promise((resolve) => setTimeout(resolve, 250))
   expect(work).toHaveBeenCalledTimes(2)
 })

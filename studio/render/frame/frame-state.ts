@@ -6,9 +6,8 @@ import type {
   GetPreviewTransform,
 } from '@/animation/records'
 import { resolveItemTransform } from '@/animation/values/item-transform'
-import { patchItem } from '@/document/core/item-patch'
 import type { TransitionWindow } from '@/document/core/transition-rules'
-import type { Canvas, Marker, PathVertex, ShapeItem, TimelineItem } from '@/document/records'
+import type { Canvas, Marker, ShapeItem, TimelineItem } from '@/document/records'
 import { normalizePosterizeTime } from '@/document/values/effect-entries'
 import { transitionProgressAt } from '@/gpu/transitions/transition-values'
 import type { ActiveShapeMask, ActiveTransition } from '../records'
@@ -56,25 +55,23 @@ export function resolveActiveShapeMasks(
     getItem: GetItem
     getItems?(): readonly TimelineItem[]
     getPreviewTransform?: GetPreviewTransform
-    getPreviewPathVertices?(itemId: string): PathVertex[] | undefined
     markers?: readonly Marker[]
     evaluationSession?: EvaluationSession
     compositions?: CompositionLookup
   },
 ): ActiveShapeMask[] {
-  const { canvas, frame, getKeyframes, getPreviewTransform, getPreviewPathVertices } = context
+  const { canvas, frame, getKeyframes, getPreviewTransform } = context
   return masks
     .map((entry) => ('mask' in entry ? entry : { mask: entry, trackOrder: 0 }))
     .filter(({ mask }) => isShownAt(mask, frame))
-    .map(({ mask, trackOrder }) => {
-      const pathVertices = getPreviewPathVertices?.(mask.id)
-      const shape = (pathVertices ? patchItem(mask, { pathVertices }) : mask) as ShapeItem
-      const transform = resolveItemTransform(shape, {
+    .map(({ mask, trackOrder }) => ({
+      shape: mask,
+      trackOrder,
+      transform: resolveItemTransform(mask, {
         ...context,
-        frame: itemEvaluationFrame(shape, frame, canvas.fps),
+        frame: itemEvaluationFrame(mask, frame, canvas.fps),
         keyframes: getKeyframes(mask.id),
         previewTransform: getPreviewTransform?.(mask.id),
-      })
-      return { shape, trackOrder, transform }
-    })
+      }),
+    }))
 }

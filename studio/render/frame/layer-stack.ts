@@ -2,9 +2,10 @@ import type { CanvasSettings } from '@/animation/records'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import type { Size } from '@/base/geometry'
 import { type DrawingGroups, drawingGroups } from '@/document/core/matte-sources'
-import type { TimelineItem } from '@/document/records'
+import type { ShapeItem, TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import { makeCompositionScene3D } from '@/scene3d/placement/scene-route'
+import { itemAtFrame } from '../layers/draw-request'
 import { drawsAsOne } from '../layers/group-box'
 import { authoredCanvas, scaleTransform } from '../layers/layer-values'
 import { shapeMaskRecord } from '../layers/shape-masks'
@@ -15,7 +16,7 @@ import type {
   RenderContext,
   ShapeMaskRecord,
 } from '../records'
-import { activeTransitionsAtFrame, resolveActiveShapeMasks } from './frame-state'
+import { activeTransitionsAtFrame, itemEvaluationFrame, resolveActiveShapeMasks } from './frame-state'
 import { renderPlanOf } from './nested-compositions'
 import { isMaskShape, isShownAt, type RenderPlan } from './render-plan'
 
@@ -92,18 +93,21 @@ function frameStateAt(
   { markers }: CompositionRenderData,
   rctx: RenderContext,
 ): FrameState {
-  const { canvasSettings: canvas, getCurrentKeyframes, getPreviewPathVerticesOverride } = rctx
+  const { canvasSettings: canvas, getCurrentKeyframes } = rctx
   const made = [frame, canvas.width, canvas.height, rctx.revision]
   const known = frameStates.get(plan)
   if (known && made.every((value, at) => value === known.made[at])) return known
-  const masks = resolveActiveShapeMasks(plan.visibleShapeMasks, {
+  const current = plan.visibleShapeMasks.map(({ mask, trackOrder }) => ({
+    mask: rctx.getCurrentItem(mask) as ShapeItem,
+    trackOrder,
+  }))
+  const masks = resolveActiveShapeMasks(current, {
     canvas: authoredCanvas(canvas),
     frame,
     getKeyframes: getCurrentKeyframes,
     getItem: (itemId) => canvas.getExpressionItem?.(itemId),
     getItems: canvas.getExpressionItems,
     getPreviewTransform: canvas.getPreviewTransform,
-    getPreviewPathVertices: getPreviewPathVerticesOverride,
     markers,
     evaluationSession: canvas.evaluationSession,
     compositions: canvas.expressionCompositions,
@@ -112,9 +116,13 @@ function frameStateAt(
   const state = {
     made,
     activeTransitions: activeTransitionsAtFrame(plan.transitionWindows, frame),
-    activeMasks: masks.map((mask) =>
-      shapeMaskRecord({ ...mask, transform: scaleTransform(mask.transform, scale) }, canvas),
-    ),
+    activeMasks: masks.map(({ shape, trackOrder, transform }) => {
+      const shown = itemAtFrame(shape, itemEvaluationFrame(shape, frame, canvas.fps), rctx) as ShapeItem
+      return shapeMaskRecord(
+        { shape: shown, trackOrder, transform: scaleTransform(transform, scale) },
+        canvas,
+      )
+    }),
   }
   frameStates.set(plan, state)
   return state

@@ -30,8 +30,7 @@ export class LottiePlayers {
     const signature = lottieSignature(item, src)
     let player = this.players.get(item.id)
     if (player?.signature !== signature) {
-      const { width, height } = lottiePictureSize(item)
-      player = { signature, bytes: width * height * BYTES_PER_PIXEL, opened: openPlayer(item, src) }
+      player = { signature, bytes: bytesOf(item), opened: openPlayer(item, src) }
       this.players.set(item.id, player)
     }
     const renderer = await player.opened
@@ -40,10 +39,24 @@ export class LottiePlayers {
     return this.players.get(item.id) === player ? renderer : this.open(item, src)
   }
 
+  /** As many as stay open side by side. */
+  thatFit(items: readonly LottieItem[]): LottieItem[] {
+    let bytes = 0
+    return items.filter((item) => {
+      bytes += bytesOf(item)
+      return bytes <= MAX_BYTES
+    })
+  }
+
   dispose(): void {
     this.isDisposed = true
     this.players.clear()
   }
+}
+
+function bytesOf(item: LottieItem): number {
+  const { width, height } = lottiePictureSize(item)
+  return width * height * BYTES_PER_PIXEL
 }
 
 /** With its player, which few projects need. */

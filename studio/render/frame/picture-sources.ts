@@ -15,6 +15,7 @@ export class PictureSources {
   /** Null for those that don't load. */
   private readonly pictures = new Map<string, ItemPicture | null>()
   private readonly loading = new Map<string, Promise<ItemPicture | null>>()
+  private webpCount = 0
   private isDisposed = false
 
   constructor(private readonly isOnPage: boolean) {}
@@ -69,6 +70,9 @@ export class PictureSources {
     const { width, height } = 'naturalWidth' in source ? elementSize(source) : source
     const still = { source, width, height, isOpaque: isOpaquePicture(head) }
     if (!isAnimated) return { still }
+    if (format === 'animated-webp') {
+      log.debug('Preloading animated WebP frames', { webpCount: ++this.webpCount })
+    }
     return { still, animation: await readAnimation(item, src, format) }
   }
 }
@@ -84,7 +88,8 @@ async function readAnimation(
     const animation = await read(item.mediaId ?? item.id, src)
     if (format === 'animated-webp') {
       const { frames, totalDuration } = animation
-      log.debug('Animated WebP frames loaded', { itemId: item.id, frameCount: frames.length, totalDuration })
+      const itemId = item.id.slice(0, 8)
+      log.debug('Animated WebP frames loaded', { itemId, frameCount: frames.length, totalDuration })
     }
     return animation
   } catch (error) {
@@ -96,7 +101,7 @@ async function readAnimation(
 
 async function fetchPicture(src: string): Promise<Blob> {
   const response = await fetch(src)
-  if (!response.ok) throw new Error(`Failed to load image: ${response.status}`)
+  if (!response.ok) throw new Error(`Failed to load image: ${src}`)
   return response.blob()
 }
 

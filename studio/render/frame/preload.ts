@@ -1,11 +1,12 @@
 import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
 import { createLogger } from '@/base/logger'
-import type { ItemType, TimelineItem } from '@/document/records'
+import type { ItemType, TimelineItem, Transition } from '@/document/records'
 import { ensureCustomEffectsReady, usesCustomShaders } from '@/gpu/shaders/export-readiness'
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
 import type { ExportComposition } from '@/media/records'
 import type { CompositionRenderData, RenderContext } from '../records'
+import { renderPlanOf } from './nested-compositions'
 import { collectPriorityMediaForFrames, videosInWindow } from './priority-media'
 import type { RenderMedia } from './render-media'
 
@@ -37,7 +38,10 @@ export async function preloadMedia(
   const timelines = [root, ...rctx.subCompRenderData.values()]
   const items = timelines.flatMap((timeline) => [...timeline.itemsById.values()])
   const priority = priorityItemIds(composition, options)
-  log.debug('Preloading media', mediaCounts(items))
+  const { videos: videoCount, images: imageCount } = mediaCounts(items)
+  const films = items.filter(({ type }) => type === 'video')
+  const videoSourceCount = new Set(films.map(({ src, mediaId }) => src ?? mediaId)).size
+  log.debug('Preloading media', { videoCount, videoSourceCount, imageCount })
   const nested = items.filter(({ id }) => !root.itemsById.has(id))
   const nestedMedia = nested.filter(({ type }) => type === 'video' || type === 'image' || type === 'lottie')
   if (nestedMedia.length > 0) {
@@ -64,6 +68,7 @@ export async function preloadMedia(
   if (rctx.renderMode === 'preview') {
     const transitions = timelines.flatMap((timeline) => timeline.transitions)
     if (usesCustomShaders(items, transitions)) await untilAborted(admitShaders(timelines, rctx), signal)
+    await untilAborted(compileTransitions(transitionsAmong(priorityFramesOf(options), root), rctx), signal)
     return
   }
 
@@ -79,21 +84,17 @@ export async function preloadMedia(
     signal,
   )
   if (nestedMedia.length > 0) {
-    const { videoCount: videos, imageCount: images, lottieCount: lotties } = mediaCounts(nestedMedia)
-    log.debug('Sub-composition media loaded', { videos, images, lotties })
+    const nestedPictures = nestedMedia.filter(({ type }) => type === 'image')
+    const pictures = await Promise.all(nestedPictures.map((item) => media.openPicture(item)))
+    const animatedImages = pictures.filter((picture) => picture?.animation).length
+    log.debug('Sub-composition media loaded', { ...mediaCounts(nestedMedia), animatedImages })
   }
   log.debug('All media loaded')
 }
 
-function mediaCounts(items: readonly TimelineItem[]): Record<string, number> {
-  const ofType = (type: ItemType) => items.filter((item) => item.type === type)
-  const videos = ofType('video')
-  return {
-    videoCount: videos.length,
-    videoSourceCount: new Set(videos.map(({ src, mediaId }) => src ?? mediaId)).size,
-    imageCount: ofType('image').length,
-    lottieCount: ofType('lottie').length,
-  }
+function mediaCounts(items: readonly TimelineItem[]): Record<'videos' | 'images' | 'lotties', number> {
+  const countOf = (type: ItemType) => items.filter((item) => item.type === type).length
+  return { videos: countOf('video'), images: countOf('image'), lotties: countOf('lottie') }
 }
 
 function reportMissingCompositions(
@@ -111,26 +112,43 @@ function reportMissingCompositions(
   }
 }
 
+function priorityFramesOf({ priorityFrame, priorityFrames = [] }: PreloadOptions): number[] {
+  const wanted = [priorityFrame, ...priorityFrames].filter((frame) => Number.isFinite(frame)) as number[]
+  return [...new Set(wanted.map((frame) => Math.round(frame)))]
+}
+
 function priorityItemIds(
   { tracks, fps, compositionById }: ExportComposition,
-  { priorityFrame, priorityFrames = [], priorityWindowFrames = PRIORITY_SECONDS * fps }: PreloadOptions,
+  options: PreloadOptions,
 ): Set<string> {
-  const wanted = [priorityFrame, ...priorityFrames].filter((frame) => Number.isFinite(frame)) as number[]
-  const frames = [...new Set(wanted.map((frame) => Math.round(frame)))]
+  const { priorityWindowFrames = PRIORITY_SECONDS * fps } = options
+  const frames = priorityFramesOf(options)
   const { video, image, lottie } = collectPriorityMediaForFrames({ tracks, frames, fps, compositionById })
   const window = Math.max(SHORTEST_WINDOW_FRAMES, Math.round(priorityWindowFrames))
   const soon = frames.length > 0 ? videosInWindow(tracks, frames[0]!, window) : []
   return new Set([...video, ...image, ...lottie, ...soon])
 }
 
-/**
- * Opens the GPU, which alone tells when canvases were lost too. Transitions compile when they are first drawn, and until
- * then look as they do without a GPU.
- */
+/** Opens the GPU, which alone tells when canvases were lost too. */
 async function prepareLooks(timelines: readonly CompositionRenderData[], rctx: RenderContext): Promise<void> {
   await admitShaders(timelines, rctx)
-  const transitions = timelines.flatMap((timeline) => timeline.transitions)
-  if (transitions.length === 0 || !rctx.gpu.ensureTransition()) return
+  await compileTransitions(
+    timelines.flatMap((timeline) => timeline.transitions),
+    rctx,
+  )
+}
+
+/** Those that run somewhere between the first and the last of these frames. */
+function transitionsAmong(frames: readonly number[], root: CompositionRenderData): Transition[] {
+  const [first, last] = [Math.min(...frames), Math.max(...frames)]
+  return renderPlanOf(root)
+    .transitionWindows.filter(({ startFrame, endFrame }) => startFrame <= last && endFrame > first)
+    .map(({ transition }) => transition)
+}
+
+/** They compile when they are first drawn at the latest, and until then look as they do without a GPU. */
+async function compileTransitions(transitions: readonly Transition[], rctx: RenderContext): Promise<void> {
+  if (transitions.length === 0 || !(await rctx.effectsPipeline()) || !rctx.gpu.ensureTransition()) return
   const ids = transitions.flatMap(
     (transition) =>
       gpuTransitionIdOf(transitionRegistry.getRenderer(transition.presentation), transition) ?? [],

@@ -72,27 +72,32 @@ async function decodeAhead(
   const isWanted = () => !signal?.aborted
   const end = Math.max(0, extractor.getDuration() - END_MARGIN_SECONDS)
   const keyframes = keyframesMap.get(item.id)
-  const seconds = frames
-    .map((frame) => Math.min(end, Math.max(0, itemSourceTimeAt(item, frame, fps, { keyframes }))))
-    .sort((a, b) => a - b)
+  const moments = frames
+    .map((frame) => ({
+      frame,
+      seconds: Math.min(end, Math.max(0, itemSourceTimeAt(item, frame, fps, { keyframes }))),
+    }))
+    .sort((a, b) => a.seconds - b.seconds)
 
-  if (seconds.length > 1 && extractor.isBatchPrewarmAvailable()) {
-    const decoded = await extractor.prewarmBatch(scratch, seconds, 0, 0, 1, 1, isWanted)
+  if (moments.length > 1 && extractor.isBatchPrewarmAvailable()) {
+    const times = moments.map(({ seconds }) => seconds)
+    const decoded = await extractor.prewarmBatch(scratch, times, 0, 0, 1, 1, isWanted)
     if (decoded >= 0) {
       failureCounts.set(item.id, 0)
       return
     }
   }
-  for (const time of seconds) {
+  for (const { frame, seconds } of moments) {
     if (!isWanted()) return
-    if (await extractor.drawFrame(scratch, time, 0, 0, 1, 1, isWanted)) {
+    if (await extractor.drawFrame(scratch, seconds, 0, 0, 1, 1, isWanted)) {
       failureCounts.set(item.id, 0)
       continue
     }
-    if (!isWanted() || extractor.getLastFailureKind() === 'no-sample') continue
+    const error = extractor.getLastFailureKind()
+    if (!isWanted() || error === 'no-sample') continue
     const failures = (failureCounts.get(item.id) ?? 0) + 1
     failureCounts.set(item.id, failures)
-    log.warn('Prewarm decode failed', { itemId: item.id, sourceTime: time, failures })
+    log.warn('Prewarm decode failed', { itemId: item.id, frame, failures, error })
     if (failures < MAX_FAILURES) continue
     disabledItems.add(item.id)
     readyItems.delete(item.id)

@@ -29,7 +29,7 @@ export class RenderMedia {
     this.pictures = new PictureSources(this.isOnPage)
   }
 
-  /** Of many videos and animations only those that come first; the others open when they are drawn. */
+  /** Of many videos, and of the animations of a preview, only those that come first; the others open when drawn. */
   async load(items: readonly TimelineItem[], priorityIds: ReadonlySet<string>): Promise<void> {
     const lotties = items.filter((item) => item.type === 'lottie')
     if (!this.isOnPage && lotties.length > 0) throw mainThreadRequired('lottie')
@@ -40,7 +40,9 @@ export class RenderMedia {
     const pictures = items.filter((item) => item.type === 'image')
     await Promise.all([
       ...pictures.map((item) => this.openPicture(item)),
-      ...lotties.filter(({ id }) => priorityIds.has(id)).map((item) => this.openLottie(item)),
+      this.openLotties(
+        this.options.renderMode === 'export' ? lotties : lotties.filter(({ id }) => priorityIds.has(id)),
+      ),
       this.openVideos(eager),
       this.openSceneAssets(items),
     ])
@@ -97,6 +99,13 @@ export class RenderMedia {
     this.videos.dispose()
     this.pictures.dispose()
     this.lotties.dispose()
+  }
+
+  private async openLotties(items: readonly LottieItem[]): Promise<void> {
+    if (items.length === 0) return
+    log.debug('Preloading Lottie animations', { lottieCount: items.length })
+    await Promise.all(this.lotties.thatFit(items).map((item) => this.openLottie(item)))
+    log.debug('All Lottie animations loaded')
   }
 
   private async openVideos(items: readonly TimelineItem[], itemId?: string): Promise<void> {

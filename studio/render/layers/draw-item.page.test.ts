@@ -3,7 +3,7 @@ import { CanvasPool } from '@/base/canvas-pool'
 import type { Mask, PathVertex, TimelineItem } from '@/document/records'
 import { pixelAt } from '@/gpu/test-pixels'
 import type { ExportComposition } from '@/media/records'
-import { makeComposition, makeSolid } from '../frame/frame-fixture'
+import { makeComposition, makeKeys, makeSolid } from '../frame/frame-fixture'
 import { openTestRenderer, type TestRenderer } from '../frame/renderer-fixture'
 import { observeLayerInk } from './draw-item'
 import { renderLayerAlone } from './layer-alone'
@@ -127,6 +127,22 @@ describe('a mask layer', () => {
       ],
     )
     expect(reds).toEqual(expected.map((value) => expect.closeTo(value, -0.5)))
+  })
+
+  it('lies where its corner pin and the keys of its path leave it', async () => {
+    const corner = { x: 160, y: 0 }
+    const corners = { topLeft: corner, topRight: corner, bottomRight: corner, bottomLeft: corner }
+    const pinned = mask({ cornerPin: { ...corners, referenceWidth: 160, referenceHeight: 180 } })
+    const pathVertices = [vertex(0, 0), vertex(1, 0), vertex(1, 1), vertex(0, 1)]
+    const drawn = mask({ shapeType: 'path', pathVertices })
+    const lanes = pathVertices.map(({ position: [x] }, at) => [`pathVertex:${at}:positionX`, [[0, x + 1]]])
+    const keyframes = [makeKeys('mask', Object.fromEntries(lanes))]
+    const places: [number, number][] = [
+      [80, 90],
+      [240, 90],
+    ]
+    expect(await redsOf([red('V1'), pinned], places)).toEqual([0, 255])
+    expect(await redsOf([red('V1'), drawn], places, { keyframes })).toEqual([0, 255])
   })
 
   it('is soft as an alpha mask alone, and leaves its own track and those above it', async () => {

@@ -1,6 +1,8 @@
 import type { GraphicBackgroundFrame, GraphicFrameInputs } from '@quobrix/agent-core/graphics/frame-inputs'
 import { placePoint } from '@/animation/values/box-matrix'
-import type { CaptionItem, GraphicItem, TimelineItem } from '@/document/records'
+import { itemEnd } from '@/document/core/item-rules'
+import { timelineFrameOfSource } from '@/document/core/source-window'
+import type { CaptionItem, GraphicItem, SceneBeatInput, TimelineItem } from '@/document/records'
 import { wordsOfCue } from '@/text/captions/pages'
 import type { LayerPlacement, RenderContext } from '../records'
 import { itemAtFrame } from './draw-request'
@@ -10,8 +12,13 @@ import { resolveRenderTransform } from './layer-values'
 import { mapThrough } from './quad-warp'
 
 type SceneWords = NonNullable<GraphicFrameInputs['words']>
+type SceneBeats = NonNullable<GraphicFrameInputs['beats']>
+
+/** What scenes are told at most. */
+const MAX_BPM = 1000
 
 const wordsByCaption = new WeakMap<CaptionItem, Map<string, SceneWords>>()
+const beatsBySound = new WeakMap<SceneBeatInput, Map<string, SceneBeats>>()
 
 /** What the scene reads of other layers at the frame; nothing when it reads none. */
 export async function graphicInputs(
@@ -20,8 +27,8 @@ export async function graphicInputs(
   rctx: RenderContext,
   frame: number,
 ): Promise<GraphicFrameInputs | undefined> {
-  const { track, matte, words } = item.sceneInputs ?? {}
-  const sources = { track, matte, words }
+  const { track, matte, words, beats } = item.sceneInputs ?? {}
+  const sources = { track, matte, words, beats }
   if (Object.values(sources).every((source) => source === undefined)) return undefined
   const layerAt = (source: { itemId: string } | undefined) => {
     const layer = source && placement.canvasSettings.getExpressionItem?.(source.itemId)
@@ -30,6 +37,7 @@ export async function graphicInputs(
   const followed = layerAt(track)
   const readers = [...(rctx.layerInputChain ?? []), item.id]
   const subject = readers.includes(matte?.itemId ?? '') ? undefined : layerAt(matte)
+  const heard = beats && placement.canvasSettings.getExpressionItem?.(beats.itemId)
   const spoken = words && placement.canvasSettings.getExpressionItem?.(words.itemId)
   return {
     ...(subject && {
@@ -37,6 +45,7 @@ export async function graphicInputs(
     }),
     ...(followed && { track: trackedLayerSceneInput(followed, item, placement, rctx, frame) }),
     ...(spoken?.type === 'subtitle' && { words: captionWords(spoken, item, rctx.fps) }),
+    ...(heard && { beats: playedBeats(beats, heard, item, rctx.fps) }),
   }
 }
 
@@ -116,22 +125,60 @@ export function trackedLayerSceneInput(
 
 /** The same list for the same captions, so that it is checked once. */
 function captionWords(caption: CaptionItem, item: GraphicItem, fps: number): SceneWords {
-  const { captionLook, scene, from, speed = 1, sourceStart = 0 } = item
+  const { captionLook } = item
   const cueIds = captionLook?.captionId === caption.id ? captionLook.cueIds : undefined
-  const key = JSON.stringify([cueIds, from, speed, sourceStart, scene.fps, fps])
-  const known = wordsByCaption.get(caption) ?? new Map<string, SceneWords>()
-  wordsByCaption.set(caption, known)
-  const kept = known.get(key)
-  if (kept) return kept
-  const toScene = (seconds: number) =>
-    (seconds + (caption.from - from) / fps) * speed + sourceStart / scene.fps
-  const words = caption.cues
-    .filter(({ id, hidden }) => !hidden && (!cueIds || cueIds.includes(id)))
-    .flatMap(wordsOfCue)
-    .map(({ id, text, startSeconds, endSeconds }) => ({
-      ...{ id, text },
-      ...{ start: toScene(startSeconds), end: toScene(endSeconds) },
-    }))
-  known.set(key, words)
-  return words
+  return keptList(wordsByCaption, caption, [cueIds, ...sceneClock(item), fps], () =>
+    caption.cues
+      .filter(({ id, hidden }) => !hidden && (!cueIds || cueIds.includes(id)))
+      .flatMap(wordsOfCue)
+      .map(({ id, text, startSeconds, endSeconds }) => ({
+        ...{ id, text },
+        start: toSceneSeconds(item, caption.from + startSeconds * fps, fps),
+        end: toSceneSeconds(item, caption.from + endSeconds * fps, fps),
+      })),
+  )
+}
+
+/** The beats that the clip plays, where it plays them. */
+function playedBeats(found: SceneBeatInput, sound: TimelineItem, item: GraphicItem, fps: number): SceneBeats {
+  const { from, durationInFrames, sourceStart, sourceEnd, speed, isReversed } = sound
+  const key = [from, durationInFrames, sourceStart, sourceEnd, speed, isReversed, ...sceneClock(item), fps]
+  return keptList(beatsBySound, found, key, () => {
+    const played = (times: readonly number[]) =>
+      times
+        .map((seconds) => timelineFrameOfSource(sound, seconds, fps))
+        .filter((frame) => frame >= from && frame < itemEnd(sound))
+        .map((frame) => toSceneSeconds(item, frame, fps))
+        .sort((one, other) => one - other)
+    return {
+      bpm: Math.min(MAX_BPM, (found.bpm * (speed ?? 1)) / (item.speed ?? 1)),
+      ...{ beats: played(found.beats), downbeats: played(found.downbeats) },
+    }
+  })
+}
+
+function toSceneSeconds(
+  { from, speed = 1, sourceStart = 0, scene }: GraphicItem,
+  frame: number,
+  fps: number,
+): number {
+  return ((frame - from) / fps) * speed + sourceStart / scene.fps
+}
+
+function sceneClock({ from, speed, sourceStart, scene }: GraphicItem): unknown[] {
+  return [from, speed, sourceStart, scene.fps]
+}
+
+function keptList<Source extends object, List>(
+  lists: WeakMap<Source, Map<string, List>>,
+  source: Source,
+  parts: readonly unknown[],
+  make: () => List,
+): List {
+  const kept = lists.get(source) ?? new Map<string, List>()
+  lists.set(source, kept)
+  const key = JSON.stringify(parts)
+  const list = kept.get(key) ?? make()
+  kept.set(key, list)
+  return list
 }

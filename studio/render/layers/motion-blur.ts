@@ -121,11 +121,11 @@ function drawMotionBlurSamples(
   if (sum) {
     sum.ctx.globalCompositeOperation = 'lighter'
     sum.ctx.imageSmoothingQuality = 'high'
-    for (const [index, quad] of quads.entries()) {
+    const alphas = sampleAlphas(quads)
+    for (const [index, { p0, p1, p3 }] of quads.entries()) {
       const { canvas } = rasterAt(index)
-      const { p0, p1, p3, opacity } = quad
       sum.ctx.save()
-      sum.ctx.globalAlpha = opacity / quads.length
+      sum.ctx.globalAlpha = alphas[index]!
       applyMatrix(sum.ctx, {
         a: (p1.x - p0.x) / canvas.width,
         b: (p1.y - p0.y) / canvas.width,
@@ -143,6 +143,18 @@ function drawMotionBlurSamples(
   target.drawImage(blurred ?? sum!.canvas, 0, 0)
   target.restore()
   if (sum) pool.release(sum.canvas)
+}
+
+/** Canvases round each alpha to 8 bits: what one moment loses the next one makes good, so that all come to the whole. */
+function sampleAlphas(quads: readonly MotionBlurQuad[]): number[] {
+  let exact = 0
+  let given = 0
+  return quads.map(({ opacity }) => {
+    exact += (opacity * 255) / quads.length
+    const alpha = Math.round(exact - given)
+    given += alpha
+    return alpha / 255
+  })
 }
 
 /** Where the raster lies on the target's canvas at a moment, which may also size it. */

@@ -1,6 +1,5 @@
 import type { TimelineItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
-import { outlineTextGlyphs } from '@/scene3d/extrusion/text-outlines'
 import { orderLayersByDepth } from '@/scene3d/placement/layer-placement'
 import { materialAt } from '@/scene3d/run/materials'
 import type { MemberRequest } from '@/scene3d/run/model-member'
@@ -14,6 +13,7 @@ import {
   type SceneRunPicture,
 } from '@/scene3d/run/render-run'
 import type { SceneRun } from '@/scene3d/run/scene-runs'
+import { outlineTextGlyphs } from '@/text/drawing/outlines'
 import type { LayerResult, LayerStack, ShapeMaskRecord } from '../records'
 import { isTimeEffect } from './frame-effects'
 import { applyMasksAndEffects } from './layer-effects'

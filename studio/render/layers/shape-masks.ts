@@ -1,10 +1,14 @@
 import type { CanvasSettings } from '@/animation/records'
 import { IDENTITY, multiply } from '@/animation/values/box-matrix'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import type { ItemTransform, ShapeItem, ShapePath } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import type { ActiveShapeMask, ShapeMaskRecord } from '../records'
-import { buildShapeOutline } from '../shapes/draw-shape'
+import { buildShapeOutline, linesPath } from '../shapes/draw-shape'
+import { sampleVertices } from '../shapes/path-sampling'
 import { authoredBox, boxOnCanvas, layerTurn } from './layer-placement'
+import { pinnedQuad } from './pinned-quad'
+import { cornerPinHomography, type Homography, mapThrough } from './quad-warp'
 import { isStill, numberOf } from './surface-cache'
 
 /** A mask layer as it cuts what lies below it. */
@@ -13,27 +17,41 @@ export function shapeMaskRecord(
   canvas: CanvasSettings,
 ): ShapeMaskRecord {
   const { maskType = 'clip', maskOpacity = 100, maskFeather = 0 } = shape
-  const { x, y, uniform } = outputScale(canvas)
-  const seconds = (canvas.effectTimeSeconds ?? 0) - shape.from / canvas.fps
-  const corner = boxOnCanvas(transform, canvas)
-  const placement = { ...IDENTITY, a: x, d: y, e: corner.x, f: corner.y }
-  const path = new Path2D()
-  path.addPath(
-    buildShapeOutline(shape, authoredBox(transform, canvas), seconds).path,
-    multiply(layerTurn(shape, transform, canvas), placement),
-  )
+  const { uniform } = outputScale(canvas)
   const { opacity, ...place } = transform
   const surface = [canvas.width, canvas.height, canvas.logicalWidth, canvas.logicalHeight]
   return {
     itemId: shape.id,
     trackOrder,
     look: isStill(shape) ? JSON.stringify([numberOf(shape), opacity, place, surface]) : null,
-    path,
+    path: maskPathOnCanvas(shape, transform, canvas),
     type: maskType,
     inverted: shape.maskInvert === true,
     feather: maskType === 'alpha' ? maskFeather * uniform : 0,
     opacity: clampUnit(maskOpacity / 100) * clampUnit(transform.opacity),
   }
+}
+
+function maskPathOnCanvas(shape: ShapeItem, transform: ItemTransform, canvas: CanvasSettings): Path2D {
+  const seconds = (canvas.effectTimeSeconds ?? 0) - shape.from / canvas.fps
+  const box = authoredBox(transform, canvas)
+  const outline = buildShapeOutline(shape, box, seconds)
+  const corner = boxOnCanvas(transform, canvas)
+  const placement = multiply(layerTurn(shape, transform, canvas), { ...IDENTITY, e: corner.x, f: corner.y })
+  const quad = pinnedQuad({ item: shape, transform })
+  const { x, y } = outputScale(canvas)
+  const path = new Path2D()
+  if (quad) path.addPath(pinnedPath(outline.paths, cornerPinHomography(box, quad)), placement)
+  else path.addPath(outline.path, multiply(placement, { ...IDENTITY, a: x, d: y }))
+  return path
+}
+
+/** A perspective leaves straight lines straight, so the corners of a fine polygon tell where they go. */
+function pinnedPath(paths: readonly ShapePath[], pins: Homography): Path2D {
+  const lines = paths.map(({ vertices, closed }) =>
+    sampleVertices(vertices, 1, 1, closed).points.map(({ x, y }) => mapThrough(pins, x, y)),
+  )
+  return linesPath(lines, true)
 }
 
 /** Those that cut layers on a track: a mask never cuts its own. */

@@ -106,6 +106,11 @@ it.each(['linear', 'srgb'] as const)('blurs a layer along its way in %s', async 
   expect(reds[1]).toBeGreaterThan(half - 25)
   expect(reds[1]).toBeLessThan(half + 25)
   expect([reds[0]! < half, reds[2], reds[4]! < half]).toEqual([true, 255, true])
+  // So many faint moments still come to a whole layer.
+  const motionBlur = { samplesPerFrame: 48, adaptiveSampleLimit: 48 }
+  expect(
+    (await redsOf([runner()], places, { frame: 2, keyframes, colorBlending, motionBlur }))[2],
+  ).toBeGreaterThan(252)
   const sharp = [0, 255, 255, 0, 0]
   expect(await redsOf([runner({ motionBlur: false })], places, { frame: 2, keyframes })).toEqual(sharp)
   expect(await redsOf([runner()], places, { frame: 2, keyframes, motionBlur: { shutterAngle: 0 } })).toEqual(

@@ -4,7 +4,6 @@ import { scheduleIdleTask } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { itemEnd } from '@/document/core/item-rules'
 import { PlaybackStore } from '@/document/core/playback-store'
-import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import { decodeFrameBatch } from '@/media/frames/preview-decodes'
 import type { DrawnTimeline } from './drawn-timeline'
 import { decodeSources } from './frame-decodes'
@@ -14,6 +13,8 @@ import { notePreviewReadiness } from './preview-readiness'
 import { boundaryPrefetchFrames, preloadWindowForMode } from './scrub-lookahead'
 import { shownSourcesAt } from './shown-videos'
 import type { TimelineRenderer } from './timeline-renderer'
+import { transitionAhead } from './transition-plan'
+import { TRANSITION_RUNWAY_FRAMES } from './transition-sessions'
 
 const log = createLogger('PreviewRenderer')
 
@@ -21,7 +22,6 @@ const DELAY_MS = 120
 const TIMEOUT_MS = 600
 const PRELOAD_SECONDS = 3
 const PRELOAD_STEPS_A_SECOND = 2
-const MOST_TRANSITION_FRAMES = 8
 
 /**
  * While a picture stands, what may be wanted next is made ready in idle time: the frame behind it, then the frames around
@@ -71,18 +71,8 @@ async function prepareTransition(
   const first = Math.max(next.startFrame, frame + 1)
   await renderer.prewarmItems([next.leftClip.id, next.rightClip.id], first)
   if (signal.aborted) return
-  const count = Math.min(MOST_TRANSITION_FRAMES, next.endFrame - first)
+  const count = Math.min(TRANSITION_RUNWAY_FRAMES, next.endFrame - first)
   pump.prepare([frame + 1, ...Array.from({ length: count }, (_, index) => first + index)])
-}
-
-/** The one that runs at the frame, or the next one within the seconds that are opened ahead. */
-export function transitionAhead(timeline: DrawnTimeline, frame: number): TransitionWindow | undefined {
-  const { fps, tracks, transitions = [] } = timeline
-  if (transitions.length === 0) return undefined
-  const items = new Map(tracks.flatMap((track) => track.items.map((item) => [item.id, item])))
-  return buildTransitionWindows(transitions, items).find(
-    ({ startFrame, endFrame }) => endFrame > frame && startFrame <= frame + fps * PRELOAD_SECONDS,
-  )
 }
 
 /** A few frames of the next seconds, enough to meet all that shows in them. */

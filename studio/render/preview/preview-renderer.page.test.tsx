@@ -53,9 +53,9 @@ function colorAt(x: number, y: number): string {
   return `${red} ${green} ${blue}`
 }
 
-const shows = (color: string, x = 80, y = 45) => vi.waitFor(() => expect(colorAt(x, y)).toBe(color), 5000)
+const shows = (color: string, x = 80, y = 45) => vi.waitFor(() => expect(colorAt(x, y)).toBe(color))
 const showsFrame = (frame: number) =>
-  vi.waitFor(() => expect(PreviewCaptureStore.getState().displayedFrame).toBe(frame), 5000)
+  vi.waitFor(() => expect(PreviewCaptureStore.getState().displayedFrame).toBe(frame))
 
 it('follows edits and what is being dragged without opening another renderer', async () => {
   openTestProject(SIZE, { items: [makeSolid('layer', '#ff0000', { transform: { width: 40, height: 40 } })] })
@@ -143,7 +143,7 @@ it('plays to the end, with every frame in its time, and begins anew', async () =
   const frames: number[] = []
   const unsubscribe = PlaybackStore.subscribe(({ currentFrame }) => frames.push(currentFrame))
   PlaybackStore.getState().play()
-  await vi.waitFor(() => expect(PlaybackStore.getState().isPlaying).toBe(false), 5000)
+  await vi.waitFor(() => expect(PlaybackStore.getState().isPlaying).toBe(false))
   unsubscribe()
   expect(frames).toEqual(frames.toSorted((a, b) => a - b))
   await showsFrame(19)
@@ -169,7 +169,7 @@ async function openFilm(mediaId: string, others: TimelineItem[] = []): Promise<v
 }
 
 const picture = () => readFrameNumber(screen())
-const showsPicture = (frame: number) => vi.waitFor(() => expect(picture()).toBe(frame), 10_000)
+const showsPicture = (frame: number) => vi.waitFor(() => expect(picture()).toBe(frame))
 
 /** Decoders get their requests only once the answered function is called. */
 function holdDecoders(): () => void {
@@ -218,9 +218,8 @@ it('shows the picture of a film that belongs to the frame, scrubbed, playing and
   await showsPicture(0)
   // What comes next is decoded before anybody presses play.
   const src = mediaBlobUrls.get('film')!
-  await vi.waitFor(
-    () => expect([1, 5, 16].map((frame) => frameEngineHas(src, frame / 30))).not.toContain(false),
-    15_000,
+  await vi.waitFor(() =>
+    expect([1, 5, 16].map((frame) => frameEngineHas(src, frame / 30))).not.toContain(false),
   )
 
   const shown: { frame: number | null; picture: number | null }[] = []

@@ -21,7 +21,7 @@ import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-ti
 import { FrameDecodes } from './frame-decodes'
 import { type DrawnFrame, FramePump } from './frame-pump'
 import { type InteractionMode, interactionModeOf, shownFrameOf } from './interaction'
-import { framesToPreload, lookAhead, transitionAhead } from './look-ahead'
+import { framesToPreload, lookAhead } from './look-ahead'
 import { hasSameFrame } from './planned-fields'
 import { latestReadyFrame, PlaybackFrames, playbackFramesAt } from './playback-frames'
 import { PreviewCaptureStore } from './preview-capture-store'
@@ -31,6 +31,8 @@ import { ReverseRefill } from './reverse-refill'
 import { shownSourcesAt } from './shown-videos'
 import { staleFrameRanges } from './stale-frames'
 import { TimelineRenderer } from './timeline-renderer'
+import { transitionAhead } from './transition-plan'
+import { TransitionSessions } from './transition-sessions'
 
 /** While playing, media of the next seconds are opened this often. */
 const PRELOAD_INTERVAL_MS = 1000
@@ -70,6 +72,7 @@ export class PreviewSession {
   private readonly decodes = new FrameDecodes()
   private readonly playback = new PlaybackFrames()
   private readonly reverse = new ReverseRefill()
+  private readonly transitions = new TransitionSessions()
   private readonly unsubscribe: (() => void)[]
   private update = 0
   private shown: ShownState | null = null
@@ -127,6 +130,7 @@ export class PreviewSession {
     this.cancelLookahead()
     this.decodes.cancel(Number.NaN)
     this.endPlaying()
+    this.transitions.end()
     this.pump.dispose()
     this.renderer.dispose()
     PreviewCaptureStore.setState({ displayedFrame: null })
@@ -164,6 +168,7 @@ export class PreviewSession {
     const previous = this.shown
     const isStale = this.dropStaleFrames(previous?.timeline, timeline, frame)
     this.shown = { timeline, frame, mode, time: performance.now() }
+    this.transitions.follow(this.shown, (wanted) => this.pump.has(wanted))
     if (isStale || previous?.frame !== frame || previous.mode !== mode) this.show(previous, isStale)
     else if (this.isWaiting) this.drawAgain()
   }
@@ -282,7 +287,9 @@ export class PreviewSession {
     }
     const { compositionId } = drawnTimeline()
     const hasStandIns = this.decodes.isWaiting
+    const startedAt = performance.now()
     const picture = await this.decodes.whileDrawing(frame, () => this.renderer.draw(frame))
+    this.transitions.noteDrawn(frame, performance.now() - startedAt)
     // Its own pictures are still to come, so it will be drawn again.
     if (hasStandIns) this.pump.invalidate([])
     if (!this.renderer.isPending) this.pendingSince = null

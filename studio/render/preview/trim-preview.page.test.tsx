@@ -43,7 +43,7 @@ const clip = (id: string, from: number, sourceStart: number): TimelineItem =>
     ...{ from, sourceStart, durationInFrames: 20 },
   })
 const shownFrames = () => [...stage.querySelectorAll('canvas')].map((canvas) => readFrameNumber(canvas))
-const shows = (...frames: number[]) => vi.waitFor(() => expect(shownFrames()).toEqual(frames), 10_000)
+const shows = (...frames: number[]) => vi.waitFor(() => expect(shownFrames()).toEqual(frames))
 const texts = (selector: string) =>
   [...stage.querySelectorAll(selector)].map(({ textContent }) => textContent)
 

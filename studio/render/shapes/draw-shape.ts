@@ -183,7 +183,7 @@ function pathOf(paths: readonly ShapePath[]): Path2D {
   return new Path2D(paths.map(({ vertices, closed }) => pathFromVertices(vertices, 1, 1, closed)).join(' '))
 }
 
-function linesPath(lines: readonly (readonly { x: number; y: number }[])[], closed: boolean): Path2D {
+export function linesPath(lines: readonly (readonly { x: number; y: number }[])[], closed: boolean): Path2D {
   const path = new Path2D()
   for (const [first, ...others] of lines) {
     if (!first) continue

@@ -1,7 +1,7 @@
-import { placePoint, radians } from '@/animation/values/box-matrix'
+import { radians } from '@/animation/values/box-matrix'
+import { movePath } from '@/animation/values/shape-paths'
 import type { Matrix2D, Size } from '@/base/geometry'
 import type {
-  FractionPair,
   PathVertex,
   ShapeGeometry,
   ShapeItem,
@@ -132,24 +132,4 @@ export function shapePartContours(part: ShapePart, parent: Size, seconds: number
   }
   const copies = shapeCopies(shapeRepeater, box)
   return copies.flatMap(({ matrix }) => paths.map((path) => movePath(movePath(path, matrix), placement)))
-}
-
-/** Under any matrix, handles included. */
-export function movePath({ vertices, closed }: ShapePath, matrix: Matrix2D): ShapePath {
-  const turned = ([x, y]: FractionPair): FractionPair => {
-    const moved = placePoint({ ...matrix, e: 0, f: 0 }, { x, y })
-    return [moved.x, moved.y]
-  }
-  return {
-    closed,
-    vertices: vertices.map((vertex) => {
-      const { x, y } = placePoint(matrix, { x: vertex.position[0], y: vertex.position[1] })
-      return {
-        ...vertex,
-        position: [x, y],
-        inHandle: turned(vertex.inHandle),
-        outHandle: turned(vertex.outHandle),
-      }
-    }),
-  }
 }

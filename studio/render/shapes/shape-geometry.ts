@@ -1,5 +1,6 @@
 import type { Point, Size } from '@/base/geometry'
 import type { FractionPair, PathVertex, ShapeGeometry, ShapePath, ShapeType } from '@/document/records'
+import { MAX_SHAPE_VERTICES } from '@/document/values/shape-path'
 
 /** Top left, top right, bottom right, bottom left. */
 export type CornerRadii = readonly [number, number, number, number]
@@ -8,7 +9,6 @@ export type CornerRadii = readonly [number, number, number, number]
 const QUARTER_HANDLE = 0.551915
 const NO_HANDLE: FractionPair = [0, 0]
 const MAX_POINTS = 100
-const MAX_PATH_VERTICES = 20_000
 
 /** The outlines of a shape in px of its box. One that keeps its proportions is centred as large as it fits. */
 export function shapePaths(
@@ -251,7 +251,7 @@ function drawnPaths(shape: ShapeGeometry, width: number, height: number): ShapeP
     { vertices: shape.pathVertices ?? [], closed: shape.pathClosed !== false },
     ...(shape.pathSubpaths ?? []).map(({ vertices, closed }) => ({ vertices, closed: closed !== false })),
   ]
-  let room = MAX_PATH_VERTICES
+  let room = MAX_SHAPE_VERTICES
   return drawn.flatMap(({ vertices, closed }) => {
     const usable = vertices.slice(0, room).filter(isFiniteVertex)
     room -= usable.length

@@ -1,6 +1,7 @@
-import type { Point } from '@/base/geometry'
+import type { PathCurve, Point } from '@/base/geometry'
 import type { ShapePath } from '@/document/records'
-import type { GlyphCommand, PathCurve } from '@/text/records'
+import { glyphCurves } from '@/text/drawing/glyph-curves'
+import type { GlyphCommand } from '@/text/records'
 
 /** Closed, without its first point again at the end. */
 export type Ring = readonly Point[]
@@ -35,17 +36,8 @@ export function flattenPath({ vertices, closed }: ShapePath): Point[] {
 
 /** Letters grow upwards in their fonts. */
 export function ringsOfGlyph(commands: readonly GlyphCommand[], scale: number): Ring[] {
-  const place = (x: number, y: number): Point => ({ x: x * scale, y: 0 - y * scale })
-  const subpaths: { curves: PathCurve[] }[] = []
-  let from: Point = { x: 0, y: 0 }
-  for (const command of commands) {
-    if (command.type === 'Z') continue
-    const to = place(command.x, command.y)
-    if (command.type === 'M') subpaths.push({ curves: [] })
-    else subpaths.at(-1)?.curves.push(curveOf(command, from, to, place))
-    from = to
-  }
-  return ringsOfCurves(subpaths)
+  const contours = glyphCurves(commands, (x, y) => ({ x: x * scale, y: 0 - y * scale }))
+  return ringsOfCurves(contours.map((curves) => ({ curves })))
 }
 
 /** Closed by a straight line where they end elsewhere than they started. */
@@ -54,24 +46,6 @@ export function ringsOfCurves(subpaths: readonly { curves: readonly PathCurve[] 
     const last = curves.at(-1)
     return last ? [[...curves.flatMap(flattenCurve), last.to]] : []
   })
-}
-
-function curveOf(
-  command: Exclude<GlyphCommand, { type: 'Z' }>,
-  from: Point,
-  to: Point,
-  place: (x: number, y: number) => Point,
-): PathCurve {
-  if (command.type === 'C') {
-    return { from, control1: place(command.x1, command.y1), control2: place(command.x2, command.y2), to }
-  }
-  if (command.type !== 'Q') return { from, control1: from, control2: to, to }
-  const handle = place(command.x1, command.y1)
-  const towards = (end: Point): Point => ({
-    x: end.x + (2 / 3) * (handle.x - end.x),
-    y: end.y + (2 / 3) * (handle.y - end.y),
-  })
-  return { from, control1: towards(from), control2: towards(to), to }
 }
 
 /** Without its end, which is the start of the next. */

@@ -1,11 +1,11 @@
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import type { Size } from '@/base/geometry'
 import type { Canvas, ItemKeyframes, ShapeItem, ShapePath, TimelineItem } from '@/document/records'
+import { outlineTextGlyphs } from '@/text/drawing/outlines'
 import type { SolidNotice } from '../records'
 import { checkMeshClosure, type MeshCheck } from './mesh-closure'
 import { isExtrudedSolid } from './solid-notices'
 import { type SolidParts, shapeSolidParts, textSolidParts } from './solid-parts'
-import { outlineTextGlyphs } from './text-outlines'
 
 /** A shape's outline in px of its box, its operators applied. */
 export type OutlineShape = (shape: ShapeItem, size: Size, seconds: number) => readonly ShapePath[]

@@ -1,9 +1,9 @@
 import type { Size } from '@/base/geometry'
 import { LruCache } from '@/base/lru-cache'
 import { IDENTITY4, type Matrix4, multiply4 } from '@/base/matrix4'
+import { parseSvgPathData } from '@/base/svg-path-data'
 import type { Extrusion, ShapeItem, ShapePath, TextItem } from '@/document/records'
-import { parseSvgPathData } from '@/text/layout/svg-path-data'
-import type { GlyphOutline, TextFrameInfo, TextLayoutResult } from '@/text/records'
+import type { OutlinedText, TextFrameInfo } from '@/text/records'
 import { liftFlat } from '../math/layer-model'
 import type { SolidPart } from '../pass/records'
 import type { SolidNotice } from '../records'
@@ -12,15 +12,6 @@ import { type LetterMotion, letterMotions } from './letter-motion'
 import { flattenPath, type Ring, ringsOfCurves, ringsOfGlyph, ringsOfShape } from './outline'
 import type { FillRule } from './polygons'
 import { outlineStrokeForExtrusion } from './stroke-outline'
-
-/** The letters of a text as their fonts draw them; `missing` names those without an outline. */
-export interface OutlinedText {
-  glyphs: readonly GlyphOutline[]
-  /** Underlines and the like, as path data. */
-  bars: readonly { path: string; color: string }[]
-  layout: TextLayoutResult
-  missing: readonly string[]
-}
 
 export type OutlineText = (item: TextItem, size: Size, letterLimit: number) => Promise<OutlinedText>
 

@@ -28,12 +28,20 @@ export function hasMediaFilePickerSupport(): boolean {
 
 /** Nothing when the person cancels. */
 export async function showMediaFilePicker({ multiple = false } = {}): Promise<FileSystemFileHandle[]> {
-  const { showOpenFilePicker } = globalThis as unknown as { showOpenFilePicker: ShowOpenFilePicker }
   const accept: Record<string, string[]> = {}
   for (const [extension, mimeType] of MIME_TYPE_BY_EXTENSION) {
     accept[mimeType] = [...(accept[mimeType] ?? []), `.${extension}`]
   }
   accept['application/octet-stream'] = [MODEL_BUFFER]
+  return showFilePicker(accept, { multiple })
+}
+
+/** Extensions by MIME type. */
+export async function showFilePicker(
+  accept: Record<string, string[]>,
+  { multiple }: { multiple: boolean },
+): Promise<FileSystemFileHandle[]> {
+  const { showOpenFilePicker } = globalThis as unknown as { showOpenFilePicker: ShowOpenFilePicker }
   const description = translate('media.picker.mediaFiles', { defaultValue: 'Media files' })
   try {
     return await showOpenFilePicker({ id: PICKER_ID, multiple, types: [{ description, accept }] })

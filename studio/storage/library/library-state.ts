@@ -1,4 +1,5 @@
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
+import type { EditGuard } from '@/base/abort-guard'
 import type { BrokenMediaRecord, ImportedMedia, MediaMetadata } from '../records'
 
 export type ProxyStatus = 'idle' | 'generating' | 'ready' | 'error'
@@ -63,6 +64,8 @@ interface LibraryActions {
   deleteMediaBatch(mediaIds: readonly string[]): Promise<void>
 
   relinkMedia(mediaId: string, handle: FileSystemFileHandle): Promise<boolean>
+  /** Takes nothing but the very file that the medium had. Throws a sentence for the person. */
+  relinkSameFile(mediaId: string, handle: FileSystemFileHandle, guard: EditGuard): Promise<MediaMetadata>
   relinkMediaBatch(
     pairs: readonly { mediaId: string; handle: FileSystemFileHandle }[],
   ): Promise<{ success: string[]; failed: string[] }>

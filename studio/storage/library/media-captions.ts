@@ -56,13 +56,8 @@ function keptFields(
   isNewAnalysis: boolean,
 ): Partial<Omit<VisualCaptions, 'captions'>> {
   if (!stored) return {}
-  const { sampleIntervalSec, contentHash } = stored
-  const { embeddingModel, embeddingDim, imageEmbeddingModel, imageEmbeddingDim } = stored
-  return withoutGaps({
-    sampleIntervalSec,
-    contentHash,
-    ...(!isNewAnalysis && { embeddingModel, embeddingDim, imageEmbeddingModel, imageEmbeddingDim }),
-  })
+  const { captions: _, sampleIntervalSec, contentHash, ...ofAnalysis } = stored
+  return withoutGaps({ sampleIntervalSec, contentHash, ...(!isNewAnalysis && ofAnalysis) })
 }
 
 function withoutGaps<T extends object>(fields: T): T {

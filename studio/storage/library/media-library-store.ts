@@ -1,3 +1,4 @@
+import type { EditGuard } from '@/base/abort-guard'
 import { scheduleBackgroundWork } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
@@ -106,9 +107,13 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     }
   }
 
-  const relink = async (mediaId: string, handle: FileSystemFileHandle): Promise<MediaMetadata> => {
+  const relink = async (
+    mediaId: string,
+    handle: FileSystemFileHandle,
+    options?: { guard: EditGuard; expectedContentHash: string },
+  ): Promise<MediaMetadata> => {
     const { relinkMediaHandle } = await loadService()
-    const media = await relinkMediaHandle(mediaId, handle)
+    const media = await relinkMediaHandle(mediaId, handle, options)
     mediaBlobUrls.invalidate(mediaId)
     clearThumbnailCache(mediaId)
     replaceMediaItem(media)
@@ -210,6 +215,13 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
         notices.error((error as Error).message || 'Failed to relink file')
         return false
       }
+    },
+    async relinkSameFile(mediaId, handle, guard) {
+      const expectedContentHash = get().mediaById[mediaId]?.contentHash
+      if (!expectedContentHash) {
+        throw new Error('Nothing is recorded by which the original file could be recognised.')
+      }
+      return relink(mediaId, handle, { guard, expectedContentHash })
     },
     async relinkMediaBatch(pairs) {
       const success: string[] = []

@@ -14,6 +14,12 @@ export function getMediaMetadataById(id: string | undefined): MediaMetadata | un
   return id === undefined ? undefined : getMediaById()[id]
 }
 
+/** Shows what was written to the record of a medium; one that has left the library stays away. */
+export function showMediaFields(id: string, fields: Partial<MediaMetadata>): void {
+  const { mediaItems, replaceMediaItems } = MediaLibraryStore.getState()
+  replaceMediaItems(mediaItems.map((media) => (media.id === id ? { ...media, ...fields } : media)))
+}
+
 export function useMediaMetadataById(id: string | undefined): MediaMetadata | undefined {
   return useStore(MediaLibraryStore, ({ mediaById }) => (id === undefined ? undefined : mediaById[id]))
 }

@@ -14,6 +14,9 @@ import { addAiContentRef, deleteAiContent, removeAiContentRef } from './content-
 import { checkStoragePath, contentPath, mediaPath } from './paths'
 import { readWorkspaceFile, removeEntry, writeWorkspaceFile } from './workspace-files'
 
+/** Raise it when stored descriptions no longer fit. */
+export const ANALYSIS_REVISION = 1
+
 type VectorKind = 'text' | 'image'
 
 const VECTOR_FILES: Record<VectorKind, string> = { text: 'embeddings.bin', image: 'image-embeddings.bin' }
@@ -205,6 +208,15 @@ export async function readMediaAnalysis(
       return { start: timeSec, end: cut?.timeSec ?? next, description: text }
     }),
   }
+}
+
+/** Whether descriptions are of this content and as they are made today. */
+export function areCaptionsCurrent(
+  { analysisRevision, contentHash }: VisualCaptions,
+  media: Pick<MediaMetadata, 'contentHash'>,
+): boolean {
+  const isSameContent = !contentHash || !media.contentHash || contentHash === media.contentHash
+  return analysisRevision === ANALYSIS_REVISION && isSameContent
 }
 
 export function cachedDescriptionCount(media: MediaMetadata): number {

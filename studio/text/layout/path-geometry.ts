@@ -1,6 +1,6 @@
-import type { Point, Rect, Size } from '@/base/geometry'
+import type { PathCurve, Point, Rect, Size } from '@/base/geometry'
 import type { PathVertex, TextPath } from '@/document/records'
-import type { PathCurve, PathGeometry, ResolvedTextStyle, TextLine } from '../records'
+import type { PathGeometry, ResolvedTextStyle, TextLine } from '../records'
 
 /** A path by the distance from its start. */
 export interface PathTable {

@@ -1,10 +1,9 @@
 import type { Size } from '@/base/geometry'
 import type { PathVertex, TextItem, TextPath } from '@/document/records'
-import type { PathCurve, PathGeometry } from '../records'
+import { shapePathOfCurves, verticesInBox } from '@/document/values/shape-path'
+import type { PathGeometry } from '../records'
 import { growBox, neededBoxExtent } from './text-box'
 import { layoutText, sharedTextMeasurer } from './text-layout'
-
-type FractionPair = PathVertex['position']
 
 /** The patch that sets, changes or removes the path. A custom path is drawn in the box as it shows. */
 export function setTextPath(item: TextItem, path: TextPath | null): Partial<TextItem> {
@@ -37,26 +36,14 @@ export function presetPathGeometry(
 export function pathVerticesInBox(geometry: PathGeometry, box: Size): PathVertex[] {
   const first = geometry[0]
   if (!first) return []
-  const handle = (from: PathCurve['from'], to: PathCurve['from']): FractionPair => [
-    (to.x - from.x) / box.width,
-    (to.y - from.y) / box.height,
-  ]
-  const isClosed = distance(first.from, geometry.at(-1)!.to) < 0.01 && geometry.length > 2
-  const corners = isClosed
-    ? geometry.map((curve) => curve.from)
-    : [first.from, ...geometry.map((curve) => curve.to)]
-  return corners.map((corner, at): PathVertex => {
-    const before = geometry[at - 1] ?? (isClosed ? geometry.at(-1) : undefined)
-    const after = geometry[at]
-    return {
-      position: [corner.x / box.width, corner.y / box.height],
-      inHandle: before ? handle(corner, before.control2) : [0, 0],
-      outHandle: after ? handle(corner, after.control1) : [0, 0],
-      tangentMode: before && after ? 'smooth' : 'corner',
-    }
+  const last = geometry.at(-1)!
+  const isClosed =
+    Math.hypot(first.from.x - last.to.x, first.from.y - last.to.y) < 0.01 && geometry.length > 2
+  // The end of an arc is rounded: the curves of a closed path are to meet.
+  const curves = isClosed ? [...geometry.slice(0, -1), { ...last, to: first.from }] : geometry
+  const { vertices } = shapePathOfCurves(curves, isClosed)
+  return verticesInBox(vertices, { x: 0, y: 0, ...box }).map((vertex, at) => {
+    const isEnd = !isClosed && (at === 0 || at === vertices.length - 1)
+    return { ...vertex, tangentMode: isEnd ? 'corner' : 'smooth' }
   })
-}
-
-function distance(a: PathCurve['from'], b: PathCurve['from']): number {
-  return Math.hypot(a.x - b.x, a.y - b.y)
 }

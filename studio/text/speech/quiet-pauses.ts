@@ -1,7 +1,7 @@
 import type { SourceRange } from '@/storage/records'
 
 /** How loud a sound is over time. */
-interface LevelTrack {
+export interface LevelTrack {
   hopSeconds: number
   /** dBFS, one value a hop. */
   db: Float32Array

@@ -31,6 +31,11 @@ export interface SpeechAudio {
   dispose(): Promise<void>
 }
 
+interface SoundTiming {
+  firstTimestamp: number
+  sampleRate: number
+}
+
 interface SpeechWindow extends SourceRange {
   truncated: boolean
 }
@@ -113,14 +118,18 @@ async function trimOf(
   if (!isRange) return truncated ? { end } : {}
   const track = await input.getPrimaryAudioTrack()
   if (!track) throw new Error(NO_TRACK)
-  const { firstTimestamp, sampleRate } = await timingOf(track)
-  const first = Math.max(0, firstTimestamp)
-  const sampleTime = firstTimestamp + Math.floor((first + start - firstTimestamp) * sampleRate) / sampleRate
-  const slack = Math.min(START_SLACK_SECONDS, 0.25 / sampleRate)
-  return { start: Math.max(first, sampleTime - slack), end: first + end }
+  const timing = await timingOf(track)
+  const first = Math.max(0, timing.firstTimestamp)
+  return { start: Math.max(first, sampleStartAt(first + start, timing)), end: first + end }
 }
 
-async function timingOf(track: InputAudioTrack): Promise<{ firstTimestamp: number; sampleRate: number }> {
+/** When the sample under a time begins, early enough for it to be taken along. */
+export function sampleStartAt(seconds: number, { firstTimestamp, sampleRate }: SoundTiming): number {
+  const samples = Math.floor((seconds - firstTimestamp) * sampleRate)
+  return firstTimestamp + samples / sampleRate - Math.min(START_SLACK_SECONDS, 0.25 / sampleRate)
+}
+
+async function timingOf(track: InputAudioTrack): Promise<SoundTiming> {
   const firstTimestamp = await track.getFirstTimestamp()
   const sampleRate = await track.getSampleRate()
   if (Number.isFinite(firstTimestamp) && sampleRate > 0) return { firstTimestamp, sampleRate }

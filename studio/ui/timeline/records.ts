@@ -16,6 +16,8 @@ export interface TimelineClipProps extends ClipRowState {
   item: TimelineItem
   /** Too narrow for a label, at the scale of the last layout. */
   isCompactWidth: boolean
+  /** Frames by which it is out of step with its linked companion, 0 in step; null when it stands alone. */
+  linkedSyncOffset: number | null
   /** False while many clips come into view at once: the box alone will do. */
   isDetailEligible: boolean
   /** Stable; keeps a clip of a crowded row a component while the pointer is over it. */

@@ -5,6 +5,7 @@ import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { FrameRange } from '@/editing/records'
 import { SaveAnimationPresetDialog } from '@/ui/panels/presets/save-animation-preset-dialog'
+import { SpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { TranscriptionDialog } from '@/ui/panels/speech/transcription-dialog'
 import { VoiceRecorder } from '@/ui/panels/speech/voice-recorder'
 import { ReverseDialog } from './clips/reverse-dialog'
@@ -17,7 +18,7 @@ import { TimelineToolbar } from './toolbar/timeline-toolbar'
 import { TimelineTrackRows } from './tracks/track-menu'
 import { useTimelineHotkeys, zoomHandlers } from './use-timeline-hotkeys'
 
-interface TimelinePanelProps {
+export interface TimelinePanelProps {
   /** Only the toolbar shows. */
   isMinimized?: boolean
   onToggleMinimized?(): void
@@ -48,11 +49,21 @@ export function TimelinePanel({ isMinimized = false, ...toolbar }: TimelinePanel
       />
       {!isMinimized && <TrackArea />}
       {!isMinimized && <KeyframeEditorPanel />}
+      <TimelineDialogs />
+    </section>
+  )
+}
+
+/** What menus and keys of the timeline open. */
+export function TimelineDialogs() {
+  return (
+    <>
       <ReverseDialog />
       <SpeechRemovalDialog />
       <TranscriptionDialog />
       <VoiceRecorder />
+      <SpeechDialog />
       <SaveAnimationPresetDialog />
-    </section>
+    </>
   )
 }

@@ -6,6 +6,8 @@ import { inOutHotkeys, markerHotkeys, timelineToolHotkeys } from '@/editing/inte
 import { clipHotkeys } from './clip-hotkeys'
 import { zoomTimeline, zoomToFit } from './viewport/timeline-view'
 
+type ViewHotkeys = Partial<Record<HotkeyCommand, () => void>>
+
 const ZOOM_STEP = 1.25
 
 export const zoomHandlers = {
@@ -15,18 +17,21 @@ export const zoomHandlers = {
   handleZoomToFit: zoomToFit,
 }
 
-const viewHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
-  TOGGLE_SNAP: () => useTimelineStore.getState().toggleSnap(),
+const viewHotkeys: ViewHotkeys = {
   ZOOM_IN_TIMELINE: zoomHandlers.handleZoomIn,
   ZOOM_OUT_TIMELINE: zoomHandlers.handleZoomOut,
   FIT_TIMELINE: zoomHandlers.handleZoomToFit,
 }
 
-/** The keys of the timeline, for as long as it is shown. */
-export function useTimelineHotkeys(): void {
+/** The keys of the timeline, for as long as it is shown; another view of it zooms in its own way. */
+export function useTimelineHotkeys(view: ViewHotkeys = viewHotkeys): void {
   useEffect(() => {
     const handlers = [
-      ...Object.entries(viewHotkeys).map(([command, run]) => ({ command, run, enabled: true })),
+      ...Object.entries({ ...view, TOGGLE_SNAP: toggleSnap }).map(([command, run]) => ({
+        command,
+        run,
+        enabled: true,
+      })),
       ...Object.entries(clipHotkeys).map(([command, run]) => ({
         command,
         // A key that is held edits once.
@@ -43,5 +48,9 @@ export function useTimelineHotkeys(): void {
     return () => {
       for (const release of releases) release()
     }
-  }, [])
+  }, [view])
+}
+
+function toggleSnap(): void {
+  useTimelineStore.getState().toggleSnap()
 }

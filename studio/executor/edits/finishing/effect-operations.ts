@@ -12,6 +12,7 @@ import { findEditableClips } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import { clipName, drawsPicture, editableClip, layersName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
+import { paintedStrokes } from './liquify-painting'
 
 interface EffectTarget {
   itemId: string
@@ -65,6 +66,20 @@ export const EFFECT_OPERATIONS: FamiliesOf<FinishingOperation> = {
       const { id } = editableClip(itemId)
       removeEffect(id, effectId)
       if (findEffect(id, effectId)) refuseInvalid('The native effect removal failed.')
+    },
+  },
+  paint_liquify: {
+    check: (operation, _, canvas) => void paintedStrokes(stillEffect(operation), operation, canvas),
+    describe: ({ itemId, strokes, replace }) =>
+      `${replace ? 'Start the Liquify painting over with' : 'Paint'} ${strokes.length} Liquify brush stroke${strokes.length === 1 ? '' : 's'} on ${clipName(itemId)}`,
+    apply(operation, canvas) {
+      const { id } = editableClip(operation.itemId)
+      const before = stillEffect(operation)
+      const strokes = paintedStrokes(before, operation, canvas)
+      const effect = { ...before.effect, params: { ...before.effect.params, strokes } }
+      updateEffect(id, before.id, { effect })
+      if (isStored(id, before.id, { effect, enabled: before.enabled })) return
+      refuseInvalid('The native Liquify painting failed. The batch was rolled back.')
     },
   },
   apply_look: {

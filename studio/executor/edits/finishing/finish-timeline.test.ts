@@ -517,3 +517,34 @@ it('reads the ids that finishing operations take', async () => {
     ],
   })
 })
+
+it('paints Liquify strokes over those before, or starts over', async () => {
+  ItemsStore.getState()._updateItem('a', { effects: [effect('warp', 'gpu-liquify', { strokes: '' })] })
+  const stroke = (x: number) => ({ tool: 'warp', size: 0.1, pressure: 50, points: [{ x, y: 0.5 }] })
+  const paint = (x: number, fields = {}) => ({
+    ...{ type: 'paint_liquify', itemId: 'a', effectId: 'warp', strokes: [stroke(x)] },
+    ...fields,
+  })
+  const painted = () => {
+    const { aspect, strokes } = JSON.parse(
+      String(ItemsStore.getState().itemById.get('a')!.effects![0]!.effect.params.strokes),
+    )
+    return [aspect, strokes.map(({ points }: { points: number[][] }) => points)]
+  }
+  const run = startRun()
+  await run.call('finish_timeline', { summary: 'Push', operations: [paint(0.1), paint(0.2)] })
+  expect(painted()).toEqual([1920 / 1080, [[[0.1, 0.5]], [[0.2, 0.5]]]])
+  await run.call('finish_timeline', { summary: 'Again', operations: [paint(0.3, { replace: true })] })
+  expect(painted()).toEqual([1920 / 1080, [[[0.3, 0.5]]]])
+  const full = { strokes: Array.from({ length: 500 }, () => ({ ...stroke(0), points: [[0, 0]] })), aspect: 1 }
+  ItemsStore.getState()._updateItem('a', {
+    effects: [
+      effect('warp', 'gpu-liquify', { strokes: JSON.stringify(full) }),
+      effect('x', 'gpu-brightness'),
+    ],
+  })
+  const refusal = async (operation: object) =>
+    (await run.call('finish_timeline', { summary: 'More', operations: [operation] })).summary
+  expect(await refusal(paint(0.1))).toContain('The painting would not hold:')
+  expect(await refusal(paint(0.1, { effectId: 'x' }))).toContain('paint_liquify paints a Liquify effect.')
+})

@@ -5,11 +5,14 @@ import { easingName } from '@/animation/values/easing'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { PlaybackStore } from '@/document/core/playback-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { EffectEntry, TimelineItem, Transition } from '@/document/records'
 import { shaderIdOfEffectType } from '@/document/values/custom-shader'
 import { findClips, summarizeClip } from '../../core/edit-transaction'
+import { openReviewTimeline } from '../../perception/open-view'
 import type { ToolResult } from '../../records'
+import { reportLayers3D } from '../scene/scene-3d-report'
 import {
   animationDetails,
   keyframeLists,
@@ -26,10 +29,16 @@ const SHAPE_FIELD =
 
 /** What the finishing tools can change of these clips, with the ids that they take. */
 export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolResult> {
-  const clips = findClips((args as InspectFinishingArgs).itemIds)
+  const { itemIds, atFrame = PlaybackStore.getState().currentFrame } = args as InspectFinishingArgs
+  const clips = findClips(itemIds)
   const { items, itemById } = ItemsStore.getState()
   const { keyframes } = KeyframesStore.getState()
   const issues = diagnoseAnimationGraph(keyframes, (id) => itemById.has(id), items, compositionIndex())
+  const space = reportLayers3D(
+    openReviewTimeline(),
+    clips.map(({ id }) => id),
+    atFrame,
+  )
   const inspected = clips.map((clip) => {
     const own = KeyframesStore.getState().getKeyframesForItem(clip.id)
     const presets = presetListing(clip, own)
@@ -42,13 +51,12 @@ export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolRe
       ...{ keyframes: keyframeLists(own), animation: animationDetails(clip, own, issues) },
       ...(presets.length > 0 && { presets }),
       transitions: transitionsOf(clip).map(describeTransition),
-      ...{ threeD: clip.threeD, material: clip.material, extrusion: clip.extrusion },
-      ...{ camera: clip.camera, light: clip.light, model: clip.model, recipe: clip.recipe },
+      ...{ ...space.blocks[clip.id], recipe: clip.recipe },
     }
   })
   return {
     summary: `Finishing state of ${clips.length} clip${clips.length === 1 ? '' : 's'}.`,
-    data: { clips: inspected },
+    data: { clips: inspected, ...(Object.keys(space.blocks).length > 0 && { scene3D: space.summary }) },
   }
 }
 

@@ -8,6 +8,7 @@ import { cameraKindOf, cameraPlaceAndAim, is3DByType } from '@/scene3d/placement
 import { evaluateScene3d } from '@/scene3d/placement/scene-at-frame'
 import { chooseSceneRoute } from '@/scene3d/placement/scene-route'
 import { materialAt, materialDefaults } from '@/scene3d/run/materials'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { placeIn3D } from '../../perception/layers-3d'
 import type { ReviewTimeline } from '../../records'
 
@@ -109,9 +110,19 @@ function blurOf(item: TimelineItem, scene: Scene): { blurPx?: number } {
   return { blurPx: Math.abs(lens * (1 / focus.focusDistance - 1 / depth)) }
 }
 
-function describeModel({ source, model }: ModelItem): object {
+function describeModel({ mediaId, source, model }: ModelItem): object {
   const { materials, ...settings } = model ?? {}
-  return { ...source, ...settings, ...(materials && { materials: Object.keys(materials) }) }
+  const asset = MediaLibraryStore.getState().mediaById[mediaId ?? '']?.model
+  return {
+    ...{ ...source, ...settings },
+    ...(materials && { materials: Object.keys(materials) }),
+    ...(asset && {
+      asset: {
+        clips: asset.animations.map(({ name, seconds }) => ({ name, seconds })),
+        ...{ materials: asset.materials, morphTargets: asset.morphTargets },
+      },
+    }),
+  }
 }
 
 function describeScene(scene: Scene, view: ReviewTimeline, frame: number): object {

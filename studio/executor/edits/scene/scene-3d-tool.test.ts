@@ -10,9 +10,7 @@ import { fillTimeline } from '@/document/core/timeline-fixture'
 import { documentPorts } from '@/document/load/ports'
 import type { CameraItem, Composition, Scene3DSettings } from '@/document/records'
 import { openEditor, startRun } from '../../core/editor-fixture'
-import { openReviewTimeline } from '../../perception/open-view'
 import type { SceneEditRecord } from './scene-3d-refusals'
-import { reportLayers3D } from './scene-3d-report'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
 const steps = () => HistoryStore.getState().undoStack.length
@@ -104,23 +102,24 @@ describe('edit_3d', () => {
       { type: 'set_material', itemIds: ['card'], diffuse: 80 },
     )
     const [cameraId, lightId] = [record.cameraItemIds[0]!, record.lightItemIds[0]!]
-    const { blocks, summary } = reportLayers3D(openReviewTimeline(), ['card', 'flat', cameraId, lightId], 30)
-    expect(summary).toMatchObject({ route: 'pass', activeCameraId: cameraId, cameras: 1, lights: 0 })
-    expect(Object.keys(blocks).sort()).toEqual(['card', cameraId, lightId].sort())
+    const itemIds = ['card', 'flat', cameraId, lightId]
+    const { data } = await startRun().call('inspect_finishing', { itemIds, atFrame: 30 })
+    const { clips, scene3D } = data as { clips: Record<string, object>[]; scene3D: object }
+    const [card, flat, camera, light] = clips
+    expect(scene3D).toMatchObject({ route: 'pass', activeCameraId: cameraId, cameras: 1, lights: 0 })
+    expect(flat).not.toHaveProperty('in3D')
     const zoom = (1920 * 50) / 36
     const [width, depth] = [(400 * zoom) / (zoom + 300), zoom + 300]
-    const { bounds, ...card } = (blocks.card as { in3D: { bounds: { width: number } } }).in3D
+    const { bounds, ...place } = card!.in3D as { bounds: { width: number } }
     expect(bounds.width).toBeCloseTo(width, 1)
-    expect(card).toMatchObject({ depth: Math.round(depth * 1000) / 1000, material: { diffuse: 80 } })
-    expect(blocks[cameraId]).toMatchObject({
+    expect(place).toMatchObject({ depth: Math.round(depth * 1000) / 1000, material: { diffuse: 80 } })
+    expect(camera).toMatchObject({
       camera: { focalLengthMm: 50, active: true, depthOfField: { aperture: 100 } },
     })
-    expect(blocks[lightId]).toEqual({
-      light: {
-        ...{ lightType: 'point', autoOrient: 'point-of-interest' },
-        position: [10, -20, -300],
-        lighting: false,
-      },
+    expect(light!.light).toEqual({
+      ...{ lightType: 'point', autoOrient: 'point-of-interest' },
+      position: [10, -20, -300],
+      lighting: false,
     })
   })
 

@@ -17,7 +17,7 @@ const TAG = 'quobrix-sfx'
 /** Makes a sound accent on this device, and places it where it is wanted. */
 export async function generateSfx(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
   const { kind, atFrames, on, target, volumeDb, expectedRevision, ...settings } = call.args as GenerateSfxArgs
-  const frames = atFrames ?? (on && framesOn(on, call.scope.compositionId))
+  const frames = soundPlacementFrames({ atFrames, on }, call.scope.compositionId)
   const { channels, sampleRate, settings: used } = renderSoundEffect({ kind, ...settings })
   const { label, role } = SFX_KINDS[kind]
   const { seed, durationSeconds, pitch, brightness, intensity } = used
@@ -46,13 +46,19 @@ export async function generateSfx(call: CapabilityCall, context: HandlerContext)
   }
 }
 
-function framesOn(on: 'cuts' | 'beats' | 'bars', compositionId: string | null): number[] {
+/** None when the sound is only made. */
+function soundPlacementFrames(
+  { atFrames, on }: Pick<GenerateSfxArgs, 'atFrames' | 'on'>,
+  compositionId: string | null,
+): number[] | undefined {
+  if (atFrames) return [...new Set(atFrames)].sort((one, other) => one - other)
+  if (!on) return undefined
   const frames = on === 'cuts' ? timelineCutFrames() : markedFrames(on, compositionId)
   if (frames.length > 0) return frames
   return refuseInvalid(
     on === 'cuts'
-      ? 'The timeline has no cuts between different shots. Give atFrames. Nothing was made.'
-      : 'No music has its beats marked. Place music with fit_music first, or give atFrames. Nothing was made.',
+      ? 'This timeline has no cuts between shots to place the sound on.'
+      : 'No music bar markers to place the sound on. Run quobrix music fit first; it marks the bars.',
   )
 }
 

@@ -170,14 +170,15 @@ async function importBatchFile(
   }
 }
 
-function libraryGuard(projectId: string, { signal, assertScope }: HandlerContext): EditGuard {
+/** For work on the library of the project that a call was made for. */
+export function libraryGuard(projectId: string, { signal, assertScope }: HandlerContext): EditGuard {
   return {
     signal,
     assertCurrent() {
       signal.throwIfAborted()
       assertScope()
       if (MediaLibraryStore.getState().currentProjectId === projectId) return
-      throw new ToolCallError('stale', 'The project was closed. Further files were not imported.')
+      throw new ToolCallError('stale', 'The project was closed. No further file was taken in.')
     },
   }
 }

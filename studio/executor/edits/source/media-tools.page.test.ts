@@ -10,10 +10,10 @@ import { generateThumbnail, processMedia } from '@/media/workers/media-processor
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
 import { currentWorkspaceRoot } from '@/storage/session'
-import { projectPath } from '@/storage/workspace/paths'
+import { mediaPath, projectPath } from '@/storage/workspace/paths'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
-import { writeWorkspaceFile } from '@/storage/workspace/workspace-files'
+import { removeEntry, writeWorkspaceFile } from '@/storage/workspace/workspace-files'
 import { startRun } from '../../core/editor-fixture'
 
 const PROJECT = 'film'
@@ -108,4 +108,27 @@ it('plays a video backwards from a copy made for it, and forwards again without'
   expect(item().reverseConformKey).toContain('export')
   await call('reverse_clips', { itemIds: [itemId], reversed: false })
   expect(Object.keys(item()).filter((field) => field.startsWith('reverseConform'))).toEqual([])
+})
+
+it('gives a missing asset its file back, and takes no other', async () => {
+  const { call, asked } = startRun()
+  await placeFilm(call)
+  const [media] = MediaLibraryStore.getState().mediaItems.filter(({ fileName }) => fileName === 'shot.mp4')
+  const relink = () => call('relink_asset', { assetId: media!.id })
+  expect((await relink()).summary).toContain('is not missing')
+
+  const root = currentWorkspaceRoot()
+  await removeEntry(root, mediaPath(media!.id, 'shot.mp4'))
+  const authored = await root.getDirectoryHandle('projects')
+  const folder = await (await authored.getDirectoryHandle(PROJECT)).getDirectoryHandle('authoring')
+  const pick = async (name: string) => [await folder.getFileHandle(name)]
+  const picker = vi.fn()
+  vi.stubGlobal('showOpenFilePicker', picker)
+  await writeWorkspaceFile(root, projectPath(PROJECT, 'authoring', 'other.mp4'), new Blob(['other']))
+  picker.mockImplementationOnce(() => pick('other.mp4'))
+  expect(await relink()).toMatchObject({ status: 'invalid' })
+  picker.mockImplementationOnce(() => pick('shot.mp4'))
+  expect(await relink()).toMatchObject({ status: 'success', data: { assetId: media!.id } })
+  expect(asked.at(-1)).toMatchObject({ kind: 'asset', summary: 'Choose the missing file of “shot.mp4”' })
+  vi.unstubAllGlobals()
 })

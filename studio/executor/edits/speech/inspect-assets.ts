@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { MediaMetadata } from '@/storage/records'
 import { openAssetReadSet } from '../../media/asset-read-set'
+import { summarizeModelFacts } from '../../media/model-facts'
 import type { HandlerContext, ToolResult } from '../../records'
 import { checkResultSize } from './read-transcript'
 
@@ -41,6 +42,7 @@ function summarizeAsset(media: MediaMetadata) {
     hasSound: mimeType.startsWith('audio/') || audioCodec !== undefined,
     tags,
     ...(media.attribution && { attribution: media.attribution }),
+    ...(media.model && { model: summarizeModelFacts(media.model) }),
     placements: placed.slice(0, MOST_PLACEMENTS).map((item) => ({
       ...{ itemId: item.id, trackId: item.trackId, fromFrame: item.from },
       durationFrames: item.durationInFrames,

@@ -7,6 +7,7 @@ import { storeGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
 import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { attachCaptionLook, releaseCaptionLook } from '@/text/captions/commands'
 import { buildCaptionLookScene, captionLookTemplates } from '@/text/captions/look-templates'
+import { readSceneFonts } from '@/text/fonts/scene-fonts'
 import { findClips, findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
@@ -40,7 +41,12 @@ export async function setCaptionLook(call: CapabilityCall, context: HandlerConte
       if (look.kind !== 'html') return
       const canvas = openTimelineCanvas()
       const source = buildCaptionLookScene(look.id, canvas, canvas.fps)
-      scene = await storeGraphicSceneRevision(call.scope.projectId, source, [], context)
+      scene = await storeGraphicSceneRevision(
+        call.scope.projectId,
+        source,
+        await readSceneFonts(source.fonts),
+        context,
+      )
     },
     commit() {
       context.assertCurrent()

@@ -23,6 +23,7 @@ vi.mock('@/storage/workspace/scene-revisions', async (original) => ({
   ...(await original<object>()),
   storeGraphicSceneRevision: async (projectId: string, source: object) => ({ ...source, projectId }),
 }))
+vi.mock('@/text/fonts/scene-fonts', () => ({ readSceneFonts: async () => [] }))
 
 const RATE = 1000
 

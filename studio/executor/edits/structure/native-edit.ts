@@ -100,8 +100,9 @@ function carriesSpan(
     item.from === atFrame &&
     itemEnd(item) === atFrame + toFrame - fromFrame &&
     (item.id === original.id || item.originId === (original.originId ?? original.id))
-  if (!isInPlace || original.sourceStart === undefined || original.isReversed) return isInPlace
-  const { sourceStart, speed, sourceFps = fps } = clipSourceTiming(original)
+  const { sourceStart, sourceEnd, speed, sourceFps = fps } = clipSourceTiming(original)
+  // Pictures, and what else has no source time, are the same throughout.
+  if (!isInPlace || sourceEnd === undefined || original.isReversed) return isInPlace
   const offset = timelineFramesToSourceFrames(fromFrame - original.from, speed, sourceFps, fps)
   return Math.abs((item.sourceStart ?? 0) - sourceStart - offset) <= SOURCE_ROUNDING
 }

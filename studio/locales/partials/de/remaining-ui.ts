@@ -247,6 +247,19 @@ export const projects = {
 }
 
 export const sceneBrowser = {
+  open: 'Szenen suchen',
+  close: 'Zurück zu den Assets',
+  results: 'Szenen',
+  swatch: 'Szenen in dieser Farbe',
+  mode: { label: 'Suchen nach', keyword: 'Wörtern', semantic: 'Bedeutung' },
+  signals: { keyword: 'Wörter', text: 'Bedeutung', visual: 'Bild', palette: 'Farbe', top: 'Beste' },
+  hints: {
+    keyword: 'Die Beschreibung enthält diese Wörter',
+    text: 'Die Beschreibung bedeutet Ähnliches',
+    visual: 'Das Bild sieht danach aus',
+    palette: 'Das Bild hat diese Farbe',
+    top: 'Der beste Treffer',
+  },
   banners: {
     downloadingSemanticModel: 'Das Suchmodell wird geladen …',
     indexingCaptions: 'Beschreibungen werden indiziert · {{current}} von {{total}}',
@@ -266,7 +279,7 @@ export const sceneBrowser = {
     noCaptionsPrefix: 'Wähl',
     noCaptionsSuffix: 'an einem Clip, um zu beschreiben, was er zeigt.',
   },
-  analyze: { title: 'Analysieren' },
+  analyze: { title: 'Mit KI beschreiben' },
 }
 
 export const settings = {

@@ -246,6 +246,19 @@ export const projects = {
 }
 
 export const sceneBrowser = {
+  open: 'Search scenes',
+  close: 'Back to assets',
+  results: 'Scenes',
+  swatch: 'Scenes in this color',
+  mode: { label: 'Search by', keyword: 'Words', semantic: 'Meaning' },
+  signals: { keyword: 'Words', text: 'Meaning', visual: 'Picture', palette: 'Color', top: 'Best' },
+  hints: {
+    keyword: 'The description has these words',
+    text: 'The description means much the same',
+    visual: 'The picture looks like it',
+    palette: 'The picture has this color',
+    top: 'The best match',
+  },
   banners: {
     downloadingSemanticModel: 'Downloading the search model…',
     indexingCaptions: 'Indexing captions · {{current}} of {{total}}',
@@ -261,7 +274,7 @@ export const sceneBrowser = {
     noCaptionsPrefix: 'Choose',
     noCaptionsSuffix: 'on a clip to describe what it shows.',
   },
-  analyze: { title: 'Analyze' },
+  analyze: { title: 'Describe with AI' },
 }
 
 export const settings = {

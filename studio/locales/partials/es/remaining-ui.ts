@@ -248,6 +248,19 @@ export const projects = {
 }
 
 export const sceneBrowser = {
+  open: 'Buscar escenas',
+  close: 'Volver a los recursos',
+  results: 'Escenas',
+  swatch: 'Escenas de este color',
+  mode: { label: 'Buscar por', keyword: 'Palabras', semantic: 'Significado' },
+  signals: { keyword: 'Palabras', text: 'Significado', visual: 'Imagen', palette: 'Color', top: 'Mejor' },
+  hints: {
+    keyword: 'La descripción tiene estas palabras',
+    text: 'La descripción significa algo parecido',
+    visual: 'La imagen se le parece',
+    palette: 'La imagen tiene este color',
+    top: 'La mejor coincidencia',
+  },
   banners: {
     downloadingSemanticModel: 'Descargando el modelo de búsqueda…',
     indexingCaptions: 'Indexando subtítulos · {{current}} de {{total}}',
@@ -267,7 +280,7 @@ export const sceneBrowser = {
     noCaptionsPrefix: 'Elige',
     noCaptionsSuffix: 'en un clip para describir lo que muestra.',
   },
-  analyze: { title: 'Analizar' },
+  analyze: { title: 'Describir con IA' },
 }
 
 export const settings = {

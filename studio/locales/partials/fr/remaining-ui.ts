@@ -247,6 +247,19 @@ export const projects = {
 }
 
 export const sceneBrowser = {
+  open: 'Rechercher des scènes',
+  close: 'Retour aux ressources',
+  results: 'Scènes',
+  swatch: 'Scènes de cette couleur',
+  mode: { label: 'Rechercher par', keyword: 'Mots', semantic: 'Sens' },
+  signals: { keyword: 'Mots', text: 'Sens', visual: 'Image', palette: 'Couleur', top: 'Meilleur' },
+  hints: {
+    keyword: 'La description contient ces mots',
+    text: 'La description a un sens proche',
+    visual: 'L’image y ressemble',
+    palette: 'L’image a cette couleur',
+    top: 'Le meilleur résultat',
+  },
   banners: {
     downloadingSemanticModel: 'Téléchargement du modèle de recherche…',
     indexingCaptions: 'Indexation des sous-titres · {{current}} sur {{total}}',
@@ -266,7 +279,7 @@ export const sceneBrowser = {
     noCaptionsPrefix: 'Choisissez',
     noCaptionsSuffix: 'sur un clip pour décrire ce qu’il montre.',
   },
-  analyze: { title: 'Analyser' },
+  analyze: { title: 'Décrire avec l’IA' },
 }
 
 export const settings = {

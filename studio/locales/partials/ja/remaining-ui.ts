@@ -253,6 +253,19 @@ export const projects = {
 }
 
 export const sceneBrowser = {
+  open: 'シーンを検索',
+  close: 'アセットに戻る',
+  results: 'シーン',
+  swatch: 'この色のシーン',
+  mode: { label: '検索方法', keyword: '単語', semantic: '意味' },
+  signals: { keyword: '単語', text: '意味', visual: '画像', palette: '色', top: '最適' },
+  hints: {
+    keyword: '説明にこの単語があります',
+    text: '説明の意味が近いです',
+    visual: '画像がよく似ています',
+    palette: '画像にこの色があります',
+    top: '最もよく一致しています',
+  },
   banners: {
     downloadingSemanticModel: '検索モデルをダウンロードしています…',
     indexingCaptions: 'キャプションのインデックスを作成中 · {{current}}/{{total}}',
@@ -272,7 +285,7 @@ export const sceneBrowser = {
     noCaptionsPrefix: 'クリップで',
     noCaptionsSuffix: 'を選ぶと、映っている内容の説明が作成されます。',
   },
-  analyze: { title: '解析' },
+  analyze: { title: 'AIで内容を説明' },
 }
 
 export const settings = {

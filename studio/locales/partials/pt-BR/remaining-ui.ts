@@ -248,6 +248,19 @@ export const projects = {
 }
 
 export const sceneBrowser = {
+  open: 'Buscar cenas',
+  close: 'Voltar aos recursos',
+  results: 'Cenas',
+  swatch: 'Cenas nesta cor',
+  mode: { label: 'Buscar por', keyword: 'Palavras', semantic: 'Significado' },
+  signals: { keyword: 'Palavras', text: 'Significado', visual: 'Imagem', palette: 'Cor', top: 'Melhor' },
+  hints: {
+    keyword: 'A descrição tem estas palavras',
+    text: 'A descrição tem um sentido parecido',
+    visual: 'A imagem se parece com isso',
+    palette: 'A imagem tem esta cor',
+    top: 'O melhor resultado',
+  },
   banners: {
     downloadingSemanticModel: 'Baixando o modelo de busca…',
     indexingCaptions: 'Indexando legendas · {{current}} de {{total}}',
@@ -267,7 +280,7 @@ export const sceneBrowser = {
     noCaptionsPrefix: 'Escolha',
     noCaptionsSuffix: 'em um clipe para descrever o que ele mostra.',
   },
-  analyze: { title: 'Analisar' },
+  analyze: { title: 'Descrever com IA' },
 }
 
 export const settings = {

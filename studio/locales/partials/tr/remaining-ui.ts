@@ -247,6 +247,19 @@ export const projects = {
 }
 
 export const sceneBrowser = {
+  open: 'Sahne ara',
+  close: 'Varlıklara dön',
+  results: 'Sahneler',
+  swatch: 'Bu renkteki sahneler',
+  mode: { label: 'Arama ölçütü', keyword: 'Sözcükler', semantic: 'Anlam' },
+  signals: { keyword: 'Sözcükler', text: 'Anlam', visual: 'Görüntü', palette: 'Renk', top: 'En iyi' },
+  hints: {
+    keyword: 'Açıklamada bu sözcükler var',
+    text: 'Açıklama benzer bir anlam taşıyor',
+    visual: 'Görüntü buna benziyor',
+    palette: 'Görüntüde bu renk var',
+    top: 'En iyi eşleşme',
+  },
   banners: {
     downloadingSemanticModel: 'Arama modeli indiriliyor…',
     indexingCaptions: 'Altyazılar dizine ekleniyor · {{current}}/{{total}}',
@@ -266,7 +279,7 @@ export const sceneBrowser = {
     noCaptionsPrefix: 'Bir klibin ne gösterdiğini betimlemek için o klipte',
     noCaptionsSuffix: 'komutunu seçin.',
   },
-  analyze: { title: 'Çözümle' },
+  analyze: { title: 'Yapay zekâ ile betimle' },
 }
 
 export const settings = {

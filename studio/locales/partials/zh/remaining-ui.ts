@@ -246,6 +246,19 @@ export const projects = {
 }
 
 export const sceneBrowser = {
+  open: '搜索场景',
+  close: '返回素材',
+  results: '场景',
+  swatch: '这种颜色的场景',
+  mode: { label: '搜索方式', keyword: '词语', semantic: '含义' },
+  signals: { keyword: '词语', text: '含义', visual: '画面', palette: '颜色', top: '最佳' },
+  hints: {
+    keyword: '描述中有这些词',
+    text: '描述的意思相近',
+    visual: '画面与之相似',
+    palette: '画面中有这种颜色',
+    top: '最佳匹配',
+  },
   banners: {
     downloadingSemanticModel: '正在下载搜索模型…',
     indexingCaptions: '正在为描述建立索引 · {{current}}/{{total}}',
@@ -261,7 +274,7 @@ export const sceneBrowser = {
     noCaptionsPrefix: '在片段上选择',
     noCaptionsSuffix: '，即可描述其画面内容。',
   },
-  analyze: { title: '分析' },
+  analyze: { title: '用 AI 描述' },
 }
 
 export const settings = {

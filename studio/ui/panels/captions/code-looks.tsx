@@ -8,6 +8,7 @@ import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
 import { storeGraphicSceneRevision } from '@/storage/workspace/scene-revisions'
 import { attachCaptionLook } from '@/text/captions/commands'
 import { buildCaptionLookScene, captionLookTemplates } from '@/text/captions/look-templates'
+import { readSceneFonts } from '@/text/fonts/scene-fonts'
 import { useTranslate } from '@/ui/kit/use-translate'
 
 /** The lines of one caption clip. */
@@ -73,11 +74,8 @@ async function drawByLook(look: string, label: string, lines: readonly CaptionLi
   const { currentProject } = CurrentProjectStore.getState()
   if (!currentProject) return
   const canvas = openTimelineCanvas()
-  const scene = await storeGraphicSceneRevision(
-    currentProject.id,
-    buildCaptionLookScene(look, canvas, canvas.fps),
-    [],
-  )
+  const source = buildCaptionLookScene(look, canvas, canvas.fps)
+  const scene = await storeGraphicSceneRevision(currentProject.id, source, await readSceneFonts(source.fonts))
   HistoryStore.getState().group({ type: 'ATTACH_CAPTION_LOOK' }, () => {
     for (const { captionId, cueIds } of lines) attachCaptionLook({ captionId, cueIds, look, scene, label })
   })

@@ -9,6 +9,7 @@ import { hostedAccount } from '@/storage/session'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { openSpeechDialog } from '../speech/speech-dialog'
 import { GenerateForm, ModelCatalogStatus } from './generate-form'
 import './generate-panel.css'
 import { GenerationResults } from './generation-results'
@@ -25,9 +26,10 @@ export function GeneratePanel() {
   const translate = useTranslate()
   if (!hostedAccount()) {
     return (
-      <p className="quobrix-generate-status" role="status">
-        {translate('quickTools.needsService')}
-      </p>
+      <div className="quobrix-generate-status" role="status">
+        <p>{translate('quickTools.needsService')}</p>
+        <DeviceSpeechButton />
+      </div>
     )
   }
   return <HostedModels />
@@ -127,8 +129,19 @@ function ModeView({ mode }: { mode: GenerationMode }) {
           onGenerate={() => void generate()}
         />
       )}
+      {mode === 'voice' && <DeviceSpeechButton />}
       <GenerationResults jobs={jobs} />
     </>
+  )
+}
+
+/** A voice needs no service. */
+function DeviceSpeechButton() {
+  const translate = useTranslate()
+  return (
+    <Button variant="secondary" size="sm" onClick={() => openSpeechDialog()}>
+      {translate('localSpeech.onDevice')}
+    </Button>
   )
 }
 

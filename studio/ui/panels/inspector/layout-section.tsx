@@ -137,7 +137,7 @@ function resizeInProportion(property: string, value: number): PropertyChanges {
 }
 
 /** Pictures keep their ratio unless told otherwise, shapes and groups do not. */
-function isRatioKept({ type, transform }: TimelineItem): boolean {
+export function isRatioKept({ type, transform }: TimelineItem): boolean {
   return transform?.aspectRatioLocked ?? (type !== 'shape' && type !== 'controller')
 }
 

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { upscaleVariantsOf } from '@/local-ai/upscale/published-networks'
+import { isTraceablePicture } from '@/render/shapes/convertible-layers'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import type { MediaMetadata } from '@/storage/records'
@@ -21,11 +22,13 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { openPictureAction, PICTURE_ACTIONS } from '../generate/open-generate-panel'
 import { openSourceMonitor } from '../source/open-source-monitor'
 import { TranscriptionWorkStore } from '../speech/transcription-work'
+import { analyzeTargets } from './analysis-actions'
 import { canMakeProxy, deleteProxies, deleteTranscripts, makeProxies } from './card-actions'
 import { cardTools } from './card-tools'
 import { canHoldSubtitles, EmbeddedSubtitlePickerStore, extractEmbeddedSubtitles } from './embedded-subtitles'
 import { placeAtPlayhead } from './place-at-playhead'
 import { relinkMedia } from './relink'
+import { traceWithNotice } from './trace-notice'
 
 const SpinnerIcon = createIcon(LoaderCircle, 'SpinnerIcon')
 
@@ -85,7 +88,7 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
   const hasSound = kind === 'audio' || (kind === 'video' && audioCodec !== undefined)
   const hasProxy = targets.some((target) => library.proxyStatus[target.id] === 'ready')
   const hasTranscript = targets.some((target) => library.transcriptStatus[target.id] === 'ready')
-  const { interpolate, cancelInterpolation, analyze, trace } = cardTools
+  const { interpolate, cancelInterpolation } = cardTools
   const captionClipIds = resolveCaptionTargetClips(id).map((clip) => clip.id)
   const text = (name: string) => translate(`media.card.${name}`)
   const upscaleVariants = upscaleVariantsOf(media)
@@ -163,14 +166,16 @@ function WorkGroups({ media, targets }: Pick<CardMenuProps, 'media' | 'targets'>
             </DropdownMenuSub>
           ))}
       </Group>
-      <Group title={translate('media.card.menuPicture', { defaultValue: 'Picture' })}>
-        {analyze && (kind === 'video' || kind === 'image') && !library.taggingMediaIds.has(id) && (
-          <Item onSelect={async () => (await analyze()).analyzeMedia(media)}>
-            {translate('media.card.analyze', { defaultValue: 'Describe with AI' })}
+      <Group title={text('menuAi')}>
+        {(kind === 'video' || kind === 'image') && !library.taggingMediaIds.has(id) && (
+          <Item disabled={library.analysisProgress !== null} onSelect={() => analyzeTargets(targets)}>
+            {text('analyze')}
           </Item>
         )}
-        {trace && kind === 'image' && (
-          <Item onSelect={async () => (await trace())({ mediaId: id })}>
+      </Group>
+      <Group title={translate('media.card.menuPicture', { defaultValue: 'Picture' })}>
+        {isTraceablePicture(id) && (
+          <Item onSelect={() => traceWithNotice({ mediaId: id })}>
             {translate('media.card.trace', { defaultValue: 'Trace into layers' })}
           </Item>
         )}

@@ -1,17 +1,9 @@
-import type { MediaMetadata } from '@/storage/records'
-
 interface CardTools {
   interpolateMedia(mediaId: string, factor: number): Promise<void>
   cancelInterpolation(mediaId: string): void
-  mediaAnalysisService: { analyzeMedia(media: MediaMetadata): Promise<boolean> }
-  traceIntoLayers(request: { mediaId: string }): Promise<unknown>
 }
 
-const files = import.meta.glob<CardTools>([
-  '@/media/interpolation/interpolate-media.ts',
-  '@/local-ai/media-analysis.ts',
-  '@/render/shapes/trace-picture.ts',
-])
+const files = import.meta.glob<CardTools>(['@/media/interpolation/interpolate-media.ts'])
 
 /** A tool for the card's menu, loaded when it is used; null in a studio that is built without it. */
 function tool<Name extends keyof CardTools>(
@@ -25,6 +17,4 @@ function tool<Name extends keyof CardTools>(
 export const cardTools = {
   interpolate: tool('interpolateMedia', '/interpolate-media.ts'),
   cancelInterpolation: tool('cancelInterpolation', '/interpolate-media.ts'),
-  analyze: tool('mediaAnalysisService', '/media-analysis.ts'),
-  trace: tool('traceIntoLayers', '/trace-picture.ts'),
 }

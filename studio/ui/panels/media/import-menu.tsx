@@ -1,6 +1,9 @@
 import { ChevronDown, Plus } from 'lucide'
 import { type FormEvent, useState } from 'react'
+import { useStore } from '@/base/use-store'
 import { hasMediaFilePickerSupport } from '@/storage/library/file-picker'
+import { FolderIntakeStore } from '@/storage/library/folder-intake'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
 import {
@@ -14,7 +17,8 @@ import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LocalAiMenuItem } from '../local-models/local-ai-menu-item'
-import { LocalModelSetup } from '../local-models/local-model-setup'
+import { analyzeLibrary, useHasVisualMedia } from './analysis-actions'
+import { addMediaFolder, FolderPickStore } from './folder-intake'
 import { importCopiedFiles, importFromAddress, importLinkedFiles } from './import-media'
 
 const ImportIcon = createIcon(Plus, 'ImportIcon')
@@ -51,13 +55,38 @@ export function ImportMenu() {
           <DropdownMenuItem onSelect={() => setAskingAddress(true)}>
             {translate('media.library.importMediaFromUrl')}
           </DropdownMenuItem>
+          <AddFolderMenuItem />
           <DropdownMenuSeparator />
+          <AnalyzeMenuItem />
           <LocalAiMenuItem />
         </DropdownMenuContent>
       </DropdownMenu>
-      <LocalModelSetup />
       {isAskingAddress && <AddressDialog onClose={() => setAskingAddress(false)} />}
     </div>
+  )
+}
+
+function AddFolderMenuItem() {
+  const translate = useTranslate()
+  const isPicking = useStore(FolderPickStore, ({ picking }) => picking !== null)
+  const isImporting = useStore(FolderIntakeStore, ({ job }) => job?.phase === 'importing')
+  const isAnalyzing = useStore(MediaLibraryStore, ({ analysisProgress }) => analysisProgress !== null)
+  return (
+    <DropdownMenuItem disabled={isPicking || isImporting || isAnalyzing} onSelect={addMediaFolder}>
+      {translate('media.intake.folder')}
+    </DropdownMenuItem>
+  )
+}
+
+function AnalyzeMenuItem() {
+  const translate = useTranslate()
+  const hasVisualMedia = useHasVisualMedia()
+  const isImporting = useStore(FolderIntakeStore, ({ job }) => job?.phase === 'importing')
+  const isAnalyzing = useStore(MediaLibraryStore, ({ analysisProgress }) => analysisProgress !== null)
+  return (
+    <DropdownMenuItem disabled={isImporting || isAnalyzing || !hasVisualMedia} onSelect={analyzeLibrary}>
+      {translate('media.analysis.menu')}
+    </DropdownMenuItem>
   )
 }
 

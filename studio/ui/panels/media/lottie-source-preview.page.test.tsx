@@ -28,9 +28,9 @@ it('follows the clock of its player, in the size of its place', async () => {
     return canvas.getContext('2d')!.getImageData(...at, 1, 1).data[0] === 255
   }
   // The animation is a square in the middle of its place.
-  await vi.waitFor(() => expect([isRedAt(0.3), isRedAt(0.7)]).toEqual([true, false]), 5000)
+  await vi.waitFor(() => expect([isRedAt(0.3), isRedAt(0.7)]).toEqual([true, false]))
   clock.seekToFrame(80)
-  await vi.waitFor(() => expect([isRedAt(0.3), isRedAt(0.7)]).toEqual([false, true]), 5000)
+  await vi.waitFor(() => expect([isRedAt(0.3), isRedAt(0.7)]).toEqual([false, true]))
   await act(() => root.unmount())
   clock.dispose()
   stage.remove()

@@ -1,7 +1,8 @@
-import { Search, SlidersHorizontal } from 'lucide'
-import { type DragEvent, useRef, useState } from 'react'
+import { ScanSearch, Search, SlidersHorizontal } from 'lucide'
+import { type DragEvent, lazy, Suspense, useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
+import { SceneBrowserStore } from '@/local-ai/search/scene-browser'
 import { type AssetSort, filterAndSortAssets } from '@/storage/library/asset-organization'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaKind } from '@/storage/library/media-types'
@@ -20,6 +21,8 @@ import { CompactInput } from '@/ui/kit/input'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SourceMonitor } from '../source/source-monitor'
+import { AnalysisBar } from './analysis-bar'
+import { FolderIntakeBar } from './folder-intake-bar'
 import { importDrop, importLinkedFiles } from './import-media'
 import { ImportMenu } from './import-menu'
 import { ImportQueueStore, stopImport } from './import-queue'
@@ -30,6 +33,11 @@ import { relinkByName } from './relink'
 
 const SearchIcon = createIcon(Search, 'SearchIcon')
 const FilterIcon = createIcon(SlidersHorizontal, 'FilterIcon')
+const ScenesIcon = createIcon(ScanSearch, 'ScenesIcon')
+
+const SceneBrowserPanel = lazy(async () => ({
+  default: (await import('../scenes/scene-browser')).SceneBrowserPanel,
+}))
 
 interface LibraryView {
   query: string
@@ -37,15 +45,11 @@ interface LibraryView {
   sort: AssetSort
 }
 
-/** The project's assets: found, imported, dragged onto the timeline and worked on. */
+/** The project's assets, or the scenes in them: found, imported, dragged onto the timeline and worked on. */
 export function MediaLibraryPanel() {
   const translate = useTranslate()
-  const [view, setView] = useState<LibraryView>({ query: '', sort: 'date' })
-  const mediaItems = useStore(MediaLibraryStore, (state) => state.mediaItems)
-  const isLoading = useStore(MediaLibraryStore, (state) => state.isLoading)
-  const organization = useStore(AssetOrganizationStore, (state) => state.organization)
+  const areScenesOpen = useStore(SceneBrowserStore, (state) => state.isOpen)
   const { isOver, dropHandlers } = useFileDrop()
-  const shown = filterAndSortAssets(mediaItems, organization, { query: view.query }, view.kind, view.sort)
   return (
     <div className="quobrix-media-panel">
       <SourceMonitor />
@@ -55,42 +59,77 @@ export function MediaLibraryPanel() {
         data-drop={isOver || undefined}
         {...dropHandlers}
       >
-        <header>
-          <div className="quobrix-media-search">
-            <SearchIcon size={14} />
-            <CompactInput
-              type="search"
-              aria-label={translate('media.searchMedia')}
-              placeholder={translate('media.searchMedia')}
-              value={view.query}
-              onChange={({ target }) => setView({ ...view, query: target.value })}
-              onKeyDown={(event) => event.stopPropagation()}
-            />
-          </div>
-          <ViewMenu view={view} onChange={setView} />
-          <ImportMenu />
-        </header>
-        <ImportBar />
-        <MissingMediaBar />
-        <MediaGrid media={shown} organization={organization} />
-        {!isLoading && shown.length === 0 && (
-          <div className="quobrix-media-empty">
-            <p>
-              {mediaItems.length > 0
-                ? translate('media.picker.noSearchResults')
-                : translate('media.library.empty', {
-                    defaultValue: 'Drop videos, sounds and pictures here, or import them.',
-                  })}
-            </p>
-            {mediaItems.length === 0 && (
-              <Button variant="secondary" size="xs" onClick={importLinkedFiles}>
-                {translate('media.library.import', { defaultValue: 'Import' })}
-              </Button>
-            )}
-          </div>
+        {areScenesOpen ? (
+          <>
+            <Suspense>
+              <SceneBrowserPanel />
+            </Suspense>
+            <AnalysisBar />
+          </>
+        ) : (
+          <AssetList />
         )}
       </section>
     </div>
+  )
+}
+
+function AssetList() {
+  const translate = useTranslate()
+  const [view, setView] = useState<LibraryView>({ query: '', sort: 'date' })
+  const mediaItems = useStore(MediaLibraryStore, (state) => state.mediaItems)
+  const isLoading = useStore(MediaLibraryStore, (state) => state.isLoading)
+  const organization = useStore(AssetOrganizationStore, (state) => state.organization)
+  const shown = filterAndSortAssets(mediaItems, organization, { query: view.query }, view.kind, view.sort)
+  const scenesLabel = translate('sceneBrowser.open')
+  return (
+    <>
+      <header>
+        <div className="quobrix-media-search">
+          <SearchIcon size={14} />
+          <CompactInput
+            type="search"
+            aria-label={translate('media.searchMedia')}
+            placeholder={translate('media.searchMedia')}
+            value={view.query}
+            onChange={({ target }) => setView({ ...view, query: target.value })}
+            onKeyDown={(event) => event.stopPropagation()}
+          />
+        </div>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={scenesLabel}
+          data-tooltip={scenesLabel}
+          onClick={SceneBrowserStore.getState().toggleBrowser}
+        >
+          <ScenesIcon />
+        </Button>
+        <ViewMenu view={view} onChange={setView} />
+        <ImportMenu />
+      </header>
+      <ImportBar />
+      <FolderIntakeBar />
+      <AnalysisBar />
+      <MissingMediaBar />
+      <MediaGrid media={shown} organization={organization} />
+      {!isLoading && shown.length === 0 && (
+        <div className="quobrix-media-empty">
+          <p>
+            {mediaItems.length > 0
+              ? translate('media.picker.noSearchResults')
+              : translate('media.library.empty', {
+                  defaultValue: 'Drop videos, sounds and pictures here, or import them.',
+                })}
+          </p>
+          {mediaItems.length === 0 && (
+            <Button variant="secondary" size="xs" onClick={importLinkedFiles}>
+              {translate('media.library.import', { defaultValue: 'Import' })}
+            </Button>
+          )}
+        </div>
+      )}
+    </>
   )
 }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
@@ -22,10 +22,10 @@ import {
   DialogTitle,
 } from '@/ui/kit/dialog'
 import { Progress } from '@/ui/kit/progress'
-import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { spokenLanguages } from '@/ui/shell/home/spoken-languages'
 import { useStoredChoice } from '@/ui/shell/home/stored-choice'
+import { Choice } from './dialog-choice'
 import './transcription-dialog.css'
 import { NoSpeechError, runTranscription, TranscriptionWorkStore } from './transcription-work'
 
@@ -103,7 +103,7 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
               </>
             )}
             {detected ? (
-              <div className="quobrix-transcription-choice">
+              <div className="quobrix-dialog-choice">
                 <span>{text('language')}</span>
                 <span>{text('autoDetect')}</span>
                 <p>
@@ -153,34 +153,6 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
         </DialogFooter>
       </DialogContent>
     </Dialog>
-  )
-}
-
-interface ChoiceProps {
-  id: string
-  label: string
-  value: string
-  options: readonly (readonly [value: string, label: string])[]
-  onChange(value: string): void
-  children?: ReactNode
-}
-
-function Choice({ id, label, value, options, onChange, children }: ChoiceProps) {
-  return (
-    <div className="quobrix-transcription-choice">
-      <label htmlFor={id}>{label}</label>
-      <Select value={value} onValueChange={onChange}>
-        <CompactSelectTrigger id={id} />
-        <SelectContent>
-          {options.map(([option, name]) => (
-            <CompactSelectItem key={option} value={option}>
-              {name}
-            </CompactSelectItem>
-          ))}
-        </SelectContent>
-      </Select>
-      {children}
-    </div>
   )
 }
 

@@ -1,5 +1,5 @@
 import { Minus, Pause, Play, Plus } from 'lucide'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { createStore } from '@/base/store'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
@@ -24,6 +24,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { useMicrophones } from './use-microphones'
 import './voice-recorder.css'
 
 const EarlierIcon = createIcon(Minus, 'EarlierIcon')
@@ -152,7 +153,8 @@ function RecorderSettings() {
   const translate = useTranslate()
   const settings = useStore(VoiceRecorderStore, (state) => state)
   const { selectedDeviceId, syncOffsetMs } = settings
-  const microphones = useMicrophones()
+  const isHeard = useStore(VoiceRecorderStore, (state) => state.inputLevel > 0)
+  const microphones = useMicrophones(isHeard).filter(({ deviceId }) => deviceId !== SYSTEM_DEFAULT)
   const shift = (step: number) => VoiceRecorderStore.setState({ syncOffsetMs: syncOffsetMs + step })
   const switches = {
     noiseSuppression: 'noiseSuppression',
@@ -220,23 +222,4 @@ function SettingRow({ label, children }: { label: string; children: ReactNode })
       <div>{children}</div>
     </div>
   )
-}
-
-/** The browser names them once the person has allowed the microphone. */
-function useMicrophones(): MediaDeviceInfo[] {
-  const [devices, setDevices] = useState<MediaDeviceInfo[]>([])
-  const isHeard = useStore(VoiceRecorderStore, (state) => state.inputLevel > 0)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the names come with the first sound.
-  useEffect(() => {
-    const { mediaDevices } = navigator
-    if (!mediaDevices) return
-    const list = async () => {
-      const found = await mediaDevices.enumerateDevices()
-      setDevices(found.filter(({ kind, deviceId, label }) => kind === 'audioinput' && deviceId && label))
-    }
-    void list()
-    mediaDevices.addEventListener('devicechange', list)
-    return () => mediaDevices.removeEventListener('devicechange', list)
-  }, [isHeard])
-  return devices.filter(({ deviceId }) => deviceId !== SYSTEM_DEFAULT)
 }

@@ -1,8 +1,7 @@
-import { type FormEvent, useEffect, useId, useMemo, useState } from 'react'
+import { type FormEvent, useEffect, useMemo, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { createPresenter, type Presenter } from '@/creation/generation/presenters'
 import { Button } from '@/ui/kit/button'
-import { Checkbox } from '@/ui/kit/checkbox'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
 import { Input } from '@/ui/kit/input'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
@@ -10,7 +9,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { FormField } from '@/ui/shell/home/form-field'
 import { pickPlainFiles } from '../media/import-media'
 import './actor-upload-dialog.css'
-import { TaggedText } from './tagged-text'
+import { UploadConsent } from './upload-consent'
 
 const LONGEST_NAME = 60
 const TIPS = { best: ['front', 'light', 'sharp'], avoid: ['covered', 'group', 'filters'] }
@@ -73,7 +72,6 @@ function PhotoStep(props: {
   const { photoUrl, onPhoto, onContinue } = props
   const translate = useTranslate()
   const [isAllowed, setAllowed] = useState(false)
-  const consentId = useId()
   const take = (files: readonly File[]) => onPhoto(files.find(isPhoto) ?? null)
   return (
     <>
@@ -110,12 +108,11 @@ function PhotoStep(props: {
           {translate('editor.create.avatar.addPhoto')}
         </button>
       )}
-      <label htmlFor={consentId} className="quobrix-actor-consent">
-        <Checkbox id={consentId} checked={isAllowed} onCheckedChange={(on) => setAllowed(on === true)} />
-        <span>
-          <TaggedText text={translate('editor.create.avatar.consent')} href="/terms" />
-        </span>
-      </label>
+      <UploadConsent
+        text={translate('editor.create.avatar.consent')}
+        checked={isAllowed}
+        onChange={setAllowed}
+      />
       <DialogFooter>
         <Button disabled={!photoUrl || !isAllowed} onClick={onContinue}>
           {translate('editor.create.avatar.continue')}

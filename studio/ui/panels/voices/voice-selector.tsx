@@ -1,12 +1,19 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { Mic } from 'lucide'
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { listVoices, type Voice } from '@/creation/generation/voices'
 import { stopVoiceSample } from '@/creation/planner/voice-samples'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { VoiceSampleButton } from '../planner/voice-sample-button'
 import './voice-selector.css'
+
+const VoiceCloneDialog = lazy(() => import('./voice-clone-dialog'))
+
+const CloneIcon = createIcon(Mic, 'CloneIcon')
 
 interface VoiceSelectorProps {
   selectedId: string | undefined
@@ -23,21 +30,34 @@ interface VoiceSelectorProps {
 export function VoiceSelector(props: VoiceSelectorProps) {
   const { selectedId, onPick, open, onOpenChange, language, children } = props
   const translate = useTranslate()
+  const [isCloning, setCloning] = useState(false)
   const pick = (voice: Voice) => {
+    setCloning(false)
     onPick(voice)
     onOpenChange(false)
   }
   return (
-    <Popover open={open} onOpenChange={onOpenChange}>
-      <PopoverTrigger asChild>{children}</PopoverTrigger>
-      <PopoverContent
-        align="start"
-        className="quobrix-voices"
-        aria-label={translate('quickTools.fields.chooseVoice')}
-      >
-        <VoiceList {...{ selectedId, language }} onPick={pick} />
-      </PopoverContent>
-    </Popover>
+    <>
+      <Popover open={open && !isCloning} onOpenChange={onOpenChange}>
+        <PopoverTrigger asChild>{children}</PopoverTrigger>
+        <PopoverContent
+          align="start"
+          className="quobrix-voices"
+          aria-label={translate('quickTools.fields.chooseVoice')}
+        >
+          <VoiceList {...{ selectedId, language }} onPick={pick} />
+          <Button variant="ghost" onClick={() => setCloning(true)}>
+            <CloneIcon />
+            {translate('voiceClone.title')}
+          </Button>
+        </PopoverContent>
+      </Popover>
+      {isCloning && (
+        <Suspense>
+          <VoiceCloneDialog onClose={() => setCloning(false)} onCreated={pick} />
+        </Suspense>
+      )}
+    </>
   )
 }
 
@@ -47,6 +67,7 @@ function VoiceList(props: Pick<VoiceSelectorProps, 'selectedId' | 'onPick' | 'la
   const [voices, setVoices] = useState<readonly Voice[] | null>(null)
   const [error, setError] = useState<string | null>(null)
   const [query, setQuery] = useState('')
+  const [onlyCloned, setOnlyCloned] = useState(false)
   useEffect(() => {
     let isShown = true
     const load = async () => listVoices()
@@ -62,7 +83,7 @@ function VoiceList(props: Pick<VoiceSelectorProps, 'selectedId' | 'onPick' | 'la
   const words = query.toLowerCase().split(/\s+/).filter(Boolean)
   const shown = voices?.filter((voice) => {
     const text = [voice.name, describeVoice(voice)].join(' ').toLowerCase()
-    return words.every((word) => text.includes(word))
+    return (voice.cloned || !onlyCloned) && words.every((word) => text.includes(word))
   })
   const groups = [
     { label: translate('editor.create.voices.own'), list: shown?.filter(({ cloned }) => cloned) ?? [] },
@@ -77,6 +98,16 @@ function VoiceList(props: Pick<VoiceSelectorProps, 'selectedId' | 'onPick' | 'la
         value={query}
         onChange={({ target }) => setQuery(target.value)}
       />
+      {voices?.some(({ cloned }) => cloned) && (
+        <Button
+          variant="secondary"
+          size="xs"
+          aria-pressed={onlyCloned}
+          onClick={() => setOnlyCloned(!onlyCloned)}
+        >
+          {translate('voiceClone.filter')}
+        </Button>
+      )}
       <div className="quobrix-voice-list">
         {error && <p role="alert">{error}</p>}
         {!voices && !error && <p role="status">{translate('editor.create.voices.loading')}</p>}

@@ -128,7 +128,7 @@ function find<T extends HTMLElement>(selector: string): Promise<T> {
     const element = document.querySelector<T>(selector)
     if (!element) throw new Error(`Nothing matches ${selector}`)
     return element
-  }, 10_000)
+  })
 }
 
 function button(name: string): Promise<HTMLButtonElement> {
@@ -136,7 +136,7 @@ function button(name: string): Promise<HTMLButtonElement> {
     const found = [...document.querySelectorAll('button')].find((one) => one.textContent === name)
     if (!found) throw new Error(`No button "${name}"`)
     return found
-  }, 10_000)
+  })
 }
 
 async function press(name: string): Promise<void> {
@@ -145,5 +145,5 @@ async function press(name: string): Promise<void> {
 }
 
 async function sees(text: string): Promise<void> {
-  await vi.waitFor(() => expect(host.textContent).toContain(text), 10_000)
+  await vi.waitFor(() => expect(host.textContent).toContain(text))
 }

@@ -1,4 +1,15 @@
-import { Circle, Mic, PaintBucket, Plus, Square, SquareDashed, Star, Triangle, Type } from 'lucide'
+import {
+  AudioLines,
+  Circle,
+  Mic,
+  PaintBucket,
+  Plus,
+  Square,
+  SquareDashed,
+  Star,
+  Triangle,
+  Type,
+} from 'lucide'
 import { useRef } from 'react'
 import type { TemplateItem } from '@/document/core/new-items'
 import { Button } from '@/ui/kit/button'
@@ -10,6 +21,7 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { openSpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { openVoiceRecorder } from '@/ui/panels/speech/voice-recorder'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { addLayer } from './add-layer'
@@ -17,6 +29,7 @@ import { editSelectedWords } from './edit-words'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
 const RecordIcon = createIcon(Mic, 'RecordIcon')
+const SpeechIcon = createIcon(AudioLines, 'SpeechIcon')
 
 interface LayerRow {
   Icon: IconComponent
@@ -94,6 +107,11 @@ export function AddMenu() {
         })}
         <DropdownMenuSeparator />
         <MenuRow icon={RecordIcon} label={translate('recording.record')} onSelect={openVoiceRecorder} />
+        <MenuRow
+          icon={SpeechIcon}
+          label={translate('localSpeech.title')}
+          onSelect={() => openSpeechDialog()}
+        />
       </DropdownMenuContent>
     </DropdownMenu>
   )

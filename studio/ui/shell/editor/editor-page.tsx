@@ -8,6 +8,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { PreviewCaptureStore } from '@/render/preview/preview-capture-store'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { ShaderEditorStore } from '@/ui/panels/color/shader-editor-store'
+import { LocalModelSetup } from '@/ui/panels/local-models/local-model-setup'
 import { type EditorProject, EditorStage } from '../home/project-launch'
 import { closeProjectTabs } from '../home/project-tabs'
 import { ErrorBoundary } from '../start/error-boundary'
@@ -17,6 +18,7 @@ import { useClipVision } from './clip-vision'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
+import { useImportPreparation } from './import-preparation'
 import { KeptProject, useLinkedSelectionSetting } from './kept-project'
 import { EditorLayoutStore } from './layout-store'
 import { MediaMatchOffer } from './media-match-offer'
@@ -67,6 +69,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   useMissingMediaNotices(project.id, isOpen)
   useKeysOnHold()
   useClipVision(project.id, isOpen)
+  useImportPreparation(project.id, isOpen)
   useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))
 
   useEffect(
@@ -111,6 +114,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
         {areOrphansShown && !isHidden && <OrphanedClipsDialog />}
         {isSeriesAsked && isOpen && !isHidden && <MakeSeriesDialog projectId={project.id} />}
         {isShaderOpen && isOpen && !isHidden && <ShaderEditor />}
+        {!isHidden && <LocalModelSetup />}
       </Suspense>
       <EditorLoadingVeil
         visible={!isOpen}

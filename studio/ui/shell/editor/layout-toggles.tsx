@@ -1,4 +1,4 @@
-import { ChartNoAxesColumn, Focus, Palette, PanelLeft } from 'lucide'
+import { ChartNoAxesColumn, ChartNoAxesGantt, Focus, Palette, PanelLeft } from 'lucide'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -8,6 +8,7 @@ import { EditorLayoutStore } from './layout-store'
 const LeftSideIcon = createIcon(PanelLeft, 'LeftSideIcon')
 const FocusIcon = createIcon(Focus, 'FocusIcon')
 const ColorIcon = createIcon(Palette, 'ColorIcon')
+const MotionIcon = createIcon(ChartNoAxesGantt, 'MotionIcon')
 const ScopesIcon = createIcon(ChartNoAxesColumn, 'ScopesIcon')
 
 export function ColorWorkspaceToggle() {
@@ -37,6 +38,21 @@ export function ColorWorkspaceToggle() {
         onClick={() => setWorkspace(isGrading ? 'edit' : 'color')}
       />
     </>
+  )
+}
+
+export function MotionWorkspaceToggle() {
+  const { workspace, setWorkspace } = useStore(EditorLayoutStore, (state) => state)
+  const isAnimating = workspace === 'motion'
+  return (
+    <LayoutToggle
+      testId="editor-motion-toggle"
+      Icon={MotionIcon}
+      labelKey="editor.compose.title"
+      isPressed={isAnimating}
+      isHighlighted={isAnimating}
+      onClick={() => setWorkspace(isAnimating ? 'edit' : 'motion')}
+    />
   )
 }
 

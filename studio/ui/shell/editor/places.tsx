@@ -11,6 +11,9 @@ export const TrackPicker = lazy(async () => ({
 export const TimelinePanel = lazy(async () => ({
   default: (await import('@/ui/timeline/timeline-panel')).TimelinePanel,
 }))
+export const MotionPanel = lazy(async () => ({
+  default: (await import('@/ui/panels/motion/motion-panel')).MotionPanel,
+}))
 export const ClipInspector = lazy(async () => ({
   default: (await import('@/ui/panels/inspector/clip-inspector')).ClipInspector,
 }))
@@ -56,6 +59,9 @@ const SIDE_PANELS: Partial<Record<string, SidePanelContent>> = {
   shaders: () => <LibraryPanel page="shaders" />,
   captions: lazy(async () => ({
     default: (await import('@/ui/panels/captions/caption-editor')).CaptionPanel,
+  })),
+  '3d': lazy(async () => ({
+    default: (await import('@/ui/panels/create/scene3d-dock')).Scene3DDock,
   })),
   create: lazy(async () => ({
     default: (await import('@/ui/panels/generate/generate-panel')).GeneratePanel,

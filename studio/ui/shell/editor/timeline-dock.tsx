@@ -3,7 +3,7 @@ import { useStore } from '@/base/use-store'
 import { ErrorBoundary } from '../start/error-boundary'
 import { AddMenu } from './add-menu'
 import { EditorLayoutStore } from './layout-store'
-import { ColorPage, TimelinePanel } from './places'
+import { ColorPage, MotionPanel, TimelinePanel } from './places'
 
 interface TimelineDockProps {
   isMinimized: boolean
@@ -14,11 +14,14 @@ const ADD_MENU = <AddMenu />
 
 /** Drawn again only when it is minimized or restored, whatever moves above it. */
 export const TimelineDock = memo(function TimelineDock(props: TimelineDockProps) {
-  const isGrading = useStore(EditorLayoutStore, (state) => state.workspace === 'color')
+  const workspace = useStore(EditorLayoutStore, (state) => state.workspace)
+  const Layers = workspace === 'motion' ? MotionPanel : TimelinePanel
   return (
     <div className="quobrix-editor-timeline">
       <ErrorBoundary level="feature">
-        <Suspense>{isGrading ? <ColorPage /> : <TimelinePanel {...props} addMenu={ADD_MENU} />}</Suspense>
+        <Suspense>
+          {workspace === 'color' ? <ColorPage /> : <Layers {...props} addMenu={ADD_MENU} />}
+        </Suspense>
       </ErrorBoundary>
     </div>
   )

@@ -10,7 +10,12 @@ import { LoadedModelsButton } from '@/ui/panels/local-models/loaded-models-butto
 import { PlanButton } from '../home/plan-button'
 import { useCommandLabel } from './command-label'
 import { useHistoryStep } from './history-step'
-import { ColorWorkspaceToggle, FocusModeToggle, LeftSideToggle } from './layout-toggles'
+import {
+  ColorWorkspaceToggle,
+  FocusModeToggle,
+  LeftSideToggle,
+  MotionWorkspaceToggle,
+} from './layout-toggles'
 import { useExportProgress } from './running-export'
 import { ProjectSaveStore, saveOnCommand } from './save-project'
 import { BackgroundTasksButton } from './tasks-button'
@@ -31,6 +36,7 @@ export function TitleBarActions({ onExport }: { onExport(): void }) {
       <LoadedModelsButton />
       <BackgroundTasksButton />
       <PlanButton />
+      <MotionWorkspaceToggle />
       <ColorWorkspaceToggle />
       <LeftSideToggle />
       <FocusModeToggle />

@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { revealFrame } from '@/editing/interaction/viewport'
 
 const FASTEST_SHUTTLE = 8
 
@@ -41,6 +42,8 @@ export function goToFrame(frame: number): void {
   if (isPlaying) pause()
   setPreviewFrame(null)
   setCurrentFrame(frame)
+  // Also when the playhead was there already, and the person had scrolled away from it.
+  revealFrame(PlaybackStore.getState().currentFrame)
 }
 
 const aSecond = () => Math.round(useTimelineStore.getState().fps)

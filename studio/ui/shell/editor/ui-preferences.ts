@@ -2,9 +2,6 @@ import { findPanelTab, type PanelTabId } from './panel-tabs'
 
 export type EditorWorkspace = 'edit' | 'color' | 'motion'
 
-/** Those whose docks are built. */
-export const OFFERED_WORKSPACES: readonly EditorWorkspace[] = ['edit', 'color']
-
 /** What a workspace looks like when the person comes back to it. */
 export interface UiPreferences {
   colorScopesOpen: boolean

@@ -1,9 +1,10 @@
 import { useEffect, useEffectEvent } from 'react'
-import { bindHotkey, type HotkeyCommand, type HotkeyOptions } from '@/base/hotkeys'
+import { bindHotkey, type HotkeyCommand } from '@/base/hotkeys'
 import { stepEditorHistory } from '@/document/core/history'
+import { SceneBrowserStore } from '@/local-ai/search/scene-browser'
 import { EditorLayoutStore } from './layout-store'
 import { transportHotkeys } from './transport'
-import { type EditorWorkspace, OFFERED_WORKSPACES } from './ui-preferences'
+import type { EditorWorkspace } from './ui-preferences'
 
 interface EditorHotkeys {
   onSave?(): void
@@ -20,6 +21,7 @@ export function useEditorHotkeys({ onSave, onExport, onShowShortcuts }: EditorHo
     const releases = [
       bindHotkey('SAVE', () => save(), { inFormFields: true }),
       bindHotkey('EXPORT', () => startExport(), { capture: true }),
+      bindHotkey('OPEN_SCENE_BROWSER', toggleSceneBrowser, { capture: true, inFormFields: true }),
       bindHotkey('SHOW_SHORTCUTS', () => showShortcuts()),
       ...bindAll({
         TOGGLE_TOOLS_PANEL: () => EditorLayoutStore.getState().togglePanel(),
@@ -40,9 +42,17 @@ export function useEditorHotkeys({ onSave, onExport, onShowShortcuts }: EditorHo
   }, [])
 }
 
+/** The scenes are found in the assets, which may be behind another tab. */
+function toggleSceneBrowser(): void {
+  const layout = EditorLayoutStore.getState()
+  const isShown = layout.panelOpen && !layout.inspecting && layout.activeTab === 'assets'
+  const { isOpen, toggleBrowser } = SceneBrowserStore.getState()
+  if (isShown || !isOpen) toggleBrowser()
+  if (!isShown) layout.showPanelTab('media')
+}
+
 function bindWorkspace(command: HotkeyCommand, workspace: EditorWorkspace): () => void {
-  const options: HotkeyOptions = { enabled: OFFERED_WORKSPACES.includes(workspace) }
-  return bindHotkey(command, () => EditorLayoutStore.getState().setWorkspace(workspace), options)
+  return bindHotkey(command, () => EditorLayoutStore.getState().setWorkspace(workspace))
 }
 
 function bindAll(handlers: Partial<Record<HotkeyCommand, () => void>>): (() => void)[] {

@@ -23,8 +23,12 @@ const CODES = [
 
 /** The languages that a video can be spoken in, named and sorted as the person reads them. */
 export function spokenLanguages(): { code: string; name: string }[] {
+  return languageNames(CODES)
+}
+
+export function languageNames(codes: readonly string[]): { code: string; name: string }[] {
   const names = new Intl.DisplayNames([interfaceLanguage()], { type: 'language' })
-  return CODES.map((code) => ({ code, name: names.of(code) ?? code })).sort((a, b) =>
-    a.name.localeCompare(b.name, interfaceLanguage()),
-  )
+  return codes
+    .map((code) => ({ code, name: names.of(code) ?? code }))
+    .sort((a, b) => a.name.localeCompare(b.name, interfaceLanguage()))
 }

@@ -36,7 +36,7 @@ afterEach(() => {
 })
 
 test('the app shows to a signed-in person, stays mounted while hidden, and is left in order', async () => {
-  const seen = (text: string) => vi.waitFor(() => expect(host.textContent).toContain(text), 10_000)
+  const seen = (text: string) => vi.waitFor(() => expect(host.textContent).toContain(text))
   const app = () => host.querySelector<HTMLInputElement>('input[name="work"]')
   root.render(
     <SessionGate>
@@ -48,7 +48,7 @@ test('the app shows to a signed-in person, stays mounted while hidden, and is le
   expect(app()).toBeNull()
 
   QueryStore.setState(SIGNED_IN)
-  await vi.waitFor(() => expect(app()?.checkVisibility()).toBe(true), 10_000)
+  await vi.waitFor(() => expect(app()?.checkVisibility()).toBe(true))
   app()!.value = 'unsaved'
 
   QueryStore.setState({ error: new Error('no network') })

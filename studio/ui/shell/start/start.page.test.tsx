@@ -70,7 +70,7 @@ test('a new build is offered until its work is saved or the person declines', as
   const path = location.href
   history.replaceState(null, '', '/editor/never-opened')
   button('Save and reload')!.click()
-  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith('The project could not be saved'), 10_000)
+  await vi.waitFor(() => expect(failed).toHaveBeenCalledWith('The project could not be saved'))
   history.replaceState(null, '', path)
   expect(button('Save and reload')).toBeDefined()
 

@@ -77,7 +77,7 @@ export async function pasteGraphicClipboard(
 }
 
 /** A composition cannot play inside itself; null when nothing else was copied. */
-function withoutEditedComposition(clipboard: ClipClipboard): ClipClipboard | null {
+export function withoutEditedComposition(clipboard: ClipClipboard): ClipClipboard | null {
   const items = clipboard.items.filter(
     ({ compositionId }) => !compositionId || !compositionContainsEdited(compositionId),
   )

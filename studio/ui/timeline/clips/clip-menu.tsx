@@ -22,6 +22,7 @@ import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
+import { canConvertToShapes, isTraceablePicture } from '@/render/shapes/convertible-layers'
 import { hostedAccount } from '@/storage/session'
 import { captionItemOf, isSpeechClip } from '@/text/captions/caption-items'
 import { consolidateCaptions, subtitlesOver } from '@/text/captions/commands'
@@ -38,6 +39,8 @@ import {
   openPictureAction,
   type PictureAction,
 } from '@/ui/panels/generate/open-generate-panel'
+import { traceWithNotice } from '@/ui/panels/media/trace-notice'
+import { openSpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { TranscriptionWorkStore } from '@/ui/panels/speech/transcription-work'
 import { TrackingRows } from '@/ui/panels/tracking/tracking-rows'
 import { clipHotkeys } from '../clip-hotkeys'
@@ -47,6 +50,7 @@ import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
 import { addCrossfade } from './cut-crossfade'
+import { convertClipToShapes, hasStrokeAlone, outlineClipStroke } from './shape-commands'
 import { SpeechRemovalStore } from './speech-removal-store'
 
 const CLIP_ACTIONS: readonly PictureAction[] = ['animate', 'edit']
@@ -282,6 +286,11 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
     ],
     [
       {
+        text: 'readAloud',
+        isShown: item.type === 'text' && item.text.trim() !== '',
+        run: () => openSpeechDialog(item),
+      },
+      {
         text: item.isReversed ? 'unreverse' : 'reverse',
         isShown: canReverse,
         run: () => requestReverseItems([item.id]),
@@ -309,6 +318,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         run: () => consolidateCaptions(item.id),
       },
     ],
+    shapeEntries(item, selected.length === 1),
     [
       {
         text: 'openCompoundClip',
@@ -326,6 +336,21 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         run: () => createCompoundClip(undefined, ids),
       },
     ],
+  ]
+}
+
+/** What turns one layer into others that can be edited piece by piece. */
+function shapeEntries(item: TimelineItem, isAlone: boolean): MenuEntry[] {
+  const isTraceable = item.type === 'image' && isTraceablePicture(item.mediaId)
+  const entry = (text: string, run: () => Promise<void>) => ({
+    text,
+    isShown: isAlone,
+    run: () => void run(),
+  })
+  return [
+    ...(canConvertToShapes(item) ? [entry('convertToShapes', () => convertClipToShapes(item))] : []),
+    ...(hasStrokeAlone(item) ? [entry('outlineStroke', () => outlineClipStroke(item))] : []),
+    ...(isTraceable ? [entry('traceIntoLayers', () => traceWithNotice({ itemId: item.id }))] : []),
   ]
 }
 

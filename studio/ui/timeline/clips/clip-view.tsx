@@ -1,7 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, memo, type PointerEvent, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { patchItem } from '@/document/core/item-patch'
-import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
@@ -38,7 +37,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
   )
   const shown = usePreviewedClip(item, fps)
   const tried = useTriedValues(shown)
-  const syncOffset = useStore(ItemsStore, () => linkedSyncOffset(item, fps))
+  const syncOffset = shown === item ? props.linkedSyncOffset : linkedSyncOffset(item, fps)
   const [isHovered, setIsHovered] = useState(false)
   const [menu, setMenu] = useState<ClipMenuRequest | null>(null)
 

@@ -1,3 +1,5 @@
+import { useCallback } from 'react'
+import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedCompanionOffset, linkedGroupMembers } from '@/document/core/linked-clips'
 import type { TimelineItem } from '@/document/records'
@@ -14,6 +16,14 @@ export function linkedSyncOffset(item: TimelineItem, fps: number): number | null
   const candidates = buckets.get(bucketOf(item)) ?? []
   if (candidates.length < 2 || linkedGroupMembers(candidates, item.id).length < 2) return null
   return linkedCompanionOffset(candidates.map(previewedClip), item.id, fps) ?? 0
+}
+
+/** The same for the clips of a lane, in their order: one look at the timeline for all of them. */
+export function useSyncOffsets(clips: readonly TimelineItem[], fps: number): (number | null)[] {
+  const read = useCallback(() => clips.map((clip) => linkedSyncOffset(clip, fps)).join(), [clips, fps])
+  // As a text, so that the lane is drawn again only when one of them has changed.
+  const offsets = useStore(ItemsStore, read).split(',')
+  return offsets.map((offset) => (offset === '' ? null : Number(offset)))
 }
 
 function bucketItems(items: readonly TimelineItem[]): ReadonlyMap<string, TimelineItem[]> {

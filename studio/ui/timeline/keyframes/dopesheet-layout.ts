@@ -4,9 +4,16 @@ import { frameToX, KeyframeViewStore } from './editor-view'
 /** Wider spans leave room for the keys at their ends. */
 const INSET_FROM_PX = 22
 
-/** Places what stands at a frame or spans two, without drawing it again. */
 export function layoutDopesheetElements(root: HTMLElement): void {
-  const { frames } = KeyPreviewStore.getState()
+  layoutFrameElements(root, frameToX, KeyPreviewStore.getState().frames)
+}
+
+/** Places what stands at a frame or spans two, without drawing it again. */
+export function layoutFrameElements(
+  root: HTMLElement,
+  frameToX: (frame: number) => number,
+  frames?: ReadonlyMap<string, number> | null,
+): void {
   const xOf = (frame: string | undefined, keyframeId: string | undefined) =>
     frameToX(frames?.get(keyframeId ?? '') ?? Number(frame))
 

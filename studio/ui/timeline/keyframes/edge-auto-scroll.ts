@@ -1,4 +1,4 @@
-import { KeyframeViewStore, pixelsPerFrame, scrollFrames } from './editor-view'
+import type { FrameScale } from './frame-scale'
 
 /** Pixels from an edge of the lanes at which they begin to scroll. */
 const EDGE_PX = 24
@@ -7,7 +7,11 @@ const FASTEST_PX_PER_SECOND = 1200
 const FIRST_STEP_SECONDS = 1 / 60
 
 /** Scrolls in time while a drag is held at an edge of the lanes; `onScroll` gets the last move again. */
-export function startFrameEdgeScroll(lanes: HTMLElement | null, onScroll: (event: PointerEvent) => void) {
+export function startFrameEdgeScroll(
+  scale: FrameScale,
+  lanes: HTMLElement | null,
+  onScroll: (event: PointerEvent) => void,
+) {
   let last: PointerEvent | null = null
   let lastMs: number | null = null
   let request = 0
@@ -19,9 +23,9 @@ export function startFrameEdgeScroll(lanes: HTMLElement | null, onScroll: (event
     const seconds = lastMs === null ? FIRST_STEP_SECONDS : (nowMs - lastMs) / 1000
     lastMs = speed === 0 ? null : nowMs
     if (speed === 0) return
-    const before = KeyframeViewStore.getState().startFrame
-    scrollFrames((speed * seconds) / pixelsPerFrame())
-    if (KeyframeViewStore.getState().startFrame !== before) onScroll(last)
+    const before = scale.store.getState().startFrame
+    scale.scrollFrames((speed * seconds) / scale.pixelsPerFrame())
+    if (scale.store.getState().startFrame !== before) onScroll(last)
     request = requestAnimationFrame(edgeAutoScrollStep)
   }
   return {

@@ -1,5 +1,5 @@
 import { easingDefinition } from '@quobrix/agent-core/catalogue/easings'
-import { ClipboardPaste, Copy, ListFilter, Maximize2, Scissors, Trash2 } from 'lucide'
+import { ClipboardPaste, Copy, ListFilter, Scissors, Trash2 } from 'lucide'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -14,8 +14,9 @@ import { ToolbarButton } from '../toolbar/toolbar-button'
 import { EasingPicker } from './easing-picker'
 import { KeyframeEditorModeStore } from './editor-mode'
 import { KeyframeEditorStore } from './editor-store'
-import { KeyframeViewStore, MIN_VISIBLE_FRAMES, showWholeClip, zoomFrames } from './editor-view'
+import { keyframeScale } from './editor-view'
 import { GraphValueStore } from './graph-view'
+import { FitIcon, HorizontalZoom } from './horizontal-zoom'
 import { INTERPOLATION_IDS, InterpolationControls } from './interpolation-controls'
 import type { KeySheet } from './key-sheet'
 import { setSelectedEasing } from './key-timing'
@@ -27,7 +28,6 @@ const CutIcon = createIcon(Scissors, 'CutIcon')
 const PasteIcon = createIcon(ClipboardPaste, 'PasteIcon')
 const RemoveIcon = createIcon(Trash2, 'RemoveIcon')
 const FilterIcon = createIcon(ListFilter, 'FilterIcon')
-const FitIcon = createIcon(Maximize2, 'FitIcon')
 
 /** What can be done with the selected keys, and how the editor shows them. */
 export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
@@ -69,7 +69,7 @@ export function EditorToolbar({ sheet }: { sheet: KeySheet }) {
       <KeyframeClipboardToolbar hasSelection={hasSelection} />
       <span className="quobrix-keyframe-toolbar-room" />
       {hasSelection && <FrameFields sheet={sheet} selectedIds={selectedIds} />}
-      <HorizontalZoom durationInFrames={sheet.item.durationInFrames} />
+      <HorizontalZoom scale={keyframeScale} fitLabel={translate('timeline.keyframeEditor.showWholeClip')} />
       {isGraph && <VerticalZoom />}
     </div>
   )
@@ -163,41 +163,6 @@ function FrameFields({ sheet, selectedIds }: { sheet: KeySheet; selectedIds: Rea
       />
     </span>
   ))
-}
-
-function HorizontalZoom({ durationInFrames }: { durationInFrames: number }) {
-  const translate = useTranslate()
-  // Steps of the slider: the view itself changes with every wheel event.
-  const zoom = useStore(KeyframeViewStore, ({ startFrame, endFrame, contentFrameMax }) => {
-    const range = Math.log(contentFrameMax / MIN_VISIBLE_FRAMES)
-    return range > 0 ? Math.round((Math.log(contentFrameMax / (endFrame - startFrame)) / range) * 50) / 50 : 0
-  })
-  const isWhole = durationInFrames <= MIN_VISIBLE_FRAMES
-  const zoomTo = (next: number) => {
-    const { startFrame, endFrame, contentFrameMax } = KeyframeViewStore.getState()
-    const visible = contentFrameMax / (contentFrameMax / MIN_VISIBLE_FRAMES) ** next
-    zoomFrames(visible / (endFrame - startFrame), (startFrame + endFrame) / 2)
-  }
-  return (
-    <span className="quobrix-keyframe-zoom">
-      <Slider
-        label={translate('timeline.keyframeEditor.horizontalZoom')}
-        min={0}
-        max={1}
-        step={0.02}
-        value={zoom}
-        disabled={isWhole}
-        onLiveChange={zoomTo}
-        onCommit={() => {}}
-      />
-      <ToolbarButton
-        icon={FitIcon}
-        label={translate('timeline.keyframeEditor.showWholeClip')}
-        disabled={zoom === 0}
-        onClick={() => showWholeClip(durationInFrames)}
-      />
-    </span>
-  )
 }
 
 function VerticalZoom() {

@@ -5,7 +5,7 @@ import { startTimelineDrag } from '@/editing/interaction/drag-session'
 import { hideDragReadout, showDragReadout } from './drag-readout'
 import { startFrameEdgeScroll } from './edge-auto-scroll'
 import { KeyframeEditorStore, KeyPreviewStore, NO_PREVIEW } from './editor-store'
-import { pixelsPerFrame, xToFrame } from './editor-view'
+import { keyframeScale, pixelsPerFrame, xToFrame } from './editor-view'
 import { SNAP_PX, snapToTargets } from './graph-rules'
 import { duplicateKeyframes, type KeyPlacement, moveKeyframes } from './key-edits'
 import { planSelectedKeyframeMove } from './key-moves'
@@ -65,7 +65,7 @@ export function slideSelectedKeys(press: ReactPointerEvent<HTMLElement>, heldId:
     const sign = appliedDelta < 0 ? '−' : '+'
     showDragReadout(`${Math.round(heldFrame + appliedDelta)} (${sign}${Math.abs(appliedDelta)})`, pointer)
   }
-  const edges = startFrameEdgeScroll(area, move)
+  const edges = startFrameEdgeScroll(keyframeScale, area, move)
   startTimelineDrag(press.pointerId, {
     move(event) {
       move(event)

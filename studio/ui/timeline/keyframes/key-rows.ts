@@ -52,13 +52,17 @@ export function keyRowsOf(
   keyframes: ItemKeyframes | undefined,
   canvas: Canvas,
 ): KeyRow[] {
+  return rowPropertiesOf(item, keyframes).map((property) => keyRowOf(item, keyframes, property, canvas))
+}
+
+export function rowPropertiesOf(item: TimelineItem, keyframes: ItemKeyframes | undefined): string[] {
   const listed = visibleAnimatableProperties(item, keyframes).flatMap((property) =>
     isVectorProperty(property) ? VECTOR_COMPONENTS[property] : property,
   )
-  return [...new Set(listed)].map((property) => keyRowOf(item, keyframes, property, canvas))
+  return [...new Set(listed)]
 }
 
-function keyRowOf(
+export function keyRowOf(
   item: TimelineItem,
   keyframes: ItemKeyframes | undefined,
   property: string,

@@ -5,15 +5,21 @@ import { setKeyframeTiming } from './key-edits'
 import { axisProxyOf } from './key-rows'
 import { type KeySheet, openKeySheet, refsOf } from './key-sheet'
 
-type EaseSide = 'both' | 'in' | 'out'
+export type EaseSide = 'both' | 'in' | 'out'
 
 /** Comes to rest over a third of the way, as the eye expects it. */
 const EASY_EASE: TemporalHandle = { influence: 33.3, speed: 0 }
 const EASY_EASING: Record<EaseSide, EasingId> = { both: 'ease-in-out', in: 'ease-out', out: 'ease-in' }
 
-/** Colours have no speed: theirs is a plain easing. */
+type TimingEdit = Parameters<typeof setKeyframeTiming>[2]
+
 export function easyEase(side: EaseSide): void {
-  editSelectedTiming((key) => {
+  editSelectedTiming(easyEaseTiming(side))
+}
+
+/** Colours have no speed: theirs is a plain easing. */
+export function easyEaseTiming(side: EaseSide): TimingEdit {
+  return (key) => {
     if (typeof key.value === 'string') return { own: { easing: EASY_EASING[side], easingConfig: undefined } }
     const { temporalEase } = key
     return {
@@ -26,15 +32,19 @@ export function easyEase(side: EaseSide): void {
         ...(key.easing === 'hold' && { easing: 'linear' as const, easingConfig: undefined }),
       },
     }
-  })
+  }
+}
+
+export function setSelectedEasing(easing: EasingId, easingConfig?: EasingConfig): void {
+  editSelectedTiming(easingTiming(easing, easingConfig))
 }
 
 /** Speeds at the keys would win over an easing: those of the way to the next key go. */
-export function setSelectedEasing(easing: EasingId, easingConfig?: EasingConfig): void {
-  editSelectedTiming(({ temporalEase }) => ({
+export function easingTiming(easing: EasingId, easingConfig?: EasingConfig): TimingEdit {
+  return ({ temporalEase }) => ({
     own: { easing, easingConfig, temporalEase: temporalEase?.in && { in: temporalEase.in } },
     nextLosesIncoming: true,
-  }))
+  })
 }
 
 export function setSelectedVelocity(velocity: { in?: TemporalHandle; out?: TemporalHandle }): void {
@@ -56,7 +66,7 @@ export function toggleRoving(sheet: KeySheet, keyframeId: string): void {
   setKeyframeTiming(sheet.item.id, refsOf(sheet, [keyframeId]), () => ({ own: { roving } }))
 }
 
-function editSelectedTiming(timingOf: Parameters<typeof setKeyframeTiming>[2]): void {
+function editSelectedTiming(timingOf: TimingEdit): void {
   const { itemId, selectedIds, lockedProperties, selectRefs } = KeyframeEditorStore.getState()
   const sheet = openKeySheet(itemId)
   if (!sheet) return

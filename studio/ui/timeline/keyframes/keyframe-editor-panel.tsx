@@ -2,25 +2,30 @@ import { type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState 
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { Dopesheet, GroupHeading } from './dopesheet'
 import { buildDopesheetGroups, type DopesheetGroup } from './dopesheet-groups'
 import { KeyframeEditorModeStore } from './editor-mode'
-import { attachEditorPlayhead, EditorRuler } from './editor-ruler'
 import { KeyframeEditorStore } from './editor-store'
 import { EditorToolbar } from './editor-toolbar'
+import { keyframeScale } from './editor-view'
 import { attachWheel } from './editor-wheel'
+import { attachScalePlayhead, FrameRuler } from './frame-ruler'
 import { GraphEditor } from './graph-editor'
+import { GraphValueStore } from './graph-view'
 import { choosePressedKeys } from './key-drag'
 import { KeyMenu } from './key-menu'
+import { clampFrame } from './key-moves'
 import type { KeySheet } from './key-sheet'
 import './keyframe-editor-panel.css'
 import { OverviewScrollbar } from './overview-scrollbar'
 import { PanelResizeHandle } from './panel-resize-handle'
 import { proceduralBandsByProperty } from './procedural-bands'
 import { PropertyCell } from './property-cell'
+import { TimingStrip } from './timing-strip'
 import { useEditedSheet } from './use-edited-sheet'
 import { useKeyframeHotkeys } from './use-keyframe-hotkeys'
 
@@ -71,8 +76,13 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
       ),
     [rows, keyframedOnly, bands],
   )
-  useLayoutEffect(() => attachEditorPlayhead(playhead.current!, item), [item])
-  useEffect(() => attachWheel(body.current!, isGraph), [isGraph])
+  useLayoutEffect(() => attachScalePlayhead(playhead.current!, keyframeScale, item.from), [item.from])
+  useEffect(() => {
+    const { panValues } = GraphValueStore.getState()
+    return attachWheel(body.current!, keyframeScale, isGraph ? panValues : undefined)
+  }, [isGraph])
+  const seek = (frame: number) =>
+    PlaybackStore.getState().setCurrentFrame(item.from + clampFrame(frame, item.durationInFrames))
 
   const openMenu = (event: MouseEvent) => {
     const key = (event.target as Element).closest<HTMLElement>('[data-motion-keyframe-id]')
@@ -93,7 +103,9 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
         onContextMenu={openMenu}
       >
         <div className="quobrix-keyframe-corner" />
-        <EditorRuler sheet={sheet} />
+        <FrameRuler scale={keyframeScale} onSeek={seek}>
+          <TimingStrip sheet={sheet} />
+        </FrameRuler>
         {isGraph ? (
           <>
             <PropertyList sheet={sheet} groups={groups} />
@@ -123,7 +135,7 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
           <div ref={playhead} />
         </div>
         <div className="quobrix-keyframe-corner" />
-        <OverviewScrollbar />
+        <OverviewScrollbar scale={keyframeScale} />
       </section>
       <KeyMenu sheet={sheet} request={menu} onClose={() => setMenu(null)} />
     </div>

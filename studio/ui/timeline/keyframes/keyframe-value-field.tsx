@@ -18,12 +18,26 @@ interface KeyframeValueFieldProps {
 }
 
 /** The value at the playhead; a new one goes to the selected keys of the row, if there are any. */
-export function KeyframeValueField({ item, property, label, disabled }: KeyframeValueFieldProps) {
+export function KeyframeValueField(props: KeyframeValueFieldProps) {
+  const { item, property } = props
+  return (
+    <PropertyValueField {...props} onCommit={(value) => commitKeyframeValueInput(item, property, value)} />
+  )
+}
+
+interface PropertyValueFieldProps extends KeyframeValueFieldProps {
+  /** In place of the value at the playhead. */
+  keyValue?: number | string
+  onCommit(value: number | string): void
+}
+
+export function PropertyValueField(props: PropertyValueFieldProps) {
+  const { item, property, label, disabled, keyValue, onCommit: commit } = props
   const itemIds = useMemo(() => [item.id], [item.id])
-  const [value] = useLiveValues(itemIds, property)
+  const [liveValue] = useLiveValues(itemIds, property)
+  const value = keyValue ?? liveValue
   const format = fieldFormatOf(property)
   const preview = (next: number | string) => previewProperties([item.id], () => ({ [property]: next }))
-  const commit = (next: number | string) => commitKeyframeValueInput(item, property, next)
 
   if (typeof value === 'number') {
     return (

@@ -1,40 +1,34 @@
 import type { ScrollbarDragTarget } from '../viewport/scrollbar-drag'
 import { ZoomScrollbar } from '../viewport/zoom-scrollbar'
-import {
-  KeyframeViewStore,
-  overviewThumbMetrics,
-  resizeViewportFromThumbEdge,
-  scrollFrames,
-  showFrames,
-} from './editor-view'
+import { type FrameScale, overviewThumbMetrics, resizeViewportFromThumbEdge } from './frame-scale'
 
-export function OverviewScrollbar() {
+export function OverviewScrollbar({ scale }: { scale: FrameScale }) {
   return (
     <ZoomScrollbar
-      readThumb={readThumb}
-      follow={KeyframeViewStore.subscribe}
-      grasp={grasp}
-      turnPage={(direction) => scrollFrames(direction * readThumb().visibleFrameRange)}
+      readThumb={() => readThumb(scale)}
+      follow={scale.store.subscribe}
+      grasp={(target) => grasp(scale, target)}
+      turnPage={(direction) => scale.scrollFrames(direction * readThumb(scale).visibleFrameRange)}
     />
   )
 }
 
 /** The bar is as wide as the lanes. */
-function readThumb() {
-  const { contentFrameMax, width, ...viewport } = KeyframeViewStore.getState()
+function readThumb({ store }: FrameScale) {
+  const { contentFrameMax, width, ...viewport } = store.getState()
   return overviewThumbMetrics({ viewport, contentFrameMax, trackWidth: width })
 }
 
-function grasp(dragTarget: ScrollbarDragTarget): (deltaX: number) => void {
-  const { contentFrameMax, width: trackWidth, ...viewport } = KeyframeViewStore.getState()
-  const { thumbTravel, thumbWidth: dragStartThumbWidth, maxStartFrame, visibleFrameRange } = readThumb()
+function grasp(scale: FrameScale, dragTarget: ScrollbarDragTarget): (deltaX: number) => void {
+  const { contentFrameMax, width: trackWidth, ...viewport } = scale.store.getState()
+  const { thumbTravel, thumbWidth: dragStartThumbWidth, maxStartFrame, visibleFrameRange } = readThumb(scale)
   if (dragTarget === 'thumb') {
     return (deltaX) => {
       const scrolled = thumbTravel > 0 ? (deltaX / thumbTravel) * maxStartFrame : 0
       const startFrame = viewport.startFrame + scrolled
-      showFrames({ startFrame, endFrame: startFrame + visibleFrameRange })
+      scale.showFrames({ startFrame, endFrame: startFrame + visibleFrameRange })
     }
   }
   const size = { dragStartThumbWidth, trackWidth, viewport, contentFrameMax }
-  return (deltaX) => showFrames(resizeViewportFromThumbEdge({ ...size, dragTarget, deltaX }))
+  return (deltaX) => scale.showFrames(resizeViewportFromThumbEdge({ ...size, dragTarget, deltaX }))
 }

@@ -1,8 +1,9 @@
-import { type RefObject, useEffect, useState } from 'react'
-import { bindHotkey, type HotkeyCommand } from '@/base/hotkeys'
+import { type RefObject, useEffect } from 'react'
+import type { HotkeyCommand } from '@/base/hotkeys'
 import { KeyframeEditorStore } from './editor-store'
 import { easyEase } from './key-timing'
 import { copySelectedKeyframes, pasteKeyframes } from './keyframe-clipboard'
+import { bindHotkeys, usePanelHotkeys } from './panel-hotkeys'
 import { removeSelectedKeys, selectAllKeys } from './selected-keys'
 
 /** Wherever the person is. */
@@ -23,30 +24,6 @@ const KEY_HOTKEYS: Partial<Record<HotkeyCommand, () => void>> = {
 }
 
 export function useKeyframeHotkeys(panel: RefObject<HTMLElement | null>): void {
-  const isInUse = useIsInUse(panel)
-  useEffect(() => bindAll(EASE_HOTKEYS), [])
-  useEffect(() => (isInUse ? bindAll(KEY_HOTKEYS) : undefined), [isInUse])
-}
-
-/** Where the last press or focus was: a key that is deleted takes the focus with it, and no event tells. */
-function useIsInUse(panel: RefObject<HTMLElement | null>): boolean {
-  const [isInUse, setInUse] = useState(false)
-  useEffect(() => {
-    const stop = new AbortController()
-    const note = ({ target }: Event) => setInUse(panel.current?.contains(target as Node) ?? false)
-    for (const type of ['pointerdown', 'focusin']) {
-      document.addEventListener(type, note, { signal: stop.signal, capture: true })
-    }
-    return () => stop.abort()
-  }, [panel])
-  return isInUse
-}
-
-function bindAll(hotkeys: Partial<Record<HotkeyCommand, () => void>>): () => void {
-  const releases = Object.entries(hotkeys).map(([command, run]) =>
-    bindHotkey(command as HotkeyCommand, () => run()),
-  )
-  return () => {
-    for (const release of releases) release()
-  }
+  useEffect(() => bindHotkeys(EASE_HOTKEYS), [])
+  usePanelHotkeys(panel, KEY_HOTKEYS)
 }

@@ -5,6 +5,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Track } from '@/document/records'
 import { queryIntervalIndex } from '@/editing/interaction/timeline-indexes'
 import { TimelineClipView } from '../clips/clip-view'
+import { useSyncOffsets } from '../clips/linked-sync'
 import { PendingMedia } from '../clips/pending-media'
 import { ClipRowCanvas } from '../clips/row-canvas'
 import { LaneTransitions } from '../transitions/lane-transitions'
@@ -33,6 +34,7 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
   const hasPainted = painted.length > 0
   const fps = useStore(useTimelineStore, (state) => state.fps)
   const pixelsPerFrame = useContentPixelsPerSecond() / fps
+  const syncOffsets = useSyncOffsets(components, fps)
   const rowState = { trackLocked: isLocked, trackHidden: isTrackDisabled(track) }
 
   const noteHover = useCallback((itemId: string, isHovered: boolean) => {
@@ -68,10 +70,11 @@ export const TrackLane = memo(function TrackLane({ track, isLocked, isFirstAudio
     >
       <div className="quobrix-track-content" data-timeline-track-content-layer="" ref={contentLayer}>
         {hasPainted && <ClipRowCanvas items={painted} {...rowState} />}
-        {components.map((item) => (
+        {components.map((item, at) => (
           <TimelineClipView
             key={item.id}
             item={item}
+            linkedSyncOffset={syncOffsets[at] ?? null}
             isCompactWidth={item.durationInFrames * pixelsPerFrame < COMPACT_WIDTH_PX}
             isDetailEligible
             onHoverChange={noteHover}

@@ -141,7 +141,7 @@ function usePicking(item: VideoItem, frame: number, fps: number, onFailure: () =
     try {
       if (subject.box) return setFound([{ subject, logits: (await segmentBox(subject.box)).logits }])
       const masks = await segmentCandidates(subject.point!)
-      setFound(masks.map(({ logits }, candidate) => ({ subject: { ...subject, candidate }, logits })))
+      setFound(masks.map(({ logits, candidate }) => ({ subject: { ...subject, candidate }, logits })))
     } catch (error) {
       fail(error)
     }

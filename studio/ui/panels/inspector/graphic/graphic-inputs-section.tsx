@@ -1,48 +1,63 @@
+import { useState } from 'react'
+import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
+import { checkGraphicInput, type GraphicInput } from '@/creation/graphics/scene-inputs'
 import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { patchRecord } from '@/document/core/patch-record'
-import type { GraphicItem, GraphicSceneInputs, TimelineItem } from '@/document/records'
+import type { GraphicItem, GraphicSceneInputs } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LayerChoiceRow } from '../links/layer-choice-row'
 import { PropertySection } from '../property-rows'
 
-type InputKind = keyof GraphicSceneInputs
-
-const PICTURELESS: readonly TimelineItem['type'][] = ['audio', 'camera', 'light', 'controller', 'adjustment']
-
-/** What a scene can read of another layer, and which layers have it. */
-const INPUTS: Record<InputKind, (layer: TimelineItem) => boolean> = {
-  matte: ({ type }) => !PICTURELESS.includes(type),
-  track: ({ type }) => type !== 'audio',
-  words: ({ type }) => type === 'subtitle',
-}
+const INPUTS: readonly GraphicInput[] = ['matte', 'track', 'words', 'beats']
 
 export function GraphicInputsSection({ item }: { item: GraphicItem }) {
   const translate = useTranslate()
   const items = useStore(ItemsStore, (state) => state.items)
+  const [isFinding, setIsFinding] = useState(false)
   const textOf = (key: string) => translate(`editor.graphicInputs.${key}`)
-  const choose = (kind: InputKind, itemId: string | undefined) => {
-    const graphic = ItemsStore.getState().itemById.get(item.id)
-    if (graphic?.type !== 'graphic') return
-    const inputs = patchRecord<GraphicSceneInputs>(graphic.sceneInputs ?? {}, {
-      [kind]: itemId ? { itemId } : undefined,
-    })
-    updateItem(item.id, { sceneInputs: Object.keys(inputs).length > 0 ? inputs : undefined })
+  const choose = async (input: GraphicInput, itemId: string | undefined) => {
+    if (input !== 'beats' || !itemId) {
+      writeInput(item.id, { [input]: itemId ? { itemId } : undefined })
+      return
+    }
+    writeInput(item.id, { beats: undefined })
+    setIsFinding(true)
+    try {
+      const { soundBeats } = await import('@/audio/analysis/clip-beats')
+      const found = await soundBeats(ItemsStore.getState().itemById.get(itemId)!)
+      writeInput(item.id, { beats: { itemId, ...found } })
+    } catch (error) {
+      notices.error((error as Error).message)
+    } finally {
+      setIsFinding(false)
+    }
   }
   return (
     <PropertySection title={textOf('title')} defaultOpen={false}>
       <p className="quobrix-effects-empty">{textOf('hint')}</p>
-      {(Object.keys(INPUTS) as InputKind[]).map((kind) => (
+      {INPUTS.map((input) => (
         <LayerChoiceRow
-          key={kind}
-          label={textOf(kind)}
-          value={item.sceneInputs?.[kind]?.itemId}
+          key={input}
+          label={textOf(input === 'beats' && isFinding ? 'finding' : input)}
+          value={item.sceneInputs?.[input]?.itemId}
           none={textOf('none')}
-          layers={items.filter((layer) => layer.id !== item.id && INPUTS[kind](layer))}
-          onChange={(itemId) => choose(kind, itemId)}
+          layers={items.filter((layer) => checkGraphicInput(input, item, layer) === null)}
+          onChange={(itemId) => void choose(input, itemId)}
         />
       ))}
     </PropertySection>
   )
+}
+
+/** To the graphic as it is now: it may have changed while its beats were looked for. */
+function writeInput(
+  graphicId: string,
+  change: { [Input in GraphicInput]?: GraphicSceneInputs[Input] | undefined },
+): void {
+  const graphic = ItemsStore.getState().itemById.get(graphicId)
+  if (graphic?.type !== 'graphic') return
+  const inputs = patchRecord<GraphicSceneInputs>(graphic.sceneInputs ?? {}, change)
+  updateItem(graphicId, { sceneInputs: Object.keys(inputs).length > 0 ? inputs : undefined })
 }

@@ -1,10 +1,7 @@
-import type { GraphicPartOverride, GraphicPartOverrides } from '@quobrix/agent-core/graphics/parts'
+import { changePart, type PartChange } from '@/creation/graphics/part-changes'
 import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
-
-/** A null takes away what was changed by hand. */
-export type PartChange = { [Field in keyof GraphicPartOverride]: GraphicPartOverride[Field] | null }
 
 /** Writes to one part of a graphic as it is now. */
 export function partChanges(itemId: string, partId: string) {
@@ -16,24 +13,13 @@ export function partChanges(itemId: string, partId: string) {
   const cancel = () => clearPreviewForItems([itemId])
   return {
     preview: (change: PartChange) =>
-      setPropertiesPreviewNew({ [itemId]: { parts: withChange(storedParts(), partId, change) } }),
+      setPropertiesPreviewNew({ [itemId]: { parts: changePart(storedParts(), partId, change) } }),
     commit(change: PartChange) {
       const before = storedParts()
-      const parts = withChange(before, partId, change)
+      const parts = changePart(before, partId, change)
       if (JSON.stringify(parts) !== JSON.stringify(before)) updateItem(itemId, { parts })
       queueMicrotask(cancel)
     },
     cancel,
   }
-}
-
-function withChange(
-  parts: GraphicPartOverrides | undefined,
-  partId: string,
-  change: PartChange,
-): GraphicPartOverrides | undefined {
-  const { [partId]: before, ...others } = parts ?? {}
-  const merged = Object.entries({ ...before, ...change }).filter(([, value]) => value !== null)
-  const next = merged.length > 0 ? { ...others, [partId]: Object.fromEntries(merged) } : others
-  return Object.keys(next).length > 0 ? next : undefined
 }

@@ -1,0 +1,190 @@
+import type { RangeAssembly } from '@quobrix/agent-core/operations/placement'
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { patchItem } from '@/document/core/item-patch'
+import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { captureEditorSnapshot } from '@/document/core/snapshots'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import type { EditorSnapshot, TimelineItem, Track } from '@/document/records'
+import type { PreparedSourceEdit } from '@/editing/clips/prepared-edits'
+import type { MediaMetadata } from '@/storage/records'
+import { runAgentEdit } from '../../core/edit-transaction'
+import { refuseInvalid } from '../../core/errors'
+import { openAssetReadSet } from '../../media/asset-read-set'
+import type { AssetReadSet, HandlerContext, ToolPlan } from '../../records'
+import { workingCanvas } from '../families'
+import { applySourceEdit, playableUrl } from '../source/insert-media'
+import { planMediaInsertion } from '../source/media-insertion'
+import { checkPlacementImpact } from '../source/placement'
+import { checkNoUnreviewedChange, verifyNativeEdit } from '../structure/native-edit'
+import { destinationDetails, destinationSpans } from './destinations'
+import { durationToNearestCut, musicCutFrames } from './music-cuts'
+import { type ResolvedSegment, resolveAssemblySegments, speechAssemblyItems } from './speech-segments'
+
+/** The media of the segments, at addresses where they play. */
+type Sources = ReadonlyMap<string, { media: MediaMetadata; url: string }>
+
+const MAX_NAME = 80
+
+/** Makes clips of source ranges, one behind the other. */
+export async function assembleRanges(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
+  const { expectedRevision: _, ...request } = call.args as RangeAssembly & { expectedRevision?: number }
+  const resolved = await resolveAssemblySegments(request, call, context)
+  const { segments } = resolved
+  let assets: AssetReadSet | undefined
+  const dispose = () => {
+    assets?.dispose()
+    resolved.dispose()
+  }
+  try {
+    const assetIds = segments.map(({ assetId }) => assetId)
+    assets = openAssetReadSet(call.scope, assetIds, context.signal)
+    const { assertCurrent } = assets
+    const sources: Sources = new Map(
+      await Promise.all(
+        assets.assets.map(async (media) => [media.id, { media, url: await playableUrl(media) }] as const),
+      ),
+    )
+    resolved.assertCurrent()
+    const canvas = workingCanvas(call.scope.compositionId)
+    const edit = planAssembly(request, segments, sources, canvas)
+    const { items, tracks } = ItemsStore.getState()
+    const impact = checkPlacementImpact(edit)
+    destinationSpans(edit, items, canvas.fps)
+    const newTrackIds = new Set(tracksAddedBy(edit, tracks).map(({ id }) => id))
+    const summary = `Assemble ${segments.length} source range${segments.length === 1 ? '' : 's'} at frame ${edit.atFrame}`
+    return {
+      summary,
+      details: [
+        ...segments.map((segment) => describeSegment(segment, sources)),
+        ...destinationDetails(edit, newTrackIds, request.audio?.mode),
+        `${MODE_SENTENCES[edit.mode]} ${impact.affectedIds.length} existing clips are cut, moved or replaced, ${impact.removedIds.length} of them removed; ${impact.transitionCount} touching transitions may change.`,
+        'One Undo step. Source files and the clips that speech is taken from stay as they are; no uploads or paid work.',
+      ],
+      validate: resolved.validate,
+      commit() {
+        resolved.assertCurrent()
+        assertCurrent()
+        return runAgentEdit(call.callId, summary, () => applyAssembly(edit, impact.affectedIds))
+      },
+      dispose,
+    }
+  } catch (error) {
+    dispose()
+    throw error
+  }
+}
+
+const MODE_SENTENCES = {
+  append: 'The new clips go behind the last one.',
+  insert: 'Later clips move right to make room.',
+  overwrite: 'The new clips replace what lies there.',
+}
+
+/** Each segment begins where the one before it ends, on the tracks of the first. */
+function planAssembly(
+  { segments: _, cutOn, ...placement }: RangeAssembly | Omit<RangeAssembly, 'expectedRevision'>,
+  segments: readonly ResolvedSegment[],
+  sources: Sources,
+  canvas: ReturnType<typeof workingCanvas>,
+): PreparedSourceEdit {
+  let edit: PreparedSourceEdit | undefined
+  let cuts: readonly number[] = []
+  for (const segment of segments) {
+    const { media, url } = sources.get(segment.assetId)!
+    checkAssembledMedium(media)
+    const { sourceRange } = segment
+    const planned: PreparedSourceEdit = edit
+      ? planMediaInsertion({ ...continuing(edit, placement.audio), sourceRange }, media, {
+          ...{ canvas, url, tracks: edit.tracks },
+        })
+      : planMediaInsertion({ ...placement, sourceRange }, media, {
+          ...{ canvas, url, tracks: ItemsStore.getState().tracks },
+        })
+    if (!edit && cutOn) cuts = musicCutFrames(cutOn, planned.rippleTrackIds ?? [])
+    const items =
+      cutOn && !segment.speech
+        ? planned.items.map((item) => endOnCut(item, media, cuts, canvas.fps))
+        : segmentItems(planned.items, segment)
+    edit = edit ? { ...edit, items: [...edit.items, ...items] } : { ...planned, items }
+    edit.durationFrames = Math.max(...edit.items.map(itemEnd)) - edit.atFrame
+  }
+  return edit!
+}
+
+function continuing(
+  { items, atFrame, durationFrames }: PreparedSourceEdit,
+  audio: RangeAssembly['audio'],
+): Pick<RangeAssembly, 'mode' | 'atFrame' | 'target' | 'audio'> {
+  const [picture, sound] = items
+  return {
+    ...{ mode: 'overwrite', atFrame: atFrame + durationFrames },
+    target: { type: 'existing', trackId: picture!.trackId },
+    audio:
+      audio?.mode === 'linked'
+        ? { mode: 'linked', target: { type: 'existing', trackId: sound!.trackId } }
+        : audio,
+  }
+}
+
+function segmentItems(planned: readonly TimelineItem[], { speech }: ResolvedSegment): TimelineItem[] {
+  if (!speech) return [...planned]
+  const { sourceStart, sourceEnd, sourceFps, durationFrames: durationInFrames, item } = speech
+  const { sourceDuration } = item
+  const timing = { sourceStart, sourceEnd, sourceFps, durationInFrames, sourceDuration }
+  return speechAssemblyItems(
+    planned.map((clip) => patchItem(clip, timing)),
+    speech,
+  )
+}
+
+function endOnCut(
+  item: TimelineItem,
+  { duration }: MediaMetadata,
+  cuts: readonly number[],
+  fps: number,
+): TimelineItem {
+  const { sourceStart = 0, sourceFps = fps } = item
+  const longest = Math.floor((duration - sourceStart / sourceFps) * fps)
+  const durationInFrames = durationToNearestCut(item.from, item.durationInFrames, longest, cuts)
+  const sourceEnd = sourceStart + Math.max(1, Math.round((durationInFrames * sourceFps) / fps))
+  return patchItem(item, { durationInFrames, sourceEnd })
+}
+
+function checkAssembledMedium({ fileName, mimeType }: MediaMetadata): void {
+  if (/^(?:video|audio)\//.test(mimeType)) return
+  refuseInvalid(`${fileName} has no source time to take a range of. Place it with insert_media.`)
+}
+
+/** Inside the agent's edit: what differs from the review takes it back. */
+function applyAssembly(edit: PreparedSourceEdit, affectedIds: readonly string[]) {
+  const { fps } = useTimelineStore.getState()
+  const before = captureEditorSnapshot()
+  const spans = destinationSpans(edit, before.items, fps)
+  const { insertedIds, removedIds, splitIds } = applySourceEdit(edit)
+  const after = withoutClips(captureEditorSnapshot(), new Set(insertedIds))
+  const segments = verifyNativeEdit(spans, after.items, fps)
+  checkNoUnreviewedChange({ ...before, tracks: edit.tracks }, after, new Set([...affectedIds, ...splitIds]))
+  return { insertedIds, removedIds, segments, atFrame: edit.atFrame, durationFrames: edit.durationFrames }
+}
+
+function withoutClips(snapshot: EditorSnapshot, ids: ReadonlySet<string>): EditorSnapshot {
+  return {
+    ...snapshot,
+    items: snapshot.items.filter(({ id }) => !ids.has(id)),
+    keyframes: snapshot.keyframes.filter(({ itemId }) => !ids.has(itemId)),
+  }
+}
+
+function tracksAddedBy(edit: PreparedSourceEdit, before: readonly Track[]): Track[] {
+  const known = new Set(before.map(({ id }) => id))
+  return edit.tracks.filter(({ id }) => !known.has(id))
+}
+
+function describeSegment({ assetId, sourceRange, speech }: ResolvedSegment, sources: Sources): string {
+  const { startSeconds, endSeconds } = sourceRange
+  const seconds = `${startSeconds.toFixed(2)}–${endSeconds.toFixed(2)} s`
+  const name = cutText(sources.get(assetId)!.media.fileName, MAX_NAME)
+  return speech ? `“${speech.text}” from ${name}, ${seconds}` : `${name}, ${seconds}`
+}

@@ -1,0 +1,49 @@
+import type { CapabilityCall } from '@quobrix/agent-core/records'
+import type { MeasureAudioArgs } from '@quobrix/agent-core/tools/audio'
+import { summarizeAudio } from '@/audio/analysis/sound-summary'
+import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { refuseInvalid } from '../core/errors'
+import type { HandlerContext, ToolResult } from '../records'
+import { checkSoundAsset, openAssetReadSet } from './asset-read-set'
+import { cutSound } from './shot-measures'
+
+/** How loud an asset is, and where it has sound. */
+export async function measureAudio(
+  { args, scope }: CapabilityCall,
+  { signal }: HandlerContext,
+): Promise<ToolResult> {
+  const { assetId, sourceRange, silenceDb, minSilenceSeconds } = args as MeasureAudioArgs
+  const sources = openAssetReadSet(scope, [assetId], signal)
+  try {
+    const { fileName } = sources.assets[0]!
+    checkSoundAsset(sources.assets[0]!)
+    const sound = await decodedMediaAudio(assetId, sources.signal).catch((error) => {
+      sources.assertCurrent()
+      throw error
+    })
+    sources.assertCurrent()
+    if (!sound) return refuseInvalid(`${fileName} has no sound that can be decoded.`)
+    const { sampleRate, numberOfChannels, duration } = sound
+    const start = sourceRange?.startSeconds ?? 0
+    const end = Math.min(duration, sourceRange?.endSeconds ?? duration)
+    if (start >= end) return refuseInvalid('Choose a source range inside the recording.')
+    const channels = Array.from({ length: numberOfChannels }, (_, channel) => sound.getChannelData(channel))
+    const measures = summarizeAudio(cutSound({ channels, sampleRate }, start, end), sampleRate, {
+      ...{ offsetSeconds: start, silenceDb, minSilenceSeconds },
+    })
+    const { peakDb, loudnessLufs, soundStartSeconds, soundEndSeconds, silences } = measures
+    const levels = [
+      ...(peakDb === null ? [] : [`peak ${peakDb} dBFS`]),
+      ...(loudnessLufs === null ? [] : [`${loudnessLufs.toFixed(1)} LUFS`]),
+    ]
+    return {
+      summary:
+        soundStartSeconds === null
+          ? `${fileName} has nothing above ${silenceDb} dBFS from ${start} to ${end.toFixed(2)} s.`
+          : `${fileName}: ${levels.join(', ')}. Sound from ${soundStartSeconds} to ${soundEndSeconds} s, ${silences.length} ${silences.length === 1 ? 'pause' : 'pauses'}.`,
+      data: { assetId, ...measures },
+    }
+  } finally {
+    sources.dispose()
+  }
+}

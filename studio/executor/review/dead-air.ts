@@ -1,0 +1,63 @@
+import type { VideoKind } from '@quobrix/agent-core/records'
+import { itemEnd } from '@/document/core/item-rules'
+import type { SourceRange } from '@/storage/records'
+import { findQuietPauses, levelBetween } from '@/text/speech/quiet-pauses'
+import type { ReviewFinding } from '../records'
+import type { ClipSourceSpan } from './clip-sources'
+import { tellSeconds } from './wording'
+
+/** The pause that a viewer of each kind of video waits through. */
+const MAX_PAUSE_SECONDS: Record<VideoKind, number> = { promo: 0.6, social: 0.6, explainer: 1.2, other: 2 }
+
+/** Kinds whose viewers leave when nothing happens at once. */
+const IMPATIENT: ReadonlySet<VideoKind> = new Set(['promo', 'social'])
+
+/** Silence between the words of the video, on its own clock. */
+export function checkDeadAir(
+  clips: readonly ClipSourceSpan[],
+  fps: number,
+  kind: VideoKind = 'other',
+): ReviewFinding[] {
+  const spoken = clips.flatMap((clip) => spokenRanges(clip, fps)).sort((a, b) => a.start - b.start)
+  if (spoken.length < 2) return []
+  const levelOf = (start: number, end: number) => clipLevel(clips, fps, start, end)
+  const levels = spoken.flatMap(({ start, end }) => levelOf(start, end) ?? []).sort((a, b) => a - b)
+  const speechLevel = levels[Math.floor(levels.length / 2)]
+  if (speechLevel === undefined) return []
+
+  const limit = MAX_PAUSE_SECONDS[kind]
+  const isImpatient = IMPATIENT.has(kind)
+  const bounds = isImpatient ? { from: Math.min(...clips.map(({ item }) => item.from)) / fps } : {}
+  return findQuietPauses(spoken, levelOf, limit, speechLevel, bounds).map(({ start, end, where }) => {
+    const place = where === 'before' ? 'before the first word' : 'inside the speech'
+    const message = `${tellSeconds(end - start)} of silence ${place} (${tellSeconds(start)}–${tellSeconds(end)}); a ${kind} video keeps pauses under ${tellSeconds(limit)}. Remove it (remove_silence, or cut at the words either side) unless the pause carries the moment`
+    return {
+      ...{ category: 'pacing', code: 'dead_air', severity: isImpatient ? 'fail' : 'warn', message },
+      ...{ frame: Math.round(start * fps), toFrame: Math.round(end * fps) },
+    }
+  })
+}
+
+/** The words that a clip plays, in seconds of the timeline. Reversed speech has none. */
+function spokenRanges(
+  { item, source, sourceStart, sourceEnd, speed }: ClipSourceSpan,
+  fps: number,
+): SourceRange[] {
+  const timeOf = (seconds: number) => item.from / fps + (seconds - sourceStart) / speed
+  return source.words
+    .filter((word) => word.start < sourceEnd && word.end > sourceStart)
+    .map((word) => ({
+      start: timeOf(Math.max(word.start, sourceStart)),
+      end: timeOf(Math.min(word.end, sourceEnd)),
+    }))
+}
+
+/** As loud as the clip that plays at the start; null without one. */
+function clipLevel(clips: readonly ClipSourceSpan[], fps: number, start: number, end: number): number | null {
+  const clip = clips.find(({ item }) => item.from <= start * fps && itemEnd(item) > start * fps)
+  if (!clip?.source.level) return null
+  const { item, source, sourceStart, speed } = clip
+  const from = sourceStart + (start - item.from / fps) * speed
+  const level = levelBetween(source.level!, from, from + (end - start) * speed)
+  return level === null ? null : level + (item.volume ?? 0)
+}

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto'
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { GenerateVoiceoverArgs } from '@quobrix/agent-core/tools/generation'
+import { importMedia } from './imports'
+import { CliError, type Options } from './lib/engine-cli'
+import { required } from './project-edits'
+import { chooseVoiceEngine, synthesizeLocally, synthesizeSpeech, type VoiceEngine } from './speech-synthesis'
+
+type Script = Partial<Pick<GenerateVoiceoverArgs, 'text' | 'voiceId' | 'language' | 'operationId'>>
+
+const TEST_VOICE_NOTE = 'Read by Piper on this machine: a test voice for evals, not one to deliver.'
+
+/** The `generate` command: a script, read aloud into the library. */
+export async function voiceoverTask(options: Options, args: object): Promise<object> {
+  const script = args as Script
+  required(options, 'workspace') // before anything is paid for
+  const chosen = chooseVoiceEngine(options.engine === undefined ? undefined : required(options, 'engine'))
+  const operationId = script.operationId ?? randomUUID()
+  const scratch = await mkdtemp(join(tmpdir(), 'quobrix-voiceover-'))
+  try {
+    const { wav, credits } = await readAloud(chosen, { ...script, operationId }, scratch)
+    const file = join(scratch, `voiceover-${operationId}.wav`)
+    await writeFile(file, wav)
+    const imported = await importMedia(file, options, {
+      ...{ provider: 'Quobrix voiceover', sourceId: operationId, license: 'AI-generated' },
+      ...(chosen.engine === 'hosted' && { author: script.voiceId }),
+    })
+    return {
+      ...imported,
+      ...{ operationId, engine: chosen.engine, credits },
+      ...(chosen.engine === 'piper' && { note: TEST_VOICE_NOTE }),
+    }
+  } finally {
+    await rm(scratch, { recursive: true, force: true })
+  }
+}
+
+async function readAloud(
+  chosen: VoiceEngine,
+  { text = '', voiceId, language = 'en', operationId }: Script & { operationId: string },
+  scratch: string,
+): Promise<{ wav: Buffer; credits: number }> {
+  if (chosen.engine === 'piper') {
+    const { binary, voice } = chosen
+    return { wav: await synthesizeLocally({ text, binary, voice, scratch }), credits: 0 }
+  }
+  if (voiceId === undefined) throw new CliError('usage', 'Pass --voice-id.')
+  const { credentials } = chosen
+  return synthesizeSpeech({ text, voiceId, language, operationId, credentials })
+}

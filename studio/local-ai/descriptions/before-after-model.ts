@@ -1,0 +1,48 @@
+import type { ModelLoadReport } from '../models/model-worker'
+import { loadTransformersLibrary } from '../speech/transformers-library'
+import { loadPictureChat } from './picture-chat'
+
+/** Tells what an edit has changed. */
+export type BeforeAfterModel = (before: Blob, after: Blob) => Promise<string>
+
+const REPOSITORY = 'onnx-community/gemma-4-E4B-it-ONNX'
+/** What a picture may take of the question. */
+const SOFT_TOKENS = 140
+const QUESTION =
+  'The left half shows a video frame before an edit, the right half after it. In two sentences: what has changed, and does anything look broken?'
+const QUALITY = 0.85
+
+/** Comes from the hub with its first use, and stays in the browser. */
+export async function loadBeforeAfterModel(
+  post: (report: ModelLoadReport) => void,
+): Promise<BeforeAfterModel> {
+  const library = await loadTransformersLibrary()
+  const ask = await loadPictureChat(
+    library,
+    REPOSITORY,
+    {
+      ...{ device: 'webgpu', dtype: 'q4f16' },
+      progress_callback(info) {
+        if (info.status !== 'progress_total') return
+        post({ type: 'model-download', received: info.loaded, total: info.total, fromCache: false })
+      },
+    },
+    { softTokens: SOFT_TOKENS },
+  ).catch((error: Error) => {
+    throw new Error(`Model load failed: ${error.message}`)
+  })
+  post({ type: 'model-ready', backend: 'webgpu' })
+  return async (before, after) => ask(await joinSideBySide(before, after), QUESTION)
+}
+
+/** Both in one picture, at the top where one is lower. */
+export async function joinSideBySide(before: Blob, after: Blob): Promise<Blob> {
+  const pictures = await Promise.all([before, after].map((picture) => createImageBitmap(picture)))
+  const [left, right] = pictures as [ImageBitmap, ImageBitmap]
+  const canvas = new OffscreenCanvas(left.width + right.width, Math.max(left.height, right.height))
+  const context = canvas.getContext('2d')!
+  context.drawImage(left, 0, 0)
+  context.drawImage(right, left.width, 0)
+  for (const picture of pictures) picture.close()
+  return canvas.convertToBlob({ type: 'image/jpeg', quality: QUALITY })
+}

@@ -1,0 +1,53 @@
+import type { SceneData } from '@/storage/records'
+import { ModelWorker } from '../models/model-worker'
+import { type LoadedAnswer, type LoadRequest, prepareWorker, startTimeLimit } from '../models/prepare-worker'
+
+export interface SceneRequest {
+  type: 'describe'
+  picture: Blob
+}
+
+export interface SceneAnswer {
+  type: 'caption'
+  caption: string
+  sceneData?: SceneData
+}
+
+const LOAD_STALL = { afterMs: 180_000, message: 'LFM worker init timed out' }
+const ANSWER_LIMIT = { afterMs: 120_000, message: 'Local frame analysis timed out. Retry this file.' }
+
+const worker = new ModelWorker<SceneRequest | LoadRequest, SceneAnswer | LoadedAnswer>(
+  {
+    ...{ id: 'scene-description:lfm', feature: 'scene-description', featureLabel: 'Video understanding' },
+    ...{ modelKey: 'lfm', modelLabel: 'LFM2.5-VL' },
+  },
+  () => new Worker(new URL('./scenes.worker.ts', import.meta.url), { type: 'module' }),
+)
+
+export function startDescriptions(signal: AbortSignal, onProgress: (share: number) => void): Promise<void> {
+  return prepareWorker(worker, signal, LOAD_STALL, onProgress)
+}
+
+/** What a picture shows, in a sentence and in parts. */
+export async function describeFrame(
+  picture: Blob,
+  signal: AbortSignal,
+): Promise<{ text: string; sceneData?: SceneData }> {
+  const limit = startTimeLimit(signal, ANSWER_LIMIT)
+  try {
+    const { caption, sceneData } = await worker.request(
+      { type: 'describe', picture },
+      limit.signal,
+      (answer) => (answer.type === 'caption' ? answer : undefined),
+    )
+    const text = caption.trim()
+    if (!text) throw new Error('The local model returned no description. Retry this file.')
+    return { text, ...(sceneData && { sceneData }) }
+  } catch (error) {
+    // What the model is working on cannot be interrupted.
+    if (limit.signal.aborted) worker.terminate()
+    throw error
+  } finally {
+    limit.stop()
+  }
+}

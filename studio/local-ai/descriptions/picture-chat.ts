@@ -1,0 +1,38 @@
+import type { PretrainedModelOptions } from '@huggingface/transformers'
+import type { loadTransformersLibrary } from '../speech/transformers-library'
+
+/** Answers a question about a picture in its own words. */
+export type PictureChat = (picture: Blob, question: string) => Promise<string>
+
+const LONGEST_ANSWER = 160
+
+/** The same picture and question always get the same answer. */
+export async function loadPictureChat(
+  library: Awaited<ReturnType<typeof loadTransformersLibrary>>,
+  name: string,
+  options: PretrainedModelOptions,
+  { template, softTokens }: { template?: string; softTokens?: number } = {},
+): Promise<PictureChat> {
+  const { AutoModelForImageTextToText, AutoProcessor, RawImage } = library
+  const { revision, local_files_only } = options
+  const processor = await AutoProcessor.from_pretrained(name, { revision, local_files_only })
+  if (softTokens) Object.assign(processor.image_processor!, { max_soft_tokens: softTokens })
+  const model = await AutoModelForImageTextToText.from_pretrained(name, options)
+  return async (picture, question) => {
+    const content = [{ type: 'image' }, { type: 'text', text: question }]
+    const prompt = processor.apply_chat_template([{ role: 'user', content }] as never, {
+      chat_template: template,
+      add_generation_prompt: true,
+    })
+    const inputs = await processor(await RawImage.fromBlob(picture), prompt, { add_special_tokens: false })
+    const written = await model.generate({
+      ...inputs,
+      ...{ max_new_tokens: LONGEST_ANSWER, do_sample: false, repetition_penalty: 1.05 },
+    })
+    const answer = (written as { slice(...ranges: unknown[]): never }).slice(null, [
+      inputs.input_ids.dims.at(-1),
+      null,
+    ])
+    return processor.batch_decode(answer, { skip_special_tokens: true })[0] ?? ''
+  }
+}

@@ -1,0 +1,26 @@
+import { inferenceBackend } from '../models/inference-runtime'
+import type { ModelLoadReport } from '../models/model-worker'
+import { configureLocalModelLoading, reportModelLoading } from '../models/verified-loading'
+import { loadPictureChat } from './picture-chat'
+import { DESCRIPTION_PROMPT } from './scene-answer'
+
+/** Tells what a picture shows. */
+export type SceneModel = (picture: Blob) => Promise<string>
+
+export async function loadSceneModel(post: (report: ModelLoadReport) => void): Promise<SceneModel> {
+  const { library, model, options, readText } = await configureLocalModelLoading('lfm')
+  const { onProgress, finish } = reportModelLoading('lfm', post)
+  const device = inferenceBackend()
+  const ask = await loadPictureChat(
+    library,
+    model,
+    {
+      ...{ ...options, device, progress_callback: onProgress, use_external_data_format: true },
+      dtype: { vision_encoder: 'fp16', embed_tokens: 'fp16', decoder_model_merged: 'q4' },
+    },
+    // The library leaves a template in a file of its own unread.
+    { template: await readText('chat_template.jinja') },
+  )
+  finish(device)
+  return (picture) => ask(picture, DESCRIPTION_PROMPT)
+}

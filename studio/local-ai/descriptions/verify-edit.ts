@@ -1,0 +1,28 @@
+import { ModelWorker } from '../models/model-worker'
+import type { LoadedAnswer, LoadRequest } from '../models/prepare-worker'
+
+export interface VerifyRequest {
+  type: 'verify'
+  before: Blob
+  after: Blob
+}
+
+export interface VerdictAnswer {
+  type: 'verdict'
+  text: string
+}
+
+const worker = new ModelWorker<VerifyRequest | LoadRequest, VerdictAnswer | LoadedAnswer>(
+  {
+    ...{ id: 'before-after:gemma', feature: 'before-after', featureLabel: 'Edit check' },
+    ...{ modelKey: 'gemma-4-e4b', modelLabel: 'Gemma' },
+  },
+  () => new Worker(new URL('./before-after.worker.ts', import.meta.url), { type: 'module' }),
+)
+
+/** What a model on this device makes of a frame before and after an edit. */
+export function verifyEdit(before: Blob, after: Blob, signal: AbortSignal): Promise<string> {
+  return worker.request({ type: 'verify', before, after }, signal, (answer) =>
+    answer.type === 'verdict' ? answer.text : undefined,
+  )
+}

@@ -1,0 +1,187 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openEditor, startRun } from '@/executor/core/editor-fixture'
+import { executorPorts } from '@/executor/core/ports'
+import { makeDrawnFilm } from '@/executor/tracking/drawn-film-fixture'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
+import type { MediaMetadata } from '@/storage/records'
+import { createMediaRecord, getMedia } from '@/storage/workspace/media-records'
+import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
+import { describeFrame } from './descriptions/describe-frame'
+import { readSceneAnswer } from './descriptions/scene-answer'
+import { loadSceneModel } from './descriptions/scene-model'
+import { analyzeProjectMedia, MediaAnalysisStore, mediaAnalysisService } from './media-analysis'
+import { storeTinySearchModels } from './models/tiny-search-models-fixture'
+import { loadClip } from './search/clip-model'
+import { loadSentenceModel } from './search/sentence-model'
+
+// The workers know the published models only.
+vi.mock('./models/setup', async (original) => ({
+  ...(await original()),
+  ensureLocalModelsReady: async () => true,
+}))
+vi.mock('./descriptions/describe-frame', () => ({ startDescriptions: vi.fn(), describeFrame: vi.fn() }))
+vi.mock('./search/embeddings', async (original) => ({
+  ...(await original()),
+  embedSentences: (...texts: never) => embedSentences(...(texts as [string[]])),
+  embedPictures: (...pictures: never) => embedPictures(...(pictures as [Blob[]])),
+}))
+let embedSentences: (texts: readonly string[]) => Promise<Float32Array[]>
+let embedPictures: (pictures: readonly Blob[]) => Promise<Float32Array[]>
+
+const PROJECT = 'film'
+const library = () => MediaLibraryStore.getState()
+const describeMock = vi.mocked(describeFrame)
+let film: File
+
+beforeAll(async () => {
+  await storeTinySearchModels()
+  const [describe, clip, sentences] = [
+    await loadSceneModel(() => {}),
+    await loadClip(() => {}),
+    await loadSentenceModel(() => {}),
+  ]
+  embedSentences = sentences
+  embedPictures = clip.embedPictures
+  describeMock.mockImplementation(async (picture) => {
+    const { caption: text, sceneData } = readSceneAnswer(await describe(picture))
+    return { text, sceneData }
+  })
+  Object.assign(executorPorts, {
+    analyzeProjectMedia,
+    queryEmbeddings: async (mode: string, query: string) =>
+      mode === 'auto'
+        ? { text: (await sentences([query]))[0], image: (await clip.embedTexts([query]))[0] }
+        : null,
+  })
+  film = await makeDrawnFilm({ width: 64, height: 36, fps: 5, frames: 40 }, (context, frame) => {
+    context.fillStyle = frame < 20 ? '#e01020' : '#1020e0'
+    context.fillRect(0, 0, 64, 36)
+  })
+})
+
+beforeEach(async () => {
+  openEditor(PROJECT)
+  await openTestWorkspace()
+  library().setCurrentProject(PROJECT)
+  MediaLibraryStore.setState({ isLoading: false })
+  MediaAnalysisStore.setState({ job: null, error: null })
+  const common = { fps: 5, width: 64, height: 36, storageType: 'workspace', tags: [], fileSize: 1 }
+  const media = [
+    {
+      ...common,
+      id: 'one',
+      fileName: 'one.mp4',
+      mimeType: 'video/mp4',
+      duration: 8,
+      contentHash: 'a'.repeat(64),
+    },
+    {
+      ...common,
+      id: 'copy',
+      fileName: 'copy.mp4',
+      mimeType: 'video/mp4',
+      duration: 8,
+      contentHash: 'a'.repeat(64),
+    },
+    { ...common, id: 'song', fileName: 'song.mp3', mimeType: 'audio/mpeg', duration: 8 },
+  ] as object[] as MediaMetadata[]
+  for (const item of media) await createMediaRecord(item)
+  for (const { id } of media) mediaBlobUrls.acquire(id, film)
+  library().replaceMediaItems(media)
+  describeMock.mockClear()
+})
+
+test('an agent has footage described, reads what is known of it, and finds it', async () => {
+  const { call, asked } = startRun()
+  const analyzed = await call('analyze_media', { assetIds: ['one', 'song', 'one'] })
+  expect(analyzed.summary).toBe(
+    'Analyzed 1 of 2 files. Find what they show with search_media_observations. 1 failed: This file has no visual frames. Search its existing transcript instead.',
+  )
+  expect(asked).toHaveLength(1)
+  expect(MediaAnalysisStore.getState()).toMatchObject({ job: { phase: 'paused' }, progress: '' })
+  expect((await getMedia('one'))?.aiCaptions).toMatchObject([
+    { timeSec: 2, text: 'Close-up of a red ball rolling.', palette: [{ weight: 1 }] },
+    { timeSec: 6, sceneData: { subjects: ['a red ball'] }, thumbRelPath: expect.any(String) },
+  ])
+
+  const page = await call('read_media_observations', { assetId: 'one', limit: 1 })
+  const { version, nextOffset } = page.data as { version: string; nextOffset: number }
+  expect(page).toMatchObject({
+    summary: 'Read 1 of 2 existing observations.',
+    data: { entries: [{ id: 'one:visual:0', startSeconds: 2 }], coverage: { visual: { state: 'sampled' } } },
+  })
+  expect(await call('read_media_observations', { assetId: 'one', offset: nextOffset })).toMatchObject({
+    status: 'invalid',
+  })
+  const next = { assetId: 'one', offset: nextOffset, expectedVersion: version }
+  expect(await call('read_media_observations', next)).toMatchObject({ status: 'success' })
+  expect(await call('read_media_observations', { ...next, expectedVersion: 'b'.repeat(64) })).toMatchObject({
+    status: 'stale',
+  })
+
+  // Only the second half of the film is blue.
+  expect(await call('search_media_observations', { query: 'blue' })).toMatchObject({
+    data: {
+      matches: [{ id: 'one:visual:1', signals: { ranker: 'semantic' } }],
+      ...{ mode: 'keyword-and-semantic', coverage: { missingVisualAssetIds: ['copy', 'song'] } },
+    },
+  })
+  expect(await call('search_media_observations', { query: 'song', mode: 'keyword' })).toMatchObject({
+    data: { matches: [{ id: 'song:filename', startSeconds: null }] },
+  })
+  expect(await call('search_media_observations', { query: 'song', kind: 'speech' })).toMatchObject({
+    data: { matches: [] },
+  })
+  expect((await call('read_project', {})).data).toMatchObject({
+    mediaEvidence: { target: { basis: 'none' }, assets: [] },
+  })
+})
+
+test('a file with the same content takes over its descriptions', async () => {
+  expect(await mediaAnalysisService.analyzeMedia('one')).toBe(true)
+  expect(await mediaAnalysisService.analyzeMedia('one')).toBe(true)
+  expect(await mediaAnalysisService.analyzeMedia('copy')).toBe(true)
+  expect(describeMock).toHaveBeenCalledTimes(2)
+  expect(library().mediaById.copy!.aiCaptions).toEqual(library().mediaById.one!.aiCaptions)
+})
+
+test('one analysis runs at a time; stopped, it can be taken up again', async () => {
+  describeMock.mockImplementationOnce(async (_, signal) => {
+    return new Promise((__, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  })
+  const run = analyzeProjectMedia(PROJECT, new AbortController(), ['one', 'copy'])
+  await vi.waitFor(() => expect(describeMock).toHaveBeenCalled())
+  expect(library().taggingMediaIds).toEqual(new Set(['one']))
+  expect(MediaAnalysisStore.getState().progress).toBe('one.mp4: 0 / 2 sampled frames')
+  expect(await mediaAnalysisService.analyzeMedia('copy')).toBe(false)
+  mediaAnalysisService.requestCancel()
+  await expect(run).rejects.toThrow('Analysis stopped')
+  expect(MediaAnalysisStore.getState()).toMatchObject({ job: { phase: 'paused' }, error: null })
+  expect(library()).toMatchObject({ analysisProgress: null, taggingMediaIds: new Set() })
+
+  const { phase, entries } = await analyzeProjectMedia(PROJECT, new AbortController())
+  expect([phase, ...entries.map(({ status }) => status)]).toEqual(['complete', 'ready', 'ready'])
+})
+
+test('a file whose frames stay without a description fails, others go on', async () => {
+  describeMock.mockRejectedValueOnce(new Error('The local model returned no description. Retry this file.'))
+  const { phase, entries } = await analyzeProjectMedia(PROJECT, new AbortController(), [
+    'one',
+    'copy',
+    'gone',
+  ])
+  expect(phase).toBe('paused')
+  expect(entries).toMatchObject([
+    { status: 'failed', message: 'The local model returned no description. Retry this file.' },
+    { status: 'ready', sourceHash: 'a'.repeat(64), analysisRevision: 1 },
+    { status: 'failed', message: 'This asset is no longer in the project.' },
+  ])
+})
+
+test.each([
+  [[], 'Choose at least one video or image to analyze.'],
+  [Array.from({ length: 257 }, (_, at) => `file-${at}`), 'Analyze up to 256 files at a time.'],
+])('refuses a batch of the wrong size', async (ids, message) => {
+  await expect(analyzeProjectMedia(PROJECT, new AbortController(), ids)).rejects.toThrow(message)
+})

@@ -1,0 +1,24 @@
+import { answerRequests } from '@/media/workers/answer-requests'
+import type { ModelLoadReport } from './model-worker'
+import type { LoadedAnswer, LoadRequest } from './prepare-worker'
+
+/** The worker's side of one model. It loads with the first request; a load that failed is tried again. */
+export function answerWithModel<Model, Request extends { type: string }, Answer>(
+  name: string,
+  load: (post: (report: ModelLoadReport) => void) => Promise<Model>,
+  work: (model: Model, request: Request) => Promise<Answer>,
+): void {
+  let loading: Promise<Model> | null = null
+  answerRequests<Request | LoadRequest, Answer | LoadedAnswer | ModelLoadReport>(
+    name,
+    async (request, task) => {
+      loading ??= load(task.answer).catch((error) => {
+        loading = null
+        throw error
+      })
+      const model = await loading
+      if (request.type === 'load') task.answer({ type: 'loaded' })
+      else if (task.isWanted()) task.answer(await work(model, request as Request))
+    },
+  )
+}

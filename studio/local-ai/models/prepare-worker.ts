@@ -1,0 +1,52 @@
+import type { ModelWorker } from './model-worker'
+
+/** Asked ahead of the work, so that loading has a time limit of its own. */
+export interface LoadRequest {
+  type: 'load'
+}
+
+export interface LoadedAnswer {
+  type: 'loaded'
+}
+
+/** Settles once the worker has its model; at once when it has. */
+export async function prepareWorker<Request, Answer extends { type: string }>(
+  worker: ModelWorker<Request | LoadRequest, Answer | LoadedAnswer>,
+  signal: AbortSignal,
+  stall: { afterMs: number; message: string },
+  onProgress?: (share: number) => void,
+): Promise<void> {
+  const limit = startTimeLimit(signal, stall)
+  try {
+    const isLoaded = ({ type }: Answer | LoadedAnswer) => type === 'loaded' || undefined
+    await worker.request({ type: 'load' }, limit.signal, isLoaded, (share) => {
+      limit.restart()
+      onProgress?.(share)
+    })
+  } catch (error) {
+    if (limit.isOver()) worker.terminate()
+    throw error
+  } finally {
+    limit.stop()
+  }
+}
+
+/** Aborts with an error when the time is over. */
+export function startTimeLimit(
+  signal: AbortSignal,
+  { afterMs, message }: { afterMs: number; message: string },
+) {
+  const over = new AbortController()
+  let timer: ReturnType<typeof setTimeout>
+  const restart = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => over.abort(new Error(message)), afterMs)
+  }
+  restart()
+  return {
+    signal: AbortSignal.any([signal, over.signal]),
+    restart,
+    isOver: () => over.signal.aborted,
+    stop: () => clearTimeout(timer),
+  }
+}

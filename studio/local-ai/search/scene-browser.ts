@@ -1,0 +1,147 @@
+import { createLogger } from '@/base/logger'
+import { createStore } from '@/base/store'
+import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
+import type { PaletteColor } from '@/storage/library/scene-search'
+import { probeLocalModels } from '../models/setup'
+import {
+  embedCaptionTexts,
+  embedCaptionThumbnails,
+  hydrateCaptionVectors,
+  isBeingAnalyzed,
+  mediaLackingVectors,
+} from './caption-vectors'
+import { clusterPalette, type PaletteCluster } from './palette-clusters'
+
+interface SceneBrowserState {
+  isOpen: boolean
+  /** `semantic` gives the descriptions that lack vectors theirs. */
+  captionSearchMode: 'keyword' | 'semantic'
+  /** The medium that is searched; null for all. */
+  scope: string | null
+  toggleBrowser(): void
+  setCaptionSearchMode(mode: SceneBrowserState['captionSearchMode']): void
+}
+
+export interface SemanticIndexProgress {
+  /** Media that are done, of all that there are to do. */
+  indexing: number
+  indexTotal: number
+  loadingModel: boolean
+  /** Milliseconds since the epoch. */
+  lastCompletedAt: number | null
+}
+
+const IDLE: SemanticIndexProgress = { indexing: 0, indexTotal: 0, loadingModel: false, lastCompletedAt: null }
+const USUAL_FPS = 30
+/** What is marked from a description on. */
+const MARKED_SECONDS = 4
+
+const log = createLogger('SceneBrowser')
+
+export const SceneBrowserStore = createStore<SceneBrowserState>((set, get) => ({
+  isOpen: false,
+  captionSearchMode: 'keyword',
+  scope: null,
+  toggleBrowser: () => set({ isOpen: !get().isOpen }),
+  setCaptionSearchMode: (captionSearchMode) => set({ captionSearchMode }),
+}))
+
+export const SceneIndexStore = createStore<{ progress: SemanticIndexProgress }>(() => ({ progress: IDLE }))
+
+let lastRun = 0
+
+export function retroactiveIndexingProgress(): SemanticIndexProgress {
+  return SceneIndexStore.getState().progress
+}
+
+/** While the browser is shown: older descriptions get what a search by meaning needs. Answers the end. */
+export function followSceneIndexing(): () => void {
+  const watched = () => {
+    const { mediaItems, taggingMediaIds } = MediaLibraryStore.getState()
+    const described = mediaItems.filter(({ aiCaptions }) => aiCaptions?.length).map(({ id }) => id)
+    return [SceneBrowserStore.getState().captionSearchMode, ...described, ...taggingMediaIds].join()
+  }
+  let seen = ''
+  const look = () => {
+    const now = watched()
+    if (now === seen) return
+    seen = now
+    void indexDescriptions(++lastRun)
+  }
+  const ends = [SceneBrowserStore.subscribe(look), MediaLibraryStore.subscribe(look)]
+  look()
+  return () => {
+    for (const end of ends) end()
+    lastRun++
+    showProgress(IDLE)
+  }
+}
+
+/** The colours that fill the described frames, the heaviest first. */
+export function mediaPaletteClusters(mediaId: string | undefined, count: number): PaletteCluster[] {
+  const { mediaItems } = MediaLibraryStore.getState()
+  const colors = mediaItems
+    .filter(({ id }) => mediaId === undefined || id === mediaId)
+    .flatMap(({ aiCaptions = [] }) => aiCaptions.flatMap(({ palette }): PaletteColor[] => palette ?? []))
+  return clusterPalette(colors, count).sort(
+    (one, other) => other.weight - one.weight || one.l - other.l || one.a - other.a,
+  )
+}
+
+/** Shows the medium beside the timeline, with the described moment marked. */
+export function openCaptionInSourceMonitor(mediaId: string, timeSec: number): void {
+  const media = getMediaMetadataById(mediaId)
+  if (!media) return
+  const fps = media.fps || USUAL_FPS
+  const frames = Math.max(1, Math.round(media.duration * fps))
+  const inPoint = Math.max(0, Math.min(Math.round(timeSec * fps), frames - 1))
+  const outPoint = Math.min(frames, inPoint + Math.max(1, Math.round(MARKED_SECONDS * fps)))
+  const monitor = SourceMonitorStore.getState()
+  monitor.playerMethods?.pause()
+  monitor.setMediaId(mediaId)
+  monitor.clearInOutPoints()
+  monitor.setInPoint(inPoint)
+  monitor.setOutPoint(outPoint)
+  monitor.setPendingSeekFrame(inPoint)
+}
+
+async function indexDescriptions(run: number): Promise<void> {
+  const isCurrent = () => run === lastRun
+  showProgress(IDLE)
+  const described = MediaLibraryStore.getState().mediaItems.filter(
+    ({ id, aiCaptions }) => aiCaptions?.length && !isBeingAnalyzed(id),
+  )
+  // The colours of the descriptions are wanted in both modes.
+  await Promise.all(described.map(({ id }) => hydrateCaptionVectors(id)))
+  if (!isCurrent() || SceneBrowserStore.getState().captionSearchMode !== 'semantic') return
+  const ofProject = (ids: ReadonlySet<string>) => described.filter(({ id }) => ids.has(id))
+  const work = [
+    ...ofProject(mediaLackingVectors.text).map((media) => ({
+      media,
+      embed: embedCaptionTexts,
+      kind: 'text',
+    })),
+    ...ofProject(mediaLackingVectors.image).map((media) => ({
+      ...{ media, embed: embedCaptionThumbnails, kind: 'image' },
+    })),
+  ]
+  if (work.length === 0 || !(await probeLocalModels()) || !isCurrent()) return
+  const progress = { ...IDLE, indexTotal: work.length, loadingModel: true }
+  showProgress(progress)
+  for (const [index, { media, embed, kind }] of work.entries()) {
+    const { id: mediaId, fileName } = media
+    await embed(mediaId).catch((error) =>
+      log.warn(`Retroactive ${kind} embedding failed`, { mediaId, fileName, error }),
+    )
+    if (!isCurrent()) return
+    const lastCompletedAt = Date.now()
+    showProgress({ ...progress, indexing: index + 1, loadingModel: false, lastCompletedAt })
+  }
+  showProgress(IDLE)
+}
+
+function showProgress(progress: SemanticIndexProgress): void {
+  SceneIndexStore.setState({ progress })
+}

@@ -1,0 +1,61 @@
+import { answerRequests } from '@/media/workers/answer-requests'
+import type { ModelLoadReport } from '../models/model-worker'
+import { chunkSpeechText } from './speech-chunks'
+import { SpeechModel } from './speech-model'
+import { encodeWavPcm16 } from './speech-wav'
+import type { SynthesisAnswer, SynthesisRequest } from './synthesis-messages'
+
+type Answer = SynthesisAnswer | ModelLoadReport
+
+/** Seconds of silence between two pieces. */
+const PAUSE_SECONDS = 0.3
+
+let loading: Promise<SpeechModel> | null = null
+let lastTurn: Promise<unknown> = Promise.resolve()
+
+answerRequests<SynthesisRequest, Answer>('SynthesisWorker', (request, task) => {
+  const turn = lastTurn.then(async () => {
+    if (task.isWanted()) await speak(request, task)
+  })
+  lastTurn = turn.catch(() => {})
+  return turn
+})
+
+async function speak(
+  { text, voice, language, durationFactor }: SynthesisRequest,
+  task: { isWanted(): boolean; answer(answer: Answer): void },
+): Promise<void> {
+  const model = await loadModel(task.answer)
+  task.answer({ type: 'stage', stage: 'voice' })
+  const style = await model.loadVoiceStyle(voice)
+  const chunks = chunkSpeechText(text, language)
+  const pause = new Float32Array(Math.round(PAUSE_SECONDS * model.sampleRate))
+  const samples: Float32Array[] = []
+  for (const [index, chunk] of chunks.entries()) {
+    if (!task.isWanted()) return
+    task.answer({ type: 'stage', stage: 'segment', count: index + 1, total: chunks.length })
+    if (index > 0) samples.push(pause)
+    samples.push(await model.synthesizeSegment({ text: chunk, language, style, durationFactor }))
+  }
+  const length = samples.reduce((sum, part) => sum + part.length, 0)
+  const wav = encodeWavPcm16(samples, model.sampleRate)
+  task.answer({ type: 'speech', wav, duration: length / model.sampleRate })
+}
+
+/** A failed load is tried again with the next text. */
+function loadModel(answer: (answer: Answer) => void): Promise<SpeechModel> {
+  loading ??= SpeechModel.load(
+    (stage) => answer({ type: 'stage', ...stage }),
+    (received, total, fromCache) => answer({ type: 'model-download', received, total, fromCache }),
+  ).then(
+    (model) => {
+      answer({ type: 'model-ready', backend: model.backend })
+      return model
+    },
+    (error) => {
+      loading = null
+      throw error
+    },
+  )
+  return loading
+}

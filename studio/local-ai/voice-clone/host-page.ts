@@ -1,0 +1,23 @@
+import { configureRuntime, createRuntime, serveTtsRequests } from './tts-container'
+import { HOST_PAGE_SOURCE } from './tts-messages'
+import type { BrowserOnnxTtsRuntime } from './tts-runtime'
+
+let runtime: BrowserOnnxTtsRuntime | null = null
+
+const takeRequest = serveTtsRequests({
+  name: 'host',
+  source: HOST_PAGE_SOURCE,
+  stages: { warmUp: 'Warming up MOSS Nano...', preparedText: 'Preparing Chinese text...' },
+  getRuntime(threadCount, report) {
+    runtime ??= createRuntime()
+    return configureRuntime(runtime, threadCount, report)
+  },
+  dispose() {
+    runtime = null
+  },
+  post: (answer, transfer) => window.parent.postMessage(answer, location.origin, transfer),
+})
+
+window.addEventListener('message', ({ data, source }) => {
+  if (source === window.parent) takeRequest(data)
+})

@@ -1,0 +1,252 @@
+import { findFolder, makeFolder, nullWhenMissing } from '@/storage/workspace/workspace-files'
+import { MODEL_HUB_ORIGIN } from '../models/catalogue'
+
+interface ModelRepoSpec {
+  /** On the hub. */
+  repoId: string
+  /** Inside the managed folder. */
+  localDirName: string
+  requiredFiles: readonly string[]
+}
+
+interface ModelStoreProgress {
+  phase: 'tree' | 'download' | 'reuse'
+  message: string
+  repoId?: string
+  fileName?: string
+  /** From 1. */
+  fileIndex?: number
+  fileCount?: number
+  destinationPath?: string
+}
+
+type ReportProgress = (progress: ModelStoreProgress) => void
+
+const MANAGED_SCHEME = 'managed://'
+const DEFAULT_EXTERNAL_MODEL_KEY = 'browser-onnx-external'
+const STORE_FOLDER = 'zedo-doduru-browser-model-store'
+
+/** The voice model and its sound codec, file by file in the order of their download. */
+export const MODEL_REPOS: readonly ModelRepoSpec[] = [
+  {
+    repoId: 'OpenMOSS-Team/MOSS-TTS-Nano-100M-ONNX',
+    localDirName: 'MOSS-TTS-Nano-100M-ONNX',
+    requiredFiles: [
+      'browser_poc_manifest.json',
+      'tts_browser_onnx_meta.json',
+      'tokenizer.model',
+      'moss_tts_prefill.onnx',
+      'moss_tts_decode_step.onnx',
+      'moss_tts_local_decoder.onnx',
+      'moss_tts_local_cached_step.onnx',
+      'moss_tts_local_fixed_sampled_frame.onnx',
+      'moss_tts_global_shared.data',
+      'moss_tts_local_shared.data',
+    ],
+  },
+  {
+    repoId: 'OpenMOSS-Team/MOSS-Audio-Tokenizer-Nano-ONNX',
+    localDirName: 'MOSS-Audio-Tokenizer-Nano-ONNX',
+    requiredFiles: [
+      'codec_browser_onnx_meta.json',
+      'moss_audio_tokenizer_encode.onnx',
+      'moss_audio_tokenizer_encode.data',
+      'moss_audio_tokenizer_decode_full.onnx',
+      'moss_audio_tokenizer_decode_step.onnx',
+      'moss_audio_tokenizer_decode_shared.data',
+    ],
+  },
+]
+
+/** Fetches the models into the folder of a key when one of their files is missing there. */
+export async function ensureExternalBrowserOnnxModels(
+  request: { key?: string; onProgress?: ReportProgress; forceDownload?: boolean; accessToken?: string } = {},
+): Promise<{ key: string; label: string; managedPath: string; downloaded: boolean }> {
+  const key = normalizeKey(request.key)
+  const folder = await makeFolder(await openStore(), [folderName(key)])
+  const downloaded = request.forceDownload === true || !(await hasCompleteExternalModelSet(folder))
+  if (downloaded) for (const repo of MODEL_REPOS) await downloadRepoFiles(folder, repo, request)
+  else {
+    const message = `Using existing browser-managed ONNX models for ${key}.`
+    request.onProgress?.({ phase: 'reuse', message })
+  }
+  return { key, label: storageLabel(key), managedPath: createManagedModelPath(key), downloaded }
+}
+
+export function isManagedModelPath(path: string): boolean {
+  return path.trim().toLowerCase().startsWith(MANAGED_SCHEME)
+}
+
+export function createManagedModelPath(key?: string): string {
+  // Those that the platform leaves as they are count too.
+  const encoded = encodeURIComponent(normalizeKey(key)).replace(
+    /[!'()*]/g,
+    (mark) => `%${mark.charCodeAt(0).toString(16).toUpperCase()}`,
+  )
+  return `${MANAGED_SCHEME}${encoded}`
+}
+
+/** Null for a path that is not managed. */
+export function parseManagedModelKey(path: string): string | null {
+  return isManagedModelPath(path) ? decodeURIComponent(path.trim().slice(MANAGED_SCHEME.length)) : null
+}
+
+export async function getDirectoryRecord(key?: string) {
+  const handle = await getStoredDirectoryHandle(key)
+  return handle && { key: normalizeKey(key), label: storageLabel(normalizeKey(key)), updatedAt: null, handle }
+}
+
+/** Null until something was stored under the key. */
+export async function getStoredDirectoryHandle(key?: string): Promise<FileSystemDirectoryHandle | null> {
+  return findFolder(await openStore(), [folderName(normalizeKey(key))])
+}
+
+export async function readTextFromManagedPath(managedPath: string, relativePath: string): Promise<string> {
+  return (await readManagedFile(managedPath, relativePath)).text()
+}
+
+export async function readBufferFromManagedPath(
+  managedPath: string,
+  relativePath: string,
+): Promise<ArrayBuffer> {
+  return (await readManagedFile(managedPath, relativePath)).arrayBuffer()
+}
+
+/** Never climbs above the folder in which it is looked up. */
+export function normalizeRelativePath(path: string): string {
+  const parts: string[] = []
+  for (const part of path.split(/[\\/]+/)) {
+    if (part === '..') parts.pop()
+    else if (part !== '' && part !== '.') parts.push(part)
+  }
+  return parts.join('/')
+}
+
+function normalizeKey(key: string | undefined): string {
+  return key?.trim() || DEFAULT_EXTERNAL_MODEL_KEY
+}
+
+function folderName(key: string): string {
+  return key.replace(/[^A-Za-z0-9._-]/g, '_').replace(/_+/g, '_')
+}
+
+function storageLabel(key: string): string {
+  return `browser-managed:${key}`
+}
+
+async function openStore(): Promise<FileSystemDirectoryHandle> {
+  const storage = globalThis.navigator?.storage
+  if (!storage?.getDirectory) {
+    throw new Error('Browser-managed storage is not available in this browser context.')
+  }
+  await storage.persist?.().catch(() => false)
+  return makeFolder(await storage.getDirectory(), [STORE_FOLDER])
+}
+
+async function readManagedFile(managedPath: string, relativePath: string): Promise<File> {
+  const key = parseManagedModelKey(managedPath)
+  if (key === null) throw new Error(`Unsupported managed model path: ${managedPath}`)
+  const root = await getStoredDirectoryHandle(key)
+  if (!root) throw new Error('Browser-managed ONNX model storage is not initialized yet.')
+  const path = normalizeRelativePath(relativePath).split('/')
+  const fileName = path.pop()
+  if (!fileName) throw new Error('Relative file path is empty.')
+  let folder = root
+  for (const name of path) folder = await folder.getDirectoryHandle(name)
+  return (await folder.getFileHandle(fileName)).getFile()
+}
+
+async function hasCompleteExternalModelSet(root: FileSystemDirectoryHandle): Promise<boolean> {
+  for (const { localDirName, requiredFiles } of MODEL_REPOS) {
+    const folder = await findFolder(root, [localDirName])
+    for (const name of requiredFiles) {
+      const handle = folder && (await nullWhenMissing(folder.getFileHandle(name)))
+      // A download that the end of the page cut off leaves an empty file.
+      if (!handle || (await handle.getFile()).size === 0) return false
+    }
+  }
+  return true
+}
+
+async function downloadRepoFiles(
+  root: FileSystemDirectoryHandle,
+  { repoId, localDirName, requiredFiles }: ModelRepoSpec,
+  { onProgress, accessToken = '' }: { onProgress?: ReportProgress; accessToken?: string },
+): Promise<void> {
+  onProgress?.({ phase: 'tree', repoId, message: `Scanning ${repoId}...` })
+  const paths = buildRemotePathMap(await fetchRepoTree(repoId, accessToken), requiredFiles, repoId)
+  const folder = await makeFolder(root, [localDirName])
+  const fileCount = requiredFiles.length
+  for (const [index, fileName] of requiredFiles.entries()) {
+    const fileIndex = index + 1
+    onProgress?.({
+      ...{ phase: 'download', repoId, fileName, fileIndex, fileCount },
+      destinationPath: `${localDirName}/${fileName}`,
+      message: `Downloading ${fileName} (${fileIndex}/${fileCount})...`,
+    })
+    const path = normalizeRelativePath(paths.get(fileName)!).split('/').map(encodeURIComponent).join('/')
+    const address = `${MODEL_HUB_ORIGIN}/${repoId}/resolve/main/${path}?download=1`
+    const response = await fetchFromHub(address, accessToken)
+    if (!response.ok) {
+      throw new Error(`Failed to download ${fileName} from ${repoId} (status=${response.status}).`)
+    }
+    await writeResponseToFile(folder, fileName, response)
+  }
+}
+
+async function fetchRepoTree(
+  repoId: string,
+  accessToken: string,
+): Promise<{ path?: string; type?: string }[]> {
+  const response = await fetchFromHub(
+    `${MODEL_HUB_ORIGIN}/api/models/${repoId}/tree/main?recursive=1`,
+    accessToken,
+  )
+  if (!response.ok) {
+    throw new Error(`Failed to fetch Hugging Face repo tree for ${repoId} (status=${response.status}).`)
+  }
+  const rows: unknown = await response.json().catch(() => null)
+  if (!Array.isArray(rows)) throw new Error(`Unexpected Hugging Face repo tree response for ${repoId}.`)
+  return rows
+}
+
+/** Where each file lies in the repository: the shortest path that ends in its name. */
+function buildRemotePathMap(
+  rows: readonly { path?: string; type?: string }[],
+  requiredFiles: readonly string[],
+  repoId: string,
+): Map<string, string> {
+  const paths = new Map<string, string>()
+  for (const { path, type } of rows) {
+    if (!path || type?.toLowerCase() === 'directory') continue
+    const name = path.slice(path.lastIndexOf('/') + 1)
+    const known = paths.get(name)
+    if (known === undefined || path.length < known.length) paths.set(name, path)
+  }
+  const missing = requiredFiles.find((name) => !paths.has(name))
+  if (missing) throw new Error(`Required file ${missing} was not found in Hugging Face repo ${repoId}.`)
+  return paths
+}
+
+/** Past the request cache, which would keep the same bytes a second time. */
+function fetchFromHub(address: string, accessToken: string): Promise<Response> {
+  const token = accessToken.trim()
+  const headers: HeadersInit = token ? { Authorization: `Bearer ${token}` } : {}
+  return fetch(address, { cache: 'no-store', credentials: 'omit', headers })
+}
+
+/** Piece by piece; the file takes the new content at the end, or keeps what it had. */
+async function writeResponseToFile(
+  folder: FileSystemDirectoryHandle,
+  fileName: string,
+  response: Response,
+): Promise<void> {
+  const isNew = (await nullWhenMissing(folder.getFileHandle(fileName))) === null
+  try {
+    const file = await folder.getFileHandle(fileName, { create: true })
+    await (response.body ?? new Blob().stream()).pipeTo(await file.createWritable())
+  } catch (error) {
+    if (isNew) await folder.removeEntry(fileName).catch(() => {})
+    throw error
+  }
+}

@@ -1,0 +1,101 @@
+import { createLogger } from '@/base/logger'
+import { ensureExternalBrowserOnnxModels } from './model-store'
+import {
+  CLIENT_SOURCE,
+  MODEL_STORE_KEY,
+  type SerializedAudioChunk,
+  serializeChunk,
+  type TtsAnswerMessage,
+  type TtsRequestMessage,
+} from './tts-messages'
+import { BrowserOnnxTtsRuntime } from './tts-runtime'
+import { synthesizeVoiceClone, warmup } from './voice-clone-synthesis'
+
+type Report = (stage: string) => void
+
+/** What holds the voice model: a worker, or a page in a frame. */
+interface TtsContainer {
+  name: 'host' | 'worker'
+  source: TtsAnswerMessage['source']
+  stages: { warmUp: string; preparedText: string }
+  getRuntime(threadCount: number | undefined, report: Report): Promise<BrowserOnnxTtsRuntime>
+  dispose(): void
+  post(answer: TtsAnswerMessage, transfer?: Transferable[]): void
+}
+
+const MAX_CHUNK_TOKENS = 75
+
+/** Answers what the container takes one request at a time; a failed one does not stop those behind it. */
+export function serveTtsRequests(container: TtsContainer): (message: TtsRequestMessage | null) => void {
+  const { source, post } = container
+  let lastTurn: Promise<void> = Promise.resolve()
+  post({ source, type: 'ready' })
+
+  const handle = async (request: TtsRequestMessage) => {
+    const { requestId } = request
+    try {
+      const report = (stage: string) => post({ source, type: 'progress', requestId, stage })
+      const data = await answer(container, request, report)
+      const chunks = data.status === 'completed' ? data.audioChunks : []
+      const buffers = chunks.flatMap((chunk) => chunk.buffers)
+      post({ source, type: 'response', requestId, ok: true, data }, buffers)
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error)
+      post({ source, type: 'response', requestId, ok: false, error: message })
+    }
+  }
+  return (message) => {
+    if (message?.source !== CLIENT_SOURCE || !message.requestId) return
+    lastTurn = lastTurn.then(() => handle(message))
+  }
+}
+
+/** Fetches the model's files when one is missing, and hands them to the runtime. */
+export async function configureRuntime(
+  runtime: BrowserOnnxTtsRuntime,
+  threadCount: number | undefined,
+  report: Report,
+): Promise<BrowserOnnxTtsRuntime> {
+  const { managedPath } = await ensureExternalBrowserOnnxModels({
+    key: MODEL_STORE_KEY,
+    onProgress: ({ message }) => report(message),
+  })
+  runtime.configure({ modelPath: managedPath, threadCount })
+  return runtime
+}
+
+export function createRuntime(): BrowserOnnxTtsRuntime {
+  return new BrowserOnnxTtsRuntime({ logger: createLogger('VoiceClone').debug })
+}
+
+async function answer(container: TtsContainer, request: TtsRequestMessage, report: Report) {
+  const { action, threadCount } = request
+  if (action === 'dispose') {
+    container.dispose()
+    return { status: 'disposed' } as const
+  }
+  if (action !== 'warmup' && action !== 'synthesize') {
+    throw new Error(`Unsupported ${container.name} action: ${action}`)
+  }
+  const runtime = await container.getRuntime(threadCount, report)
+  if (!runtime.isWarmedUp) {
+    report(container.stages.warmUp)
+    await warmup(runtime)
+  }
+  if (action === 'warmup') return { status: 'ready' } as const
+
+  const audioChunks: SerializedAudioChunk[] = []
+  const { textChunks } = await synthesizeVoiceClone(runtime, {
+    text: request.text ?? '',
+    voiceName: request.voiceName,
+    streaming: false,
+    sampleMode: 'fixed',
+    voiceCloneMaxTextTokens: MAX_CHUNK_TOKENS,
+    onPreparedText: () => report(container.stages.preparedText),
+    onAudioChunk(chunk) {
+      audioChunks.push(serializeChunk(chunk))
+      report(`Decoded audio chunk ${audioChunks.length}...`)
+    },
+  })
+  return { status: 'completed', textChunkCount: textChunks.length, audioChunks } as const
+}

@@ -1,0 +1,143 @@
+import { newId } from '@/base/ids'
+import { currentWorkspace } from '@/storage/session'
+import { RuntimeRegistry } from '../models/runtimes'
+import { speechFileName } from '../synthesis/speech-file-name'
+import { createManagedModelPath, getStoredDirectoryHandle } from './model-store'
+import type { CloneVoice, SpeechFile } from './records'
+import { openSpeechContainer, type SpeechContainer } from './speech-container'
+import { encodeWavFloat32, mergeSpeechChunks, mixToMono } from './speech-sound'
+import {
+  CLIENT_SOURCE,
+  MODEL_STORE_KEY,
+  type SynthesisAnswer,
+  type TtsAnswerMessage,
+  type TtsRequestMessage,
+} from './tts-messages'
+
+interface SpeechOptions {
+  signal?: AbortSignal
+  /** A line to show, in English. */
+  onProgress?(stage: string): void
+}
+
+interface WaitingRequest {
+  take(answer: TtsAnswerMessage): void
+  fail(error: Error): void
+}
+
+const RUNTIME_ID = 'voice-clone:moss-tts-nano'
+const waiting = new Map<string, WaitingRequest>()
+
+let container: Promise<SpeechContainer> | null = null
+/** It answered once: its files are there, and it fits in memory. */
+let isModelReady = false
+
+/** The voices of the model; null until its files are on this device. */
+export async function listCloneVoices(): Promise<CloneVoice[] | null> {
+  if (!(await getStoredDirectoryHandle(MODEL_STORE_KEY))) return null
+  const { BrowserOnnxTtsRuntime } = await import('./tts-runtime')
+  const runtime = new BrowserOnnxTtsRuntime()
+  runtime.configure({ modelPath: createManagedModelPath(MODEL_STORE_KEY) })
+  const isStored = await runtime.ensureManifestLoaded().then(
+    () => true,
+    () => false,
+  )
+  if (!isStored) return null
+  return runtime.listBuiltinVoices().flatMap(({ voice, id, display_name: label }) => {
+    const name = voice ?? id ?? label
+    return name ? [{ id: name, label: label ?? name }] : []
+  })
+}
+
+/** Fetches the model's files when they are missing, and makes the model ready to speak. */
+export async function prepareVoiceClone(options: SpeechOptions = {}): Promise<void> {
+  await request({ action: 'warmup' }, options)
+}
+
+/** Speaks a text on the device, in the voice with that id. Requests are served one after the other. */
+export async function generateCloneSpeechFile({
+  text,
+  voice,
+  ...options
+}: { text: string; voice: string } & SpeechOptions): Promise<SpeechFile> {
+  const answer = await request({ action: 'synthesize', text, voiceName: voice }, options)
+  const { channels, sampleRate } = mergeSpeechChunks((answer as SynthesisAnswer).audioChunks)
+  const samples = mixToMono(channels)
+  if (samples.length === 0) throw new Error('The text holds nothing to speak.')
+  const blob = encodeWavFloat32([samples], sampleRate)
+  const file = new File([blob], speechFileName(text, voice), { type: blob.type, lastModified: Date.now() })
+  return { file, blob, duration: samples.length / sampleRate }
+}
+
+async function request(
+  message: Pick<TtsRequestMessage, 'action' | 'text' | 'voiceName'>,
+  { signal, onProgress }: SpeechOptions,
+) {
+  signal?.throwIfAborted()
+  const requestId = newId()
+  const end = new AbortController()
+  try {
+    return await new Promise<(TtsAnswerMessage & { type: 'response'; ok: true })['data']>(
+      (resolve, reject) => {
+        signal?.addEventListener('abort', () => reject(signal.reason), { signal: end.signal })
+        waiting.set(requestId, {
+          fail: reject,
+          take(answer) {
+            if (answer.type === 'progress') onProgress?.(answer.stage)
+            else if (answer.type === 'response' && answer.ok) {
+              isModelReady = true
+              resolve(answer.data)
+            } else if (answer.type === 'response') reject(new Error(answer.error))
+          },
+        })
+        container ??= openContainer()
+        noteJobs()
+        container.then((opened) => {
+          if (waiting.has(requestId)) opened.post({ source: CLIENT_SOURCE, requestId, ...message })
+        }, reject)
+      },
+    )
+  } finally {
+    end.abort()
+    waiting.delete(requestId)
+    // Speech cannot be interrupted, and a model that failed to load stays so.
+    if (waiting.size === 0 && (signal?.aborted || !isModelReady)) closeContainer()
+    else noteJobs()
+  }
+}
+
+function openContainer(): Promise<SpeechContainer> {
+  const now = Date.now()
+  RuntimeRegistry.registerRuntime(
+    {
+      ...{ id: RUNTIME_ID, feature: 'tts', featureLabel: 'Voice cloning' },
+      ...{ modelKey: 'moss-tts-nano', modelLabel: 'MOSS Nano', backend: 'wasm' },
+      ...{ state: 'loading', loadingPhase: 'preparing', activeJobs: waiting.size },
+      ...{ loadedAt: now, lastUsedAt: now, unloadable: true },
+    },
+    { unload: async () => closeContainer() },
+  )
+  currentWorkspace()?.signal.addEventListener('abort', () => closeContainer(), { once: true })
+  return openSpeechContainer({
+    take(answer) {
+      if (answer.type !== 'ready') waiting.get(answer.requestId)?.take(answer)
+    },
+    fail: closeContainer,
+  })
+}
+
+function closeContainer(reason: Error = new DOMException('The voice model was closed.', 'AbortError')): void {
+  container?.then((opened) => opened.close()).catch(() => {})
+  container = null
+  isModelReady = false
+  RuntimeRegistry.unregisterRuntime(RUNTIME_ID)
+  for (const { fail } of [...waiting.values()]) fail(reason)
+}
+
+function noteJobs(): void {
+  RuntimeRegistry.updateRuntime(RUNTIME_ID, {
+    activeJobs: waiting.size,
+    lastUsedAt: Date.now(),
+    ...(isModelReady && { state: waiting.size > 0 ? 'running' : 'ready', loadingPhase: undefined }),
+  })
+}

@@ -1,0 +1,3 @@
+const scene3d = { create: { solids: 'Körper', lights: 'Lichter' } }
+
+export default { scene3d }

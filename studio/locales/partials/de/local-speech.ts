@@ -1,0 +1,36 @@
+export const localSpeech = {
+  title: 'Sprache erzeugen',
+  description: 'Wird auf diesem Gerät gesprochen. Das Stimmmodell wird einmal geladen.',
+  onDevice: 'Sprache auf diesem Gerät erzeugen',
+  text: 'Text',
+  placeholder: 'Schreib, was die Stimme sagt',
+  insertLayerText: 'Text einer Ebene einfügen',
+  voice: 'Stimme',
+  voices: { female: 'Weiblich {{number}}', male: 'Männlich {{number}}' },
+  moreVoices: 'Weitere Stimmen laden …',
+  language: 'Sprache',
+  detect: 'Automatisch erkennen',
+  speed: 'Tempo',
+  place: 'Platz',
+  atPlayhead: 'Am Abspielkopf',
+  underClip: 'Unter „{{name}}“',
+  generate: 'Erzeugen',
+  again: 'Neu erzeugen',
+  add: 'Auf die Timeline legen',
+  stop: 'Stopp',
+  unsupported: 'Dieser Browser kann die lokale Sprachausgabe Supertonic nicht ausführen.',
+  noText: 'Schreib den Text, der gesprochen werden soll.',
+  modelUnavailable:
+    'Das Stimmmodell konnte nicht geladen werden. Prüfe die Verbindung und versuch es noch einmal.',
+  notPlaced: 'Die Aufnahme liegt unter Assets, konnte aber nicht auf die Timeline gelegt werden.',
+  stages: {
+    configuration: 'Supertonic-Konfiguration wird geladen ...',
+    models: 'Supertonic-Modelle werden mit {{backend}} geladen ...',
+    fallback: 'WebGPU konnte das Modell nicht laden. WASM übernimmt ...',
+    network: 'Supertonic {{backend}} wird geladen ({{count}}/4): {{label}} ...',
+    voice: 'Stimme {{voice}} wird geladen ...',
+    segment: 'Supertonic-Abschnitt {{count}}/{{total}} wird erzeugt ...',
+  },
+}
+
+export default { localSpeech }

@@ -1,0 +1,3 @@
+const scene3d = { create: { solids: 'Solids', lights: 'Lights' } }
+
+export default { scene3d }

@@ -1,0 +1,3 @@
+const scene3d = { create: { solids: 'Sólidos', lights: 'Luces' } }
+
+export default { scene3d }

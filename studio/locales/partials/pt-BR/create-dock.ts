@@ -1,0 +1,3 @@
+const scene3d = { create: { solids: 'Sólidos', lights: 'Luzes' } }
+
+export default { scene3d }

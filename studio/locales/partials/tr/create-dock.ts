@@ -1,0 +1,3 @@
+const scene3d = { create: { solids: 'Katılar', lights: 'Işıklar' } }
+
+export default { scene3d }

@@ -1,0 +1,127 @@
+import { isMotionModifierType, MOTION_MODIFIER_CHANNELS } from '@/animation/values/motion-layers'
+import type { Size } from '@/base/geometry'
+import type { ItemKeyframes, ShapeDraft, ShapeItem, TimelineItem } from '@/document/records'
+import { outlineStrokeForExtrusion } from '@/scene3d/extrusion/stroke-outline'
+import { contourThrough } from './contour-edges'
+import { hasStroke } from './draw-shape'
+import { shapeOutlinePaths } from './operated-outline'
+import { sampleVertices } from './path-sampling'
+import { dashPatternOf, isTrimmed } from './stroke-pieces'
+import { hasTaper } from './taper'
+
+export type StrokeBlocker =
+  | 'strokeOnly'
+  | 'animatedStroke'
+  | 'animatedGeometry'
+  | 'animatedSize'
+  | 'parentSize'
+  | 'wiggle'
+  | 'dashes'
+  | 'trim'
+  | 'taper'
+  | 'repeater'
+  | 'extraPaints'
+
+const TOLERANCE_PX = 0.2
+
+const STROKE_SETTING = /^(stroke(?!Color$)|taper|trimPath)/
+const GEOMETRY =
+  /^(corner(Radius|Top|Bottom)|points$|innerRadius$|star|direction$|pathVertex:|shape(Operator|Boolean|Repeater|Morph):|morphProgress$)/
+
+/** For the person and the agent. */
+export const STROKE_REFUSALS: Record<StrokeBlocker, string> = {
+  strokeOnly: 'Turn the fill of this shape off first, or duplicate the shape, to outline its stroke.',
+  animatedStroke: 'The stroke of this shape is animated. Remove that animation to outline it.',
+  animatedGeometry: 'The outline of this shape is animated. Remove that animation to outline its stroke.',
+  animatedSize: 'The size of this shape is animated, which would stretch an outlined stroke.',
+  parentSize: 'The size of this shape follows its group, which would stretch an outlined stroke.',
+  wiggle: 'This shape wiggles. Remove the wiggle to outline its stroke.',
+  dashes: 'This stroke is dashed. Remove the dashes to outline it.',
+  trim: 'This stroke is trimmed. Remove the trim to outline it.',
+  taper: 'This stroke is tapered. Remove the taper to outline it.',
+  repeater: 'This shape is repeated. Remove the repeater to outline its stroke.',
+  extraPaints: 'This shape has more fills or strokes. Remove them to outline its stroke.',
+}
+
+/** Why the stroke can't become a filled outline; null when it can. */
+export function strokeOutlineBlocker(
+  shape: ShapeItem,
+  keyframes: ItemKeyframes | undefined,
+  parent: TimelineItem | undefined,
+): StrokeBlocker | null {
+  const driven = drivenProperties(keyframes)
+  const isDriven = (pattern: RegExp) => driven.some((property) => pattern.test(property))
+  const { shapeRepeater, shapeOperators = [], extraFills = [], extraStrokes = [] } = shape
+  const isStrokeOnly = shape.fillEnabled === false && hasStroke(shape)
+  if (!isStrokeOnly || isDriven(/^(fill|stroke)Enabled$/)) return 'strokeOnly'
+  if (isDriven(STROKE_SETTING)) return 'animatedStroke'
+  if (isDriven(GEOMETRY)) return 'animatedGeometry'
+  if (isDriven(/^(width|height)$/) || hasAnimatedSize(shape, keyframes)) return 'animatedSize'
+  if (parent && followsParentSize(shape)) return 'parentSize'
+  if (shapeOperators.some(({ type, enabled }) => type === 'wiggle' && enabled !== false)) return 'wiggle'
+  if (dashPatternOf(shape)) return 'dashes'
+  if (isTrimmed(shape)) return 'trim'
+  if (hasTaper(shape)) return 'taper'
+  if (shapeRepeater && shapeRepeater.enabled !== false) return 'repeater'
+  return extraFills.length + extraStrokes.length > 0 ? 'extraPaints' : null
+}
+
+export function hasAnimatedSize(shape: ShapeItem, keyframes: ItemKeyframes | undefined): boolean {
+  const isSize = (property: string) => property === 'width' || property === 'height'
+  return (
+    drivenProperties(keyframes).includes('scale') ||
+    (shape.motionLayers ?? []).some(
+      ({ enabled, tracks }) => enabled !== false && tracks.some(({ property }) => isSize(property)),
+    ) ||
+    (shape.motionModifiers ?? []).some(
+      ({ enabled, type, amplitude }) =>
+        enabled &&
+        amplitude !== 0 &&
+        isMotionModifierType(type) &&
+        MOTION_MODIFIER_CHANNELS[type].some(isSize),
+    )
+  )
+}
+
+/** What the stroke covers, as one draft in a box of this size; none where something stands in the way. */
+export function outlineStrokeDrafts(
+  shape: ShapeItem,
+  keyframes: ItemKeyframes | undefined,
+  size: Size = { width: shape.transform?.width ?? 1, height: shape.transform?.height ?? 1 },
+): ShapeDraft[] {
+  if (strokeOutlineBlocker(shape, keyframes, undefined)) return []
+  const paths = shapeOutlinePaths(shape, size, 0).flatMap(({ vertices, closed }) => {
+    const { points } = sampleVertices(vertices, 1, 1, closed, TOLERANCE_PX)
+    // A closed line comes with its first point again.
+    const line = closed ? points.slice(0, -1) : points
+    return outlineStrokeForExtrusion(line, closed, shape).map((ring) => contourThrough(ring, true))
+  })
+  if (paths.length === 0) return []
+  const fillColor = shape.strokeColor ?? '#000000'
+  return [
+    {
+      label: `${shape.label || 'Shape'} outline`,
+      ...{ paths, opacity: 1 },
+      style: () => ({ fillColor, fillEnabled: true, strokeEnabled: false, fillRule: 'nonzero' }),
+    },
+  ]
+}
+
+/** Keyed, or moved by a link, an expression or a behaviour that is on. */
+function drivenProperties(keyframes: ItemKeyframes | undefined): string[] {
+  if (!keyframes) return []
+  const { properties, vectorProperties = [], discreteProperties = [] } = keyframes
+  const { propertyLinks = [], expressions = [], behaviours = [] } = keyframes
+  const lanes = [...properties, ...vectorProperties, ...discreteProperties]
+  return [
+    ...lanes.flatMap(({ property, keyframes: keys }) => (keys.length > 0 ? property : [])),
+    ...[...propertyLinks, ...expressions, ...behaviours].flatMap(({ enabled, targetProperty }) =>
+      enabled ? targetProperty : [],
+    ),
+  ]
+}
+
+function followsParentSize({ constraints = {} }: ShapeItem): boolean {
+  const { horizontal, vertical } = constraints
+  return [horizontal, vertical].some((side) => side === 'stretch' || side === 'scale')
+}

@@ -1,0 +1,144 @@
+import { IDENTITY, multiply, radians } from '@/animation/values/box-matrix'
+import type { Matrix2D, Rect, Size } from '@/base/geometry'
+import { parseSvgPathData, rectanglePathData } from '@/base/svg-path-data'
+import type { ShapePath } from '@/document/records'
+import { shapePathOfCurves } from '@/document/values/shape-path'
+import type { XmlElement } from './xml-document'
+
+/** Percentages count against the width, the height or the normalised diagonal of the viewport. */
+export type LengthAxis = 'x' | 'y' | 'diagonal'
+export type LengthResolver = (value: string | undefined, axis: LengthAxis, fallback?: number) => number
+
+const PX_BY_UNIT: Readonly<Record<string, number>> = {
+  ...{ '': 1, px: 1, pt: 4 / 3, pc: 16, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, q: 96 / 101.6 },
+  ...{ em: 16, rem: 16, ex: 8, ch: 8 },
+}
+const LONGEST_TRANSFORM = 10_000
+
+export function lengthsIn({ width, height }: Size): LengthResolver {
+  const full = { x: width, y: height, diagonal: Math.hypot(width, height) / Math.SQRT2 }
+  return (value, axis, fallback = 0) => {
+    const [, number, unit = ''] = /^\s*([+-]?[\d.]+(?:e[+-]?\d+)?)([a-z]*|%)\s*$/i.exec(value ?? '') ?? []
+    const length =
+      Number(number) * (unit === '%' ? full[axis] / 100 : (PX_BY_UNIT[unit.toLowerCase()] ?? NaN))
+    return Number.isFinite(length) ? length : fallback
+  }
+}
+
+/** From the element's own space into that of its parent. */
+export function parseTransform(value = ''): Matrix2D {
+  let matrix: Matrix2D = IDENTITY
+  for (const [, name, list] of value.slice(0, LONGEST_TRANSFORM).matchAll(/([a-z]{4,9})\s*\(([^()]*)\)/gi)) {
+    const numbers = list!
+      .split(/[\s,]+/)
+      .filter(Boolean)
+      .map(Number.parseFloat)
+    if (numbers.every(Number.isFinite)) matrix = multiply(matrix, transformOf(name!.toLowerCase(), numbers))
+  }
+  return matrix
+}
+
+/** Maps the view box onto the viewport, whole unless it is to be filled. */
+export function viewBoxMatrix(viewport: Rect, viewBox: Rect, preserveAspectRatio = ''): Matrix2D {
+  const scaleX = viewport.width / viewBox.width
+  const scaleY = viewport.height / viewBox.height
+  const [align = 'xMidYMid', meetOrSlice] = preserveAspectRatio.trim().split(/\s+/).filter(Boolean)
+  const uniform = (meetOrSlice === 'slice' ? Math.max : Math.min)(scaleX, scaleY)
+  const [a, d] = align === 'none' ? [scaleX, scaleY] : [uniform, uniform]
+  const share = (axis: string) => (align.includes(`${axis}Min`) ? 0 : align.includes(`${axis}Max`) ? 1 : 0.5)
+  return {
+    ...{ a, b: 0, c: 0, d },
+    e: viewport.x - viewBox.x * a + (viewport.width - viewBox.width * a) * share('x'),
+    f: viewport.y - viewBox.y * d + (viewport.height - viewBox.height * d) * share('Y'),
+  }
+}
+
+export function parseViewBox(value = ''): Rect | null {
+  const [x, y, width, height] = value
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number)
+  const isUsable = [x, y, width, height].every(Number.isFinite) && width! > 0 && height! > 0
+  return isUsable ? { x: x!, y: y!, width: width!, height: height! } : null
+}
+
+/** The outlines of a drawn element in its own space; none for an element of another kind. */
+export function outlinesOf(element: XmlElement, length: LengthResolver): ShapePath[] {
+  const data = pathDataOf(element, length)
+  return data ? parseSvgPathData(data).map(({ curves, closed }) => shapePathOfCurves(curves, closed)) : []
+}
+
+export function rectToPathData({ attributes }: XmlElement, length: LengthResolver): string | null {
+  const read = (name: string, axis: LengthAxis, fallback?: number) =>
+    length(attributes.get(name), axis, fallback)
+  const width = read('width', 'x')
+  const height = read('height', 'y')
+  if (!(width > 0 && height > 0)) return null
+  // A radius left out is as long as the other one.
+  const radiusX = read('rx', 'x', read('ry', 'y', 0))
+  const radiusY = read('ry', 'y', read('rx', 'x', 0))
+  const rect = { x: read('x', 'x'), y: read('y', 'y'), width, height }
+  return rectanglePathData(rect, Math.min(radiusX, width / 2), Math.min(radiusY, height / 2))
+}
+
+/** What a length becomes on average. */
+export function scaleOf({ a, b, c, d }: Matrix2D): number {
+  return Math.sqrt(Math.abs(a * d - b * c))
+}
+
+function pathDataOf(element: XmlElement, length: LengthResolver): string | null {
+  const { name, attributes } = element
+  const x = (key: string) => length(attributes.get(key), 'x')
+  const y = (key: string) => length(attributes.get(key), 'y')
+  switch (name) {
+    case 'path':
+      return attributes.get('d') ?? null
+    case 'rect':
+      return rectToPathData(element, length)
+    case 'circle': {
+      const radius = length(attributes.get('r'), 'diagonal')
+      return ellipseData(x('cx'), y('cy'), radius, radius)
+    }
+    case 'ellipse': {
+      const radiusX = length(attributes.get('rx'), 'x', y('ry'))
+      return ellipseData(x('cx'), y('cy'), radiusX, length(attributes.get('ry'), 'y', radiusX))
+    }
+    case 'line':
+      return `M ${x('x1')} ${y('y1')} L ${x('x2')} ${y('y2')}`
+    case 'polyline':
+    case 'polygon':
+      return `M ${attributes.get('points') ?? ''}${name === 'polygon' ? ' Z' : ''}`
+    default:
+      return null
+  }
+}
+
+function ellipseData(x: number, y: number, radiusX: number, radiusY: number): string | null {
+  if (!(radiusX > 0 && radiusY > 0)) return null
+  const arc = `A ${radiusX} ${radiusY} 0 0 1`
+  return `M ${x + radiusX} ${y} ${arc} ${x - radiusX} ${y} ${arc} ${x + radiusX} ${y} Z`
+}
+
+function transformOf(name: string, [first = 0, second, third = 0, ...others]: number[]): Matrix2D {
+  switch (name) {
+    case 'matrix': {
+      const [d = 1, e = 0, f = 0] = others
+      return { a: first, b: second ?? 0, c: third, d, e, f }
+    }
+    case 'translate':
+      return { ...IDENTITY, e: first, f: second ?? 0 }
+    case 'scale':
+      return { ...IDENTITY, a: first, d: second ?? first }
+    case 'rotate': {
+      const [cos, sin] = [Math.cos(radians(first)), Math.sin(radians(first))]
+      const [x, y] = [second ?? 0, third]
+      return { a: cos, b: sin, c: -sin, d: cos, e: x - cos * x + sin * y, f: y - sin * x - cos * y }
+    }
+    case 'skewx':
+      return { ...IDENTITY, c: Math.tan(radians(first)) }
+    case 'skewy':
+      return { ...IDENTITY, b: Math.tan(radians(first)) }
+    default:
+      return IDENTITY
+  }
+}

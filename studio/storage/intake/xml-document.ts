@@ -1,0 +1,131 @@
+import { throwReaderError } from '@/assets/bounded-reading'
+
+/** Elements of the document's own namespace go by their bare name. */
+export interface XmlElement {
+  name: string
+  attributes: ReadonlyMap<string, string>
+  children: XmlElement[]
+  /** Of the element itself, without its children. */
+  text: string
+  parent: XmlElement | null
+}
+
+const MAX_LENGTH = 16 * 1024 * 1024
+const MAX_ELEMENTS = 50_000
+const MAX_ATTRIBUTES = 200_000
+const DEEPEST = 200
+
+const NAME = /[^\s"'<>/=]+/y
+const SPACE = /\s*/y
+
+const ENTITIES: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+
+/**
+ * The root element; null where there is none. Nothing is fetched, and entities that the document defines itself stay
+ * as they are written, so that no file can grow while it is read.
+ */
+export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | null {
+  if (text.length > MAX_LENGTH) throwReaderError('too_large', 'This file is too large to read.')
+  let root: XmlElement | null = null
+  let open: XmlElement | null = null
+  let depth = 0
+  let elements = 0
+  let attributesLeft = MAX_ATTRIBUTES
+  let at = 0
+
+  const match = (pattern: RegExp) => {
+    pattern.lastIndex = at
+    const found = pattern.exec(text)?.[0] ?? ''
+    at += found.length
+    return found
+  }
+  const skipPast = (end: string) => {
+    const found = text.indexOf(end, at)
+    at = found < 0 ? text.length : found + end.length
+    return found < 0 ? text.length : found
+  }
+  const readAttributes = () => {
+    const attributes = new Map<string, string>()
+    while (at < text.length) {
+      match(SPACE)
+      const name = match(NAME)
+      if (!name) break
+      match(SPACE)
+      if (text[at] !== '=') continue
+      at++
+      match(SPACE)
+      const quote = text[at]
+      if (quote !== '"' && quote !== "'") break
+      at++
+      const start = at
+      const value = text.slice(start, skipPast(quote))
+      if (attributesLeft-- <= 0) throwReaderError('too_many', 'This file has too many attributes to read.')
+      attributes.set(name, decodeEntities(value))
+    }
+    return attributes
+  }
+
+  while (at < text.length) {
+    const tag = text.indexOf('<', at)
+    const words = text.slice(at, tag < 0 ? text.length : tag)
+    if (open && words.trim()) open.text += decodeEntities(words)
+    if (tag < 0) break
+    at = tag
+    if (text.startsWith('<!--', at)) skipPast('-->')
+    else if (text.startsWith('<![CDATA[', at)) {
+      const start = at + 9
+      const end = skipPast(']]>')
+      if (open) open.text += text.slice(start, end)
+    } else if (text.startsWith('<?', at)) skipPast('?>')
+    else if (text.startsWith('<!', at)) skipDeclaration()
+    else if (text.startsWith('</', at)) {
+      at += 2
+      const name = bareName(match(NAME), ownPrefix)
+      skipPast('>')
+      let closing = open
+      while (closing && closing.name !== name) closing = closing.parent
+      while (closing && open) {
+        const left: XmlElement = open
+        open = left.parent
+        depth--
+        if (left === closing) break
+      }
+    } else {
+      at++
+      const name = bareName(match(NAME), ownPrefix)
+      const attributes = readAttributes()
+      const isEmpty = text[at] === '/'
+      skipPast('>')
+      if (!name || (root && !open)) continue
+      if (++elements > MAX_ELEMENTS) throwReaderError('too_many', 'This file has too many elements to read.')
+      const element: XmlElement = { name, attributes, children: [], text: '', parent: open }
+      open?.children.push(element)
+      root ??= element
+      if (isEmpty) continue
+      if (++depth > DEEPEST) throwReaderError('too_many', 'The elements of this file are nested too deeply.')
+      open = element
+    }
+  }
+  return root
+
+  /** A document type may hold declarations of its own in brackets. */
+  function skipDeclaration(): void {
+    const end = text.indexOf('>', at)
+    const bracket = text.indexOf('[', at)
+    if (bracket >= 0 && bracket < end) skipPast(']')
+    skipPast('>')
+  }
+}
+
+function bareName(name: string, ownPrefix: string): string {
+  return name.startsWith(`${ownPrefix}:`) ? name.slice(ownPrefix.length + 1) : name
+}
+
+function decodeEntities(text: string): string {
+  if (!text.includes('&')) return text
+  return text.replace(/&(#x[0-9a-f]{1,6}|#\d{1,7}|[a-z]{2,4});/gi, (whole, name: string) => {
+    if (!name.startsWith('#')) return ENTITIES[name] ?? whole
+    const code = name[1]?.toLowerCase() === 'x' ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1))
+    return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : ''
+  })
+}

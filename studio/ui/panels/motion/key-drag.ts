@@ -1,0 +1,181 @@
+import type { PointerEvent as ReactPointerEvent } from 'react'
+import { translate } from '@/base/translate'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
+import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
+import { startTimelineDrag } from '@/editing/interaction/drag-session'
+import { hideDragReadout, showDragReadout } from '@/ui/timeline/keyframes/drag-readout'
+import { SNAP_PX, snapToTargets } from '@/ui/timeline/keyframes/graph-rules'
+import {
+  captureDragVisuals,
+  type DragRange,
+  moveDragVisuals,
+  previewDragRange,
+  restoreDragVisuals,
+} from './drag-visuals'
+import { type MotionDragBounds, retimeSelectionFrames, selectionMoveBounds } from './key-bounds'
+import { type MotionKeyframeRef, MotionKeysStore, referenceKey, storageKey } from './motion-keys'
+import { motionScale } from './motion-scale'
+import { moveMotionKeyframes } from './move-keys'
+
+export type RetimeEdge = 'start' | 'end'
+
+const DRAG_THRESHOLD_PX = 3
+
+/** A key that is selected keeps the others with it; Shift adds or takes away. */
+export function chooseMotionKey({ shiftKey }: { shiftKey: boolean }, ref: MotionKeyframeRef): void {
+  const { selected, select } = MotionKeysStore.getState()
+  const key = referenceKey(ref.itemId, ref.keyframeId)
+  if (shiftKey) {
+    const others = [...selected].filter(([other]) => other !== key).map(([, other]) => other)
+    select(selected.has(key) ? others : [...others, ref])
+  } else if (!selected.has(key)) select([ref])
+}
+
+/** Selects the pressed key and moves the selection in time, across all its layers. */
+export function startMotionKeyDrag(press: ReactPointerEvent<HTMLElement>, ref: MotionKeyframeRef): void {
+  if (press.button !== 0) return
+  press.stopPropagation()
+  chooseMotionKey(press, ref)
+  const bounds = selectedKeyBounds()
+  const held = bounds?.entries.find(
+    (entry) => entry.ref.keyframeId === ref.keyframeId && entry.ref.itemId === ref.itemId,
+  )
+  const from = ItemsStore.getState().itemById.get(ref.itemId)?.from
+  if (!bounds || !held || from === undefined) return
+  const heldFrame = from + held.initialFrame
+  const snapFrames = snapFramesFor(bounds)
+
+  startPreviewedDrag(press, bounds, (frameDelta) => {
+    const wanted = heldFrame + frameDelta
+    const { snapEnabled } = useTimelineStore.getState()
+    const reach = SNAP_PX / motionScale.pixelsPerFrame()
+    const frame = snapEnabled ? snapToTargets(wanted, snapFrames, reach).snapped : wanted
+    const delta = Math.max(
+      bounds.minDeltaFrames,
+      Math.min(bounds.maxDeltaFrames, Math.round(frame) - heldFrame),
+    )
+    return { frames: shiftedFrames(bounds, delta), text: `${heldFrame + delta} (${signed(delta)})` }
+  })
+}
+
+/** Spreads the selection between its other end, which stays, and the dragged one. */
+export function startRetimeDrag(press: ReactPointerEvent<HTMLElement>, edge: RetimeEdge): void {
+  if (press.button !== 0) return
+  press.stopPropagation()
+  const bounds = selectedKeyBounds()
+  if (!bounds) return
+  startPreviewedDrag(press, bounds, (frameDelta) => {
+    const frames = retimedFrames(bounds, edge, frameDelta)
+    return { frames, text: rangeText(rangeOf(bounds, frames)!) }
+  })
+}
+
+/** The same by whole frames, for the keyboard. */
+export function stepRetime(edge: RetimeEdge, frameDelta: number): void {
+  const bounds = selectedKeyBounds()
+  const frames = bounds && retimedFrames(bounds, edge, frameDelta)
+  if (frames && areFree(bounds, frames)) moveMotionKeyframes(bounds.entries, frames)
+}
+
+export function selectedKeyBounds(): MotionDragBounds | null {
+  const { selected } = MotionKeysStore.getState()
+  const { keyframesByItemId } = KeyframesStore.getState()
+  const { itemById } = ItemsStore.getState()
+  const movable = [...selected.values()].filter(({ itemId }) => {
+    const item = itemById.get(itemId)
+    return item && !isTrackLocked(item.trackId)
+  })
+  return selectionMoveBounds(movable, keyframesByItemId, itemById)
+}
+
+/** From the first to the last key on the timeline. */
+export function rangeOf(
+  { entries }: MotionDragBounds,
+  frames: ReadonlyMap<string, number> = new Map(),
+): DragRange | undefined {
+  return previewDragRange(entries, ItemsStore.getState().itemById, frames)?.range
+}
+
+export function rangeText({ startFrame, endFrame }: DragRange): string {
+  return translate('editor.compose.rangeFrames', { count: endFrame - startFrame })
+}
+
+/** Writes styles alone until the release, which writes the document once. */
+function startPreviewedDrag(
+  press: ReactPointerEvent<HTMLElement>,
+  bounds: MotionDragBounds,
+  propose: (frameDelta: number) => { frames: Map<string, number>; text: string },
+): void {
+  const { itemById } = ItemsStore.getState()
+  const panel = press.currentTarget.closest<HTMLElement>('[data-motion-panel]')
+  let visuals: ReturnType<typeof captureDragVisuals> | null = null
+  let frames: Map<string, number> | null = null
+  let isCommitted = false
+
+  startTimelineDrag(press.pointerId, {
+    move(event) {
+      const distance = event.clientX - press.clientX
+      if (!visuals && Math.abs(distance) < DRAG_THRESHOLD_PX) return
+      visuals ??= captureDragVisuals(panel, bounds, itemById)
+      const next = propose(distance / motionScale.pixelsPerFrame())
+      // In a transition no key may stand: the keys wait before it.
+      if (!areFree(bounds, next.frames)) return
+      frames = next.frames
+      const preview = previewDragRange(bounds.entries, itemById, frames)
+      if (preview) moveDragVisuals(visuals, preview, motionScale, rangeText)
+      showDragReadout(next.text, event)
+    },
+    end() {
+      isCommitted = frames !== null && moveMotionKeyframes(bounds.entries, frames)
+    },
+    leave() {
+      hideDragReadout()
+      if (visuals) restoreDragVisuals(visuals, !isCommitted)
+    },
+  })
+}
+
+function shiftedFrames({ entries }: MotionDragBounds, delta: number): Map<string, number> {
+  return new Map(
+    entries.map(({ ref, storage, initialFrame }) => [storageKey(ref.itemId, storage), initialFrame + delta]),
+  )
+}
+
+function retimedFrames(bounds: MotionDragBounds, edge: RetimeEdge, frameDelta: number): Map<string, number> {
+  const { startFrame, endFrame } = rangeOf(bounds)!
+  const length = endFrame - startFrame
+  const isStart = edge === 'start'
+  const factor = length === 0 ? 1 : Math.max(0, (length + (isStart ? -frameDelta : frameDelta)) / length)
+  const { itemById } = ItemsStore.getState()
+  return retimeSelectionFrames(bounds.entries, itemById, isStart ? endFrame : startFrame, factor)
+}
+
+function areFree({ entries }: MotionDragBounds, frames: ReadonlyMap<string, number>): boolean {
+  return entries.every(({ ref, storage, initialFrame }) => {
+    const frame = frames.get(storageKey(ref.itemId, storage)) ?? initialFrame
+    return frame === initialFrame || isOutsideTransitionRegion(ref.itemId, frame)
+  })
+}
+
+/** The playhead and all keys that stay, of every layer. */
+function snapFramesFor({ entries }: MotionDragBounds): number[] {
+  const moving = new Set(entries.map(({ ref, storage }) => referenceKey(ref.itemId, storage.keyframeId)))
+  const frames = new Set([PlaybackStore.getState().currentFrame])
+  for (const { itemId, properties, vectorProperties = [] } of KeyframesStore.getState().keyframes) {
+    const from = ItemsStore.getState().itemById.get(itemId)?.from ?? 0
+    for (const { keyframes } of [...properties, ...vectorProperties]) {
+      for (const { id, frame } of keyframes) {
+        if (!moving.has(referenceKey(itemId, id))) frames.add(from + frame)
+      }
+    }
+  }
+  return [...frames]
+}
+
+function signed(delta: number): string {
+  return `${delta < 0 ? '−' : '+'}${Math.abs(delta)}`
+}

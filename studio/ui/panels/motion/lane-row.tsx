@@ -1,0 +1,144 @@
+import { type CSSProperties, type MouseEvent, useMemo } from 'react'
+import { useStore } from '@/base/use-store'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { MotionBand } from '@/ui/timeline/keyframes/bake-band'
+import { type KeyRow, keyRowOf, type RowKey } from '@/ui/timeline/keyframes/key-rows'
+import { DiscreteKeyframeToggleButton, KeyframeToggleButton } from '@/ui/timeline/keyframes/keyframe-toggle'
+import type { ProceduralBand } from '@/ui/timeline/keyframes/procedural-bands'
+import { keyframePropertyLabel, keyframePropertyShortLabel } from '@/ui/timeline/keyframes/property-labels'
+import { PropertyLinkButton } from '@/ui/timeline/keyframes/property-link'
+import { keyValueText } from '@/ui/timeline/keyframes/value-text'
+import { addLaneKeyframe } from './add-lane-keyframe'
+import { startMotionKeyDrag } from './key-drag'
+import { LaneFields } from './lane-fields'
+import { type VectorPairRow, vectorPairsOf } from './layer-lanes'
+import { MotionKeysStore, referenceKey } from './motion-keys'
+import { motionScale } from './motion-scale'
+
+export interface MotionLane extends KeyRow {
+  pair?: VectorPairRow
+  /** Of a pair, the same keys with their second number. */
+  secondaryKeys?: readonly RowKey[]
+}
+
+interface LaneRowProps {
+  item: TimelineItem
+  itemKeyframes: ItemKeyframes | undefined
+  property: string
+  band: ProceduralBand | undefined
+}
+
+/** One property: its name, its value, its diamond, and its keys on the timeline. */
+export function LaneRow({ item, itemKeyframes, property, band }: LaneRowProps) {
+  const lane = useMemo(() => laneOf(item, itemKeyframes, property), [item, itemKeyframes, property])
+  const { keys, kind, pair } = lane
+  const translate = useTranslate()
+  const label = pair
+    ? translate(`keyframes.properties.${pair.property}`, {
+        defaultValue: keyframePropertyLabel(pair.property),
+      })
+    : keyframePropertyShortLabel(property)
+  const itemIds = useMemo(() => [item.id], [item.id])
+  const addKey = (event: MouseEvent<HTMLElement>) => {
+    if (event.target !== event.currentTarget) return
+    const x = event.clientX - event.currentTarget.getBoundingClientRect().left
+    addLaneKeyframe(item.id, property, motionScale.xToFrame(x))
+  }
+  return (
+    <div className="quobrix-motion-lane">
+      <div
+        className="quobrix-keyframe-property"
+        data-pair={pair ? '' : undefined}
+        {...(kind === 'number' && { 'data-link-item-id': item.id, 'data-link-property': property })}
+      >
+        <span className="quobrix-keyframe-label" data-tooltip="">
+          {label}
+        </span>
+        <span className="quobrix-keyframe-tools">
+          {kind === 'number' && <PropertyLinkButton itemId={item.id} property={property} />}
+        </span>
+        <LaneFields item={item} lane={lane} label={label} disabled={false} />
+        {kind === 'stepped' ? (
+          <DiscreteKeyframeToggleButton itemIds={itemIds} property={property} />
+        ) : (
+          <KeyframeToggleButton itemIds={itemIds} property={property} />
+        )}
+      </div>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the diamond beside it does the same for the keyboard. */}
+      <div data-keyframe-lanes="" onDoubleClick={addKey}>
+        {band && <MotionBand item={item} band={band} />}
+        {keys.slice(1).map((key, at) => (
+          <LaneConnector key={key.id} item={item} from={keys[at]!} to={key} />
+        ))}
+        {keys.map((key) => (
+          <LaneKey key={key.id} item={item} property={property} label={label} keyframe={key} />
+        ))}
+      </div>
+    </div>
+  )
+}
+
+function laneOf(item: TimelineItem, itemKeyframes: ItemKeyframes | undefined, property: string): MotionLane {
+  const canvas = openTimelineCanvas()
+  const row = keyRowOf(item, itemKeyframes, property, canvas)
+  const pair = vectorPairsOf(item, itemKeyframes).find(({ primary }) => primary === property)
+  if (!pair) return row
+  return { ...row, pair, secondaryKeys: keyRowOf(item, itemKeyframes, pair.secondary, canvas).keys }
+}
+
+function LaneConnector({ item, from, to }: { item: TimelineItem; from: RowKey; to: RowKey }) {
+  return (
+    <div
+      className="quobrix-key-connector"
+      data-held={from.easing === 'hold' || undefined}
+      data-motion-item-id={item.id}
+      data-motion-connector-from-keyframe-id={from.id}
+      data-motion-connector-to-keyframe-id={to.id}
+      data-dopesheet-from-frame={item.from + from.frame}
+      data-dopesheet-to-frame={item.from + to.frame}
+      data-dopesheet-responsive-inset={7}
+    />
+  )
+}
+
+interface LaneKeyProps {
+  item: TimelineItem
+  property: string
+  label: string
+  keyframe: RowKey
+}
+
+function LaneKey({ item, property, label, keyframe }: LaneKeyProps) {
+  const translate = useTranslate()
+  const { id: keyframeId, frame, value, easing, roving, discreteValue } = keyframe
+  const isSelected = useStore(MotionKeysStore, (state) =>
+    state.selected.has(referenceKey(item.id, keyframeId)),
+  )
+  const title = translate('timeline.keyframeEditor.key', {
+    label,
+    frame: Math.round(frame),
+    value: keyValueText(property, keyframe),
+  })
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      className="quobrix-key"
+      data-motion-item-id={item.id}
+      data-motion-keyframe-id={keyframeId}
+      data-motion-property={property}
+      data-dopesheet-frame={item.from + frame}
+      data-shape={roving ? 'roving' : easing === 'hold' ? 'held' : 'key'}
+      data-selected={isSelected || undefined}
+      style={typeof value === 'string' ? ({ '--key-fill': value } as CSSProperties) : undefined}
+      aria-label={title}
+      aria-pressed={isSelected}
+      data-tooltip={title}
+      onPointerDown={(event) => startMotionKeyDrag(event, { itemId: item.id, property, keyframeId })}
+    >
+      {discreteValue !== undefined && <span>{String(discreteValue)}</span>}
+    </button>
+  )
+}

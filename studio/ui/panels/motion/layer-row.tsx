@@ -1,0 +1,230 @@
+import { type MouseEvent, memo, useLayoutEffect, useMemo, useRef } from 'react'
+import { useStore } from '@/base/use-store'
+import { updateItem } from '@/document/core/item-commands'
+import { SelectionStore } from '@/document/core/selection-store'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
+import { Button } from '@/ui/kit/button'
+import { ChevronRightIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { rowPropertiesOf } from '@/ui/timeline/keyframes/key-rows'
+import { proceduralBandsByProperty } from '@/ui/timeline/keyframes/procedural-bands'
+import { RenameField } from '@/ui/timeline/rename-field'
+import { itemTypeIcon } from './item-type-icon'
+import { LaneRow } from './lane-row'
+import {
+  type ExpandedGroups,
+  estimateLayerRowHeight,
+  LANE_HEIGHT_PX,
+  laneGroupsOf,
+  listedProperties,
+  type PropertyFilter,
+  visibleVertexProperties,
+} from './layer-lanes'
+import { MotionPanelStore } from './motion-panel-store'
+import { layoutLanes } from './motion-scale'
+import { ParentControl } from './parent-control'
+import { sameItemExceptPosition } from './same-item'
+import { useLaneRowVisibility } from './use-lane-row-visibility'
+
+interface LayerRowProps {
+  item: TimelineItem
+  itemKeyframes: ItemKeyframes | undefined
+  filter: PropertyFilter
+  isUnfolded: boolean
+  expandedGroups: ExpandedGroups | undefined
+  isLocked: boolean
+  /** Draws the row only near what is seen. */
+  isLazy: boolean
+}
+
+const ALL_OPEN: ExpandedGroups = {}
+
+/** A layer and, under it, the lanes of what it animates. Its height is known before it is drawn. */
+export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
+  const { item, itemKeyframes, filter, isUnfolded, expandedGroups = ALL_OPEN, isLocked, isLazy } = props
+  const row = useRef<HTMLLIElement>(null)
+  const isDrawn = useLaneRowVisibility(row, isLazy)
+  const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(item.id))
+  const properties = useRowProperties(item, itemKeyframes, filter, isUnfolded)
+  const lanesHeight = useMemo(
+    () => (isUnfolded ? estimateLayerRowHeight(item, itemKeyframes, properties, filter, expandedGroups) : 0),
+    [isUnfolded, item, itemKeyframes, properties, filter, expandedGroups],
+  )
+  useLayoutEffect(() => layoutLanes(row.current!))
+  return (
+    <li
+      ref={row}
+      className="quobrix-motion-layer"
+      data-motion-layer-item-id={item.id}
+      data-selected={isSelected || undefined}
+      style={{ height: LANE_HEIGHT_PX + lanesHeight }}
+    >
+      {isDrawn && (
+        <>
+          <LayerLine {...props} isSelected={isSelected} />
+          {isUnfolded && (
+            <div className="quobrix-motion-lanes" inert={isLocked}>
+              <LayerLanes {...{ item, itemKeyframes, properties, filter, expandedGroups }} />
+            </div>
+          )}
+        </>
+      )}
+    </li>
+  )
+}, laneRowUnchanged)
+
+function laneRowUnchanged(previous: LayerRowProps, next: LayerRowProps): boolean {
+  const { item: before, ...others } = previous
+  return (
+    sameItemExceptPosition(before, next.item) &&
+    Object.entries(others).every(([name, value]) => value === next[name as keyof LayerRowProps])
+  )
+}
+
+function useRowProperties(
+  item: TimelineItem,
+  itemKeyframes: ItemKeyframes | undefined,
+  filter: PropertyFilter,
+  isUnfolded: boolean,
+): readonly string[] {
+  // Of other layers no points can be picked.
+  const pickedVertices = useStore(CanvasEditingStore, (state) =>
+    state.editing && 'itemId' in state.editing && state.editing.itemId === item.id
+      ? state.selectedVertexIndices
+      : NO_VERTICES,
+  )
+  return useMemo(() => {
+    if (!isUnfolded) return []
+    const all = rowPropertiesOf(item, itemKeyframes)
+    return filter === 'all' ? visibleVertexProperties(all, itemKeyframes, pickedVertices) : all
+  }, [item, itemKeyframes, filter, isUnfolded, pickedVertices])
+}
+
+const NO_VERTICES: ReadonlySet<number> = new Set()
+
+function LayerLine({ item, itemKeyframes, isUnfolded, isSelected }: LayerRowProps & { isSelected: boolean }) {
+  const translate = useTranslate()
+  const isRenamed = useStore(MotionPanelStore, (state) => state.renamedItemId === item.id)
+  const { setUnfolded } = MotionPanelStore.getState()
+  const Icon = itemTypeIcon(item.type)
+  const name = item.label || translate(`editor.propertiesSidebar.kind.${item.type}`)
+  const { from, durationInFrames } = item
+  return (
+    <div className="quobrix-motion-lane">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the name inside is the button. */}
+      <div className="quobrix-motion-head" onClick={(event) => selectLayer(event, item.id)}>
+        <button
+          type="button"
+          className="quobrix-layer-fold"
+          aria-label={translate(`editor.layerTree.${isUnfolded ? 'fold' : 'unfold'}`)}
+          aria-expanded={isUnfolded}
+          data-unfolded={isUnfolded || undefined}
+          onClick={(event) => {
+            event.stopPropagation()
+            setUnfolded(item.id, !isUnfolded)
+          }}
+        >
+          <ChevronRightIcon size={14} />
+        </button>
+        <Icon size={14} />
+        {isRenamed ? (
+          <RenameField
+            name={item.label}
+            label={translate('editor.layerTree.rename')}
+            onRename={(label) => updateItem(item.id, { label })}
+            onEnd={() => MotionPanelStore.setState({ renamedItemId: null })}
+          />
+        ) : (
+          <button
+            type="button"
+            className="quobrix-motion-name"
+            dir="auto"
+            aria-pressed={isSelected}
+            data-tooltip=""
+            onDoubleClick={() => MotionPanelStore.setState({ renamedItemId: item.id })}
+          >
+            {name}
+          </button>
+        )}
+        <ParentControl item={item} />
+      </div>
+      <div data-keyframe-lanes="">
+        <div
+          className="quobrix-motion-span"
+          data-dopesheet-from-frame={from}
+          data-dopesheet-to-frame={from + durationInFrames}
+          style={{ '--kind': `var(--color-timeline-${item.type})` } as React.CSSProperties}
+        />
+        {!isUnfolded &&
+          keyFramesOf(itemKeyframes).map((frame) => (
+            <i key={frame} className="quobrix-motion-mark" data-dopesheet-frame={from + frame} />
+          ))}
+      </div>
+    </div>
+  )
+}
+
+interface LayerLanesProps {
+  item: TimelineItem
+  itemKeyframes: ItemKeyframes | undefined
+  properties: readonly string[]
+  filter: PropertyFilter
+  expandedGroups: ExpandedGroups
+}
+
+function LayerLanes({ item, itemKeyframes, properties, filter, expandedGroups }: LayerLanesProps) {
+  const translate = useTranslate()
+  const groups = laneGroupsOf(listedProperties(item, itemKeyframes, properties, filter), expandedGroups)
+  const bands = useMemo(
+    () => proceduralBandsByProperty(item.motionModifiers ?? [], item.durationInFrames, item.from),
+    [item],
+  )
+  const { setGroupExpanded } = MotionPanelStore.getState()
+  if (groups.length === 0) {
+    return (
+      <div className="quobrix-motion-empty">
+        {translate('editor.compose.noKeys')}
+        <Button variant="link" size="xs" onClick={() => MotionPanelStore.setState({ filter: 'all' })}>
+          {translate('timeline.keyframeEditor.showAll')}
+        </Button>
+      </div>
+    )
+  }
+  return groups.map(({ id, label, properties: listed, hasHeader, isOpen }) => (
+    <section key={id} aria-label={label}>
+      {hasHeader && (
+        <button
+          type="button"
+          className="quobrix-keyframe-group"
+          aria-expanded={isOpen}
+          onClick={() => setGroupExpanded(item.id, id, !isOpen)}
+        >
+          <ChevronRightIcon size={12} />
+          {label}
+        </button>
+      )}
+      {isOpen &&
+        listed.map((property) => (
+          <LaneRow key={property} {...{ item, itemKeyframes, property }} band={bands.get(property)} />
+        ))}
+    </section>
+  ))
+}
+
+function selectLayer(event: MouseEvent, itemId: string): void {
+  const { selectedItemIds, selectItems } = SelectionStore.getState()
+  if (!event.ctrlKey && !event.metaKey && !event.shiftKey) {
+    selectItems([itemId])
+    return
+  }
+  const others = selectedItemIds.filter((id) => id !== itemId)
+  selectItems(others.length < selectedItemIds.length ? others : [...others, itemId])
+}
+
+/** Where anything in the layer is keyed. */
+function keyFramesOf(itemKeyframes: ItemKeyframes | undefined): number[] {
+  const { properties = [], vectorProperties = [], discreteProperties = [] } = itemKeyframes ?? {}
+  const lanes = [...properties, ...vectorProperties, ...discreteProperties]
+  return [...new Set(lanes.flatMap((lane) => lane.keyframes.map(({ frame }) => frame)))]
+}

@@ -1,0 +1,103 @@
+import { easingDefinition } from '@quobrix/agent-core/catalogue/easings'
+import type { Point } from '@/base/geometry'
+import { isGroupController } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { ContextMenu, DropdownMenuSeparator } from '@/ui/kit/dropdown-menu'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { clipHotkeys } from '@/ui/timeline/clip-hotkeys'
+import { ClipClipboardStore } from '@/ui/timeline/clips/clip-clipboard'
+import { INTERPOLATION_IDS } from '@/ui/timeline/keyframes/interpolation-controls'
+import { MenuRow } from '@/ui/timeline/menu-row'
+import { duplicateLayers, pasteLayers } from './layer-copies'
+import { MotionPanelStore } from './motion-panel-store'
+import { easeSelectedMotionKeys, removeSelectedMotionKeys, setSelectedMotionEasing } from './selected-keys'
+
+interface MenuProps {
+  at: Point
+  onClose(): void
+}
+
+/** For the selected layers; `itemId` is the one under the pointer. */
+export function LayerContextMenu({ at, itemId, onClose }: MenuProps & { itemId: string }) {
+  const translate = useTranslate()
+  const text = (name: string) => translate(`editor.compose.${name}`)
+  const { itemById } = ItemsStore.getState()
+  const ids = SelectionStore.getState().selectedItemIds
+  const selected = ids.flatMap((id) => itemById.get(id) ?? [])
+  const canGroup =
+    selected.length > 0 && !selected.some(({ type }) => type === 'audio' || type === 'adjustment')
+  return (
+    <ContextMenu at={at} onClose={onClose}>
+      <MenuRow label={text('rename')} onSelect={() => MotionPanelStore.setState({ renamedItemId: itemId })} />
+      <MenuRow
+        label={text('groupSelected')}
+        hotkey="GROUP_LAYERS"
+        disabled={!canGroup}
+        onSelect={() => clipHotkeys.GROUP_LAYERS?.()}
+      />
+      {selected.some(isGroupController) && (
+        <MenuRow
+          label={text('ungroup')}
+          hotkey="UNGROUP_LAYERS"
+          onSelect={() => clipHotkeys.UNGROUP_LAYERS?.()}
+        />
+      )}
+      <DropdownMenuSeparator />
+      <MenuRow label={text('duplicate')} hotkey="DUPLICATE" onSelect={() => duplicateLayers(ids)} />
+      <MenuRow label={text('copy')} hotkey="COPY" onSelect={() => clipHotkeys.COPY?.()} />
+      <MenuRow
+        label={text('paste')}
+        hotkey="PASTE"
+        disabled={ClipClipboardStore.getState().itemsClipboard === null}
+        onSelect={() => pasteLayers(PlaybackStore.getState().currentFrame)}
+      />
+      <DropdownMenuSeparator />
+      <MenuRow
+        label={translate('common.delete')}
+        hotkey="DELETE"
+        variant="destructive"
+        onSelect={() => clipHotkeys.DELETE?.()}
+      />
+    </ContextMenu>
+  )
+}
+
+/** For all selected keys, of whatever layers. */
+export function MotionKeyMenu({ at, onClose }: MenuProps) {
+  const translate = useTranslate()
+  const text = (name: string) => translate(`timeline.keyframeEditor.${name}`)
+  return (
+    <ContextMenu at={at} onClose={onClose}>
+      <MenuRow label={text('easyEase')} hotkey="EASY_EASE" onSelect={() => easeSelectedMotionKeys('both')} />
+      <MenuRow
+        label={text('easyEaseIn')}
+        hotkey="EASY_EASE_IN"
+        onSelect={() => easeSelectedMotionKeys('in')}
+      />
+      <MenuRow
+        label={text('easyEaseOut')}
+        hotkey="EASY_EASE_OUT"
+        onSelect={() => easeSelectedMotionKeys('out')}
+      />
+      <DropdownMenuSeparator />
+      {INTERPOLATION_IDS.map((easing) => (
+        <MenuRow
+          key={easing}
+          label={translate(`timeline.keyframeEditor.easing.${easing}`, {
+            defaultValue: easingDefinition(easing)!.label,
+          })}
+          onSelect={() => setSelectedMotionEasing(easing)}
+        />
+      ))}
+      <DropdownMenuSeparator />
+      <MenuRow
+        label={text('remove')}
+        hotkey="DELETE"
+        variant="destructive"
+        onSelect={removeSelectedMotionKeys}
+      />
+    </ContextMenu>
+  )
+}

@@ -1,0 +1,214 @@
+import {
+  type MouseEvent,
+  type PointerEvent,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import type { Point } from '@/base/geometry'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { activeTimelineEnd } from '@/document/core/open-timeline'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { resolveTracks } from '@/document/core/tracks'
+import type { ItemKeyframes } from '@/document/records'
+import { useTranslate } from '@/ui/kit/use-translate'
+import '@/ui/panels/layers/layer-tree.css'
+import '@/ui/timeline/keyframes/dopesheet.css'
+import { attachWheel } from '@/ui/timeline/keyframes/editor-wheel'
+import { attachScalePlayhead, FrameRuler } from '@/ui/timeline/keyframes/frame-ruler'
+import { startMarquee } from '@/ui/timeline/keyframes/key-marquee'
+import { KeyframeEditorPanel } from '@/ui/timeline/keyframes/keyframe-editor-panel'
+import { OverviewScrollbar } from '@/ui/timeline/keyframes/overview-scrollbar'
+import { usePanelHotkeys } from '@/ui/timeline/keyframes/panel-hotkeys'
+import { TimelineDialogs, type TimelinePanelProps } from '@/ui/timeline/timeline-panel'
+import { useTimelineHotkeys } from '@/ui/timeline/use-timeline-hotkeys'
+import { chooseMotionKey } from './key-drag'
+import { LayerRow } from './layer-row'
+import { type MotionKeyframeRef, MotionKeysStore, referenceKey } from './motion-keys'
+import { LayerContextMenu, MotionKeyMenu } from './motion-menus'
+import './motion-panel.css'
+import { MotionPanelStore } from './motion-panel-store'
+import { followMotionScale, motionScale } from './motion-scale'
+import { MotionToolbar } from './motion-toolbar'
+import { RetimeRange } from './retime-range'
+import { easeSelectedMotionKeys, removeSelectedMotionKeys } from './selected-keys'
+import { SCROLL_AREA_TEST_ID } from './use-lane-row-visibility'
+
+type MotionPanelProps = Pick<TimelinePanelProps, 'isMinimized' | 'onToggleMinimized' | 'addMenu'>
+
+const ZOOM_STEP = 1.25
+/** Fewer rows are drawn at once. */
+const LAZY_FROM_LAYERS = 12
+
+const VIEW_HOTKEYS = {
+  ZOOM_IN_TIMELINE: () => zoomAboutPlayhead(1 / ZOOM_STEP),
+  ZOOM_OUT_TIMELINE: () => zoomAboutPlayhead(ZOOM_STEP),
+  FIT_TIMELINE: () => motionScale.showWhole(motionScale.store.getState().contentFrameMax + 1),
+}
+
+const KEY_HOTKEYS = {
+  DELETE: removeSelectedMotionKeys,
+  EASY_EASE: () => easeSelectedMotionKeys('both'),
+  EASY_EASE_IN: () => easeSelectedMotionKeys('in'),
+  EASY_EASE_OUT: () => easeSelectedMotionKeys('out'),
+  CLEAR_SELECTION: () => MotionKeysStore.getState().select([]),
+}
+
+/** The layers of the open timeline with their keys, in the place of its tracks. */
+export function MotionPanel({ isMinimized = false, ...toolbar }: MotionPanelProps) {
+  const layers = useRef<HTMLDivElement>(null)
+  const hasKeys = useStore(MotionKeysStore, (state) => state.selected.size > 0)
+  useTimelineHotkeys(VIEW_HOTKEYS)
+  usePanelHotkeys(layers, hasKeys ? KEY_HOTKEYS : null)
+  return (
+    <section className="quobrix-timeline quobrix-motion" data-minimized={isMinimized}>
+      <div ref={layers} className="quobrix-motion-layers">
+        <MotionToolbar isMinimized={isMinimized} {...toolbar} />
+        {!isMinimized && <LayerSheet />}
+      </div>
+      {!isMinimized && <KeyframeEditorPanel />}
+      <TimelineDialogs />
+    </section>
+  )
+}
+
+type OpenMenu = { at: Point; itemId: string } | { at: Point; itemId: null }
+
+function LayerSheet() {
+  const translate = useTranslate()
+  const sheet = useRef<HTMLElement>(null)
+  const rows = useRef<HTMLUListElement>(null)
+  const playhead = useRef<HTMLDivElement>(null)
+  const marquee = useRef<HTMLDivElement>(null)
+  const [menu, setMenu] = useState<OpenMenu | null>(null)
+  const totalFrames = useStore(ItemsStore, activeTimelineEnd)
+  useLayoutEffect(() => motionScale.followLength(totalFrames), [totalFrames])
+  useLayoutEffect(() => attachScalePlayhead(playhead.current!, motionScale), [])
+  useLayoutEffect(() => followMotionScale(rows.current!), [])
+  useEffect(() => attachWheel(sheet.current!, motionScale), [])
+
+  const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
+    if (!(event.target as Element).closest('[data-keyframe-lanes]')) return
+    const { selected, select } = MotionKeysStore.getState()
+    startMarquee(event, marquee.current!, {
+      isSelected: (key) => selected.has(referenceKey(refOf(key).itemId, refOf(key).keyframeId)),
+      select: (keys) => select(keys.map(refOf)),
+    })
+  }
+  const openMenu = (event: MouseEvent) => {
+    const target = event.target as Element
+    const key = target.closest<HTMLElement>('[data-motion-keyframe-id]')
+    const itemId = target.closest<HTMLElement>('[data-motion-layer-item-id]')?.dataset.motionLayerItemId
+    if (target.closest('input') || !itemId) return
+    event.preventDefault()
+    const at = { x: event.clientX, y: event.clientY }
+    if (key) {
+      const ref = refOf(key)
+      const isSelected = MotionKeysStore.getState().selected.has(referenceKey(ref.itemId, ref.keyframeId))
+      if (!isSelected) chooseMotionKey({ shiftKey: false }, ref)
+      setMenu({ at, itemId: null })
+      return
+    }
+    const { selectedItemIdSet, selectItems } = SelectionStore.getState()
+    if (!selectedItemIdSet.has(itemId)) selectItems([itemId])
+    setMenu({ at, itemId })
+  }
+  return (
+    <section
+      ref={sheet}
+      className="quobrix-keyframe-body"
+      aria-label={translate('editor.compose.title')}
+      data-motion-panel=""
+      tabIndex={-1}
+      onContextMenu={openMenu}
+    >
+      <div className="quobrix-keyframe-corner quobrix-motion-columns">
+        <span>{translate('editor.panels.layers')}</span>
+        <span>{translate('editor.compose.parent')}</span>
+      </div>
+      <FrameRuler scale={motionScale} onSeek={seek}>
+        <RetimeRange />
+      </FrameRuler>
+      <ul
+        ref={rows}
+        className="quobrix-motion-rows"
+        data-testid={SCROLL_AREA_TEST_ID}
+        onPointerDown={pressEmptyPlace}
+      >
+        <LayerRows />
+        <div className="quobrix-marquee" ref={marquee} />
+      </ul>
+      <div className="quobrix-keyframe-playhead" aria-hidden="true">
+        <div ref={playhead} />
+      </div>
+      <div className="quobrix-keyframe-corner" />
+      <OverviewScrollbar scale={motionScale} />
+      {menu && menu.itemId === null && <MotionKeyMenu at={menu.at} onClose={() => setMenu(null)} />}
+      {menu?.itemId && <LayerContextMenu {...menu} itemId={menu.itemId} onClose={() => setMenu(null)} />}
+    </section>
+  )
+}
+
+/** As they cover each other, the top one first. */
+function LayerRows() {
+  const translate = useTranslate()
+  const items = useStore(ItemsStore, (state) => state.items)
+  const tracks = useStore(ItemsStore, (state) => state.tracks)
+  const keyframesByItemId = useStore(KeyframesStore, (state) => state.keyframesByItemId)
+  const { filter, unfoldedLayers, expandedGroups } = useStore(MotionPanelStore, (state) => state)
+  const trackById = useMemo(() => new Map(resolveTracks(tracks).map((track) => [track.id, track])), [tracks])
+  const layers = useMemo(() => {
+    const orderOf = (trackId: string) => trackById.get(trackId)?.order ?? 0
+    return items.toSorted((a, b) => orderOf(a.trackId) - orderOf(b.trackId) || a.from - b.from)
+  }, [items, trackById])
+  if (layers.length === 0) {
+    return <li className="quobrix-keyframe-hint">{translate('editor.layerTree.empty')}</li>
+  }
+  return layers.map((item) => {
+    const itemKeyframes = keyframesByItemId.get(item.id)
+    return (
+      <LayerRow
+        key={item.id}
+        item={item}
+        itemKeyframes={itemKeyframes}
+        filter={filter}
+        isUnfolded={unfoldedLayers[item.id] ?? isAnimated(itemKeyframes)}
+        expandedGroups={expandedGroups[item.id]}
+        isLocked={trackById.get(item.trackId)?.locked ?? false}
+        isLazy={layers.length > LAZY_FROM_LAYERS}
+      />
+    )
+  })
+}
+
+function isAnimated(itemKeyframes: ItemKeyframes | undefined): boolean {
+  const { properties = [], vectorProperties = [], discreteProperties = [] } = itemKeyframes ?? {}
+  return [...properties, ...vectorProperties, ...discreteProperties].some(
+    ({ keyframes }) => keyframes.length > 0,
+  )
+}
+
+function refOf({ dataset }: HTMLElement): MotionKeyframeRef {
+  return {
+    itemId: dataset.motionItemId!,
+    property: dataset.motionProperty!,
+    keyframeId: dataset.motionKeyframeId!,
+  }
+}
+
+function seek(frame: number): void {
+  const { contentFrameMax } = motionScale.store.getState()
+  PlaybackStore.getState().setCurrentFrame(Math.max(0, Math.min(contentFrameMax, frame)))
+}
+
+function zoomAboutPlayhead(factor: number): void {
+  const { startFrame, endFrame } = motionScale.store.getState()
+  const { currentFrame } = PlaybackStore.getState()
+  const isSeen = currentFrame >= startFrame && currentFrame <= endFrame
+  motionScale.zoomFrames(factor, isSeen ? currentFrame : (startFrame + endFrame) / 2)
+}

@@ -1,0 +1,131 @@
+import { type PointerEvent, useState } from 'react'
+import { notices } from '@/base/notices'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import type { TimelineItem } from '@/document/records'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
+import { ChevronDownIcon } from '@/ui/kit/icons'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { PickWhipLine, usePickWhipDrag } from '@/ui/timeline/keyframes/pick-whip'
+import {
+  applyParentChoice,
+  canBeParented,
+  parentIdOf,
+  resolveParentPickTarget,
+  setParentAtShownFrame,
+} from './parent-link'
+
+const WhipIcon = createIcon(
+  [['path', { d: 'M12 12A2 2 0 0 1 16 12A4 4 0 0 1 8 12A6 6 0 0 1 20 12A8 8 0 0 1 4 12' }]],
+  'WhipIcon',
+  { tint: false },
+)
+
+const NO_PARENT = '-'
+
+/** A whip to drag to another layer's row, and the list of all layers. */
+export function ParentControl({ item }: { item: TimelineItem }) {
+  const translate = useTranslate()
+  const { drag, begin } = useParentPickWhip()
+  const parentId = parentIdOf(item)
+  const whipLabel = translate('editor.compose.parentWhip')
+  if (!canBeParented(item)) return <span className="quobrix-motion-parent" />
+  return (
+    <span className="quobrix-motion-parent">
+      <button
+        type="button"
+        className="quobrix-motion-whip"
+        aria-label={whipLabel}
+        aria-pressed={parentId !== undefined}
+        data-tooltip={parentId ? `${whipLabel}. ${translate('editor.compose.unparentHint')}` : whipLabel}
+        onPointerDown={(event) => begin(event, item.id, parentId !== undefined)}
+      >
+        <WhipIcon size={14} />
+      </button>
+      <PickWhipLine drag={drag} />
+      <ParentMenu item={item} parentId={parentId} />
+    </span>
+  )
+}
+
+/** Control or Command and a press take the parent away, with Alt to where the layer's own values put it. */
+function useParentPickWhip() {
+  const translate = useTranslate()
+  const whip = usePickWhipDrag<string, string>({
+    hoverAttribute: 'data-transform-parent-link-hover',
+    rejectionHoverAttribute: 'data-transform-parent-link-rejected',
+    resolveTarget: (x, y, childItemId) => resolveParentPickTarget(x, y, childItemId, translate),
+    onCommit: (childItemId, parentItemId, { altKey }) =>
+      setParentAtShownFrame(childItemId, parentItemId, altKey ? 'restore-local' : 'preserve-world'),
+    onReject: (_childItemId, message) => notices.error(message),
+  })
+  const begin = (press: PointerEvent<HTMLElement>, childItemId: string, hasParent: boolean) => {
+    if (press.button !== 0) return
+    if (!press.ctrlKey && !press.metaKey) {
+      whip.begin(press, childItemId)
+      return
+    }
+    press.preventDefault()
+    if (hasParent) {
+      setParentAtShownFrame(childItemId, undefined, press.altKey ? 'restore-local' : 'preserve-world')
+    }
+  }
+  return { drag: whip.drag, begin }
+}
+
+function ParentMenu({ item, parentId }: { item: TimelineItem; parentId: string | undefined }) {
+  const translate = useTranslate()
+  const [isOpen, setOpen] = useState(false)
+  const parentName = useStore(ItemsStore, ({ itemById }) => {
+    const parent = itemById.get(parentId ?? '')
+    return parent && (parent.label || parent.type)
+  })
+  const none = translate('editor.compose.noParent')
+  const label = translate('editor.compose.parent')
+  return (
+    <DropdownMenu open={isOpen} onOpenChange={setOpen}>
+      <DropdownMenuTrigger asChild>
+        <button
+          type="button"
+          className="quobrix-field quobrix-compact-field"
+          aria-label={`${label}: ${parentName ?? none}`}
+          data-empty={parentName === undefined || undefined}
+        >
+          <span data-tooltip="">{parentName ?? none}</span>
+          <ChevronDownIcon size={12} />
+        </button>
+      </DropdownMenuTrigger>
+      {isOpen && (
+        <DropdownMenuContent align="end" className="quobrix-motion-parent-menu">
+          <ParentList item={item} parentId={parentId} none={none} />
+        </DropdownMenuContent>
+      )}
+    </DropdownMenu>
+  )
+}
+
+function ParentList({ item, parentId, none }: { item: TimelineItem; parentId?: string; none: string }) {
+  const translate = useTranslate()
+  const items = useStore(ItemsStore, (state) => state.items)
+  const choose = (value: string) =>
+    applyParentChoice(item.id, value === NO_PARENT ? undefined : value, translate)
+  return (
+    <DropdownMenuRadioGroup value={parentId ?? NO_PARENT} onValueChange={choose}>
+      <DropdownMenuRadioItem value={NO_PARENT}>{none}</DropdownMenuRadioItem>
+      {items
+        .filter((other) => other.id !== item.id && canBeParented(other))
+        .map(({ id, label, type }) => (
+          <DropdownMenuRadioItem key={id} value={id}>
+            {label || type}
+          </DropdownMenuRadioItem>
+        ))}
+    </DropdownMenuRadioGroup>
+  )
+}

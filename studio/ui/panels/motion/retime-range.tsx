@@ -1,0 +1,72 @@
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
+import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { useTranslate } from '@/ui/kit/use-translate'
+import {
+  type RetimeEdge,
+  rangeOf,
+  rangeText,
+  selectedKeyBounds,
+  startRetimeDrag,
+  stepRetime,
+} from './key-drag'
+import { MotionKeysStore } from './motion-keys'
+import { followMotionScale, layoutLanes } from './motion-scale'
+
+const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1 }
+const WIDE_STEP = 10
+
+/** From the first to the last selected key of all layers; its ends make them quicker or slower. */
+export function RetimeRange() {
+  const translate = useTranslate()
+  const lane = useRef<HTMLDivElement>(null)
+  const selected = useStore(MotionKeysStore, (state) => state.selected)
+  useStore(KeyframesStore, (state) => state.keyframes)
+  useStore(ItemsStore, (state) => state.itemById)
+  const bounds = selected.size > 1 ? selectedKeyBounds() : null
+  const range = bounds && rangeOf(bounds)
+  useLayoutEffect(() => layoutLanes(lane.current!))
+  useLayoutEffect(() => followMotionScale(lane.current!), [])
+
+  const step = (event: KeyboardEvent, edge: RetimeEdge) => {
+    const frames = STEPS[event.key]
+    if (!frames) return
+    event.preventDefault()
+    event.stopPropagation()
+    stepRetime(edge, event.shiftKey ? WIDE_STEP * frames : frames)
+  }
+  return (
+    <div className="quobrix-timing-lane" ref={lane}>
+      {range && range.endFrame > range.startFrame && (
+        <div
+          className="quobrix-timing-strip"
+          data-motion-selection-range=""
+          data-dopesheet-from-frame={range.startFrame}
+          data-dopesheet-to-frame={range.endFrame}
+        >
+          <span data-motion-selection-retime-label="">{rangeText(range)}</span>
+          {(['start', 'end'] as const).map((edge) => {
+            const label = translate(`editor.compose.retime${edge === 'start' ? 'Start' : 'End'}`)
+            return (
+              <button
+                key={edge}
+                type="button"
+                role="slider"
+                data-side={edge === 'start' ? 'in' : 'out'}
+                data-motion-selection-retime-edge={edge}
+                aria-label={label}
+                aria-valuemin={edge === 'start' ? 0 : range.startFrame}
+                aria-valuemax={edge === 'start' ? range.endFrame : undefined}
+                aria-valuenow={edge === 'start' ? range.startFrame : range.endFrame}
+                data-tooltip={label}
+                onPointerDown={(event) => startRetimeDrag(event, edge)}
+                onKeyDown={(event) => step(event, edge)}
+              />
+            )
+          })}
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,55 @@
+import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
+import { HistoryStore } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { removeKeyframesByRef, setKeyframeTiming } from '@/ui/timeline/keyframes/key-edits'
+import { type EaseSide, easingTiming, easyEaseTiming } from '@/ui/timeline/keyframes/key-timing'
+import { vectorPairsOf } from './layer-lanes'
+import {
+  findMotionKeyframe,
+  type MotionKeyframeRef,
+  MotionKeysStore,
+  selectedKeysByItem,
+} from './motion-keys'
+
+export function removeSelectedMotionKeys(): void {
+  editSelectedMotionKeys('REMOVE_KEYFRAMES', (itemId, refs) => {
+    removeKeyframesByRef(itemId, refs)
+    return []
+  })
+}
+
+export function easeSelectedMotionKeys(side: EaseSide): void {
+  editSelectedMotionKeys('UPDATE_KEYFRAMES', (itemId, refs) =>
+    setKeyframeTiming(itemId, refs, easyEaseTiming(side)),
+  )
+}
+
+export function setSelectedMotionEasing(easing: EasingId): void {
+  editSelectedMotionKeys('UPDATE_KEYFRAMES', (itemId, refs) =>
+    setKeyframeTiming(itemId, refs, easingTiming(easing)),
+  )
+}
+
+/** One step over all layers; `edit` answers the names that the keys have from then on. */
+export function editSelectedMotionKeys(
+  type: string,
+  edit: (itemId: string, refs: readonly MotionKeyframeRef[]) => readonly MotionKeyframeRef[],
+): void {
+  const byItem = selectedKeysByItem()
+  if (byItem.size === 0) return
+  const edited = HistoryStore.getState().group({ type }, () =>
+    Array.from(byItem, ([itemId, refs]) => edit(itemId, refs)).flat(),
+  )
+  MotionKeysStore.getState().select(edited.map(inOwnLane))
+}
+
+/** Two axes may have been joined by the edit: their keys then stand in the lane of the first. */
+function inOwnLane(ref: MotionKeyframeRef): MotionKeyframeRef {
+  const container = KeyframesStore.getState().getKeyframesForItem(ref.itemId)
+  const item = ItemsStore.getState().itemById.get(ref.itemId)
+  const key = findMotionKeyframe(container, ref)
+  if (!item || key?.storage.kind !== 'vector') return ref
+  const pair = vectorPairsOf(item, container).find(({ property }) => property === key.storage.property)
+  return pair ? { ...ref, property: pair.primary, keyframeId: key.storage.keyframeId } : ref
+}

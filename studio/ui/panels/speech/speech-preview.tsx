@@ -1,0 +1,37 @@
+import { Pause, Play } from 'lucide'
+import type { SpeechFile } from '@/local-ai/voice-clone/records'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { Slider } from '@/ui/kit/slider'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useSoundPlayer } from '../voices/use-sound-player'
+
+const PlayIcon = createIcon(Play, 'PlayIcon')
+const PauseIcon = createIcon(Pause, 'PauseIcon')
+
+/** To be heard before it goes onto the timeline. */
+export function SpeechPreview({ speech }: { speech: SpeechFile }) {
+  const translate = useTranslate()
+  const { blob, duration } = speech
+  const { isPlaying, position, toggle, seek } = useSoundPlayer(blob, { start: 0, end: duration })
+  const label = translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)
+  return (
+    <div className="quobrix-speech-preview">
+      <Button variant="secondary" size="icon-sm" aria-label={label} data-tooltip={label} onClick={toggle}>
+        {isPlaying ? <PauseIcon /> : <PlayIcon />}
+      </Button>
+      <Slider
+        label={speech.file.name}
+        min={0}
+        max={duration}
+        step={0.01}
+        value={position}
+        onLiveChange={seek}
+        onCommit={seek}
+      />
+      <span>
+        {position.toFixed(1)} / {duration.toFixed(1)}s
+      </span>
+    </div>
+  )
+}

@@ -1,0 +1,93 @@
+import { Mic, Square } from 'lucide'
+import { useEffect, useRef, useState } from 'react'
+import { MicrophoneRecorder } from '@/text/speech/microphone'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { useMicrophones } from '../speech/use-microphones'
+
+const StartIcon = createIcon(Mic, 'StartIcon')
+const StopIcon = createIcon(Square, 'StopIcon')
+
+interface CloneSampleRecorderProps {
+  onRecordingComplete(recording: Blob): void
+  onError(message: string): void
+}
+
+/** A microphone, and one take of it. */
+export function CloneSampleRecorder({ onRecordingComplete, onError }: CloneSampleRecorderProps) {
+  const translate = useTranslate()
+  const [status, setStatus] = useState<'idle' | 'starting' | 'recording'>('idle')
+  const [seconds, setSeconds] = useState(0)
+  const [deviceId, setDeviceId] = useState<string>()
+  const recorder = useRef<MicrophoneRecorder | null>(null)
+  const isRecording = status === 'recording'
+  const microphones = useMicrophones(isRecording)
+  useEffect(() => () => recorder.current?.dispose(), [])
+  useEffect(() => {
+    if (!isRecording) return
+    const ticking = setInterval(() => setSeconds(Math.floor((recorder.current?.elapsedMs ?? 0) / 1000)), 200)
+    return () => clearInterval(ticking)
+  }, [isRecording])
+
+  const start = async () => {
+    setStatus('starting')
+    setSeconds(0)
+    recorder.current = new MicrophoneRecorder()
+    try {
+      const cleaned = { noiseSuppression: true, autoGainControl: true, onLevel() {} }
+      await recorder.current.start({ ...cleaned, ...(deviceId && { deviceId }) })
+      setStatus('recording')
+    } catch {
+      recorder.current?.dispose()
+      recorder.current = null
+      setStatus('idle')
+      onError(translate('voiceClone.errors.microphone'))
+    }
+  }
+  const stop = async () => {
+    const take = recorder.current!
+    recorder.current = null
+    const { blob } = await take.stop()
+    setStatus('idle')
+    onRecordingComplete(blob)
+  }
+  const label = translate(`voiceClone.${isRecording ? 'stop' : 'start'}`)
+  return (
+    <div className="quobrix-clone-recorder">
+      {microphones.length > 0 && (
+        <Select
+          value={deviceId ?? microphones[0]!.deviceId}
+          disabled={isRecording}
+          onValueChange={setDeviceId}
+        >
+          <CompactSelectTrigger aria-label={translate('voiceClone.microphone')} />
+          <SelectContent>
+            {microphones.map((microphone) => (
+              <CompactSelectItem key={microphone.deviceId} value={microphone.deviceId}>
+                {microphone.label}
+              </CompactSelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+      )}
+      <Button
+        variant={isRecording ? 'destructive' : 'default'}
+        size="icon"
+        data-recording={isRecording || undefined}
+        aria-label={label}
+        data-tooltip={label}
+        disabled={status === 'starting'}
+        onClick={isRecording ? stop : start}
+      >
+        {isRecording ? <StopIcon /> : <StartIcon />}
+      </Button>
+      <p>{isRecording ? elapsedText(seconds) : translate('voiceClone.startHint')}</p>
+    </div>
+  )
+}
+
+function elapsedText(seconds: number): string {
+  return [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':')
+}

@@ -1,0 +1,102 @@
+import { Pause, Play, X } from 'lucide'
+import * as Range from 'radix-ui/slider'
+import { useEffect, useRef, useState } from 'react'
+import type { SoundPeaks } from '@/media/waveform/peaks'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { drawSampleWave, drawTrimOverlay, prepareWaveCanvas, type TrimSelection } from './sample-waveform'
+import { useSoundPlayer } from './use-sound-player'
+
+const PlayIcon = createIcon(Play, 'PlayIcon')
+const PauseIcon = createIcon(Pause, 'PauseIcon')
+const RemoveIcon = createIcon(X, 'RemoveIcon')
+
+/** Steps of the handles, as shares of the sample. */
+const STEP = 0.001
+
+export interface VoiceSample {
+  file: File
+  audio: SoundPeaks
+}
+
+interface SampleEditorProps {
+  sample: VoiceSample
+  name: string
+  help?: string
+  selection: TrimSelection
+  /** Once a handle is released. */
+  onTrim(selection: TrimSelection): void
+  onRemove(): void
+}
+
+/** The waveform of a sample, with a handle on each side of what is kept. */
+export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }: SampleEditorProps) {
+  const translate = useTranslate()
+  const { file, audio } = sample
+  const { duration } = audio
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const [shown, setShown] = useState(selection)
+  const { isPlaying, position, toggle } = useSoundPlayer(file, {
+    start: shown.start * duration,
+    end: shown.end * duration,
+  })
+  useEffect(() => {
+    const paint = () => {
+      const view = prepareWaveCanvas(canvas.current!)
+      if (!view) return
+      drawSampleWave(view, audio, getComputedStyle(canvas.current!).color)
+      drawTrimOverlay(view, shown)
+    }
+    const sizes = new ResizeObserver(paint)
+    sizes.observe(canvas.current!)
+    return () => sizes.disconnect()
+  }, [audio, shown])
+  const playLabel = translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)
+  const removeLabel = translate('voiceClone.remove')
+  return (
+    <div className="quobrix-voice-sample">
+      <header>
+        <strong>{name}</strong>
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={removeLabel}
+          data-tooltip={removeLabel}
+          onClick={onRemove}
+        >
+          <RemoveIcon />
+        </Button>
+      </header>
+      <Range.Root
+        min={0}
+        max={1}
+        step={STEP}
+        minStepsBetweenThumbs={1}
+        value={[shown.start, shown.end]}
+        onValueChange={([start = 0, end = 1]) => setShown({ start, end })}
+        onValueCommit={([start = 0, end = 1]) => onTrim({ start, end })}
+      >
+        <canvas ref={canvas} />
+        {isPlaying && <i style={{ left: `${(100 * position) / duration}%` }} />}
+        <Range.Thumb aria-label={translate('voiceClone.trimStart')} />
+        <Range.Thumb aria-label={translate('voiceClone.trimEnd')} />
+      </Range.Root>
+      <footer>
+        <Button
+          variant="secondary"
+          size="icon-sm"
+          aria-label={playLabel}
+          data-tooltip={playLabel}
+          onClick={toggle}
+        >
+          {isPlaying ? <PauseIcon /> : <PlayIcon />}
+        </Button>
+        <span>
+          {position.toFixed(1)} / {duration.toFixed(1)}s
+        </span>
+      </footer>
+      {help && <p>{help}</p>}
+    </div>
+  )
+}

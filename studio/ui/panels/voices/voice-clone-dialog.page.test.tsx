@@ -1,0 +1,66 @@
+import { useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { json, stubHostedService } from '@/creation/generation/service-fixture'
+import type { Voice } from '@/creation/generation/voices'
+import { makeTestSound } from '@/media/media-fixture'
+import { openAccount } from '@/storage/session'
+import '@/ui/kit/theme.css'
+import { VoiceSelector } from './voice-selector'
+
+const button = (name: string) => page.getByRole('button', { name })
+
+beforeAll(() => openAccount({ userId: 'test', realm: 'hosted', key: 'b'.repeat(64) }))
+afterEach(() => vi.unstubAllGlobals())
+
+function Picker({ onPick }: { onPick(voice: Voice): void }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <VoiceSelector open={isOpen} onOpenChange={setOpen} selectedId={undefined} onPick={onPick}>
+      <button type="button">Voice</button>
+    </VoiceSelector>
+  )
+}
+
+test('a voice is cloned from a dropped recording, and is then the chosen one', async () => {
+  const sent: FormData[] = []
+  const voices = [{ id: 'ava', name: 'Ava' }]
+  stubHostedService({
+    'GET /api/voices': () => json({ voices }),
+    'POST /api/voices': ({ body }) => {
+      sent.push(body as FormData)
+      return sent.length === 1 ? json({ error: 'Too short.' }, 400) : json({ id: 'mine', name: 'Mine' })
+    },
+  })
+  const picked = vi.fn()
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  root.render(<Picker onPick={picked} />)
+  await button('Voice').click()
+  await button('voiceClone.title').click()
+
+  const files = new DataTransfer()
+  files.items.add(await makeTestSound({ seconds: 4, format: 'mp3' }))
+  const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer: files })
+  await expect.element(button('voiceClone.pick')).toBeVisible()
+  button('voiceClone.pick').element().dispatchEvent(drop)
+  const start = page.getByRole('slider', { name: 'voiceClone.trimStart' })
+  await expect.element(start).toHaveAttribute('aria-valuenow', '0')
+  await expect.element(button('voiceClone.continue')).toBeDisabled()
+  await page.getByRole('checkbox').click()
+  start.element().focus()
+  await userEvent.keyboard('{End}')
+  await userEvent.keyboard('{Home}')
+  await button('voiceClone.continue').click()
+
+  await page.getByRole('textbox', { name: 'voiceClone.name' }).fill('Mine')
+  await button('quickTools.priced').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Too short.')
+  await button('quickTools.priced').click()
+  await expect.poll(() => picked.mock.calls).toEqual([[{ id: 'mine', name: 'Mine', cloned: true }]])
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  const [, form] = sent
+  expect([form!.get('name'), form!.get('language'), form!.get('gender')]).toEqual(['Mine', 'en', 'Female'])
+  expect((form!.get('sample') as File).type).toBe('audio/wav')
+  root.unmount()
+})
