@@ -1,4 +1,3 @@
-import { BitmapMaskTextures } from './compositing/bitmap-masks'
 import { CanvasBlendRenderer } from './compositing/canvas-blend'
 import { DepthEffectPass, TimeDisplacementPass, VideoFramePass } from './compositing/frame-passes'
 import { CompositorPipeline } from './compositing/layer-compositor'
@@ -84,7 +83,6 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
   depthEffect: DepthEffectPass | null = null
   texturePool: GpuTexturePool | null = null
   maskManager: MaskFallback | null = null
-  readonly bitmapMaskTextureCache = new BitmapMaskTextures()
   /** The last loss, with the custom shaders that were drawing. */
   lostDevice: { reason: GPUDeviceLostReason; hashes: readonly string[] } | null = null
 
@@ -268,7 +266,6 @@ export class GpuPipelineManager<Scene3DPass extends SharedPass = SharedPass> {
     this.scene3D = null
     this.compositeOutput = null
     this.lightOutput = null
-    this.bitmapMaskTextureCache.destroy()
     for (const name of PIPELINES) {
       this[name]?.destroy()
       this[name] = null

@@ -17,7 +17,7 @@ import { createProject } from '@/storage/workspace/project-list'
 import { writeWorkspaceFile } from '@/storage/workspace/workspace-files'
 import { creationToolHandlers } from '../agent-tools'
 import { getGraphicFrame } from './graphic-frames'
-import { makeScene } from './scene-fixture'
+import { drawSquare, makeScene } from './scene-fixture'
 
 let workspace: Workspace
 
@@ -167,6 +167,19 @@ it('makes a clip of every scene of a sequence', async () => {
   await write('short.json', JSON.stringify({ ...sequence, scenes: [scene('blink', 'Low', 1, 1)] }))
   const { summary } = await create({ sequenceFile: 'authoring/short.json' })
   expect(summary).toBe('Scene blink is shorter than one project frame.')
+})
+
+it('draws with the files that a person picked for it', async () => {
+  const file = new File([(await drawSquare('#00ff00')) as BlobPart], 'my square.png')
+  vi.stubGlobal('showOpenFilePicker', async () => [{ getFile: async () => file }])
+  const { data } = await startRun().call('import_graphic_resources', {})
+  const { resources } = data as { resources: GraphicScene['resources'] }
+  expect(resources).toMatchObject([{ name: 'my-square.png', mimeType: 'image/png', size: file.size }])
+  const html = '<img src="assets/my-square.png">'
+  const css = 'img { position: absolute; width: 320px; height: 90px }'
+  const made = await create({ source: makeScene({ width: 320, height: 180, html, css, resources }) })
+  expect(made.status).toBe('success')
+  expect(await colorsAt(20)).toEqual(['0f0', '000'])
 })
 
 it('leaves the timeline alone when a scene does not draw', async () => {

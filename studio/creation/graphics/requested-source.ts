@@ -6,7 +6,7 @@ import { takeStagedGraphicSource } from './source-drafts'
 import { loadGraphicSourceFile } from './source-files'
 
 /** The ways in which a call can name the source of a scene. */
-export interface SourceRequest {
+interface SourceRequest {
   source?: GraphicSource | undefined
   sourceDraft?: { draftId: string; sourceHash: string } | undefined
   sourceFile?: string | undefined

@@ -8,6 +8,8 @@ import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-f
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { openEditor, startRun } from '../core/editor-fixture'
+// Loaded here, as the first test would run out of time on a busy machine.
+import './edit-timeline'
 
 const TITLE = {
   ...{ id: 'title', type: 'text', trackId: 'V3', from: 0, durationInFrames: 90, label: 'Title' },

@@ -45,6 +45,8 @@ it('hears cuts that click, but none at the ends of the video, under a fade or wh
   expect(codesOf([first, clip(30, 30, 30, { originId: 'talk' })], { level: loud })).toEqual([])
   const faded = [clip(0, 0, 30, { audioFadeOut: 0.02 }), clip(30, 90, 30, { audioFadeIn: 0.02 })]
   expect(codesOf(faded, { level: loud })).toEqual([])
+  const whole = [clip(0, 0, 30), clip(60, 0, 30, { sourceDuration: 30 }), clip(120, 60, 30)]
+  expect(codesOf(whole, { level: loud })).toEqual(['audio_pop 30', 'audio_pop 120'])
 })
 
 it('finds frames of another shot, blown-out picture and soft shots', () => {

@@ -53,7 +53,7 @@ function checkClipEdges(clip: ClipSourceSpan, view: ReviewTimeline): ReviewFindi
     const timelineEnd = Math.max(0, ...view.items.map(itemEnd))
     const isFaded =
       (side === 'start' ? item.audioFadeIn : item.audioFadeOut) || isInTransition(item, side, view)
-    if (isFaded || frame <= 0 || frame >= timelineEnd) return []
+    if (isFaded || isEdgeOfSource(clip, time) || frame <= 0 || frame >= timelineEnd) return []
     const level = source.level && levelAt(source.level, time)
     if (level === undefined || level <= POP_LEVEL_DBFS) return []
     const [verb, field] = side === 'start' ? ['starts', 'fadeInSeconds'] : ['stops', 'fadeOutSeconds']
@@ -124,6 +124,13 @@ function soundingItems({ items, tracks }: ReviewTimeline): TimelineItem[] {
     if (item.type === 'audio') return true
     return item.type === 'video' && !item.embeddedAudioMuted && !linkedAudioItemOf(items, item)
   })
+}
+
+/** A recording that plays from its own beginning, or to its end, is not cut there. */
+function isEdgeOfSource({ item }: ClipSourceSpan, time: number): boolean {
+  const { sourceDuration, sourceFps } = item
+  const end = sourceDuration && sourceFps ? sourceDuration / sourceFps : Number.POSITIVE_INFINITY
+  return time <= POP_WINDOW_SECONDS || time >= end - POP_WINDOW_SECONDS
 }
 
 /** Cut without a jump: nothing of the source is missing. */

@@ -1,5 +1,6 @@
 import type { Point } from '@/base/geometry'
 import { seededRandom } from '@/base/seeded-random'
+import { multiply3 } from './solve/eigen'
 
 /** Turns, scales and moves: (x, y) goes to (a·x − b·y + tx, b·x + a·y + ty). */
 export interface Similarity {
@@ -80,7 +81,7 @@ export function fitHomography(from: readonly Point[], to: readonly Point[]): Hom
   if (!solved || Math.abs(target.a) < TINY) return null
   const back = [1 / target.a, 0, -target.tx / target.a, 0, 1 / target.a, -target.ty / target.a, 0, 0, 1]
   const forth = [source.a, 0, source.tx, 0, source.a, source.ty, 0, 0, 1]
-  const homography = multiplyMatrices(multiplyMatrices(back, [...solved, 1]), forth)
+  const homography = multiply3(multiply3(back, [...solved, 1]), forth)
   const last = homography[8]!
   return Math.abs(last) < TINY ? null : homography.map((value) => value / last)
 }
@@ -201,12 +202,4 @@ function solveEquations(rows: Float64Array[]): number[] | null {
     }
   }
   return rows.map((row, index) => row[count]! / row[index]!)
-}
-
-function multiplyMatrices(left: readonly number[], right: readonly number[]): number[] {
-  return Array.from({ length: 9 }, (_, at) => {
-    const row = 3 * Math.floor(at / 3)
-    const column = at % 3
-    return [0, 1, 2].reduce((sum, k) => sum + left[row + k]! * right[3 * k + column]!, 0)
-  })
 }

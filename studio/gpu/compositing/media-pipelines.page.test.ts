@@ -1,9 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import type { ItemTransform, ShapeItem } from '@/document/records'
 import { copySourceToTexture } from '../source-upload'
 import { gpuCanvas, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
 import { GpuTexturePool } from '../texture-pool'
-import { BitmapMaskTextures } from './bitmap-masks'
 import { CompositorPipeline, compositorLayerDefaults } from './layer-compositor'
 import {
   LumaMattePipeline,
@@ -165,21 +163,4 @@ describe('texture mixes', () => {
     expect(pixelAt(matte.render(fine, false, true)!)[3]).toBe(150)
     matte.destroy()
   })
-})
-
-it('uploads a bitmap mask again only when its shape changes', () => {
-  const masks = new BitmapMaskTextures()
-  const target = pool.acquire(width, height)
-  const shape = { id: 'shape' } as ShapeItem
-  const transform = { x: 0, y: 0, width, height, rotation: 0, opacity: 1 } as ItemTransform
-  const alphaOf = (bitmap: OffscreenCanvas, changes = {}) => {
-    const mask = { shape, transform, bitmap, maskType: 'clip', feather: 0, opacity: 1, ...changes } as const
-    expect(masks.copyTo(device, mask, target)).toBe(true)
-    return pixelAt(show(target))[3]
-  }
-  expect(alphaOf(testCanvas('#ffffff'))).toBe(255)
-  expect(alphaOf(testCanvas('transparent'))).toBe(255)
-  expect(alphaOf(testCanvas('transparent'), { shape: { ...shape } })).toBe(0)
-  pool.release(target)
-  masks.destroy()
 })

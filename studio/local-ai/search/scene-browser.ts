@@ -115,7 +115,10 @@ async function indexDescriptions(run: number): Promise<void> {
   )
   // The colours of the descriptions are wanted in both modes.
   await Promise.all(described.map(({ id }) => hydrateCaptionVectors(id)))
-  if (!isCurrent() || SceneBrowserStore.getState().captionSearchMode !== 'semantic') return
+  if (!isCurrent()) return
+  // A search that ran meanwhile may find more now.
+  showProgress({ ...IDLE, lastCompletedAt: Date.now() })
+  if (SceneBrowserStore.getState().captionSearchMode !== 'semantic') return
   const ofProject = (ids: ReadonlySet<string>) => described.filter(({ id }) => ids.has(id))
   const work = [
     ...ofProject(mediaLackingVectors.text).map((media) => ({
@@ -139,7 +142,7 @@ async function indexDescriptions(run: number): Promise<void> {
     const lastCompletedAt = Date.now()
     showProgress({ ...progress, indexing: index + 1, loadingModel: false, lastCompletedAt })
   }
-  showProgress(IDLE)
+  showProgress({ ...IDLE, lastCompletedAt: Date.now() })
 }
 
 function showProgress(progress: SemanticIndexProgress): void {

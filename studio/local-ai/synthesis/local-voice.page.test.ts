@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
 import { LocalRuntimeStore, RuntimeRegistry } from '../models/runtimes'
 import { generateSpeechFile, LOCAL_VOICE_RUNTIME } from './local-voice'
 import { SPEECH_MODEL_FOLDER } from './speech-model'
@@ -7,8 +7,20 @@ import { storeTinyVoice, TINY_LEVEL, TINY_RATE, TINY_SECONDS } from './tiny-voic
 const runtime = () => LocalRuntimeStore.getState().runtimesById[LOCAL_VOICE_RUNTIME]
 const REQUEST = { text: 'Good morning!\n\nHow are you?', voice: 'F1', language: 'auto' }
 
-beforeEach(storeTinyVoice)
-afterEach(() => RuntimeRegistry.unloadAll())
+it('tries a failed load again, and keeps the model when a voice is missing', async () => {
+  await storeTinyVoice()
+  const cache = await caches.open('quobrix-model-files')
+  const vocoder = new URL('onnx/vocoder.onnx', SPEECH_MODEL_FOLDER)
+  await cache.put(vocoder, new Response('no model'))
+  await expect(generateSpeechFile(REQUEST)).rejects.toThrow('localSpeech.modelUnavailable')
+  expect(runtime()).toMatchObject({ state: 'error', errorMessage: expect.any(String) })
+  await storeTinyVoice()
+  const stages: string[] = []
+  const unknown = { ...REQUEST, voice: 'M9', onProgress: (stage: string) => stages.push(stage) }
+  await expect(generateSpeechFile(unknown)).rejects.toThrow('localSpeech.modelUnavailable')
+  expect(stages.filter((stage) => stage.endsWith('.network'))).toHaveLength(4)
+  expect(runtime()).toMatchObject({ state: 'ready', activeJobs: 0 })
+})
 
 it('speaks piece by piece with pauses between, twice as fast when asked', async () => {
   const stages: string[] = []
@@ -25,7 +37,6 @@ it('speaks piece by piece with pauses between, twice as fast when asked', async 
   expect([samples[0], samples[TINY_SECONDS * TINY_RATE], samples.at(-1)]).toEqual([
     ...[Math.round(TINY_LEVEL * 32_767), 0, Math.round(TINY_LEVEL * 32_767)],
   ])
-  expect(stages.filter((stage) => stage.endsWith('.network'))).toHaveLength(4)
   expect(stages.slice(-3)).toEqual(
     ['voice', 'segment', 'segment'].map((stage) => `localSpeech.stages.${stage}`),
   )
@@ -33,15 +44,4 @@ it('speaks piece by piece with pauses between, twice as fast when asked', async 
   expect(runtime()).toMatchObject({ feature: 'tts', state: 'ready', activeJobs: 0, backend: 'wasm' })
   await RuntimeRegistry.unloadRuntime(LOCAL_VOICE_RUNTIME)
   expect(runtime()).toBeUndefined()
-})
-
-it('keeps the model when a voice is missing, and tries a failed load again', async () => {
-  const cache = await caches.open('quobrix-model-files')
-  const vocoder = new URL('onnx/vocoder.onnx', SPEECH_MODEL_FOLDER)
-  await cache.put(vocoder, new Response('no model'))
-  await expect(generateSpeechFile(REQUEST)).rejects.toThrow()
-  expect(runtime()).toMatchObject({ state: 'error', errorMessage: expect.any(String) })
-  await storeTinyVoice()
-  await expect(generateSpeechFile({ ...REQUEST, voice: 'M9' })).rejects.toThrow()
-  expect(runtime()).toMatchObject({ state: 'ready', activeJobs: 0 })
 })

@@ -71,7 +71,10 @@ export async function generateSpeechFile(request: SpeechRequest): Promise<Speech
   } catch (error) {
     if (signal.aborted) throw error
     log.error('Failed to generate speech with Supertonic TTS runtime', error)
-    const isLoaded = LocalRuntimeStore.getState().runtimesById[LOCAL_VOICE_RUNTIME]?.state !== 'error'
-    throw isLoaded ? error : new Error(translate('localSpeech.modelUnavailable'), { cause: error })
+    const hasModel = LocalRuntimeStore.getState().runtimesById[LOCAL_VOICE_RUNTIME]?.state !== 'error'
+    // A voice has a file of its own.
+    const hasVoice = !(error as Error).message.startsWith('Failed to fetch')
+    if (hasModel && hasVoice) throw error
+    throw new Error(translate('localSpeech.modelUnavailable'), { cause: error })
   }
 }

@@ -256,10 +256,6 @@ export class RenderOrchestrator implements ExportRenderer {
       reportSlowTask,
       previewRootTimelineFrame: frame,
       ...(this.renderMode === 'preview' && { revision: this.options.getRevision?.() ?? ++this.revision }),
-      markActivePreviewFallbackUsed: () => {
-        recordSample('fallbacks', { frame })
-        this.options.markActivePreviewFallbackUsed?.()
-      },
     }
     const composition = withGroupLayers(openCompositionStack(this.data, frame, { width, height }, rctx))
     const picture = {

@@ -43,6 +43,7 @@ export function previewKeys(
     getCachedActivePreviewFallbackBitmap,
     waitForInflightPredecodedBitmap,
     markActivePreviewFramePending: options.markActivePreviewFramePending,
+    markActivePreviewFallbackUsed: options.markActivePreviewFallbackUsed,
     getCurrentKeyframes: (itemId) => options.getLiveKeyframes?.(itemId),
     getPreviewTransformOverride,
     getPreview3DOverride,

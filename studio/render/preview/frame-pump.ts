@@ -8,6 +8,8 @@ export interface DrawnFrame {
   picture: OffscreenCanvas
   /** Nothing better will come of it, as of one that is drawn in haste or without a video. */
   isFinal: boolean
+  /** Some of its videos show a picture that is near or small. */
+  hasStandIns?: boolean
 }
 
 const MAX_KEPT_FRAMES = 120
@@ -96,9 +98,9 @@ export class FramePump {
       const drawn = await this.draw(frame)
       this.timings.note(frame, 'renderFinishedAt')
       if (!drawn) return
-      const { picture, isFinal } = drawn
+      const { picture, isFinal, hasStandIns } = drawn
       if (isCurrent()) this.latest = { frame, picture }
-      if (isShown) this.show(frame, picture)
+      if (isShown) this.show(frame, picture, hasStandIns)
       if (!isFinal || !isCurrent()) return
       const copy = await createImageBitmap(picture)
       this.kept.setDimensions(copy.width, copy.height)
@@ -109,8 +111,8 @@ export class FramePump {
     }
   }
 
-  private show(frame: number, picture: OffscreenCanvas | ImageBitmap): void {
+  private show(frame: number, picture: OffscreenCanvas | ImageBitmap, hasStandIns = false): void {
     this.present(frame, picture)
-    this.timings.presented(frame)
+    this.timings.presented(frame, hasStandIns)
   }
 }

@@ -11,10 +11,20 @@ interface FrameRequest {
   renderFinishedAt?: number
 }
 
+interface FallbackSample {
+  seq: number
+  frame: number
+  firstVisibleMs: number
+  /** Null until the frame's own pictures have come. */
+  exactReplacementMs: number | null
+}
+
 /** How long the frames of a preview take from the wish to the screen, for tools that look into the page. */
 export class FrameTimings {
   private latestSeq = 0
   private readonly open = new Map<number, FrameRequest>()
+  /** Frames on screen with a stand-in, and since when. */
+  private readonly standIns = new Map<number, { sample: FallbackSample; shownAt: number }>()
 
   request(frame: number, direction: number): void {
     if (!isRecordingDiagnostics()) return
@@ -30,9 +40,10 @@ export class FrameTimings {
     if (request) request[moment] = performance.now()
   }
 
-  presented(frame: number): void {
+  presented(frame: number, hasStandIns: boolean): void {
     const request = this.open.get(frame)
     this.open.delete(frame)
+    this.followStandIn(frame, request, hasStandIns)
     if (!request) return
     const { seq, direction, requestedAt, dequeuedAt, renderStartedAt, renderFinishedAt } = request
     if (renderStartedAt === undefined || renderFinishedAt === undefined) return
@@ -44,6 +55,20 @@ export class FrameTimings {
       renderMs: roundMs(renderFinishedAt - renderStartedAt),
       supersededByRequests: this.latestSeq - seq,
     })
+  }
+
+  private followStandIn(frame: number, request: FrameRequest | undefined, hasStandIns: boolean): void {
+    const known = this.standIns.get(frame)
+    const shownAt = performance.now()
+    if (!hasStandIns) {
+      this.standIns.delete(frame)
+      if (known) known.sample.exactReplacementMs = roundMs(shownAt - known.shownAt)
+    } else if (request && !known) {
+      const { seq, requestedAt } = request
+      const sample = { seq, frame, firstVisibleMs: roundMs(shownAt - requestedAt), exactReplacementMs: null }
+      this.standIns.set(frame, { sample, shownAt })
+      recordSample('fallbacks', sample)
+    }
   }
 }
 

@@ -286,18 +286,19 @@ export class PreviewSession {
       return null
     }
     const { compositionId } = drawnTimeline()
-    const hasStandIns = this.decodes.isWaiting
+    const isAwaited = this.decodes.isWaiting
     const startedAt = performance.now()
     const picture = await this.decodes.whileDrawing(frame, () => this.renderer.draw(frame))
     this.transitions.noteDrawn(frame, performance.now() - startedAt)
     // Its own pictures are still to come, so it will be drawn again.
-    if (hasStandIns) this.pump.invalidate([])
+    if (isAwaited) this.pump.invalidate([])
     if (!this.renderer.isPending) this.pendingSince = null
     else if (this.holdsFor(frame)) return null
     this.noteLookahead(frame)
     if (!picture || drawnTimeline().compositionId !== compositionId) return null
-    const isFinal = !(hasStandIns || this.renderer.isPending || this.renderer.hasStandIns)
-    return { picture, isFinal: isFinal && this.shown?.mode !== 'playing' }
+    const hasStandIns = isAwaited || this.renderer.hasStandIns
+    const isFinal = !hasStandIns && !this.renderer.isPending && this.shown?.mode !== 'playing'
+    return { picture, isFinal, hasStandIns }
   }
 
   /** Once the frame behind a standing one is there, playing may begin at any time. */

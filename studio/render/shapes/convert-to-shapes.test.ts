@@ -90,8 +90,8 @@ it('hangs several on a group, each on a track above it, in one step', () => {
   })
   const orderOf = (layer: TimelineItem) =>
     ItemsStore.getState().tracks.find(({ id }) => id === layer.trackId)!.order
-  expect([root, first, group, second, third].map((layer) => orderOf(layer!))).toEqual([5, 4, 3, 2, 1])
-  expect(trackNames()).toContainEqual(['V3', 6])
+  expect([root, first, group, second, third].map((layer) => orderOf(layer!))).toEqual([4, 3, 2, 1, 0])
+  expect(trackNames()).toContainEqual(['V3', 5])
   expect(HistoryStore.getState().undoStack.map(({ type }) => type)).toEqual(['CONVERT_TO_SHAPES'])
   stepEditorHistory('undo')
   expect(ItemsStore.getState().items.map(({ type }) => type)).toEqual(['image', 'shape'])

@@ -8,6 +8,7 @@ import {
 } from '@/document/core/new-items'
 import { uniqueLayerLabel } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import type { Canvas, LightType, TimelineItem } from '@/document/records'
 import { editableItem } from '@/editing/keys/editable-item'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -46,10 +47,13 @@ export function addLight(
   return addSceneLayer('ADD_LIGHT', { ...span, name, label }, (base) => makeLightItem(base, options, canvas))
 }
 
-/** At the playhead; false when the composition has no room for another light. */
+/** At the playhead, and selected; false when the composition has no room for another light. */
 export function addLightLayer(type: LightType): boolean {
   const at = Math.floor(PlaybackStore.getState().currentFrame)
-  return typeof addLight({ change: { lightType: type }, canvas: openTimelineCanvas(), at }) !== 'string'
+  const light = addLight({ change: { lightType: type }, canvas: openTimelineCanvas(), at })
+  if (typeof light === 'string') return false
+  SelectionStore.getState().selectItems([light.id])
+  return true
 }
 
 export function setLight(itemId: string, change: LightOptions): { keyed: string[] } | RefusalCode {

@@ -5,6 +5,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { createModelItem, modelClipDuration } from '@/document/core/new-clips'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { normalizeModelItem } from '@/document/load/feature-fields'
 import type {
   Canvas,
@@ -59,13 +60,14 @@ export function addModel(
   )
 }
 
-/** At the playhead; false for a medium that is no model. */
+/** At the playhead, and selected; false for a medium that is no model. */
 export function placeModel(mediaId: string): boolean {
   const media = getMediaMetadataById(mediaId)
   if (!media?.model) return false
   const { id, fileName, model } = media
   const at = Math.floor(PlaybackStore.getState().currentFrame)
-  addModel({ asset: { id, fileName, model }, placement: {}, canvas: openTimelineCanvas(), at })
+  const item = addModel({ asset: { id, fileName, model }, placement: {}, canvas: openTimelineCanvas(), at })
+  SelectionStore.getState().selectItems([item.id])
   return true
 }
 
@@ -104,9 +106,11 @@ export function addPrimitive(
   })
 }
 
+/** At the playhead, and selected. */
 export function addPrimitiveLayer(shape: PrimitiveShape): void {
   const at = Math.floor(PlaybackStore.getState().currentFrame)
-  addPrimitive({ shape, canvas: openTimelineCanvas(), at })
+  const item = addPrimitive({ shape, canvas: openTimelineCanvas(), at })
+  SelectionStore.getState().selectItems([item.id])
 }
 
 /** With a new pivot give the summary, or the layer jumps. */

@@ -27,23 +27,19 @@ const viewHotkeys: ViewHotkeys = {
 export function useTimelineHotkeys(view: ViewHotkeys = viewHotkeys): void {
   useEffect(() => {
     const handlers = [
-      ...Object.entries({ ...view, TOGGLE_SNAP: toggleSnap }).map(([command, run]) => ({
-        command,
-        run,
-        enabled: true,
-      })),
+      ...Object.entries({ ...view, TOGGLE_SNAP: toggleSnap }).map(([command, run]) => ({ command, run })),
       ...Object.entries(clipHotkeys).map(([command, run]) => ({
         command,
         // A key that is held edits once.
         run: (event: KeyboardEvent) => event.repeat || run(),
-        enabled: true,
       })),
+      // All of them: the menus name the key of every tool.
       ...Object.entries({ ...timelineToolHotkeys, ...markerHotkeys, ...inOutHotkeys }).map(
-        ([command, { run, enabled }]) => ({ command, run, enabled }),
+        ([command, { run }]) => ({ command, run }),
       ),
     ]
-    const releases = handlers.map(({ command, run, enabled }) =>
-      bindHotkey(command as HotkeyCommand, (event) => void run(event), { enabled }),
+    const releases = handlers.map(({ command, run }) =>
+      bindHotkey(command as HotkeyCommand, (event) => void run(event)),
     )
     return () => {
       for (const release of releases) release()

@@ -10,6 +10,8 @@ import { setServedMediaUrl } from '@/storage/library/media-urls'
 import type { Transcript } from '@/storage/records'
 import { createTranscript } from '@/text/speech/transcripts'
 import { openEditor, startRun } from '../../core/editor-fixture'
+// Loaded here, as the first test would run out of time on a busy machine.
+import './assemble-ranges'
 
 let transcript: Transcript
 

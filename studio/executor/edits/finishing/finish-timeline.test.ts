@@ -7,6 +7,8 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { openEditor, startRun } from '../../core/editor-fixture'
+// Loaded here, as the first test would run out of time on a busy machine.
+import './finish-timeline'
 
 const box = (x: number, width: number, height: number) => ({
   x,

@@ -11,6 +11,8 @@ import { documentPorts } from '@/document/load/ports'
 import type { CameraItem, Composition, Scene3DSettings } from '@/document/records'
 import { openEditor, startRun } from '../../core/editor-fixture'
 import type { SceneEditRecord } from './scene-3d-refusals'
+// Loaded here, as the first test would run out of time on a busy machine.
+import './scene-3d-tool'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
 const steps = () => HistoryStore.getState().undoStack.length

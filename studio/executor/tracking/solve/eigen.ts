@@ -1,3 +1,6 @@
+import type { Vector3 } from '@/base/matrix4'
+import { cross3, dot3, normalize3, scale3, subtract3 } from '@/scene3d/math/vectors'
+
 /** Nine numbers row by row. */
 export type Matrix3 = readonly number[]
 
@@ -28,18 +31,19 @@ export function svd3(a: Matrix3): { u: Matrix3; values: number[]; v: Matrix3 } {
   )
   const found = symmetricEigen(product).reverse()
   const values = found.map(({ value }) => Math.sqrt(Math.max(0, value)))
-  const [first, second] = found.map(({ vector }) => vector) as [number[], number[]]
-  const right = [first, second, cross(first, second)]
-  const left = right.slice(0, 2).map((vector, at) => {
-    const size = values[at]! > TINY ? values[at]! : 1
-    return [0, 3, 6].map(
-      (row) => (a[row]! * vector[0]! + a[row + 1]! * vector[1]! + a[row + 2]! * vector[2]!) / size,
-    )
-  }) as [number[], number[]]
-  const main = unit(left[0])
-  const along = main[0]! * left[1][0]! + main[1]! * left[1][1]! + main[2]! * left[1][2]!
-  const side = unit(left[1].map((value, at) => value - along * main[at]!))
-  return { u: fromColumns([main, side, cross(main, side)]), values, v: fromColumns(right) }
+  const [first, second] = found.map(({ vector }) => vector) as unknown as [Vector3, Vector3]
+  const imageOf = (vector: Vector3, size: number): Vector3 => {
+    const row = (at: number) => dot3([a[at]!, a[at + 1]!, a[at + 2]!], vector) / (size > TINY ? size : 1)
+    return [row(0), row(3), row(6)]
+  }
+  const main = normalize3(imageOf(first, values[0]!)) ?? [1, 0, 0]
+  const image = imageOf(second, values[1]!)
+  const side = normalize3(subtract3(image, scale3(main, dot3(main, image)))) ?? acrossFrom(main)
+  return {
+    u: fromColumns([main, side, cross3(main, side)]),
+    values,
+    v: fromColumns([first, second, cross3(first, second)]),
+  }
 }
 
 export function multiply3(a: Matrix3, b: Matrix3): number[] {
@@ -88,13 +92,9 @@ function offDiagonal(matrix: readonly (readonly number[])[]): number {
   return sum
 }
 
-function cross(a: readonly number[], b: readonly number[]): number[] {
-  return [a[1]! * b[2]! - a[2]! * b[1]!, a[2]! * b[0]! - a[0]! * b[2]!, a[0]! * b[1]! - a[1]! * b[0]!]
-}
-
-function unit(vector: readonly number[]): number[] {
-  const length = Math.hypot(...vector) || 1
-  return vector.map((value) => value / length)
+/** At a right angle to a unit vector. */
+export function acrossFrom(vector: Vector3): Vector3 {
+  return normalize3(cross3(vector, Math.abs(vector[0]) < 0.6 ? [1, 0, 0] : [0, 1, 0]))!
 }
 
 function fromColumns(columns: readonly (readonly number[])[]): number[] {

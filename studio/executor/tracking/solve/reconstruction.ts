@@ -19,7 +19,7 @@ export interface Reconstruction {
 export type Pause = () => Promise<void>
 
 /** Known points that settle where a view is. */
-export const LEAST_MATCHES = 8
+const LEAST_MATCHES = 8
 /** px between matched places and the lines that they should lie on. */
 const LINE_THRESHOLD = 1
 /** Degrees between the rays to a point, below which its distance is a guess. */

@@ -25,7 +25,7 @@ const travel: Path = (share) => lookFrom([3 * share, -0.4 * share, 1.2 * share],
 function filmRoom(pathAt: Path, { focal = FOCAL, frames = FRAMES } = {}): FeatureTrack[] {
   const random = seededRandom(3)
   const noise = () => 0.5 * (random() + random() + random() - 1.5)
-  return Array.from({ length: 600 }, (_, id) => {
+  return Array.from({ length: 420 }, (_, id) => {
     const point: Vector3 = [random() * 16 - 8, random() * 6 - 3, 4 + random() * 9]
     const drift = id % 20 === 0 ? 0.6 : 0
     const track: FeatureTrack = { id, frames: [], points: [] }

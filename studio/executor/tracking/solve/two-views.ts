@@ -2,7 +2,7 @@ import type { Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import { seededRandom } from '@/base/seeded-random'
 import { cross3, dot3, normalize3, scale3 } from '@/scene3d/math/vectors'
-import { type Matrix3, multiply3, svd3, symmetricEigen, transpose3 } from './eigen'
+import { acrossFrom, type Matrix3, multiply3, svd3, symmetricEigen, transpose3 } from './eigen'
 import { minimise } from './least-squares'
 import { solveDamped } from './normal-equations'
 import { rotationOf, type View } from './view'
@@ -74,7 +74,7 @@ function refine(start: View, from: readonly Point[], to: readonly Point[]): View
   }
   const move = ({ rotation, translation }: View, change: readonly number[]): View => {
     const [turnX, turnY, turnZ, across, along] = change as [number, number, number, number, number]
-    const side = normalize3(cross3(translation, Math.abs(translation[0]) < 0.6 ? [1, 0, 0] : [0, 1, 0]))!
+    const side = acrossFrom(translation)
     const up = cross3(translation, side)
     const moved = translation.map((value, axis) => value + across * side[axis]! + along * up[axis]!)
     return {

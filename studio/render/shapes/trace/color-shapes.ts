@@ -18,7 +18,7 @@ export interface ColorShape {
  */
 export function traceColorShapes(pixels: PicturePixels, colors: number, detail: number): ColorShape[] {
   const { width, height } = pixels
-  const { palette, labels } = reduceToPalette(pixels, colors)
+  const { palette, labels, others, shares } = reduceToPalette(pixels, colors)
   const counts = palette.map(() => 0)
   for (const label of labels) if (label !== NO_COLOR) counts[label]!++
   const ranked = palette
@@ -28,8 +28,13 @@ export function traceColorShapes(pixels: PicturePixels, colors: number, detail: 
   const rankOf = new Uint8Array(NO_COLOR + 1).fill(NO_COLOR)
   for (const [rank, label] of ranked.entries()) rankOf[label] = rank
   return ranked.flatMap((label, rank) => {
-    const mask = labels.map((other) => (other !== NO_COLOR && rankOf[other]! >= rank ? 1 : 0))
-    const paths = traceMask(mask, width, height, detail)
+    const covers = (other: number) => other !== NO_COLOR && rankOf[other]! >= rank
+    const coverage = labels.map((own, at) => {
+      const other = others[at]!
+      if (other === NO_COLOR || covers(own) === covers(other)) return covers(own) ? 255 : 0
+      return covers(own) ? shares[at]! : 255 - shares[at]!
+    })
+    const paths = traceMask(coverage, width, height, detail)
     const [red, green, blue] = palette[label]!.map((channel) => channel / 255) as [number, number, number]
     return paths.length > 0
       ? { color: formatHexColor([red, green, blue]), paths, pixels: counts[label]! }
@@ -37,16 +42,17 @@ export function traceColorShapes(pixels: PicturePixels, colors: number, detail: 
   })
 }
 
-function traceMask(mask: Uint8Array, width: number, height: number, detail: number): ShapePath[] {
+function traceMask(coverage: Uint8Array, width: number, height: number, detail: number): ShapePath[] {
   const at = (coarse: number, fine: number) => coarse + ((fine - coarse) * detail) / 100
-  const contours = traceContours(mask, width, height)
+  const contours = traceContours(coverage, width, height)
+  const corner = at(80, 40)
   let [tolerance, smallest] = [at(2, 0.5), at(64, 4)]
   while (true) {
     const paths = contours
       .filter((contour) => Math.abs(contourArea(contour)) >= smallest)
-      .map((contour) => simplifyContour(contour, tolerance))
+      .map((contour) => simplifyContour(contour, tolerance, corner))
       .filter((contour) => contour.length >= 3)
-      .map((contour) => smoothContour(contour, at(80, 40)))
+      .map(smoothContour)
     // A busy picture has more corners than a layer can draw.
     if (paths.reduce((sum, { vertices }) => sum + vertices.length, 0) <= MAX_SHAPE_VERTICES) return paths
     tolerance *= 1.5

@@ -11,16 +11,36 @@ const STEPS = [
 
 /** A corner of pixels is cut off by half a pixel on each side. */
 const CUT_CORNER = 0.75
+/** Sides of fewer pixels tell no direction. */
+const SHORTEST_FIT = 6
+/** The arcs of small round corners are shorter. */
+const SHORTEST_STRAIGHT = 16
+const FURTHEST_CORNER = 3
+/** By which the middles of pixels stray from a straight side. */
+const PIXEL_NOISE = 0.25
+/** Straight sides make a corner of less than other ones do. */
+const LEAST_CORNER_DEGREES = 25
 
-/** Along the middles of the pixels' sides, clockwise around what is set and against it around holes. */
-export function traceContours(mask: Uint8Array, width: number, height: number): Point[][] {
+export interface ContourPoint extends Point {
+  isCorner: boolean
+  /** The side from here to the next point. */
+  leavesStraight: boolean
+}
+
+/**
+ * Clockwise around what is covered by half and more, and against it around holes. Coverage up to 255 tells how far into
+ * the pixels beside it an edge lies.
+ */
+export function traceContours(coverage: Uint8Array, width: number, height: number): Point[][] {
   const columns = width + 1
   /** By corner of the pixels: a bit for each side that leaves it. */
   const sides = new Uint8Array(columns * (height + 1))
-  const isSet = (x: number, y: number) => x >= 0 && y >= 0 && x < width && y < height && mask[y * width + x]
+  const coverageAt = (x: number, y: number) =>
+    x >= 0 && y >= 0 && x < width && y < height ? coverage[y * width + x]! / 255 : 0
+  const isSet = (x: number, y: number) => coverageAt(x, y) >= 0.5
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
-      if (!mask[y * width + x]) continue
+      if (!isSet(x, y)) continue
       const corner = y * columns + x
       if (!isSet(x, y - 1)) sides[corner]! |= 1
       if (!isSet(x + 1, y)) sides[corner + 1]! |= 2
@@ -39,7 +59,12 @@ export function traceContours(mask: Uint8Array, width: number, height: number): 
       do {
         open[at]! &= ~(1 << direction)
         const step = STEPS[direction]!
-        contour.push({ x: (at % columns) + step.x / 2, y: Math.floor(at / columns) + step.y / 2 })
+        const [x, y] = [(at % columns) + step.x / 2, Math.floor(at / columns) + step.y / 2]
+        const inwards = STEPS[(direction + 1) % 4]!
+        const inside = coverageAt(Math.floor(x + inwards.x / 2), Math.floor(y + inwards.y / 2))
+        const outside = coverageAt(Math.floor(x - inwards.x / 2), Math.floor(y - inwards.y / 2))
+        const outwards = (inside - 0.5) / (inside - outside) - 0.5
+        contour.push({ x: x - inwards.x * outwards, y: y - inwards.y * outwards })
         at += step.x + step.y * columns
         // To the right first: pixels that only touch at a corner stay apart.
         const turn = [1, 0, 3].find((quarters) => sides[at]! & (1 << ((direction + quarters) % 4)))
@@ -60,10 +85,14 @@ export function contourArea(contour: readonly Point[]): number {
   )
 }
 
-/** Fewer points, none of the others further than the tolerance from the lines between them. */
-export function simplifyContour(contour: readonly Point[], tolerance: number): Point[] {
+/** Fewer points, none of the others further than the tolerance from the lines between them; corners are sharp again. */
+export function simplifyContour(
+  contour: readonly Point[],
+  tolerance: number,
+  cornerDegrees: number,
+): ContourPoint[] {
   const count = contour.length
-  if (count < 4) return [...contour]
+  if (count < 4) return contour.map((point) => ({ ...point, isCorner: true, leavesStraight: true }))
   const at = (index: number) => contour[index % count]!
   let opposite = 0
   for (let index = 1; index < count; index++) {
@@ -91,32 +120,94 @@ export function simplifyContour(contour: readonly Point[], tolerance: number): P
     kept[furthest] = 1
     open.push([from, furthest], [furthest, to])
   }
-  return sharpenCorners(contour.filter((_, index) => kept[index]))
+  const corners = contour.flatMap((_, index) => (kept[index] ? index : []))
+  return sharpenCorners(alignCorners(contour, corners, cornerDegrees))
 }
 
-/** Straight into a corner, and in a curve through every other point. */
-export function smoothContour(points: readonly Point[], cornerDegrees: number): ShapePath {
+interface Side {
+  line: [Point, Point]
+  isStraight: boolean
+}
+
+/** Pixels leave a corner up to a pixel off: it goes to where the sides beside it meet, each as its pixels run. */
+function alignCorners(
+  contour: readonly Point[],
+  corners: readonly number[],
+  cornerDegrees: number,
+): ContourPoint[] {
+  const sides = corners.map((from, at) => {
+    const to = corners[at + 1] ?? corners[0]! + contour.length
+    return sideThrough(
+      Array.from({ length: to - from - 1 }, (_, step) => contour[(from + step + 1) % contour.length]!),
+    )
+  })
+  return corners.map((corner, at) => {
+    const point = contour[corner]!
+    const [before, after] = [sides.at(at - 1), sides[at]]
+    const [previous, next] = [contour[corners.at(at - 1)!]!, contour[corners[(at + 1) % corners.length]!]!]
+    const turn = angleBetween(previous, point, next)
+    const isBetweenStraight = before?.isStraight && after?.isStraight && turn > LEAST_CORNER_DEGREES
+    const isCorner = turn > cornerDegrees || isBetweenStraight === true
+    const meeting = isCorner && before && after ? meetingPoint(...before.line, ...after.line) : null
+    return {
+      ...(meeting && apart(meeting, point) <= FURTHEST_CORNER ? meeting : point),
+      isCorner,
+      leavesStraight: after?.isStraight === true,
+    }
+  })
+}
+
+function sideThrough(pixels: readonly Point[]): Side | null {
+  // Those next to a corner belong to both sides.
+  const points = pixels.slice(2, -2)
+  if (points.length < SHORTEST_FIT) return null
+  const line = lineThrough(points)
+  const [on, towards] = line
+  const isNear = ({ x, y }: Point) =>
+    Math.abs((x - on.x) * (towards.y - on.y) - (y - on.y) * (towards.x - on.x)) <= PIXEL_NOISE
+  return { line, isStraight: points.length >= SHORTEST_STRAIGHT && points.every(isNear) }
+}
+
+/** The line that lies nearest to all points, as two of its own. */
+function lineThrough(points: readonly Point[]): [Point, Point] {
+  const middle = { x: 0, y: 0 }
+  for (const { x, y } of points) {
+    middle.x += x / points.length
+    middle.y += y / points.length
+  }
+  let [xx, xy, yy] = [0, 0, 0]
+  for (const { x, y } of points) {
+    xx += (x - middle.x) ** 2
+    xy += (x - middle.x) * (y - middle.y)
+    yy += (y - middle.y) ** 2
+  }
+  const angle = Math.atan2(2 * xy, xx - yy) / 2
+  return [middle, { x: middle.x + Math.cos(angle), y: middle.y + Math.sin(angle) }]
+}
+
+/** Straight along straight sides and into corners, and in a curve through every other point. */
+export function smoothContour(points: readonly ContourPoint[]): ShapePath {
   const vertices = points.map((point, at): PathVertex => {
     const before = points.at(at - 1)!
     const after = points[(at + 1) % points.length]!
     const [arriving, leaving] = [apart(before, point), apart(point, after)]
-    const turn = angleBetween(before, point, after)
     const through = apart(before, after)
     const position: FractionPair = [point.x, point.y]
-    if (turn > cornerDegrees || through === 0) return { position, inHandle: [0, 0], outHandle: [0, 0] }
+    if (point.isCorner || through === 0) return { position, inHandle: [0, 0], outHandle: [0, 0] }
     const along = { x: (after.x - before.x) / through, y: (after.y - before.y) / through }
+    const handle = (length: number): FractionPair => [(along.x * length) / 3, (along.y * length) / 3]
     return {
       position,
-      inHandle: [(-along.x * arriving) / 3, (-along.y * arriving) / 3],
-      outHandle: [(along.x * leaving) / 3, (along.y * leaving) / 3],
+      inHandle: before.leavesStraight ? [0, 0] : handle(-arriving),
+      outHandle: point.leavesStraight ? [0, 0] : handle(leaving),
     }
   })
   return { vertices, closed: true }
 }
 
 /** Where two long sides meet at a cut corner, they go on to their meeting point. */
-function sharpenCorners(points: readonly Point[]): Point[] {
-  const sharp: Point[] = []
+function sharpenCorners(points: readonly ContourPoint[]): ContourPoint[] {
+  const sharp: ContourPoint[] = []
   const count = points.length
   let skipsFirst = false
   for (let at = 0; at < count; at++) {
@@ -128,7 +219,7 @@ function sharpenCorners(points: readonly Point[]): Point[] {
       sharp.push(from!)
       continue
     }
-    sharp.push(corner)
+    sharp.push({ ...corner, isCorner: true, leavesStraight: to!.leavesStraight })
     if (at === count - 1) skipsFirst = true
     at++
   }

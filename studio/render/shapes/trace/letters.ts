@@ -1,6 +1,5 @@
 import { formatHexColor } from '@/base/color'
 import type { Rect } from '@/base/geometry'
-import type { TextItem } from '@/document/records'
 import { colorAt, distance, type PicturePixels, type PixelColor } from './palette'
 
 /** A line of text as the pixels show it, px of the picture. */
@@ -9,7 +8,8 @@ export interface InkedLine {
   /** Around its letters. */
   ink: Rect
   color: string
-  fontWeight: NonNullable<TextItem['fontWeight']>
+  /** How much of that box is ink. */
+  inkShare: number
 }
 
 export interface FoundLine {
@@ -20,13 +20,7 @@ export interface FoundLine {
 /** Colours nearer than this to what lies behind are no ink. */
 const LEAST_CONTRAST = 24
 /** Of the strongest contrast in the box. */
-const INK_SHARE = 0.4
-/** How thick a stroke is for the height of its letters. */
-const WEIGHTS = [
-  [0.16, 'normal'],
-  [0.19, 'medium'],
-  [0.22, 'semibold'],
-] as const
+export const INK_SHARE = 0.4
 
 /** Fills the letters in, and tells how each line looked; a line without ink is left out. */
 export function takeOutLetters(pixels: PicturePixels, lines: readonly FoundLine[]): InkedLine[] {
@@ -79,27 +73,22 @@ function readInk(pixels: PicturePixels, { text, box }: FoundLine, mask: Uint8Arr
   const isInk = new Set(inside.filter((_, index) => contrast[index]! >= strongest * INK_SHARE))
   const full = inside.filter((_, index) => contrast[index]! >= strongest * 0.85)
   let [left, top, right, bottom] = [Infinity, Infinity, 0, 0]
-  let edges = 0
   for (const at of isInk) {
     const [x, y] = [at % width, Math.floor(at / width)]
     left = Math.min(left, x)
     right = Math.max(right, x + 1)
     top = Math.min(top, y)
     bottom = Math.max(bottom, y + 1)
-    edges += [at - 1, at + 1, at - width, at + width].filter((other) => !isInk.has(other)).length
   }
   // The soft edges of the letters go with them.
   for (const [index, at] of inside.entries()) {
     if (contrast[index]! < LEAST_CONTRAST / 3) continue
     for (const other of [at, at - 1, at + 1, at - width, at + width]) mask[other] = 1
   }
-  const thickness = (2 * isInk.size) / Math.max(1, edges) / (bottom - top)
-  const [, fontWeight] = WEIGHTS.find(([limit]) => thickness < limit) ?? [0, 'bold' as const]
-  const [red, green, blue] = meanColor(data, full).map((channel) => channel / 255) as PixelColor
-  return {
-    ...{ text, fontWeight, color: formatHexColor([red, green, blue]) },
-    ink: { x: left, y: top, width: right - left, height: bottom - top },
-  }
+  const ink = { x: left, y: top, width: right - left, height: bottom - top }
+  const [red, green, blue] = middleColor(data, full).map((channel) => channel / 255) as PixelColor
+  const inkShare = isInk.size / (ink.width * ink.height)
+  return { text, ink, inkShare, color: formatHexColor([red, green, blue]) }
 }
 
 /** In whole pixels, so many wider, within the picture's outermost ones. */
@@ -117,20 +106,18 @@ function pixelsIn({ x, y, width, height }: Rect, columns: number): number[] {
   })
 }
 
-/** The middle value of each channel, which single letters that reach the border don't move. */
 function borderColor({ data, width }: PicturePixels, region: Rect): PixelColor {
   const { x, y, width: across, height: down } = region
   const border = pixelsIn(region, width).filter((at) => {
     const [column, row] = [(at % width) - x, Math.floor(at / width) - y]
     return column === 0 || row === 0 || column === across - 1 || row === down - 1
   })
-  const middle = (channel: number) =>
-    border.map((at) => data[4 * at + channel]!).sort((a, b) => a - b)[border.length >> 1] ?? 0
-  return [middle(0), middle(1), middle(2)]
+  return middleColor(data, border)
 }
 
-function meanColor(data: Uint8ClampedArray, pixels: readonly number[]): PixelColor {
-  const sum: PixelColor = [0, 0, 0]
-  for (const at of pixels) for (const channel of [0, 1, 2] as const) sum[channel] += data[4 * at + channel]!
-  return sum.map((channel) => channel / Math.max(1, pixels.length)) as PixelColor
+/** The middle value of each channel, which a few pixels of another colour don't move. */
+function middleColor(data: Uint8ClampedArray, pixels: readonly number[]): PixelColor {
+  const middle = (channel: number) =>
+    pixels.map((at) => data[4 * at + channel]!).sort((a, b) => a - b)[pixels.length >> 1] ?? 0
+  return [middle(0), middle(1), middle(2)]
 }

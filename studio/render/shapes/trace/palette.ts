@@ -11,6 +11,10 @@ export type PixelColor = [red: number, green: number, blue: number]
 export interface LabelledPicture {
   palette: PixelColor[]
   labels: Uint8Array
+  /** The colour that shines into a pixel of an edge, else `NO_COLOR`. */
+  others: Uint8Array
+  /** How much of the pixel has its own colour, up to 255. */
+  shares: Uint8Array
 }
 
 interface ColorBin {
@@ -24,8 +28,8 @@ export const MOST_COLORS = 16
 
 const OPAQUE = 128
 /** Distances between colours, as lengths in a cube of 255. */
-const APART = 28
-const A_HAIR = 10
+const APART = 20
+const A_HAIR = 5
 const EDGE_STEP = 24
 const REFINEMENTS = 4
 /** Of what all colours cover, the share that is enough. */
@@ -34,7 +38,7 @@ const ENOUGH = 0.99
 /** The share of the picture within a hair of a few colours, and how few will do. */
 export function analyseColors(pixels: PicturePixels): { coverage: number; colors: number } {
   const bins = binsOf(pixels, findBlends(pixels))
-  const palette = choosePalette(bins, MOST_COLORS)
+  const palette = commonColors(bins, MOST_COLORS, APART)
   const all = binsOf(pixels, null)
   const total = all.reduce((sum, { count }) => sum + count, 0)
   const covered = new Float64Array(palette.length)
@@ -59,7 +63,10 @@ export function reduceToPalette(pixels: PicturePixels, colors: number): Labelled
   const blends = findBlends(pixels)
   const palette = choosePalette(binsOf(pixels, blends), colors)
   const labels = new Uint8Array(width * height).fill(NO_COLOR)
-  if (palette.length === 0) return { palette, labels }
+  const others = new Uint8Array(labels)
+  const shares = new Uint8Array(labels)
+  const picture = { palette, labels, others, shares }
+  if (palette.length === 0) return picture
   const known = new Int16Array(1 << 15).fill(-1)
   let edge: number[] = []
   for (let at = 0; at < labels.length; at++) {
@@ -81,7 +88,45 @@ export function reduceToPalette(pixels: PicturePixels, colors: number): Labelled
     }
     edge = left
   }
-  return { palette, labels }
+  for (let at = 0; at < labels.length; at++) if (blends[at]) readBlend(pixels, picture, at)
+  return picture
+}
+
+/** Which neighbour's colour, with the pixel's own, explains it best. */
+function readBlend({ data, width, height }: PicturePixels, picture: LabelledPicture, at: number): void {
+  const { palette, labels, others, shares } = picture
+  const color = colorAt(data, at)
+  const own = palette[labels[at]!]
+  if (!own) return
+  let nearestMiss = Number.POSITIVE_INFINITY
+  for (const label of new Set(neighboursOf(at, width, height).map((other) => labels[other]!))) {
+    const other = palette[label]
+    if (!other || other === own) continue
+    const way = [own[0] - other[0], own[1] - other[1], own[2] - other[2]] as const
+    const length = way[0] ** 2 + way[1] ** 2 + way[2] ** 2
+    const along =
+      way.reduce((sum, step, channel) => sum + step * (color[channel]! - other[channel]!), 0) / length
+    const share = Math.min(1, Math.max(0.5, along))
+    const miss = distance(
+      color,
+      [0, 1, 2].map((channel) => other[channel]! + way[channel]! * share) as PixelColor,
+    )
+    if (miss >= nearestMiss) continue
+    nearestMiss = miss
+    others[at] = label
+    shares[at] = Math.round(share * 255)
+  }
+}
+
+function neighboursOf(at: number, width: number, height: number): number[] {
+  const [x, y] = [at % width, Math.floor(at / width)]
+  const around: number[] = []
+  for (let row = Math.max(0, y - 1); row <= Math.min(height - 1, y + 1); row++) {
+    for (let column = Math.max(0, x - 1); column <= Math.min(width - 1, x + 1); column++) {
+      if (column !== x || row !== y) around.push(row * width + column)
+    }
+  }
+  return around
 }
 
 export function colorAt(data: Uint8ClampedArray, at: number): PixelColor {
@@ -133,15 +178,21 @@ function binsOf({ data }: PicturePixels, left: Uint8Array | null): ColorBin[] {
   return bins.sort((a, b) => b.count - a.count)
 }
 
-/** The most common colours that are clearly apart, each then the mean of what lies nearest to it. */
+/** The most common colours that are so far apart. */
+function commonColors(bins: readonly ColorBin[], count: number, apart: number): PixelColor[] {
+  const palette: PixelColor[] = []
+  for (const { color } of bins) {
+    if (palette.length === count) break
+    if (palette.every((chosen) => distance(chosen, color) > apart)) palette.push(color)
+  }
+  return palette
+}
+
+/** As many as there are, each the mean of what lies nearest to it. */
 function choosePalette(bins: readonly ColorBin[], count: number): PixelColor[] {
   let palette: PixelColor[] = []
   for (let apart = APART; palette.length < count && apart > A_HAIR; apart /= 2) {
-    palette = []
-    for (const { color } of bins) {
-      if (palette.length === count) break
-      if (palette.every((chosen) => distance(chosen, color) > apart)) palette.push(color)
-    }
+    palette = commonColors(bins, count, apart)
   }
   for (let round = 0; round < REFINEMENTS; round++) {
     const sums = palette.map(() => [0, 0, 0, 0] as [number, number, number, number])
@@ -164,16 +215,13 @@ function neighbourLabel(
   labels: Uint8Array,
   at: number,
 ): number {
-  const [x, y] = [at % width, Math.floor(at / width)]
   const color = colorAt(data, at)
   let best = NO_COLOR
-  for (let row = Math.max(0, y - 1); row <= Math.min(height - 1, y + 1); row++) {
-    for (let column = Math.max(0, x - 1); column <= Math.min(width - 1, x + 1); column++) {
-      const label = labels[row * width + column]!
-      if (label === NO_COLOR) continue
-      const isNearer = best === NO_COLOR || distance(palette[label]!, color) < distance(palette[best]!, color)
-      if (isNearer) best = label
-    }
+  for (const other of neighboursOf(at, width, height)) {
+    const label = labels[other]!
+    if (label === NO_COLOR) continue
+    const isNearer = best === NO_COLOR || distance(palette[label]!, color) < distance(palette[best]!, color)
+    if (isNearer) best = label
   }
   return best
 }

@@ -3,13 +3,16 @@ import type { TextItem } from '@/document/records'
 import { loadFonts } from '@/text/fonts/loading'
 import { setTextMetricsMode } from '@/text/layout/text-layout'
 import { resolveTextSpans } from '@/text/layout/text-style'
-import type { InkedLine } from './letters'
+import { INK_SHARE, type InkedLine } from './letters'
 
-export interface FittedLine extends InkedLine {
+export interface FittedLine extends Omit<InkedLine, 'inkShare'> {
+  fontWeight: FontWeight
   fontSize: number
   /** Of the text layer. */
   layer: Rect
 }
+
+type FontWeight = NonNullable<TextItem['fontWeight']>
 
 export const TRACED_FONT = 'Inter'
 export const LINE_HEIGHT = 1.2
@@ -17,23 +20,34 @@ export const LINE_HEIGHT = 1.2
 const MEASURED_SIZE = 100
 /** By which the sizes from width and height may differ before the height decides. */
 const SAME_SIZE = 0.15
-const WEIGHTS = [400, 500, 600, 700]
+const WEIGHTS: Record<FontWeight, number> = { normal: 400, medium: 500, semibold: 600, bold: 700 }
 
 /** Text layers whose letters lie where the picture had them. Where nothing can be measured, the ink alone decides. */
 export async function fitTextLines(lines: readonly InkedLine[]): Promise<FittedLine[]> {
   if (lines.length === 0) return []
-  await loadFonts([TRACED_FONT], WEIGHTS, lines.map(({ text }) => text).join(''))
-  const context = new OffscreenCanvas(1, 1).getContext('2d')
-  if (context) setTextMetricsMode(context)
-  return lines.map((line) => {
-    const { text, fontWeight, ink } = line
-    const measured = context && measure(context, { text, fontWeight })
-    const unfitted = { ...line, fontSize: Math.round(ink.height * 10) / 10, layer: ink }
-    return measured && measured.width > 0 && measured.height > 0 ? fitLine(line, measured) : unfitted
+  await loadFonts([TRACED_FONT], Object.values(WEIGHTS), lines.map(({ text }) => text).join(''))
+  const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+  return lines.map(({ inkShare, ...line }) => {
+    const { text, ink } = line
+    const unfitted = {
+      ...line,
+      fontWeight: 'normal',
+      fontSize: Math.round(ink.height * 10) / 10,
+      layer: ink,
+    } as const
+    if (!context) return unfitted
+    const measured = Object.keys(WEIGHTS).map((weight) => measure(context, text, weight as FontWeight))
+    const [nearest] = measured.sort(
+      (a, b) => Math.abs(a.inkShare - inkShare) - Math.abs(b.inkShare - inkShare),
+    )
+    return nearest!.width > 0 && nearest!.height > 0 ? fitLine(line, nearest!) : unfitted
   })
 }
 
+/** At the measured size. */
 interface MeasuredLine {
+  fontWeight: FontWeight
+  inkShare: number
   width: number
   height: number
   /** From the middle of the font's line down to that of the ink. */
@@ -42,7 +56,7 @@ interface MeasuredLine {
   inkRight: number
 }
 
-function fitLine(line: InkedLine, measured: MeasuredLine): FittedLine {
+function fitLine(line: Omit<InkedLine, 'inkShare'>, measured: MeasuredLine): FittedLine {
   const { ink } = line
   const fromHeight = (MEASURED_SIZE * ink.height) / measured.height
   const fromWidth = (MEASURED_SIZE * ink.width) / measured.width
@@ -56,6 +70,7 @@ function fitLine(line: InkedLine, measured: MeasuredLine): FittedLine {
   }
   return {
     ...line,
+    fontWeight: measured.fontWeight,
     fontSize: Math.round(size * 10) / 10,
     layer: { x: middle.x - width / 2, y: middle.y - height / 2, width, height },
   }
@@ -63,7 +78,8 @@ function fitLine(line: InkedLine, measured: MeasuredLine): FittedLine {
 
 function measure(
   context: OffscreenCanvasRenderingContext2D,
-  { text, fontWeight }: Pick<InkedLine, 'text' | 'fontWeight'>,
+  text: string,
+  fontWeight: FontWeight,
 ): MeasuredLine {
   const style = {
     type: 'text',
@@ -72,12 +88,28 @@ function measure(
     fontWeight,
     fontSize: MEASURED_SIZE,
   } as TextItem
-  context.font = resolveTextSpans(style)[0]!.cssFont
+  const { cssFont } = resolveTextSpans(style)[0]!
+  const prepare = () => {
+    setTextMetricsMode(context)
+    context.font = cssFont
+  }
+  prepare()
   const metrics = context.measureText(text)
   const { actualBoundingBoxLeft: left, actualBoundingBoxRight: right, width } = metrics
   const { actualBoundingBoxAscent: ascent, actualBoundingBoxDescent: descent } = metrics
   const { fontBoundingBoxAscent, fontBoundingBoxDescent } = metrics
+  const { canvas } = context
+  // A new size clears the canvas and its settings.
+  canvas.width = Math.max(1, Math.ceil(left + right))
+  canvas.height = Math.max(1, Math.ceil(ascent + descent))
+  prepare()
+  context.fillText(text, left, ascent)
+  const { data } = context.getImageData(0, 0, canvas.width, canvas.height)
+  let inked = 0
+  for (let alpha = 3; alpha < data.length; alpha += 4) if (data[alpha]! >= 255 * INK_SHARE) inked++
   return {
+    fontWeight,
+    inkShare: inked / (canvas.width * canvas.height),
     width: left + right,
     height: ascent + descent,
     inkBelow: (fontBoundingBoxAscent - fontBoundingBoxDescent) / 2 - (ascent - descent) / 2,

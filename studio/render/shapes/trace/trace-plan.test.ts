@@ -30,7 +30,7 @@ const photo = () => picture((x, y) => [x * 2, y * 2, (x + y) % 255])
 
 describe('planTrace', () => {
   it('finds the colours of flat art, each over the more common ones', () => {
-    const { kind, coverage, shapes } = planTrace({ pixels: logo(), detail: 100, lines: [] })
+    const { kind, coverage, shapes } = planTrace({ pixels: logo(), detail: 60, lines: [] })
     expect(kind).toBe('vector')
     expect(coverage).toBeGreaterThan(0.9)
     expect(shapes.map(({ color }) => color)).toEqual(['#ffffff', '#dc1428', '#1428c8'])
@@ -69,7 +69,12 @@ describe('planTrace', () => {
     const lines = [{ text: 'III', box: { x: 28, y: 38, width: 40, height: 24 } }]
     const { texts, plate } = planTrace({ pixels, detail: 0, lines, wantsPlate: true })
     expect(texts).toEqual([
-      { text: 'III', ink: { x: 30, y: 40, width: 35, height: 20 }, color: '#1428c8', fontWeight: 'semibold' },
+      {
+        text: 'III',
+        ink: { x: 30, y: 40, width: 35, height: 20 },
+        color: '#1428c8',
+        inkShare: expect.closeTo(15 / 35, 1),
+      },
     ])
     expect(new Set(plate!.data.filter((_, at) => at % 4 === 2))).toEqual(new Set([40]))
   })

@@ -35,7 +35,7 @@ interface RangeVisual {
 }
 
 /** What is written to while keys are dragged: no row draws again. */
-export interface KeyframeDragVisuals {
+interface KeyframeDragVisuals {
   keyframeVisuals: readonly KeyframeVisual[]
   connectorVisuals: readonly ConnectorVisual[]
   rangeVisual: RangeVisual | null

@@ -69,7 +69,7 @@ export function selectionMoveBounds(
 }
 
 /** Inside its layer and between the keys that stay; selected ones move along and bound nothing. */
-export function keyframeMoveBounds(
+function keyframeMoveBounds(
   initialFrame: number,
   { durationInFrames }: Pick<TimelineItem, 'durationInFrames'>,
   laneKeys: readonly { id: string; frame: number }[],

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
 import { updateItem } from '@/document/core/item-commands'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { fieldFormatOf, toShown } from '@/ui/panels/inspector/field-format'
 import { isRatioKept } from '@/ui/panels/inspector/layout-section'
@@ -18,27 +19,26 @@ interface LaneFieldsProps {
   item: TimelineItem
   lane: MotionLane
   label: string
-  disabled: boolean
 }
 
 /** What the lane is worth: at its selected key, else at the playhead. */
-export function LaneFields({ item, lane, label, disabled }: LaneFieldsProps) {
+export function LaneFields({ item, lane, label }: LaneFieldsProps) {
   const { property, keys, pair } = lane
   const selectedKey = useSelectedKey(item.id, keys)
-  if (pair) return <PairFields {...{ item, lane, label, disabled }} keyId={selectedKey?.id} />
+  if (pair) return <PairFields {...{ item, lane, label }} keyId={selectedKey?.id} />
   return (
     <PropertyValueField
       item={item}
       property={property}
       label={label}
-      disabled={disabled}
+      disabled={false}
       keyValue={selectedKey?.discreteValue === undefined ? selectedKey?.value : undefined}
       onCommit={(value) => commitLaneValues(item.id, lane, { [property]: value })}
     />
   )
 }
 
-function PairFields({ item, lane, label, disabled, keyId }: LaneFieldsProps & { keyId?: string }) {
+function PairFields({ item, lane, label, keyId }: LaneFieldsProps & { keyId?: string }) {
   const { primary, secondary } = lane.pair!
   const properties = useMemo(() => [primary, secondary], [primary, secondary])
   const live = useLiveProperties(item.id, properties)
@@ -48,6 +48,11 @@ function PairFields({ item, lane, label, disabled, keyId }: LaneFieldsProps & { 
   const values = [0, 1].map((at) => Number(keyed[at] ?? live[at] ?? 0))
   const isLocked = isRatioKept(item)
   const isScale = lane.pair!.property === 'scale'
+  const isLinked = useStore(KeyframesStore, ({ keyframesByItemId }) =>
+    (keyframesByItemId.get(item.id)?.propertyLinks ?? []).some(({ targetProperty }) =>
+      [lane.pair!.property, primary, secondary].includes(targetProperty),
+    ),
+  )
 
   /** Of a scale that keeps its proportion both numbers change. */
   const changesOf = (at: number, next: number): Record<string, number> => {
@@ -75,7 +80,7 @@ function PairFields({ item, lane, label, disabled, keyId }: LaneFieldsProps & { 
     <CompoundPropertyInputs
       label={label}
       axes={{ x: axisAt(0), y: axisAt(1) }}
-      disabled={disabled}
+      linked={isLinked}
       axisLink={
         isScale
           ? {

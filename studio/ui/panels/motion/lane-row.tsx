@@ -59,7 +59,7 @@ export function LaneRow({ item, itemKeyframes, property, band }: LaneRowProps) {
         <span className="quobrix-keyframe-tools">
           {kind === 'number' && <PropertyLinkButton itemId={item.id} property={property} />}
         </span>
-        <LaneFields item={item} lane={lane} label={label} disabled={false} />
+        <LaneFields item={item} lane={lane} label={label} />
         {kind === 'stepped' ? (
           <DiscreteKeyframeToggleButton itemIds={itemIds} property={property} />
         ) : (

@@ -24,10 +24,11 @@ import { attachScalePlayhead, FrameRuler } from '@/ui/timeline/keyframes/frame-r
 import { startMarquee } from '@/ui/timeline/keyframes/key-marquee'
 import { KeyframeEditorPanel } from '@/ui/timeline/keyframes/keyframe-editor-panel'
 import { OverviewScrollbar } from '@/ui/timeline/keyframes/overview-scrollbar'
-import { usePanelHotkeys } from '@/ui/timeline/keyframes/panel-hotkeys'
+import { bindHotkeys, usePanelHotkeys } from '@/ui/timeline/keyframes/panel-hotkeys'
 import { TimelineDialogs, type TimelinePanelProps } from '@/ui/timeline/timeline-panel'
 import { useTimelineHotkeys } from '@/ui/timeline/use-timeline-hotkeys'
 import { chooseMotionKey } from './key-drag'
+import { duplicateLayers, pasteLayers } from './layer-copies'
 import { LayerRow } from './layer-row'
 import { type MotionKeyframeRef, MotionKeysStore, referenceKey } from './motion-keys'
 import { LayerContextMenu, MotionKeyMenu } from './motion-menus'
@@ -51,6 +52,12 @@ const VIEW_HOTKEYS = {
   FIT_TIMELINE: () => motionScale.showWhole(motionScale.store.getState().contentFrameMax + 1),
 }
 
+/** Here copies get tracks of their own. */
+const LAYER_HOTKEYS = {
+  DUPLICATE: () => duplicateLayers(SelectionStore.getState().selectedItemIds),
+  PASTE: () => pasteLayers(PlaybackStore.getState().currentFrame),
+}
+
 const KEY_HOTKEYS = {
   DELETE: removeSelectedMotionKeys,
   EASY_EASE: () => easeSelectedMotionKeys('both'),
@@ -64,6 +71,7 @@ export function MotionPanel({ isMinimized = false, ...toolbar }: MotionPanelProp
   const layers = useRef<HTMLDivElement>(null)
   const hasKeys = useStore(MotionKeysStore, (state) => state.selected.size > 0)
   useTimelineHotkeys(VIEW_HOTKEYS)
+  useEffect(() => bindHotkeys(LAYER_HOTKEYS), [])
   usePanelHotkeys(layers, hasKeys ? KEY_HOTKEYS : null)
   return (
     <section className="quobrix-timeline quobrix-motion" data-minimized={isMinimized}>
@@ -84,7 +92,7 @@ function LayerSheet() {
   const sheet = useRef<HTMLElement>(null)
   const rows = useRef<HTMLUListElement>(null)
   const playhead = useRef<HTMLDivElement>(null)
-  const marquee = useRef<HTMLDivElement>(null)
+  const marquee = useRef<HTMLLIElement>(null)
   const [menu, setMenu] = useState<OpenMenu | null>(null)
   const totalFrames = useStore(ItemsStore, activeTimelineEnd)
   useLayoutEffect(() => motionScale.followLength(totalFrames), [totalFrames])
@@ -141,7 +149,7 @@ function LayerSheet() {
         onPointerDown={pressEmptyPlace}
       >
         <LayerRows />
-        <div className="quobrix-marquee" ref={marquee} />
+        <li className="quobrix-marquee" ref={marquee} aria-hidden="true" />
       </ul>
       <div className="quobrix-keyframe-playhead" aria-hidden="true">
         <div ref={playhead} />

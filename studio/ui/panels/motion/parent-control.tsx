@@ -10,10 +10,10 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
-import { createIcon } from '@/ui/kit/icon'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PickWhipLine, usePickWhipDrag } from '@/ui/timeline/keyframes/pick-whip'
+import { SpiralIcon } from '@/ui/timeline/keyframes/property-link'
 import {
   applyParentChoice,
   canBeParented,
@@ -21,12 +21,6 @@ import {
   resolveParentPickTarget,
   setParentAtShownFrame,
 } from './parent-link'
-
-const WhipIcon = createIcon(
-  [['path', { d: 'M12 12A2 2 0 0 1 16 12A4 4 0 0 1 8 12A6 6 0 0 1 20 12A8 8 0 0 1 4 12' }]],
-  'WhipIcon',
-  { tint: false },
-)
 
 const NO_PARENT = '-'
 
@@ -47,7 +41,7 @@ export function ParentControl({ item }: { item: TimelineItem }) {
         data-tooltip={parentId ? `${whipLabel}. ${translate('editor.compose.unparentHint')}` : whipLabel}
         onPointerDown={(event) => begin(event, item.id, parentId !== undefined)}
       >
-        <WhipIcon size={14} />
+        <SpiralIcon size={14} />
       </button>
       <PickWhipLine drag={drag} />
       <ParentMenu item={item} parentId={parentId} />

@@ -38,10 +38,16 @@ export function RetimeRange() {
   }
   return (
     <div className="quobrix-timing-lane" ref={lane}>
-      {range && range.endFrame > range.startFrame && (
+      {bounds && range && range.endFrame > range.startFrame && (
         <div
           className="quobrix-timing-strip"
           data-motion-selection-range=""
+          data-tooltip={[
+            translate('editor.compose.rangeKeys', { count: range.keyframeCount }),
+            bounds.spansMultipleItems && translate('editor.compose.rangeLayers', { count: range.itemCount }),
+          ]
+            .filter(Boolean)
+            .join(' ')}
           data-dopesheet-from-frame={range.startFrame}
           data-dopesheet-to-frame={range.endFrame}
         >

@@ -30,10 +30,12 @@ export function SceneBrowserPanel() {
   const [query, setQuery] = useState('')
   const [view, setView] = useState<SceneView>('list')
   const [color, setColor] = useState<PaletteCluster | null>(null)
-  const { scope, captionSearchMode, toggleBrowser } = useStore(SceneBrowserStore, (state) => state)
+  const { scope: chosen, captionSearchMode, toggleBrowser } = useStore(SceneBrowserStore, (state) => state)
   const media = useStore(MediaLibraryStore, (state) => state.mediaItems)
   const mediaWithCaptions = media.filter(({ aiCaptions }) => aiCaptions?.length)
-  const matches = useSceneSearch(query, color)
+  // The chosen file may be gone, or belong to another project.
+  const scope = mediaWithCaptions.some(({ id }) => id === chosen) ? chosen : null
+  const matches = useSceneSearch(query, scope, color)
   const panel = useRef<HTMLElement>(null)
   useEffect(followSceneIndexing, [])
   useEffect(() => panel.current?.querySelector('input')?.focus(), [])

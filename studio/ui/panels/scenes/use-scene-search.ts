@@ -28,11 +28,15 @@ const TYPING_PAUSE_MS = 200
 const log = createLogger('SceneSearch')
 
 /** The described frames that fit the words and the colour, the best first; all of them without either. */
-export function useSceneSearch(query: string, color: PaletteCluster | null): SceneMatch[] {
+export function useSceneSearch(
+  query: string,
+  scope: string | null,
+  color: PaletteCluster | null,
+): SceneMatch[] {
   const media = useStore(MediaLibraryStore, (state) => state.mediaItems)
-  const { scope, captionSearchMode } = useStore(SceneBrowserStore, (state) => state)
+  const mode = useStore(SceneBrowserStore, (state) => state.captionSearchMode)
   const entries = useMemo(() => sceneEntries(media, scope), [media, scope])
-  const byMeaning = useMatchesByMeaning(captionSearchMode === 'semantic' ? query.trim() : '', entries)
+  const byMeaning = useMatchesByMeaning(mode === 'semantic' ? query.trim() : '', entries)
   return useMemo(() => {
     const found = mergeMatches(rankKeywordMatches(query, entries), byMeaning)
     // Without words the frames stay in the order of their media.

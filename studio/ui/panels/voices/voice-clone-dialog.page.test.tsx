@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { createRoot } from 'react-dom/client'
+import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { json, stubHostedService } from '@/creation/generation/service-fixture'
@@ -9,10 +9,16 @@ import { openAccount } from '@/storage/session'
 import '@/ui/kit/theme.css'
 import { VoiceSelector } from './voice-selector'
 
+let root: Root
+
 const button = (name: string) => page.getByRole('button', { name })
 
 beforeAll(() => openAccount({ userId: 'test', realm: 'hosted', key: 'b'.repeat(64) }))
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+  vi.unstubAllGlobals()
+})
 
 function Picker({ onPick }: { onPick(voice: Voice): void }) {
   const [isOpen, setOpen] = useState(false)
@@ -34,13 +40,13 @@ test('a voice is cloned from a dropped recording, and is then the chosen one', a
     },
   })
   const picked = vi.fn()
-  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  root = createRoot(document.body.appendChild(document.createElement('div')))
   root.render(<Picker onPick={picked} />)
   await button('Voice').click()
   await button('voiceClone.title').click()
 
   const files = new DataTransfer()
-  files.items.add(await makeTestSound({ seconds: 4, format: 'mp3' }))
+  files.items.add(await makeTestSound({ seconds: 4, format: 'wav' }))
   const drop = new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer: files })
   await expect.element(button('voiceClone.pick')).toBeVisible()
   button('voiceClone.pick').element().dispatchEvent(drop)
@@ -62,5 +68,4 @@ test('a voice is cloned from a dropped recording, and is then the chosen one', a
   const [, form] = sent
   expect([form!.get('name'), form!.get('language'), form!.get('gender')]).toEqual(['Mine', 'en', 'Female'])
   expect((form!.get('sample') as File).type).toBe('audio/wav')
-  root.unmount()
 })

@@ -4,12 +4,13 @@ import { AgentEditingLock } from '@/conversation/lock/agent-editing-lock'
 import { SelectionStore } from '@/document/core/selection-store'
 import { startPointerDrag } from '@/ui/kit/pointer-drag'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutStore } from './layout-store'
 import { clampWidth } from './panel-widths'
 import { TimelineDock } from './timeline-dock'
 import {
   readStoredTimelineSize,
   storeTimelineSize,
-  timelineSizeWithKeyframes,
+  timelineSizeWith,
   timelineSplitLimits,
 } from './timeline-split'
 import './split-view.css'
@@ -24,9 +25,11 @@ export function SplitView({ children }: { children: ReactNode }) {
   const [size, setSize] = useState(readStoredTimelineSize)
   const [isMinimized, setIsMinimized] = useState(false)
   const toggleMinimized = useCallback(() => setIsMinimized((is) => !is), [])
+  const isGrading = useStore(EditorLayoutStore, (state) => state.workspace === 'color')
   const showsKeyframes = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
   const { maxSize, defaultSize, ...limits } = timelineSplitLimits(innerHeight)
-  const minSize = showsKeyframes ? timelineSizeWithKeyframes(innerHeight) : limits.minSize
+  const content = isGrading ? 'color' : showsKeyframes ? 'keyframes' : null
+  const minSize = content ? timelineSizeWith(content, innerHeight) : limits.minSize
   const hold = (next: number) => clampWidth(next, { min: minSize, max: maxSize })
 
   const settle = (next: number) => {

@@ -13,8 +13,8 @@ const TITLE_BAR_HEIGHT = 36
 const DEFAULT_SHARE = 38
 /** With fewer tracks on it the timeline is no use. */
 const MIN_TRACKS = 1.5
-/** Room for a few rows of keys below the tracks. */
-const WITH_KEYFRAME_EDITOR_PX = 400
+/** Room for a few rows of keys below the tracks; for the color wheels above the clips. */
+const NEEDED_PX = { keyframes: 400, color: 380 }
 
 export function timelineSplitLimits(windowHeight: number): TimelineSplitLimits {
   const { timelineHeaderHeight, timelineRulerHeight, timelineTrackHeight, timelineMaxSize } =
@@ -30,9 +30,9 @@ export function timelineSplitLimits(windowHeight: number): TimelineSplitLimits {
   }
 }
 
-/** The least share while the keyframe editor is open. */
-export function timelineSizeWithKeyframes(windowHeight: number): number {
-  const share = (100 * WITH_KEYFRAME_EDITOR_PX) / Math.max(1, windowHeight - TITLE_BAR_HEIGHT)
+/** The least share while there is more than tracks. */
+export function timelineSizeWith(content: keyof typeof NEEDED_PX, windowHeight: number): number {
+  const share = (100 * NEEDED_PX[content]) / Math.max(1, windowHeight - TITLE_BAR_HEIGHT)
   return Math.min(EditorLayoutMetrics.timelineMaxSize, share)
 }
 

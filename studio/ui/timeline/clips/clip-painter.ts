@@ -57,6 +57,7 @@ const BAR_BELOW = 12
 const LOWEST_TILE = 10
 
 const LINK_ICON = { size: 11, gap: 4, path: 'M9 17H7A5 5 0 0 1 7 7h2M15 7h2a5 5 0 1 1 0 10h-2M8 12h8' }
+let linkIcon: Path2D | undefined
 const OUT_OF_SYNC = '#ff8f86'
 const KEYFRAME_MARK = { size: 7, room: 12, least: 8 }
 const BADGE_GAP = 6
@@ -134,7 +135,7 @@ function paintClip(context: CanvasRenderingContext2D, row: PaintedRow, item: Tim
   const syncOffset = linkedSyncOffset(item, fps)
   const isLinked = syncOffset !== null
   const details = clipDetails({ width, type: item.type, isLinked, syncBadgeWidth: null })
-  if (details & CLIP_DETAILS.picture) {
+  if (details & CLIP_DETAILS.picture && hasPicture(row, item)) {
     context.save()
     context.clip()
     context.translate(x, CLIP_INSET + LABEL_ROW)
@@ -220,7 +221,8 @@ function paintLinkIcon(context: CanvasRenderingContext2D, x: number, isOutOfSync
   context.globalAlpha *= isOutOfSync ? 1 : 0.75
   context.strokeStyle = isOutOfSync ? OUT_OF_SYNC : context.fillStyle
   context.lineWidth = 1.75
-  context.stroke(new Path2D(LINK_ICON.path))
+  linkIcon ??= new Path2D(LINK_ICON.path)
+  context.stroke(linkIcon)
   context.restore()
 }
 
@@ -273,6 +275,14 @@ export function paintBadges(
   }
   context.globalAlpha = globalAlpha
   return end
+}
+
+/** Clipping the canvas for nothing costs more than the rest of the clip. */
+function hasPicture({ inputs, media }: PaintedRow, { type, mediaId }: TimelineItem): boolean {
+  if (type === 'subtitle') return true
+  if (!mediaId) return false
+  if (type === 'video') return inputs.showFilmstrips && media.framesOf(mediaId).length > 0
+  return type === 'audio' ? media.waveformOf(mediaId) !== undefined : type === 'image'
 }
 
 function paintPicture(

@@ -1,11 +1,14 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { onThemeChange } from '../keyframes/theme-changes'
 import { MarqueeStore } from '../marquee/marquee-store'
+import { clipGeometryAttributes } from '../media-visuals/clip-geometry'
 import { framePicture } from '../media-visuals/frame-pictures'
 import { registerWindowedCanvas, repaintCanvas } from '../media-visuals/windowed-canvas'
 import type { ClipRowCanvasProps } from '../records'
@@ -23,6 +26,7 @@ const OVERSCAN_PX = 600
 export function ClipRowCanvas(props: ClipRowCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const fps = useStore(useTimelineStore, (state) => state.fps)
+  const durationInFrames = useStore(ItemsStore, activeTimelineEnd)
   const painted = useRef({ ...props, fps })
 
   useLayoutEffect(() => {
@@ -65,7 +69,7 @@ export function ClipRowCanvas(props: ClipRowCanvasProps) {
     }
   }, [])
   return (
-    <div className="quobrix-row-canvas">
+    <div className="quobrix-row-canvas" {...clipGeometryAttributes({ from: 0, durationInFrames }, fps)}>
       <canvas ref={canvas} />
     </div>
   )

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { installNoticePresenter, type Notice } from '@/base/notices'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
@@ -16,6 +17,7 @@ const transform = { x: 0, y: 0, width: 300, height: 100, rotation: 0, opacity: 1
 const item = (id: string) => ItemsStore.getState().itemById.get(id)!
 
 async function choose(clipId: string, row: string): Promise<void> {
+  SelectionStore.getState().clearSelection()
   const clip = document.querySelector<HTMLElement>(`[data-item-id="${clipId}"]`)!
   const { left, top } = clip.getBoundingClientRect()
   const place = { clientX: left + 20, clientY: top + 20 }
@@ -53,10 +55,9 @@ afterEach(() => {
 test('a text becomes shapes from its menu', async () => {
   await choose('title', 'convertToShapes')
   await expect.poll(() => item('title').type).toBe('controller')
-  await expect.poll(() => told.map(({ title }) => title)).toEqual([
-    'timeline.toShapes.working',
-    'timeline.toShapes.done',
-  ])
+  await expect
+    .poll(() => told.map(({ title }) => title))
+    .toEqual(['timeline.toShapes.working', 'timeline.toShapes.done'])
   stepEditorHistory('undo')
   expect(item('title').type).toBe('text')
 })

@@ -17,12 +17,11 @@ interface CompoundPropertyInputsProps {
   linked?: boolean
   /** For properties whose axes may keep their proportion. */
   axisLink?: { linked: boolean; onChange(linked: boolean): void }
-  disabled?: boolean
 }
 
 /** A position, a scale or an anchor as one field of two numbers. */
 export function CompoundPropertyInputs(props: CompoundPropertyInputsProps) {
-  const { label, axes, linked, axisLink, disabled } = props
+  const { label, axes, linked, axisLink } = props
   const translate = useTranslate()
   const linkLabel = translate(`editor.compose.${axisLink?.linked ? 'unlinkAxes' : 'linkAxes'}`, { label })
   return (
@@ -37,19 +36,13 @@ export function CompoundPropertyInputs(props: CompoundPropertyInputsProps) {
           aria-label={linkLabel}
           aria-pressed={axisLink.linked}
           data-tooltip={linkLabel}
-          disabled={disabled}
           onClick={() => axisLink.onChange(!axisLink.linked)}
         >
           {axisLink.linked ? <LinkedIcon size={12} /> : <UnlinkedIcon size={12} />}
         </button>
       )}
       {(['x', 'y'] as const).map((axis) => (
-        <NumberField
-          key={axis}
-          label={`${label} ${axis.toUpperCase()}`}
-          disabled={disabled}
-          {...axes[axis]}
-        />
+        <NumberField key={axis} label={`${label} ${axis.toUpperCase()}`} {...axes[axis]} />
       ))}
     </div>
   )

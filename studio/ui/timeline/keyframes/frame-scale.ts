@@ -1,7 +1,7 @@
 import { createStore } from '@/base/store'
 
 /** The frames that are seen. */
-export interface FrameView {
+interface FrameView {
   startFrame: number
   endFrame: number
 }

@@ -12,7 +12,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { PickWhipLine, type PickWhipTarget, usePickWhipDrag } from './pick-whip'
 import { keyframePropertyLabel } from './property-labels'
 
-const SpiralIcon = createIcon(
+export const SpiralIcon = createIcon(
   [
     [
       'path',

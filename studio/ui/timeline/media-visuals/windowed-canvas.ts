@@ -20,7 +20,7 @@ type Paint = (context: CanvasRenderingContext2D, window: CanvasWindow) => void
 interface Registration {
   canvas: HTMLCanvasElement
   host: HTMLElement
-  /** The clip's element. */
+  /** The element that says where the content lies. */
   item: HTMLElement | null
   overscanPx: number
   paint: Paint
@@ -59,7 +59,7 @@ export function registerWindowedCanvas(
   const host = canvas.parentElement
   if (!host?.closest(TIMELINE_SCROLL_CONTAINER)) return () => {}
   if (registrations.size === 0) startFollowing()
-  const item = host.closest<HTMLElement>('[data-timeline-item]')
+  const item = host.closest<HTMLElement>('[data-timeline-start-frame]')
   registrations.set(canvas, { canvas, host, item, overscanPx, paint, painted: null })
   hostSizes?.observe(host)
   schedulePass()

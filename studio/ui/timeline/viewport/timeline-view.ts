@@ -101,8 +101,9 @@ export function attachTimelineView(attached: ViewElements): () => void {
       if (state.fps !== previous.fps) layOutAnew()
       // Another timeline has opened, with the place where the person had left it.
       const hasLoaded = previous.isTimelineLoading && !state.isTimelineLoading
-      if (hasLoaded || state.scrollPosition !== previous.scrollPosition)
-        scrollTimelineTo(state.scrollPosition)
+      const isSentElsewhere =
+        state.scrollPosition !== previous.scrollPosition && state.scrollPosition !== view.scrollLeft
+      if (hasLoaded || isSentElsewhere) scrollTimelineTo(state.scrollPosition)
     }),
     TimelineViewportStore.subscribe(({ pendingScrollToFrame }) => {
       if (pendingScrollToFrame === undefined) return

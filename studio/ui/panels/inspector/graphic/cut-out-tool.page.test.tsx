@@ -21,7 +21,11 @@ vi.mock('@/local-ai/vision/segmentation', async (original) => ({
   },
   async segmentCandidates(point: [number, number]) {
     picked.point = point
-    return [{ logits: new Float32Array(16).fill(1) }, { logits: new Float32Array(16).fill(-1) }]
+    // The model's second mask was empty and is left out.
+    return [
+      { candidate: 0, logits: new Float32Array(16).fill(1) },
+      { candidate: 2, logits: new Float32Array(16).fill(-1) },
+    ]
   },
 }))
 
@@ -51,7 +55,7 @@ test('a click on the picture finds the subject in shares of the clip, however it
   await page.getByRole('button', { name: 'Another selection' }).click()
   await page.getByRole('button', { name: 'Cut out', exact: true }).click()
   const matte = ItemsStore.getState().itemById.get('v')?.subjectMatte
-  expect(matte).toMatchObject({ kind: 'object', cutOut: true, candidate: 1, at: picked.seconds })
+  expect(matte).toMatchObject({ kind: 'object', cutOut: true, candidate: 2, at: picked.seconds })
   expect(matte?.point?.map((share) => Math.round(share * 100) / 100)).toEqual([0.25, 0.75])
   expect(close).toHaveBeenCalledOnce()
   root.unmount()
