@@ -87,7 +87,8 @@ export class ModelWorker<Request, Answer extends { type: string }> {
     const { id } = this.labels
     if (report.type === 'model-ready') {
       this.isReady = true
-      RuntimeRegistry.updateRuntime(id, { backend: report.backend, loadingPhase: undefined })
+      const { backend } = report
+      RuntimeRegistry.updateRuntime(id, { backend, loadingPhase: undefined, errorMessage: undefined })
       this.noteJobs()
       return
     }

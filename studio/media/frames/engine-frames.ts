@@ -1,4 +1,5 @@
 import type { TimelineItem } from '@/document/records'
+import { isFalling } from './decoding-order'
 
 /** A picture that the frame engine played ahead; times are seconds of the source. */
 export interface EngineFrame {
@@ -56,8 +57,11 @@ export function readyVideoFrameAt(
   const waitedMs = performance.now() - askedAt
   const silentMs = performance.now() - lane.lastSignAt
   if (Math.min(waitedMs, silentMs) > GIVE_UP_MS) return null
-  const earlier = lane.frames.findLast(({ timestamp }) => timestamp <= seconds)
-  if (earlier && seconds - earlier.timestamp <= STAND_IN_SECONDS) return { ...earlier, standIn: true }
+  // Played before this moment, not after it.
+  const older = isFalling([...lane.wanted.keys()])
+    ? lane.frames.find(({ timestamp }) => timestamp >= seconds)
+    : lane.frames.findLast(({ timestamp }) => timestamp <= seconds)
+  if (older && Math.abs(seconds - older.timestamp) <= STAND_IN_SECONDS) return { ...older, standIn: true }
   return lane.frames.length > 0 && waitedMs > SKIP_MS ? 'skip' : 'hold'
 }
 

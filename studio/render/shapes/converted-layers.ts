@@ -1,6 +1,6 @@
 import { IDENTITY, linearPart, pivotOf } from '@/animation/values/box-matrix'
 import { bindTransformParent } from '@/animation/values/parents'
-import { movePath } from '@/animation/values/shape-paths'
+import { cleanPathVertices, movePath } from '@/animation/values/shape-paths'
 import { formatHexColor, parseHexColor } from '@/base/color'
 import type { Point, Rect, Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
@@ -50,8 +50,16 @@ export function shapeFieldsOf(
   { paths, style }: ShapeDraft,
   box: Rect,
   scale: number,
-): DraftStyle & Pick<ShapeItem, 'shapeType'> {
-  return { ...scaleStyle(style(box), scale), ...pathGeometryInBox(paths, box) }
+): DraftStyle & Pick<ShapeItem, 'shapeType' | 'pathVertices' | 'pathClosed' | 'pathSubpaths'> {
+  const { pathVertices = [], pathSubpaths, ...geometry } = pathGeometryInBox(paths, box)
+  return {
+    ...scaleStyle(style(box), scale),
+    ...geometry,
+    pathVertices: cleanPathVertices(pathVertices),
+    ...(pathSubpaths && {
+      pathSubpaths: pathSubpaths.map((path) => ({ ...path, vertices: cleanPathVertices(path.vertices) })),
+    }),
+  }
 }
 
 /** One flat colour, its holes left open. */

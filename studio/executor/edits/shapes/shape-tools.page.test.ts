@@ -18,6 +18,7 @@ const SVG = `<svg xmlns="http://www.w3.org/2000/svg" width="80" height="40">
 let mediaIds: Record<'svg' | 'png', string>
 
 beforeAll(async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
   Object.assign(libraryPorts, { processMedia, generateThumbnail })
   await openTestWorkspace()
   const settings = { name: 'Film', description: '', width: 320, height: 180, fps: 30 }
@@ -96,7 +97,10 @@ it('traces a clip into a composition in its place, and a picture beside it', asy
   expect(item('png')).not.toHaveProperty('mediaId')
   expect(CompositionsStore.getState().getComposition(compositionId)).toMatchObject({
     ...{ name: 'logo', width: 80, height: 40, durationInFrames: 60 },
-    items: [{ fillColor: '#ffffff', transform: { x: 25, width: 30 } }, { fillColor: '#e02030' }],
+    items: [
+      { fillColor: '#ffffff', transform: { x: expect.closeTo(25), width: expect.closeTo(30) } },
+      { fillColor: '#e02030' },
+    ],
   })
   expect(asked[0]!.details).toContainEqual(expect.stringContaining('Quobrix Mac app'))
 

@@ -17,14 +17,12 @@ const SHORTEST_FIT = 6
 const SHORTEST_STRAIGHT = 16
 const FURTHEST_CORNER = 3
 /** By which the middles of pixels stray from a straight side. */
-const PIXEL_NOISE = 0.25
+const PIXEL_NOISE = 0.55
 /** Straight sides make a corner of less than other ones do. */
 const LEAST_CORNER_DEGREES = 25
 
 export interface ContourPoint extends Point {
   isCorner: boolean
-  /** The side from here to the next point. */
-  leavesStraight: boolean
 }
 
 /**
@@ -92,7 +90,7 @@ export function simplifyContour(
   cornerDegrees: number,
 ): ContourPoint[] {
   const count = contour.length
-  if (count < 4) return contour.map((point) => ({ ...point, isCorner: true, leavesStraight: true }))
+  if (count < 4) return contour.map((point) => ({ ...point, isCorner: true }))
   const at = (index: number) => contour[index % count]!
   let opposite = 0
   for (let index = 1; index < count; index++) {
@@ -149,11 +147,7 @@ function alignCorners(
     const isBetweenStraight = before?.isStraight && after?.isStraight && turn > LEAST_CORNER_DEGREES
     const isCorner = turn > cornerDegrees || isBetweenStraight === true
     const meeting = isCorner && before && after ? meetingPoint(...before.line, ...after.line) : null
-    return {
-      ...(meeting && apart(meeting, point) <= FURTHEST_CORNER ? meeting : point),
-      isCorner,
-      leavesStraight: after?.isStraight === true,
-    }
+    return { ...(meeting && apart(meeting, point) <= FURTHEST_CORNER ? meeting : point), isCorner }
   })
 }
 
@@ -185,7 +179,7 @@ function lineThrough(points: readonly Point[]): [Point, Point] {
   return [middle, { x: middle.x + Math.cos(angle), y: middle.y + Math.sin(angle) }]
 }
 
-/** Straight along straight sides and into corners, and in a curve through every other point. */
+/** Straight into a corner, and in a curve through every other point. */
 export function smoothContour(points: readonly ContourPoint[]): ShapePath {
   const vertices = points.map((point, at): PathVertex => {
     const before = points.at(at - 1)!
@@ -195,11 +189,10 @@ export function smoothContour(points: readonly ContourPoint[]): ShapePath {
     const position: FractionPair = [point.x, point.y]
     if (point.isCorner || through === 0) return { position, inHandle: [0, 0], outHandle: [0, 0] }
     const along = { x: (after.x - before.x) / through, y: (after.y - before.y) / through }
-    const handle = (length: number): FractionPair => [(along.x * length) / 3, (along.y * length) / 3]
     return {
       position,
-      inHandle: before.leavesStraight ? [0, 0] : handle(-arriving),
-      outHandle: point.leavesStraight ? [0, 0] : handle(leaving),
+      inHandle: [(-along.x * arriving) / 3, (-along.y * arriving) / 3],
+      outHandle: [(along.x * leaving) / 3, (along.y * leaving) / 3],
     }
   })
   return { vertices, closed: true }
@@ -219,7 +212,7 @@ function sharpenCorners(points: readonly ContourPoint[]): ContourPoint[] {
       sharp.push(from!)
       continue
     }
-    sharp.push({ ...corner, isCorner: true, leavesStraight: to!.leavesStraight })
+    sharp.push({ ...corner, isCorner: true })
     if (at === count - 1) skipsFirst = true
     at++
   }

@@ -2,14 +2,17 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useStore } from '@/base/use-store'
+import { PlaybackStore } from '@/document/core/playback-store'
 import { startTranslation } from '@/locales/runtime'
 import { flushSessionSavers } from '@/storage/session-switch'
+import { Slider } from '@/ui/kit/slider'
 import '@/ui/kit/theme.css'
 import Toaster from '../start/toaster'
 import { finishLeftProject, saveLeftProject } from './autosave'
 import './editor-workspace.css'
 import { EditorLayoutStore } from './layout-store'
 import { SidePanelResizeHandle } from './side-panel-resize-handle'
+import { useEditorHotkeys } from './use-editor-hotkeys'
 
 let root: Root
 
@@ -62,6 +65,26 @@ test('a project that was left unsaved is kept until a later try succeeds', async
   await flushSessionSavers()
   expect(flush).toHaveBeenCalledTimes(tries)
 })
+
+test('the arrow keys mean a slider only while the keyboard has reached it', async () => {
+  const change = vi.fn()
+  root.render(<EditorWithSlider onCommit={change} />)
+  const slider = page.getByRole('slider', { name: 'Opacity' })
+  await slider.click()
+  await userEvent.keyboard('{ArrowRight}')
+  expect(PlaybackStore.getState().currentFrame).toBe(1)
+  expect(change).not.toHaveBeenCalledWith(51)
+
+  slider.element().focus()
+  await userEvent.keyboard('{ArrowRight}')
+  expect(change).toHaveBeenLastCalledWith(51)
+  expect(PlaybackStore.getState().currentFrame).toBe(1)
+})
+
+function EditorWithSlider({ onCommit }: { onCommit(value: number): void }) {
+  useEditorHotkeys({})
+  return <Slider label="Opacity" value={50} onLiveChange={() => {}} onCommit={onCommit} />
+}
 
 function Columns() {
   const panel = useStore(EditorLayoutStore, (state) => state.panelWidth ?? 300)

@@ -12,6 +12,9 @@ interface EditorHotkeys {
   onShowShortcuts?(): void
 }
 
+/** These move by the arrow keys, Home and End. */
+const STEPPED = '[data-slot="slider-thumb"], [role="radio"], [role="tab"], [role="separator"]'
+
 /** The keys that act on the whole editor, for as long as it is on the screen. */
 export function useEditorHotkeys({ onSave, onExport, onShowShortcuts }: EditorHotkeys): void {
   const save = useEffectEvent(() => onSave?.())
@@ -36,10 +39,19 @@ export function useEditorHotkeys({ onSave, onExport, onShowShortcuts }: EditorHo
       bindWorkspace('WORKSPACE_COLOR', 'color'),
       bindWorkspace('WORKSPACE_ANIMATE', 'motion'),
     ]
+    window.addEventListener('pointerup', leaveStepped)
     return () => {
       for (const release of releases) release()
+      window.removeEventListener('pointerup', leaveStepped)
     }
   }, [])
+}
+
+/** After the pointer the next key means the timeline again; a dialog keeps the focus. */
+function leaveStepped(): void {
+  const { activeElement } = document
+  const isStepped = activeElement?.matches(STEPPED) && !activeElement.closest('[aria-modal="true"]')
+  if (isStepped) (activeElement as HTMLElement).blur()
 }
 
 /** The scenes are found in the assets, which may be behind another tab. */
