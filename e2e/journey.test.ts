@@ -93,6 +93,7 @@ test('a film is cut from footage, comes back after a reload, and is exported', {
   const before = await clipsOnTimeline(page)
   await page.getByText('Saved', { exact: true }).waitFor()
   await page.reload()
+  await page.getByTestId('editor-loading-veil').waitFor({ state: 'detached' })
   await page.locator('[data-timeline-item]').first().waitFor()
   await expect.poll(() => clipsOnTimeline(page), PATIENCE).toEqual(before)
   expect(await page.locator('[data-transition-id]').count()).toBe(1)

@@ -9,7 +9,7 @@ import {
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { loudnessOfChannels } from '@/audio/loudness/loudness-meter'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
-import { levelAt, sine, soundFileUrl, sumOf } from '@/audio/test-signals'
+import { levelAt, sine, soundFileUrl, sumOf } from '@/audio/signals-fixture'
 import type { ItemPatch } from '@/document/core/item-patch'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'

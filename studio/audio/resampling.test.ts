@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { resample } from './resampling'
-import { largestDifference, rmsDb, sine, TEST_RATE } from './test-signals'
+import { largestDifference, rmsDb, sine, TEST_RATE } from './signals-fixture'
 
 describe('resample', () => {
   const cases: [rate: number, hz: number][] = [

@@ -3,7 +3,7 @@ import { getDesktopBridge } from './desktop-bridge'
 import { newId } from './ids'
 
 /** A signed-in account; its signal ends when it closes or another takes its place. */
-export interface HostedApiAccount {
+interface HostedApiAccount {
   userId: string
   signal: AbortSignal
 }

@@ -108,7 +108,7 @@ export function hotkeyBinding(command: HotkeyCommand): string {
   return override ?? HOTKEY_COMMANDS[command].binding
 }
 
-export interface HotkeyOptions {
+interface HotkeyOptions {
   enabled?: boolean
   /** Also while the person types or a modal dialog is open. */
   inFormFields?: boolean

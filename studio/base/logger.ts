@@ -25,7 +25,7 @@ export interface TimedEvent {
   failure(error: unknown, fields?: Fields): void
 }
 
-export interface RendererLogger {
+interface RendererLogger {
   debug(message: string, ...values: unknown[]): void
   info(message: string, ...values: unknown[]): void
   warn(message: string, ...values: unknown[]): void

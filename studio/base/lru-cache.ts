@@ -1,4 +1,4 @@
-export interface LruCacheOptions<K, V> {
+interface LruCacheOptions<K, V> {
   maxBytes?: number
   maxEntries?: number
   /** Bytes of a value; 0 when left out. */

@@ -1,7 +1,7 @@
 import { newId } from './ids'
 import { createLogger } from './logger'
 
-export interface NoticeOptions {
+interface NoticeOptions {
   description?: string
   action?: { label: string; onClick(): void }
 }

@@ -1,6 +1,6 @@
 import { createStore } from './store'
 
-export interface StudioSettings {
+interface StudioSettings {
   /** Minutes; 0 turns autosave off. */
   autoSaveInterval: number
   /** The person's key for a command; an empty text unbinds it. */

@@ -1,6 +1,6 @@
 import type { PathCurve, Point, Rect } from './geometry'
 
-export interface SvgSubpath {
+interface SvgSubpath {
   curves: PathCurve[]
   closed: boolean
 }

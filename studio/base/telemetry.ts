@@ -1,7 +1,7 @@
 type EventData = Record<string, string | number | boolean>
 
 /** What the page's telemetry client does with what it is told. */
-export interface TelemetryListener {
+interface TelemetryListener {
   event(name: string, data: EventData): void
   error(error: unknown, options: { subject: string; handled: boolean }): void
   featureUsed(feature: string): void
@@ -9,8 +9,8 @@ export interface TelemetryListener {
   panelMark(mark: PanelMark): void
 }
 
-export type OnboardingMilestone = 'agent_connected' | 'first_agent_request' | 'first_agent_success'
-export type PanelMark = 'message' | 'first-status'
+type OnboardingMilestone = 'agent_connected' | 'first_agent_request' | 'first_agent_success'
+type PanelMark = 'message' | 'first-status'
 
 /** Workers report here; the page's client listens. */
 export const WORKER_ERROR_CHANNEL = 'quobrix-telemetry-worker-errors'

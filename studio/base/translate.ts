@@ -1,4 +1,4 @@
-export interface TranslateOptions {
+interface TranslateOptions {
   /** The English text for a key without one. */
   defaultValue?: string
   defaultValue_one?: string
@@ -9,7 +9,7 @@ export interface TranslateOptions {
 }
 
 /** What knows the texts of the languages; placeholders and plurals are filled in here. */
-export interface Translator {
+interface Translator {
   /** The text of a full key in the active language, placeholders as written; undefined when there is none. */
   translate(key: string): string | undefined
   language(): string

@@ -1,4 +1,4 @@
-export interface WorkerScope {
+interface WorkerScope {
   postMessage(message: unknown, transfer?: Transferable[]): void
   addEventListener(type: 'message', listener: (event: MessageEvent) => void): void
   close(): void

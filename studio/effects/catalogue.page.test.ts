@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectValues } from '@/document/records'
-import { TEST_SIZE, testCanvas, testDevice } from '@/gpu/test-pixels'
+import { TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
 import { BUILT_IN_EFFECT_IDS, effectEntry, registerBuiltInEffects, tileParams } from './catalogue'
 import { EffectsPipeline } from './pipeline'
 import { effectPassCount } from './resolve-params'

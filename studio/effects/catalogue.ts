@@ -1,11 +1,5 @@
 import { registerGpuEffects } from '@/document/core/effect-registry'
-import type {
-  Composition,
-  EffectEntry,
-  EffectValues,
-  GpuEffectDefinition,
-  TimelineItem,
-} from '@/document/records'
+import type { EffectEntry, EffectValues, GpuEffectDefinition, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { BLUR_EFFECTS } from './blur/blur-effects'
 import { COLOR_EFFECTS } from './color/color-effects'
@@ -61,21 +55,4 @@ export function usesGpuEffects(
   effects: readonly EffectEntry[] | undefined = item.effects,
 ): boolean {
   return effects?.some((entry) => entry.enabled !== false) ?? false
-}
-
-/** Nested compositions count too. */
-export function compositionUsesGpuEffects(
-  composition: Composition,
-  compositions: ReadonlyMap<string, Composition>,
-): boolean {
-  const visited = new Set<string>()
-  const uses = ({ id, items }: Composition): boolean => {
-    if (visited.has(id)) return false
-    visited.add(id)
-    return items.some((item) => {
-      const inner = item.type === 'composition' ? compositions.get(item.compositionId) : undefined
-      return usesGpuEffects(item) || (inner !== undefined && uses(inner))
-    })
-  }
-  return uses(composition)
 }

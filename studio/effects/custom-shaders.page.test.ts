@@ -2,10 +2,10 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { CustomShaderDefinition, EffectValues, ShaderPass } from '@/document/records'
 import { normalizeCustomShader } from '@/document/values/custom-shader'
 import { requestCachedDevice } from '@/gpu/device'
+import { pixelAt, TEST_SIZE, testCanvas } from '@/gpu/pixels-fixture'
 import { getCustomShader, syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { passTimeSlowly } from '@/gpu/shaders/kind-clock-fixture'
 import { ShaderAdmission } from '@/gpu/shaders/shader-admission'
-import { pixelAt, TEST_SIZE, testCanvas } from '@/gpu/test-pixels'
 import { EffectsPipeline } from './pipeline'
 
 const { width, height } = TEST_SIZE

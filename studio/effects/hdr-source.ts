@@ -192,7 +192,7 @@ function prepareProgram(gl: WebGL2RenderingContext): Converter['uniforms'] {
   return Object.fromEntries(UNIFORMS.map((name) => [name, gl.getUniformLocation(program, name)]))
 }
 
-export function createHdrSourceProgram(gl: WebGL2RenderingContext): WebGLProgram {
+function createHdrSourceProgram(gl: WebGL2RenderingContext): WebGLProgram {
   const program = gl.createProgram()
   if (!program) throw new Error('Could not create HDR source program.')
   for (const [type, source] of [

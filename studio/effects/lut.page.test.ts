@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { pixelAt, testCanvas } from '@/gpu/test-pixels'
+import { pixelAt, testCanvas } from '@/gpu/pixels-fixture'
 import { effectEntry, registerBuiltInEffects } from './catalogue'
 import { encodeCubeLut } from './color/lut'
 import { bakeLutLattice, parseCubeLut, writeCubeLut } from './lut'

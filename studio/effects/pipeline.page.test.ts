@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest'
 import { registerGpuEffects } from '@/document/core/effect-registry'
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '@/gpu/test-pixels'
+import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
 import { effectEntry, registerBuiltInEffects } from './catalogue'
 import { BindGroups } from './chain/bind-groups'
 import { type ChainFormat, ChainTextures } from './chain/chain-textures'

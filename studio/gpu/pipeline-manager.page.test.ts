@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { shadersDrawingAtLoss } from './device'
 import { GpuPipelineManager } from './pipeline-manager'
+import { pixelAt, testCanvas, testDevice } from './pixels-fixture'
 import type { EffectsEngine } from './records'
-import { pixelAt, testCanvas, testDevice } from './test-pixels'
 
 let device: GPUDevice
 let loseDevice: (info: GPUDeviceLostInfo) => void

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { requestCachedDevice } from './device'
+import { gpuCanvas, type Pixel, TEST_SIZE, testCanvas, testDevice } from './pixels-fixture'
 import { copySourceToTexture, mediaSourceSize } from './source-upload'
-import { gpuCanvas, type Pixel, TEST_SIZE, testCanvas, testDevice } from './test-pixels'
 import { GpuTexturePool } from './texture-pool'
 
 const { width, height } = TEST_SIZE

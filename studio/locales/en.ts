@@ -1,8 +1,13 @@
 import { mergeModules } from './text-tree'
 
-/** All but what only pages beyond home say. */
+/** All but what only the editor and the pages beyond home say. */
 export default mergeModules(
-  import.meta.glob(['./en.json', './partials/en/*.ts', '!./partials/en/{agent-panel,series}.ts'], {
-    eager: true,
-  }),
+  import.meta.glob(
+    [
+      './en.json',
+      './partials/en/*.ts',
+      '!./partials/en/{agent-panel,create-tools,export,history,hotkeys,local-speech,planner,recording,series,tracking,voice-clone}.ts',
+    ],
+    { eager: true },
+  ),
 )

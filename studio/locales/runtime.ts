@@ -37,6 +37,12 @@ export async function loadEditorTexts(): Promise<void> {
   }
 }
 
+/** What a page beyond home, or a part of home that is opened later, needs with its code. */
+export async function withEditorTexts<Module>(module: Promise<Module>): Promise<Module> {
+  const [loaded] = await Promise.all([module, loadEditorTexts()])
+  return loaded
+}
+
 /** Rejects, and keeps the language, when the texts cannot be fetched. */
 export async function setInterfaceLanguage(code: string): Promise<void> {
   await switchTo(code, loadLocaleBundle)

@@ -295,12 +295,6 @@ export interface FrameExtractor {
   dispose(): void
 }
 
-export interface PrewarmEntry {
-  src: string
-  timestamp: number
-  workingColorSpace?: PredefinedColorSpace
-}
-
 /** What a render tells of itself when the frames of its video layers are picked. */
 export interface VideoLayerContext {
   renderMode: 'preview' | 'export'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { noise, sine, TEST_RATE } from '../test-signals'
+import { noise, sine, TEST_RATE } from '../signals-fixture'
 import { analyseSound } from './analyse-sound'
 import { measureClipping } from './clipping'
 import { levelShifts } from './level-shifts'

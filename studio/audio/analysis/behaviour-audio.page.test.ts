@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { behaviourEnvelopeKey, loudnessEnvelopeKey, SILENCE_DB } from '@/animation/values/audio-envelopes'
 import type { ItemKeyframes, LayerBehaviour, Track } from '@/document/records'
 import { FIXTURE_FPS as fps, soundClip, soundTrack } from '../mixdown/mix-fixture'
-import { sine } from '../test-signals'
+import { sine } from '../signals-fixture'
 import { audioBehaviourEnvelopes, audioEnvelopeKey } from './behaviour-audio'
 
 type AudioBehaviour = Extract<LayerBehaviour, { type: 'audio' }>

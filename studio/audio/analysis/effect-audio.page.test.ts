@@ -3,7 +3,7 @@ import { registerGpuEffects } from '@/document/core/effect-registry'
 import type { EffectEntry } from '@/document/records'
 import { audioSpectrum } from '@/effects/generate/audio-visuals'
 import { soundClip } from '../mixdown/mix-fixture'
-import { sine, sumOf } from '../test-signals'
+import { sine, sumOf } from '../signals-fixture'
 import { applyAudioAnalysis, readAnalysisWindow } from './effect-audio'
 
 registerGpuEffects([audioSpectrum])

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { levelAt, sine, soundFileUrl } from '../test-signals'
+import { levelAt, sine, soundFileUrl } from '../signals-fixture'
 import type { MonoDecoderRequest } from './mono-decoder.worker'
 import {
   decodeMono,

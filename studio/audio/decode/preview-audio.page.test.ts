@@ -5,7 +5,7 @@ import { closeSession } from '@/storage/session'
 import { createMediaRecord, getMedia } from '@/storage/workspace/media-records'
 import { decodedPreviewAudioStore } from '@/storage/workspace/preview-audio-records'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
-import { soundFileUrl, TEST_RATE } from '../test-signals'
+import { soundFileUrl, TEST_RATE } from '../signals-fixture'
 import { cancelSoundDecode } from './decoded-sound'
 import {
   conformedAudio,

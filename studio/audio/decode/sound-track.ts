@@ -1,6 +1,5 @@
 import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input, type Source } from 'mediabunny'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
-import { audioTrackLead } from '@/media/workers/media-source'
 
 /** Some decoded sound, one array a channel. */
 export interface SoundPiece {
@@ -29,12 +28,11 @@ export async function openSoundTrack(source: Source): Promise<SoundTrack | null>
       return null
     }
     if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
-    const lead = await audioTrackLead(track)
     const sink = new AudioSampleSink(track)
     return {
       async *pieces(from = 0, to = Number.POSITIVE_INFINITY) {
-        for await (const sample of sink.samples(from + lead, to + lead)) {
-          const piece = readPiece(sample, lead)
+        for await (const sample of sink.samples(from, to)) {
+          const piece = readPiece(sample)
           sample.close()
           if (piece) yield piece
         }
@@ -48,9 +46,8 @@ export async function openSoundTrack(source: Source): Promise<SoundTrack | null>
 }
 
 /** Null when all of it lies before the media's time 0, as an encoder's delay does. */
-function readPiece(sample: AudioSample, lead: number): SoundPiece | null {
-  const { sampleRate, numberOfChannels, numberOfFrames } = sample
-  const time = sample.timestamp - lead
+function readPiece(sample: AudioSample): SoundPiece | null {
+  const { timestamp: time, sampleRate, numberOfChannels, numberOfFrames } = sample
   const frameOffset = Math.max(0, Math.round(-time * sampleRate))
   const frameCount = numberOfFrames - frameOffset
   if (frameCount <= 0) return null

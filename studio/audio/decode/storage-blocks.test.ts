@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { largestDifference, sine } from '../test-signals'
+import { largestDifference, sine } from '../signals-fixture'
 import { fromPcm16, toPcm16 } from './pcm16'
 import type { SoundPiece } from './sound-track'
 import { joinBlocks, StorageBlocks } from './storage-blocks'

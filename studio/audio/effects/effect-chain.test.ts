@@ -5,7 +5,7 @@ import {
 } from '@quobrix/agent-core/catalogue/audio-effects'
 import { describe, expect, it } from 'vitest'
 import type { AudioEffectStage } from '@/document/records'
-import { largestDifference, largestMagnitude, noise, rmsDb, sine, TEST_RATE } from '../test-signals'
+import { largestDifference, largestMagnitude, noise, rmsDb, sine, TEST_RATE } from '../signals-fixture'
 import { AudioEffectChain, runAudioEffectChainOffline } from './effect-chain'
 
 function stage(

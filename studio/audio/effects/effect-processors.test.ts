@@ -11,7 +11,7 @@ import {
   sine,
   sumOf,
   TEST_RATE,
-} from '../test-signals'
+} from '../signals-fixture'
 import { Biquad, type BiquadKind } from './biquad'
 import { createEffectProcessor } from './create-effect-processor'
 

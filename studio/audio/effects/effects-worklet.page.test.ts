@@ -1,7 +1,7 @@
 import { AUDIO_EFFECT_TYPES, clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { describe, expect, it } from 'vitest'
 import type { AudioEffectStage } from '@/document/records'
-import { largestDifference, noise, sine, sumOf, TEST_RATE } from '../test-signals'
+import { largestDifference, noise, sine, sumOf, TEST_RATE } from '../signals-fixture'
 import { AudioEffectChain, runAudioEffectChainOffline } from './effect-chain'
 import { createEffectsNode, loadEffectsWorklet } from './effects-node'
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { levelAt, rmsDb, sine, TEST_RATE } from '../test-signals'
+import { levelAt, rmsDb, sine, TEST_RATE } from '../signals-fixture'
 import { STRETCH_BLOCK, TimeStretcher } from './time-stretcher'
 
 /** Gives the sound in uneven pieces, as a player does. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { largestDifference, noise, sine, sumOf, TEST_RATE } from '../test-signals'
+import { largestDifference, noise, sine, sumOf, TEST_RATE } from '../signals-fixture'
 import { LoudnessMeter, loudnessOfChannels } from './loudness-meter'
 import { LoudnessNormalizer } from './mastering'
 import { masterAudioWindows } from './windowed-mastering'

@@ -4,7 +4,7 @@ import type { Composition, CompositionItem, VideoItem } from '@/document/records
 import { normalizeAudioEq } from '@/document/values/audio-eq'
 import type { ExportComposition, LeftOutItem } from '@/media/records'
 import { loudnessOfChannels } from '../loudness/loudness-meter'
-import { largestDifference, levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '../test-signals'
+import { largestDifference, levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '../signals-fixture'
 import { canvasAudio } from './canvas-audio'
 import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from './mix-fixture'
 

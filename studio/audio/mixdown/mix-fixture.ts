@@ -1,6 +1,6 @@
 import type { AudioItem, Composition, TimelineItem, Track } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
-import { soundFileUrl } from '../test-signals'
+import { soundFileUrl } from '../signals-fixture'
 
 export const FIXTURE_FPS = 30
 

@@ -2,7 +2,7 @@ import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input } from 'mediabunn
 import { mainThreadRequired } from '@/base/failures'
 import type { LruCache } from '@/base/lru-cache'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
-import { audioTrackLead, mediaSourceOfUrl } from '@/media/workers/media-source'
+import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { downmixChannels } from './downmix'
 import { NoSoundTrackError } from './failures'
 
@@ -28,7 +28,6 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
     const track = await input.getPrimaryAudioTrack()
     if (!track) throw new NoSoundTrackError()
     if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
-    const lead = await audioTrackLead(track)
     const sink = new AudioSampleSink(track)
     const sampleRate = await decodedRate(sink)
     const blockLength = BLOCK_SECONDS * sampleRate
@@ -40,7 +39,7 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
         const key = `${src}#${index}`
         const kept = decoded.get(key)
         if (kept) return kept
-        const start = index * BLOCK_SECONDS + lead
+        const start = index * BLOCK_SECONDS
         const block = new BlockWriter(blockLength)
         for await (const sample of sink.samples(start, start + BLOCK_SECONDS)) {
           block.write(sample, Math.round((sample.timestamp - start) * sampleRate))

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { loudnessOfChannels } from '../loudness/loudness-meter'
-import { largestDifference, sine, TEST_RATE } from '../test-signals'
+import { largestDifference, sine, TEST_RATE } from '../signals-fixture'
 import { fitMusicBars } from './bar-grid'
 import { generateMusic } from './generate-music'
 import { mixLoopSegment } from './loop-segment'

@@ -1,7 +1,7 @@
 import { clampAudioEffectParams } from '@quobrix/agent-core/catalogue/audio-effects'
 import { expect, it } from 'vitest'
 import type { AudioEffectStage } from '@/document/records'
-import { levelAt, sine, TEST_RATE } from '../test-signals'
+import { levelAt, sine, TEST_RATE } from '../signals-fixture'
 import { ClipGraph } from './clip-graph'
 
 const compressor: AudioEffectStage = {

@@ -125,9 +125,20 @@ export function mixedLevel(
   sources: readonly MeterSource[],
   waveforms: ReadonlyMap<string, CachedWaveform>,
 ): MeterLevel {
-  const level = silence()
-  for (const source of sources) addSource(level, source, waveforms.get(source.mediaId))
-  return finish(level)
+  const powers = [0, 0]
+  let resolvedSourceCount = 0
+  for (const source of sources) {
+    const waveform = waveforms.get(source.mediaId)
+    if (!waveform) continue
+    resolvedSourceCount++
+    const gain = source.gain * source.trackVolumeGain
+    const left = windowLevel(waveform, 0, source)
+    const right = waveform.stereo ? windowLevel(waveform, 1, source) : left
+    powers[0]! += (left * gain) ** 2
+    powers[1]! += (right * gain) ** 2
+  }
+  const [left, right] = powers.map(Math.sqrt) as [number, number]
+  return { left, right, resolvedSourceCount, unresolvedSourceCount: sources.length - resolvedSourceCount }
 }
 
 /** The level of every track, or of the given ones. Groups have none of their own. */
@@ -137,40 +148,13 @@ export function trackLevels(
   waveforms: ReadonlyMap<string, CachedWaveform>,
   trackIds?: ReadonlySet<string>,
 ): Map<string, MeterLevel> {
-  const levels = new Map<string, MeterLevel>()
-  for (const { id, isGroup } of tracks) {
-    if (!isGroup && trackIds?.has(id) !== false) levels.set(id, silence())
-  }
-  for (const source of sources) {
-    const level = levels.get(source.trackId)
-    if (level) addSource(level, source, waveforms.get(source.mediaId))
-  }
-  for (const level of levels.values()) finish(level)
-  return levels
-}
-
-function silence(): MeterLevel {
-  return { left: 0, right: 0, resolvedSourceCount: 0, unresolvedSourceCount: 0 }
-}
-
-/** Until `finish` the sides hold powers. */
-function addSource(level: MeterLevel, source: MeterSource, waveform: CachedWaveform | undefined): void {
-  if (!waveform) {
-    level.unresolvedSourceCount++
-    return
-  }
-  level.resolvedSourceCount++
-  const gain = source.gain * source.trackVolumeGain
-  const left = windowLevel(waveform, 0, source)
-  const right = waveform.stereo ? windowLevel(waveform, 1, source) : left
-  level.left += (left * gain) ** 2
-  level.right += (right * gain) ** 2
-}
-
-function finish(level: MeterLevel): MeterLevel {
-  level.left = Math.sqrt(level.left)
-  level.right = Math.sqrt(level.right)
-  return level
+  const metered = tracks.filter(({ id, isGroup }) => !isGroup && trackIds?.has(id) !== false)
+  const levelOf = (id: string) =>
+    mixedLevel(
+      sources.filter(({ trackId }) => trackId === id),
+      waveforms,
+    )
+  return new Map(metered.map(({ id }) => [id, levelOf(id)]))
 }
 
 /** One side of a waveform around a time. Single high peaks count most, as one hears attacks. */

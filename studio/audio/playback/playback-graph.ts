@@ -1,5 +1,7 @@
 import { PlaybackStore } from '@/document/core/playback-store'
+import { meterPercent } from '../gains'
 import { MIX_RATE } from '../mixdown/mix-format'
+import { ScrubGrainStore } from './scrub-player'
 import { SoundOutput } from './sound-output'
 
 let output: SoundOutput | null = null
@@ -18,8 +20,12 @@ export function playbackAudioContext(): AudioContext | null {
 
 /** 0 to 100 a side; cheap enough for every animation frame. */
 export function outputLevels(): { left: number; right: number; active: boolean } {
-  if (!output || !PlaybackStore.getState().isPlaying) return { left: 0, right: 0, active: false }
-  return { left: output.levelOf(0), right: output.levelOf(1), active: true }
+  if (output && PlaybackStore.getState().isPlaying) {
+    return { left: output.levelOf(0), right: output.levelOf(1), active: true }
+  }
+  const { left, right, endsAtMs } = ScrubGrainStore.getState()
+  if (performance.now() >= endsAtMs) return { left: 0, right: 0, active: false }
+  return { left: meterPercent(left), right: meterPercent(right), active: true }
 }
 
 /** Browsers hold a context back until the person has done something. */

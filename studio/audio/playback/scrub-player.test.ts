@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { makeClip } from '@/document/core/timeline-fixture'
 import type { Composition, TimelineItem, Track } from '@/document/records'
 import { soundTrack } from '../mixdown/mix-fixture'
-import { pickScrubSource, scrubSourceTime } from './scrub-player'
+import { pickScrubSource, scrubSourceTime, scrubWindowPeaks } from './scrub-player'
 
 const FPS = 30
 const clip = (id: string, trackId: string, fields = {}) =>
@@ -55,4 +55,21 @@ it.each([
 ])('reads the source at %s', (_name, frame, fields, seconds) => {
   expect(scrubSourceTime(clip('a', 'A1', fields), frame, FPS, 10)).toBeCloseTo(seconds)
   expect(scrubSourceTime(clip('a', 'A1', fields), frame, FPS, 0)).toBeNull()
+})
+
+it('measures both sides in a short stretch of the slice', () => {
+  const sides = [Float32Array.of(0, 0.2, -0.9, 1), Float32Array.of(0.5, 0.1, 0, 0)]
+  const buffer = {
+    sampleRate: 2,
+    length: 4,
+    numberOfChannels: 2,
+    getChannelData: (side: number) => sides[side],
+  }
+  const peaksAt = (timeSeconds: number) =>
+    scrubWindowPeaks({
+      ...{ buffer: buffer as object as AudioBuffer, sliceStartTimeSeconds: 10 },
+      ...{ timeSeconds, windowSeconds: 1 },
+    })
+  expect(peaksAt(10.5)).toEqual({ left: expect.closeTo(0.9), right: expect.closeTo(0.1) })
+  expect(peaksAt(12)).toEqual({ left: 0, right: 0 })
 })

@@ -1,4 +1,5 @@
 import { itemSourceFrameAt } from '@/animation/values/source-time'
+import { createStore } from '@/base/store'
 import { itemGainOverride } from '@/document/core/live-gains'
 import { timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { Composition, TimelineItem, Track } from '@/document/records'
@@ -31,6 +32,9 @@ export interface ScrubPlayer {
 type MediaDuration = (item: TimelineItem, fps: number) => number
 type FindComposition = (compositionId: string) => Composition | undefined
 
+const GRAIN_SECONDS = 0.08
+const GRAIN_FADE_SECONDS = 0.006
+const GRAIN_GAIN = 0.8
 const DEFAULT_FPS = 30
 const MAX_NESTING_DEPTH = 8
 /** Sound clips are heard before the sound of videos. */
@@ -157,18 +161,11 @@ export function scrubWindowPeaks(request: {
   return { left, right: numberOfChannels > 1 ? peakOf(1) : left }
 }
 
+/** The grain that was played last, for the output's meter: linear levels, and when it has faded. */
+export const ScrubGrainStore = createStore(() => ({ left: 0, right: 0, endsAtMs: 0 }))
+
 /** Plays one short grain at each move of the playhead. */
-export function createScrubPlayer({
-  grainDurationSeconds = 0.08,
-  fadeSeconds = 0.006,
-  gain: scrubGain = 0.8,
-  createAudioContext = () => new AudioContext(),
-}: {
-  grainDurationSeconds?: number
-  fadeSeconds?: number
-  gain?: number
-  createAudioContext?(): AudioContext
-} = {}): ScrubPlayer {
+export function createScrubPlayer(): ScrubPlayer {
   let context: AudioContext | null = null
   let playing: AudioBufferSourceNode | null = null
 
@@ -180,17 +177,17 @@ export function createScrubPlayer({
   }
   return {
     async scrub({ buffer, sliceStartTimeSeconds, timeSeconds, gain = 1 }) {
-      context ??= createAudioContext()
+      context ??= new AudioContext()
       const output = context
       if (output.state === 'suspended') await output.resume()
       stop()
-      const duration = Math.min(grainDurationSeconds, buffer.duration)
+      const duration = Math.min(GRAIN_SECONDS, buffer.duration)
       if (duration <= 0) return
       const offset = Math.max(0, Math.min(timeSeconds - sliceStartTimeSeconds, buffer.duration - duration))
       const now = output.currentTime
       const envelope = new GainNode(output, { gain: 0 })
       envelope.gain.setValueAtTime(0, now)
-      envelope.gain.linearRampToValueAtTime(scrubGain * gain, now + fadeSeconds)
+      envelope.gain.linearRampToValueAtTime(GRAIN_GAIN * gain, now + GRAIN_FADE_SECONDS)
       envelope.gain.linearRampToValueAtTime(0, now + duration)
       envelope.connect(output.destination)
       const source = new AudioBufferSourceNode(output, { buffer })
@@ -202,6 +199,12 @@ export function createScrubPlayer({
       }
       source.start(now, offset, duration)
       playing = source
+      const peaks = scrubWindowPeaks({ buffer, sliceStartTimeSeconds, timeSeconds, windowSeconds: duration })
+      ScrubGrainStore.setState({
+        left: peaks.left * GRAIN_GAIN * gain,
+        right: peaks.right * GRAIN_GAIN * gain,
+        endsAtMs: performance.now() + 1000 * duration,
+      })
     },
     stop,
     dispose() {

@@ -6,7 +6,7 @@ import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { canvasAudio } from '../mixdown/canvas-audio'
 import { compositionOf, FIXTURE_FPS, soundClip, soundTrack } from '../mixdown/mix-fixture'
 import { planSound } from '../mixdown/sound-plan'
-import { levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '../test-signals'
+import { levelAt, noise, rmsDb, sine, sumOf, TEST_RATE } from '../signals-fixture'
 import type { LoadWindow } from './clip-voice'
 import { TimelinePlayer } from './timeline-player'
 

@@ -6,7 +6,7 @@ import { fillTimeline } from '@/document/core/timeline-fixture'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { soundClip } from '../mixdown/mix-fixture'
-import { sine, TEST_RATE } from '../test-signals'
+import { sine, TEST_RATE } from '../signals-fixture'
 import { outputLevels, playbackOutput } from './playback-graph'
 import { playTimelineSound } from './timeline-sound'
 

@@ -1,7 +1,7 @@
 import { SFX_KIND_IDS } from '@quobrix/agent-core/catalogue/audio-effects'
 import { expect, it } from 'vitest'
 import { decibelsToGain } from '../gains'
-import { largestDifference, largestMagnitude } from '../test-signals'
+import { largestDifference, largestMagnitude } from '../signals-fixture'
 import { renderSoundEffect } from './sound-effects'
 import { soundLibraryCatalogue } from './sound-library'
 

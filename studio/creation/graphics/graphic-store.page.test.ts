@@ -6,7 +6,7 @@ import { listWorkspaceEntries, writeWorkspaceFile } from '@/storage/workspace/wo
 import { assertSceneResources, getGraphicResource, putGraphicResource } from './graphic-resources'
 import { makeScene } from './scene-fixture'
 import { stageGraphicSourceChunk, takeStagedGraphicSource } from './source-drafts'
-import { loadGraphicSourceFile, readProjectImportFiles } from './source-files'
+import { loadGraphicSourceFile } from './source-files'
 
 let workspace: Workspace
 
@@ -61,7 +61,6 @@ it('builds a scene from the files beside its manifest', async () => {
   await write('authoring/bad.json', '{')
   await expect(loadGraphicSourceFile('film', 'authoring/bad.json')).rejects.toThrow('Fix its JSON syntax')
   await expect(loadGraphicSourceFile('film', '../other/scene.json')).rejects.toThrow()
-  await expect(readProjectImportFiles('film', ['none.png'])).rejects.toThrow('Project file is missing')
 })
 
 it('keeps resources as they are', async () => {

@@ -3,7 +3,7 @@ import { graphicBytesFingerprint } from '@quobrix/agent-core/graphics/stored-sce
 import { refuseInvalid } from '@/executor/core/errors'
 import { openAssetReadSet } from '@/executor/media/asset-read-set'
 import type { PreparationContext } from '@/executor/records'
-import { getMediaFile } from '@/storage/library/media-files'
+import { assetSourceBytes } from '@/storage/library/media-lookup'
 import type { MediaMetadata } from '@/storage/records'
 import type { SceneAsset, SceneRevision } from '@/storage/workspace/scene-revisions'
 import { readSceneFonts } from '@/text/fonts/scene-fonts'
@@ -68,14 +68,14 @@ async function readGraphicAsset(
       'Graphic media must be project PNG/JPEG/WebP/SVG or MP4/WebM within the remaining 128 MiB scene budget.',
     )
   }
-  const file = await getMediaFile(id)
-  if (!file) {
+  const source = await assetSourceBytes(id)
+  if (!source) {
     return refuseInvalid(
       'A referenced graphic media file is unavailable. Relink it before creating the scene.',
     )
   }
-  if (file.size > budget) refuseInvalid('Graphic media exceeds the remaining scene resource budget.')
-  const bytes = new Uint8Array(await file.arrayBuffer())
+  const bytes = new Uint8Array(source)
+  if (bytes.byteLength > budget) refuseInvalid('Graphic media exceeds the remaining scene resource budget.')
   if (contentHash && (await graphicBytesFingerprint(bytes)) !== contentHash) {
     refuseInvalid('Graphic source media changed on disk. Import it as a separate asset before using it.')
   }

@@ -12,7 +12,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { refuseInvalid, ToolCallError } from '@/executor/core/errors'
 import { currentWorkspaceRoot, workspaceFileScope } from '@/storage/session'
 import { projectPath } from '@/storage/workspace/paths'
-import { readDirectoryFiles, readWorkspaceFile } from '@/storage/workspace/workspace-files'
+import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
 
 /** Frames count at `fps`, from the start of the sequence. */
 interface LoadedSequence {
@@ -25,53 +25,11 @@ interface LoadedSequence {
 const MIB = 1024 * 1024
 const MAX_SOURCE_BYTES = 16 * MIB
 const MAX_NAMED_FILE_BYTES = 4 * MIB
-const MAX_IMPORT_BYTES = 128 * MIB
 
 /** A JSON file of the project, and the way to the texts that it names beside it. */
 export interface SourceFile {
   value: unknown
   readText(name: string, maxBytes?: number): Promise<string>
-}
-
-/** Files of the project that the agent names for an import, in its order. */
-export async function readProjectImportFiles(
-  projectId: string,
-  paths: readonly string[],
-  guard?: Partial<EditGuard>,
-  maxBytes = MAX_IMPORT_BYTES,
-): Promise<File[]> {
-  const root = currentWorkspaceRoot()
-  const scope = workspaceFileScope(root, guard)
-  const files: File[] = []
-  for (const path of paths) {
-    const file = await readWorkspaceFile(root, pathInProject(projectId, path))
-    scope.assertCurrent()
-    if (!file) refuseInvalid(`Project file is missing: ${path}.`)
-    if (file.size === 0 || file.size > maxBytes) {
-      refuseInvalid(
-        `Project imports require nonempty files of at most ${Math.round(maxBytes / MIB)} MiB each.`,
-      )
-    }
-    files.push(file)
-  }
-  return files
-}
-
-/** The pictures of a folder, by name. */
-export async function readProjectImportFrames(
-  projectId: string,
-  path: string,
-  isFrame: (name: string) => boolean,
-  maxCount: number,
-  guard?: Partial<EditGuard>,
-): Promise<File[]> {
-  const root = currentWorkspaceRoot()
-  const scope = workspaceFileScope(root, guard)
-  const found = await readDirectoryFiles(root, pathInProject(projectId, path), ({ name }) => isFrame(name))
-  scope.assertCurrent()
-  if (found.length === 0) refuseInvalid(`No frames were found in ${path}.`)
-  if (found.length > maxCount) refuseInvalid(`${path} holds more than ${maxCount} frames.`)
-  return found.sort((one, other) => one.name.localeCompare(other.name)).map(({ blob }) => blob)
 }
 
 /** All files together have one budget. */

@@ -1,11 +1,13 @@
 import type { EditorSnapshot, HistoryEntry, ItemChanges, TimelineItem } from '../records'
 import { itemChanges } from './item-rules'
 import { ItemsStore } from './items-store'
+import { videosLeftWithoutSound } from './linked-clips'
 import { refreshAgentOwnership } from './ownership-marks'
 import { repairTransitionsAfterEdit } from './transition-repair'
 
 const FOLLOW_UP_ORDER = [
   'transitions',
+  'removed-sound',
   'caption-clips',
   'preset-exits',
   'group-states',
@@ -23,6 +25,7 @@ export const editFollowUps = new Map<FollowUpOrder, EditFollowUp>([
     'transitions',
     (_before, { changed, added, removed }) => repairTransitionsAfterEdit([...changed, ...added], removed),
   ],
+  ['removed-sound', keepSilent],
   ['ownership', refreshAgentOwnership],
 ])
 
@@ -40,6 +43,15 @@ export function runEditFollowUps(before: EditorSnapshot): void {
 /** The rest is restored with the snapshot. */
 export function runUndoFollowUps(before: EditorSnapshot): void {
   run(before, ['group-states', 'ownership'])
+}
+
+/** Sound that was taken away must not come back out of the video file. */
+function keepSilent(before: EditorSnapshot, { removed }: ItemChanges): void {
+  if (removed.length === 0) return
+  const gone = new Set(removed)
+  const sounds = before.items.filter((item) => item.type === 'audio' && gone.has(item.id))
+  const { items, _updateItems } = ItemsStore.getState()
+  _updateItems(videosLeftWithoutSound(items, sounds).map(({ id }) => [id, { embeddedAudioMuted: true }]))
 }
 
 /** Each sees what the earlier ones did to the open timeline. */

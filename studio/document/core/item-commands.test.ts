@@ -15,6 +15,7 @@ import {
 import type { ItemPatch } from './item-patch'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
+import { addLinkedAudioLanes } from './linked-clips'
 import { CompositionNavigationStore } from './navigation-store'
 import { fillTimeline, makeClip, makeCrossfade } from './timeline-fixture'
 import { TransitionsStore } from './transitions-store'
@@ -48,6 +49,18 @@ it('adds no clip that would play inside itself', () => {
   const clip = { type: 'composition', compositionId: 'scene' } as ItemPatch
   addItems([makeClip('loop', 'V1', 60, 70, clip), makeClip('b', 'V1', 70, 80)])
   expect([item('loop'), item('b')?.id]).toEqual([undefined, 'b'])
+})
+
+it('leaves a video silent whose sound clip goes, also after a load', () => {
+  const linked = { linkedGroupId: 'shot' }
+  fillTimeline({ items: [makeClip('shot', 'V1', 0, 50, linked), makeClip('sound', 'A1', 0, 50, linked)] })
+  removeItems(['sound'])
+  expect(item('shot')?.embeddedAudioMuted).toBe(true)
+  const { items, tracks } = ItemsStore.getState()
+  const videoHasAudioByMediaId = new Map([['media', true]])
+  expect(addLinkedAudioLanes({ items, tracks, keyframes: [], videoHasAudioByMediaId }).changed).toBe(false)
+  stepEditorHistory('undo')
+  expect([item('sound')?.id, item('shot')?.embeddedAudioMuted]).toEqual(['sound', undefined])
 })
 
 it('removes keys and transitions with their clip in one step', () => {

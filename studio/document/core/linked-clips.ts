@@ -35,6 +35,21 @@ export function linkedAudioItemOf(
   )
 }
 
+/** The video and compound clips that were linked with one of these removed sounds and have no other. */
+export function videosLeftWithoutSound(
+  items: readonly TimelineItem[],
+  removedSounds: readonly TimelineItem[],
+): TimelineItem[] {
+  if (removedSounds.length === 0) return []
+  const soundsOf = groupBy(removedSounds, linkKeyOf)
+  return items.filter(
+    (item) =>
+      item.type !== 'audio' &&
+      soundsOf.get(linkKeyOf(item))?.some((sound) => playsSameSource(sound, item)) &&
+      !linkedAudioItemOf(items, item),
+  )
+}
+
 /** The clip whose picture stands for this item: of a sound clip, its linked picture clip. */
 export function resolveDrawnClip(
   items: readonly TimelineItem[],

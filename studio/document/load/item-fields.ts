@@ -167,9 +167,9 @@ const readEffects: Reader<EffectEntry[]> = (value) =>
     entry.source === undefined ? entry : patchRecord(entry, { source: normalizePresetSource(entry.source) }),
   )
 
-/** How a stored field is read, whatever the item's type; fields without a reader stay as they are. */
 const readNumbers = listWhere<number>(isNumber)
 
+/** How a stored field is read, whatever the item's type; fields without a reader stay as they are. */
 const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unknown>>([
   ...fieldsRead(readFlag, [
     'hidden',

@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectValues } from '@/document/records'
-import { readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/test-pixels'
+import { readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
 import { effectEntry, registerBuiltInEffects } from '../catalogue'
 import { EffectsPipeline } from '../pipeline'
 import { GENERATE_EFFECTS } from './generate-effects'

@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { EffectValues } from '@/document/records'
-import { readPixels, testCanvas, testDevice } from '@/gpu/test-pixels'
+import { readPixels, testCanvas, testDevice } from '@/gpu/pixels-fixture'
 import { effectEntry, registerBuiltInEffects } from '../catalogue'
 import { EffectsPipeline } from '../pipeline'
 

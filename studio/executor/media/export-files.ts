@@ -4,7 +4,7 @@ import { itemEnd } from '@/document/core/item-rules'
 import { collectCompositionCues } from '@/media/export/composition-cues'
 import { bakeClipGradeLut } from '@/media/export/grade-lut'
 import { snapshotOpenTimeline } from '@/media/export/render-queue'
-import { noteProjectExport, writeExportFile } from '@/storage/workspace/exports'
+import { writeExportFile } from '@/storage/workspace/exports'
 import { writeSrt, writeWebVtt } from '@/text/captions/subtitle-files'
 import { findClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
@@ -65,7 +65,5 @@ async function saveTextFile(
     details: [`Writes ${content} into the project's exports folder. No edit, upload or credit charge.`],
   })
   const guard = { signal, assertCurrent: assertScope }
-  const saved = await writeExportFile(projectId, fileName, new Blob([text], { type: 'text/plain' }), guard)
-  noteProjectExport(projectId)
-  return saved
+  return writeExportFile(projectId, fileName, new Blob([text], { type: 'text/plain' }), guard)
 }

@@ -7,8 +7,9 @@ import {
   verifySavedBundle,
 } from '@/storage/library/project-bundle'
 import { currentWorkspaceRoot } from '@/storage/session'
-import { noteProjectExport, writeExportFile } from '@/storage/workspace/exports'
+import { writeExportFile } from '@/storage/workspace/exports'
 import { getMediaForProject } from '@/storage/workspace/media-records'
+import { BUNDLE_EXTENSION } from '@/storage/workspace/paths'
 import { readWorkspaceFile, removeEntry } from '@/storage/workspace/workspace-files'
 import type { HandlerContext, ToolResult } from '../records'
 import { checkBundleSources, checkBundleTimeline } from './delivery-limits'
@@ -21,7 +22,7 @@ export async function exportProjectBundle(
   { signal, assertScope, approve, onProgress }: HandlerContext,
 ): Promise<ToolResult> {
   const { projectId } = scope
-  const fileName = `${(args as ExportProjectBundleArgs).fileName.replace(/(\.quobrix)?\.zip$/i, '')}.quobrix.zip`
+  const fileName = `${(args as ExportProjectBundleArgs).fileName.replace(/(\.quobrix)?\.zip$/i, '')}${BUNDLE_EXTENSION}`
   checkBundleTimeline(assembleProjectDocument())
   const bytes = checkBundleSources(await getMediaForProject(projectId))
   await approve({
@@ -50,7 +51,6 @@ export async function exportProjectBundle(
       packed,
     )
     assertScope()
-    noteProjectExport(projectId)
     return {
       summary: `Saved the editable project with ${mediaCount} media files as ${saved.relPath}.`,
       data: { ...saved, size, mediaCount, verification, manifestChecksum: packed.manifestChecksum },

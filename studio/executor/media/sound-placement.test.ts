@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { sine, TEST_RATE } from '@/audio/test-signals'
+import { sine, TEST_RATE } from '@/audio/signals-fixture'
 import type { MediaMetadata } from '@/storage/records'
 import { openEditor } from '../core/editor-fixture'
 import { resolveSoundPlacements } from './sound-placement'

@@ -5,8 +5,9 @@ import { readAudioAnalysis } from '@/audio/analysis/track-analysis'
 import { decodedMediaAudio } from '@/audio/decode/decoded-media'
 import { isAbortError } from '@/base/failures'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import type { MediaMetadata } from '@/storage/records'
+import type { MediaMetadata, SourceRange } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
+import { readMediaAnalysis } from '@/storage/workspace/visual-captions'
 import { refuseInvalid } from '../core/errors'
 import type { AssetReadSet, HandlerContext, ShotLog, ShotLogRecord, ShotRecord, ToolResult } from '../records'
 import { openAssetReadSet } from './asset-read-set'
@@ -108,24 +109,26 @@ async function decodeSound(mediaId: string): Promise<DecodedSound | null> {
 /** What was said and described since goes with the shots, also with those measured earlier. */
 async function withWords(record: ShotLogRecord, signal: AbortSignal): Promise<ShotLogRecord> {
   if (!record.shots) return record
-  const transcript = await getTranscript(record.assetId, { signal, readOnly: true }).catch(
-    (error: unknown) => {
-      if (isAbortError(error)) throw error
-      return null
-    },
-  )
+  const unlessAborted = (error: unknown) => {
+    if (isAbortError(error)) throw error
+    return null
+  }
+  const transcript = await getTranscript(record.assetId, { signal, readOnly: true }).catch(unlessAborted)
+  const analysis = await readMediaAnalysis(record.assetId, signal).catch(unlessAborted)
   const spoken = transcript?.segments.flatMap(({ words, ...segment }) => words ?? [segment]) ?? []
-  const captions = MediaLibraryStore.getState().mediaById[record.assetId]?.aiCaptions ?? []
   return {
     ...record,
     shots: record.shots.map(({ words: _, description: _description, ...shot }) => {
       const isInside = (time: number) => time >= shot.start && time < shot.end
       const words = spoken.filter(({ start }) => isInside(start)).map(({ text }) => text.trim())
-      const description = captions.find(({ timeSec }) => isInside(timeSec))?.text
+      const shared = ({ start, end }: SourceRange) => Math.min(end, shot.end) - Math.max(start, shot.start)
+      const [scene] = (analysis?.scenes ?? [])
+        .filter((seen) => shared(seen) > 0)
+        .sort((one, other) => shared(other) - shared(one))
       return {
         ...shot,
         ...(words.length > 0 && { words: words.join(' ') }),
-        ...(description && { description }),
+        ...(scene && { description: scene.description }),
       }
     }),
   }

@@ -1,6 +1,6 @@
-import type { Point } from '@/base/geometry'
+import type { Point, Rect } from '@/base/geometry'
 import type { TimelineItem } from '@/document/records'
-import { boundsOfPoints, layerQuad } from '@/render/frame/layer-bounds'
+import { layerQuad, projectBoundsThroughCamera } from '@/render/frame/layer-bounds'
 import { projectPoint } from '@/scene3d/math/projection'
 import { evaluateScene3d, hostOfFlatLayer, mapThroughHost } from '@/scene3d/placement/scene-at-frame'
 import type { ReviewTimeline } from '../records'
@@ -25,15 +25,13 @@ export function placeIn3D(item: TimelineItem, view: ReviewTimeline, frame: numbe
   const { canvas, transformOf } = evaluateFrame(view, frame)
   const quadOf = (layer: TimelineItem) => layerQuad(layer, transformOf(layer), canvas)
   const corners = host ? mapThroughHost(quadOf(item), quadOf(host), scene.corners(host)) : scene.corners(item)
+  const { bounds, behindCamera, nearClipped } = projectBoundsThroughCamera(scene.camera, corners)
   const seen = corners.flatMap((corner) => {
     const point = projectPoint(scene.camera, corner)
     return point ? [{ x: point[0], y: point[1] }] : []
   })
-  const behindCamera = seen.length === 0
-  const nearClipped = !behindCamera && seen.length < corners.length
-  const isWhole = seen.length === 4
   return {
-    quad: isWhole ? (seen as Quad) : quadAround(seen),
+    quad: seen.length === 4 ? (seen as Quad) : quadAround(bounds ?? { x: 0, y: 0, width: 0, height: 0 }),
     projected: { behindCamera, nearClipped },
   }
 }
@@ -46,9 +44,7 @@ function sceneAt(view: ReviewTimeline, frame: number): Scene {
   return scene
 }
 
-function quadAround(points: readonly Point[]): Quad {
-  const { x, y, width, height } =
-    points.length > 0 ? boundsOfPoints(points) : { x: 0, y: 0, width: 0, height: 0 }
+function quadAround({ x, y, width, height }: Rect): Quad {
   return [
     { x, y },
     { x: x + width, y },

@@ -1,7 +1,7 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { MeasureMixArgs } from '@quobrix/agent-core/tools/audio'
-import { decodedMediaAudio } from '@/audio/decode/decoded-media'
+import { decodedMediaAudio, playedSamples } from '@/audio/decode/decoded-media'
 import { LOUDNESS_TARGETS } from '@/audio/loudness/targets'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
 import type { EditGuard } from '@/base/abort-guard'
@@ -117,6 +117,7 @@ export function reviewTimelineMix(
         log.warn('A sound could not be read for the mix review', { mediaId, error })
         return null
       }),
+    played: playedSamples,
   })
 }
 

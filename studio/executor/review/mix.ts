@@ -46,26 +46,22 @@ async function sourceClickTimes(
   items: readonly TimelineItem[],
   sounds: MixedSounds,
 ): Promise<number[]> {
-  const { fps, fromFrame, decode, signal } = sounds
+  const { fps, fromFrame, played, signal } = sounds
   const times: number[] = []
   for (const item of items) {
     const start = (item.from - fromFrame) / fps
     const end = start + item.durationInFrames / fps
     const isAsRecorded = !isEffect(item, sounds) && (item.speed ?? 1) === 1 && !item.isReversed
     const plays = clicks.some(({ seconds }) => seconds >= start && seconds <= end)
-    const sound = item.mediaId && isAsRecorded && plays ? await decode(item.mediaId) : null
+    if (!item.mediaId || !isAsRecorded || !plays) continue
+    const range = clipSourceSeconds(item, fps)
+    const seconds = range.end - range.start - 2 * SOURCE_EDGE_SKIP_SECONDS
+    if (seconds <= 0) continue
+    const sound = await played(item.mediaId, range.start + SOURCE_EDGE_SKIP_SECONDS, seconds)
     signal?.throwIfAborted()
     if (!sound) continue
-    const { sampleRate, numberOfChannels } = sound
-    const played = clipSourceSeconds(item, fps)
-    const first = Math.floor((played.start + SOURCE_EDGE_SKIP_SECONDS) * sampleRate)
-    const last = Math.ceil((played.end - SOURCE_EDGE_SKIP_SECONDS) * sampleRate)
-    if (last <= first) continue
-    const channels = Array.from({ length: numberOfChannels }, (_, channel) =>
-      sound.getChannelData(channel).subarray(first, last),
-    )
-    const offset = start + first / sampleRate - played.start
-    times.push(...findClicks(channels, sampleRate, SOURCE_CLICKS).map(({ seconds }) => seconds + offset))
+    const found = findClicks([sound.samples], sound.rate, SOURCE_CLICKS)
+    times.push(...found.map((click) => start + SOURCE_EDGE_SKIP_SECONDS + click.seconds))
   }
   return times
 }

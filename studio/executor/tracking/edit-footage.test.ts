@@ -33,11 +33,16 @@ beforeEach(() => {
 const edit = (...operations: object[]) => startRun().call('edit_footage', { operations })
 const item = (id: string) => ItemsStore.getState().itemById.get(id)!
 
-it('reframes a clip with keys that can be edited', async () => {
+it('reframes a clip with keys that can be edited, in place of an earlier zoom', async () => {
+  const keyframes = [{ id: 'zoom', frame: 0, value: 2, easing: 'linear' } as const]
+  const zoom = { kind: 'scalar', property: 'layerScale', keyframes } as const
+  KeyframesStore.getState()._replaceLaneKeyframes('film', zoom)
   const receipt = await edit({ type: 'reframe', itemId: 'film', subject: 'center' })
   expect(receipt).toMatchObject({ status: 'success', summary: 'Reframed film with 2 position keys.' })
   expect(item('film').transform).toMatchObject({ ...box, x: 200 })
-  const [lane] = KeyframesStore.getState().getKeyframesForItem('film')!.vectorProperties!
+  const { properties, vectorProperties } = KeyframesStore.getState().getKeyframesForItem('film')!
+  expect(properties.flatMap((lane) => lane.keyframes)).toEqual([])
+  const [lane] = vectorProperties!
   expect(lane!.keyframes.map(({ frame, value }) => [frame, value.x])).toEqual([
     [0, 200],
     [99, -300],

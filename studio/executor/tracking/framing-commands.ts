@@ -6,7 +6,8 @@ import type { VectorKeyframe } from '@/document/records'
 import type { CursorZoom, PositionKey, ReframedClip } from '../core/ports'
 
 /** Lanes that would move or resize the picture besides the framing. */
-const PLACE_LANES = ['x', 'y', 'width', 'height']
+const PLACE_LANES = ['x', 'y', 'width', 'height', 'layerScale']
+const PLACE_VECTOR_LANES = ['position', 'scale'] as const
 
 /** The clip covers its canvas and moves to keep its subject in view; an earlier framing goes. */
 export function keyReframing(
@@ -56,6 +57,6 @@ function clearPlaceKeys(clipId: string): void {
   const { getKeyframesForItem, _removeKeyframesForProperty, _removeVectorKeyframesForProperty } =
     KeyframesStore.getState()
   if (!getKeyframesForItem(clipId)) return
-  _removeVectorKeyframesForProperty(clipId, 'position')
+  for (const property of PLACE_VECTOR_LANES) _removeVectorKeyframesForProperty(clipId, property)
   for (const property of PLACE_LANES) _removeKeyframesForProperty(clipId, property)
 }

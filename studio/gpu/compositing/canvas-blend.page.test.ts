@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
+import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { CanvasBlendRenderer } from './canvas-blend'
 
 const { width, height } = TEST_SIZE

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import { gpuCanvas, pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { copySourceToTexture } from '../source-upload'
-import { gpuCanvas, pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
 import { GpuTexturePool } from '../texture-pool'
 import { BLEND_MODES, canvasBlendOperation } from './blend-modes'
 import { type CompositeParams, CompositorPipeline, compositorLayerDefaults } from './layer-compositor'

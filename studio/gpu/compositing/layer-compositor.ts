@@ -234,7 +234,7 @@ export class CompositorPipeline {
 }
 
 /** In the order of `CompositeUniforms`. */
-export function packCompositeParams(params: CompositeParams): ArrayBuffer {
+function packCompositeParams(params: CompositeParams): ArrayBuffer {
   const data = new ArrayBuffer(LAYER_UNIFORM_BYTES)
   const floats = new Float32Array(data)
   const words = new Uint32Array(data)

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, it } from 'vitest'
+import { pixelAt, testCanvas, testDevice } from '../pixels-fixture'
 import { copySourceToTexture } from '../source-upload'
-import { pixelAt, testCanvas, testDevice } from '../test-pixels'
 import { GpuTexturePool } from '../texture-pool'
 import { type LayerStyleDraw, LayerStyleRenderer, type TexturePaint } from './layer-style-renderer'
 

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { srgbToLinear } from '@/base/color'
-import { gpuCanvas, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
+import { gpuCanvas, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { LinearCompositor, type LinearTarget } from './linear-compositor'
 
 const { width, height } = TEST_SIZE

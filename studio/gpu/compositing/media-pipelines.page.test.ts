@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import { gpuCanvas, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { copySourceToTexture } from '../source-upload'
-import { gpuCanvas, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
 import { GpuTexturePool } from '../texture-pool'
 import { CompositorPipeline, compositorLayerDefaults } from './layer-compositor'
 import {

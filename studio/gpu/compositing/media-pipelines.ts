@@ -14,7 +14,7 @@ import { drawVideoFrame } from '../video-frames'
 import { blendModeCode } from './blend-modes'
 import { LUMA_MATTE_WGSL, MASK_COMBINE_WGSL, MEDIA_BLEND_WGSL, MEDIA_RENDER_WGSL } from './media-shaders'
 import { PassVariants } from './pass-variants'
-import { retainedSources } from './source-textures'
+import { retainedSources } from './retained-sources'
 import { StillTextures } from './still-textures'
 
 const MEDIA_UNIFORM_FLOATS = 44
@@ -191,7 +191,7 @@ function fillsTarget(draw: MediaDraw, size: Size): boolean {
 }
 
 /** In the order of the shader's `Media`. */
-export function packMediaDraw(draw: MediaDraw, width: number, height: number): Float32Array<ArrayBuffer> {
+function packMediaDraw(draw: MediaDraw, width: number, height: number): Float32Array<ArrayBuffer> {
   const source = draw.sourceRect ?? { x: 0, y: 0, width, height }
   const dest = draw.destRect
   const box = draw.transformRect ?? dest

@@ -1,5 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
-import { pixelAt, TEST_SIZE, testDevice } from '../test-pixels'
+import { pixelAt, TEST_SIZE, testDevice } from '../pixels-fixture'
 import { MotionBlurRenderer } from './motion-blur'
 
 const { width, height } = TEST_SIZE

@@ -1,6 +1,6 @@
 import { beforeAll, expect, it } from 'vitest'
 import { seededRandom } from '@/base/seeded-random'
-import { testDevice } from '../test-pixels'
+import { testDevice } from '../pixels-fixture'
 import { OpticalFlowEngine } from './optical-flow'
 
 const WIDTH = 160

@@ -1,7 +1,7 @@
 import type { Vector3 } from '@/base/matrix4'
 
 /** More polygons than this aren't cut, in or out. */
-export const PLANE_SPLIT_CAP = 4096
+const PLANE_SPLIT_CAP = 4096
 
 /** In camera space: the viewer at the origin, z away from it. `source` tells the layer. */
 export interface PlanePolygon {

@@ -1,7 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import { gpuCanvas, type Pixel, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import type { TransitionSides } from '../records'
 import { copySourceToTexture } from '../source-upload'
-import { gpuCanvas, type Pixel, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
 import { GpuTexturePool } from '../texture-pool'
 import { CanvasBlendRenderer } from './canvas-blend'
 import { CompositorPipeline, compositorLayerDefaults } from './layer-compositor'

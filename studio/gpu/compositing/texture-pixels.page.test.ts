@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { createFrameTexture } from '../frame-textures'
-import { testDevice } from '../test-pixels'
+import { testDevice } from '../pixels-fixture'
 import { TexturePixels } from './texture-pixels'
 
 /** A row for each alpha with every colour that it can hold, and too narrow for the rows of a buffer. */

@@ -51,7 +51,8 @@ it('refuses an export that would leave out a custom shader, and nothing else', a
     message: 'Mist needs a GPU to render, and none is available.',
   })
   await expect(ready(device, [], 'export', [wipe])).rejects.toMatchObject({
-    code: 'shader_not_ready',
+    code: 'shader_not_found',
     shaderId: 'wipe',
+    message: "The shader transition's shader wipe is not in this project.",
   })
 })

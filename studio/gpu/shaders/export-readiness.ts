@@ -5,6 +5,7 @@ import { shaderIdOfEffectType } from '@/document/values/custom-shader'
 import type { CompiledShader } from '../records'
 import { shaderTransitionKey, shaderTransitions } from '../transitions/shader-transitions'
 import { CustomShaderError } from './custom-shader-error'
+import { shaderTransitionIssue } from './custom-shaders'
 import { ShaderAdmission } from './shader-admission'
 import { firstUnboundInput } from './shader-inputs'
 
@@ -73,8 +74,12 @@ function refuseMissing(
     throw new CustomShaderError(code, `${custom.name} ${problem}`, custom)
   }
   if (!device) refuse('gpu_required', uses[0]!, 'needs a GPU to render, and none is available.')
-  const missing = uses.find(({ shader }) => !shader)
+  const missing = effects.find(({ shader }) => !shader)
   if (missing) refuse('shader_not_ready', missing, 'was not compiled before the export started.')
+  for (const { shader, shaderId } of uses) {
+    const issue = shader ? null : shaderTransitionIssue(shaderId)
+    if (issue) throw new CustomShaderError(issue.code, issue.message, { shaderId })
+  }
   for (const use of effects) {
     const input = firstUnboundInput(use.shader!.custom, use.effect.params)
     if (input !== undefined) {

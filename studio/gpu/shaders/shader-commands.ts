@@ -13,6 +13,7 @@ import type {
   CustomShaderDefinition,
   EffectEntry,
   EffectValues,
+  ItemKeyframes,
   ShaderOrigin,
   TimelineItem,
   Transition,
@@ -237,7 +238,7 @@ export function pasteTransitionLook(
   return runHistoryCommand(
     'PASTE_TRANSITION_LOOK',
     () => {
-      const copies = rekeyPastedShaders(shaders, []).shaders
+      const copies = rekeyPastedShaders(shaders, [], []).shaders
       const shaderId = copies[shaders.findIndex(({ id }) => id === look.shaderId)]?.id ?? look.shaderId
       if (!applyTransitionLook(transitionId, { ...look, shaderId })) return false
       addShaders(copies)
@@ -247,16 +248,42 @@ export function pasteTransitionLook(
   )
 }
 
-/** Pasted shaders become shaders of their own, and the pasted items are drawn by them. */
-export function rekeyPastedShaders(
+/** Copied clips with the shaders that draw them. */
+interface PastedClips {
+  items: TimelineItem[]
+  keyframes: ItemKeyframes[]
+  shaders: CustomShaderDefinition[]
+}
+
+/** Clips of another project bring the shaders that this one lacks. Call it inside the command that pastes them. */
+export function adoptPastedShaders<Pasted extends PastedClips>(pasted: Pasted): Pasted {
+  const missing = missingShaders(pasted.shaders)
+  if (missing.length === 0) return pasted
+  const { shaders, ...rekeyed } = rekeyPastedShaders(missing, pasted.items, pasted.keyframes)
+  addShaders(shaders)
+  const present = pasted.shaders.filter((shader) => !missing.includes(shader))
+  return { ...pasted, ...rekeyed, shaders: [...present, ...shaders] }
+}
+
+/** Those that are not in the open project. */
+export function missingShaders(shaders: readonly CustomShaderDefinition[]): CustomShaderDefinition[] {
+  return shaders.filter(({ id }) => !findShader(id))
+}
+
+/** Pasted shaders become shaders of their own, and the pasted clips are drawn by them. */
+function rekeyPastedShaders(
   shaders: readonly CustomShaderDefinition[],
   items: readonly TimelineItem[],
-): { shaders: CustomShaderDefinition[]; items: TimelineItem[] } {
+  keyframes: readonly ItemKeyframes[],
+): PastedClips {
   const copies = shaders.map((shader) => ({ ...shader, id: newId() }))
-  const rekeyed = items.map((item) =>
-    shaders.reduce((drawn, { id }, at) => exchangeShader(drawn, id, copies[at]!.id), item),
-  )
-  return { shaders: copies, items: rekeyed }
+  const exchange = <Entry>(entry: Entry, change: (entry: Entry, id: string, copyId: string) => Entry) =>
+    shaders.reduce((changed, { id }, at) => change(changed, id, copies[at]!.id), entry)
+  return {
+    shaders: copies,
+    items: items.map((item) => exchange(item, exchangeShader)),
+    keyframes: keyframes.map((container) => exchange(container, exchangeShaderKeys)),
+  }
 }
 
 function addShaders(added: readonly CustomShaderDefinition[]): void {

@@ -1,5 +1,5 @@
 import { afterAll, expect, it } from 'vitest'
-import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
+import { pixelAt, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { TransitionPipeline } from '../transitions/transition-pipeline'
 import { getCustomShader, syncCustomShaders } from './custom-shaders'
 import { ShaderAdmission } from './shader-admission'

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { CanvasSettings } from '@/animation/records'
 import type { Transition } from '@/document/records'
-import { pixelAt, TEST_SIZE, testCanvas } from '../test-pixels'
+import { pixelAt, TEST_SIZE, testCanvas } from '../pixels-fixture'
 import { drawCanvasTransition, resolveTransitionRoute } from './draw-transition'
 import { TransitionRegistry, transitionRegistry } from './registry'
 import { shaderTransitionKey } from './shader-transitions'

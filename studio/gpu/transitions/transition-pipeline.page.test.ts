@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, expect, it } from 'vitest'
-import { type Pixel, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../test-pixels'
+import { type Pixel, pixelAt, TEST_SIZE, testCanvas, testDevice } from '../pixels-fixture'
 import { transitionRegistry } from './registry'
 import { transitionShaders } from './shader-catalogue'
 import { type ShaderTransition, shaderTransitions } from './shader-transitions'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { pixelAt, testCanvas } from '../test-pixels'
+import { pixelAt, testCanvas } from '../pixels-fixture'
 import { transitionRegistry } from './registry'
 import {
   drawCanvasTransitionPreview,

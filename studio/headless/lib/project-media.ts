@@ -11,6 +11,7 @@ import type {
   Track,
   Transition,
 } from '@/document/records'
+import { itemsShownBetween } from '@/media/export/export-composition'
 
 /** Frames of the main timeline, the end exclusive; what is left out has no limit. */
 export interface FrameRange {
@@ -51,7 +52,7 @@ export function collectMediaIds(project: Project, range?: FrameRange): string[] 
   const [main, ...compositions] = storedTimelines(project)
   if (!main) return []
   const compositionById = new Map(compositions.map((composition) => [composition.id, composition]))
-  const items = range ? main.items.filter((item) => overlaps(item, range)) : main.items
+  const items = range ? itemsInRange(main, range) : main.items
   // Timelines that are added on the way are visited too.
   const played = new Set<StoredLists>([{ ...main, items }])
   const ids = new Set<string>()
@@ -110,8 +111,8 @@ function compositionsOf({ items, transitions }: StoredLists): string[] {
   return [...compositionsPlayedBy(items), ...joining.map(({ compositionId }) => compositionId)].filter(isId)
 }
 
-function overlaps({ from = 0, durationInFrames = 0 }: TimelineItem, { inFrame, outFrame }: FrameRange) {
-  return from + durationInFrames > (inFrame ?? 0) && from < (outFrame ?? Number.POSITIVE_INFINITY)
+function itemsInRange({ items, transitions }: StoredLists, { inFrame, outFrame }: FrameRange) {
+  return itemsShownBetween(items, transitions, inFrame ?? 0, outFrame ?? Number.POSITIVE_INFINITY)
 }
 
 function isId(value: unknown): value is string {

@@ -67,6 +67,16 @@ it.each([
   expect(settings.loudness?.integratedLufs).toBe(lufs)
 })
 
+it('takes the media of a range, whatever the rate of the file', async () => {
+  const items = ['first', 'second'].map((mediaId, index) => ({
+    ...{ id: mediaId, type: 'video', mediaId },
+    ...{ from: index * 50, durationInFrames: 50 },
+  }))
+  const request = { projectObject: projectOf({ timeline: { items } }), fps: 50, inSec: 1, duration: 0.5 }
+  const { missing } = await prepareJob(makeFolder(), request, urlOf)
+  expect(missing).toEqual(['first'])
+})
+
 it('names the file after the project, and by what it really is', async () => {
   const { outPath } = await prepareJob(makeFolder(), { projectObject: { name: 'My Film: Final!' } }, urlOf)
   expect(outPath).toBe(join(process.cwd(), 'headless/output/My_Film_Final_.mp4'))

@@ -22,6 +22,7 @@ import { HttpError } from './http-security'
 import { temporarySibling } from './lifecycle-store'
 import { renderInput } from './option-values'
 import { storedTimelines } from './project-media'
+import { timelineRange } from './timeline-range'
 import { markUnfinished, settleUnfinished } from './unfinished-files'
 import { readSubjectMattes } from './vision-results'
 import {
@@ -97,7 +98,8 @@ export async function prepareJob(
   const { project, projectJsonPath } = loadJobProject(workspace, fields)
   const settings = { ...buildSettings(project, fields), ...loudnessSettings(project, fields) }
   const range = computeRange(fields, settings.fps)
-  const frames = range.hasRange ? { inFrame: range.inPoint, outFrame: range.outPoint } : undefined
+  const { start, end } = timelineRange(range, settings.fps, project.metadata?.fps ?? settings.fps)
+  const frames = range.hasRange ? { inFrame: start, outFrame: end } : undefined
   const name = (project.name || 'quobrix-studio-export').replace(/[^A-Za-z0-9_.-]+/g, '_')
   return {
     project,

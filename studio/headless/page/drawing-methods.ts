@@ -24,6 +24,7 @@ import { renderScope } from './scope-picture'
 import { wireServedMedia } from './served-media'
 import { benchmarkShaderLibrary } from './shader-benchmark'
 import { checkShaderDeviceLoss, shaderAdmissionProbe } from './shader-checks'
+import { solidChecks } from './solid-checks'
 import { soloRender } from './solo-render'
 import { frameImage, grabFrame } from './stills'
 import { transitionCanvasFrame, transitionPresetEasing } from './transition-checks'
@@ -58,6 +59,7 @@ export function openDrawingMethods() {
     expressionChecks,
     expressionBenchmark,
     lottieReaderChecks,
+    solidChecks,
     transitionCanvasFrame,
     transitionPresetEasing,
     shaderAdmissionProbe,

@@ -7,6 +7,7 @@ import {
   type FloatImage,
   finishReference,
   motionReference,
+  occlusionReference,
 } from '@/scene3d/finishing/reference'
 import type { FinishingSettings, ToneMapping } from '@/scene3d/pass/records'
 import type { CheckResult } from './gpu-checks'
@@ -17,6 +18,7 @@ const TONE_MAPPINGS: readonly ToneMapping[] = ['none', 'aces', 'agx', 'neutral']
 /** Half floats hold a thousandth, and the passes write several times. */
 const TOLERANCE = 0.005
 const HALF_FLOAT_PIXEL_BYTES = 8
+const NEGATIVE_HALF = 0x8000
 const PLAIN: FinishingSettings = {
   ...{ dof: null, ambientOcclusion: null, bloom: null, toneMapping: 'none', exposure: 0 },
   ...{ antialiasing: 'off', defaultLighting: 'none', glowBlending: 'linear' },
@@ -45,9 +47,34 @@ export async function finishingChecks(): Promise<CheckResult[]> {
       picture,
       (pixel, at) => finishReference(pixel, [...halo.data.subarray(at, at + 3)], PLAIN).glow,
     )
-    return [...checks, compare('bloom', await readHalfFloatTexture(device, glow!), expected)]
+    checks.push(compare('bloom', await readHalfFloatTexture(device, glow!), expected))
+    return [...checks, await occlusionCheck(device, finisher)]
   } finally {
     for (const held of textures) held.destroy()
+  }
+}
+
+/** The walls of a funnel shade each other, the more the deeper. */
+async function occlusionCheck(device: GPUDevice, finisher: Finisher): Promise<CheckResult> {
+  const centre = { x: SIZE.width / 2, y: SIZE.height / 2 }
+  const settings = { intensity: 1, radius: 24, zoom: 1000, focusDistance: 1000, centre }
+  const flat = testImage(0)
+  const color = mapImage(flat, () => [0.6, 0.5, 0.4, 1])
+  const walls = mapImage(flat, (_, at) => {
+    const pixel = at / 4
+    const [x, y] = [(pixel % SIZE.width) + 0.5 - centre.x, Math.floor(pixel / SIZE.width) + 0.5 - centre.y]
+    const away = Math.max(Math.hypot(x, y), 0.001)
+    return [1000 / (1000 - 0.8 * away), (0.4 * x) / away, (-0.4 * y) / away, 1]
+  })
+  const [picture, aux] = [color, walls].map((image) => uploadHalfFloatImage(device, image))
+  try {
+    const shaded = await readHalfFloatTexture(device, finisher.occlude(picture!, aux!, settings))
+    // Depths are compared with each other, so the reference needs them as half floats hold them.
+    const stored = await readHalfFloatTexture(device, aux!)
+    return compare('occlusion', shaded, occlusionReference(color, stored, settings))
+  } finally {
+    picture!.destroy()
+    aux!.destroy()
   }
 }
 
@@ -82,7 +109,9 @@ function mapImage(image: FloatImage, change: (pixel: number[], at: number) => nu
 
 function uploadHalfFloatImage(device: GPUDevice, { width, height, data }: FloatImage): GPUTexture {
   const texture = createFrameTexture(device, 'finishing-check-input', { width, height }, 'rgba16float')
-  const halves = Uint16Array.from(data, lightToHalf)
+  const halves = Uint16Array.from(data, (value) =>
+    value < 0 ? NEGATIVE_HALF | lightToHalf(-value) : lightToHalf(value),
+  )
   const layout = { bytesPerRow: width * HALF_FLOAT_PIXEL_BYTES }
   device.queue.writeTexture({ texture }, halves, layout, [width, height])
   return texture

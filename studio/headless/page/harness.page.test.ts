@@ -198,9 +198,15 @@ it('finds text drawn anew once its font has come', async () => {
 })
 
 it('shows what the studio has, and whether scripts keep to their limits here', async () => {
-  const { effectCatalog, expressionChecks, expressionBenchmark, lottieReaderChecks, ...transitions } =
-    window.quobrix as typeof harnessMethods
-  const checks = [...(await expressionChecks()), ...(await lottieReaderChecks())]
+  const {
+    effectCatalog,
+    expressionChecks,
+    expressionBenchmark,
+    lottieReaderChecks,
+    solidChecks,
+    ...transitions
+  } = window.quobrix as typeof harnessMethods
+  const checks = [...(await expressionChecks()), ...(await lottieReaderChecks()), ...(await solidChecks())]
   expect(checks.filter(({ ok }) => !ok)).toEqual([])
   expect(await expressionBenchmark({ expressions: 6, frames: 2 })).toMatchObject({ failures: 0 })
   expect(effectCatalog({})).toContainEqual({

@@ -30,6 +30,7 @@ const studioChecks = {
   expressionChecks: drawn('expressionChecks'),
   expressionBenchmark: drawn('expressionBenchmark'),
   lottieReaderChecks: drawn('lottieReaderChecks'),
+  solidChecks: drawn('solidChecks'),
   shaderAdmissionProbe: drawn('shaderAdmissionProbe'),
   checkShaderDeviceLoss: drawn('checkShaderDeviceLoss'),
   benchmarkShaderLibrary: drawn('benchmarkShaderLibrary'),

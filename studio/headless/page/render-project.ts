@@ -2,6 +2,7 @@ import { createLogger } from '@/base/logger'
 import { renderExport } from '@/media/export/render-export'
 import type { ExportComposition, RenderSettings } from '@/media/records'
 import { cleanFileName } from '@/storage/workspace/paths'
+import { timelineRange } from '../lib/timeline-range'
 import type { EngineRenderSettings, RenderRequest, RenderSummary, RenderWarning } from '../records'
 import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
@@ -57,19 +58,21 @@ export async function renderProject(
   }
 }
 
-/** The points of a request count frames of the file, those of the timeline its own. */
 function renderedComposition(
   { project }: LoadedProject,
-  { renderWholeProject = true, inPoint, outPoint }: RenderRequest,
+  { renderWholeProject = true, ...points }: RenderRequest,
   { fps, loudness }: EngineRenderSettings,
 ): ExportComposition {
   const data = { ...renderDataOf(project), ...(loudness && { loudness }) }
-  const toTimeline = (point: number | null | undefined) =>
-    typeof point === 'number' ? Math.round((point * data.fps) / fps) : null
-  if (renderWholeProject) return compositionOf(data)
-  const start = toTimeline(inPoint) ?? 0
-  const end = toTimeline(outPoint)
-  return compositionOf(data, { inPoint: start, outPoint: end && Math.max(start + 1, end) })
+  const whole = compositionOf(data)
+  if (renderWholeProject) return whole
+  const { start, end } = timelineRange(points, fps, data.fps)
+  const { durationInFrames } = whole
+  if (start > 0 && start >= durationInFrames) {
+    const [from, length] = [start, durationInFrames].map((frames) => Number((frames / data.fps).toFixed(2)))
+    throw new Error(`The video is ${length} s long, so nothing of it can be rendered from ${from} s on.`)
+  }
+  return compositionOf(data, { inPoint: start, outPoint: end })
 }
 
 function encoderSettings(

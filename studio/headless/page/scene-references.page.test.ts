@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { LightOptions, MaterialOptions } from '@/document/records'
-import { testCanvas, testDevice } from '@/gpu/test-pixels'
+import { testCanvas, testDevice } from '@/gpu/pixels-fixture'
 import { defaultCamera, lookAt, translation4 } from '@/scene3d/math/layer-model'
 import { loadScene3DPass } from '@/scene3d/pass/load-pass'
 import type { ScenePlane } from '@/scene3d/pass/records'
@@ -110,5 +110,5 @@ it.each<[string, Case]>([
 it('finishes on the GPU as on the processor', async () => {
   const checks = await finishingChecks()
   expect(checks.filter(({ ok }) => !ok)).toEqual([])
-  expect(checks).toHaveLength(6)
+  expect(checks).toHaveLength(7)
 })

@@ -57,15 +57,11 @@ function cutItems(
   start: number,
   end: number,
 ): TimelineItem[] {
-  const windows = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
-  const crossing = windows.filter((window) => window.startFrame < end && window.endFrame > start)
-  const crossingIds = new Set(crossing.flatMap(({ leftClip, rightClip }) => [leftClip.id, rightClip.id]))
-  const isShown = (item: TimelineItem) =>
-    (item.from < end && itemEnd(item) > start) || crossingIds.has(item.id)
+  const shown = new Set(itemsShownBetween(items, transitions, start, end))
   return items.map((item) =>
     patchItem(item, {
       from: item.from - start,
-      ...(!isShown(item) && {
+      ...(!shown.has(item) && {
         mediaId: undefined,
         src: undefined,
         audioSrc: undefined,
@@ -73,6 +69,19 @@ function cutItems(
       }),
     }),
   )
+}
+
+/** Under a transition a clip shows beyond its ends too. */
+export function itemsShownBetween(
+  items: readonly TimelineItem[],
+  transitions: readonly Transition[],
+  start: number,
+  end: number,
+): TimelineItem[] {
+  const windows = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
+  const crossing = windows.filter((window) => window.startFrame < end && window.endFrame > start)
+  const joined = new Set(crossing.flatMap(({ leftClip, rightClip }) => [leftClip, rightClip]))
+  return items.filter((item) => (item.from < end && itemEnd(item) > start) || joined.has(item))
 }
 
 /** For films without subtitles. */

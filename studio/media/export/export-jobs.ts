@@ -2,7 +2,7 @@ import type { EditGuard } from '@/base/abort-guard'
 import { isAbortError } from '@/base/failures'
 import { createLogger, type TimedEvent } from '@/base/logger'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import { noteProjectExport, writeExportFile } from '@/storage/workspace/exports'
+import { writeExportFile } from '@/storage/workspace/exports'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
 import type { RenderQueueJob, RenderResult } from '../records'
 import { RenderQueueStore } from './queue-store'
@@ -66,7 +66,6 @@ export async function recordExportCompletion(
     fileSize: blob.size,
     output: { fileName, mimeType, durationSeconds: duration, renderPath, fallback, audioExpected, leftOut },
   })
-  if (job.projectId) noteProjectExport(job.projectId)
   return file
 }
 

@@ -66,23 +66,6 @@ export async function renderExport(job: ExportJob): Promise<RenderedExport> {
   }
 }
 
-/** One export outside the queue; `release` removes its file. */
-export async function renderExportOnce(
-  settings: RenderSettings,
-  composition: ExportComposition,
-  onProgress?: (value: number) => void,
-): Promise<RenderResult & { release(): Promise<void> }> {
-  const { signal } = new AbortController()
-  const { result } = await renderExport({
-    clientSettings: settings,
-    exportMode: settings.mode,
-    composition,
-    signal,
-    onProgress,
-  })
-  return { ...result, release: () => discardExportOutput(result) }
-}
-
 interface WorkerJob {
   settings: RenderSettings
   composition: ExportComposition

@@ -34,8 +34,6 @@ interface ClipTiming {
   isReversed: boolean
 }
 
-/** px. */
-export const FILMSTRIP_TILE_WIDTH = 80
 const MAX_TILES = 120
 const SLOWEST_SPEED = 0.0001
 

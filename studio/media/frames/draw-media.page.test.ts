@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { CanvasPool } from '@/base/canvas-pool'
 import type { ItemTransform } from '@/document/records'
 import { VideoFramePass } from '@/gpu/compositing/frame-passes'
-import { readPixels, testDevice } from '@/gpu/test-pixels'
+import { readPixels, testDevice } from '@/gpu/pixels-fixture'
 import { applyMatteColorToRegion, drawMediaFitted, featherMediaEdges } from './draw-media'
 
 const CANVAS = { width: 40, height: 20 }

@@ -105,6 +105,17 @@ it('holds the first frame until a film that begins late has begun', async () => 
   expect(extractor.getLastFailureKind()).toBe('no-sample')
 })
 
+it('misses no frame of a film whose picture waits for the lead of its sound', async () => {
+  const film = await makeTestVideo({ ...SIZE, fps: 10, frames: 4, format: 'mp4' })
+  const extractor = await open(await retimeFilm(film, { times: [0.023, 0.123, 0.223, 0.323] }))
+  const read: (number | null)[] = []
+  for (const seconds of [0, 0.1, 0.2, 0.3, 0.1]) read.push(await frameAt(extractor, seconds))
+  expect(read).toEqual([0, 1, 2, 3, 1])
+  const { frame, sourceTime } = await extractor.captureFrame(0.2)
+  frame?.close()
+  expect(sourceTime).toBeCloseTo(0.2, 5)
+})
+
 it('turns pictures upright and takes odd sizes', async () => {
   const film = await makeTestVideo({ ...SIZE, fps: 10, frames: 2, format: 'mp4' })
   const turned = await open(await retimeFilm(film, { rotation: 90 }))

@@ -12,15 +12,6 @@ export function sourceUrlOfItem(item: TimelineItem, options: { useProxy: boolean
   return proxy ?? item.src ?? null
 }
 
-/** The same once it is there. */
-export async function playableMediaUrl(
-  media: string | { mediaId?: string; src?: string },
-): Promise<string | null> {
-  const { mediaId, src = null } = typeof media === 'string' ? { mediaId: media } : media
-  if (!mediaId) return src
-  return framePorts.resolveProxyUrl(mediaId) ?? (await documentPorts.resolveMediaUrl(mediaId)) ?? src
-}
-
 /** Equal for items that show one picture; a replaced file has another address. */
 export function imageKeyOf(item: TimelineItem, url: string): string {
   return item.mediaId ? `${item.mediaId}@${url}` : url

@@ -1,11 +1,9 @@
 import { afterEach, expect, it } from 'vitest'
 import {
-  frameCacheKey,
   getCachedActivePreviewFallbackBitmap,
   getCachedPredecodedBitmap,
   hasDecodedFrame,
   hasExactDecodedFrame,
-  isFrameCached,
   releasePredecodedBitmaps,
   storeFallbackFrame,
   storePredecodedFrame,
@@ -40,8 +38,6 @@ it('finds the frame that shows at a moment, or the nearest', () => {
   expect(getCachedPredecodedBitmap('a', 1.3, 0.25)).toBe(second)
   expect(getCachedPredecodedBitmap('a', 1.3, 0.1)).toBeNull()
   expect(getCachedPredecodedBitmap('a', 1.1, 0, 'display-p3')).toBeNull()
-  expect(isFrameCached(frameCacheKey('a', 1.104, 0.01))).toBe(true)
-  expect(isFrameCached(frameCacheKey('a', 2, 0.01))).toBe(false)
 })
 
 it('keeps 12 frames of each of 8 sources and closes the others', () => {

@@ -73,13 +73,6 @@ export function publishActivePreviewSources(sources: readonly PreviewSource[]): 
   for (const { src } of sources) touchSource(src)
 }
 
-export function isPreviewFrameDecodeReady(frame: number): boolean {
-  if (activeTarget?.frame !== frame) return false
-  return activeTarget.sources.every(({ src, times }) =>
-    times.every((seconds) => hasDecodedFrame(src, seconds)),
-  )
-}
-
 export function isActivePreviewSourceTarget(src: string, seconds: number, tolerance: number): boolean {
   return wantedTimes(src).some((time) => Math.abs(time - seconds) <= tolerance)
 }
@@ -115,20 +108,6 @@ export function getCachedActivePreviewFallbackBitmap(
 ): ImageBitmap | null {
   const standIns = standInsBySource.get(src) ?? []
   return nearest(standIns, ({ timestamp }) => Math.abs(timestamp - seconds), tolerance)?.bitmap ?? null
-}
-
-/** By whole steps of `quantum` seconds, as the pictures of a trim are asked for. */
-export function frameCacheKey(src: string, seconds: number, quantum: number): string {
-  return `${quantum}|${Math.round(seconds / quantum)}|${src}`
-}
-
-export function isFrameCached(key: string): boolean {
-  const [quantum, step, ...src] = key.split('|')
-  return getCachedFrame(src.join('|'), Number(step) * Number(quantum), Number(quantum)) !== null
-}
-
-export function getCachedFrame(src: string, seconds: number, quantum: number): ImageBitmap | null {
-  return getCachedPredecodedBitmap(src, Math.round(seconds / quantum) * quantum, quantum / 2)
 }
 
 /** This frame or one that stands in for it. */

@@ -11,7 +11,6 @@ import {
   isActivePreviewFrameSuperseded,
   isActivePreviewSourceTarget,
   isActivePreviewTargetSuperseded,
-  isPreviewFrameDecodeReady,
   releasePredecodedBitmaps,
   setActivePreviewTarget,
   waitForInflightPredecodedBitmap,
@@ -53,12 +52,10 @@ it('decodes what the preview wants, then what may come next', async () => {
   expect(isActivePreviewSourceTarget(src, 1.21, 0.02)).toBe(true)
   expect(isActivePreviewTargetSuperseded(src, 1.5, 0.02)).toBe(true)
   expect([120, 121].map(isActivePreviewFrameSuperseded)).toEqual([false, true])
-  expect(isPreviewFrameDecodeReady(120)).toBe(false)
   const seek = requestPreviewSeek({ src, timestamp: 1.2, lookaheadTimestamps: [1.3, 1.4, -1] })
   const waited = waitForInflightPredecodedBitmap(src, 1.2, 0.02, 0)
   expect(await seek).toBe(true)
   expect(readFrameNumber((await waited)!)).toBe(12)
-  expect(isPreviewFrameDecodeReady(120)).toBe(true)
   await soon(() => expect([12, 13, 14, 15].map((at) => cachedNumber(src, at))).toEqual([12, 13, 14, null]))
   await soon(() => expect(nearestKeyframeTimeBefore(src, 2.5, 0)).toBe(2))
 })

@@ -4,7 +4,6 @@ import type { TimelineItem } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { updateMedia } from '@/storage/workspace/media-records'
-import type { PrewarmEntry } from '../records'
 import type { DecodedEntry, PrewarmAnswer } from './decode-messages'
 import { framesAround } from './frames-around'
 import { framePorts } from './ports'
@@ -17,9 +16,11 @@ import {
   trackInflightDecode,
 } from './predecoded-frames'
 import { PrewarmWorker } from './prewarm-worker'
-import { clipDecoderPrewarmEntries } from './source-times'
 
-type ActiveFrameRequest = PrewarmEntry & {
+interface ActiveFrameRequest {
+  src: string
+  timestamp: number
+  workingColorSpace?: PredefinedColorSpace
   lookaheadTimestamps?: readonly number[]
   /** A picture of the small copy is there and may be shown meanwhile. */
   onStandIn?(): void
@@ -151,24 +152,6 @@ export async function decodeFrameBatch(
   stopWhenIdle()
   signal.throwIfAborted()
   return new Map(decoded)
-}
-
-/** Starts decoders where they will be needed. */
-export function submitDecoderPrewarm(entries: readonly PrewarmEntry[]): void {
-  for (const { src, timestamp, workingColorSpace = 'srgb' } of entries) {
-    void decodeOne(src, timestamp, workingColorSpace)
-  }
-}
-
-/** The first frames of both clips under their transition are there. */
-export function areTransitionClipsPrepared(
-  left: TimelineItem,
-  right: TimelineItem,
-  window: { transitionStart: number; transitionEnd: number },
-  fps: number,
-): boolean {
-  const entries = clipDecoderPrewarmEntries([left, right], window.transitionStart, fps)
-  return entries.every(({ src, timestamp }) => hasDecodedFrame(src, timestamp))
 }
 
 /** Ends the workers; new requests start them again. */

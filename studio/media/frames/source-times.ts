@@ -3,7 +3,6 @@ import { itemEnd } from '@/document/core/item-rules'
 import { visibleTracks } from '@/document/core/tracks'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
-import type { PrewarmEntry } from '../records'
 
 interface VisibleVideo {
   item: TimelineItem
@@ -13,11 +12,8 @@ interface VisibleVideo {
 }
 
 interface VideoLookup {
-  /** Clips without a known frame rate are left out. */
-  requireExplicitSourceFps?: boolean
   resolveComposition(compositionId: string): Composition | undefined
   resolveItemSrc(item: TimelineItem): string | null | undefined
-  filter?(item: TimelineItem): boolean
   keyframesOf?(itemId: string): ItemKeyframes | undefined
   /** Under a transition a clip also shows beyond its ends. */
   transitions?: readonly Transition[]
@@ -39,7 +35,7 @@ export function visibleVideosAt(
   return visibleTracks(tracks)
     .flatMap(({ items }) => items)
     .filter((item) => (frame >= item.from && frame < itemEnd(item)) || joined.includes(item))
-    .filter((item) => !item.hidden && lookup.filter?.(item) !== false)
+    .filter((item) => !item.hidden)
     .flatMap((item) => videosOfItem(item, frame, fps, lookup, depth))
 }
 
@@ -64,7 +60,7 @@ function videosOfItem(
       depth + 1,
     )
   }
-  if (item.type !== 'video' || (lookup.requireExplicitSourceFps && !item.sourceFps)) return []
+  if (item.type !== 'video') return []
   const src = lookup.resolveItemSrc(item)
   return src ? [{ item, src, seconds: itemSourceTimeAt(item, frame, fps, { keyframes }) }] : []
 }
@@ -101,67 +97,4 @@ function transitionWindowsOf(
   const windows = buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
   windowsByTracks.set(tracks, { transitions, windows })
   return windows
-}
-
-/** Source seconds needed at a frame, by address. */
-export function resolveVideoSourceTimesAt(
-  tracks: readonly Track[],
-  frame: number,
-  fps: number,
-  options: VideoLookup,
-): Map<string, number[]> {
-  const timesBySource = new Map<string, number[]>()
-  for (const { src, seconds } of visibleVideosAt(tracks, frame, fps, options)) {
-    const times = timesBySource.get(src) ?? []
-    if (!times.includes(seconds)) times.push(seconds)
-    timesBySource.set(src, times)
-  }
-  return timesBySource
-}
-
-/** What the decoders of these clips begin with at a frame. */
-export function clipDecoderPrewarmEntries(
-  clips: readonly TimelineItem[],
-  frame: number,
-  fps: number,
-  options: { requireExplicitSourceFps?: boolean } = {},
-): PrewarmEntry[] {
-  return clips
-    .filter(
-      (clip) => clip.type === 'video' && clip.src && (clip.sourceFps || !options.requireExplicitSourceFps),
-    )
-    .map((clip) => ({ src: clip.src!, timestamp: itemSourceTimeAt(clip, frame, fps) }))
-}
-
-/** The same for a row of frames, without repeats. */
-export function clipRangeDecoderPrewarmEntries(
-  clips: readonly TimelineItem[],
-  startFrame: number,
-  frameCount: number,
-  fps: number,
-  options: { requireExplicitSourceFps?: boolean } = {},
-): PrewarmEntry[] {
-  const entries = new Map<string, PrewarmEntry>()
-  for (let frame = startFrame; frame < startFrame + frameCount; frame++) {
-    for (const entry of clipDecoderPrewarmEntries(clips, frame, fps, options)) {
-      entries.set(`${entry.timestamp}@${entry.src}`, entry)
-    }
-  }
-  return [...entries.values()]
-}
-
-/** Retimed clips that are about to show: their decoders need longest to reach their first picture. */
-export function planVideoPreseek(
-  tracks: readonly Track[],
-  frame: number,
-  lookaheadFrames: number,
-): { itemIds: string[]; visibilityFrame: number; preseekFrame: number } | null {
-  const coming = visibleTracks(tracks)
-    .flatMap(({ items }) => items)
-    .filter(({ from }) => from > frame && from <= frame + lookaheadFrames)
-    .filter((item) => item.type === 'video' && ((item.speed ?? 1) !== 1 || item.isReversed))
-  if (coming.length === 0) return null
-  const visibilityFrame = Math.min(...coming.map(({ from }) => from))
-  const itemIds = coming.filter(({ from }) => from === visibilityFrame).map(({ id }) => id)
-  return { itemIds, visibilityFrame, preseekFrame: visibilityFrame }
 }

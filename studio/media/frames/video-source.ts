@@ -4,6 +4,7 @@ import {
   Input,
   type InputVideoTrack,
   type Source,
+  type VideoSample,
   VideoSampleSink,
   type VideoSinkDecoderOptions,
 } from 'mediabunny'
@@ -14,7 +15,7 @@ import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { type OpenSamples, openKeyPacketStream } from './key-packet-stream'
 
-/** An open video file; times are seconds. */
+/** An open video file; times are seconds from where its picture begins, or nearly. */
 export interface VideoSource {
   input: Input
   track: InputVideoTrack
@@ -68,21 +69,32 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
         `This browser cannot decode ${(await track.getCodec()) ?? 'this'} video`,
       )
     }
-    const [duration, firstTimestamp, width, height, colorSpace] = await Promise.all([
+    const packets = new EncodedPacketSink(track)
+    const [end, start, firstPacket, width, height, colorSpace] = await Promise.all([
       input.computeDuration(),
       track.getFirstTimestamp(),
+      packets.getFirstPacket({ metadataOnly: true }),
       track.getDisplayWidth(),
       track.getDisplayHeight(),
       track.getColorSpace(),
     ])
-    const sink = new VideoSampleSink(track, await decoderOptionsOf(track))
-    const packets = new EncodedPacketSink(track)
+    // Less than a frame: the lead of the sound's encoder, which many writers put before the picture.
+    const delay = start > 0 && start < (firstPacket?.duration ?? 0) ? start : 0
+    const firstTimestamp = start - delay
+    const sink = new EarlierSampleSink(track, await decoderOptionsOf(track), delay)
+    const openStream = await openKeyPacketStream(track)
     return {
-      ...{ input, track, sink, duration, firstTimestamp },
-      openSamples: (await openKeyPacketStream(track)) ?? ((seconds) => sink.samples(seconds)),
+      ...{ input, track, sink, duration: end - delay, firstTimestamp },
+      openSamples: openStream
+        ? (seconds, wanted) =>
+            earlier(
+              openStream(seconds + delay, () => wanted() + delay),
+              delay,
+            )
+        : (seconds) => sink.samples(seconds),
       async keyTimeBefore(seconds) {
-        const packet = await packets.getKeyPacket(seconds, { metadataOnly: true })
-        return packet?.timestamp ?? firstTimestamp
+        const packet = await packets.getKeyPacket(seconds + delay, { metadataOnly: true })
+        return packet ? packet.timestamp - delay : firstTimestamp
       },
       size: { width, height },
       canBeTransparent: await track.canBeTransparent().catch(() => false),
@@ -92,6 +104,47 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
     input.dispose()
     throw error
   }
+}
+
+/** Asks for pictures, and hands them out, as if the film began earlier. */
+class EarlierSampleSink extends VideoSampleSink {
+  constructor(
+    track: InputVideoTrack,
+    options: VideoSinkDecoderOptions,
+    private readonly delay: number,
+  ) {
+    super(track, options)
+  }
+
+  override async getSample(seconds: number): Promise<VideoSample | null> {
+    const sample = await super.getSample(seconds + this.delay)
+    sample?.setTimestamp(sample.timestamp - this.delay)
+    return sample
+  }
+
+  override samples(start?: number, end?: number): AsyncGenerator<VideoSample, void, unknown> {
+    const [from, to] = [start, end].map((seconds) => seconds && seconds + this.delay)
+    return earlier(super.samples(from, to), this.delay)
+  }
+
+  override samplesAtTimestamps(times: readonly number[]): AsyncGenerator<VideoSample | null, void, unknown> {
+    return earlier(super.samplesAtTimestamps(times.map((seconds) => seconds + this.delay)), this.delay)
+  }
+}
+
+/** Its `return` stays the reader's own, which ends a decoder that is still at work. */
+function earlier<Sample extends VideoSample | null>(
+  samples: AsyncGenerator<Sample, void, unknown>,
+  delay: number,
+): AsyncGenerator<Sample, void, unknown> {
+  if (delay === 0) return samples
+  const next = samples.next.bind(samples)
+  samples.next = async () => {
+    const result = await next()
+    result.value?.setTimestamp(result.value.timestamp - delay)
+    return result
+  }
+  return samples
 }
 
 /** Hardware decoders read full-range VP9 as if it were limited. */

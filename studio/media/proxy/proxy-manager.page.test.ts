@@ -21,7 +21,7 @@ import {
 import { VideoFrameExtractor } from '../frames/frame-extractor'
 import { retimeFilm } from '../frames/retimed-film-fixture'
 import { makeTestVideo, readFrameNumber } from '../media-fixture'
-import { getMediaIdByProxyUrl, proxyService, resolveProxyUrl } from './proxy-manager'
+import { proxyService, resolveProxyUrl } from './proxy-manager'
 import { proxyPath } from './stored-proxies'
 
 const stateOf = (mediaId: string) => MediaLibraryStore.getState().proxyStatus[mediaId]
@@ -68,7 +68,6 @@ it('makes one small copy for media of equal content and keeps it in the workspac
   await settled('film', 'ready')
 
   expect(resolveProxyUrl('twin')).toBe(resolveProxyUrl('film'))
-  expect(getMediaIdByProxyUrl(resolveProxyUrl('film')!)).toBe('twin')
   expect(await sizeOf('film')).toEqual([960, 540])
   expect([await frameAt('film', 0), await frameAt('film', 0.45)]).toEqual([0, 4])
 

@@ -183,11 +183,6 @@ export function resolveProxyUrl(mediaId: string): string | null {
   return urlByKey.get(keyByMedia.get(mediaId) ?? '') ?? null
 }
 
-export function getMediaIdByProxyUrl(url: string): string | undefined {
-  for (const [mediaId, key] of keyByMedia) if (urlByKey.get(key) === url) return mediaId
-  return undefined
-}
-
 function captureScope(): StorageScope {
   const current = currentWorkspaceScope()
   if (scope !== current) {

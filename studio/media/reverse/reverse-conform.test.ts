@@ -6,7 +6,6 @@ import type { VideoItem } from '@/document/records'
 import {
   buildReverseConformComposition,
   conformFrameSize,
-  hasReverseConform,
   reverseConformDuration,
   reverseConformKey,
   reverseConformSource,
@@ -101,8 +100,4 @@ it('takes the copy that fits the render, or the clip itself', () => {
   expect(srcOf(small, 'preview')).toBe('small')
   expect(srcOf({ ...small, reverseConformSrc: 'full' }, 'preview')).toBe('full')
   expect(srcOf({ ...small, reverseConformSrc: 'full' }, 'preview', true)).toBe('small')
-  expect([hasReverseConform(clipOf(small), 'preview'), hasReverseConform(clipOf(small), 'export')]).toEqual([
-    true,
-    false,
-  ])
 })

@@ -90,11 +90,6 @@ export function conformFrameSize(clip: VideoItem, mode: ConformMode): Size {
   return { width: even(size.width), height: even(size.height) }
 }
 
-export function hasReverseConform(clip: TimelineItem, mode: ConformMode): boolean {
-  if (clip.type !== 'video') return false
-  return Boolean(clip.reverseConformSrc || (mode === 'preview' && clip.reverseConformPreviewSrc))
-}
-
 /** A forward clip on the copy that stands for a reversed one; the clip itself without a copy. */
 export function reverseConformSource<Item extends TimelineItem>(
   clip: Item,

@@ -5,7 +5,7 @@ import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { makeTestFolder } from '@/storage/workspace/private-folder-fixture'
 import { makeTestSound } from '../media-fixture'
 import { deferWhilePlaying } from './idle-work'
-import { audioTrackLead, mediaSourceOfUrl, mediaSourceOfWorker } from './media-source'
+import { mediaSourceOfUrl, mediaSourceOfWorker } from './media-source'
 
 afterEach(() => PlaybackStore.setState({ isPlaying: false }))
 
@@ -35,12 +35,11 @@ it.each(['wav', 'mp3'] as const)('knows at which sample the sound of a %s begins
   const file = await makeTestSound({ seconds: 1, format })
   const input = new Input({ source: mediaSourceOfWorker(file), formats: ALL_FORMATS })
   const track = (await input.getPrimaryAudioTrack())!
-  const lead = await audioTrackLead(track)
   for await (const sample of new AudioSampleSink(track).samples()) {
     const samples = new Float32Array(sample.numberOfFrames)
     sample.copyTo(samples, { planeIndex: 0, format: 'f32-planar' })
     const beep = samples.findIndex((value) => Math.abs(value) > 0.25)
-    const time = sample.timestamp + beep / sample.sampleRate - lead
+    const time = sample.timestamp + beep / sample.sampleRate
     sample.close()
     if (beep < 0) continue
     expect(Math.abs(time)).toBeLessThan(0.0005)

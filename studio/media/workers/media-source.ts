@@ -29,14 +29,6 @@ function sourceOfAddress(url: string): Source {
   return new UrlSource(url, { maxCacheSize: MAX_KEPT_BYTES })
 }
 
-/**
- * Seconds at which the sound track's time 0 lies. The reader gives what an encoder put before the sound, also the
- * delay of an MP3, times below 0; so this is 0 for every container that it knows.
- */
-export async function audioTrackLead(_track: InputAudioTrack): Promise<number> {
-  return 0
-}
-
 /** Opens the file on the first read and keeps it. */
 function storedFileSource(facts: SourceFacts, fallback: Blob | null): Source {
   let opened: Promise<Blob> | null = null

@@ -43,7 +43,7 @@ export function collapsedBlendRuns(
 }
 
 /** The clip itself adds nothing to its inner layers. */
-export function isFlatCompositionItem(item: TimelineItem, rctx: RenderContext): boolean {
+function isFlatCompositionItem(item: TimelineItem, rctx: RenderContext): boolean {
   const effects = rctx.getPreviewEffectsOverride?.(item.id) ?? item.effects ?? []
   return !(
     (item.blendMode && item.blendMode !== 'normal') ||

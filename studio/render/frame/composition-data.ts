@@ -10,7 +10,6 @@ export function compositionRenderData(
   composition: Composition,
   textParentScale: Canvas['textParentScale'],
   scene3d?: Scene3DSettings,
-  compositions: readonly Composition[] = allCompositions(),
 ): ExportComposition {
   const {
     fps,
@@ -38,13 +37,8 @@ export function compositionRenderData(
     keyframes,
     markers: composition.markers,
     scene3d: composition.scene3d ?? scene3d,
-    compositionById: new Map(compositions.map((entry) => [entry.id, entry])),
+    compositionById: new Map(allCompositions().map((entry) => [entry.id, entry])),
   }
-}
-
-export function renderCompositions(compositions: readonly Composition[]): ExportComposition[] {
-  const { textParentScale, scene3d } = CurrentProjectStore.getState().currentProject?.metadata ?? {}
-  return compositions.map((entry) => compositionRenderData(entry, textParentScale, scene3d, compositions))
 }
 
 /** Another text whenever something that the composition shows has changed; undefined when a part is missing. */

@@ -1,15 +1,8 @@
 import { linearPart, placePoint } from '@/animation/values/box-matrix'
-import { resolveItemTransform } from '@/animation/values/item-transform'
 import type { Point, Rect, Size } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import type { ItemTransform, TimelineItem } from '@/document/records'
-import { clipToNearPlane, nearestDepth, projectPoint, toCameraSpace } from '@/scene3d/math/projection'
-import {
-  evaluateScene3d,
-  hostOfFlatLayer,
-  mapThroughHost,
-  type SceneTimeline,
-} from '@/scene3d/placement/scene-at-frame'
+import { clipToNearPlane, projectPoint } from '@/scene3d/math/projection'
 import type { CameraRecord } from '@/scene3d/records'
 
 export type LayerQuad = [topLeft: Point, topRight: Point, bottomRight: Point, bottomLeft: Point]
@@ -57,53 +50,17 @@ export interface ProjectedBounds {
   behindCamera: boolean
   /** A part of it is too near to be shown. */
   nearClipped: boolean
-  /** px from the camera. */
-  depth: { near: number; far: number }
-}
-
-/** The bounds of 3D layers, and of flat ones that hang on them, at a frame; the others are left out. */
-export function projectedLayerBounds(
-  timeline: SceneTimeline & { frame: number },
-  items: readonly TimelineItem[],
-): Map<string, ProjectedBounds> {
-  const { frame, width, height, fps, keyframes } = timeline
-  const scene = evaluateScene3d(timeline, frame)
-  const itemById = new Map(timeline.items.map((item) => [item.id, item]))
-  const keysById = new Map(keyframes.map((container) => [container.itemId, container]))
-  const quadOf = (item: TimelineItem) => {
-    const canvas = { width, height, fps }
-    const getKeyframes = (itemId: string) => keysById.get(itemId)
-    const getItem = (itemId: string) => itemById.get(itemId)
-    const transform = resolveItemTransform(item, {
-      ...{ canvas, frame, getItem, getKeyframes, keyframes: getKeyframes(item.id) },
-      getItems: () => timeline.items,
-    })
-    return layerQuad(item, transform, canvas)
-  }
-  return new Map(
-    items.flatMap((item): [string, ProjectedBounds][] => {
-      const isIn3D = item.threeD === true
-      const host = isIn3D ? null : hostOfFlatLayer(scene, item)
-      if (!isIn3D && !host) return []
-      const corners = host
-        ? mapThroughHost(quadOf(item), quadOf(host), scene.corners(host))
-        : scene.corners(item)
-      return [[item.id, projectBoundsThroughCamera(scene.camera, corners)]]
-    }),
-  )
 }
 
 export function projectBoundsThroughCamera(
   camera: CameraRecord,
   points: readonly Vector3[],
 ): ProjectedBounds {
-  const depths = points.map((point) => toCameraSpace(camera, point)[2])
-  const depth = { near: Math.min(...depths), far: Math.max(...depths) }
   const shown = clipToNearPlane(points, camera).flatMap((point) => {
     const projected = projectPoint(camera, point)
     return projected ? [{ x: projected[0], y: projected[1] }] : []
   })
-  if (shown.length === 0) return { bounds: null, behindCamera: true, nearClipped: false, depth }
-  const nearClipped = !camera.orthographic && depth.near <= nearestDepth(camera)
-  return { bounds: boundsOfPoints(shown), behindCamera: false, nearClipped, depth }
+  if (shown.length === 0) return { bounds: null, behindCamera: true, nearClipped: false }
+  const nearClipped = points.some((point) => projectPoint(camera, point) === null)
+  return { bounds: boundsOfPoints(shown), behindCamera: false, nearClipped }
 }

@@ -1,7 +1,7 @@
 import { isFatal, mainThreadRequired } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import type { TimelineItem } from '@/document/records'
-import { retainedSources } from '@/gpu/compositing/source-textures'
+import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { gifFrameCache } from '@/media/frames/animated-images'
 import { imageKeyOf } from '@/media/frames/item-sources'
 import type { AnimatedImageFrames } from '@/media/records'

@@ -2,7 +2,6 @@ import { afterEach, expect, it } from 'vitest'
 import type { TimelineItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { makeComposition, makeCompoundClip, makeNested, makeSolid } from './frame-fixture'
-import { projectedLayerBounds } from './layer-bounds'
 import type { RenderOptions } from './orchestrator'
 import { openTestRenderer, type TestRenderer } from './renderer-fixture'
 
@@ -92,30 +91,6 @@ it('draws a scene inside a nested composition, whose clip may stand in another o
   const turned = { width: 320, height: 180, rotationY: 180 }
   const clip = makeCompoundClip('clip', 'inner', { trackId: 'V1', threeD: true, transform: turned })
   expect(await colorsAt([clip, camera], middle, fields)).toBe('BR')
-})
-
-it('tells where the camera sees 3D layers and what hangs on them', () => {
-  const host = card('host', '#ffffff', { z: 400 })
-  const still = { x: 0, y: 0, width: 160, height: 100, rotation: 0, opacity: 1 }
-  const child = makeSolid('child', '#ffffff', {
-    transform: { width: 80, height: 50 },
-    transformParent: {
-      ...{ parentItemId: 'host', childWorldReference: still, parentReference: still },
-      childLocalReference: still,
-    },
-  })
-  const behind = card('behind', '#ffffff', { z: -500 })
-  const items = [host, child, behind, camera, makeSolid('flat', '#ffffff')]
-  const { tracks } = makeComposition(items)
-  const timeline = { items, tracks, keyframes: [], fps: 30, width: 320, height: 180, frame: 0 }
-  const bounds = projectedLayerBounds(timeline, items)
-  expect([...bounds.keys()]).toEqual(['host', 'child', 'behind'])
-  expect(bounds.get('host')).toMatchObject({
-    bounds: { x: expect.closeTo(120), y: expect.closeTo(65), width: expect.closeTo(80) },
-    depth: { near: expect.closeTo(800) },
-  })
-  expect(bounds.get('child')?.bounds?.width).toBeCloseTo(40)
-  expect(bounds.get('behind')).toMatchObject({ bounds: null, behindCamera: true })
 })
 
 it('gives letters a body: turned to the side they still show', async () => {

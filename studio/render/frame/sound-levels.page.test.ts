@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import { soundClip } from '@/audio/mixdown/mix-fixture'
-import { sine } from '@/audio/test-signals'
+import { sine } from '@/audio/signals-fixture'
 import type { ItemKeyframes } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { makeComposition, makeCompoundClip, makeNested, makeSolid } from './frame-fixture'

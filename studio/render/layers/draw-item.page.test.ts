@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { CanvasPool } from '@/base/canvas-pool'
 import type { Mask, PathVertex, TimelineItem } from '@/document/records'
-import { pixelAt } from '@/gpu/test-pixels'
+import { pixelAt } from '@/gpu/pixels-fixture'
 import type { ExportComposition } from '@/media/records'
 import { makeComposition, makeKeys, makeSolid } from '../frame/frame-fixture'
 import { openTestRenderer, type TestRenderer } from '../frame/renderer-fixture'

@@ -1,8 +1,9 @@
-import type { RenderSpan } from '@/animation/records'
+import type { CanvasSettings, RenderSpan } from '@/animation/records'
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
 import { expressionContextForFrame } from '@/animation/values/expression-context'
 import { patchItem } from '@/document/core/item-patch'
 import type { ItemTransform, TimelineItem } from '@/document/records'
+import { withMarkerEmphasis } from '@/text/captions/pages'
 import { evaluateTextStyleAtFrame } from '@/text/layout/item-text'
 import type { DrawOptions, ItemDrawRequest, RenderContext, ShapeMaskRecord } from '../records'
 import { authoredCanvas } from './layer-values'
@@ -53,7 +54,7 @@ export function itemAtFrame(item: TimelineItem, frame: number, rctx: RenderConte
           canvas: authoredCanvas(canvas),
           expression,
         })
-      : evaluateItemAtFrame(item, keyframes, relativeFrame, fps, expression)
+      : withEmphasis(evaluateItemAtFrame(item, keyframes, relativeFrame, fps, expression), canvas)
   const cornerPin = rctx.getPreviewCornerPinOverride?.(item.id)
   const pathVertices = item.type === 'shape' ? rctx.getPreviewPathVerticesOverride?.(item.id) : undefined
   if (cornerPin === undefined && !pathVertices) return shown
@@ -61,4 +62,10 @@ export function itemAtFrame(item: TimelineItem, frame: number, rctx: RenderConte
     ...(cornerPin !== undefined && { cornerPin: cornerPin ?? undefined }),
     ...(pathVertices && { pathVertices }),
   })
+}
+
+function withEmphasis(item: TimelineItem, { expressionMarkers, fps }: CanvasSettings): TimelineItem {
+  return item.type === 'subtitle' && expressionMarkers
+    ? withMarkerEmphasis(item, expressionMarkers, fps)
+    : item
 }

@@ -148,10 +148,10 @@ function shareApart(first: Uint8ClampedArray, second: Uint8ClampedArray): number
   return (100 * apart.length) / first.length
 }
 
-it.each(Object.keys(FRAMES))('draws %s on the GPU as on a canvas, without reading it back', async (name) => {
+it.each(Object.keys(FRAMES))('draws %s on the GPU as on a canvas, and reads no half floats', async (name) => {
   const read = vi.spyOn(OffscreenCanvasRenderingContext2D.prototype, 'getImageData')
   const onGpu = await pixelsOf(FRAMES[name]!())
-  expect(read).toHaveBeenCalledTimes(1)
+  expect(read.mock.calls.filter(([, , , , settings]) => settings?.pixelFormat === 'rgba-float16')).toEqual([])
   vi.spyOn(GpuPipelineManager.prototype, 'ensureMedia').mockReturnValue(false)
   // Canvases soften edges and blurs a little otherwise, and an effect can make a rounding larger.
   expect(shareApart(onGpu, await pixelsOf(FRAMES[name]!()))).toBeLessThan(1)

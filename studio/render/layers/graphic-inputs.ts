@@ -93,7 +93,7 @@ async function layerPicture(
 }
 
 /** The box of another layer in the pixels of the scene, placed by its centre. */
-export function trackedLayerSceneInput(
+function trackedLayerSceneInput(
   layer: TimelineItem,
   item: GraphicItem,
   placement: LayerPlacement,

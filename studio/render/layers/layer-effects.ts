@@ -22,7 +22,7 @@ const log = createLogger('LayerEffects')
  * Draws the result over the layer, outside batches, and answers the pipeline's own picture of it; null: the layer stays as
  * it is.
  */
-export function applyLayerGpuEffects(
+function applyLayerGpuEffects(
   context: Canvas2D,
   canvas: Pick<CanvasSettings, 'colorSpace' | 'strictEffects'>,
   effects: readonly EffectChainEntry[],

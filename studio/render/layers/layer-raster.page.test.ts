@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { TimelineItem } from '@/document/records'
-import { pixelAt } from '@/gpu/test-pixels'
+import { pixelAt } from '@/gpu/pixels-fixture'
 import { makeSolid } from '../frame/frame-fixture'
 import { buildItemDrawRequest } from './draw-request'
 import { testRenderContext } from './layer-fixture'

@@ -31,7 +31,7 @@ export function enumerateLottieColorSlots(
 }
 
 /** A colour that hangs on a slot is changed with the slot. */
-export function findLottieColorTargets(element: Fields, label: string, named: boolean): LottieColorTarget[] {
+function findLottieColorTargets(element: Fields, label: string, named: boolean): LottieColorTarget[] {
   const color = element.c
   if (!isPainted(element) || !isRecord(color) || color.sid !== undefined) return []
   const values = colorValues(color)

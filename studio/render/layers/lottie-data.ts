@@ -24,7 +24,7 @@ export async function openLottieLayer(item: LottieItem, src: string): Promise<Lo
 }
 
 /** Words and colours stand in the animation itself, what else a layer changes is for its player. */
-export async function prepareLottieData(
+async function prepareLottieData(
   src: string,
   item: LottieItem,
 ): Promise<Pick<LottieRendererOptions, 'data' | 'themeData' | 'slots'>> {

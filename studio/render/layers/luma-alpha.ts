@@ -20,7 +20,7 @@ export async function lumaToAlpha(
   compositeCanvas(context, converted, 'copy')
 }
 
-export function lumaToAlphaOnCpu(context: OffscreenCanvasRenderingContext2D, inverted: boolean): void {
+function lumaToAlphaOnCpu(context: OffscreenCanvasRenderingContext2D, inverted: boolean): void {
   const { width, height } = context.canvas
   const picture = context.getImageData(0, 0, width, height)
   const { data } = picture

@@ -89,7 +89,8 @@ class MeshWarpPass {
   private corners: GPUBuffer | null = null
   private upload: GPUTexture | null = null
   private soft: GPUTexture | null = null
-  private readonly canvas = new OffscreenCanvas(1, 1)
+  /** By how they hold colours: one that is configured anew for that goes on showing its old picture. */
+  private readonly canvases = new Map<string, OffscreenCanvas>()
 
   constructor(private readonly device: GPUDevice) {
     this.module = device.createShaderModule({ label: 'mesh-warp', code: WARP_WGSL })
@@ -103,11 +104,12 @@ class MeshWarpPass {
     mesh: WarpMesh,
     { colorSpace, colorBlending }: Pick<RenderContext['canvasSettings'], 'colorSpace' | 'colorBlending'>,
   ): OffscreenCanvas | null {
-    const { device, canvas } = this
+    const { device } = this
+    const format = colorBlending === 'linear' ? 'rgba16float' : 'rgba8unorm'
+    const canvas = this.canvasFor(`${format} ${colorSpace}`)
     const largest = Math.max(size.width, size.height, picture.width, picture.height)
     const context = largest > device.limits.maxTextureDimension2D ? null : canvas.getContext('webgpu')
     if (!context) return null
-    const format = colorBlending === 'linear' ? 'rgba16float' : 'rgba8unorm'
     canvas.width = size.width
     canvas.height = size.height
     context.configure({
@@ -144,6 +146,12 @@ class MeshWarpPass {
     pass.draw(mesh.triangles.length * 3)
     pass.end()
     device.queue.submit([encoder.finish()])
+    return canvas
+  }
+
+  private canvasFor(colors: string): OffscreenCanvas {
+    const canvas = this.canvases.get(colors) ?? new OffscreenCanvas(1, 1)
+    this.canvases.set(colors, canvas)
     return canvas
   }
 

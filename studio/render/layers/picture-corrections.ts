@@ -48,7 +48,7 @@ export async function correctPicture(picture: VideoPicture): Promise<void> {
 }
 
 /** Leaves only the subject. */
-export function applySubjectMatte({ context, item, transform, seconds, rctx }: VideoPicture): void {
+function applySubjectMatte({ context, item, transform, seconds, rctx }: VideoPicture): void {
   const job = segmentationJobFor(item, rctx.fps)
   const matte =
     job &&
@@ -65,13 +65,7 @@ export function applySubjectMatte({ context, item, transform, seconds, rctx }: V
 }
 
 /** Paints over an object that was taken out of the shot. */
-export async function drawObjectFill({
-  context,
-  item,
-  transform,
-  seconds,
-  rctx,
-}: VideoPicture): Promise<void> {
+async function drawObjectFill({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
   const job = segmentationJobFor(item, rctx.fps)
   const fillId = job && fillOf(job)
   const fill = fillId === undefined ? null : await objectFillFrameCanvas(fillId, seconds)
@@ -99,13 +93,7 @@ function fillOf(job: VisionJob): string | undefined {
 }
 
 /** Blur, fog or a matte by the clip's depth map. */
-export async function applyDepthEffect({
-  context,
-  item,
-  transform,
-  seconds,
-  rctx,
-}: VideoPicture): Promise<void> {
+async function applyDepthEffect({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
   const { canvasSettings: canvas, canvasPool, signal = NEVER } = rctx
   const settings = depthSettingsOf(item)
   const raster = settings && (await cachedDepthRaster(item, rctx.fps, signal, seconds))

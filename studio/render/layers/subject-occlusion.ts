@@ -67,7 +67,7 @@ function shapeSubject(
 }
 
 /** Keeps what lies below the split, or above it. */
-export function splitMatte({ canvas, ctx }: PooledCanvas, occlusion: Occlusion): void {
+function splitMatte({ canvas, ctx }: PooledCanvas, occlusion: Occlusion): void {
   const { split = 0.5, splitFeather = 0, part = 'lower' } = occlusion
   const { width, height } = canvas
   const line = split * height
@@ -82,7 +82,7 @@ export function splitMatte({ canvas, ctx }: PooledCanvas, occlusion: Occlusion):
 }
 
 /** Wider by the radius on all sides, or narrower below 0. */
-export function growMatte(matte: OffscreenCanvas, radius: number, pool: CanvasPool): PooledCanvas {
+function growMatte(matte: OffscreenCanvas, radius: number, pool: CanvasPool): PooledCanvas {
   const size = { width: matte.width, height: matte.height }
   let grown = pool.acquire(size)
   grown.ctx.drawImage(matte, 0, 0)

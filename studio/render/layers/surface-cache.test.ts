@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { retainedSources } from '@/gpu/compositing/source-textures'
+import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { makeSolid } from '../frame/frame-fixture'
 import type { ItemDrawRequest } from '../records'
 import { ItemSurfaceCache, itemSurfaceKey } from './surface-cache'

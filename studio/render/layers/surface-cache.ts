@@ -1,5 +1,5 @@
 import type { TimelineItem } from '@/document/records'
-import { retainedSources } from '@/gpu/compositing/source-textures'
+import { retainedSources } from '@/gpu/compositing/retained-sources'
 import type { ItemDrawRequest } from '../records'
 import { layerMaskPlan } from './item-masks'
 

@@ -49,7 +49,11 @@ it.each(['with', 'without'])('pins the corners of a layer, %s a GPU', async (gpu
   if (gpu === 'without') vi.spyOn(EffectsPipeline, 'create').mockResolvedValue(null)
   expect(await redsOf([pinned()], corners)).toEqual([255, 0, 255, 255])
   const turned = pinned({ transform: { width: 100, height: 100, rotation: 180 } })
-  expect((await redsOf([turned], corners)).map((red) => red > 250)).toEqual([false, true, true, true])
+  // The next project may mix its colours otherwise.
+  for (const colorBlending of ['linear', 'srgb'] as const) {
+    const reds = await redsOf([turned], corners, { colorBlending })
+    expect(reds.map((red) => red > 250)).toEqual([false, true, true, true])
+  }
 })
 
 it('cuts a pinned layer by the masks above before it is warped', async () => {

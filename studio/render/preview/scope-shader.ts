@@ -1,6 +1,6 @@
 import { FULL_SCREEN_WGSL } from '@/gpu/full-screen'
 
-export const SCOPE_COLUMNS = 512
+const SCOPE_COLUMNS = 512
 export const SCOPE_LEVELS = 256
 
 /** The counts of all bins, and behind them the largest. */

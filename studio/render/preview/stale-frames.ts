@@ -45,12 +45,12 @@ export function staleFrameRanges(
   return mergeFrameRanges([...before, ...after].filter((item) => affected.has(item.id)).map(itemFrameRange))
 }
 
-export function itemFrameRange(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): StaleRange {
+function itemFrameRange(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): StaleRange {
   return { startFrame: item.from, endFrame: itemEnd(item) }
 }
 
 /** These items, in this timeline or inside its compositions, and all whose picture rests on one of them. */
-export function dependentItemIds(
+function dependentItemIds(
   dirtyIds: ReadonlySet<string>,
   keyframes: readonly ItemKeyframes[],
   tracks: readonly Pick<Track, 'items'>[],
@@ -82,7 +82,7 @@ export function dependentItemIds(
 }
 
 /** In order, those that touch as one. */
-export function mergeFrameRanges(ranges: readonly StaleRange[]): StaleRange[] {
+function mergeFrameRanges(ranges: readonly StaleRange[]): StaleRange[] {
   const merged: StaleRange[] = []
   for (const range of ranges.toSorted((a, b) => a.startFrame - b.startFrame)) {
     const last = merged.at(-1)

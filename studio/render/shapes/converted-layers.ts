@@ -128,12 +128,7 @@ export function buildConvertedLayers(
 }
 
 /** Where a part of the space goes that the parent's box shows; the pivot is the child's centre. */
-export function placeConvertedChild(
-  bounds: Rect,
-  box: Size,
-  parent: ItemTransform,
-  opacity: number,
-): ItemTransform {
+function placeConvertedChild(bounds: Rect, box: Size, parent: ItemTransform, opacity: number): ItemTransform {
   const { rotation, skew, skewAxis, flipHorizontal, flipVertical } = parent
   const [scaleX, scaleY] = [parent.width / box.width, parent.height / box.height]
   const pivot = pivotOf(parent)
@@ -156,7 +151,7 @@ export function placeConvertedChild(
 }
 
 /** New tracks right above the source's own; the first one made lies lowest. */
-export function makeRoomForTracks(
+function makeRoomForTracks(
   source: Track,
   count: number,
   tracks: readonly Track[],

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { CanvasPool } from '@/base/canvas-pool'
 import type { ShapeItem } from '@/document/records'
-import { readPixels } from '@/gpu/test-pixels'
+import { readPixels } from '@/gpu/pixels-fixture'
 import { drawShape } from './draw-shape'
 
 const BOX = { width: 160, height: 120 }

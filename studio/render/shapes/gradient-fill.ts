@@ -123,7 +123,7 @@ function fillWithDiamond(
 }
 
 /** Outlines may reach a quarter of the box past it. */
-export function gradientDeviceRect(matrix: Matrix2D, { width, height }: Size, canvas: Size): Rect | null {
+function gradientDeviceRect(matrix: Matrix2D, { width, height }: Size, canvas: Size): Rect | null {
   const corners = [-0.25, 1.25].flatMap((x) =>
     [-0.25, 1.25].map((y) => placePoint(matrix, { x: x * width, y: y * height })),
   )
@@ -137,7 +137,7 @@ export function gradientDeviceRect(matrix: Matrix2D, { width, height }: Size, ca
 }
 
 /** `matrix` maps the diamond around 0 that reaches 1 onto the canvas. */
-export function diamondGradientRaster(
+function diamondGradientRaster(
   { stops }: GradientFill,
   matrix: Matrix2D,
   rect: Rect,

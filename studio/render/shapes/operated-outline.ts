@@ -115,7 +115,7 @@ function withBooleans(
 }
 
 /** Another shape in its place within the box of its parent. */
-export function shapePartContours(part: ShapePart, parent: Size, seconds: number, depth = 1): ShapePath[] {
+function shapePartContours(part: ShapePart, parent: Size, seconds: number, depth = 1): ShapePath[] {
   const { x = 0, y = 0, width = 100, height = 100, rotation = 0, vertices, shapeRepeater } = part
   const box = { width: parent.width * (width / 100), height: parent.height * (height / 100) }
   const center = { x: parent.width * (0.5 + x / 100), y: parent.height * (0.5 + y / 100) }

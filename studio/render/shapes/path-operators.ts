@@ -47,7 +47,7 @@ function applyOperator(paths: ShapePath[], operator: ShapeOperator, box: Size, s
 }
 
 /** Turns the middle by the whole angle, and what lies further out by less. */
-export function twistContours(
+function twistContours(
   paths: readonly ShapePath[],
   { angle, centerX = 50, centerY = 50 }: OperatorOf<'twist'>,
   { width, height }: Size,
@@ -74,7 +74,7 @@ export function twistContours(
 }
 
 /** Moves the points by a noise that is the same for the same seed and time. */
-export function wiggleContours(
+function wiggleContours(
   paths: readonly ShapePath[],
   { size, detail, speed, correlation = 50, seed = 1, smooth = false }: OperatorOf<'wiggle'>,
   seconds: number,

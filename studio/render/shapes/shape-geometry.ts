@@ -27,7 +27,7 @@ export function shapePaths(
   return [movePath(builtInPath(shapeType, shape, size), left, top)]
 }
 
-export function cornerRadiiOf({
+function cornerRadiiOf({
   cornerRadius = 0,
   cornerTopLeft = cornerRadius,
   cornerTopRight = cornerRadius,
@@ -38,7 +38,7 @@ export function cornerRadiiOf({
 }
 
 /** Radii that meet on a side shrink together, as those of a web page do. */
-export function fitCornerRadii(radii: CornerRadii, { width, height }: Size): CornerRadii {
+function fitCornerRadii(radii: CornerRadii, { width, height }: Size): CornerRadii {
   const [topLeft, topRight, bottomRight, bottomLeft] = radii.map((radius) => Math.max(0, radius || 0)) as [
     number,
     number,
@@ -94,7 +94,7 @@ export function ellipsePath({ width, height }: Size): ShapePath {
 }
 
 /** Corners point `up` unless told otherwise. */
-export function trianglePath(
+function trianglePath(
   { width, height }: Size,
   direction: ShapeGeometry['direction'] = 'up',
   cornerRadius = 0,
@@ -154,13 +154,13 @@ export function starPath(
   return inEllipse(corners, { width, height }, handleOf)
 }
 
-export function polygonPath({ width, height }: Size, sides = 6, cornerRadius = 0): ShapePath {
+function polygonPath({ width, height }: Size, sides = 6, cornerRadius = 0): ShapePath {
   const corners = regularPoints(pointCount(sides), () => 1)
   return roundedPolygonPath(stretch(corners, { width, height }), cornerRadius)
 }
 
 /** Each corner is cut at the radius, at most halfway along its shorter side, and bent. */
-export function roundedPolygonPath(corners: readonly Point[], radius: number): ShapePath {
+function roundedPolygonPath(corners: readonly Point[], radius: number): ShapePath {
   if (corners.length < 3) return { vertices: [], closed: true }
   if (!(radius > 0)) return { vertices: corners.map(({ x, y }) => plainVertex(x, y)), closed: true }
   const vertices = corners.flatMap((corner, at): PathVertex[] => {

@@ -66,7 +66,7 @@ export function strokeOutlineBlocker(
   return extraFills.length + extraStrokes.length > 0 ? 'extraPaints' : null
 }
 
-export function hasAnimatedSize(shape: ShapeItem, keyframes: ItemKeyframes | undefined): boolean {
+function hasAnimatedSize(shape: ShapeItem, keyframes: ItemKeyframes | undefined): boolean {
   const isSize = (property: string) => property === 'width' || property === 'height'
   return (
     drivenProperties(keyframes).includes('scale') ||

@@ -50,11 +50,7 @@ export function fillPatternOverlay(
   context.resetTransform()
 }
 
-export function patternTile(
-  kind: PatternOverlayStyle['pattern'],
-  size: number,
-  color: string,
-): OffscreenCanvas {
+function patternTile(kind: PatternOverlayStyle['pattern'], size: number, color: string): OffscreenCanvas {
   const tile = new OffscreenCanvas(size, size)
   const context = tile.getContext('2d')!
   const half = size / 2

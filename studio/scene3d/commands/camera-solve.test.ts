@@ -3,12 +3,11 @@ import type { Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { CameraItem, CameraSolve } from '@/document/records'
 import { projectPoint } from '../math/projection'
 import { groundPlaneFromSolve, nearestTurn } from '../math/solved-camera'
-import { applyCameraSolve, layFraming, placeTextOnGround } from './camera-solve'
+import { applyCameraSolve, placeTextOnGround } from './camera-solve'
 import { sceneNow } from './scene-now'
 
 const canvas = { width: 1920, height: 1080, fps: 30 }
@@ -83,20 +82,4 @@ describe('a solved camera', () => {
   it('turns the short way round', () => {
     expect(nearestTurn([179, 0, 0], [-179, 0, 0])).toEqual([181, 0, 0])
   })
-})
-
-it('lays a framing as keys, and a still one as values', () => {
-  const position = [
-    { frame: 0, x: 10, y: 20 },
-    { frame: 15, x: 40, y: 20 },
-  ]
-  layFraming('shot', { position, scale: [{ frame: 0, value: 1.5 }] })
-  expect(ItemsStore.getState().itemById.get('shot')!.transform).toMatchObject({
-    x: 10,
-    y: 20,
-    layerScale: 1.5,
-  })
-  const keys = KeyframesStore.getState().getKeyframesForItem('shot')!
-  expect(keys.vectorProperties![0]!.keyframes.map(({ value }) => value.x)).toEqual([10, 40])
-  expect(() => layFraming('shot', { position: [], scale: [] })).toThrow('No framing to lay')
 })

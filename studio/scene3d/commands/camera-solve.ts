@@ -3,14 +3,7 @@ import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createTextItem } from '@/document/core/new-items'
-import type {
-  CameraGround,
-  CameraSolve,
-  Canvas,
-  ItemTransform,
-  Keyframe,
-  TimelineItem,
-} from '@/document/records'
+import type { CameraGround, CameraSolve, Canvas, Keyframe, TimelineItem } from '@/document/records'
 import { editableItem } from '@/editing/keys/editable-item'
 import {
   groundFrameOf,
@@ -30,14 +23,6 @@ interface SolvedKeys {
 
 const SOLVED_PROPERTIES = ['x', 'y', 'z', 'orientationX', 'orientationY', 'orientationZ'] as const
 type SolvedProperty = (typeof SOLVED_PROPERTIES)[number]
-
-export interface Framing {
-  /** Frames of the clip; px from the canvas centre. */
-  position: readonly { frame: number; x: number; y: number; easing?: Keyframe['easing'] }[]
-  scale: readonly { frame: number; value: number; easing?: Keyframe['easing'] }[]
-  box?: Partial<ItemTransform>
-  easing?: Keyframe['easing']
-}
 
 const MOST_LABEL = 40
 
@@ -89,42 +74,6 @@ export function placeTextOnGround(
       return { textId: layer.id, cameraId }
     },
     { clipId },
-  )
-}
-
-/** Reframing as keys of the layer. */
-export function layFraming(itemId: string, { position, scale, box, easing = 'linear' }: Framing): void {
-  const [start] = position
-  const item = editableItem(itemId)
-  if (!start) throw new Error('No framing to lay')
-  if (!item) throw new Error('The clip is gone, or its track is locked')
-  const keyOf = (name: string, frame: number, own: Keyframe['easing'] | undefined) => ({
-    ...{ id: `framing:${name}:${frame}`, frame, easing: own ?? easing },
-  })
-  const places = position.map(({ frame, x, y, easing: own }) => ({
-    ...keyOf('position', frame, own),
-    value: { x, y },
-  }))
-  const sizes = scale.map(({ frame, value, easing: own }) => ({ ...keyOf('scale', frame, own), value }))
-  runHistoryCommand(
-    'LAY_FRAMING',
-    () => {
-      const { _replaceLaneKeyframes } = KeyframesStore.getState()
-      for (const property of ['x', 'y']) {
-        _replaceLaneKeyframes(itemId, { kind: 'scalar', property, keyframes: [] })
-      }
-      const moves = places.length > 1 ? places : []
-      _replaceLaneKeyframes(itemId, { kind: 'vector', property: 'position', keyframes: moves })
-      const keyframes = sizes.length > 1 ? sizes : []
-      _replaceLaneKeyframes(itemId, { kind: 'scalar', property: 'layerScale', keyframes })
-      const transform = {
-        ...item.transform!,
-        ...box,
-        ...{ x: start.x, y: start.y, layerScale: scale[0]?.value ?? 1 },
-      }
-      ItemsStore.getState()._updateItem(itemId, { transform })
-    },
-    { itemId },
   )
 }
 

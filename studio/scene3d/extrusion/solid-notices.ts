@@ -1,5 +1,4 @@
-import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
-import type { Extrusion, ItemKeyframes, TimelineItem } from '@/document/records'
+import type { TimelineItem } from '@/document/records'
 import type { SolidNotice } from '../records'
 
 const NONE: SolidNotice[] = []
@@ -9,17 +8,6 @@ const listeners = new Set<() => void>()
 /** Text and shapes with a depth of their own. */
 export function isExtrudedSolid({ type, threeD, extrusion }: TimelineItem): boolean {
   return (type === 'text' || type === 'shape') && threeD === true && extrusion !== undefined
-}
-
-/** The layer's extrusion at a frame of the clip; null for a flat one. */
-export function extrusionAt(
-  item: TimelineItem,
-  keyframes: ItemKeyframes | undefined,
-  frame: number,
-  fps = 30,
-): Extrusion | null {
-  if (!isExtrudedSolid(item)) return null
-  return evaluateItemAtFrame(item, keyframes, frame, fps).extrusion ?? null
 }
 
 /** As the last drawing of the layer left them; the same list until they change. */

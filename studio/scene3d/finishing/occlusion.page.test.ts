@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { halfToFloat, lightToHalf } from '@/assets/half-float'
 import { createFrameTexture } from '@/gpu/frame-textures'
+import { testDevice } from '@/gpu/pixels-fixture'
 import { copyTexture, readTexels } from '@/gpu/shaders/texture-readback'
-import { testDevice } from '@/gpu/test-pixels'
 import { Finisher } from './finisher'
 import { type FloatImage, occlusionReference } from './reference'
 

@@ -25,7 +25,7 @@ export function projectPoint(
   return [centre.x + (x * zoom) / depth, centre.y + (y * zoom) / depth, depth]
 }
 
-export function nearestDepth({ zoom }: CameraRecord): number {
+function nearestDepth({ zoom }: CameraRecord): number {
   return NEAREST_DEPTH * zoom
 }
 

@@ -66,7 +66,7 @@ export class ModelPoser {
 }
 
 /** Where in the clip a moment falls. */
-export function clipTime(seconds: number, duration: number, loop: 'loop' | 'once' | 'pingpong'): number {
+function clipTime(seconds: number, duration: number, loop: 'loop' | 'once' | 'pingpong'): number {
   if (duration <= 0) return 0
   if (loop === 'once') return Math.min(duration, Math.max(0, seconds))
   const period = loop === 'loop' ? duration : 2 * duration

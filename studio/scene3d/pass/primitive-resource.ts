@@ -22,7 +22,7 @@ const DEFAULT_SEGMENTS = 64
 const CORNER_SEGMENTS = 6
 
 /** The name under which a primitive's only material is changed. */
-export const PRIMITIVE_MATERIAL = 'surface'
+const PRIMITIVE_MATERIAL = 'surface'
 
 /** A built-in shape as a model of one mesh. */
 export function createPrimitive(

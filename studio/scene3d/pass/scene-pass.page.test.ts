@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { triangleGlb } from '@/assets/model-fixture'
 import { multiply4, type Vector3 } from '@/base/matrix4'
-import { pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/test-pixels'
+import { pixelAt, readPixels, TEST_SIZE, testCanvas, testDevice } from '@/gpu/pixels-fixture'
 import { defaultCamera, lookAt, rotationMatrix, translation4 } from '../math/layer-model'
 import { materialDefaults } from '../run/materials'
 import { loadScene3DPass } from './load-pass'

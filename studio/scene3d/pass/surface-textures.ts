@@ -1,5 +1,5 @@
 import { ExternalTexture, LinearFilter, LinearMipmapLinearFilter, type Texture } from 'three/webgpu'
-import { retainedSources } from '@/gpu/compositing/source-textures'
+import { retainedSources } from '@/gpu/compositing/retained-sources'
 import { createFrameTexture } from '@/gpu/frame-textures'
 import {
   bindPass,

@@ -3,7 +3,7 @@ import { linearPart } from '@/animation/values/box-matrix'
 import type { Matrix2D, Point, Rect, Size } from '@/base/geometry'
 import { type Matrix4, multiply4, placePoint4 } from '@/base/matrix4'
 import type { ItemTransform, TimelineItem } from '@/document/records'
-import { defaultCamera, type Layer3D, liftFlat, placeLayer3D } from '../math/layer-model'
+import { type Layer3D, liftFlat, placeLayer3D } from '../math/layer-model'
 import { projectPoint } from '../math/projection'
 import type { CameraRecord, LayerPlane } from '../records'
 
@@ -59,15 +59,6 @@ export function projectPlane(
 ): Point[] | null {
   const projected = points.map(({ x, y }) => projectPoint(camera, placePoint4(placement, [x, y, 0])))
   return projected.every((point) => point !== null) ? projected.map(([x, y]) => ({ x, y })) : null
-}
-
-/** The corners of a plane as the default camera of the canvas sees them. */
-export function projectFlatPlane(plane: LayerPlane, values: Layer3D, canvas: Size): Point[] | null {
-  return projectPlane(
-    cornersOfRect({ x: 0, y: 0, ...plane }),
-    placePlane(plane, values),
-    defaultCamera(canvas),
-  )
 }
 
 /** Clockwise from the top left. */

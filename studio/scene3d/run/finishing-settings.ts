@@ -4,7 +4,7 @@ import type { Scene3DResolver } from '../placement/scene-resolver'
 import { strengthOf } from './scene-runs'
 
 /** Null when the scene is seen sharp. */
-export function depthOfFieldRequest(scene: Scene3DResolver): DepthOfFieldRequest | null {
+function depthOfFieldRequest(scene: Scene3DResolver): DepthOfFieldRequest | null {
   const settings = scene.depthOfField()
   if (!settings) return null
   const { focusDistance, aperture, blurLevel, highlightGain, highlightThreshold, highlightSaturation } =

@@ -4,12 +4,16 @@ import type { ImageSequenceAnswer, ImageSequenceRequest } from './image-sequence
 
 const NUMBERED_STILL = /^(.*?)(\d+)\.(png|jpe?g|webp)$/i
 const SHORTEST_SEQUENCE = 3
-const LONGEST_SEQUENCE = 14_400
+export const LONGEST_SEQUENCE = 14_400
 const DEFAULT_FPS = 30
 
 interface NumberedStill<Entry> {
   entry: Entry
   frame: number
+}
+
+export function isNumberedStill(fileName: string): boolean {
+  return NUMBERED_STILL.test(fileName)
 }
 
 /** Finds the runs of numbered stills without a gap; each stands under its first entry. */

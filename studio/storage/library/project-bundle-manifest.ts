@@ -4,7 +4,6 @@ import { ReaderError } from '@/assets/records'
 import type { ImportedFontRecord } from '@/document/records'
 import type { ArchiveEntry } from './project-bundle-archive'
 
-export const BUNDLE_EXTENSION = '.quobrix.zip'
 export const MANIFEST_PATH = 'manifest.json'
 export const PROJECT_PATH = 'project.json'
 export const PRESETS_PATH = 'animation-presets.json'

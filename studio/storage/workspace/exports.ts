@@ -2,8 +2,6 @@ import { currentWorkspaceRoot, workspaceFileScope } from '../session'
 import { cleanFileName, exportsPath, splitFileName } from './paths'
 import { listWorkspaceEntries, withWorkspaceLock, writeWorkspaceFile } from './workspace-files'
 
-const listeners = new Set<(projectId: string) => void>()
-
 /** Under a free name in the `exports` folder of the project, else of the workspace. */
 export async function writeExportFile(
   projectId: string | null,
@@ -24,16 +22,6 @@ export async function writeExportFile(
     return { fileName: name, relPath: `${folder}/${name}` }
   }
   return withWorkspaceLock(`exports:${folder}`, write, scope)
-}
-
-/** Once after each written export. */
-export function noteProjectExport(projectId: string): void {
-  for (const listener of listeners) listener(projectId)
-}
-
-export function onProjectExport(listener: (projectId: string) => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
 }
 
 /** Adds a number before the extension; letter case tells no two files apart on some disks. */

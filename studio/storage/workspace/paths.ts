@@ -12,6 +12,9 @@ const RESERVED_MEDIA_NAMES = new Set([
 ])
 const MAX_FILE_NAME_LENGTH = 200
 
+/** Of a project that is packed with its media. */
+export const BUNDLE_EXTENSION = '.quobrix.zip'
+
 export const PROJECTS_FOLDER: readonly string[] = ['projects']
 export const MEDIA_FOLDER: readonly string[] = ['media']
 export const PROJECT_INDEX_PATH: readonly string[] = ['app', 'project-index.json']

@@ -3,7 +3,7 @@ import type { CaptionCue, CaptionItem, CaptionPresentation } from '@/document/re
 import { captionSafeBand, defaultCaptionStyle, platformSafeArea } from '@/document/values/caption-box'
 import { TextMeasureCache } from '../drawing/measure-cache'
 import { loadFonts } from '../fonts/loading'
-import { loadTestFont } from '../test-fonts/load-test-font'
+import { loadTestFont } from '../test-fonts/font-fixture'
 import { drawSubtitleItem, measureSubtitleBounds } from './draw-captions'
 import { captionRecipes } from './recipes'
 

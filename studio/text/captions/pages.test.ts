@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import type { CaptionItem, CaptionRecipe, CaptionWord } from '@/document/records'
-import { captionPageWords, cuesAt, subtitleLook } from './pages'
+import type { CaptionItem, CaptionRecipe, CaptionWord, Marker } from '@/document/records'
+import { captionPageWords, cuesAt, subtitleLook, withMarkerEmphasis } from './pages'
 import { findCaptionRecipe } from './recipes'
 
 const plain = findCaptionRecipe('plain-subtitle')!
@@ -104,4 +104,26 @@ it('looks the same until the next word, unless something moves', () => {
   expect([0.95, 1.1].map((seconds) => subtitleLook(item, seconds) === look)).toEqual([true, false])
   const captionPresentation = { recipeId: 'noir', recipeVersion: 1 as const, motion: { word: 'pop' } }
   expect(subtitleLook({ ...item, captionPresentation }, 0.1)).toBeNull()
+})
+
+it('emphasises the words spoken at a marker', () => {
+  const cues = [
+    { id: 'a', startSeconds: 0, endSeconds: 2, text: 'one two' },
+    { id: 'b', startSeconds: 2, endSeconds: 4, text: 'more' },
+  ]
+  const item = {
+    id: 'captions',
+    type: 'subtitle',
+    from: 30,
+    cues,
+    captionPresentation: {},
+  } as unknown as CaptionItem
+  const markers = [
+    { id: 'm', frame: 75, triggers: [{ id: 't', kind: 'emphasis', itemId: 'captions', emphasis: 'accent' }] },
+  ] as Marker[]
+  const marked = withMarkerEmphasis(item, markers, 30)
+  expect(marked.cues[0]!.words!.map(({ emphasis }) => emphasis)).toEqual([undefined, 'accent'])
+  expect(marked.cues[1]).toBe(cues[1])
+  expect(withMarkerEmphasis(item, markers, 30)).toBe(marked)
+  expect(withMarkerEmphasis(item, [], 30)).toBe(item)
 })

@@ -6,8 +6,10 @@ import type {
   CaptionRecipe,
   CaptionWord,
   CuePresentation,
+  Marker,
   TextItem,
 } from '@/document/records'
+import { applyMarkerEmphasis, markerTriggersFor } from '@/document/values/marker-effects'
 import { textDefaults } from '@/document/values/text-spans'
 import { BoundsBuilder, growByShadow } from '../drawing/text-bounds'
 import type {
@@ -61,6 +63,26 @@ export function cuesAt(cues: readonly CaptionCue[], seconds: number): CaptionCue
 /** False for hidden cues and for those that a graphic draws. */
 export function isCueShown(cue: CaptionCue): boolean {
   return !cue.hidden && cue.drawnBy === undefined
+}
+
+/** Of each record the last one made: what is drawn from it is kept by its identity. */
+const emphasised = new WeakMap<CaptionItem, { markers: readonly Marker[]; fps: number; item: CaptionItem }>()
+
+/** The captions with the words that markers emphasise; the same record when they emphasise none. */
+export function withMarkerEmphasis(item: CaptionItem, markers: readonly Marker[], fps: number): CaptionItem {
+  if (markerTriggersFor(markers, item.id, 'emphasis').length === 0) return item
+  const known = emphasised.get(item)
+  if (known?.markers === markers && known.fps === fps) return known.item
+  const cues = item.cues.map((cue) => {
+    // The plain text of a subtitle file has no words of its own to style.
+    if (!item.captionPresentation && !cue.words) return cue
+    const spoken = wordsOfCue(cue)
+    const words = applyMarkerEmphasis(spoken, item, markers, fps)
+    return words === spoken ? cue : { ...cue, words: [...words] }
+  })
+  const made = { markers, fps, item: { ...item, cues } }
+  emphasised.set(item, made)
+  return made.item
 }
 
 /** Equal at times that show the same words alike; null while any of them may move. */

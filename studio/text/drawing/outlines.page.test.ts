@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { PathVertex, ShapePath, TextItem } from '@/document/records'
 import { layoutText, sharedTextMeasurer } from '../layout/text-layout'
-import { loadTestFont } from '../test-fonts/load-test-font'
+import { loadTestFont } from '../test-fonts/font-fixture'
 import { textItem } from '../test-fonts/text-fixture'
 import { drawStaticTextLayout } from './static-text'
 import { convertTextToShapes } from './text-shapes'

@@ -7,7 +7,7 @@ import { libraryPorts } from '@/storage/ports'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import { createProject } from '@/storage/workspace/project-list'
 import { getProject } from '@/storage/workspace/projects'
-import { TEST_FONTS } from '../test-fonts/load-test-font'
+import { TEST_FONTS } from '../test-fonts/font-fixture'
 import { embeddedFontFaces, registerFontFace } from './project-faces'
 import { readFontFile } from './read-font-file'
 

@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { TextItem } from '@/document/records'
 import { loadFonts } from '../fonts/loading'
-import { loadTestFont, TEST_FONTS, testFontRecord } from '../test-fonts/load-test-font'
+import { loadTestFont, TEST_FONTS, testFontRecord } from '../test-fonts/font-fixture'
 import { textItem } from '../test-fonts/text-fixture'
 import { lineClusters } from './clusters'
 import { layoutText, sharedTextMeasurer } from './text-layout'

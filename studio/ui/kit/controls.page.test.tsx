@@ -206,7 +206,7 @@ describe('a colour field', () => {
 })
 
 describe('menus and lists', () => {
-  test('a menu is opened, walked and chosen from by keyboard, and gives the focus back', async () => {
+  test('a menu is opened, walked and chosen from by keyboard, and keeps the focus of it alone', async () => {
     const choose = vi.fn()
     root.render(
       <DropdownMenu>
@@ -228,6 +228,11 @@ describe('menus and lists', () => {
     await userEvent.keyboard('{Enter}')
     expect(choose).toHaveBeenCalledOnce()
     await expect.element(trigger).toHaveFocus()
+
+    await trigger.click()
+    await page.getByRole('menuitem', { name: 'Copy' }).click()
+    await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+    expect(document.activeElement).toBe(document.body)
   })
 
   test('a context menu opens at the pointer and gives the focus back', async () => {

@@ -6,6 +6,7 @@ import type { Point } from '@/base/geometry'
 import { classNames } from './class-names'
 import './dropdown-menu.css'
 import './floating.css'
+import { useFocusReturn } from './focus-return'
 import { CheckIcon, ChevronRightIcon } from './icons'
 import './menu.css'
 import { PortalClass } from './portal-class'
@@ -19,6 +20,7 @@ const SURFACE = 'quobrix-floating quobrix-overlay-motion'
 
 export function DropdownMenuContent({ className, ...rest }: ComponentProps<typeof Primitive.Content>) {
   const portalClass = useContext(PortalClass)
+  const focusReturn = useFocusReturn()
   return (
     <Primitive.Portal>
       <Primitive.Content
@@ -26,6 +28,7 @@ export function DropdownMenuContent({ className, ...rest }: ComponentProps<typeo
         className={classNames(SURFACE, portalClass, className)}
         sideOffset={4}
         collisionPadding={8}
+        {...focusReturn}
         {...rest}
       />
     </Primitive.Portal>

@@ -1,8 +1,9 @@
 import * as Primitive from 'radix-ui/select'
-import { type ComponentProps, useContext, useRef } from 'react'
+import { type ComponentProps, useContext } from 'react'
 import { classNames } from './class-names'
 import './field.css'
 import './floating.css'
+import { useFocusReturn } from './focus-return'
 import { CheckIcon, ChevronDownIcon } from './icons'
 import './menu.css'
 import { PortalClass } from './portal-class'
@@ -38,12 +39,7 @@ export function CompactSelectTrigger({ className, ...rest }: SelectTriggerProps)
 
 export function SelectContent({ className, children, ...rest }: ComponentProps<typeof Primitive.Content>) {
   const portalClass = useContext(PortalClass)
-  const hasUsedKeys = useRef(false)
-  /** After a choice by the pointer the next key means the editor, not the list; a dialog keeps the focus. */
-  const returnFocus = (event: Event) => {
-    if (!hasUsedKeys.current && !document.querySelector('[aria-modal="true"]')) event.preventDefault()
-    hasUsedKeys.current = false
-  }
+  const focusReturn = useFocusReturn()
   return (
     <Primitive.Portal>
       <Primitive.Content
@@ -52,10 +48,7 @@ export function SelectContent({ className, children, ...rest }: ComponentProps<t
         position="popper"
         sideOffset={4}
         collisionPadding={8}
-        onKeyDownCapture={() => {
-          hasUsedKeys.current = true
-        }}
-        onCloseAutoFocus={returnFocus}
+        {...focusReturn}
         {...rest}
       >
         <Primitive.Viewport>{children}</Primitive.Viewport>

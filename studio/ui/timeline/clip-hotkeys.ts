@@ -40,8 +40,18 @@ export const clipHotkeys: Partial<Record<HotkeyCommand, () => void>> = {
     ClipClipboardStore.getState().copyClips(ids)
     removeItems(ids)
   },
-  COPY: () => ClipClipboardStore.getState().copyClips(chosenIds()),
-  PASTE: () => ClipClipboardStore.getState().pasteClips(PlaybackStore.getState().currentFrame),
+  COPY: () => {
+    const { selectedTransitionId } = SelectionStore.getState()
+    const { copyClips, copyTransition } = ClipClipboardStore.getState()
+    if (selectedTransitionId) copyTransition(selectedTransitionId)
+    else copyClips(chosenIds())
+  },
+  PASTE: () => {
+    const { selectedTransitionId } = SelectionStore.getState()
+    const { pasteClips, pasteTransition } = ClipClipboardStore.getState()
+    if (selectedTransitionId && pasteTransition(selectedTransitionId)) return
+    pasteClips(PlaybackStore.getState().currentFrame)
+  },
   DUPLICATE: duplicateSelected,
   SELECT_ALL: selectAll,
   CLEAR_SELECTION: () => SelectionStore.getState().clearSelection(),
@@ -82,10 +92,10 @@ function duplicateSelected(): void {
   const ids = chosenIds()
   const ends = ids.flatMap((id) => itemById.get(id) ?? []).map(itemEnd)
   if (ends.length === 0) return
-  const { itemsClipboard, copyClips, pasteClips } = ClipClipboardStore.getState()
+  const { copyClips, pasteClips, ...held } = ClipClipboardStore.getState()
   copyClips(ids)
   pasteClips(Math.max(...ends))
-  ClipClipboardStore.setState({ itemsClipboard })
+  ClipClipboardStore.setState(held)
 }
 
 function selectAll(): void {

@@ -26,20 +26,19 @@ const viewHotkeys: ViewHotkeys = {
 /** The keys of the timeline, for as long as it is shown; another view of it zooms in its own way. */
 export function useTimelineHotkeys(view: ViewHotkeys = viewHotkeys): void {
   useEffect(() => {
-    const handlers = [
+    const handlers: { command: string; run(event: KeyboardEvent): unknown; enabled?: boolean }[] = [
       ...Object.entries({ ...view, TOGGLE_SNAP: toggleSnap }).map(([command, run]) => ({ command, run })),
       ...Object.entries(clipHotkeys).map(([command, run]) => ({
         command,
         // A key that is held edits once.
         run: (event: KeyboardEvent) => event.repeat || run(),
       })),
-      // All of them: the menus name the key of every tool.
       ...Object.entries({ ...timelineToolHotkeys, ...markerHotkeys, ...inOutHotkeys }).map(
-        ([command, { run }]) => ({ command, run }),
+        ([command, { run, enabled }]) => ({ command, run, enabled }),
       ),
     ]
-    const releases = handlers.map(({ command, run }) =>
-      bindHotkey(command as HotkeyCommand, (event) => void run(event)),
+    const releases = handlers.map(({ command, run, enabled = true }) =>
+      bindHotkey(command as HotkeyCommand, (event) => void run(event), { enabled }),
     )
     return () => {
       for (const release of releases) release()

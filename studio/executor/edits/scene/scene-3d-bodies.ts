@@ -8,6 +8,7 @@ import {
   setModelSettings,
   setPrimitive,
 } from '@/scene3d/commands/solids'
+import { modelSummaryOf } from '@/scene3d/placement/model-summaries'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { clipName } from '../edit-targets'
 import { countLayers } from '../layers/layer-operations'
@@ -55,8 +56,8 @@ export const BODY_OPERATIONS: FamiliesOf<Scene3DOperation> = {
         record.primitiveItemIds.push(item.id)
       }
       if (!settings) return
-      const { model } = getMediaMetadataById(item.mediaId) ?? {}
-      noteKeyed(record, item.id, unlessRefused(setModelSettings(item.id, settings, model), '/itemId').keyed)
+      const result = setModelSettings(item.id, settings, modelSummaryOf(item))
+      noteKeyed(record, item.id, unlessRefused(result, '/itemId').keyed)
       record.modelItemIds.push(item.id)
     },
   },
@@ -115,7 +116,7 @@ function modelParts(operation: SetModel) {
 }
 
 function checkModelNames(item: ModelItem, { materials, clip }: Pick<SetModel, 'materials' | 'clip'>): void {
-  const { model } = getMediaMetadataById(item.mediaId) ?? {}
+  const model = modelSummaryOf(item)
   const clips = model?.animations.map(({ name }) => name)
   if (clip !== undefined && clips) checkKnownName(clip, clips, 'clip_not_found', '/clip')
   for (const [name, look] of Object.entries(materials ?? {})) {

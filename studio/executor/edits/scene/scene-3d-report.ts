@@ -5,10 +5,10 @@ import type { CameraItem, LightItem, ModelItem, TimelineItem } from '@/document/
 import { boundsOfPoints } from '@/render/frame/layer-bounds'
 import { fStopOf, lensOptics } from '@/scene3d/math/lens'
 import { cameraKindOf, cameraPlaceAndAim, is3DByType } from '@/scene3d/placement/layer-lookups'
+import { modelSummaryOf } from '@/scene3d/placement/model-summaries'
 import { evaluateScene3d } from '@/scene3d/placement/scene-at-frame'
 import { chooseSceneRoute } from '@/scene3d/placement/scene-route'
 import { materialAt, materialDefaults } from '@/scene3d/run/materials'
-import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { placeIn3D } from '../../perception/layers-3d'
 import type { ReviewTimeline } from '../../records'
 
@@ -110,11 +110,11 @@ function blurOf(item: TimelineItem, scene: Scene): { blurPx?: number } {
   return { blurPx: Math.abs(lens * (1 / focus.focusDistance - 1 / depth)) }
 }
 
-function describeModel({ mediaId, source, model }: ModelItem): object {
-  const { materials, ...settings } = model ?? {}
-  const asset = MediaLibraryStore.getState().mediaById[mediaId ?? '']?.model
+function describeModel(item: ModelItem): object {
+  const { materials, ...settings } = item.model ?? {}
+  const asset = modelSummaryOf(item)
   return {
-    ...{ ...source, ...settings },
+    ...{ ...item.source, ...settings },
     ...(materials && { materials: Object.keys(materials) }),
     ...(asset && {
       asset: {

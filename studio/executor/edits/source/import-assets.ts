@@ -3,15 +3,13 @@ import type { ImportAssetsArgs } from '@quobrix/agent-core/tools/project'
 import { collectGltfCompanions } from '@/assets/gltf-companions'
 import type { EditGuard } from '@/base/abort-guard'
 import { showMediaFilePicker } from '@/storage/library/file-picker'
-import { groupImageSequences } from '@/storage/library/image-sequences'
+import { groupImageSequences, isNumberedStill, LONGEST_SEQUENCE } from '@/storage/library/image-sequences'
 import { MediaImportError } from '@/storage/library/import-errors'
 import type { ImportBatch, ImportOptions } from '@/storage/library/import-media'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import { currentWorkspaceRoot } from '@/storage/session'
-import { checkStoragePath, projectPath } from '@/storage/workspace/paths'
-import { readDirectoryFiles, readWorkspaceFile } from '@/storage/workspace/workspace-files'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import type { Approval, HandlerContext, ToolResult } from '../../records'
+import { readProjectImportFiles, readProjectImportFrames } from './project-files'
 
 interface ImportOutcome {
   fileName: string
@@ -27,9 +25,9 @@ interface ImportOutcome {
 }
 
 const MEBIBYTE = 1024 ** 2
-const MAX_FILE_BYTES = 128 * MEBIBYTE
+const MAX_PROJECT_FILE_BYTES = 2048 * MEBIBYTE
+const MAX_PICKED_FILE_BYTES = 128 * MEBIBYTE
 const MAX_PICKED_BYTES = 256 * MEBIBYTE
-const MAX_SEQUENCE_FRAMES = 14_400
 
 /** Copies files into the project's library; the timeline stays as it is. */
 export async function importAssets(
@@ -46,7 +44,7 @@ export async function importAssets(
   await context.approve(importApproval(request))
   const guard = libraryGuard(scope.projectId, context)
   guard.assertCurrent()
-  const files = await chosenFiles(request, scope.projectId)
+  const files = await chosenFiles(request, scope.projectId, guard)
   guard.assertCurrent()
 
   const { primary, sequences } = groupImageSequences(files, ({ name }) => name, {
@@ -79,7 +77,7 @@ function importApproval({ maxFiles, projectFiles, sequenceFolder }: ImportAssets
     'Stopping prevents further files from importing, but completed imports remain. A partial result lists completed and failed files; inspect the library before retrying.',
   ]
   if (sequenceFolder !== undefined) {
-    const limit = MAX_SEQUENCE_FRAMES.toLocaleString('en')
+    const limit = LONGEST_SEQUENCE.toLocaleString('en')
     return {
       summary: 'Import an image sequence from the project',
       details: [
@@ -92,7 +90,7 @@ function importApproval({ maxFiles, projectFiles, sequenceFolder }: ImportAssets
     return {
       summary: 'Import authored project files',
       details: [
-        `Import these current-project files: ${projectFiles.join(', ')}. At most ${maxFiles} files, 128 MiB each.`,
+        `Import these current-project files: ${projectFiles.join(', ')}. At most ${maxFiles} files, 2 GiB each.`,
         ...shared,
       ],
     }
@@ -109,29 +107,14 @@ function importApproval({ maxFiles, projectFiles, sequenceFolder }: ImportAssets
 async function chosenFiles(
   { maxFiles, projectFiles, sequenceFolder }: ImportAssetsArgs,
   projectId: string,
+  guard: EditGuard,
 ): Promise<File[]> {
-  const root = currentWorkspaceRoot()
-  const pathOf = (path: string) => projectPath(projectId, ...checkStoragePath(path))
   if (sequenceFolder !== undefined) {
-    const frames = await readDirectoryFiles(root, pathOf(sequenceFolder))
-    if (frames.length <= MAX_SEQUENCE_FRAMES) return frames.map(({ blob }) => blob)
-    return refuseInvalid('This folder holds over 14,400 files. Import a shorter sequence.')
+    return readProjectImportFrames(projectId, sequenceFolder, isNumberedStill, LONGEST_SEQUENCE, guard)
   }
-  const files = projectFiles
-    ? await Promise.all(
-        projectFiles.map(
-          async (path) =>
-            (await readWorkspaceFile(root, pathOf(path))) ??
-            refuseInvalid(`The project folder has no file ${path}. Nothing was imported.`),
-        ),
-      )
-    : await pickFiles(maxFiles)
-  if (files.some(({ size }) => size > MAX_FILE_BYTES)) {
-    refuseInvalid(
-      'One of these files is over 128 MiB. Nothing was imported: drop it into the studio by hand.',
-    )
-  }
-  return files
+  return projectFiles
+    ? readProjectImportFiles(projectId, projectFiles, guard, MAX_PROJECT_FILE_BYTES)
+    : pickFiles(maxFiles)
 }
 
 async function pickFiles(maxFiles: number): Promise<File[]> {
@@ -139,6 +122,11 @@ async function pickFiles(maxFiles: number): Promise<File[]> {
   if (handles.length === 0) throw new ToolCallError('denied', 'No file was chosen. Nothing was imported.')
   if (handles.length > maxFiles) refuseInvalid(`Choose up to ${maxFiles} files. Nothing was imported.`)
   const files = await Promise.all(handles.map((handle) => handle.getFile()))
+  if (files.some(({ size }) => size > MAX_PICKED_FILE_BYTES)) {
+    refuseInvalid(
+      'One of these files is over 128 MiB. Nothing was imported: drop it into the studio by hand.',
+    )
+  }
   if (files.reduce((bytes, { size }) => bytes + size, 0) <= MAX_PICKED_BYTES) return files
   return refuseInvalid('These files are over 256 MiB together. Nothing was imported: choose fewer.')
 }

@@ -4,12 +4,10 @@ import type { EditGuard } from '@/base/abort-guard'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import type { ImportedFontRecord } from '@/document/records'
 import { importProjectFonts, pickFontFiles } from '@/storage/library/project-fonts'
-import { currentWorkspaceRoot } from '@/storage/session'
-import { checkStoragePath, projectPath } from '@/storage/workspace/paths'
-import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
 import { isSwitchable } from '@/text/fonts/feature-tables'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import type { Approval, HandlerContext, ToolResult } from '../../records'
+import { readProjectImportFiles } from './project-files'
 
 /** Embeds font files in the project; the timeline stays as it is. */
 export async function importFonts(
@@ -20,7 +18,9 @@ export async function importFonts(
   await context.approve(importApproval(maxFiles, projectFiles))
   const guard = fontImportGuard(projectId, context)
   guard.assertCurrent()
-  const files = projectFiles ? await readProjectFiles(projectId, projectFiles) : await pickedFiles(maxFiles)
+  const files = await (projectFiles
+    ? readProjectImportFiles(projectId, projectFiles, guard)
+    : pickedFiles(maxFiles))
   guard.assertCurrent()
   context.onProgress(`Importing ${files.length === 1 ? files[0]!.name : `${files.length} fonts`}`)
   const { added, failed } = await importProjectFonts(files, { projectId, guard })
@@ -41,16 +41,6 @@ function importApproval(maxFiles: number, projectFiles: readonly string[] | unde
       'Embedded fonts stay after an undo, and when the import is stopped.',
     ],
   }
-}
-
-function readProjectFiles(projectId: string, paths: readonly string[]): Promise<File[]> {
-  const root = currentWorkspaceRoot()
-  return Promise.all(
-    paths.map(async (path) => {
-      const file = await readWorkspaceFile(root, projectPath(projectId, ...checkStoragePath(path)))
-      return file ?? refuseInvalid(`The project folder has no file ${path}. No font was imported.`)
-    }),
-  )
 }
 
 async function pickedFiles(maxFiles: number): Promise<File[]> {

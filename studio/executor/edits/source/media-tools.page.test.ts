@@ -62,7 +62,7 @@ it('imports a file of the project once, and tells of those that fail', async () 
   const missing = await call('import_assets', { projectFiles: ['authoring/none.mp4'] })
   expect(missing).toMatchObject({
     status: 'invalid',
-    summary: expect.stringContaining('no file authoring/none.mp4'),
+    summary: expect.stringContaining('missing: authoring/none.mp4'),
   })
   const text = new Blob(['no film'])
   await writeWorkspaceFile(currentWorkspaceRoot(), projectPath(PROJECT, 'authoring', 'broken.mp4'), text)

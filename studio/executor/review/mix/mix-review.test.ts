@@ -102,6 +102,7 @@ describe('effects', () => {
       roleOf: ({ soundRole }) => soundRole,
       landings: { all: [{ itemId: 'title', frame: landing }], alignedFrame: () => landing },
       decode: async () => soundOf(tone(1, 0.5, 1)),
+      played: async () => null,
     })
   }
 
@@ -148,7 +149,11 @@ it('leaves clicks to the recording that holds them', async () => {
     mix: { samples: [mixed], sampleRate: RATE },
     roleOf: ({ soundRole }) => soundRole,
     landings: { all: [], alignedFrame: () => undefined },
-    decode: async () => soundOf(recording),
+    decode: async () => null,
+    played: async (_, start, length) => ({
+      rate: RATE,
+      samples: recording.subarray(Math.round(start * RATE), Math.round((start + length) * RATE)),
+    }),
   })
   expect(report).toMatchObject({ discontinuityCount: 1, sourceDiscontinuityCount: 1 })
   expect(findings.find(({ code }) => code === 'discontinuity')).toMatchObject({ frame: 60 })

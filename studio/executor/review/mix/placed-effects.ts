@@ -39,6 +39,12 @@ export interface MixedSounds {
   }
   /** The whole sound of a medium; null where it can't be read. */
   decode(mediaId: string): Promise<DecodedBuffer | null>
+  /** A range of it in one channel. */
+  played(
+    mediaId: string,
+    startSeconds: number,
+    durationSeconds: number,
+  ): Promise<{ rate: number; samples: Float32Array } | null>
   signal?: AbortSignal
 }
 

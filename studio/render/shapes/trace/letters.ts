@@ -31,7 +31,7 @@ export function takeOutLetters(pixels: PicturePixels, lines: readonly FoundLine[
 }
 
 /** From the edge inwards: each pass takes the mean of the neighbours that are there already. */
-export function fillMaskedPixels({ data, width, height }: PicturePixels, mask: Uint8Array, box: Rect): void {
+function fillMaskedPixels({ data, width, height }: PicturePixels, mask: Uint8Array, box: Rect): void {
   const { x: left, y: top, width: across, height: down } = box
   let open: number[] = []
   for (let y = top; y < top + down; y++) {

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { EffectValues } from '@/document/records'
 import { EffectsPipeline } from '@/effects/pipeline'
+import { readPixels, TEST_SIZE, testCanvas } from '@/gpu/pixels-fixture'
 import { getCustomShader, syncCustomShaders } from '@/gpu/shaders/custom-shaders'
 import { checkShaderImport, importShaderSource } from '@/gpu/shaders/import/import-shader'
 import type { ShaderImportRequest } from '@/gpu/shaders/import/records'
-import { readPixels, TEST_SIZE, testCanvas } from '@/gpu/test-pixels'
 
 let pipeline: EffectsPipeline
 

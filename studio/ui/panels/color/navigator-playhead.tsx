@@ -14,14 +14,15 @@ interface NavigatorPlayheadProps {
 export function NavigatorPlayhead({ labelWidth, maxFrame }: NavigatorPlayheadProps) {
   const line = useRef<HTMLElement>(null)
   useEffect(() => {
-    const container = line.current!.parentElement!
+    const { style, parentElement } = line.current!
+    const container = parentElement!
     let { clientWidth } = container
     const place = () => {
       const { previewFrame, currentFrame } = PlaybackStore.getState()
       const frame = previewFrame ?? currentFrame
       const share = Math.min(1, Math.max(0, frame / Math.max(SHORTEST_RULER, maxFrame, frame + 1)))
       const x = Math.round(labelWidth + Math.max(0, clientWidth - labelWidth) * share)
-      line.current!.style.transform = `translateX(${x}px)`
+      style.transform = `translateX(${x}px)`
     }
     const observer = new ResizeObserver(() => {
       clientWidth = container.clientWidth

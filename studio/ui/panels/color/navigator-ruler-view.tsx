@@ -26,12 +26,13 @@ export function NavigatorRuler() {
   const { queue, flushNow } = useRafQueue(PlaybackStore.getState().setCurrentFrame)
 
   useEffect(() => {
-    const place = canvas.current!.parentElement!
+    const surface = canvas.current!
+    const place = surface.parentElement!
     const paint = () => {
       const viewportWidth = place.clientWidth
       const pixelsPerSecond = (viewportWidth / maxFrame) * fps
       paintFrameRuler({
-        ...{ canvas: canvas.current!, viewportWidth, pixelsPerSecond, fps },
+        ...{ canvas: surface, viewportWidth, pixelsPerSecond, fps },
         ...{ scrollLeft: 0, canvasHeight: place.clientHeight },
       })
     }

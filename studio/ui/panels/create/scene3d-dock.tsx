@@ -13,13 +13,14 @@ import {
   SunDim,
   Torus,
 } from 'lucide'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { apiErrorMessage } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import type { LightType, PrimitiveShape } from '@/document/records'
 import { addLightLayer, LIGHT_TYPES } from '@/scene3d/commands/lights'
 import { addPrimitiveLayer, placeModel } from '@/scene3d/commands/solids'
+import { preloadScene3DPass } from '@/scene3d/pass/load-pass'
 import { hasMediaFilePickerSupport, showMediaFilePicker } from '@/storage/library/file-picker'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { Button } from '@/ui/kit/button'
@@ -53,6 +54,8 @@ const MOST_LISTED_MODELS = 6
 /** What a person adds to a 3D scene. It stands in the side panel, so that several things can follow each other. */
 export function Scene3DDock() {
   const translate = useTranslate()
+  // It comes while the person chooses.
+  useEffect(() => void preloadScene3DPass().catch(() => {}), [])
   return (
     <div className="quobrix-scene3d-dock">
       <PrimitivePicker />

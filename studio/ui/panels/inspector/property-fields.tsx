@@ -1,5 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import type { PropertyValue } from '@/editing/records'
+import { classNames } from '@/ui/kit/class-names'
 import { ColorField } from '@/ui/kit/color-field'
 import { NumberField } from '@/ui/kit/number-field'
 import { Slider } from '@/ui/kit/slider'
@@ -38,10 +39,16 @@ export function NumberRow({ label, tooltip, ...field }: NumberRowProps) {
 export function SliderRow({ label, tooltip, ...field }: NumberRowProps) {
   const { number, toggle } = useNumberProperty(field.itemIds, field.property, field.format)
   const { value, unit, onCancel: _onCancel, ...slider } = number
+  const isPercent = unit === '%'
   return (
     <PropertyRow label={label} tooltip={tooltip} property={field.property} headerAction={toggle}>
       <Slider label={label} {...slider} value={value === 'mixed' ? (slider.min ?? 0) : value} />
-      <NumberField className="quobrix-slider-number" label={label} {...number} unit={undefined} />
+      <NumberField
+        className={classNames('quobrix-slider-number', isPercent ? undefined : 'quobrix-slider-number-wide')}
+        label={label}
+        {...number}
+        unit={isPercent ? undefined : unit}
+      />
     </PropertyRow>
   )
 }

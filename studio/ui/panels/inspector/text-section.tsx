@@ -14,7 +14,7 @@ import { useFontChoices } from '../text/font-choices'
 import { LetterRows } from '../text/letter-rows'
 import { RangeStyle } from '../text/range-style'
 import { useShownWords } from '../text/shown-words'
-import { markTextRange } from '../text/text-range'
+import { markTextRange, TextRangeStore } from '../text/text-range'
 import { ChoiceRow } from './choice-rows'
 import { mixedPropertyValue } from './mixed-value'
 import { PlainNumberRow } from './plain-number-row'
@@ -146,7 +146,7 @@ function WordsRow({ item }: { item: TextItem }) {
           if (target.value === shown.text) cancelPreview([item.id])
           else commitPatch([item.id], () => patchOf(target.value))
         }}
-        onSelect={({ currentTarget }) => shown === item && markTextRange(item.id, currentTarget)}
+        onSelect={({ currentTarget }) => shown === item && markLetters(item, currentTarget)}
         onKeyDown={(event) => {
           event.stopPropagation()
           if (event.key === 'Escape') event.currentTarget.value = shown.text
@@ -157,4 +157,11 @@ function WordsRow({ item }: { item: TextItem }) {
       />
     </PropertyRow>
   )
+}
+
+/** The look of plain words that are marked as a whole stands in the rows below. */
+function markLetters({ id, textSpans }: TextItem, field: HTMLTextAreaElement): void {
+  const isWhole = field.selectionEnd - field.selectionStart === field.value.length
+  if (isWhole && !textSpans) TextRangeStore.setState({ range: null })
+  else markTextRange(id, field)
 }

@@ -40,11 +40,12 @@ interface CardMenuProps {
   /** The card alone, or the selection that it belongs to. */
   targets: readonly MediaMetadata[]
   onShowInfo(): void
+  onOrganize(): void
   onDelete(): void
 }
 
 /** What can be done with an asset; work that its kind does not allow is not offered. */
-export function CardMenu({ media, targets, onShowInfo, onDelete }: CardMenuProps) {
+export function CardMenu({ media, targets, onShowInfo, onOrganize, onDelete }: CardMenuProps) {
   const translate = useTranslate()
   const isBroken = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id])
   return (
@@ -67,6 +68,7 @@ export function CardMenu({ media, targets, onShowInfo, onDelete }: CardMenuProps
           <WorkGroups media={media} targets={targets} />
         </>
       )}
+      <Item onSelect={onOrganize}>{translate('media.organization.menu')}</Item>
       <Item onSelect={onShowInfo}>{translate('media.info.show', { defaultValue: 'Info' })}</Item>
       <DropdownMenuSeparator />
       <Item variant="destructive" onSelect={onDelete}>

@@ -12,6 +12,7 @@ import { EmbeddedSubtitlePicker } from './embedded-subtitle-picker'
 import { MediaCard } from './media-card'
 import { MediaInfoDialog } from './media-info-dialog'
 import { MediaMarquee, startMediaMarquee } from './media-marquee'
+import { OrganizeDialog } from './organize-dialog'
 import { placeAtPlayhead } from './place-at-playhead'
 
 interface MediaGridProps {
@@ -25,6 +26,7 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
   const selectedIds = useStore(MediaLibraryStore, (state) => state.selectedMediaIds)
   const [menu, setMenu] = useState<{ at: Point; media: MediaMetadata } | null>(null)
   const [info, setInfo] = useState<MediaMetadata | null>(null)
+  const [organized, setOrganized] = useState<readonly MediaMetadata[] | null>(null)
   const [deleted, setDeleted] = useState<readonly MediaMetadata[] | null>(null)
   /** Where a selection with Shift begins. */
   const anchorId = useRef<string | undefined>(undefined)
@@ -107,12 +109,16 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
             media={menu.media}
             targets={targetsOf(menu.media)}
             onShowInfo={() => setInfo(menu.media)}
+            onOrganize={() => setOrganized(targetsOf(menu.media))}
             onDelete={() => setDeleted(targetsOf(menu.media))}
           />
         )}
       </ContextMenu>
       <EmbeddedSubtitlePicker returnFocus={returnFocus} />
       {info && <MediaInfoDialog media={info} onClose={() => setInfo(null)} returnFocus={returnFocus} />}
+      {organized && (
+        <OrganizeDialog media={organized} onClose={() => setOrganized(null)} returnFocus={returnFocus} />
+      )}
       {deleted && (
         <DeleteMediaDialog media={deleted} onClose={() => setDeleted(null)} returnFocus={returnFocus} />
       )}

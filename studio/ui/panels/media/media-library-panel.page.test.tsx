@@ -2,6 +2,8 @@ import { BufferTarget, MkvOutputFormat, Output, TextSubtitleSource } from 'media
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
+import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
@@ -190,6 +192,41 @@ test('subtitles inside a film become captions over its clips', async () => {
   await vi.waitFor(() =>
     expect(library().brokenMediaInfo[film!.id]).toMatchObject({ reason: 'file_missing' }),
   )
+})
+
+test('assets are filed and tagged as one undo step, and listed by folder and tag', async () => {
+  await importAll('one.mp4', 'two.mp4', 'three.mp4')
+  const choose = async (field: string, option: string) => {
+    await userEvent.click(page.getByRole('combobox', { name: field }))
+    await userEvent.click(page.getByRole('option', { name: option }))
+  }
+  const filter = async (menu: string, choice: string) => {
+    await userEvent.click(page.getByRole('button', { name: 'Show and sort' }))
+    await userEvent.click(page.getByRole('menuitem', { name: menu }))
+    await userEvent.click(page.getByRole('menuitemradio', { name: choice }))
+  }
+  const shown = () =>
+    [...document.querySelectorAll('[data-media-id]')].map((element) => element.getAttribute('aria-label'))
+  await userEvent.click(card('one.mp4'))
+  await userEvent.click(card('two.mp4'), { modifiers: ['Control'] })
+  await userEvent.click(card('two.mp4'), { button: 'right' })
+  await userEvent.click(page.getByRole('menuitem', { name: 'Organize…' }))
+  await choose('Folder', 'New folder…')
+  await userEvent.fill(page.getByRole('textbox', { name: 'Name of the folder' }), 'Shoot/Day 1')
+  await userEvent.fill(page.getByRole('textbox', { name: 'Add tags' }), 'b-roll, night')
+  await userEvent.click(page.getByRole('button', { name: 'Apply' }))
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+
+  await filter('Folder', 'Shoot / Day 1')
+  await filter('Tag', 'night')
+  await expect.element(page.getByText('Shoot / Day 1 · #night')).toBeVisible()
+  expect(shown()).toEqual(['two.mp4', 'one.mp4'])
+  await userEvent.click(page.getByRole('button', { name: 'Show all assets' }))
+  await vi.waitFor(() => expect(shown()).toHaveLength(3))
+  expect(library().selectedMediaIds).toEqual([])
+
+  stepEditorHistory('undo')
+  expect(AssetOrganizationStore.getState().organization).toEqual({ folders: [], assets: [] })
 })
 
 test('media in use are deleted with their clips, once the person has agreed', async () => {

@@ -1,21 +1,11 @@
-import { ScanSearch, Search, SlidersHorizontal } from 'lucide'
+import { ScanSearch, Search, X } from 'lucide'
 import { type DragEvent, lazy, Suspense, useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
-import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { SceneBrowserStore } from '@/local-ai/search/scene-browser'
-import { type AssetSort, filterAndSortAssets } from '@/storage/library/asset-organization'
+import { filterAndSortAssets } from '@/storage/library/asset-organization'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
-import type { MediaKind } from '@/storage/library/media-types'
+import { useBrokenMediaIds } from '@/storage/library/media-lookup'
 import { Button } from '@/ui/kit/button'
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuLabel,
-  DropdownMenuRadioGroup,
-  DropdownMenuRadioItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
 import { Progress } from '@/ui/kit/progress'
@@ -26,24 +16,19 @@ import { FolderIntakeBar } from './folder-intake-bar'
 import { importDrop, importLinkedFiles } from './import-media'
 import { ImportMenu } from './import-menu'
 import { ImportQueueStore, stopImport } from './import-queue'
+import { LibraryOrganizationView, useLibraryOrganization } from './library-organization-view'
+import { type LibraryView, LibraryViewMenu } from './library-view-menu'
 import { MediaGrid } from './media-grid'
-import { MEDIA_KINDS } from './media-kinds'
 import './media-library-panel.css'
 import { relinkByName } from './relink'
 
 const SearchIcon = createIcon(Search, 'SearchIcon')
-const FilterIcon = createIcon(SlidersHorizontal, 'FilterIcon')
 const ScenesIcon = createIcon(ScanSearch, 'ScenesIcon')
+const ClearIcon = createIcon(X, 'ClearIcon')
 
 const SceneBrowserPanel = lazy(async () => ({
   default: (await import('../scenes/scene-browser')).SceneBrowserPanel,
 }))
-
-interface LibraryView {
-  query: string
-  kind?: MediaKind
-  sort: AssetSort
-}
 
 /** The project's assets, or the scenes in them: found, imported, dragged onto the timeline and worked on. */
 export function MediaLibraryPanel() {
@@ -79,8 +64,9 @@ function AssetList() {
   const [view, setView] = useState<LibraryView>({ query: '', sort: 'date' })
   const mediaItems = useStore(MediaLibraryStore, (state) => state.mediaItems)
   const isLoading = useStore(MediaLibraryStore, (state) => state.isLoading)
-  const organization = useStore(AssetOrganizationStore, (state) => state.organization)
-  const shown = filterAndSortAssets(mediaItems, organization, { query: view.query }, view.kind, view.sort)
+  const { organization, folder, tag } = useLibraryOrganization()
+  const filters = { query: view.query, folderId: folder?.id, tag }
+  const shown = filterAndSortAssets(mediaItems, organization, filters, view.kind, view.sort)
   const scenesLabel = translate('sceneBrowser.open')
   return (
     <>
@@ -105,9 +91,10 @@ function AssetList() {
         >
           <ScenesIcon />
         </Button>
-        <ViewMenu view={view} onChange={setView} />
+        <LibraryViewMenu view={view} onChange={setView} />
         <ImportMenu />
       </header>
+      <OrganizationBar />
       <ImportBar />
       <FolderIntakeBar />
       <AnalysisBar />
@@ -133,49 +120,24 @@ function AssetList() {
   )
 }
 
-function ViewMenu({ view, onChange }: { view: LibraryView; onChange(view: LibraryView): void }) {
+/** The folder and the tag that are shown, and the way back to all. */
+function OrganizationBar() {
   const translate = useTranslate()
-  const label = translate('media.library.view', { defaultValue: 'Show and sort' })
-  const sorts: Record<AssetSort, string> = { date: 'Newest first', name: 'Name', size: 'File size' }
+  const { folder, tag } = useLibraryOrganization()
+  if (!folder && !tag) return null
+  const label = translate('media.organization.showAll')
+  const shown = [folder?.label, tag && `#${tag}`].filter(Boolean).join(' · ')
+  const showAll = () => {
+    LibraryOrganizationView.setState({ folderFilter: null, tagFilter: null })
+    MediaLibraryStore.getState().clearSelection()
+  }
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon-xs"
-          aria-label={label}
-          aria-pressed={view.kind !== undefined}
-          data-tooltip={label}
-        >
-          <FilterIcon />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent align="end">
-        <DropdownMenuRadioGroup
-          value={view.kind ?? ''}
-          onValueChange={(kind) => onChange({ ...view, kind: (kind || undefined) as MediaKind | undefined })}
-        >
-          <DropdownMenuRadioItem value="">{translate('media.organization.showAll')}</DropdownMenuRadioItem>
-          {MEDIA_KINDS.map((kind) => (
-            <DropdownMenuRadioItem key={kind} value={kind}>
-              {translate(`media.type.${kind}`)}
-            </DropdownMenuRadioItem>
-          ))}
-        </DropdownMenuRadioGroup>
-        <DropdownMenuSeparator />
-        <DropdownMenuLabel>{translate('media.library.sort', { defaultValue: 'Sort by' })}</DropdownMenuLabel>
-        <DropdownMenuRadioGroup
-          value={view.sort}
-          onValueChange={(sort) => onChange({ ...view, sort: sort as AssetSort })}
-        >
-          {(Object.keys(sorts) as AssetSort[]).map((sort) => (
-            <DropdownMenuRadioItem key={sort} value={sort}>
-              {translate(`media.library.sorts.${sort}`, { defaultValue: sorts[sort] })}
-            </DropdownMenuRadioItem>
-          ))}
-        </DropdownMenuRadioGroup>
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <div className="quobrix-media-bar quobrix-organization-bar" role="status">
+      <span data-tooltip="">{shown}</span>
+      <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label} onClick={showAll}>
+        <ClearIcon />
+      </Button>
+    </div>
   )
 }
 
@@ -203,7 +165,7 @@ function ImportBar() {
 /** All lost files can be shown at once. */
 function MissingMediaBar() {
   const translate = useTranslate()
-  const missingIds = useStore(MediaLibraryStore, (state) => state.brokenMediaIds)
+  const missingIds = useBrokenMediaIds()
   const mediaById = useStore(MediaLibraryStore, (state) => state.mediaById)
   const missing = missingIds.flatMap((id) => mediaById[id] ?? [])
   if (missing.length === 0) return null

@@ -17,7 +17,8 @@ import {
 export function duplicateLayers(itemIds: readonly string[]): void {
   const { itemById, tracks } = ItemsStore.getState()
   const items = itemIds.flatMap((id) => itemById.get(id) ?? [])
-  pasteOnNewTracks('DUPLICATE_ITEMS', { items, tracks, keyframes: KeyframesStore.getState().keyframes }, 0)
+  const { keyframes } = KeyframesStore.getState()
+  pasteOnNewTracks('DUPLICATE_ITEMS', { items, tracks, keyframes, shaders: [] }, 0)
 }
 
 export function pasteLayers(frame: number): void {
@@ -30,8 +31,8 @@ export function pasteLayers(frame: number): void {
 
 /** The copies are selected. */
 function pasteOnNewTracks(type: string, source: ClipClipboard, pasteFrame: number): void {
-  const { items } = source
-  if (items.length === 0) return
+  const count = source.items.length
+  if (count === 0) return
   const { tracks, setTracks, _addItems } = ItemsStore.getState()
   const maxOrder = Math.max(-1, ...tracks.map(({ order }) => order))
   const newTracks = items.map((item, index) =>

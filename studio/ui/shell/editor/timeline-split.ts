@@ -14,7 +14,7 @@ const DEFAULT_SHARE = 38
 /** With fewer tracks on it the timeline is no use. */
 const MIN_TRACKS = 1.5
 /** Room for a few rows of keys below the tracks; for the color wheels above the clips. */
-const NEEDED_PX = { keyframes: 400, color: 380 }
+const NEEDED_PX = { keyframes: 400, color: 350 }
 
 export function timelineSplitLimits(windowHeight: number): TimelineSplitLimits {
   const { timelineHeaderHeight, timelineRulerHeight, timelineTrackHeight, timelineMaxSize } =

@@ -1,6 +1,7 @@
 import { Pause, Play, SkipBack, SkipForward } from 'lucide'
 import { useEffect, useRef } from 'react'
 import { outputLevels } from '@/audio/playback/playback-graph'
+import { ScrubGrainStore } from '@/audio/playback/scrub-player'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import type { Store } from '@/base/store'
 import { useStore } from '@/base/use-store'
@@ -45,6 +46,7 @@ export function TransportBar() {
           className="quobrix-output-meter"
           label={translate('player.outputLevel', { defaultValue: 'Output level' })}
           readLevels={outputLevels}
+          onOtherSound={ScrubGrainStore.subscribe}
         />
       </div>
       <div>

@@ -5,6 +5,7 @@ import { notices } from '@/base/notices'
 import { StudioSettingsStore } from '@/base/settings'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
+import { withEditorTexts } from '@/locales/runtime'
 import { useProjectList } from '@/storage/workspace/project-list'
 import { PortalClass } from '@/ui/kit/portal-class'
 import { EditorAgentSessionProvider } from '../editor/agent-session-provider'
@@ -17,8 +18,8 @@ import { continueProjectMove } from './project-move'
 import './app-layout.css'
 
 const PrivacyPrompt = lazy(() => import('../start/privacy-prompt'))
-const FirstRunModels = lazy(() => import('../start/first-run-models'))
-const PlannerLayer = lazy(() => import('./planner-layer'))
+const FirstRunModels = lazy(() => withEditorTexts(import('../start/first-run-models')))
+const PlannerLayer = lazy(() => withEditorTexts(import('./planner-layer')))
 
 const HOME_PORTALS = 'quobrix-dashboard-portal'
 

@@ -1,17 +1,14 @@
 import { useMatch } from '@tanstack/react-router'
 import { lazy, Suspense, useRef, useState } from 'react'
 import { useStore } from '@/base/use-store'
-import { loadEditorTexts } from '@/locales/runtime'
+import { withEditorTexts } from '@/locales/runtime'
 import { ErrorBoundary } from '../start/error-boundary'
 import { type EditorProject, EditorStage } from './project-launch'
 import { ProjectTabsStore } from './project-tabs'
 import { useReveal } from './use-reveal'
 import './editor-layer.css'
 
-const EditorPage = lazy(async () => {
-  const [page] = await Promise.all([import('../editor/editor-page'), loadEditorTexts()])
-  return page
-})
+const EditorPage = lazy(() => withEditorTexts(import('../editor/editor-page')))
 
 /**
  * The editor lives behind the pages of home: made ready there before it is shown, and kept there while the person

@@ -1,7 +1,7 @@
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import type { ProjectSummary } from '@/storage/records'
-import { cleanFileName } from '@/storage/workspace/paths'
+import { BUNDLE_EXTENSION, cleanFileName } from '@/storage/workspace/paths'
 import { downloadFile } from '../../panels/export/save-copy'
 import { storageFailureText } from '../start/storage-failure'
 
@@ -14,7 +14,7 @@ type PickFile = (options: {
 
 /** Saves the project as it was saved last, with its media, as one file where the person wants it. */
 export async function exportProject({ id, name }: ProjectSummary): Promise<void> {
-  const fileName = `${cleanFileName(name)}.quobrix.zip`
+  const fileName = `${cleanFileName(name)}${BUNDLE_EXTENSION}`
   const canChoose = 'showSaveFilePicker' in window
   const chosen = canChoose ? await chooseFile(fileName) : null
   if (canChoose && !chosen) return

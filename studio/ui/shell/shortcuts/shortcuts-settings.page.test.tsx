@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { hotkeyBinding } from '@/base/hotkeys'
 import { StudioSettingsStore } from '@/base/settings'
-import { startTranslation } from '@/locales/runtime'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import '@/ui/kit/theme.css'
 import { ShortcutsDialog } from '../editor/shortcuts-dialog'
 
@@ -13,6 +13,7 @@ const setOpen = vi.fn()
 beforeEach(async () => {
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
+  await loadEditorTexts()
   StudioSettingsStore.getState().setSetting('hotkeyOverrides', {})
   root = createRoot(document.body.appendChild(document.createElement('div')))
   root.render(<ShortcutsDialog open onOpenChange={setOpen} />)

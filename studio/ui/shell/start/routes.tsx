@@ -6,7 +6,7 @@ import {
   notFound,
   redirect,
 } from '@tanstack/react-router'
-import { loadEditorTexts } from '@/locales/runtime'
+import { withEditorTexts } from '@/locales/runtime'
 import { AppLayout } from '../home/app-layout'
 import { HomeFrame, HomeRoute } from '../home/home-frame'
 import { loadEditorProject, ProjectNotFoundError } from '../home/project-launch'
@@ -86,14 +86,12 @@ export const router = createRouter({
 })
 
 /** Its shortcuts name the commands of the editor. */
-async function loadAccountPage() {
-  const [page] = await Promise.all([import('../account/account-page'), loadEditorTexts()])
-  return page
+function loadAccountPage() {
+  return withEditorTexts(import('../account/account-page'))
 }
 
-async function loadSeriesPages() {
-  const [pages] = await Promise.all([import('../home/series/series-routes'), loadEditorTexts()])
-  return pages
+function loadSeriesPages() {
+  return withEditorTexts(import('../home/series/series-routes'))
 }
 
 declare module '@tanstack/react-router' {

@@ -9,10 +9,15 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
+import { ShadersStore } from '@/document/core/shaders-store'
 import { createTrack, renumberDefaultTrackNames } from '@/document/core/tracks'
-import type { ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { CustomShaderDefinition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { effectTypeOfShader } from '@/document/values/custom-shader'
 import { cloneItemKeyframes } from '@/editing/clips/keyframe-copies'
 import { editableTracks } from '@/editing/clips/placement'
+import type { TransitionLook } from '@/editing/records'
+import { adoptPastedShaders, missingShaders, pasteTransitionLook } from '@/gpu/shaders/shader-commands'
 
 /** Clips as they were when they were copied; the first of them starts at frame 0. */
 export interface ClipClipboard {
@@ -20,10 +25,16 @@ export interface ClipClipboard {
   /** Those that the clips lay on. */
   tracks: Track[]
   keyframes: ItemKeyframes[]
+  /** That draw the clips. */
+  shaders: CustomShaderDefinition[]
 }
 
 interface ClipClipboardState {
   itemsClipboard: ClipClipboard | null
+  transitionClipboard: { look: TransitionLook; shaders: CustomShaderDefinition[] } | null
+  copyTransition(transitionId: string): void
+  /** Gives a transition the copied look; false when none was copied since the last clips. */
+  pasteTransition(transitionId: string): boolean
   copyClips(itemIds: readonly string[]): void
   /** On their own tracks where those are free, else on others of the kind; the copies are selected. */
   pasteClips(frame: number): void
@@ -31,17 +42,37 @@ interface ClipClipboardState {
 
 export const ClipClipboardStore = createStore<ClipClipboardState>((set, get) => ({
   itemsClipboard: null,
+  transitionClipboard: null,
+  copyTransition(transitionId) {
+    const look = TransitionsStore.getState().transitions.find(({ id }) => id === transitionId)
+    if (!look) return
+    const shaders = ShadersStore.getState().shaders.filter(({ id }) => id === look.shaderId)
+    set({ transitionClipboard: { look, shaders } })
+  },
+  pasteTransition(transitionId) {
+    const { transitionClipboard, copyTransition } = get()
+    if (!transitionClipboard) return false
+    const { look, shaders } = transitionClipboard
+    // The next paste finds the shader that this one has brought.
+    if (pasteTransitionLook(transitionId, look, missingShaders(shaders))) copyTransition(transitionId)
+    return true
+  },
   copyClips(itemIds) {
     const { itemById, tracks } = ItemsStore.getState()
     const { keyframesByItemId } = KeyframesStore.getState()
     const copied = itemIds.flatMap((id) => itemById.get(id) ?? [])
     if (copied.length === 0) return
     const start = Math.min(...copied.map((item) => item.from))
+    const effectTypes = new Set(
+      copied.flatMap(({ effects = [] }) => effects.map(({ effect }) => effect.gpuEffectType)),
+    )
     set({
+      transitionClipboard: null,
       itemsClipboard: {
         items: copied.map((item) => ({ ...item, from: item.from - start })),
         tracks: tracks.filter((track) => copied.some((item) => item.trackId === track.id)),
         keyframes: copied.flatMap((item) => keyframesByItemId.get(item.id) ?? []),
+        shaders: ShadersStore.getState().shaders.filter(({ id }) => effectTypes.has(effectTypeOfShader(id))),
       },
     })
   },
@@ -88,10 +119,18 @@ export function withoutEditedComposition(clipboard: ClipClipboard): ClipClipboar
   return { ...clipboard, items, keyframes: clipboard.keyframes.filter(({ itemId }) => holds(itemId)) }
 }
 
-function paste({ items, tracks: sources, keyframes }: ClipClipboard, frame: number): void {
+/** Inside the command that pastes; the next paste finds the shaders that this one has brought. */
+export function bringShaders(clipboard: ClipClipboard): ClipClipboard {
+  const brought = adoptPastedShaders(clipboard)
+  if (brought !== clipboard) ClipClipboardStore.setState({ itemsClipboard: brought })
+  return brought
+}
+
+function paste(clipboard: ClipClipboard, frame: number): void {
   runHistoryCommand(
     'PASTE_ITEMS',
     () => {
+      const { items, tracks: sources, keyframes } = bringShaders(clipboard)
       const placed = items.map((item) => ({ ...item, from: item.from + frame }))
       const trackOf = provideTracks(placed, sources)
       const copies = copyItems(
@@ -107,7 +146,7 @@ function paste({ items, tracks: sources, keyframes }: ClipClipboard, frame: numb
       if (animation.length > 0) setKeyframes([...present, ...animation])
       SelectionStore.getState().selectItems(copies.map((copy) => copy.id))
     },
-    { count: items.length, frame },
+    { count: clipboard.items.length, frame },
   )
 }
 

@@ -16,12 +16,14 @@ const ZONES = [
 interface LevelMeterProps {
   label: string
   className?: string
-  /** Called for each frame while the film plays. */
+  /** Called for each frame while there is sound. */
   readLevels(): MeterLevels
+  /** Calls back for sound that comes without playing; answers the end. */
+  onOtherSound?(listener: () => void): () => void
 }
 
 /** Two bars, left above right, with a mark where each was highest. */
-export function LevelMeter({ label, className, readLevels }: LevelMeterProps) {
+export function LevelMeter({ label, className, readLevels, onOtherSound }: LevelMeterProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
   useEffect(() => {
     const { draw, readColors } = createPainter(canvas.current!)
@@ -34,11 +36,13 @@ export function LevelMeter({ label, className, readLevels }: LevelMeterProps) {
     const unsubscribe = PlaybackStore.subscribe(({ isPlaying }, previous) => {
       if (isPlaying && !previous.isPlaying) start()
     })
+    const unsubscribeOther = onOtherSound?.(start)
     return () => {
       unsubscribe()
+      unsubscribeOther?.()
       loop.stop()
     }
-  }, [readLevels])
+  }, [readLevels, onOtherSound])
   return (
     <span
       className={`quobrix-level-meter ${className ?? ''}`}

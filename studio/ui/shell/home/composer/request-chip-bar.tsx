@@ -1,6 +1,7 @@
 import { type KeyboardEvent, lazy, type ReactNode, Suspense } from 'react'
 import { CHIP_KINDS } from '@/creation/home/prompt-chips'
 import type { ChipKind, RequestChips } from '@/creation/records'
+import { withEditorTexts } from '@/locales/runtime'
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -16,10 +17,10 @@ import { CHIP_ICONS, chipOptionId, chipOptions, chipValueLabel, settingKinds } f
 import './request-chip-bar.css'
 
 const VoiceSelector = lazy(async () => ({
-  default: (await import('@/ui/panels/voices/voice-selector')).VoiceSelector,
+  default: (await withEditorTexts(import('@/ui/panels/voices/voice-selector'))).VoiceSelector,
 }))
 const AvatarPicker = lazy(async () => ({
-  default: (await import('@/ui/panels/voices/avatar-picker')).AvatarPicker,
+  default: (await withEditorTexts(import('@/ui/panels/voices/avatar-picker'))).AvatarPicker,
 }))
 
 interface RequestChipBarProps {

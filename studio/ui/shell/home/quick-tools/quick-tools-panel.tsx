@@ -1,5 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { QUICK_TOOLS, type QuickTool } from '@/creation/records'
+import { withEditorTexts } from '@/locales/runtime'
 import type { ProjectSummary } from '@/storage/records'
 import { hostedAccount } from '@/storage/session'
 import { useTranslate } from '@/ui/kit/use-translate'
@@ -9,9 +10,9 @@ import { ToolDrawing } from './tool-drawings'
 import { type QuickToolRun, useQuickToolRun } from './use-quick-tool-run'
 import './quick-tools-panel.css'
 
-const SpeechForm = lazy(() => import('./speech-form'))
-const MusicForm = lazy(() => import('./music-form'))
-const NarrationForm = lazy(() => import('./narration-form'))
+const SpeechForm = lazy(() => withEditorTexts(import('./speech-form')))
+const MusicForm = lazy(() => withEditorTexts(import('./music-form')))
+const NarrationForm = lazy(() => withEditorTexts(import('./narration-form')))
 
 interface QuickToolsPanelProps {
   /** The projects that a result can go into. */

@@ -1,0 +1,70 @@
+import { act } from 'react'
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { PlaybackStore } from '@/document/core/playback-store'
+import { createPlaybackClock, type PlaybackClock } from './playback-clock'
+import { PlaybackClockProvider, useIsPlaying, usePlaybackClock } from './player-context'
+import { PreviewZoomMenu, ShuttleIndicator } from './preview-zoom'
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+
+const stage = document.createElement('div')
+stage.style.width = '400px'
+let root: Root
+beforeEach(() => {
+  document.body.append(stage)
+  root = createRoot(stage)
+})
+afterEach(async () => {
+  await act(() => root.unmount())
+  stage.remove()
+})
+
+function View({ onDraw }: { onDraw(clock: PlaybackClock): void }) {
+  onDraw(usePlaybackClock())
+  return String(useIsPlaying())
+}
+
+it('lends its clock to the views beneath, and ends only one of its own', async () => {
+  const lent = createPlaybackClock({ fps: 30, durationInFrames: 10 })
+  const end = vi.spyOn(lent, 'dispose')
+  let seen: PlaybackClock | undefined
+  const player = (fps: number, clock?: PlaybackClock) => (
+    <PlaybackClockProvider key={String(clock === undefined)} clock={clock} fps={fps} durationInFrames={10}>
+      <View onDraw={(clock) => (seen = clock)} />
+    </PlaybackClockProvider>
+  )
+  await act(() => root.render(player(30, lent)))
+  await act(() => seen!.play())
+  expect([seen === lent, stage.textContent]).toEqual([true, 'true'])
+  await act(() => seen!.pause())
+
+  await act(() => root.render(player(30)))
+  const own = seen!
+  const endOwn = vi.spyOn(own, 'dispose')
+  await act(() => root.render(player(25)))
+  expect([seen === own, own.fps, stage.textContent]).toEqual([true, 25, 'false'])
+  await act(() => root.render(null))
+  expect([end.mock.calls.length, endOwn.mock.calls.length]).toEqual([0, 1])
+})
+
+it('zooms in steps from the menu, and tells the speed of a shuttle', async () => {
+  PlaybackStore.getState().setZoom(-1)
+  const view = (
+    <>
+      <PreviewZoomMenu />
+      <ShuttleIndicator active playbackRate={-2} />
+    </>
+  )
+  await act(() => root.render(view))
+  const button = stage.querySelector('button')!
+  expect(button.textContent).toBe('Fit')
+  await act(() => void button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, button: 0 })))
+  const half = [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')].find(
+    ({ textContent }) => textContent === '50%',
+  )!
+  await act(() => half.click())
+  expect([PlaybackStore.getState().zoom, button.textContent]).toEqual([0.5, '50%'])
+  const output = stage.querySelector('output')!
+  expect([output.title, output.textContent]).toEqual(['Reverse shuttle 2x', 'J◀2×'])
+})
