@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs'
 import { dirname, extname, resolve } from 'node:path'
 import type { Project } from '@/document/records'
 import { CliError, inlineJson, pictureReceipt } from './lib/engine-cli'
@@ -56,8 +56,21 @@ function projectOf(project: unknown, label: string): Project {
 /** Answers the absolute path. */
 export async function writeJson(file: string, value: unknown, options?: WriteOptions): Promise<string> {
   const path = resolve(file)
-  await atomicWriteFile(path, jsonBytes(value), options)
+  await writeNamedFile(path, jsonBytes(value), options)
   return path
+}
+
+/** A link stays one, and whoever could read the file still can. */
+async function writeNamedFile(path: string, bytes: Uint8Array, options: WriteOptions): Promise<void> {
+  assertNoFolder(path)
+  const previous = statSync(path, { throwIfNoEntry: false })
+  if (!previous) return atomicWriteFile(path, bytes, options)
+  await atomicWriteFile(realpathSync(path), bytes, { ...options, mode: previous.mode & 0o777 })
+}
+
+export function assertNoFolder(path: string): void {
+  if (!statSync(path, { throwIfNoEntry: false })?.isDirectory()) return
+  throw new CliError('invalid_input', `${path} is a folder. Name a file.`)
 }
 
 /** The embedded fonts come along from the folder of the project that it was made of. */
@@ -78,8 +91,9 @@ export async function writePng(
 ): Promise<{ out: string } & ReturnType<typeof pictureReceipt>> {
   const path = resolve(file)
   const bytes = Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
+  assertNoFolder(path)
   const previous = readIfThere(path)
-  await atomicWriteFile(path, bytes)
+  await writeNamedFile(path, bytes, { mode: 0o666 })
   return { out: path, ...pictureReceipt(bytes, previous) }
 }
 

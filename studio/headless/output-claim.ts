@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, rmdirSync, rmSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { assertNoFolder } from './files'
 import { CliError } from './lib/engine-cli'
 import { takeLockFile } from './lib/file-lock'
 import { isContained } from './lib/http-security'
@@ -15,6 +16,7 @@ export function noteWait(from: number): void {
 
 /** Keeps two commands from rendering the same film, at once or unseen one after the other. */
 export async function withOutputClaimed<T>(film: string, render: () => Promise<T>): Promise<T> {
+  assertNoFolder(film)
   if (wasWrittenInWait(film)) {
     const message = `Another command rendered ${film} while this one waited. Run it again to replace that film.`
     throw new CliError('invalid_input', message)

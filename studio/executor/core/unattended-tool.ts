@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import { loadTool } from '@quobrix/agent-core/tools/families'
 import { capabilityNames, effectOf, type ToolName } from '@quobrix/agent-core/tools/names'
+import { tellSchemaIssues } from '@quobrix/agent-core/wording/issues'
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import { encodeBase64 } from '@/base/base64'
 import { newId } from '@/base/ids'
@@ -54,12 +55,18 @@ export async function makeMusicUnattended(
 
 async function unattendedCall(tool: ToolName, given: object, projectId: string): Promise<CapabilityCall> {
   const { schema } = await loadTool(tool)
+  const input = { expectedRevision: 0, ...given }
+  const checked = schema.safeParse(input)
+  if (!checked.success) {
+    const told = tellSchemaIssues(checked.error.issues, { schema, input })
+    refuseInvalid(told.map(({ message }) => message).join('\n'))
+  }
   return {
     ...{ version: 1, runId: 'quobrix', callId: `quobrix:${newId()}`, tool },
     scope: {
       ...{ accountKey: 'quobrix', workspaceId: 'quobrix', projectId, compositionId: null, epoch: 'quobrix' },
     },
-    args: schema.parse({ expectedRevision: 0, ...given }) as CapabilityCall['args'],
+    args: checked.data as CapabilityCall['args'],
   }
 }
 

@@ -71,9 +71,9 @@ const STUDIO_ONLY_TYPES = new Set([
 export async function atomicWriteFile(
   file: string,
   bytes: Uint8Array,
-  { beforeCommit }: { beforeCommit?(): Promise<void> } = {},
+  { beforeCommit, mode }: { beforeCommit?(): Promise<void>; mode?: number } = {},
 ): Promise<void> {
-  const temporary = writeTemporaryFile(file, bytes)
+  const temporary = writeTemporaryFile(file, bytes, mode)
   try {
     await beforeCommit?.()
     commitFile(temporary, file)
@@ -97,11 +97,11 @@ export function temporarySibling(file: string): string {
   return join(dirname(file), `.${basename(file)}.${process.pid}.${randomUUID()}.tmp`)
 }
 
-function writeTemporaryFile(file: string, bytes: Uint8Array): string {
+function writeTemporaryFile(file: string, bytes: Uint8Array, mode = 0o600): string {
   mkdirSync(dirname(file), { recursive: true })
   const temporary = temporarySibling(file)
   try {
-    writeFileSync(temporary, bytes, { flag: 'wx', mode: 0o600, flush: true })
+    writeFileSync(temporary, bytes, { flag: 'wx', mode, flush: true })
   } catch (error) {
     rmSync(temporary, { force: true })
     throw error

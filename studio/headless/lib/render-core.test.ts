@@ -22,6 +22,7 @@ it.each([
   [{}, { mode: 'video', codec: 'avc', container: 'mp4', audioCodec: 'aac', fps: 25, quality: 'high' }],
   [{ codec: 'h265' }, { codec: 'hevc', container: 'mp4', audioCodec: 'aac' }],
   [{ codec: 'vp9' }, { container: 'webm', audioCodec: 'opus' }],
+  [{ container: 'webm' }, { codec: 'vp9', audioCodec: 'opus' }],
   [
     { fps: 60, resolution: '100x50' },
     { fps: 60, resolution: { width: 100, height: 50 } },

@@ -134,7 +134,8 @@ export function loadJobProject(
 }
 
 export function buildSettings({ metadata }: Project, request: RenderRequestFields): EngineRenderSettings {
-  const { audioOnly, codec: codecName = 'h264', quality = 'high', deterministic } = request
+  const { audioOnly, quality = 'high', deterministic } = request
+  const { codec: codecName = request.container === 'webm' ? 'vp9' : 'h264' } = request
   const fps = request.fps ?? metadata?.fps ?? 30
   const resolution = request.resolution
     ? parseResolution(request.resolution)

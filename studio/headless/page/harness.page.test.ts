@@ -122,10 +122,10 @@ it('judges the sound as the export masters it', async () => {
 
 it('renders in a codec that the browser has, and tells', async () => {
   const { project, media } = await makeProject()
-  const render = (supported: EngineRenderSettings['codec'][]) => {
+  const render = (supported: EngineRenderSettings['codec'][], codec: (typeof supported)[number] = 'av1') => {
     window.__quobrixSupportedCodecsOverride = supported
     const range = { renderWholeProject: false, inPoint: 0, outPoint: 1 }
-    return window.quobrix.renderProject({ project, media, settings: { ...SETTINGS, codec: 'av1' }, ...range })
+    return window.quobrix.renderProject({ project, media, settings: { ...SETTINGS, codec }, ...range })
   }
   onTestFinished(() => {
     window.__quobrixSupportedCodecsOverride = undefined
@@ -134,6 +134,8 @@ it('renders in a codec that the browser has, and tells', async () => {
   expect(effectiveSettings).toMatchObject({ codec: 'vp8', container: 'webm' })
   expect(warnings).toMatchObject([{ code: 'CODEC_FALLBACK', details: { requestedCodec: 'av1' } }])
   expect(fileName).toBe('A film.webm')
+  const unfit = await render(['avc', 'vp9'], 'avc')
+  expect(unfit.effectiveSettings).toMatchObject({ codec: 'vp9', container: 'webm' })
   await expect(render([])).rejects.toThrow('(requested av1; browser supports: none)')
   const empty = window.quobrix.createProject({ name: 'Empty' })
   await expect(window.quobrix.renderProject({ project: empty, settings: SETTINGS })).rejects.toThrow(

@@ -4,6 +4,7 @@ import {
   chooseVideoCodec,
   containerOfCodec,
   exportVideoRate,
+  holdsVideoCodec,
   probeVideoCodecs,
 } from '@/media/export/codecs'
 import type { VideoCodec } from '@/media/records'
@@ -27,7 +28,7 @@ export async function resolveRenderSettings(
   const { codec, container, resolution, videoBitrate: bitrate } = settings
   const supported =
     window.__quobrixSupportedCodecsOverride ?? (await probeVideoCodecs({ ...resolution, bitrate }))
-  if (supported.includes(codec)) {
+  if (supported.includes(codec) && holdsVideoCodec(container, codec)) {
     return { settings: { ...settings, audioCodec: audioCodecOfContainer(container) }, warnings: [] }
   }
   const fallback = chooseVideoCodec(supported, container) ?? chooseVideoCodec(supported)

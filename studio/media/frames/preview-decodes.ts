@@ -1,6 +1,5 @@
 import { nearestKeyframeTimeBefore, registerKeyframeTimes } from '@/base/keyframe-times'
 import { createLogger } from '@/base/logger'
-import type { TimelineItem } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { updateMedia } from '@/storage/workspace/media-records'

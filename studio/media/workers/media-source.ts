@@ -1,4 +1,4 @@
-import { BlobSource, CustomSource, type InputAudioTrack, type Source, UrlSource } from 'mediabunny'
+import { BlobSource, CustomSource, type Source, UrlSource } from 'mediabunny'
 import { ObjectUrlRegistry, type SourceFacts } from '@/storage/library/object-urls'
 import { currentWorkspaceScope, resolveStorageFile } from '@/storage/workspace/storage-scope'
 

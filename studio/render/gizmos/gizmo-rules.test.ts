@@ -3,6 +3,7 @@ import type { ItemTransform } from '@/document/records'
 import { makeSolid } from '../frame/frame-fixture'
 import { turnBox } from './box-drags'
 import { computeCropEdgeDrag } from './crop-drag'
+import { distributeEvenly } from './distribute-evenly'
 import { clampBoxInsideCanvas, groupScaleStateOf, scaleItemGroup } from './group-scale'
 import { clientToCanvasPoint, rotatedResizeCursor } from './overlay-mapping'
 
@@ -47,6 +48,24 @@ it('scales a group about its middle, by the larger factor', () => {
   expect(scaled.get('a')).toMatchObject({ x: -200, width: 200, height: 100, anchorX: 0 })
   expect(scaled.get('b')).toMatchObject({ x: 200, y: 0 })
   expect(scaleItemGroup(state, 0, 0, 640, 360).get('a')!.height).toBeGreaterThan(0)
+})
+
+it('leaves equal gaps between boxes of any size, and the outer two where they are', () => {
+  const boxes = [
+    { id: 'wide', x: 300, y: 0, width: 200, height: 10 },
+    { id: 'last', x: 900, y: 20, width: 200, height: 10 },
+    { id: 'first', x: 50, y: 40, width: 100, height: 10 },
+    { id: 'narrow', x: 310, y: 0, width: 50, height: 10 },
+  ]
+  const across = distributeEvenly(boxes, 'x')
+  // 1000 px hold 550 px of boxes and three gaps of 150 px.
+  expect([...across]).toEqual([
+    ['wide', 350],
+    ['narrow', 625],
+  ])
+  const placed = boxes.map((box) => ({ ...box, x: across.get(box.id) ?? box.x }))
+  expect(distributeEvenly(placed, 'x').size).toBe(0)
+  expect(distributeEvenly(boxes.slice(0, 2), 'x').size).toBe(0)
 })
 
 it.each([

@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import type { ItemTransform, TimelineItem } from '@/document/records'
 import { type LayerBounds, layerCanvasBounds, type SnapLine } from '@/editing/interaction/layer-snapping'
 import { moveBox, resizeBox, turnBox } from './box-drags'
+import { distributeEvenly } from './distribute-evenly'
 import { startFrameThrottledDrag } from './drag-sessions'
 import { groupScaleStateOf, scaleItemGroup } from './group-scale'
 import { LayerDrag } from './layer-drag'
@@ -21,6 +22,9 @@ export interface GizmoStage {
   transforms: ReadonlyMap<string, ItemTransform>
   showSnapLines(lines: readonly SnapLine[]): void
 }
+
+/** Bounds on it count from the middle of the real one, as places do. */
+const CENTRED = { width: 0, height: 0 }
 
 /** The first layer snaps to lines, the others keep their distance. Shift keeps the way straight, control lets go. */
 export function beginLayerMove(press: PointerEvent, items: readonly TimelineItem[], stage: GizmoStage): void {
@@ -72,6 +76,28 @@ export function beginLayerMove(press: PointerEvent, items: readonly TimelineItem
 export function nudgeLayers(items: readonly TimelineItem[], way: Point, frame: number): void {
   const drag = new LayerDrag(withoutCarried(items), frame, 'translate')
   drag.show(new Map(Array.from(drag.starts, ([id, place]) => [id, moveBox(place, way, false)])))
+  drag.commit()
+}
+
+/** With equal gaps between them, as one undo step; keyed places are keyed at the frame. */
+export function distributeLayers(items: readonly TimelineItem[], axis: 'x' | 'y', frame: number): void {
+  const drag = new LayerDrag(withoutCarried(items), frame, 'translate')
+  const boxes = Array.from(drag.starts, ([id, place]) => {
+    const { left, right, top, bottom, centerX: x, centerY: y } = layerCanvasBounds(place, CENTRED)
+    return { id, x, y, width: right - left, height: bottom - top }
+  })
+  const centres = distributeEvenly(boxes, axis)
+  drag.show(
+    new Map(
+      boxes.flatMap((box) => {
+        const centre = centres.get(box.id)
+        const place = drag.starts.get(box.id)!
+        return centre === undefined
+          ? []
+          : [[box.id, { ...place, [axis]: place[axis] + centre - box[axis] }] as const]
+      }),
+    ),
+  )
   drag.commit()
 }
 

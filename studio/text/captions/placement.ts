@@ -1,4 +1,4 @@
-import type { Point, Rect, Size } from '@/base/geometry'
+import type { Point, Size } from '@/base/geometry'
 import type { CaptionPresentation, CuePresentation, ItemTransform } from '@/document/records'
 import { captionSafeBand } from '@/document/values/caption-box'
 import type { CaptionPlacement } from '../records'
@@ -7,23 +7,6 @@ type Bounds = CaptionPlacement['bounds']
 
 /** Where the captions' own box puts the lines; each point moves them by 1 % of the frame. */
 export const DEFAULT_CAPTION_POSITION = { xPercent: 50, yPercent: 75 }
-
-/** The box in centred form, moved and scaled as the captions are. */
-export function placeCaptionBox(
-  box: Pick<ItemTransform, 'x' | 'y' | 'width' | 'height'>,
-  presentation: CaptionPresentation | undefined,
-  cue: CuePresentation | undefined,
-  canvas: Size,
-): Rect {
-  const offset = captionOffset(presentation, cue, canvas.width, canvas.height)
-  const { scale } = captionCanvasTransform(presentation, cue)
-  return {
-    x: box.x + offset.x,
-    y: box.y + offset.y,
-    width: box.width * scale,
-    height: box.height * scale,
-  }
-}
 
 export function captionCanvasTransform(
   presentation: CaptionPresentation | undefined,

@@ -10,31 +10,11 @@ import { createCanvasTextMeasurer, layoutText } from '../layout/text-layout'
 import type { TextBox, TextDrawContext, TextFrameInfo, TextLayoutResult, TextMeasurer } from '../records'
 import { type AnimatedTextState, drawAnimatedText, prepareAnimatedText } from './animated-text'
 import { prepareTextContext } from './glyph-painting'
-import { gradientFill } from './gradient-fills'
-import { drawStaticTextLayout, inkModes, paintDecorations, paintLetters } from './static-text'
+import { drawStaticTextLayout } from './static-text'
 import { BoundsBuilder, growByShadow, measureAnimatedTextBounds, textContentBounds } from './text-bounds'
 import { drawTextThroughRaster } from './text-raster'
 
 export { drawTextThroughRaster }
-
-/** The letters and lines of a layout from the box's corner, for those who bring their own surface. */
-export const textPainting = {
-  glyphs(context: Canvas2D, item: TextItem, layout: TextLayoutResult): void {
-    const measuring = measuringContext()
-    if (!measuring) return
-    const measurer = createCanvasTextMeasurer(measuring)
-    prepareTextContext(context)
-    for (const line of layout.lines) {
-      for (const mode of inkModes(item.stroke)) paintLetters(context, line, item.stroke, mode, measurer)
-    }
-  },
-  decorations(context: Canvas2D, item: TextItem, layout: TextLayoutResult): void {
-    for (const line of layout.lines) {
-      for (const mode of inkModes(item.stroke)) paintDecorations(context, line, item.stroke, mode)
-    }
-  },
-  gradientFill,
-}
 
 /** A text as its frame has it in the box that it is laid out in. */
 interface PlacedText {

@@ -59,11 +59,11 @@ function paintLine(
   }
 }
 
-export function inkModes(stroke: TextStroke | undefined): Mode[] {
+function inkModes(stroke: TextStroke | undefined): Mode[] {
   return stroke && stroke.width > 0 ? ['stroke', 'fill'] : ['fill']
 }
 
-export function paintLetters(
+function paintLetters(
   context: Canvas2D,
   line: TextLine,
   stroke: TextStroke | undefined,
@@ -81,7 +81,7 @@ export function paintLetters(
   context.direction = 'inherit'
 }
 
-export function paintDecorations(
+function paintDecorations(
   context: Canvas2D,
   line: TextLine,
   stroke: TextStroke | undefined,

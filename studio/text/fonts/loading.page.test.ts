@@ -7,7 +7,7 @@ import { textItem } from '../test-fonts/text-fixture'
 import { registerCompositionFonts } from './composition-fonts'
 import { toSfntBytes } from './font-file'
 import { fontLoadGeneration, subscribeFontFamiliesLoaded } from './load-notices'
-import { areFontsReady, loadFonts, waitForTextFaces } from './loading'
+import { loadFonts, waitForTextFaces } from './loading'
 import { webFontService } from './web-fonts'
 
 const service = { ...webFontService }
@@ -29,7 +29,6 @@ it('goes on at once with the shipped font where the font service is out of reach
     'Feroniapi could not be loaded. Inter is shown instead.',
   ])
   expect(document.querySelector('[data-font="Roboto"]')).toBeNull()
-  expect([areFontsReady(['Inter']), areFontsReady(['Roboto'])]).toEqual([true, false])
   expect(widthOf('same width', { fontFamily: 'Roboto' })).toBe(widthOf('same width'))
 })
 
@@ -71,7 +70,6 @@ it('prepares the text of nested compositions, and never fails a render', async (
     compositionById: new Map([['inner', { id: 'inner', tracks: [{ items: [inner] }], fps: 30 }]]),
   } as unknown as { tracks: []; compositionById: Map<string, Composition> }
   await registerCompositionFonts(composition)
-  expect(areFontsReady(['Instrument Sans', 'Inter'])).toBe(true)
   expect([...document.fonts].some(({ family }) => /Instrument Sans \w+/.test(family))).toBe(true)
   await expect(registerCompositionFonts({ tracks: [null] as never })).resolves.toBeUndefined()
 })

@@ -70,22 +70,6 @@ async function loadFaces(
   return wanted.filter((_, at) => !arrived[at])
 }
 
-/** Whether all of these can be drawn now. */
-export function areFontsReady(families: readonly string[], weights: readonly number[] = [400]): boolean {
-  if (families.length === 0) return true
-  const fonts = globalThis.document?.fonts
-  if (!fonts) return false
-  try {
-    return familiesToLoad(families).every(
-      (family) =>
-        loadedFamilies.has(family) &&
-        facesToCheck(family, weights).every((font) => fonts.check(font, LOAD_PROBE)),
-    )
-  } catch {
-    return false
-  }
-}
-
 /** Waits until text in these families has their widths; answers the `family:weight` pairs that didn't come. */
 export async function waitForFontsByWidth(
   families: readonly string[],

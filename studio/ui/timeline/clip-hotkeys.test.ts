@@ -4,6 +4,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import type { Transition } from '@/document/records'
 import { clipHotkeys } from './clip-hotkeys'
 
 let told: Notice[]
@@ -80,4 +81,29 @@ test('a ripple that cuts other tracks along says so, and goes back in one step',
 test('the delete key takes nothing that is not selected', () => {
   clipHotkeys.DELETE?.()
   expect(spansOnTrack('V1')).toHaveLength(3)
+})
+
+test('a selected transition gives its look to another one, and clips are copied as before', () => {
+  const cut = (id: string, leftClipId: string, rightClipId: string, presentation: string) =>
+    ({
+      ...{ id, type: 'crossfade', leftClipId, rightClipId, presentation, trackId: 'V1' },
+      ...{ timing: 'linear', durationInFrames: 10, alignment: 0.5 },
+    }) as Transition
+  const { selectTransition, selectItems } = SelectionStore.getState()
+  TransitionsStore.getState().setTransitions([
+    cut('first', 'one', 'two', 'wipe'),
+    cut('second', 'two', 'three', 'fade'),
+  ])
+  selectTransition('first')
+  clipHotkeys.COPY?.()
+  selectTransition('second')
+  clipHotkeys.PASTE?.()
+  const looks = () => TransitionsStore.getState().transitions.map(({ presentation }) => presentation)
+  expect([looks(), spansOnTrack('V1').length]).toEqual([['wipe', 'wipe'], 3])
+
+  selectItems(['three'])
+  clipHotkeys.COPY?.()
+  at(400)
+  clipHotkeys.PASTE?.()
+  expect(spansOnTrack('V1').at(-1)).toEqual([400, 500])
 })

@@ -168,6 +168,22 @@ test('the fields follow a layer that is dragged over the canvas, and stay where 
   expect(shown.filter((value) => value !== '250')).toEqual([])
 })
 
+test('several layers take equal gaps, a keyed one by a key at the playhead', async () => {
+  fillTimeline({
+    items: [-500, -350, 700].map((x, at) => makeClip('abc'[at]!, `V${at}`, 0, 100, { transform: box(x) })),
+    keyframes: [keyed('b', 'x', { 0: -350, 50: 0 })],
+  })
+  show('a', 'b')
+  await expect.element(field('X').first()).toBeVisible()
+  const button = page.getByRole('button', { name: 'Equal gaps from left to right' })
+  expect(button.query()).toBeNull()
+  show('a', 'b', 'c')
+  await userEvent.click(button)
+  expect(['a', 'c'].map((id) => item(id).transform!.x)).toEqual([-500, 700])
+  const [lane] = KeyframesStore.getState().getKeyframesForItem('b')!.properties
+  expect([lane!.keyframes[0]!.value, steps()]).toEqual([100, 1])
+})
+
 test('constraints change one axis of the layers without a parent', async () => {
   const parent = {
     parentItemId: 'c',

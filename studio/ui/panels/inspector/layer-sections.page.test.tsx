@@ -259,3 +259,23 @@ describe('graphics and footage', () => {
     await vi.waitFor(() => expect(item('v').subjectMatte).toMatchObject({ kind: 'object', cutOut: true }))
   })
 })
+
+test('the settings of a recipe make its layers anew', async () => {
+  const source = "rect({ id: 'plate', width: param('width', 100), fill: param('tint', '#ff0000') })"
+  const recipe = {
+    ...{ version: 1 as const, name: 'Plate', source, values: {}, layers: { plate: 'plate' } },
+    controls: [
+      { kind: 'number' as const, id: 'width', label: 'Width', default: 100, min: 0, max: 200 },
+      { kind: 'color' as const, id: 'tint', label: 'Tint', default: '#ff0000' },
+    ],
+  }
+  const group = makeClip('group', 'V-group', 0, 100, { type: 'controller', mediaId: undefined, recipe })
+  const plate = shape('plate', { ownership: { madeByAgent: { callId: 'call' } } })
+  fillTimeline({ items: [group, plate] })
+  show('group')
+  await open('Plate')
+  await type(field('Plate', 'Width'), '150')
+  await vi.waitFor(() => expect(item('plate').transform).toMatchObject({ width: 150 }))
+  expect(item('group')).toMatchObject({ recipe: { values: { width: 150 } } })
+  expect(steps()).toBe(1)
+})

@@ -1,5 +1,6 @@
 import { CORNER_PINNABLE, LIT_LAYERS, STYLED } from '@quobrix/agent-core/catalogue/properties'
 import { useMemo } from 'react'
+import { isRecipeGroup } from '@/document/compositions/recipes'
 import { isIn3D } from '@/document/core/item-rules'
 import type { ImageItem, ShapeItem, TextItem, TimelineItem } from '@/document/records'
 import { CutOutSection } from './graphic/cut-out-section'
@@ -14,6 +15,7 @@ import { MotionTracksSection } from './links/motion-tracks-section'
 import { PuppetSection } from './links/puppet-section'
 import { RigSection } from './links/rig-section'
 import { TrackFollowSection } from './links/track-follow-section'
+import { RecipeSection } from './recipe-section'
 import { CameraSection } from './scene3d/camera-section'
 import { DepthSection } from './scene3d/depth-section'
 import { ExtrusionSection } from './scene3d/extrusion-section'
@@ -69,6 +71,8 @@ function OwnKindSections({ item }: { item: TimelineItem }) {
       return <CameraSection item={item} />
     case 'light':
       return <LightSection item={item} />
+    case 'controller':
+      return isRecipeGroup(item) ? <RecipeSection group={item} /> : null
     default:
       return null
   }

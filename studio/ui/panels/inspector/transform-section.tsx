@@ -3,6 +3,7 @@ import type { BlendMode, TimelineItem } from '@/document/records'
 import { BLEND_MODES } from '@/gpu/compositing/blend-modes'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ChoiceRow } from './choice-rows'
+import { DistributeRow } from './distribute-row'
 import { mixedPropertyValue } from './mixed-value'
 import { commitPatch } from './property-edits'
 import { NumberRow, PairRow, SliderRow } from './property-fields'
@@ -21,6 +22,7 @@ export function TransformSection({ items }: { items: readonly TimelineItem[] }) 
         marks={['X', 'Y']}
         liveTyping
       />
+      <DistributeRow items={items} />
       <NumberRow
         itemIds={itemIds}
         property="layerScale"

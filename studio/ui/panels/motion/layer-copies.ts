@@ -7,6 +7,7 @@ import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem, Track } from '@/document/records'
 import { cloneItemKeyframes } from '@/editing/clips/keyframe-copies'
 import {
+  bringShaders,
   type ClipClipboard,
   ClipClipboardStore,
   pasteGraphicClipboard,
@@ -31,8 +32,8 @@ export function pasteLayers(frame: number): void {
 
 /** The copies are selected. */
 function pasteOnNewTracks(type: string, source: ClipClipboard, pasteFrame: number): void {
-  const count = source.items.length
-  if (count === 0) return
+  const { items } = source
+  if (items.length === 0) return
   const { tracks, setTracks, _addItems } = ItemsStore.getState()
   const maxOrder = Math.max(-1, ...tracks.map(({ order }) => order))
   const newTracks = items.map((item, index) =>
@@ -46,14 +47,15 @@ function pasteOnNewTracks(type: string, source: ClipClipboard, pasteFrame: numbe
     type,
     () => {
       setTracks([...tracks, ...newTracks])
+      const brought = bringShaders(source)
       const copies = copyItems(
-        items,
+        brought.items,
         items.map(({ from }, at) => ({ from: Math.max(0, pasteFrame + from), trackId: newTracks[at]!.id })),
       ).map((copy) => ({ ...copy, originId: copy.id }))
       const idOfCopy = new Map(items.map(({ id }, at) => [id, copies[at]!.id]))
       _addItems(copies)
       const { keyframes, setKeyframes } = KeyframesStore.getState()
-      const animation = source.keyframes.flatMap((container) => {
+      const animation = brought.keyframes.flatMap((container) => {
         const copyId = idOfCopy.get(container.itemId)
         return copyId ? cloneItemKeyframes(container, copyId, idOfCopy) : []
       })

@@ -6,10 +6,13 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
+import { ShadersStore } from '@/document/core/shaders-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { TransitionsStore } from '@/document/core/transitions-store'
+import type { CustomShaderDefinition, Transition } from '@/document/records'
 import { ClipClipboardStore } from './clip-clipboard'
 
-const { copyClips, pasteClips } = ClipClipboardStore.getState()
+const { copyClips, copyTransition, pasteClips, pasteTransition } = ClipClipboardStore.getState()
 
 beforeEach(() => {
   fillTimeline({
@@ -78,4 +81,52 @@ test('a graphic of another project is refused in words', () => {
   pasteClips(500)
   expect(told).toHaveBeenCalledWith('Open a project before pasting a graphic.')
   expect(spansOnTrack('V1')).toHaveLength(3)
+})
+
+test('in another project clips and transitions bring the shaders that draw them, each once', () => {
+  const shader = (id: string, kind: string) =>
+    ({ id, kind, name: id, controls: [], inputs: [] }) as unknown as CustomShaderDefinition
+  const shaders = [shader('mist', 'effect'), shader('wipe', 'transition'), shader('unused', 'effect')]
+  const gpuEffectType = 'shader-mist'
+  const effects = [
+    { id: 'e', enabled: true, effect: { type: 'gpu-effect' as const, gpuEffectType, params: {} } },
+  ]
+  const key = { id: 'key', frame: 0, value: 1, easing: 'linear' } as const
+  const fillProject = (presentation: string) =>
+    fillTimeline({
+      items: [makeClip('one', 'V1', 0, 100, { effects }), makeClip('two', 'V1', 100, 200)],
+      keyframes: [
+        { itemId: 'one', properties: [{ property: 'effect:shader-mist:e:amount', keyframes: [key] }] },
+      ],
+      transitions: [
+        {
+          ...{ id: 'cut', type: 'crossfade', leftClipId: 'one', rightClipId: 'two', trackId: 'V1' },
+          ...{ presentation, timing: 'linear', durationInFrames: 10, alignment: 0.5 },
+          ...(presentation === 'shader' && { shaderId: 'wipe' }),
+        } as Transition,
+      ],
+    })
+  fillProject('shader')
+  ShadersStore.setState({ shaders })
+  copyClips(['one'])
+  copyTransition('cut')
+
+  fillProject('fade')
+  ShadersStore.setState({ shaders: [] })
+  const names = () => ShadersStore.getState().shaders.map(({ name }) => name)
+  const idOf = (name: string) => ShadersStore.getState().shaders.find((entry) => entry.name === name)?.id
+  expect([pasteTransition('cut'), pasteTransition('cut'), names()]).toEqual([true, true, ['wipe']])
+  expect(TransitionsStore.getState().transitions[0]).toMatchObject({
+    presentation: 'shader',
+    shaderId: idOf('wipe'),
+  })
+
+  pasteClips(300)
+  pasteClips(500)
+  expect(names()).toEqual(['wipe', 'mist'])
+  const [id] = SelectionStore.getState().selectedItemIds
+  const type = `shader-${idOf('mist')}`
+  expect(ItemsStore.getState().itemById.get(id!)!.effects![0]!.effect.gpuEffectType).toBe(type)
+  const [lane] = KeyframesStore.getState().getKeyframesForItem(id!)!.properties
+  expect(lane!.property).toBe(`effect:${type}:e:amount`)
 })

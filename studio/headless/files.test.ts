@@ -1,0 +1,19 @@
+import { chmodSync, lstatSync, mkdirSync, readFileSync, statSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { writeJson } from './files'
+import { makeFolder } from './lib/workspace-fixture'
+
+it('writes through a link, keeps who may read the file, and names a folder in its way', async () => {
+  const folder = makeFolder({ 'film.json': {} })
+  const [film, link] = ['film.json', 'link.json'].map((name) => join(folder, name)) as [string, string]
+  chmodSync(film, 0o640)
+  symlinkSync(film, link)
+  expect(await writeJson(link, ['edited'])).toBe(link)
+  expect(lstatSync(link).isSymbolicLink()).toBe(true)
+  expect(JSON.parse(readFileSync(film, 'utf8'))).toEqual(['edited'])
+  expect(statSync(film).mode & 0o777).toBe(0o640)
+
+  mkdirSync(join(folder, 'reels.json'))
+  await expect(writeJson(join(folder, 'reels.json'), {})).rejects.toThrow('is a folder. Name a file.')
+})

@@ -1,0 +1,50 @@
+import { AlignHorizontalSpaceBetween, AlignVerticalSpaceBetween } from 'lucide'
+import { PlaybackStore } from '@/document/core/playback-store'
+import type { TimelineItem } from '@/document/records'
+import { FEWEST_DISTRIBUTED } from '@/render/gizmos/distribute-evenly'
+import { distributeLayers } from '@/render/gizmos/layer-drags'
+import { isBoxed, moveBlockOf } from '@/render/gizmos/shown-items'
+import { Button } from '@/ui/kit/button'
+import { createIcon } from '@/ui/kit/icon'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { PropertyRow } from './property-rows'
+
+const AcrossIcon = createIcon(AlignHorizontalSpaceBetween, 'DistributeAcrossIcon')
+const DownIcon = createIcon(AlignVerticalSpaceBetween, 'DistributeDownIcon')
+
+const BUTTONS = [
+  { axis: 'x', key: 'distributeAcross', Icon: AcrossIcon },
+  { axis: 'y', key: 'distributeDown', Icon: DownIcon },
+] as const
+
+/** Several layers with equal gaps between them. */
+export function DistributeRow({ items }: { items: readonly TimelineItem[] }) {
+  const translate = useTranslate()
+  const boxes = items.filter(isBoxed)
+  if (boxes.length < FEWEST_DISTRIBUTED) return null
+  const distribute = (axis: 'x' | 'y') =>
+    distributeLayers(
+      boxes.filter((item) => !moveBlockOf(item)),
+      axis,
+      PlaybackStore.getState().currentFrame,
+    )
+  return (
+    <PropertyRow label={translate('editor.inspector.distribute')}>
+      {BUTTONS.map(({ axis, key, Icon }) => {
+        const name = translate(`editor.inspector.${key}`)
+        return (
+          <Button
+            key={axis}
+            variant="secondary"
+            size="icon-xs"
+            aria-label={name}
+            data-tooltip={name}
+            onClick={() => distribute(axis)}
+          >
+            <Icon />
+          </Button>
+        )
+      })}
+    </PropertyRow>
+  )
+}
