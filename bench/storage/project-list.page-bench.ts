@@ -1,6 +1,6 @@
 import { bench } from 'vitest'
 import { makeTestFolder, openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
-import { listProjectSummaries, rebuildIndex } from '@/storage/workspace/project-index'
+import { listProjectSummaries, rebuildAndWriteIndex } from '@/storage/workspace/project-index'
 
 const PROJECTS = 1000
 
@@ -30,7 +30,7 @@ bench(`compare the index with ${PROJECTS} folders`, async () => {
 bench(
   `read ${PROJECTS} projects to make the index anew`,
   async () => {
-    await rebuildIndex(root)
+    await rebuildAndWriteIndex(root)
   },
   { iterations: 3, time: 0, warmupIterations: 0, warmupTime: 0 },
 )

@@ -360,8 +360,8 @@ export interface SoundFields extends ItemAudioEqFields {
 
 export interface AudioDucking {
   duckOthersDb: number
-  attackSec: number
-  releaseSec: number
+  attackSec?: number
+  releaseSec?: number
   voicedRanges?: { start: number; end: number }[]
   targetTrackIds?: string[]
   signal?: 'voice' | 'level'

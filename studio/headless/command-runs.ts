@@ -4,7 +4,7 @@ import { type Answer, type EngineRequest, serviceUrl } from './engine-calls'
 import { fileEvidence } from './file-evidence'
 import { imageDataUrl, readJson, readProject, readText, writeJson, writeProject } from './files'
 import { importFile } from './imports'
-import { EDIT_OPERATION_NAMES } from './lib/contract'
+import { EDIT_OPERATION_NAMES, layoutRequestSchema } from './lib/contract'
 import {
   CliError,
   captionStyleOp,
@@ -16,6 +16,7 @@ import {
   type Options,
   type ParsedCommand,
   presetSize,
+  projectRequest,
   type verbArgs,
 } from './lib/engine-cli'
 import { lookRequest } from './looks'
@@ -129,8 +130,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
       }
       return {
         input: {
-          project: readProject(positional.project!),
-          ...frameChoice(options),
+          ...frameOfProject(options, positional.project!),
           itemIds: listOption(options, 'ids'),
           ...(reference === undefined
             ? { referenceItemId: required(options, 'layer') }
@@ -229,12 +229,7 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
         ({ applied, results }) => ({ applied, results }),
       ),
   ],
-  [
-    'bounds',
-    ({ options, positional }) => ({
-      input: { project: readProject(positional.project!), ...frameChoice(options) },
-    }),
-  ],
+  ['bounds', ({ options, positional }) => ({ input: frameOfProject(options, positional.project!) })],
 ])
 
 async function verify({ args, routed, options, positional }: VerbCall): Promise<EngineRun> {
@@ -295,8 +290,9 @@ function engineArgs({ expectedRevision: _, ...args }: { expectedRevision?: unkno
   return Object.fromEntries(Object.entries(args).filter(([, value]) => value !== undefined))
 }
 
-function frameChoice(options: Options): { frame?: number; atSeconds?: number } {
-  return { frame: numberOption(options, 'frame'), atSeconds: numberOption(options, 'at') }
+function frameOfProject(options: Options, file: string): Answer {
+  const place = { frame: numberOption(options, 'frame'), atSeconds: numberOption(options, 'at') }
+  return projectRequest(layoutRequestSchema, readProject(file), place)
 }
 
 function idOrNone(options: Options, key: string): string | null {

@@ -180,6 +180,8 @@ describe('with an engine service', () => {
     [['look', '{}', '--count', '3', '--width', '9', '--out', 'a.png'], 2, 'does not take --width: '],
     [['look', '{}', '--frame', '3', '--at', '9', '--out', 'a.png'], 2, 'Pass --frame or --at, not both.'],
     [['look', '{}'], 2, 'Pass --out.'],
+    [['look', '{}', '--width', '0', '--out', 'a.png'], 4, 'width'],
+    [['bounds', '{}', '--frame', '1.5'], 4, 'frame'],
     [['compare', '{}', '--reference', 'a.gif'], 4, 'Reference must be a PNG, JPEG or WebP file.'],
     [['compare', '{}'], 2, 'Pass --reference <image> or --layer <id>.'],
     [

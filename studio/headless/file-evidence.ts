@@ -27,6 +27,9 @@ export async function fileEvidence(
   const probe = await probeVideo(file).catch((error: Error) => {
     throw new CliError('invalid_input', `ffprobe could not read ${file}: ${reasonOf(error)}`)
   })
+  if (!probe.hasVideo && !probe.hasAudio) {
+    throw new CliError('invalid_input', `${file} is no film: it holds neither pictures nor sound.`)
+  }
   const fps = probe.fps || DEFAULT_FPS
   const timing = { duration: probe.duration, fps }
   const [picture, sound] = await Promise.all([

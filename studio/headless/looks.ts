@@ -1,7 +1,8 @@
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import type { EngineRequest } from './engine-calls'
 import { readProject, writePng } from './files'
-import { CliError, numberOption, type Options } from './lib/engine-cli'
+import { frameRequestSchema } from './lib/contract'
+import { CliError, numberOption, type Options, projectRequest } from './lib/engine-cli'
 import { required } from './project-edits'
 
 type LookRequest = EngineRequest & { method: string }
@@ -41,7 +42,8 @@ export function lookRequest(
       }
       const place = atSeconds === undefined ? { frame } : { atSeconds }
       const size = { width: numberOption(options, 'width'), height: numberOption(options, 'height') }
-      return imageRequest('frameImage', { project, ...place, ...size }, options)
+      const input = projectRequest(frameRequestSchema, project, { ...place, ...size })
+      return imageRequest('frameImage', input, options)
     }
   }
 }

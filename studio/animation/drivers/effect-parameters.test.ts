@@ -3,13 +3,10 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { registerCustomGpuEffects } from '@/document/core/effect-registry'
 import type { AudioPulse, EffectEntry, GpuEffectDefinition } from '@/document/records'
 import { beatPulseAt } from '../values/beat-pulse'
+import { effectParamValueAt, readEffectParamForExpression } from '../values/effect-values'
+import { withSession } from '../values/evaluate-item'
 import { makeContext, makeKeyframes, makeLayer } from '../values/layer-fixture'
-import {
-  applyAnimatedEffectParams,
-  effectParamValueAt,
-  readEffectParamForExpression,
-  sampleEffectPointTrail,
-} from './effect-parameters'
+import { applyAnimatedEffectParams, sampleEffectPointTrail } from './effect-parameters'
 
 const number = (label: string, value: number) => ({ type: 'number' as const, label, default: value })
 const definition = {
@@ -67,7 +64,7 @@ describe('effect parameters', () => {
     )
     expect(linear!.effect.params).toEqual({ mode: 'linear', strength: 0.5, angle: 90, tint: '#ff0000' })
     expect(radial!.effect.params.angle).toBe(5)
-    expect(effectParamValueAt(entry({}), keyframes, 0, 'nothing', 30)).toBeNull()
+    expect(effectParamValueAt(entry({}), 'nothing', { keyframes, frame: 0, fps: 30 })).toBeNull()
   })
 
   it('keep the list when nothing moves', () => {
@@ -113,16 +110,18 @@ describe('point trails', () => {
 
 describe('expressions', () => {
   const layer = makeLayer('a', {}, { from: 10, effects: [entry({ mode: 'radial' })] })
-  const context = makeContext(
-    [layer],
-    [
-      makeKeyframes('a', {
-        [key('strength')]: [
-          [0, 0],
-          [10, 1],
-        ],
-      }),
-    ],
+  const context = withSession(
+    makeContext(
+      [layer],
+      [
+        makeKeyframes('a', {
+          [key('strength')]: [
+            [0, 0],
+            [10, 1],
+          ],
+        }),
+      ],
+    ),
   )
   const read = (effect: string | number, param: string | number) =>
     readEffectParamForExpression(context, 'a', effect, param, 15)

@@ -3,12 +3,7 @@ import type { EffectEntry, EffectValues, ItemKeyframes } from '@/document/record
 import { effectParamNumber } from '@/document/values/effect-params'
 import type { ExpressionContext } from '../records'
 import type { BeatPulse } from '../values/beat-pulse'
-import {
-  type EffectMoment,
-  type EffectParamValue,
-  effectParamAt,
-  readEffectNumber,
-} from '../values/effect-values'
+import { type EffectMoment, effectParamValueAt } from '../values/effect-values'
 import { withSession } from '../values/evaluate-item'
 import { evaluateLane, propertyKeysOf } from '../values/interpolation'
 import { laneIndexOf } from '../values/lane-index'
@@ -30,17 +25,6 @@ export function applyAnimatedEffectParams(
   const moment = { keyframes, frame, fps, context: context && withSession(context) }
   const next = effects.map((entry) => effectAt(entry, moment))
   return next.every((entry, at) => entry === effects[at]) ? effects : next
-}
-
-/** Null without such a parameter. */
-export function effectParamValueAt(
-  entry: EffectEntry,
-  keyframes: ItemKeyframes | undefined,
-  frame: number,
-  param: string,
-  fps: number,
-): EffectParamValue | null {
-  return effectParamAt(entry, param, { keyframes, frame, fps })
 }
 
 /** The way of an animated point up to the frame as "x,y;x,y"; null when it is not keyed. */
@@ -69,17 +53,6 @@ export function sampleEffectPointTrail(
   }).join(';')
 }
 
-/** By name or number, counted from 1; throws a sentence where there is no such number. */
-export function readEffectParamForExpression(
-  context: ExpressionContext,
-  itemId: string,
-  effect: string | number,
-  param: string | number,
-  timelineFrame: number,
-): number {
-  return readEffectNumber(withSession(context), itemId, effect, param, timelineFrame)
-}
-
 function effectAt(entry: EffectEntry, moment: EffectMoment): EffectEntry {
   const moving = moment.keyframes && movingParamsOf(moment.keyframes).get(entry.id)
   const pulsed = entry.audioPulse?.enabled ? PULSED_PARAMS : undefined
@@ -87,7 +60,7 @@ function effectAt(entry: EffectEntry, moment: EffectMoment): EffectEntry {
   const { params } = entry.effect
   let next: EffectValues | undefined
   for (const param of new Set([...(moving ?? []), ...(pulsed ?? [])])) {
-    const value = effectParamAt(entry, param, moment)
+    const value = effectParamValueAt(entry, param, moment)
     if (value === null || (Object.hasOwn(params, param) && params[param] === value)) continue
     next ??= { ...params }
     next[param] = value

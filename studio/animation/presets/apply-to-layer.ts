@@ -13,7 +13,7 @@ import type {
 } from '@/document/records'
 import { animatablePropertiesOf } from '../properties/animatable-properties'
 import type { PresetApplicationSummary, PresetSkipReason } from '../records'
-import { createMotionModifier } from '../values/motion-layers'
+import { cloneMotionLayer, createMotionModifier } from '../values/motion-layers'
 import { intensityOf, presetSourceOf } from './animator-presets'
 import { addLaneKeys, applicationOf, changeLaneKeys, type Layer, lanesOf } from './layer-lanes'
 import {
@@ -224,7 +224,7 @@ export function applyAbsolutePresetToItem(
           motionModifiers: legacy.motionModifiers.map((modifier) => ({ ...modifier, id: newId(), source })),
         }),
         ...(legacy.motionLayers && {
-          motionLayers: legacy.motionLayers.map((entry) => ({ ...entry, id: newId() })),
+          motionLayers: legacy.motionLayers.map(cloneMotionLayer),
         }),
         ...(legacy.textMotion && { textMotion: legacy.textMotion }),
       }),

@@ -4,7 +4,6 @@ import {
   cubicBezierEase,
   easingBezierOf,
   easingName,
-  easingPresetDirection,
   easingPresetLists,
   evaluateEasing,
   isEasingPresetActive,
@@ -108,16 +107,6 @@ describe('names', () => {
 })
 
 describe('presets', () => {
-  it.each([
-    ['Ease In Out', 'inout'],
-    ['Out', 'out'],
-    ['Smooth Out', 'out'],
-    ['In', 'in'],
-    ['Bounce', 'other'],
-  ])('puts %s among %s', (name, direction) => {
-    expect(easingPresetDirection(name)).toBe(direction)
-  })
-
   it('shows the one preset that a key has', () => {
     const presets = [...easingPresetLists.easing, ...easingPresetLists.spring]
     for (const preset of presets) {

@@ -31,7 +31,7 @@ export function isEffectParamVisible(entry: EffectEntry, param: string): boolean
 }
 
 /** Null without such a parameter. */
-export function effectParamAt(
+export function effectParamValueAt(
   entry: EffectEntry,
   param: string,
   { keyframes, frame, fps, context }: EffectMoment,
@@ -66,7 +66,7 @@ export function effectParamAt(
 }
 
 /** A setting of an effect as an expression names it; throws a sentence where there is no such number. */
-export function readEffectNumber(
+export function readEffectParamForExpression(
   context: SessionContext,
   itemId: string,
   effect: string | number,
@@ -86,7 +86,7 @@ export function readEffectNumber(
   const spec = key === undefined ? undefined : definition.params[key]
   if (key === undefined || !spec) throw new Error(`${definition.name} has no parameter “${param}”`)
 
-  const value = effectParamAt(entry, key, {
+  const value = effectParamValueAt(entry, key, {
     keyframes: context.getKeyframes(itemId),
     frame: timelineFrame - item.from,
     fps: context.canvas.fps,

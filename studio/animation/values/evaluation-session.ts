@@ -11,7 +11,7 @@ import type {
   SessionContext,
 } from '../records'
 import { envelopeLevelAt, loudnessEnvelopeKey } from './audio-envelopes'
-import { readEffectNumber } from './effect-values'
+import { readEffectParamForExpression } from './effect-values'
 import { retimeRovingKeys } from './interpolation'
 import { laneIndexOf } from './lane-index'
 import { atFrame, propertyValueAt, valueBeforeExpression } from './property-values'
@@ -77,7 +77,8 @@ function compositionRun(
         ? found
         : compositionRun(insideComposition(found, context), found.activeCameraAt)
     },
-    effectParam: (id, effect, param, frame) => readEffectNumber(context, id, effect, param, frame),
+    effectParam: (id, effect, param, frame) =>
+      readEffectParamForExpression(context, id, effect, param, frame),
     worldTransform: (id, frame) => {
       const layer = context.getItem(id)
       return layer ? worldTransformAt(layer, context, frame, session) : null

@@ -4,7 +4,7 @@ import { joinBlocks, type StereoBlock, StorageBlocks } from './storage-blocks'
 
 /** What speech models take. */
 export const MONO_SAMPLE_RATE = 16_000
-export const MONO_CHUNK_SAMPLES = MONO_SAMPLE_RATE * 120
+const MONO_CHUNK_SAMPLES = MONO_SAMPLE_RATE * 120
 
 /** What the mono decoder sends, in order; only the last chunk of a file may be shorter. */
 export interface MonoChunk {

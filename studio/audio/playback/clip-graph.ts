@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import type { AudioEffectStage, AudioEqSettings } from '@/document/records'
+import { audioEqListsEqual } from '@/document/values/audio-eq'
 import { createEffectsNode, loadEffectsWorklet } from '../effects/effects-node'
 import type { EffectsMessage } from '../effects/effects-worklet-messages'
 import { EqStage } from './eq-stage'
@@ -20,6 +21,7 @@ export class ClipGraph {
   readonly outputGainNode: GainNode
   private readonly tailInputNode: GainNode
   private eqStages: EqStage[] = []
+  private eqSettings: readonly AudioEqSettings[] = []
   private effects: AudioWorkletNode | null = null
   private readonly stereo: StereoNode
   private effectsKey = '[]'
@@ -42,6 +44,8 @@ export class ClipGraph {
   }
 
   setEqStages(stages: readonly AudioEqSettings[]): void {
+    if (audioEqListsEqual(stages, this.eqSettings)) return
+    this.eqSettings = stages
     if (stages.length === this.eqStages.length) {
       this.eqStages.forEach((stage, index) => {
         stage.update(stages[index]!)

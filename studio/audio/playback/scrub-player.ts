@@ -123,7 +123,7 @@ export function scrubSourceTime(
   return Math.max(0, Math.min(sourceFrame, mediaFrames - 1)) / sourceFps
 }
 
-export function scrubClipGain(item: TimelineItem, frame: number, fps: number, trackVolumeDb = 0): number {
+function scrubClipGain(item: TimelineItem, frame: number, fps: number, trackVolumeDb = 0): number {
   const hasFades = item.type === 'audio' || item.type === 'video'
   const fadeGain = hasFades
     ? fadeGainAtFrame({

@@ -1,14 +1,17 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { patchItem } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline } from '@/document/core/timeline-fixture'
+import type { TimelineItem } from '@/document/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { soundClip } from '../mixdown/mix-fixture'
 import { sine, TEST_RATE } from '../signals-fixture'
 import { outputLevels, playbackOutput } from './playback-graph'
 import { playTimelineSound } from './timeline-sound'
+
+vi.mock('../decode/preview-audio', { spy: true })
 
 const FPS = 30
 const RECORDED_SAMPLES = 32_768
@@ -118,4 +121,15 @@ it('hears edits while it plays, and the meter shows what is heard', async () => 
   expect(left).toBeCloseTo(95, 0)
   expect(right).toBe(0)
   expect(outputLevels().active).toBe(false)
+})
+
+it('decodes a clip that an edit brings under the resting playhead', async () => {
+  const decoded = vi.mocked(getDecodedAudioWindow)
+  const [clip] = ItemsStore.getState().items
+  const edit = (changes: Partial<TimelineItem>) => ItemsStore.getState().setItems([patchItem(clip!, changes)])
+  edit({ from: 300 })
+  clock.emit('pause')
+  decoded.mockClear()
+  edit({ from: 0 })
+  await vi.waitFor(() => expect(decoded).toHaveBeenCalledOnce())
 })

@@ -12,6 +12,7 @@ import { getMediaAudioCodecById, getMediaMetadataById } from '@/storage/library/
 import { getMediaIdByUrl, resolveMediaUrl } from '@/storage/library/media-urls'
 import { getDecodedAudioWindow } from '../decode/preview-audio'
 import { decibelsToGain } from '../gains'
+import { audioMixSignature } from '../mixdown/audio-mix-signature'
 import { type AudioSegment, planSound, type SoundPlan } from '../mixdown/sound-plan'
 import type { LoadWindow } from './clip-voice'
 import { playbackOutput } from './playback-graph'
@@ -32,7 +33,7 @@ type SoundClockEvent = 'framechange' | 'play' | 'pause' | 'seek' | 'ratechange' 
 
 /** Edits while it plays are heard this late at most. */
 const REFRESH_MS = 50
-/** A playhead that rests this long gets its sound ready. */
+/** A playhead and a timeline that rest this long get their sound ready. */
 const REST_MS = 150
 /** The clock reports whole frames; when it is further off, it has jumped. */
 const JUMP_FRAMES = 3
@@ -49,6 +50,8 @@ export function playTimelineSound(clock: SoundClock): () => void {
   let isPlanStale = true
   let refreshTimer: ReturnType<typeof setTimeout> | undefined
   let restTimer: ReturnType<typeof setTimeout> | undefined
+  /** What is decoded for the next start: edits of the picture decode nothing anew. */
+  let ready: string | null = null
 
   const refreshPlan = () => {
     clearTimeout(refreshTimer)
@@ -57,8 +60,19 @@ export function playTimelineSound(clock: SoundClock): () => void {
     isPlanStale = false
     player.setPlan(planOpenTimeline())
   }
+  const getReadySoon = () => {
+    clearTimeout(restTimer)
+    restTimer = setTimeout(() => {
+      const signature = soundSignatureAt(clock.currentFrame)
+      if (signature === ready) return
+      ready = signature
+      refreshPlan()
+      player.prepare(clock.currentFrame, clock.fps)
+    }, REST_MS)
+  }
   const start = (frame: number, time = context.currentTime) => {
     clearTimeout(restTimer)
+    ready = null
     const { playbackRate: rate, fps } = clock
     transport = { frame, time, rate, fps }
     startedAt = performance.now()
@@ -69,11 +83,7 @@ export function playTimelineSound(clock: SoundClock): () => void {
   const rest = () => {
     transport = null
     player.stop()
-    clearTimeout(restTimer)
-    restTimer = setTimeout(() => {
-      refreshPlan()
-      player.prepare(clock.currentFrame, clock.fps)
-    }, REST_MS)
+    getReadySoon()
   }
 
   const listeners: Record<SoundClockEvent, () => void> = {
@@ -102,6 +112,7 @@ export function playTimelineSound(clock: SoundClock): () => void {
   const markStale = () => {
     isPlanStale = true
     if (transport) refreshTimer ??= setTimeout(refreshPlan, REFRESH_MS)
+    else getReadySoon()
   }
   const setMaster = () => {
     const { muted, masterBusDb } = PlaybackStore.getState()
@@ -145,6 +156,11 @@ const loadWindow: LoadWindow = async ({ src, mediaId }, targetTimeSeconds, minRe
 
 function liveGainOf({ path }: AudioSegment): number {
   return path.reduce((gain, { itemId }) => gain * itemGainOverride(itemId), 1)
+}
+
+function soundSignatureAt(frame: number): string {
+  const { items, tracks, transitions, keyframes } = liveTimeline()
+  return audioMixSignature(items, tracks, transitions, keyframes, frame)
 }
 
 /** Guides are heard while one works, though not in an export. */

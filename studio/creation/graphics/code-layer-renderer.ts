@@ -83,7 +83,7 @@ export class CodeLayerRenderer {
 }
 
 /** Holds every code-layer page of the window; outside the view a browser would stop painting them. */
-export function codeLayerHostElement(): HTMLElement {
+function codeLayerHostElement(): HTMLElement {
   const present = document.querySelector<HTMLElement>('[data-quobrix-code-layers]')
   if (present) return present
   const host = document.createElement('div')

@@ -64,7 +64,7 @@ export function rebaseGraphicOverrides({
 }
 
 /** A part whose id is gone is looked for by its words. */
-export function rebasePartOverrides(
+function rebasePartOverrides(
   parts: Readonly<GraphicPartOverrides>,
   previousParts: readonly GraphicPart[],
   nextParts: readonly GraphicPart[],
@@ -97,7 +97,7 @@ export function rebasePartOverrides(
 }
 
 /** Beats keep the place that a person gave them as long as all stay in their order. */
-export function rebaseRetime(
+function rebaseRetime(
   retime: GraphicRetime,
   nextBeats: readonly Beat[],
   nextDurationFrames: number,

@@ -97,7 +97,7 @@ export async function takeStagedGraphicSource(
 }
 
 /** The same manifest for a chunk that it has. */
-export function appendSourceDraftChunk(
+function appendSourceDraftChunk(
   manifest: Manifest,
   chunk: Manifest['chunks'][number],
   finish: boolean,

@@ -33,7 +33,7 @@ export interface SourceFile {
 }
 
 /** All files together have one budget. */
-export async function readGraphicSourceFile(
+async function readGraphicSourceFile(
   projectId: string,
   sourceFile: string,
   guard?: Partial<EditGuard>,

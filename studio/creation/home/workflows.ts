@@ -15,7 +15,7 @@ const INSTRUCTIONS = {
 
 export type WorkflowId = keyof typeof INSTRUCTIONS
 
-export const WORKFLOW_IDS = Object.keys(INSTRUCTIONS) as WorkflowId[]
+const WORKFLOW_IDS = Object.keys(INSTRUCTIONS) as WorkflowId[]
 
 /** The ways to begin that the studio brings along, in the person's language. */
 export function builtInWorkflows(): Blueprint[] {

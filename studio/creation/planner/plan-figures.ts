@@ -1,9 +1,9 @@
 import {
   briefFormat,
+  type PlanPace,
   type PlanPrices,
-  type PlanSpan,
   planCredits,
-  planTiming,
+  planPacing,
 } from '@quobrix/agent-core/plan/figures'
 import { isPlanApproved, type PlanFrame, type ProjectPlan } from '@quobrix/agent-core/plan/records'
 
@@ -13,7 +13,7 @@ export interface PlanFigures {
   targetSeconds?: number
   frame: PlanFrame
   /** In the order of the plan. */
-  scenes: (PlanSpan & { credits: number })[]
+  scenes: (PlanPace['points'][number] & { credits: number })[]
   credits: number
   /** How many parts have no price yet. */
   unpriced: number
@@ -28,13 +28,13 @@ const STANDARD_PRICES: PlanPrices = {
 }
 
 export function planFigures(plan: ProjectPlan, prices = STANDARD_PRICES): PlanFigures {
-  const { scenes, totalSeconds, targetSeconds } = planTiming(plan)
+  const { points, totalSeconds, targetSeconds } = planPacing(plan)
   const credits = planCredits(plan, prices)
   return {
     totalSeconds,
     ...(targetSeconds !== undefined && { targetSeconds }),
     frame: briefFormat(plan.brief).frame,
-    scenes: scenes.map((span, index) => ({ ...span, credits: credits.scenes[index]!.credits })),
+    scenes: points.map((point, index) => ({ ...point, credits: credits.scenes[index]!.credits })),
     credits: credits.total,
     unpriced: credits.unpriced,
   }

@@ -17,6 +17,7 @@ import {
 } from '@/animation/presets/preset-plans'
 import type { AnimationPreset, PresetPlan, SavedPreset, SavedPresetPlan } from '@/animation/presets/records'
 import { isSavedPreset } from '@/animation/presets/saved-presets'
+import { setTextMotionSlot } from '@/animation/presets/text-units'
 import { animatablePropertiesOf } from '@/animation/properties/animatable-properties'
 import { createMotionModifier } from '@/animation/values/motion-layers'
 import type { PresetApplyOptions, TextItem, TimelineItem } from '@/document/records'
@@ -53,8 +54,7 @@ export function planTextMotion(
   const { offsetFrames: atFrame, ...timing } = options
   const effect = textMotionEffect(lookId, { atFrame, ...timing })
   const isWhole = options.staggerFrames === undefined && { unit: 'whole-clip' as const, staggerFrames: 0 }
-  const item = layer.item as TextItem
-  layer.item = { ...item, textMotion: { ...item.textMotion, [slot]: { ...effect, ...isWhole } } }
+  layer.item = setTextMotionSlot(layer.item as TextItem, slot, { ...effect, ...isWhole })
 }
 
 export function applyPreset(run: AnimationRun, call: PresetCall): void {

@@ -61,6 +61,13 @@ export function controlKindOf(
   return item && controlled?.type === item.type ? controlled.kind : undefined
 }
 
+/** What of the item a control may set. */
+export function controlledPropertiesOf({ type }: TimelineItem): string[] {
+  return [...CONTROLLED_PROPERTIES].flatMap(([property, controlled]) =>
+    controlled.type === type ? [property] : [],
+  )
+}
+
 function colored(
   key: string,
   type: ItemType,

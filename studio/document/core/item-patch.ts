@@ -8,3 +8,9 @@ export type ItemPatch = { [Field in keyof TimelineItem]?: TimelineItem[Field] }
 export function patchItem(item: TimelineItem, patch: ItemPatch): TimelineItem {
   return patchRecord<TimelineItem>(item, patch as Partial<TimelineItem>)
 }
+
+/** What makes the one out of the other; fields that only the first has are taken out. */
+export function patchBetween(before: TimelineItem, after: TimelineItem): ItemPatch {
+  const gone = Object.keys(before).filter((field) => !(field in after))
+  return { ...after, ...Object.fromEntries(gone.map((field) => [field, undefined])) }
+}

@@ -11,6 +11,7 @@ import type {
   TextItem,
   TimelineItem,
 } from '../records'
+import { applyFillPreset, type FillPreset } from '../values/paint'
 import { textDefaults } from '../values/text-spans'
 import { buildTextPresetFields, findTextStylePreset } from '../values/text-style-presets'
 import { patchRecord } from './patch-record'
@@ -32,7 +33,7 @@ export interface TemplateItem {
   label: string
   textStylePresetId?: string
   effects?: EffectEntry[]
-  shapePreset?: 'solid' | 'gradient'
+  shapePreset?: keyof typeof FILL_PRESETS
   shapeType?: ShapeType
 }
 
@@ -41,6 +42,21 @@ export type LightChange = Partial<LightOptions> & { position?: Vector3; pointOfI
 
 const DEFAULT_LAYER_SECONDS = 5
 const SHAPE_COLOR = '#3b82f6'
+
+/** The paints of the library, for new layers and for shapes that are there. */
+export const FILL_PRESETS: Readonly<Record<'solid' | 'gradient', FillPreset>> = {
+  solid: { color: SHAPE_COLOR },
+  gradient: {
+    color: SHAPE_COLOR,
+    fillType: 'linear',
+    gradientStops: [
+      { position: 0, color: SHAPE_COLOR },
+      { position: 100, color: '#8b5cf6' },
+    ],
+    gradientAngle: 0,
+  },
+}
+
 const SHAPE_TYPES: readonly ShapeType[] = [
   'rectangle',
   'circle',
@@ -113,16 +129,10 @@ export function createShapeItem({
 }
 
 /** Fills the canvas, as a solid does. */
-export function createGradientShapeItem(placement: ItemPlacement): ShapeItem {
+function createGradientShapeItem(placement: ItemPlacement): ShapeItem {
   return {
-    ...createSolidItem(placement),
+    ...applyFillPreset(createSolidItem(placement), FILL_PRESETS.gradient),
     label: 'Gradient',
-    fillType: 'linear',
-    gradientStops: [
-      { position: 0, color: '#3b82f6' },
-      { position: 100, color: '#8b5cf6' },
-    ],
-    gradientAngle: 0,
     strokeEnabled: false,
   }
 }

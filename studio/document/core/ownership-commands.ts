@@ -1,6 +1,5 @@
-import type { TimelineItem } from '../records'
 import { runHistoryCommand } from './history'
-import type { ItemPatch } from './item-patch'
+import { patchBetween } from './item-patch'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
 import { isTrackLocked } from './open-timeline'
@@ -30,10 +29,4 @@ export function resetToAgentVersion(itemId: string, groups: readonly string[]): 
     },
     { itemId, groups: entries.map(([group]) => group) },
   )
-}
-
-/** Fields that only the first has are taken out. */
-function patchBetween(before: TimelineItem, after: TimelineItem): ItemPatch {
-  const gone = Object.keys(before).filter((field) => !(field in after))
-  return { ...after, ...Object.fromEntries(gone.map((field) => [field, undefined])) }
 }

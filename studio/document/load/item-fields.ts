@@ -112,7 +112,7 @@ const readDucking = recordOf<AudioDucking>(
     targetTrackIds: listOf(readText),
     signal: choiceOf('voice', 'level'),
   },
-  ['duckOthersDb', 'attackSec', 'releaseSec'],
+  ['duckOthersDb'],
 )
 
 const readAlignment = recordOf<SoundAlignment>(

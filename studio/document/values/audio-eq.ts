@@ -16,7 +16,7 @@ const AUDIBLE_DB = 0.01
 /** Designs at half the sample rate would fold over. */
 const HIGHEST_FREQUENCY_SHARE = 0.499
 
-const AUDIO_EQ_LIMITS = {
+export const AUDIO_EQ_LIMITS = {
   gainDb: [-20, 20],
   q: [0.3, 10.3],
   band1FrequencyHz: [20, 399],
@@ -24,9 +24,14 @@ const AUDIO_EQ_LIMITS = {
   band6FrequencyHz: [1400, 22_000],
 } as const satisfies Record<string, readonly [number, number]>
 
-const AUDIO_EQ_SLOPES = [6, 12, 18, 24] as const
+export const AUDIO_EQ_SLOPES = [6, 12, 18, 24] as const
 
-const FILTER_TYPES: readonly AudioEqFilterType[] = ['peaking', 'notch', 'low-shelf', 'high-shelf']
+export const AUDIO_EQ_FILTER_TYPES: readonly AudioEqFilterType[] = [
+  'peaking',
+  'notch',
+  'low-shelf',
+  'high-shelf',
+]
 
 /** The mid band has a gain alone. */
 const MID_BAND = { frequencyHz: 1000, q: 0.9 }
@@ -126,7 +131,7 @@ export function normalizeAudioEq(source: EqSource): AudioEqSettings {
   gain('midGainDb')
   for (const band of MIDDLE_BANDS) {
     write(`${band}Enabled`, flagOr(read(`${band}Enabled`), DEFAULT_EQ[`${band}Enabled`]))
-    write(`${band}Type`, knownChoice(FILTER_TYPES, read(`${band}Type`)) ?? DEFAULT_EQ[`${band}Type`])
+    write(`${band}Type`, knownChoice(AUDIO_EQ_FILTER_TYPES, read(`${band}Type`)) ?? DEFAULT_EQ[`${band}Type`])
     const frequency = `${band}FrequencyHz` as const
     write(frequency, numberOr(read(frequency), DEFAULT_EQ[frequency], AUDIO_EQ_LIMITS.bandFrequencyHz))
     gain(`${band}GainDb`)
@@ -136,7 +141,7 @@ export function normalizeAudioEq(source: EqSource): AudioEqSettings {
     const isOwnBand = END_BAND_TRAITS.some((trait) => read(`${band}${trait}`) !== undefined)
     const from = isOwnBand ? band : cut
     const enabled = flagOr(read(`${from}Enabled`), false)
-    const type = isOwnBand ? oneOf([passType, ...FILTER_TYPES], read(`${band}Type`)) : passType
+    const type = isOwnBand ? oneOf([passType, ...AUDIO_EQ_FILTER_TYPES], read(`${band}Type`)) : passType
     const frequency = numberOr(read(`${from}FrequencyHz`), DEFAULT_EQ[`${band}FrequencyHz`], hz)
     const slope =
       knownChoice(AUDIO_EQ_SLOPES, read(`${from}SlopeDbPerOct`)) ?? DEFAULT_EQ[`${band}SlopeDbPerOct`]
@@ -249,20 +254,6 @@ export function runFilterSection(
   }
   state[0] = z1
   state[1] = z2
-}
-
-/** One channel after the stage, output gain included. */
-export function applyAudioEqStage(
-  samples: Float32Array,
-  sampleRate: number,
-  settings: AudioEqSettings,
-): Float32Array {
-  const gain = isAudibleGain(settings.outputGainDb) ? 10 ** (settings.outputGainDb / 20) : 1
-  const result = samples.map((sample) => sample * gain)
-  for (const section of audioEqSections(settings, sampleRate)) {
-    runFilterSection(section, new Float64Array(2), result)
-  }
-  return result
 }
 
 function endBandSections(

@@ -244,20 +244,6 @@ export function radialGradientTransform(
   }
 }
 
-/** Null for a gradient without area. */
-export function invertGradientTransform({ a, b, c, d, e, f }: Matrix2D): Matrix2D | null {
-  const area = a * d - b * c
-  if (Math.abs(area) < 1e-12) return null
-  return {
-    a: d / area,
-    b: -b / area,
-    c: -c / area,
-    d: a / area,
-    e: (c * f - d * e) / area,
-    f: (b * e - a * f) / area,
-  }
-}
-
 const PAINT_BLEND_MODES: Record<PaintBlendMode, true> = {
   normal: true,
   dissolve: true,

@@ -1,6 +1,5 @@
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
-import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import {
   clampTrimToNeighbours,
@@ -105,29 +104,6 @@ export function slipSource(item: TimelineItem, sourceFrames: number): TimelineIt
     sourceStart: (item.sourceStart ?? 0) + sourceFrames,
     sourceEnd: item.sourceEnd + sourceFrames,
   })
-}
-
-/** The part of a slide that leaves each transition of the clip and its neighbours possible. */
-export function clampDeltaForTransitions(
-  item: TimelineItem,
-  frames: number,
-  left: Neighbour,
-  right: Neighbour,
-  items: readonly TimelineItem[],
-  transitions: readonly Transition[],
-  fps = 30,
-): number {
-  const ids = new Set([item, left, right].flatMap((clip) => clip?.id ?? []))
-  const relatedTransitions = transitionsOf(transitions, ids)
-  const context = {
-    currentItem: item,
-    leftNeighbor: left,
-    rightNeighbor: right,
-    participantContexts: [],
-    relatedTransitions,
-    itemsById: lookUp(items, relatedTransitions),
-  }
-  return largestPassing(frames, slideKeepsTransitions(context, fps))
 }
 
 /** The part of a rolled cut that leaves each transition of the two clips possible. */
@@ -270,51 +246,6 @@ export function rippleTrimLimit(
 /** For a start that grows while the clip stays in place: frame 0 does not hold it back. */
 export function withRoomBefore(item: TimelineItem, frames: number): TimelineItem {
   return frames < 0 ? patchItem(item, { from: item.from - frames }) : item
-}
-
-/** Whether a clip takes edge patches at all: a faded piece of a placement that others of `items` belong to. */
-export function qualifiesForEdgePatch(item: TimelineItem, items: readonly TimelineItem[]): boolean {
-  const hasFade = item.fadeIn || item.fadeOut || item.audioFadeIn || item.audioFadeOut
-  return Boolean(
-    hasFade &&
-      item.originId &&
-      items.some(
-        (other) => other.id !== item.id && other.originId === item.originId && other.trackId === item.trackId,
-      ),
-  )
-}
-
-/** Where pieces of one placement meet, no fade remains. */
-export function edgePatch(
-  item: TimelineItem,
-  edges: { start: boolean; end: boolean },
-): Partial<Pick<TimelineItem, 'fadeIn' | 'fadeOut' | 'audioFadeIn' | 'audioFadeOut'>> {
-  return {
-    ...(edges.start && item.fadeIn && { fadeIn: 0 }),
-    ...(edges.start && item.audioFadeIn && { audioFadeIn: 0 }),
-    ...(edges.end && item.fadeOut && { fadeOut: 0 }),
-    ...(edges.end && item.audioFadeOut && { audioFadeOut: 0 }),
-  }
-}
-
-/** Patches the clips that a changed clip now touches; inside a command. */
-export function updateTouchingNeighbours(
-  items: readonly TimelineItem[],
-  changedIds: readonly string[],
-): void {
-  const ids = new Set(changedIds)
-  const changed = items.filter((item) => ids.has(item.id))
-  const patches = items
-    .filter((item) => !ids.has(item.id) && qualifiesForEdgePatch(item, changed))
-    .map((item) => {
-      const beside = changed.filter(
-        (other) => other.trackId === item.trackId && other.originId === item.originId,
-      )
-      const start = beside.some((other) => itemEnd(other) === item.from)
-      const end = beside.some((other) => other.from === itemEnd(item))
-      return [item.id, edgePatch(item, { start, end })] as const
-    })
-  ItemsStore.getState()._updateItems(patches.filter(([, patch]) => Object.keys(patch).length > 0))
 }
 
 function transitionsOf(transitions: readonly Transition[], clipIds: ReadonlySet<string>): Transition[] {

@@ -14,7 +14,6 @@ import {
   checkSplitAt,
   checkTrackRipple,
 } from './edit-checks'
-import { updateTouchingNeighbours } from './edit-limits'
 import { commitFreezeFrame } from './freeze-frame'
 import { applyPreparedSourceEdit, type PreparedSourceEdit } from './prepared-edits'
 
@@ -218,16 +217,4 @@ describe('checks before an edit', () => {
       true,
     ],
   ])('%s', (_name, check, refuses) => expect(check() !== undefined).toBe(refuses))
-})
-
-it('leaves no fade where a changed piece touches another of its placement', () => {
-  fillTimeline({
-    items: [
-      makeClip('changed', 'V1', 0, 40, { originId: 'shot' }),
-      makeClip('piece', 'V1', 40, 60, { originId: 'shot', fadeIn: 1, fadeOut: 1 }),
-      makeClip('other', 'V2', 40, 60, { fadeIn: 1 }),
-    ],
-  })
-  updateTouchingNeighbours(ItemsStore.getState().items, ['changed'])
-  expect([itemOf('piece').fadeIn, itemOf('piece').fadeOut, itemOf('other').fadeIn]).toEqual([0, 1, 1])
 })

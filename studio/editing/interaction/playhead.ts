@@ -7,21 +7,12 @@ interface PlayheadAnchor {
   rate: number
 }
 
-interface PlayheadReport {
-  frame: number
-  source: 'main'
-  /** 0 at the left edge of the visible part, 1 at its right. */
-  viewportProgress: number
-}
-
 /** Whole frames and their timers are never exact: less is no jump. */
 const DRIFT_FRAMES = 1.5
 /** Where playing waits for its picture, the line waits too. */
 const MOST_LEAD_SECONDS = 0.25
 
 let anchor: PlayheadAnchor | null = null
-const reportListeners = new WeakMap<HTMLElement, Set<(report: PlayheadReport) => void>>()
-
 /** Once a page: follows the player, so that the playhead moves between its whole frames. */
 export function startPlayheadClock(): void {
   anchor = currentAnchor()
@@ -41,20 +32,6 @@ export function playheadFrameNow(): number {
   if (!isPlaying || !anchor) return currentFrame
   const lead = MOST_LEAD_SECONDS * useTimelineStore.getState().fps
   return Math.max(0, currentFrame - lead, Math.min(currentFrame + lead, predictedFrame(anchor)))
-}
-
-/** Tells the listeners of a timeline where its playhead line stands. */
-export function reportPlayhead(container: HTMLElement, report: PlayheadReport): void {
-  for (const listener of reportListeners.get(container) ?? []) listener(report)
-}
-
-export function onPlayheadReport(
-  container: HTMLElement,
-  listener: (report: PlayheadReport) => void,
-): () => void {
-  const listeners = reportListeners.get(container) ?? new Set()
-  reportListeners.set(container, listeners.add(listener))
-  return () => listeners.delete(listener)
 }
 
 function currentAnchor(): PlayheadAnchor {

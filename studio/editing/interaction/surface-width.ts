@@ -3,7 +3,6 @@ import { timelineScrollWidth } from './viewport'
 const DEFAULT_VIEWPORT_PX = 1920
 
 const contentWidths = new WeakMap<HTMLElement, number>()
-const widthListeners = new WeakMap<HTMLElement, Set<(contentWidth: number) => void>>()
 
 /** Writes the timeline's width straight to its elements, so that a zoom draws no view again. */
 export function timelineWidthStyle({
@@ -32,18 +31,11 @@ export function timelineWidthStyle({
     surface.style.setProperty('--timeline-percent-per-second', percentOf(duration))
   }
   contentWidths.set(surface, contentWidth)
-  for (const listener of widthListeners.get(surface) ?? []) listener(contentWidth)
 }
 
 /** Pixels of content on a surface; undefined before its first layout. */
 export function surfaceContentWidth(surface: HTMLElement): number | undefined {
   return contentWidths.get(surface)
-}
-
-export function onSurfaceWidth(surface: HTMLElement, listener: (contentWidth: number) => void): () => void {
-  const listeners = widthListeners.get(surface) ?? new Set()
-  widthListeners.set(surface, listeners.add(listener))
-  return () => listeners.delete(listener)
 }
 
 function percentOf(parts: number): string {

@@ -5,7 +5,6 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes } from '@/document/records'
 import {
-  applyAutoKeyframeOperations,
   autoKeyframeOperation,
   classifyTransformOperation,
   commitMaskEdit,
@@ -94,7 +93,6 @@ it('moves a layer that had no transform yet from where it was fitted', () => {
 it('records no step for an edit that changes nothing', () => {
   commitMaskEdit('A', { transform: { x: 0, width: 200 } })
   updateTransforms(new Map())
-  expect(applyAutoKeyframeOperations([])).toBe(false)
   expect(HistoryStore.getState().undoStack).toEqual([])
 })
 

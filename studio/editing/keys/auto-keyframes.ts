@@ -109,15 +109,6 @@ export function commitMaskEdit(
   )
 }
 
-/** True when something was written; keys are not added inside transitions. */
-export function applyAutoKeyframeOperations(operations: readonly AutoKeyframeOperation[]): boolean {
-  const editable = operations.filter(({ itemId }) => editableItem(itemId))
-  if (editable.length === 0) return false
-  return runHistoryCommand('APPLY_AUTO_KEYFRAME_OPERATIONS', () => writeAutoKeyframes(editable), {
-    count: operations.length,
-  })
-}
-
 export function classifyTransformOperation(fields: readonly string[]): TransformOperation {
   const isOnly = (...names: string[]) => fields.length > 0 && fields.every((field) => names.includes(field))
   if (isOnly('x', 'y')) return 'move'

@@ -13,13 +13,7 @@ import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { isOutsideTransitionRegion } from '@/document/core/transition-repair'
-import type {
-  EffectEntry,
-  EffectValues,
-  ItemKeyframes,
-  MotionModifier,
-  VectorKeyframe,
-} from '@/document/records'
+import type { EffectEntry, EffectValues, ItemKeyframes, VectorKeyframe } from '@/document/records'
 import { editableItem } from './editable-item'
 import { openEvaluationSession, openExpressionContext } from './evaluation-context'
 
@@ -132,35 +126,6 @@ export function bakeMotionToKeyframes(plans: readonly MotionBakePlan[]): number 
       }
     },
   )
-}
-
-/** One of a type on a layer: a new one takes the place of the old. */
-export function applyMotionModifiersCommand(
-  requests: readonly { itemId: string; modifier: MotionModifier }[],
-): number {
-  if (requests.length === 0) return 0
-  const modifierTypes = [...new Set(requests.map(({ modifier }) => modifier.type))]
-  return timed('applyMotionModifiers', { requested: requests.length, modifierTypes }, () => {
-    const patched = new Map<string, MotionModifier[]>()
-    for (const { itemId, modifier } of requests) {
-      const item = editableItem(itemId)
-      if (!item) continue
-      const present = patched.get(itemId) ?? item.motionModifiers ?? []
-      patched.set(itemId, [...present.filter((entry) => entry.type !== modifier.type), modifier])
-    }
-    const patches = Array.from(patched, ([id, motionModifiers]) => [id, { motionModifiers }] as const)
-    const updated = patchItems('APPLY_MOTION_MODIFIERS', patches, { count: requests.length })
-    return { result: updated, outcome: { updated } }
-  })
-}
-
-export function removeMotionModifiers(itemIds: readonly string[], type: string): number {
-  const patches = itemIds.flatMap((id) => {
-    const modifiers = editableItem(id)?.motionModifiers ?? []
-    const left = modifiers.filter((modifier) => modifier.type !== type)
-    return left.length < modifiers.length ? [[id, { motionModifiers: left }] as const] : []
-  })
-  return patchItems('REMOVE_MOTION_MODIFIERS', patches, { count: itemIds.length, type })
 }
 
 /** From layers that pulse; what is turned off on them goes too. */

@@ -11,7 +11,6 @@ import type { LayerBehaviour, PropertyLink } from '@/document/records'
 import { editingPorts } from '../ports'
 import { setTransformParentForItems } from '../structure/parents'
 import {
-  applyMotionModifiersCommand,
   bakeBehaviours,
   bakeMotionToKeyframes,
   bakePropertyExpression,
@@ -143,16 +142,9 @@ describe('behaviours', () => {
 })
 
 describe('procedural motion', () => {
-  const modifier = (id: string, type: string) => ({
-    ...{ id, type, enabled: true, amplitude: 1, frequency: 1, phaseFrames: 0, seed: 0 },
-  })
   const item = (id: string) => ItemsStore.getState().itemById.get(id)!
 
-  it('has one modifier of a type on a layer and becomes keys', () => {
-    const apply = (id: string, type: string) =>
-      applyMotionModifiersCommand([{ itemId: 'A', modifier: modifier(id, type) }])
-    expect([apply('1', 'sway'), apply('2', 'sway'), apply('3', 'float')]).toEqual([1, 1, 1])
-    expect(item('A').motionModifiers?.map((entry) => entry.id)).toEqual(['2', '3'])
+  it('becomes keys', () => {
     const plan = {
       ...{ clearProperties: ['opacity'], clearMotionModifiers: true, clearMotionLayers: false },
       ...{ clearAudioPulseEffectIds: [], keyframes: [{ itemId: 'B', property: 'x', frame: 0, value: 3 }] },

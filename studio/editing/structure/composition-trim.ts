@@ -10,19 +10,29 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import type { TimelineItem } from '@/document/records'
+import type { Composition, TimelineItem } from '@/document/records'
 import { sourceFrameAtCut } from '../clips/time-lanes'
+import type { FrameRange } from '../records'
+
+/** The part of the open 2D composition between its points; null when there is nothing to cut, or when it is locked. */
+export function trimmableRegion(): FrameRange | null {
+  const { inPoint, outPoint } = MarkersStore.getState()
+  const composition = openComposition2D()
+  if (!composition || inPoint === null || outPoint === null || outPoint <= inPoint) return null
+  const isWhole = inPoint === 0 && outPoint === composition.durationInFrames
+  const isLocked = ItemsStore.getState().items.some((item) => isTrackLocked(item.trackId))
+  return isWhole || isLocked ? null : { start: inPoint, end: outPoint }
+}
 
 /** Cuts the open 2D composition to its in and out points, with its keys and markers. */
 export function trimCompositionToActiveRegion(): boolean {
-  const { activeCompositionId } = CompositionNavigationStore.getState()
-  const composition = CompositionsStore.getState().getComposition(activeCompositionId ?? '')
-  const { inPoint, outPoint, markers } = MarkersStore.getState()
-  if (composition?.editorKind !== 'composite-2d' || inPoint === null || outPoint === null) return false
+  const composition = openComposition2D()
+  const region = trimmableRegion()
+  if (!composition || !region) return false
+  const { start: inPoint, end: outPoint } = region
   const length = outPoint - inPoint
   const { items } = ItemsStore.getState()
-  const isWhole = inPoint === 0 && outPoint === composition.durationInFrames
-  if (length <= 0 || isWhole || items.some((item) => isTrackLocked(item.trackId))) return false
+  const { markers } = MarkersStore.getState()
   runHistoryCommand(
     'TRIM_COMPOSITION_TO_ACTIVE_REGION',
     () => {
@@ -43,6 +53,12 @@ export function trimCompositionToActiveRegion(): boolean {
     { compositionId: composition.id, inPoint, outPoint },
   )
   return true
+}
+
+export function openComposition2D(): Composition | undefined {
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const composition = CompositionsStore.getState().getComposition(activeCompositionId ?? '')
+  return composition?.editorKind === 'composite-2d' ? composition : undefined
 }
 
 /** The item as it is once the timeline begins at that frame; one that runs across it goes on in its middle. */

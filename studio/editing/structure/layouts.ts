@@ -11,6 +11,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { Canvas, ContainerLayout, ItemKeyframes, ItemTransform, TimelineItem } from '@/document/records'
+import { transitionChains } from '../clips/transition-chains'
 import { indexTransitionsByClip } from '../interaction/timeline-indexes'
 import { editableItem } from '../keys/editable-item'
 import { openTimelineCanvas } from '../keys/evaluation-context'
@@ -201,9 +202,9 @@ export function applyBentoLayout(
     }),
   )
   if (clips.size < 2) return
-  const tiles = (groups.length > 0 ? groups : chainsOf([...clips.keys()]))
-    .map((ids) => ids.filter((id) => clips.has(id)))
-    .filter((ids) => ids.length > 0)
+  const { transitionsByClipId } = indexTransitionsByClip(TransitionsStore.getState().transitions)
+  const chains = groups.length > 0 ? groups : transitionChains([...clips.keys()], transitionsByClipId)
+  const tiles = chains.map((ids) => ids.filter((id) => clips.has(id))).filter((ids) => ids.length > 0)
   const canvas = { width: canvasWidth, height: canvasHeight }
   const arranged = arrangeBento(
     tiles.map(([id]) => {
@@ -289,23 +290,6 @@ function resizeItemForCanvas(
     patch: { transform, transformParent: binding },
     keyframes: keyframes && mapKeyframes(keyframes, withoutMoving(mapping), growth),
   }
-}
-
-/** Clips that transitions join, each chain in its order. */
-function chainsOf(itemIds: readonly string[]): string[][] {
-  const { transitionsByClipId } = indexTransitionsByClip(TransitionsStore.getState().transitions)
-  const left = new Set(itemIds)
-  const isJoined = (id: string) => left.has(transitionsByClipId.get(id)?.incoming?.leftClipId ?? '')
-  return itemIds
-    .filter((id) => !isJoined(id))
-    .map((first) => {
-      const chain: string[] = []
-      for (let id: string | undefined = first; id && left.has(id) && !chain.includes(id); ) {
-        chain.push(id)
-        id = transitionsByClipId.get(id)?.outgoing?.rightClipId
-      }
-      return chain
-    })
 }
 
 function isPlacedByKeys(item: TimelineItem): boolean {

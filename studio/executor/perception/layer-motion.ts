@@ -1,4 +1,5 @@
 import { evaluateLane } from '@/animation/values/interpolation'
+import { propertyTracks } from '@/document/core/keyframe-lanes'
 import type { ItemKeyframes, Keyframe, VectorKeyframe } from '@/document/records'
 
 export type FrameSpan = [start: number, end: number]
@@ -18,9 +19,7 @@ const REVEAL_TOLERANCE = 0.02
 
 /** The frames of the layer in which its place, size or turn changes, in order. */
 export function movingSpans(keyframes: ItemKeyframes | undefined): FrameSpan[] {
-  if (!keyframes) return []
-  const lanes = [...keyframes.properties, ...(keyframes.vectorProperties ?? [])]
-  const spans = lanes
+  const spans = propertyTracks(keyframes)
     .filter((lane) => PLACING_PROPERTIES.has(lane.property))
     .flatMap((lane) => changingSpans(lane.keyframes))
   return mergeSpans(spans)

@@ -1,4 +1,5 @@
 import { itemEnd } from '@/document/core/item-rules'
+import { propertyTracks } from '@/document/core/keyframe-lanes'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { nestedLayerEntries } from '../perception/composition-instances'
@@ -83,10 +84,9 @@ export function pickEvenly<Entry>(entries: readonly Entry[], count: number): Ent
 /** Keys, fades and text motion of one layer, inside its own span. */
 function layerSpans(item: TimelineItem, keyframes: ItemKeyframes | undefined, fps: number): FrameSpan[] {
   const end = itemEnd(item)
-  const lanes = [...(keyframes?.properties ?? []), ...(keyframes?.vectorProperties ?? [])]
   const { fadeIn = 0, fadeOut = 0, textMotion } = item
   const spans: FrameSpan[] = [
-    ...lanes
+    ...propertyTracks(keyframes)
       .flatMap((lane) => changingSpans(lane.keyframes))
       .map(([from, to]): FrameSpan => [item.from + from, item.from + to]),
     [item.from, item.from + fadeIn * fps],

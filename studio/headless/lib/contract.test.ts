@@ -2,13 +2,6 @@ import { graphicValuesSchema } from '@quobrix/agent-core/graphics/controls'
 import { describe, expect, it } from 'vitest'
 import { z } from 'zod'
 import { type ContractValidationError, callRequestSchema, renderRequestSchema, validate } from './contract'
-import {
-  editRequestSchema,
-  frameRequestSchema,
-  lifecycleEditRequestSchema,
-  mediaProbeRequestSchema,
-  projectUpdateRequestSchema,
-} from './lifecycle-requests'
 import { fieldValue, renderInput } from './option-values'
 
 /** Without the field's name, with which a sentence may begin. */
@@ -60,47 +53,6 @@ it('tells what is wrong with a request as a whole', () => {
     method: 'describeVoices',
     input: {},
   })
-})
-
-describe('a lifecycle edit request', () => {
-  const reference = { $ref: 't1#/trackId' }
-  const add = { op: 'addTrack', callerId: 't1' }
-  const move = (fields: object) => ({ op: 'moveTrack', callerId: 't2', trackId: 'x', ...fields })
-  const badReference = 'reference must target a prior callerId from an ID-valued field'
-
-  it.each([
-    ['a reference to an earlier answer', [add, move({ trackId: reference })], []],
-    ['one caller id twice', [add, add], ['ops.1.callerId: callerId must be unique']],
-    ['no caller id', [{ op: 'addTrack' }], ['ops.0.callerId: callerId is required and invalid']],
-    ['a reference to itself', [{ ...add, above: reference }], [`ops.0.above: ${badReference}`]],
-    [
-      'one in a name',
-      [add, { op: 'addTrack', callerId: 't2', name: reference }],
-      [`ops.1.name: ${badReference}`],
-    ],
-    ['one without a pointer', [add, move({ trackId: { $ref: 't1' } })], [`ops.1.trackId: ${badReference}`]],
-  ])('is judged by %s', (_, ops, faults) => {
-    expect(faultsOf(lifecycleEditRequestSchema, { ops })).toEqual(faults)
-  })
-
-  it('needs the revision that it changes, unless forced', () => {
-    const request = { ops: [add], persist: true }
-    const fault = expect.stringContaining('expectedRevision is required')
-    expect(faultsOf(lifecycleEditRequestSchema, request)).toEqual([fault])
-    expect(faultsOf(lifecycleEditRequestSchema, { ...request, force: true })).toEqual([])
-    expect(faultsOf(mediaProbeRequestSchema, {})).toEqual([])
-    expect(faultsOf(mediaProbeRequestSchema, { persist: true })).toEqual([fault])
-    expect(faultsOf(projectUpdateRequestSchema, { updates: { name: 'A' } })).toEqual([fault])
-  })
-})
-
-it('takes plain edit operations without caller ids, and picture types in any case', () => {
-  expect(faultsOf(editRequestSchema, { project: 'p', ops: [{ op: 'addTrack' }] })).toEqual([])
-  expect(
-    faultsOf(editRequestSchema, { project: 'p', ops: [{ op: 'addTrack', callerId: 'a' }] }),
-  ).toHaveLength(1)
-  expect(validate(frameRequestSchema, { project: 'p', format: 'PNG' })).toMatchObject({ format: 'png' })
-  expect(faultsOf(frameRequestSchema, { project: 'p', quality: 1.5 })).toHaveLength(1)
 })
 
 it.each([

@@ -35,8 +35,8 @@ export function validate<T>(schema: z.ZodType<T>, value: unknown): T {
   )
 }
 
-export const id = z.string().min(1)
-export const frame = z.int().min(0)
+const id = z.string().min(1)
+const frame = z.int().min(0)
 const frameCount = z.int().min(1)
 const finite = z.number()
 const positive = finite.gt(0)
@@ -44,20 +44,20 @@ const unit = finite.min(0).max(1)
 const percent = finite.min(0).max(100)
 const flag = z.boolean()
 
-export const projectObject = keyedRecord(z.string(), z.unknown())
+const projectObject = keyedRecord(z.string(), z.unknown())
 const parameters = keyedRecord(z.string(), z.union([finite, flag, z.string()]))
 
 /** Request fields of a project that is named or given; `hasOneProject` goes with them. */
-export const projectChoice = { project: id.optional(), projectObject: projectObject.optional() }
+const projectChoice = { project: id.optional(), projectObject: projectObject.optional() }
 
-export const hasOneProject: z.core.CheckFn<{ project?: string; projectObject?: object }> = (context) => {
+const hasOneProject: z.core.CheckFn<{ project?: string; projectObject?: object }> = (context) => {
   const { project, projectObject: given } = context.value
   if ((project === undefined) === (given === undefined)) {
     refuse(context, 'project', 'provide exactly one of project or projectObject')
   }
 }
 
-export function refuse(context: z.core.ParsePayload, field: string, message: string): void {
+function refuse(context: z.core.ParsePayload, field: string, message: string): void {
   context.issues.push({ code: 'custom', path: [field], message, input: context.value })
 }
 
@@ -333,6 +333,25 @@ export const renderRequestSchema = z
   })
 
 export type RenderRequestFields = z.infer<typeof renderRequestSchema>
+
+const seconds = finite.min(0).optional()
+const frameChoice = { ...projectChoice, frame: frame.optional(), at: seconds, atSeconds: seconds }
+const side = frameCount.max(16_384).optional()
+
+export const frameRequestSchema = z
+  .strictObject({
+    ...frameChoice,
+    width: side,
+    height: side,
+    format: id
+      .toLowerCase()
+      .pipe(z.enum(['png', 'jpg', 'jpeg', 'webp']))
+      .optional(),
+    quality: unit.optional(),
+  })
+  .check(hasOneProject)
+
+export const layoutRequestSchema = z.strictObject(frameChoice).check(hasOneProject)
 
 /** The methods of the harness page that an engine service answers. */
 export const CALL_METHODS = [

@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { fileEvidence } from '../file-evidence'
 import type { FileFinding } from '../records'
 import {
   blackFinding,
@@ -129,6 +130,12 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
   })
   afterAll(() => {
     vi.unstubAllEnvs()
+  })
+
+  it('needs pictures or sound, whatever else can be read in it', async () => {
+    const folder = makeFolder({ 'film.srt': '1\n00:00:00,000 --> 00:00:01,000\nHarbour\n' })
+    const evidence = fileEvidence(join(folder, 'film.srt'), {}, undefined)
+    await expect(evidence).rejects.toThrow('it holds neither pictures nor sound')
   })
 
   /** 2 s: a red picture that turns blue after a second, between black; a tone that ends hard. */

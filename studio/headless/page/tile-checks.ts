@@ -2,7 +2,7 @@ import { downscaleForThumbnail } from '@/base/canvas-pool'
 import { parseHexColor } from '@/base/color'
 import type { Size } from '@/base/geometry'
 import { renderStillImage } from '@/render/frame/stills'
-import { drawStage, stageComposition } from '@/ui/panels/presets/preview-stage'
+import { createTileComposition, drawStage } from '@/ui/panels/presets/preview-stage'
 import { pixelsOf, resized } from './picture-measures'
 import { dataAddressOf } from './pixels'
 import { drawOnSteadyGpu } from './steady-gpu'
@@ -56,7 +56,7 @@ async function checkTile(fixture: TileFixture, pngBelow: number): Promise<TileCh
   const start = performance.now()
   const drawn = await drawStage(stage, layer, frame, picture)
   const tileMs = Math.round((performance.now() - start) * 10) / 10
-  const composition = stageComposition(stage, layer)
+  const composition = createTileComposition(layer, stage)
   const exported = await renderStillImage({ composition, frame, ...size, format: 'image/png' })
   const tile = downscaleForThumbnail(await createImageBitmap(drawn), width, height)
   const [tilePixels, exportPixels] = [tile, resized(await createImageBitmap(exported), size)].map(pixelsOf)

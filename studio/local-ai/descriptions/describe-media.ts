@@ -119,7 +119,7 @@ export function isCacheCompatible(
   )
 }
 
-export function composeSceneText(
+function composeSceneText(
   { text, sceneData }: Pick<MediaCaption, 'text' | 'sceneData'>,
   speech: string,
   colors: string,

@@ -98,7 +98,7 @@ export function parseShotType(value: string): string | undefined {
   return SHOT_TYPES.has(shotType) ? shotType : undefined
 }
 
-export function normalizeShotPhrases(text: string): string {
+function normalizeShotPhrases(text: string): string {
   return SHOT_PHRASES.reduce((result, [pattern, phrase]) => result.replace(pattern, phrase), text)
 }
 

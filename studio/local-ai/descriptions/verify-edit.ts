@@ -21,8 +21,13 @@ const worker = new ModelWorker<VerifyRequest | LoadRequest, VerdictAnswer | Load
 )
 
 /** What a model on this device makes of a frame before and after an edit. */
-export function verifyEdit(before: Blob, after: Blob, signal: AbortSignal): Promise<string> {
-  return worker.request({ type: 'verify', before, after }, signal, (answer) =>
-    answer.type === 'verdict' ? answer.text : undefined,
-  )
+export function verifyEdit(
+  before: Blob,
+  after: Blob,
+  signal: AbortSignal,
+  /** How much of the model is there, 0 to 1. */
+  onLoading: (share: number) => void,
+): Promise<string> {
+  const read = (answer: VerdictAnswer | LoadedAnswer) => (answer.type === 'verdict' ? answer.text : undefined)
+  return worker.request({ type: 'verify', before, after }, signal, read, onLoading)
 }

@@ -28,7 +28,7 @@ export async function configureLocalModelLoading(id: LocalModelId) {
   }
 }
 
-export function createVerifiedModelCache(entry: LocalModelEntry) {
+function createVerifiedModelCache(entry: LocalModelEntry) {
   const folder = `${MODEL_HUB_ORIGIN}/${entry.repository}/resolve/`
   return {
     async match(address: string): Promise<Response | undefined> {

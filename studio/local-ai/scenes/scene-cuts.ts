@@ -1,7 +1,14 @@
 import { RequestWorker } from '@/media/workers/request-worker'
+import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
+import { saveScenes } from '@/storage/workspace/ai-outputs'
 import type { SceneCut } from './adaptive-cuts'
+
+/** Raise it when the same film would get other cuts. */
+const DETECTOR_VERSION = 1
+/** Clips end up to a frame before their film. */
+const END_SLACK_SECONDS = 0.1
 
 /** Seconds of the source. */
 interface SceneCutRange {
@@ -26,9 +33,22 @@ export async function findSceneCuts(
   const url = await resolveMediaUrl(mediaId)
   if (!url) throw new Error('The clip’s media file cannot be opened.')
   const film = ObjectUrlRegistry.blobOf(url) ?? url
-  return worker.request({ ...range, film }, signal, (answer) => {
+  const cuts = await worker.request({ ...range, film }, signal, (answer) => {
     if (answer.type === 'complete') return answer.cuts
     onProgress?.(answer.percent / 100)
     return undefined
   })
+  const media = getMediaMetadataById(mediaId)
+  const isWhole = media && range.start <= 0 && range.end >= media.duration - END_SLACK_SECONDS
+  if (isWhole) await keepCuts(mediaId, cuts)
+  return cuts
+}
+
+/** They end the descriptions of what was seen in the film. */
+async function keepCuts(mediaId: string, found: readonly SceneCut[]): Promise<void> {
+  const cuts = found.map(({ time, score }) => ({ timeSec: time, score }))
+  const by = { service: 'local', model: 'adaptive' }
+  await saveScenes(mediaId, { method: 'adaptive', detectorVersion: DETECTOR_VERSION, cuts }, by).catch(
+    () => {},
+  )
 }

@@ -52,10 +52,6 @@ export const SceneIndexStore = createStore<{ progress: SemanticIndexProgress }>(
 
 let lastRun = 0
 
-export function retroactiveIndexingProgress(): SemanticIndexProgress {
-  return SceneIndexStore.getState().progress
-}
-
 /** While the browser is shown: older descriptions get what a search by meaning needs. Answers the end. */
 export function followSceneIndexing(): () => void {
   const watched = () => {

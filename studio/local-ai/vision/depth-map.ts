@@ -53,7 +53,7 @@ export function fetchDepthModel(onProgress: FileProgress): Promise<Uint8Array> {
   return fetchModelCached(modelFileAddress(MODEL, MODEL_FILE), onProgress, digest)
 }
 
-export function depthMapSize({ width, height }: Size): Size {
+function depthMapSize({ width, height }: Size): Size {
   const scale = LONGEST_SIDE / Math.max(width, height)
   const inPatches = (side: number) => Math.max(1, Math.round((side * scale) / PATCH)) * PATCH
   return { width: inPatches(width), height: inPatches(height) }

@@ -47,7 +47,7 @@ export function shotSubject(
 }
 
 /** Source seconds. None where nobody can tell. */
-export async function cutsWithinRange(
+async function cutsWithinRange(
   mediaId: string,
   start: number,
   end: number,

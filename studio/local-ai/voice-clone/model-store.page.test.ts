@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import {
   createManagedModelPath,
   ensureExternalBrowserOnnxModels,
-  getDirectoryRecord,
+  getStoredDirectoryHandle,
   MODEL_REPOS,
   normalizeRelativePath,
   parseManagedModelKey,
@@ -38,7 +38,7 @@ beforeEach(async () => {
 afterEach(() => vi.unstubAllGlobals())
 
 it('fetches the models once', async () => {
-  expect(await getDirectoryRecord(KEY)).toBeNull()
+  expect(await getStoredDirectoryHandle(KEY)).toBeNull()
   await expect(readTextFromManagedPath(PATH, 'a')).rejects.toThrow('is not initialized yet')
 
   const stages: string[] = []
@@ -67,8 +67,8 @@ it('fetches them again when the last download was cut off', async () => {
   answers[LAST_FILE] = () =>
     new Response(new ReadableStream({ start: (controller) => controller.error(new Error('offline')) }))
   await expect(ensureExternalBrowserOnnxModels({ key: KEY })).rejects.toThrow('offline')
-  const record = await getDirectoryRecord(KEY)
-  const folder = await record!.handle.getDirectoryHandle(codec.localDirName)
+  const root = await getStoredDirectoryHandle(KEY)
+  const folder = await root!.getDirectoryHandle(codec.localDirName)
   await expect(folder.getFileHandle(LAST_FILE)).rejects.toThrow()
 
   // As a page leaves it that ended in the middle.

@@ -91,11 +91,6 @@ export function parseManagedModelKey(path: string): string | null {
   return isManagedModelPath(path) ? decodeURIComponent(path.trim().slice(MANAGED_SCHEME.length)) : null
 }
 
-export async function getDirectoryRecord(key?: string) {
-  const handle = await getStoredDirectoryHandle(key)
-  return handle && { key: normalizeKey(key), label: storageLabel(normalizeKey(key)), updatedAt: null, handle }
-}
-
 /** Null until something was stored under the key. */
 export async function getStoredDirectoryHandle(key?: string): Promise<FileSystemDirectoryHandle | null> {
   return findFolder(await openStore(), [folderName(normalizeKey(key))])

@@ -20,10 +20,6 @@ export class SpeechProfile {
     this.record = enabled ? { timings: new Map(), counters: new Map() } : null
   }
 
-  reset(): void {
-    if (this.record) this.setEnabled(true)
-  }
-
   /** For `finish`. */
   start(): number {
     return this.record ? performance.now() : 0

@@ -3,18 +3,41 @@ import { loadInferenceRuntime } from '../models/inference-runtime'
 import type { CodecMeta, CodeFrame } from './records'
 import type { BrowserOnnxTtsRuntime } from './tts-runtime'
 
-/** Learns a voice from a short recording: the codes with which a synthesis speaks in it. Needs a page. */
-export async function encodeReferenceAudioFromFile(
+/** More of a recording makes the voice no better, and every sentence slower. */
+const LONGEST_REFERENCE_SECONDS = 30
+
+/**
+ * The beginning of a recording at the codec's rate and with its channels, one after the other. Only pages can decode all
+ * that browsers play.
+ */
+export async function decodeReferenceAudio(
+  file: Blob,
+  { codec_config: config }: CodecMeta,
+): Promise<Float32Array<ArrayBuffer>> {
+  const { sample_rate: sampleRate, channels } = config
+  const bytes = await file.arrayBuffer()
+  const decoded = await new OfflineAudioContext(channels, 1, sampleRate).decodeAudioData(bytes)
+  const length = Math.min(decoded.length, LONGEST_REFERENCE_SECONDS * sampleRate)
+  const context = new OfflineAudioContext(channels, length, sampleRate)
+  const source = new AudioBufferSourceNode(context, { buffer: decoded })
+  source.connect(context.destination)
+  source.start()
+  const sound = await context.startRendering()
+  const waveform = new Float32Array(channels * length)
+  for (let channel = 0; channel < channels; channel++) {
+    waveform.set(sound.getChannelData(channel), channel * length)
+  }
+  return waveform
+}
+
+/** Learns a voice: the codes with which a synthesis speaks in it. */
+export async function encodeReferenceAudio(
   runtime: BrowserOnnxTtsRuntime,
-  file: Blob | ArrayBuffer,
+  waveform: Float32Array,
 ): Promise<CodeFrame[]> {
   const { profile } = runtime
   return profile.measure('audio_encode.total', async () => {
     const { encoder, codec } = await runtime.ensureCodecEncodeLoaded()
-    const bytes = file instanceof Blob ? await file.arrayBuffer() : file
-    const waveform = await profile.measure('audio_encode.decode_audio_to_waveform', () =>
-      decodeAudioToWaveform(bytes, codec),
-    )
     const { Tensor } = await loadInferenceRuntime()
     const { channels, num_quantizers: codebooks } = codec.codec_config
     const results = await profile.measure('audio_encode.codec_encode_session', () =>
@@ -43,25 +66,4 @@ export function encodeWaveform(
       input_lengths: new TensorType('int32', Int32Array.of(length), [1]),
     }),
   })
-}
-
-/** At the codec's rate and with its channels. */
-async function decodeAudioToWaveform(bytes: ArrayBuffer, { codec_config: config }: CodecMeta) {
-  const { sample_rate: sampleRate, channels } = config
-  // Decoding takes the buffer away from its owner.
-  const decoded = await new OfflineAudioContext(channels, 1, sampleRate).decodeAudioData(bytes.slice(0))
-  const sound = decoded.numberOfChannels === channels ? decoded : await mixChannels(decoded, channels)
-  const waveform = new Float32Array(channels * sound.length)
-  for (let channel = 0; channel < channels; channel++) {
-    waveform.set(sound.getChannelData(channel), channel * sound.length)
-  }
-  return waveform
-}
-
-function mixChannels(sound: AudioBuffer, channels: number): Promise<AudioBuffer> {
-  const context = new OfflineAudioContext(channels, sound.length, sound.sampleRate)
-  const source = new AudioBufferSourceNode(context, { buffer: sound })
-  source.connect(context.destination)
-  source.start()
-  return context.startRendering()
 }

@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import { ensureExternalBrowserOnnxModels } from './model-store'
+import { encodeReferenceAudio } from './reference-voice'
 import {
   CLIENT_SOURCE,
   MODEL_STORE_KEY,
@@ -24,6 +25,8 @@ interface TtsContainer {
 }
 
 const MAX_CHUNK_TOKENS = 75
+
+const log = createLogger('VoiceClone')
 
 /** Answers what the container takes one request at a time; a failed one does not stop those behind it. */
 export function serveTtsRequests(container: TtsContainer): (message: TtsRequestMessage | null) => void {
@@ -65,7 +68,7 @@ export async function configureRuntime(
 }
 
 export function createRuntime(): BrowserOnnxTtsRuntime {
-  return new BrowserOnnxTtsRuntime({ logger: createLogger('VoiceClone').debug })
+  return new BrowserOnnxTtsRuntime({ logger: log.debug })
 }
 
 async function answer(container: TtsContainer, request: TtsRequestMessage, report: Report) {
@@ -74,20 +77,26 @@ async function answer(container: TtsContainer, request: TtsRequestMessage, repor
     container.dispose()
     return { status: 'disposed' } as const
   }
-  if (action !== 'warmup' && action !== 'synthesize') {
+  if (action !== 'warmup' && action !== 'synthesize' && action !== 'learn') {
     throw new Error(`Unsupported ${container.name} action: ${action}`)
   }
   const runtime = await container.getRuntime(threadCount, report)
+  if (action === 'learn') {
+    const waveform = request.waveform ?? new Float32Array()
+    return { status: 'learnt', promptAudioCodes: await encodeReferenceAudio(runtime, waveform) } as const
+  }
   if (!runtime.isWarmedUp) {
     report(container.stages.warmUp)
     await warmup(runtime)
   }
   if (action === 'warmup') return { status: 'ready' } as const
 
+  runtime.profile.setEnabled(true)
   const audioChunks: SerializedAudioChunk[] = []
   const { textChunks } = await synthesizeVoiceClone(runtime, {
     text: request.text ?? '',
     voiceName: request.voiceName,
+    promptAudioCodes: request.promptAudioCodes,
     streaming: false,
     sampleMode: 'fixed',
     voiceCloneMaxTextTokens: MAX_CHUNK_TOKENS,
@@ -97,5 +106,6 @@ async function answer(container: TtsContainer, request: TtsRequestMessage, repor
       report(`Decoded audio chunk ${audioChunks.length}...`)
     },
   })
+  log.event('voice_clone_synthesis', { textChunks: textChunks.length, ...runtime.profile.snapshot() })
   return { status: 'completed', textChunkCount: textChunks.length, audioChunks } as const
 }

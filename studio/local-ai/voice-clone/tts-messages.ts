@@ -1,4 +1,4 @@
-import type { AudioChunk } from './records'
+import type { AudioChunk, CodeFrame } from './records'
 
 export const CLIENT_SOURCE = 'quobrix-studio-moss-tts-client'
 export const HOST_PAGE_SOURCE = 'quobrix-studio-moss-tts-host'
@@ -10,11 +10,15 @@ export const MODEL_STORE_KEY = 'quobrix-studio-moss-tts'
 export interface TtsRequestMessage {
   source: typeof CLIENT_SOURCE
   requestId: string
-  action: 'warmup' | 'synthesize' | 'dispose'
+  action: 'warmup' | 'synthesize' | 'learn' | 'dispose'
   /** 4 when left out. */
   threadCount?: number
   text?: string
   voiceName?: string
+  /** A voice that was learnt, in place of one of the model. */
+  promptAudioCodes?: readonly CodeFrame[]
+  /** The recording to learn a voice from, as the codec takes it. */
+  waveform?: Float32Array
 }
 
 export interface SerializedAudioChunk {
@@ -31,7 +35,11 @@ export interface SynthesisAnswer {
   audioChunks: SerializedAudioChunk[]
 }
 
-type TtsResult = SynthesisAnswer | { status: 'ready' } | { status: 'disposed' }
+type TtsResult =
+  | SynthesisAnswer
+  | { status: 'ready' }
+  | { status: 'learnt'; promptAudioCodes: CodeFrame[] }
+  | { status: 'disposed' }
 
 export type TtsAnswerMessage = { source: typeof HOST_PAGE_SOURCE | typeof WORKER_SOURCE } & (
   | { type: 'ready' }

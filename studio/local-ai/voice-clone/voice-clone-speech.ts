@@ -3,7 +3,8 @@ import { currentWorkspace } from '@/storage/session'
 import { RuntimeRegistry } from '../models/runtimes'
 import { speechFileName } from '../synthesis/speech-file-name'
 import { createManagedModelPath, getStoredDirectoryHandle } from './model-store'
-import type { CloneVoice, SpeechFile } from './records'
+import type { CloneVoice, CodeFrame, SpeechFile } from './records'
+import { decodeReferenceAudio } from './reference-voice'
 import { openSpeechContainer, type SpeechContainer } from './speech-container'
 import { encodeWavFloat32, mergeSpeechChunks, mixToMono } from './speech-sound'
 import {
@@ -13,6 +14,7 @@ import {
   type TtsAnswerMessage,
   type TtsRequestMessage,
 } from './tts-messages'
+import type { BrowserOnnxTtsRuntime } from './tts-runtime'
 
 interface SpeechOptions {
   signal?: AbortSignal
@@ -34,19 +36,13 @@ let isModelReady = false
 
 /** The voices of the model; null until its files are on this device. */
 export async function listCloneVoices(): Promise<CloneVoice[] | null> {
-  if (!(await getStoredDirectoryHandle(MODEL_STORE_KEY))) return null
-  const { BrowserOnnxTtsRuntime } = await import('./tts-runtime')
-  const runtime = new BrowserOnnxTtsRuntime()
-  runtime.configure({ modelPath: createManagedModelPath(MODEL_STORE_KEY) })
-  const isStored = await runtime.ensureManifestLoaded().then(
-    () => true,
-    () => false,
+  const runtime = await openStoredModel()
+  return (
+    runtime?.listBuiltinVoices().flatMap(({ voice, id, display_name: label }) => {
+      const name = voice ?? id ?? label
+      return name ? [{ id: name, label: label ?? name }] : []
+    }) ?? null
   )
-  if (!isStored) return null
-  return runtime.listBuiltinVoices().flatMap(({ voice, id, display_name: label }) => {
-    const name = voice ?? id ?? label
-    return name ? [{ id: name, label: label ?? name }] : []
-  })
 }
 
 /** Fetches the model's files when they are missing, and makes the model ready to speak. */
@@ -54,14 +50,33 @@ export async function prepareVoiceClone(options: SpeechOptions = {}): Promise<vo
   await request({ action: 'warmup' }, options)
 }
 
-/** Speaks a text on the device, in the voice with that id. Requests are served one after the other. */
+/** Learns the voice of a recording; the answer speaks as `promptAudioCodes`. */
+export async function encodeReferenceAudioFromFile(
+  file: Blob,
+  options: SpeechOptions = {},
+): Promise<CodeFrame[]> {
+  if (!(await openStoredModel())) await prepareVoiceClone(options)
+  const runtime = await openStoredModel()
+  const { codec } = await runtime!.ensureManifestLoaded()
+  const waveform = await decodeReferenceAudio(file, codec)
+  const answer = await request({ action: 'learn', waveform }, options)
+  return (answer as { promptAudioCodes: CodeFrame[] }).promptAudioCodes
+}
+
+/** Speaks a text on the device, in a voice of the model or a learnt one. Requests are served one after the other. */
 export async function generateCloneSpeechFile({
   text,
   voice,
+  promptAudioCodes,
   ...options
-}: { text: string; voice: string } & SpeechOptions): Promise<SpeechFile> {
-  const answer = await request({ action: 'synthesize', text, voiceName: voice }, options)
-  const { channels, sampleRate } = mergeSpeechChunks((answer as SynthesisAnswer).audioChunks)
+}: {
+  text: string
+  voice: string
+  promptAudioCodes?: readonly CodeFrame[]
+} & SpeechOptions): Promise<SpeechFile> {
+  const message = { action: 'synthesize', text, voiceName: voice, promptAudioCodes } as const
+  const { audioChunks } = (await request(message, options)) as SynthesisAnswer
+  const { channels, sampleRate } = mergeSpeechChunks(audioChunks)
   const samples = mixToMono(channels)
   if (samples.length === 0) throw new Error('The text holds nothing to speak.')
   const blob = encodeWavFloat32([samples], sampleRate)
@@ -69,8 +84,20 @@ export async function generateCloneSpeechFile({
   return { file, blob, duration: samples.length / sampleRate }
 }
 
+/** What its files tell of it; nothing is loaded to speak. */
+async function openStoredModel(): Promise<BrowserOnnxTtsRuntime | null> {
+  if (!(await getStoredDirectoryHandle(MODEL_STORE_KEY))) return null
+  const { BrowserOnnxTtsRuntime } = await import('./tts-runtime')
+  const runtime = new BrowserOnnxTtsRuntime()
+  runtime.configure({ modelPath: createManagedModelPath(MODEL_STORE_KEY) })
+  return runtime.ensureManifestLoaded().then(
+    () => runtime,
+    () => null,
+  )
+}
+
 async function request(
-  message: Pick<TtsRequestMessage, 'action' | 'text' | 'voiceName'>,
+  message: Omit<TtsRequestMessage, 'source' | 'requestId'>,
   { signal, onProgress }: SpeechOptions,
 ) {
   signal?.throwIfAborted()

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { encodeWav } from '@/base/wav'
 import type { AudioChunk } from './records'
-import { encodeReferenceAudioFromFile } from './reference-voice'
+import { decodeReferenceAudio, encodeReferenceAudio } from './reference-voice'
 import { openHostPage } from './speech-container'
 import { storeTinyVoiceModel, TINY_RATE, tinyVoiceModel } from './tiny-voice-model-fixture'
 import { CLIENT_SOURCE, type TtsAnswerMessage } from './tts-messages'
@@ -93,10 +93,9 @@ it('learns a voice from a recording and speaks in it', async () => {
   const { runtime } = createTinyRuntime()
   const samples = Float32Array.of(0.1, 0.2, 0.3)
   const sound = { sampleRate: TINY_RATE, numberOfChannels: 1, length: 3, duration: 3 / TINY_RATE }
-  const promptAudioCodes = await encodeReferenceAudioFromFile(
-    runtime,
-    encodeWav({ ...sound, getChannelData: () => samples }),
-  )
+  const { codec } = await runtime.ensureManifestLoaded()
+  const recording = encodeWav({ ...sound, getChannelData: () => samples })
+  const promptAudioCodes = await encodeReferenceAudio(runtime, await decodeReferenceAudio(recording, codec))
   expect(promptAudioCodes).toEqual([
     [1, 1],
     [2, 2],

@@ -1,4 +1,6 @@
+import { createRenderCanvasContext } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
+import { drawHdrSource, hdrSourceColorOf, withCapturedVideoFrame } from '@/effects/hdr-source'
 import { drawPicture, type LayerDraw, leavePending } from './layer-draw'
 import { settledWithin } from './video-readiness'
 
@@ -31,7 +33,22 @@ export async function drawFromVideoElement(layer: LayerDraw): Promise<boolean> {
     await eventWithin(video, ['canplay', 'loadeddata'], PICTURE_WAIT_MS)
   }
   if (video.readyState < HAVE_CURRENT_DATA) return leavePending(layer)
-  return drawPicture(layer, video)
+  return (
+    withCapturedVideoFrame(video, (picture) => drawHdrPicture(layer, picture)) ?? drawPicture(layer, video)
+  )
+}
+
+/** As the decoders' own frames look; null for a picture that the browser draws right. */
+function drawHdrPicture(layer: LayerDraw, picture: VideoFrame): true | null {
+  const source = hdrSourceColorOf(picture.colorSpace)
+  if (!source) return null
+  const { displayWidth: width, displayHeight: height } = picture
+  const { canvasSettings } = layer.render
+  const { colorSpace, hdrPeak } = canvasSettings
+  const context = createRenderCanvasContext(new OffscreenCanvas(width, height), canvasSettings)
+  return drawHdrSource(context, picture, 0, 0, 0, width, height, source, colorSpace, hdrPeak > 1)
+    ? drawPicture(layer, context.canvas)
+    : null
 }
 
 async function eventWithin(video: HTMLVideoElement, names: readonly string[], ms: number): Promise<void> {

@@ -52,7 +52,7 @@ export function foldPeaks(
   }
 }
 
-export function computeMaxPeak(peaks: Float32Array): number {
+function computeMaxPeak(peaks: Float32Array): number {
   let loudest = 0
   for (const peak of peaks) if (peak > loudest) loudest = peak
   return loudest

@@ -203,7 +203,7 @@ export const waveformService = {
 }
 
 /** The coarsest stored level that still has a peak for each pixel. */
-export function levelForZoom(pixelsPerSecond: number): number {
+function levelForZoom(pixelsPerSecond: number): number {
   return Math.max(
     0,
     WAVEFORM_LEVEL_RATES.findLastIndex((rate) => rate >= pixelsPerSecond),

@@ -2,9 +2,10 @@ import { describe, expect, it } from 'vitest'
 import type { ItemTransform } from '@/document/records'
 import { makeSolid } from '../frame/frame-fixture'
 import { turnBox } from './box-drags'
+import { clampBoxInsideCanvas } from './clamp-inside-canvas'
 import { computeCropEdgeDrag } from './crop-drag'
 import { distributeEvenly } from './distribute-evenly'
-import { clampBoxInsideCanvas, groupScaleStateOf, scaleItemGroup } from './group-scale'
+import { groupScaleStateOf, scaleItemGroup } from './group-scale'
 import { clientToCanvasPoint, rotatedResizeCursor } from './overlay-mapping'
 
 const CANVAS = { width: 640, height: 360 }

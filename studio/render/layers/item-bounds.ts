@@ -65,14 +65,11 @@ export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequ
   }
   if (item.type === 'shape') {
     if (item.isMask) return { x: 0, y: 0, width: 0, height: 0 }
-    // The layer's placement mirrors them.
-    const upright = item.transform && { ...item.transform, flipHorizontal: false, flipVertical: false }
-    const outline = { ...item, strokeWidth: 0, transform: upright }
-    const region = shapeContentBounds(outline, box, (frame - item.from) / canvas.fps)
+    const region = shapeContentBounds(item, box, (frame - item.from) / canvas.fps)
     const outset = strokeOutset(item)
     return {
-      x: region.left - outset,
-      y: region.top - outset,
+      x: region.x - outset,
+      y: region.y - outset,
       width: region.width + 2 * outset,
       height: region.height + 2 * outset,
     }

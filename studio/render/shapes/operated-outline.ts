@@ -78,7 +78,7 @@ export function hasOperatedOutline({
 }
 
 /** Rounded corners never reach past the outline. */
-export function changesOutline(operators: ShapeGeometry['shapeOperators'] = []): boolean {
+function changesOutline(operators: ShapeGeometry['shapeOperators'] = []): boolean {
   return operators.some((operator) => operator.enabled !== false && strengthOf(operator) !== 0)
 }
 

@@ -68,7 +68,7 @@ export function outlinesOf(element: XmlElement, length: LengthResolver): ShapePa
   return data ? parseSvgPathData(data).map(({ curves, closed }) => shapePathOfCurves(curves, closed)) : []
 }
 
-export function rectToPathData({ attributes }: XmlElement, length: LengthResolver): string | null {
+function rectToPathData({ attributes }: XmlElement, length: LengthResolver): string | null {
   const read = (name: string, axis: LengthAxis, fallback?: number) =>
     length(attributes.get(name), axis, fallback)
   const width = read('width', 'x')

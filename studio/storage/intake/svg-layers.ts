@@ -41,7 +41,7 @@ export function convertShapeToLayers(shape: SvgShape, index: number): ShapeDraft
 }
 
 /** Through the middle of the box, from where the gradient stands at 0 to where it stands at 1. */
-export function linearGradientFields({ slope: [a, b], intercept }: LinearGradient, box: Rect): ShapeStyle {
+function linearGradientFields({ slope: [a, b], intercept }: LinearGradient, box: Rect): ShapeStyle {
   const squared = a * a + b * b
   const direction = { x: a / squared, y: b / squared }
   const length = Math.hypot(direction.x, direction.y)
@@ -58,7 +58,7 @@ export function linearGradientFields({ slope: [a, b], intercept }: LinearGradien
 }
 
 /** The ellipse has the proportions of the box, and as much area as the gradient's own. */
-export function radialGradientFields(gradient: RadialGradient, box: Rect): ShapeStyle {
+function radialGradientFields(gradient: RadialGradient, box: Rect): ShapeStyle {
   const { center, axisX, axisY, focal, focalSpecified } = gradient
   const { width, height } = box
   const share = ({ x, y }: Point) => ({ x: (x - box.x) / width, y: (y - box.y) / height })

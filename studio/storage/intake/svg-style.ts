@@ -64,7 +64,7 @@ export function parseCssRules(text: string, firstOrder: number): CssRule[] {
 }
 
 /** What attributes, style blocks and the `style` attribute say of the element, the last one winning. */
-export function computeDeclaredStyle(element: XmlElement, rules: readonly CssRule[]): SvgStyle {
+function computeDeclaredStyle(element: XmlElement, rules: readonly CssRule[]): SvgStyle {
   const style: Record<string, string | undefined> = {}
   for (const name of PRESENTATION_ATTRIBUTES) {
     const value = element.attributes.get(name)?.trim()

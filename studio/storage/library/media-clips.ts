@@ -1,37 +1,42 @@
-import { CompositionsStore } from '@/document/core/compositions-store'
+import { compositionIndex, removeProjectItems, updateProjectItem } from '@/document/compositions/compositions'
+import { changeEveryTimeline } from '@/document/compositions/every-timeline'
 import { runHistoryCommand } from '@/document/core/history'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
-import { ItemsStore } from '@/document/core/items-store'
-import { linkedGroupMembers } from '@/document/core/linked-clips'
+import { expandToLinkGroups, linkedGroupMembers } from '@/document/core/linked-clips'
 import { clipSourceRange } from '@/document/core/new-clips'
-import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import type { MediaMetadata } from '../records'
 
 /** After a relink the clips of a medium have to find its file again, and their reversed copies are outdated. */
 export function forgetClipAddresses(mediaId: string): void {
-  const { items, _updateItems } = ItemsStore.getState()
-  const usesMedia = (item: TimelineItem) => item.mediaId === mediaId
-  _updateItems(items.filter(usesMedia).map((item) => [item.id, withoutAddress(item)] as const))
-  const { compositions, setCompositions } = CompositionsStore.getState()
-  if (!compositions.some((composition) => composition.items.some(usesMedia))) return
-  setCompositions(
-    compositions.map((composition) => ({
-      ...composition,
-      items: composition.items.map((item) =>
-        usesMedia(item) ? patchItem(item, withoutAddress(item)) : item,
-      ),
-    })),
-  )
+  changeEveryTimeline((timeline) => {
+    const usesMedia = (item: TimelineItem) => item.mediaId === mediaId
+    if (!timeline.items.some(usesMedia)) return timeline
+    const items = timeline.items.map((item) =>
+      usesMedia(item) ? patchItem(item, withoutAddress(item)) : item,
+    )
+    return { ...timeline, items }
+  })
+}
+
+/** A clip in whichever timeline of the project holds it, with those beside it. */
+export function projectClip(
+  itemId: string,
+): { clip: TimelineItem; layers: readonly TimelineItem[]; fps: number } | undefined {
+  for (const { layers, canvas } of compositionIndex().byId.values()) {
+    const clip = layers.find(({ id }) => id === itemId)
+    if (clip) return { clip, layers, fps: canvas.fps }
+  }
+  return undefined
 }
 
 /** The clip with those of its link group that lost the same medium. */
 export function getOrphanedRelinkTargetIds(itemId: string, mediaId: string): string[] {
-  const { items, itemById } = ItemsStore.getState()
-  const item = itemById.get(itemId)
-  if (!item) return [itemId]
-  const wanted = item.mediaId && item.mediaId !== mediaId ? item.mediaId : mediaId
-  const ids = linkedGroupMembers(items, itemId)
+  const found = projectClip(itemId)
+  if (!found) return [itemId]
+  const { clip, layers } = found
+  const wanted = clip.mediaId && clip.mediaId !== mediaId ? clip.mediaId : mediaId
+  const ids = linkedGroupMembers(layers, itemId)
     .filter((member) => member.mediaId === wanted)
     .map(({ id }) => id)
   return ids.length > 0 ? ids : [itemId]
@@ -39,15 +44,18 @@ export function getOrphanedRelinkTargetIds(itemId: string, mediaId: string): str
 
 /** Points clips at another medium, as one undo step. Answers the clips that exist. */
 export function relinkClips(itemIds: readonly string[], media: MediaMetadata): string[] {
-  const { itemById, _updateItems } = ItemsStore.getState()
-  const { fps } = useTimelineStore.getState()
-  const clips = itemIds.map((id) => itemById.get(id)).filter((item) => item !== undefined)
-  if (clips.length > 0) {
-    runHistoryCommand('RELINK_CLIPS', () =>
-      _updateItems(clips.map((clip) => [clip.id, relinkPatch(clip, media, fps)] as const)),
-    )
-  }
-  return clips.map(({ id }) => id)
+  const found = itemIds.flatMap((id) => projectClip(id) ?? [])
+  runHistoryCommand('RELINK_CLIPS', () => {
+    for (const { clip, fps } of found) updateProjectItem(clip.id, relinkPatch(clip, media, fps))
+  })
+  return found.map(({ clip }) => clip.id)
+}
+
+/** Takes clips out together with those that are linked with them. Answers all that went. */
+export function removeClips(itemIds: readonly string[]): string[] {
+  const removed = itemIds.flatMap((id) => expandToLinkGroups(projectClip(id)?.layers ?? [], [id]))
+  removeProjectItems(removed)
+  return removed
 }
 
 /** The clip keeps showing the same seconds of its source. */

@@ -28,7 +28,7 @@ async function completeRecord(media: string | MediaMetadata): Promise<MediaMetad
 }
 
 /** Asks the person when the browser has forgotten the permission. */
-export async function checkFileReadPermission(handle: FileSystemFileHandle): Promise<boolean> {
+async function checkFileReadPermission(handle: FileSystemFileHandle): Promise<boolean> {
   const event = log.startEvent('file.permission.check', newOperationId())
   try {
     const permission = await requestPermission(handle, 'read')

@@ -3,9 +3,6 @@ import { scheduleBackgroundWork } from '@/base/background-work'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { createStore } from '@/base/store'
-import { removeItems } from '@/document/core/item-commands'
-import { ItemsStore } from '@/document/core/items-store'
-import { expandToLinkGroups } from '@/document/core/linked-clips'
 import type { MediaAlphaSettings } from '@/document/records'
 import { libraryPorts } from '../ports'
 import type { AlphaInterpretation, ImportedMedia, MediaMetadata } from '../records'
@@ -19,7 +16,13 @@ import {
   importedRecords,
 } from './import-batch'
 import { EMPTY_LIBRARY, type MediaLibrary, type TranscriptStatus } from './library-state'
-import { forgetClipAddresses, getOrphanedRelinkTargetIds, relinkClips } from './media-clips'
+import {
+  forgetClipAddresses,
+  getOrphanedRelinkTargetIds,
+  projectClip,
+  relinkClips,
+  removeClips,
+} from './media-clips'
 import { checkMediaHealth } from './media-health'
 import { mediaBlobUrls } from './media-urls'
 import { proxyKeyOf } from './proxy-key'
@@ -302,8 +305,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
           return false
         }
         const targets = getOrphanedRelinkTargetIds(itemId, mediaId)
-        const { itemById } = ItemsStore.getState()
-        const isLinked = targets.every((id) => itemById.get(id)?.mediaId === mediaId)
+        const isLinked = targets.every((id) => projectClip(id)?.clip.mediaId === mediaId)
         const relinked = new Set(isLinked ? targets : relinkClips(targets, media))
         if (relinked.size === 0) {
           notices.error('Clip not found')
@@ -322,8 +324,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       }
     },
     removeOrphanedClips(itemIds) {
-      const removed = new Set(expandToLinkGroups(ItemsStore.getState().items, itemIds))
-      removeItems([...removed])
+      const removed = new Set(removeClips(itemIds))
       set({ orphanedClips: get().orphanedClips.filter((clip) => !removed.has(clip.itemId)) })
       notices.info(`Removed ${itemIds.length} orphaned ${itemIds.length === 1 ? 'clip' : 'clips'}`)
     },

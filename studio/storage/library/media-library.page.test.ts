@@ -1,8 +1,10 @@
 import { act, createElement } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { createCompositeComposition } from '@/document/compositions/compositions'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { ItemsStore } from '@/document/core/items-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { libraryPorts } from '../ports'
 import type { Workspace } from '../records'
@@ -121,7 +123,7 @@ it('loads a project with its media, newest first, and finds those without a file
   expect(MediaLibraryStore.getState().brokenMediaIds).toEqual([])
 })
 
-it('relinks a clip that lost its medium together with its sound, at the same seconds', async () => {
+it('relinks a clip that lost its medium together with its sound, whatever timeline is open', async () => {
   const media = await importFilm()
   const lost = { mediaId: 'gone', src: 'blob:old', sourceStart: 25, sourceEnd: 50, sourceFps: 25 }
   const linked = { ...lost, linkedGroupId: 'l' }
@@ -133,7 +135,9 @@ it('relinks a clip that lost its medium together with its sound, at the same sec
     ],
   })
   library.setOrphanedClips(['v', 'a', 'x'].map((itemId) => ({ itemId, mediaId: 'gone' })))
+  CompositionNavigationStore.getState().enterComposition(createCompositeComposition())
   expect(await library.relinkOrphanedClip('v', media.id)).toBe(true)
+  CompositionNavigationStore.getState().leaveTo(0)
   const { itemById } = ItemsStore.getState()
   for (const id of ['v', 'a']) {
     expect(itemById.get(id)).toMatchObject({

@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { TimelineItem } from '@/document/records'
 import { persistGeneratedMediaAsset } from '../library/store-media'
 import type { MediaMetadata, VisualCaptions, WaveformRecord, Workspace } from '../records'
-import { readAiOutput } from './ai-outputs'
+import { readAiOutput, saveScenes } from './ai-outputs'
 import { addAiContentRef, deleteAiContent, removeAiContentRef } from './content-cache'
 import { readGifFrames, saveGifFrames } from './gif-frame-records'
 import { validateMediaHandle } from './media-handles'
@@ -30,6 +30,7 @@ import {
   findCaptionThumbnail,
   getCaptionEmbeddings,
   readCaptionThumbnail,
+  readMediaAnalysis,
   saveCaptionEmbeddings,
   saveCaptions,
   saveCaptionThumbnail,
@@ -248,6 +249,20 @@ it('shares what it learnt of equal content, until the last medium lets go', asyn
   await deleteMediaRecord('one')
   expect(await listWorkspaceEntries(workspace.root, ['content'])).toEqual([])
   await expect(addAiContentRef('../x', 'one')).rejects.toThrow('Invalid content hash')
+})
+
+it('ends what is said of a moment at the next cut', async () => {
+  expect(await readMediaAnalysis('m')).toBeNull()
+  const model = { service: 's', model: 'm' }
+  const captions = [5, 0].map((timeSec) => ({ timeSec, text: `At ${timeSec}` }))
+  await saveCaptions('m', { captions, sampleIntervalSec: 5 }, model)
+  await saveScenes('m', { method: 'adaptive', cuts: [{ timeSec: 7 }, { timeSec: 9 }] }, model)
+  expect(await readMediaAnalysis('m')).toEqual({
+    scenes: [
+      { start: 0, end: 5, description: 'At 0' },
+      { start: 5, end: 7, description: 'At 5' },
+    ],
+  })
 })
 
 it('keeps vectors and pictures of captions, and treats those of another size as missing', async () => {

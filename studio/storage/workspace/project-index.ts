@@ -73,11 +73,6 @@ export async function refreshIndexEntry(root: FileSystemDirectoryHandle, project
   })
 }
 
-/** The entries of all live projects, read from their records. */
-export async function rebuildIndex(root: FileSystemDirectoryHandle): Promise<ProjectSummary[]> {
-  return (await mergeFolders(root, emptyIndex())).projects
-}
-
 export async function rebuildAndWriteIndex(root: FileSystemDirectoryHandle): Promise<ProjectSummary[]> {
   return changeIndex(root, () => mergeFolders(root, emptyIndex()))
 }

@@ -45,7 +45,7 @@ const readWordStyle = recordOf<CaptionWordStyle>({
   backgroundPaddingEm: numberWithin(0, 2),
 })
 
-export function normalizeCaptionWordStyle(value: unknown): CaptionWordStyle {
+function normalizeCaptionWordStyle(value: unknown): CaptionWordStyle {
   return readWordStyle(value) ?? {}
 }
 

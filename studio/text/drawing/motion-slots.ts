@@ -74,7 +74,7 @@ export function isTextMotionActiveAt(
 }
 
 /** Null for a preset that isn't known. */
-export function textMotionWindow(
+function textMotionWindow(
   effect: TextMotionSlot,
   lineTexts: readonly string[],
   durationInFrames: number,

@@ -42,7 +42,7 @@ export function drawTextThroughRaster(
 }
 
 /** The whole pixels that a rectangle covers under the matrix, within these limits. */
-export function transformedPixelBounds(matrix: Matrix2D, rect: Rect, limits: Size): Rect {
+function transformedPixelBounds(matrix: Matrix2D, rect: Rect, limits: Size): Rect {
   const corners = [
     { x: rect.x, y: rect.y },
     { x: rect.x + rect.width, y: rect.y },

@@ -78,7 +78,7 @@ export async function convertTextToShapes(item: TextItem, box: Size): Promise<Te
   }
 }
 
-export function glyphShapeDraft(
+function glyphShapeDraft(
   item: Pick<TextItem, 'textShadow'>,
   label: string,
   paths: ShapePath[],

@@ -52,7 +52,7 @@ export async function faceVariantsLoaded(): Promise<void> {
 }
 
 /** Adds faces under a family name of their own; false where there is no font set. */
-export async function registerFaceVariant(
+async function registerFaceVariant(
   family: string,
   faces: readonly FaceSource[],
   descriptors: FontFaceDescriptors,

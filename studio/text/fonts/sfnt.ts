@@ -1,5 +1,5 @@
 /** Bounds what a small hostile file can unpack to. */
-export const MAX_DECODED_FONT_BYTES = 128 * 1024 * 1024
+const MAX_DECODED_FONT_BYTES = 128 * 1024 * 1024
 
 export const DAMAGED_FONT = 'The font file is damaged.'
 

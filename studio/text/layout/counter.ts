@@ -44,7 +44,7 @@ export function counterCharacters(counter: TextCounter): string {
   return [...new Set(all)].join('')
 }
 
-export function formatCounterNumber(value: number, counter: TextCounter): string {
+function formatCounterNumber(value: number, counter: TextCounter): string {
   const { group, decimal, groupSizes, zero } = STYLES[counter.numberStyle ?? 'en']
   const clamped = Math.min(LARGEST_VALUE, Math.max(-LARGEST_VALUE, Number.isFinite(value) ? value : 0))
   const written = Math.abs(clamped).toFixed(counter.decimals ?? 0)

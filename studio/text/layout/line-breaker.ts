@@ -22,7 +22,7 @@ const ROUNDING = 0.01
 type Measure = (start: number, end: number) => number
 
 /** Where a line of the text may begin, its end included, in order. */
-export function findBreakOpportunities(text: string): number[] {
+function findBreakOpportunities(text: string): number[] {
   const breaks: number[] = []
   const seaBreaks = WITHOUT_SPACES.test(text) ? wordStarts(text) : null
   const letters = splitLetters(text)

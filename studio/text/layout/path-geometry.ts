@@ -129,7 +129,7 @@ export function besidePath(at: Point & { angle: number }, below: number, upright
   return { x: at.x - Math.sin(angle) * below, y: at.y + Math.cos(angle) * below }
 }
 
-export function pathBandBounds(table: PathTable, { above, below, upright }: PathBand): Rect {
+function pathBandBounds(table: PathTable, { above, below, upright }: PathBand): Rect {
   const steps = Math.max(8, Math.ceil(table.length / 2))
   // The last sample of a closed path is its first again.
   const distances = Array.from({ length: steps + 1 }, (_, step) => (table.length * step) / steps)
@@ -145,7 +145,7 @@ export function pathBandBounds(table: PathTable, { above, below, upright }: Path
 }
 
 /** A preset path as wide as the box with its letters, and the height that these take. */
-export function fitPathToBox(
+function fitPathToBox(
   buildPath: (width: number) => PathForm,
   box: Rect2D & { verticalAlign: ResolvedTextStyle['verticalAlign']; band: PathBand },
 ): { path: PathForm; height: number } | null {

@@ -115,7 +115,7 @@ export function layoutText(
 }
 
 /** Paragraphs broken into lines that stand below each other from 0. */
-export function layoutParagraphs(
+function layoutParagraphs(
   item: TextItem,
   style: ResolvedTextStyle,
   availableWidth: number,

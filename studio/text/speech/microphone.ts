@@ -109,7 +109,7 @@ export class MicrophoneRecorder {
 }
 
 /** Reports the root mean square. Answers the stop. */
-export function meterInputLevel(stream: MediaStream, onLevel: (level: number) => void): () => void {
+function meterInputLevel(stream: MediaStream, onLevel: (level: number) => void): () => void {
   if (typeof AudioContext === 'undefined') return () => {}
   const context = new AudioContext()
   let frame = 0

@@ -17,7 +17,7 @@ import {
 import { segmentTranscriptPhrases } from './transcripts'
 
 /** A new number makes all captions take their times from their transcripts once more. */
-export const CAPTION_TIMING_VERSION = 1
+const CAPTION_TIMING_VERSION = 1
 
 /** Throws when the medium can't be listened to as asked. */
 export function assertTranscribable(

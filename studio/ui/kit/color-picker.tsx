@@ -1,6 +1,7 @@
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } from 'react'
 import { formatHexColor, parseHexColor, type RgbaUnit } from '@/base/color'
 import { Button } from './button'
+import { ColorDropper, isPreviewShown } from './color-dropper'
 import './color-picker.css'
 import { type Hsv, hsvToRgb, rgbToHsv } from './hsv'
 import { PipetteIcon } from './icons'
@@ -30,6 +31,7 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
   const translate = useTranslate()
   // Grey and black have no hue of their own, so the one that was picked is remembered.
   const [picked, setPicked] = useState(() => pickedColor(color))
+  const [isDropping, setIsDropping] = useState(false)
   const current = toHex(picked) === color.toLowerCase() ? picked : pickedColor(color, picked)
   const hue = formatHexColor(hsvToRgb({ hue: current.hue, saturation: 1, value: 1 }))
   const opaque = formatHexColor(hsvToRgb(current))
@@ -66,10 +68,15 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
     change({ saturation, value: unit(current.value + direction[1] * step) }, onCommit)
   }
 
+  const take = (hex: string) => {
+    setIsDropping(false)
+    change({ ...pickedColor(hex), alpha: current.alpha }, onCommit)
+  }
   const pickFromScreen = async () => {
+    setIsDropping(false)
     if (typeof EyeDropper === 'undefined') return
     const choice = await new EyeDropper().open().catch(() => null)
-    if (choice) change({ ...pickedColor(choice.sRGBHex), alpha: current.alpha }, onCommit)
+    if (choice) take(choice.sRGBHex)
   }
 
   const areaLabel = translate('colorPicker.area', { defaultValue: 'Saturation and brightness' })
@@ -111,17 +118,20 @@ export function ColorPicker({ color, allowAlpha, onLiveChange, onCommit }: Color
             />
           )}
         </div>
-        {typeof EyeDropper !== 'undefined' && (
+        {(typeof EyeDropper !== 'undefined' || isPreviewShown()) && (
           <Button
             variant="ghost"
             size="icon-xs"
             aria-label={translate('colorPicker.eyedropper', {
               defaultValue: 'Pick a colour from the screen',
             })}
-            onClick={pickFromScreen}
+            onClick={() => (isPreviewShown() ? setIsDropping(true) : pickFromScreen())}
           >
             <PipetteIcon />
           </Button>
+        )}
+        {isDropping && (
+          <ColorDropper onPick={take} onMiss={pickFromScreen} onCancel={() => setIsDropping(false)} />
         )}
       </div>
     </div>

@@ -203,6 +203,38 @@ describe('a colour field', () => {
     await userEvent.keyboard('{Escape}')
     await expect.element(area).not.toBeInTheDocument()
   })
+
+  test('takes a colour from the picture of the preview; Escape ends only that', async () => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 2, height: 1 })
+    canvas.dataset.previewScreen = ''
+    Object.assign(canvas.style, { position: 'fixed', right: '0', bottom: '0', width: '80px', height: '40px' })
+    const context = canvas.getContext('2d')!
+    context.fillStyle = '#12ab9f'
+    context.fillRect(1, 0, 1, 1)
+    document.body.append(canvas)
+    const record = recordCalls()
+    root.render(
+      <ColorField
+        label="Fill"
+        color="#ff000080"
+        allowAlpha
+        onLiveChange={record.live}
+        onCommit={record.commit}
+      />,
+    )
+    await page.getByRole('button', { name: 'Fill: pick' }).click()
+    const dropper = page.getByRole('button', { name: 'Pick a colour from the screen' })
+    await dropper.click()
+    await userEvent.keyboard('{Escape}')
+    await dropper.click()
+    const { right, bottom } = canvas.getBoundingClientRect()
+    const cover = document.elementFromPoint(right - 4, bottom - 4)!
+    const at = { clientX: right - 4, clientY: bottom - 4, bubbles: true }
+    cover.dispatchEvent(new PointerEvent('pointermove', at))
+    await expect.element(page.getByText('#12ab9f')).toBeVisible()
+    cover.dispatchEvent(new MouseEvent('click', at))
+    expect(record.calls).toEqual([['commit', '#12ab9f80']])
+  })
 })
 
 describe('menus and lists', () => {

@@ -5,38 +5,6 @@ import './tooltip.css'
 
 type Side = 'top' | 'right' | 'bottom' | 'left'
 
-interface TooltipProps {
-  content: ReactNode
-  side?: Side
-  /** The one element that the tooltip belongs to. */
-  children: ReactNode
-}
-
-export function Tooltip({ content, side, children }: TooltipProps) {
-  return (
-    <Primitive.Root>
-      <Primitive.Trigger asChild>{children}</Primitive.Trigger>
-      <TooltipContent side={side}>{content}</TooltipContent>
-    </Primitive.Root>
-  )
-}
-
-function TooltipContent({ side = 'top', children }: { side?: Side; children: ReactNode }) {
-  return (
-    <Primitive.Portal>
-      <Primitive.Content
-        data-slot="tooltip"
-        className="quobrix-overlay-motion"
-        side={side}
-        sideOffset={4}
-        collisionPadding={8}
-      >
-        {children}
-      </Primitive.Content>
-    </Primitive.Portal>
-  )
-}
-
 const DELAY_MS = 300
 /** From one tooltip to the next there is no delay. */
 const NEXT_WITHIN_MS = 300
@@ -64,7 +32,17 @@ function ElementTooltip() {
       <Primitive.Trigger asChild>
         <span data-slot="tooltip-anchor" style={{ left, top, width, height }} aria-hidden="true" />
       </Primitive.Trigger>
-      <TooltipContent side={element.dataset.tooltipSide as Side | undefined}>{text}</TooltipContent>
+      <Primitive.Portal>
+        <Primitive.Content
+          data-slot="tooltip"
+          className="quobrix-overlay-motion"
+          side={(element.dataset.tooltipSide as Side | undefined) ?? 'top'}
+          sideOffset={4}
+          collisionPadding={8}
+        >
+          {text}
+        </Primitive.Content>
+      </Primitive.Portal>
     </Primitive.Root>
   )
 }

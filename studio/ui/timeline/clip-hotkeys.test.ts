@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { installNoticePresenter, type Notice } from '@/base/notices'
+import { HistoryStore } from '@/document/core/history'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
@@ -66,6 +67,14 @@ test.each([
   at(frame)
   clipHotkeys.ADD_CROSSFADE?.()
   expect(TransitionsStore.getState().transitions).toMatchObject([{ leftClipId }])
+})
+
+test('a crossfade goes to every cut between the selected clips, in one step', () => {
+  SelectionStore.getState().selectItems(['one', 'sound1', 'two', 'sound2', 'three'])
+  clipHotkeys.ADD_CROSSFADE?.()
+  const { transitions } = TransitionsStore.getState()
+  expect(transitions.map(({ leftClipId }) => leftClipId)).toEqual(['one', 'two'])
+  expect(HistoryStore.getState().undoStack).toHaveLength(1)
 })
 
 test('a ripple that cuts other tracks along says so, and goes back in one step', () => {

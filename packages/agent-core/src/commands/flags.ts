@@ -53,11 +53,6 @@ export function fieldsOf(command: CommandRecord): CommandField[] {
     }))
 }
 
-/** The names that a command takes after two dashes. */
-export function commandFlags(command: CommandRecord): string[] {
-  return [...fieldsOf(command).map(({ name }) => flagOf(name)), 'args', 'help', 'sequence']
-}
-
 export function flagOf(field: string): string {
   return field === 'expectedRevision' ? 'revision' : kebabCase(field)
 }

@@ -40,7 +40,7 @@ export function drawReplacedPicture(
 }
 
 /** Where a picture lies in its box, as `object-fit` and `object-position` say. */
-export function placeObjectFit(
+function placeObjectFit(
   picture: Size,
   box: Size,
   { objectFit, objectPosition }: Pick<CSSStyleDeclaration, 'objectFit' | 'objectPosition'>,

@@ -12,7 +12,7 @@ const URL_PROPERTIES: readonly [prototype: object, property: string][] = [
 ]
 
 /** Points an element, and for a template all in it, at the files that the scene carries. */
-export function rewriteElementUrls(element: Element, resolve: ResourceResolver): void {
+function rewriteElementUrls(element: Element, resolve: ResourceResolver): void {
   for (const name of URL_ATTRIBUTES) {
     const reference = element.getAttribute(name)?.trim()
     if (!reference || reference.startsWith('#')) continue

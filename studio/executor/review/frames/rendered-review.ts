@@ -3,6 +3,7 @@ import type { RenderFrames } from '../../perception/frame-layers'
 import type { ReviewFinding, ReviewTimeline } from '../../records'
 import { pictureEnd } from '../frame-sampling'
 import { timelineActivity } from '../motion/activity'
+import { flickerPresetRanges } from '../motion/flicker-ranges'
 import { type FrameMeasure, measurePictures } from './frame-measures'
 import { backdropComposition, edgeFrames, emptyPosterFindings, handoffFindings } from './handoffs'
 import { emptyRunFindings, flashFindings, greyCrossfadeFindings, stillRunFindings } from './picture-checks'
@@ -28,10 +29,14 @@ export async function reviewRenderedFrames(
   const measures = await measurePictures(frames, view, renderFrames)
   const still = { fps, lastFrame: end - 1, activity: timelineActivity(view), ...(kind && { kind }) }
   const empty = emptyRunFindings(measures, end - 1)
+  const flickers = flickerPresetRanges(view.items, view.keyframes)
+  const isMeant = ({ code, frame }: ReviewFinding) =>
+    code === 'flash' && flickers.some(({ fromFrame, toFrame }) => frame! >= fromFrame && frame! <= toFrame)
   return [
     ...stillRunFindings(measures, still),
     ...empty,
-    ...flashFindings(measures, fps),
+    // Too many a second are too many, meant or not.
+    ...flashFindings(measures, fps).filter((finding) => !isMeant(finding)),
     ...greyCrossfadeFindings(measures, fps),
     ...(await handoffReview(view, kind, measures, edges, empty, renderFrames)),
   ]

@@ -2,6 +2,7 @@ import { itemEnd } from '@/document/core/item-rules'
 import type { TimelineItem } from '@/document/records'
 import { countOf, tellTime } from '../wording'
 import { coveredAtExit, hasEdgeMotion } from './edge-motion'
+import { flickerPresetRanges } from './flicker-ranges'
 import { changeBetween, keyPairsOf, motionTracksOf } from './key-moves'
 import { isBackground, isFootage } from './motion-timeline'
 import type { LayerEdge, MotionFinding, MotionTimeline } from './records'
@@ -66,9 +67,10 @@ export function findCutsAndPops(timeline: MotionTimeline): MotionFinding[] {
   return [...cuts, ...pops]
 }
 
-/** The first jump of a layer's opacity that is too quick for a fade. */
+/** The first jump of a layer's opacity that is too quick for a fade, unless a preset flashes there on purpose. */
 export function findOpacitySnap(item: TimelineItem, { keyframesOf, view }: MotionTimeline): MotionFinding[] {
-  const tracks = motionTracksOf(keyframesOf(item.id))
+  const keyframes = keyframesOf(item.id)
+  const tracks = motionTracksOf(keyframes)
   const opacity = tracks.find(({ property }) => property === 'opacity')
   const farEnough = SNAP_TRAVEL_SHARE * Math.max(view.width, view.height)
   const travels = (from: number, to: number) =>
@@ -81,10 +83,14 @@ export function findOpacitySnap(item: TimelineItem, { keyframesOf, view }: Motio
         const distance = typeof change === 'number' ? Math.abs(change) : Math.hypot(change.x, change.y)
         return (distance * (to - from)) / (end.frame - start.frame) >= farEnough
       })
+  const meant = keyframes ? flickerPresetRanges([item], [keyframes]) : []
+  const isMeant = (from: number, to: number) =>
+    meant.some(({ fromFrame, toFrame }) => fromFrame <= item.from + from && item.from + to <= toFrame)
   const snap = (opacity ? keyPairsOf(opacity) : []).find(([from, to]) => {
     const change = changeBetween(from, to)
     const isQuick = to.frame - from.frame < SNAP_FRAMES
-    return isQuick && Math.abs(Number(change)) >= SNAP_MIN_CHANGE && !travels(from.frame, to.frame)
+    const isSnap = isQuick && Math.abs(Number(change)) >= SNAP_MIN_CHANGE
+    return isSnap && !travels(from.frame, to.frame) && !isMeant(from.frame, to.frame)
   })
   if (!snap) return []
   const [from, to] = snap

@@ -1,5 +1,6 @@
 import { interpolateKeyPair } from '@/animation/values/interpolation'
 import type { Point } from '@/base/geometry'
+import { propertyTracks } from '@/document/core/keyframe-lanes'
 import type { ItemKeyframes, Keyframe, VectorKeyframe } from '@/document/records'
 import type { FrameSpan } from '../../perception/layer-motion'
 import type { MotionTrack } from './records'
@@ -15,9 +16,7 @@ const VISIBLE_SPEED = 3
 
 /** What moves the picture of a layer, numbers first. */
 export function motionTracksOf(keyframes: ItemKeyframes | undefined): MotionTrack[] {
-  if (!keyframes) return []
-  const pictured = keyframes.properties.filter(({ property }) => property !== 'volume')
-  return [...pictured, ...(keyframes.vectorProperties ?? [])]
+  return propertyTracks(keyframes).filter(({ property }) => property !== 'volume')
 }
 
 /** Each pair of neighbouring keys that a time lies between. */

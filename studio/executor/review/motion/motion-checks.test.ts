@@ -114,6 +114,20 @@ describe('single layers', () => {
     expect(found([layer('a', 0, 120)], { keyframes: [keyed('a', ...lanes)] })).toEqual(codes)
   })
 
+  it('lets a preset flash that is made to', () => {
+    const track = keyed('a', ['opacity', [10, 1], [12, 0], [20, 1]])
+    const from = (presetId: string) => {
+      const source = { applicationId: 'one', presetId }
+      const properties = track.properties.map((lane) => ({
+        ...lane,
+        keyframes: lane.keyframes.map((key) => ({ ...key, source })),
+      }))
+      return found([layer('a', 0, 120)], { keyframes: [{ ...track, properties }] })
+    }
+    expect(from('motion:flash')).toEqual([])
+    expect(from('motion:pulse')).toEqual(['opacity_snap a 10'])
+  })
+
   it('names the properties that set a text anew at each frame', () => {
     const text = makeLayer('a', 'text', { text: 'Hello' })
     const keyframes = [keyed('a', ['fontSize', [0, 40], [10, 60]])]

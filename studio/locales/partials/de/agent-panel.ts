@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: 'Wähle einen Agenten, um loszulegen.',
     cancel: 'Anfrage abbrechen',
   },
+  comparison: {
+    before: 'Vorher',
+    after: 'Nachher',
+    same: 'Dieses Bild sieht vorher und nachher gleich aus.',
+    describe: 'Unterschied beschreiben',
+    hint: 'Ein Modell auf diesem Gerät sieht sich beide Bilder an. Beim ersten Mal lädt es mehrere Gigabyte herunter.',
+  },
   steps: {
     failed: 'Hat nicht geklappt',
     show: 'Clips zeigen: {{title}}',
+    compare: 'Vorher und nachher vergleichen: {{title}}',
     undo: 'Rückgängig: {{title}}',
     redo: 'Wiederholen: {{title}}',
     undone: 'Rückgängig gemacht',

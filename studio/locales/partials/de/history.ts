@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: 'Übergang hinzufügen',
   ADD_VECTOR_KEYFRAME: 'Keyframe hinzufügen',
   AGENT_EDIT: 'Bearbeitung des Assistenten',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: 'Änderungen als Keyframes setzen',
   APPLY_BENTO_LAYOUT: 'Clips im Raster anordnen',
   APPLY_GROUP_LAYOUT: 'Gruppe anordnen',
-  APPLY_MOTION_MODIFIERS: 'Bewegung anwenden',
   APPLY_PRESETS: 'Vorgaben anwenden',
   APPLY_SHADER: 'Shader anwenden',
   APPLY_TEXT_STYLE: 'Textdesign ändern',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: 'Keyframes löschen',
   REMOVE_MARKER: 'Marker entfernen',
   REMOVE_MARKER_TRIGGER: 'Marker-Auslöser entfernen',
-  REMOVE_MOTION_MODIFIERS: 'Bewegung entfernen',
   REMOVE_MOTION_TRACK: 'Bewegungsspur entfernen',
   REMOVE_PRESETS: 'Vorgaben entfernen',
   REMOVE_PROJECT_ITEMS: 'Aus dem Projekt entfernen',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: 'Shader ändern',
   UPDATE_TRACK: 'Spur ändern',
   UPDATE_TRANSITION: 'Übergang ändern',
-  UPDATE_TRANSITIONS: 'Übergänge ändern',
   UPDATE_VECTOR_KEYFRAME: 'Keyframe ändern',
 }
 

@@ -8,6 +8,11 @@ export const localSpeech = {
   voice: 'Stimme',
   voices: { female: 'Weiblich {{number}}', male: 'Männlich {{number}}' },
   moreVoices: 'Weitere Stimmen laden …',
+  recordedVoice: 'Stimme einer Aufnahme …',
+  recordingHint:
+    'Am besten eignet sich eine klare Aufnahme von einer Person; die ersten 30 Sekunden zählen. Sie bleibt auf diesem Gerät.',
+  chooseRecording: 'Aufnahme wählen …',
+  recordingUnreadable: 'Diese Aufnahme lässt sich nicht lesen. Versuch es mit einer anderen Datei.',
   language: 'Sprache',
   detect: 'Automatisch erkennen',
   speed: 'Tempo',

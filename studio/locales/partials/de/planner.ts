@@ -44,6 +44,7 @@ export const planner = {
     narration: 'Sprechertext von Szene {{number}}',
     noNarration: 'Kein Sprechertext',
     onScreen: 'Im Bild',
+    speed: '{{number}} Wörter/s',
   },
   direction: {
     planVoice: 'Wie im Plan: {{name}}',

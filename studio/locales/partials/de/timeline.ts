@@ -8,6 +8,7 @@ export const timeline = {
     setInPoint: 'In-Punkt setzen',
     setOutPoint: 'Out-Punkt setzen',
     clearInOutPoints: 'In- und Out-Punkt löschen',
+    trimComposition: 'Komposition auf In- und Out-Punkt zuschneiden',
     zoomIn: 'Vergrößern',
     zoomOut: 'Verkleinern',
     zoomToFit: 'Einpassen',
@@ -73,6 +74,7 @@ export const timeline = {
     gradeLutFailed: 'Die LUT konnte nicht gespeichert werden',
     crossfadeWithPrevious: 'Überblenden mit dem vorigen Clip',
     crossfadeWithNext: 'Überblenden mit dem nächsten Clip',
+    crossfadeSelected: 'Zwischen ausgewählten Clips überblenden',
     joinSelected: 'Ausgewählte Clips verbinden',
     joinWithPrevious: 'Mit dem vorigen Clip verbinden',
     joinWithNext: 'Mit dem nächsten Clip verbinden',
@@ -166,7 +168,13 @@ export const timeline = {
     file: 'Neue Datei',
   },
   splitInTransition: 'Innerhalb eines Übergangs kann nicht geschnitten werden',
-  overview: { section: 'Abschnitt {{number}}', marker: 'Marker {{number}}' },
+  clear: {
+    menu: 'Timeline leeren…',
+    title: 'Timeline leeren?',
+    description:
+      'Alle Clips, Spuren und Marker verschwinden, dazu der Plan und die Ordner der Medienbibliothek. Das lässt sich nicht rückgängig machen.',
+    action: 'Timeline leeren',
+  },
   clips: 'Clips',
   clipboard: {
     graphicFailed:

@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: 'Choose an agent to start editing.',
     cancel: 'Cancel request',
   },
+  comparison: {
+    before: 'Before',
+    after: 'After',
+    same: 'This frame looks the same before and after.',
+    describe: 'Describe the difference',
+    hint: 'A model on this device looks at both pictures. Its first use downloads several gigabytes.',
+  },
   steps: {
     failed: 'Did not work',
     show: 'Show clips: {{title}}',
+    compare: 'Compare before and after: {{title}}',
     undo: 'Undo: {{title}}',
     redo: 'Redo: {{title}}',
     undone: 'Undone',

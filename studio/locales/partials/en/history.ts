@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: 'Add transition',
   ADD_VECTOR_KEYFRAME: 'Add keyframe',
   AGENT_EDIT: 'Assistant’s edit',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: 'Key changes',
   APPLY_BENTO_LAYOUT: 'Arrange clips in a grid',
   APPLY_GROUP_LAYOUT: 'Arrange group',
-  APPLY_MOTION_MODIFIERS: 'Apply motion',
   APPLY_PRESETS: 'Apply presets',
   APPLY_SHADER: 'Apply shader',
   APPLY_TEXT_STYLE: 'Change text design',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: 'Clear keyframes',
   REMOVE_MARKER: 'Remove marker',
   REMOVE_MARKER_TRIGGER: 'Remove marker trigger',
-  REMOVE_MOTION_MODIFIERS: 'Remove motion',
   REMOVE_MOTION_TRACK: 'Remove motion track',
   REMOVE_PRESETS: 'Remove presets',
   REMOVE_PROJECT_ITEMS: 'Remove from project',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: 'Change shader',
   UPDATE_TRACK: 'Change track',
   UPDATE_TRANSITION: 'Change transition',
-  UPDATE_TRANSITIONS: 'Change transitions',
   UPDATE_VECTOR_KEYFRAME: 'Change keyframe',
 }
 

@@ -8,6 +8,11 @@ export const localSpeech = {
   voice: 'Voice',
   voices: { female: 'Female {{number}}', male: 'Male {{number}}' },
   moreVoices: 'Download more voices…',
+  recordedVoice: 'Voice of a recording…',
+  recordingHint:
+    'A clear recording of one person works best; the first 30 seconds are used. It stays on this device.',
+  chooseRecording: 'Choose a recording…',
+  recordingUnreadable: 'This recording cannot be read. Try another file.',
   language: 'Language',
   detect: 'Detect automatically',
   speed: 'Speed',

@@ -44,6 +44,7 @@ export const planner = {
     narration: 'Narration of scene {{number}}',
     noNarration: 'No narration',
     onScreen: 'On screen',
+    speed: '{{number}} words/s',
   },
   direction: {
     planVoice: 'As in the plan: {{name}}',

@@ -8,6 +8,7 @@ export const timeline = {
     setInPoint: 'Set in point',
     setOutPoint: 'Set out point',
     clearInOutPoints: 'Clear in and out points',
+    trimComposition: 'Trim composition to in and out points',
     zoomIn: 'Zoom in',
     zoomOut: 'Zoom out',
     zoomToFit: 'Zoom to fit',
@@ -73,6 +74,7 @@ export const timeline = {
     gradeLutFailed: 'The LUT could not be saved',
     crossfadeWithPrevious: 'Crossfade with previous clip',
     crossfadeWithNext: 'Crossfade with next clip',
+    crossfadeSelected: 'Crossfade between selected clips',
     joinSelected: 'Join selected clips',
     joinWithPrevious: 'Join with previous clip',
     joinWithNext: 'Join with next clip',
@@ -165,7 +167,13 @@ export const timeline = {
     file: 'New file',
   },
   splitInTransition: 'Cannot split inside a transition zone',
-  overview: { section: 'Section {{number}}', marker: 'Marker {{number}}' },
+  clear: {
+    menu: 'Clear timeline…',
+    title: 'Clear the timeline?',
+    description:
+      'All clips, tracks and markers go, and with them the plan and the folders of the media library. This cannot be undone.',
+    action: 'Clear timeline',
+  },
   clips: 'Clips',
   clipboard: {
     graphicFailed: 'The graphic could not be copied. Check its source project and try pasting again.',

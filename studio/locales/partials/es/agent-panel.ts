@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: 'Elige un agente para empezar a editar.',
     cancel: 'Cancelar la petición',
   },
+  comparison: {
+    before: 'Antes',
+    after: 'Después',
+    same: 'Este fotograma se ve igual antes y después.',
+    describe: 'Describir la diferencia',
+    hint: 'Un modelo en este dispositivo mira ambas imágenes. La primera vez descarga varios gigabytes.',
+  },
   steps: {
     failed: 'No funcionó',
     show: 'Mostrar los clips: {{title}}',
+    compare: 'Comparar antes y después: {{title}}',
     undo: 'Deshacer: {{title}}',
     redo: 'Rehacer: {{title}}',
     undone: 'Deshecho',

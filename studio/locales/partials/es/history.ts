@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: 'Añadir transición',
   ADD_VECTOR_KEYFRAME: 'Añadir fotograma clave',
   AGENT_EDIT: 'Edición del asistente',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: 'Registrar cambios en fotogramas clave',
   APPLY_BENTO_LAYOUT: 'Organizar clips en cuadrícula',
   APPLY_GROUP_LAYOUT: 'Organizar grupo',
-  APPLY_MOTION_MODIFIERS: 'Aplicar movimiento',
   APPLY_PRESETS: 'Aplicar preajustes',
   APPLY_SHADER: 'Aplicar shader',
   APPLY_TEXT_STYLE: 'Cambiar diseño del texto',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: 'Borrar fotogramas clave',
   REMOVE_MARKER: 'Quitar marcador',
   REMOVE_MARKER_TRIGGER: 'Quitar activador del marcador',
-  REMOVE_MOTION_MODIFIERS: 'Quitar movimiento',
   REMOVE_MOTION_TRACK: 'Quitar rastreo de movimiento',
   REMOVE_PRESETS: 'Quitar preajustes',
   REMOVE_PROJECT_ITEMS: 'Quitar del proyecto',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: 'Cambiar shader',
   UPDATE_TRACK: 'Cambiar pista',
   UPDATE_TRANSITION: 'Cambiar transición',
-  UPDATE_TRANSITIONS: 'Cambiar transiciones',
   UPDATE_VECTOR_KEYFRAME: 'Cambiar fotograma clave',
 }
 

@@ -8,6 +8,11 @@ export const localSpeech = {
   voice: 'Voz',
   voices: { female: 'Femenina {{number}}', male: 'Masculina {{number}}' },
   moreVoices: 'Descargar más voces…',
+  recordedVoice: 'Voz de una grabación…',
+  recordingHint:
+    'Funciona mejor una grabación clara de una sola persona; se usan los primeros 30 segundos. No sale de este dispositivo.',
+  chooseRecording: 'Elegir una grabación…',
+  recordingUnreadable: 'Esta grabación no se puede leer. Prueba con otro archivo.',
   language: 'Idioma',
   detect: 'Detectar automáticamente',
   speed: 'Velocidad',

@@ -44,6 +44,7 @@ export const planner = {
     narration: 'Narración de la escena {{number}}',
     noNarration: 'Sin narración',
     onScreen: 'En pantalla',
+    speed: '{{number}} palabras/s',
   },
   direction: {
     planVoice: 'Como en el plan: {{name}}',

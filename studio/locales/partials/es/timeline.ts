@@ -8,6 +8,7 @@ export const timeline = {
     setInPoint: 'Definir punto de entrada',
     setOutPoint: 'Definir punto de salida',
     clearInOutPoints: 'Borrar puntos de entrada y salida',
+    trimComposition: 'Recortar la composición a los puntos de entrada y salida',
     zoomIn: 'Acercar',
     zoomOut: 'Alejar',
     zoomToFit: 'Ajustar zoom',
@@ -73,6 +74,7 @@ export const timeline = {
     gradeLutFailed: 'No se pudo guardar la LUT',
     crossfadeWithPrevious: 'Fundido cruzado con el clip anterior',
     crossfadeWithNext: 'Fundido cruzado con el clip siguiente',
+    crossfadeSelected: 'Fundido cruzado entre los clips seleccionados',
     joinSelected: 'Unir clips seleccionados',
     joinWithPrevious: 'Unir con el clip anterior',
     joinWithNext: 'Unir con el clip siguiente',
@@ -165,7 +167,13 @@ export const timeline = {
     file: 'Archivo nuevo',
   },
   splitInTransition: 'No se puede dividir dentro de una transición',
-  overview: { section: 'Sección {{number}}', marker: 'Marcador {{number}}' },
+  clear: {
+    menu: 'Vaciar la línea de tiempo…',
+    title: '¿Vaciar la línea de tiempo?',
+    description:
+      'Se eliminan todos los clips, pistas y marcadores, además del plan y las carpetas de la biblioteca de medios. No se puede deshacer.',
+    action: 'Vaciar la línea de tiempo',
+  },
   clips: 'Clips',
   clipboard: {
     graphicFailed: 'No se pudo copiar el gráfico. Revisa su proyecto de origen y vuelve a pegarlo.',

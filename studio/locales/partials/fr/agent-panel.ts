@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: 'Choisissez un agent pour commencer.',
     cancel: 'Annuler la demande',
   },
+  comparison: {
+    before: 'Avant',
+    after: 'Après',
+    same: 'Cette image est identique avant et après.',
+    describe: 'Décrire la différence',
+    hint: 'Un modèle sur cet appareil regarde les deux images. La première utilisation télécharge plusieurs gigaoctets.',
+  },
   steps: {
     failed: 'N’a pas fonctionné',
     show: 'Afficher les clips : {{title}}',
+    compare: 'Comparer avant et après : {{title}}',
     undo: 'Annuler : {{title}}',
     redo: 'Rétablir : {{title}}',
     undone: 'Annulé',

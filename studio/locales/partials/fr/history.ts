@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: 'Ajouter une transition',
   ADD_VECTOR_KEYFRAME: 'Ajouter une image clé',
   AGENT_EDIT: 'Modification de l’assistant',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: 'Créer des images clés',
   APPLY_BENTO_LAYOUT: 'Disposer les clips en grille',
   APPLY_GROUP_LAYOUT: 'Disposer le groupe',
-  APPLY_MOTION_MODIFIERS: 'Appliquer un mouvement',
   APPLY_PRESETS: 'Appliquer des préréglages',
   APPLY_SHADER: 'Appliquer le shader',
   APPLY_TEXT_STYLE: 'Modifier le modèle de texte',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: 'Effacer les images clés',
   REMOVE_MARKER: 'Supprimer le marqueur',
   REMOVE_MARKER_TRIGGER: 'Supprimer le déclencheur de marqueur',
-  REMOVE_MOTION_MODIFIERS: 'Retirer le mouvement',
   REMOVE_MOTION_TRACK: 'Supprimer le tracking',
   REMOVE_PRESETS: 'Retirer les préréglages',
   REMOVE_PROJECT_ITEMS: 'Retirer du projet',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: 'Modifier le shader',
   UPDATE_TRACK: 'Modifier la piste',
   UPDATE_TRANSITION: 'Modifier la transition',
-  UPDATE_TRANSITIONS: 'Modifier les transitions',
   UPDATE_VECTOR_KEYFRAME: 'Modifier l’image clé',
 }
 

@@ -8,6 +8,11 @@ export const localSpeech = {
   voice: 'Voix',
   voices: { female: 'Féminine {{number}}', male: 'Masculine {{number}}' },
   moreVoices: 'Télécharger d’autres voix…',
+  recordedVoice: 'Voix d’un enregistrement…',
+  recordingHint:
+    'Un enregistrement net d’une seule personne convient le mieux ; les 30 premières secondes sont utilisées. Il reste sur cet appareil.',
+  chooseRecording: 'Choisir un enregistrement…',
+  recordingUnreadable: 'Cet enregistrement est illisible. Essayez un autre fichier.',
   language: 'Langue',
   detect: 'Détecter automatiquement',
   speed: 'Vitesse',

@@ -44,6 +44,7 @@ export const planner = {
     narration: 'Narration de la scène {{number}}',
     noNarration: 'Pas de narration',
     onScreen: 'À l’écran',
+    speed: '{{number}} mots/s',
   },
   direction: {
     planVoice: 'Comme dans le plan : {{name}}',

@@ -8,6 +8,7 @@ export const timeline = {
     setInPoint: 'Définir le point d’entrée',
     setOutPoint: 'Définir le point de sortie',
     clearInOutPoints: 'Effacer les points d’entrée et de sortie',
+    trimComposition: 'Raccourcir la composition aux points d’entrée et de sortie',
     zoomIn: 'Zoom avant',
     zoomOut: 'Zoom arrière',
     zoomToFit: 'Ajuster à la fenêtre',
@@ -73,6 +74,7 @@ export const timeline = {
     gradeLutFailed: 'Impossible d’enregistrer la LUT',
     crossfadeWithPrevious: 'Fondu enchaîné avec le clip précédent',
     crossfadeWithNext: 'Fondu enchaîné avec le clip suivant',
+    crossfadeSelected: 'Fondu enchaîné entre les clips sélectionnés',
     joinSelected: 'Joindre les clips sélectionnés',
     joinWithPrevious: 'Joindre au clip précédent',
     joinWithNext: 'Joindre au clip suivant',
@@ -165,7 +167,13 @@ export const timeline = {
     file: 'Nouveau fichier',
   },
   splitInTransition: 'Impossible de scinder à l’intérieur d’une transition',
-  overview: { section: 'Section {{number}}', marker: 'Marqueur {{number}}' },
+  clear: {
+    menu: 'Vider la timeline…',
+    title: 'Vider la timeline ?',
+    description:
+      'Tous les clips, pistes et marqueurs disparaissent, ainsi que le plan et les dossiers de la médiathèque. Cette action est irréversible.',
+    action: 'Vider la timeline',
+  },
   clips: 'Clips',
   clipboard: {
     graphicFailed: 'Impossible de copier le graphisme. Vérifiez son projet d’origine et collez-le à nouveau.',

@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: '編集を始めるにはエージェントを選んでください。',
     cancel: '依頼をキャンセル',
   },
+  comparison: {
+    before: '編集前',
+    after: '編集後',
+    same: 'このフレームは編集の前後で同じです。',
+    describe: '違いを説明',
+    hint: 'このデバイス上のモデルが両方の画像を見比べます。初回は数ギガバイトをダウンロードします。',
+  },
   steps: {
     failed: '失敗しました',
     show: 'クリップを表示：{{title}}',
+    compare: '編集前後を比較: {{title}}',
     undo: '取り消す：{{title}}',
     redo: 'やり直す：{{title}}',
     undone: '取り消し済み',

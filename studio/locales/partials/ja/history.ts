@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: 'トランジションを追加',
   ADD_VECTOR_KEYFRAME: 'キーフレームを追加',
   AGENT_EDIT: 'アシスタントによる編集',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: '変更をキーフレームに記録',
   APPLY_BENTO_LAYOUT: 'クリップをグリッドに配置',
   APPLY_GROUP_LAYOUT: 'グループを整列',
-  APPLY_MOTION_MODIFIERS: 'モーションを適用',
   APPLY_PRESETS: 'プリセットを適用',
   APPLY_SHADER: 'シェーダーを適用',
   APPLY_TEXT_STYLE: 'テキストのデザインを変更',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: 'キーフレームを消去',
   REMOVE_MARKER: 'マーカーを削除',
   REMOVE_MARKER_TRIGGER: 'マーカートリガーを削除',
-  REMOVE_MOTION_MODIFIERS: 'モーションを削除',
   REMOVE_MOTION_TRACK: 'モーショントラックを削除',
   REMOVE_PRESETS: 'プリセットを削除',
   REMOVE_PROJECT_ITEMS: 'プロジェクトから削除',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: 'シェーダーを変更',
   UPDATE_TRACK: 'トラックを変更',
   UPDATE_TRANSITION: 'トランジションを変更',
-  UPDATE_TRANSITIONS: 'トランジションを変更',
   UPDATE_VECTOR_KEYFRAME: 'キーフレームを変更',
 }
 

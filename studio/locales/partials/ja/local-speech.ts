@@ -8,6 +8,11 @@ export const localSpeech = {
   voice: '声',
   voices: { female: '女性 {{number}}', male: '男性 {{number}}' },
   moreVoices: 'ほかの声をダウンロード…',
+  recordedVoice: '録音の声…',
+  recordingHint:
+    '1 人がはっきり話している録音が最適です。最初の 30 秒を使います。録音はこのデバイスから出ません。',
+  chooseRecording: '録音を選択…',
+  recordingUnreadable: 'この録音は読み込めません。別のファイルをお試しください。',
   language: '言語',
   detect: '自動検出',
   speed: '速度',

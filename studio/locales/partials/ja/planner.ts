@@ -44,6 +44,7 @@ export const planner = {
     narration: 'シーン{{number}}のナレーション',
     noNarration: 'ナレーションなし',
     onScreen: '画面の文字',
+    speed: '毎秒{{number}}語',
   },
   direction: {
     planVoice: 'プランどおり：{{name}}',

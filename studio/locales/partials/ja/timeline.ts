@@ -8,6 +8,7 @@ export const timeline = {
     setInPoint: 'インポイントを設定',
     setOutPoint: 'アウトポイントを設定',
     clearInOutPoints: 'インポイントとアウトポイントを消去',
+    trimComposition: 'コンポジションをイン・アウトポイントで切り詰める',
     zoomIn: 'ズームイン',
     zoomOut: 'ズームアウト',
     zoomToFit: '全体を表示',
@@ -73,6 +74,7 @@ export const timeline = {
     gradeLutFailed: 'LUTを保存できませんでした',
     crossfadeWithPrevious: '前のクリップとクロスフェード',
     crossfadeWithNext: '次のクリップとクロスフェード',
+    crossfadeSelected: '選択したクリップの間をクロスフェード',
     joinSelected: '選択したクリップを結合',
     joinWithPrevious: '前のクリップと結合',
     joinWithNext: '次のクリップと結合',
@@ -165,7 +167,13 @@ export const timeline = {
     file: '新規ファイル',
   },
   splitInTransition: 'トランジションの途中では分割できません',
-  overview: { section: 'セクション{{number}}', marker: 'マーカー{{number}}' },
+  clear: {
+    menu: 'タイムラインを空にする…',
+    title: 'タイムラインを空にしますか？',
+    description:
+      'すべてのクリップ、トラック、マーカーに加えて、プランとメディアライブラリのフォルダーも消えます。この操作は取り消せません。',
+    action: 'タイムラインを空にする',
+  },
   clips: 'クリップ',
   clipboard: {
     graphicFailed:

@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: '편집을 시작하려면 에이전트를 선택하세요.',
     cancel: '요청 취소',
   },
+  comparison: {
+    before: '이전',
+    after: '이후',
+    same: '이 프레임은 편집 전후가 같습니다.',
+    describe: '차이 설명하기',
+    hint: '이 기기의 모델이 두 그림을 비교합니다. 처음 사용할 때 몇 기가바이트를 다운로드합니다.',
+  },
   steps: {
     failed: '실패함',
     show: '클립 보기: {{title}}',
+    compare: '전후 비교: {{title}}',
     undo: '실행 취소: {{title}}',
     redo: '다시 실행: {{title}}',
     undone: '실행 취소됨',

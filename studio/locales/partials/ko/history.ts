@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: '전환 추가',
   ADD_VECTOR_KEYFRAME: '키프레임 추가',
   AGENT_EDIT: '어시스턴트의 편집',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: '변경 내용을 키프레임으로 기록',
   APPLY_BENTO_LAYOUT: '클립을 격자로 배치',
   APPLY_GROUP_LAYOUT: '그룹 정렬',
-  APPLY_MOTION_MODIFIERS: '모션 적용',
   APPLY_PRESETS: '프리셋 적용',
   APPLY_SHADER: '셰이더 적용',
   APPLY_TEXT_STYLE: '텍스트 디자인 변경',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: '키프레임 지우기',
   REMOVE_MARKER: '마커 제거',
   REMOVE_MARKER_TRIGGER: '마커 트리거 제거',
-  REMOVE_MOTION_MODIFIERS: '모션 제거',
   REMOVE_MOTION_TRACK: '모션 트랙 제거',
   REMOVE_PRESETS: '프리셋 제거',
   REMOVE_PROJECT_ITEMS: '프로젝트에서 제거',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: '셰이더 변경',
   UPDATE_TRACK: '트랙 변경',
   UPDATE_TRANSITION: '전환 변경',
-  UPDATE_TRANSITIONS: '전환 변경',
   UPDATE_VECTOR_KEYFRAME: '키프레임 변경',
 }
 

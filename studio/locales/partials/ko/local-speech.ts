@@ -8,6 +8,11 @@ export const localSpeech = {
   voice: '목소리',
   voices: { female: '여성 {{number}}', male: '남성 {{number}}' },
   moreVoices: '더 많은 목소리 다운로드…',
+  recordedVoice: '녹음 속 목소리…',
+  recordingHint:
+    '한 사람이 또렷하게 말하는 녹음이 가장 좋습니다. 처음 30초를 사용하며, 녹음은 이 기기에만 남습니다.',
+  chooseRecording: '녹음 선택…',
+  recordingUnreadable: '이 녹음을 읽을 수 없습니다. 다른 파일을 사용해 보세요.',
   language: '언어',
   detect: '자동 감지',
   speed: '속도',

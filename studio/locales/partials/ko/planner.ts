@@ -44,6 +44,7 @@ export const planner = {
     narration: '장면 {{number}}의 내레이션',
     noNarration: '내레이션 없음',
     onScreen: '화면 글자',
+    speed: '초당 {{number}}단어',
   },
   direction: {
     planVoice: '플랜대로: {{name}}',

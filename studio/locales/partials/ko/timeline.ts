@@ -8,6 +8,7 @@ export const timeline = {
     setInPoint: '시작 지점 설정',
     setOutPoint: '종료 지점 설정',
     clearInOutPoints: '시작 및 종료 지점 지우기',
+    trimComposition: '컴포지션을 시작 및 종료 지점으로 자르기',
     zoomIn: '확대',
     zoomOut: '축소',
     zoomToFit: '전체 보기',
@@ -73,6 +74,7 @@ export const timeline = {
     gradeLutFailed: 'LUT를 저장하지 못했습니다',
     crossfadeWithPrevious: '이전 클립과 크로스페이드',
     crossfadeWithNext: '다음 클립과 크로스페이드',
+    crossfadeSelected: '선택한 클립 사이 크로스페이드',
     joinSelected: '선택한 클립 결합',
     joinWithPrevious: '이전 클립과 결합',
     joinWithNext: '다음 클립과 결합',
@@ -165,7 +167,13 @@ export const timeline = {
     file: '새 파일',
   },
   splitInTransition: '전환 구간 안에서는 분할할 수 없습니다',
-  overview: { section: '섹션 {{number}}', marker: '마커 {{number}}' },
+  clear: {
+    menu: '타임라인 비우기…',
+    title: '타임라인을 비울까요?',
+    description:
+      '모든 클립, 트랙, 마커와 함께 플랜과 미디어 라이브러리의 폴더도 사라집니다. 이 작업은 취소할 수 없습니다.',
+    action: '타임라인 비우기',
+  },
   clips: '클립',
   clipboard: {
     graphicFailed: '그래픽을 복사하지 못했습니다. 원본 프로젝트를 확인한 후 다시 붙여넣으세요.',

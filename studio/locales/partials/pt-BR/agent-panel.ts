@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: 'Escolha um agente para começar a editar.',
     cancel: 'Cancelar pedido',
   },
+  comparison: {
+    before: 'Antes',
+    after: 'Depois',
+    same: 'Este quadro está igual antes e depois.',
+    describe: 'Descrever a diferença',
+    hint: 'Um modelo neste dispositivo olha as duas imagens. O primeiro uso baixa vários gigabytes.',
+  },
   steps: {
     failed: 'Não funcionou',
     show: 'Mostrar clipes: {{title}}',
+    compare: 'Comparar antes e depois: {{title}}',
     undo: 'Desfazer: {{title}}',
     redo: 'Refazer: {{title}}',
     undone: 'Desfeito',

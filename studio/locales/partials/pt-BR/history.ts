@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: 'Adicionar transição',
   ADD_VECTOR_KEYFRAME: 'Adicionar quadro-chave',
   AGENT_EDIT: 'Edição do assistente',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: 'Registrar alterações em quadros-chave',
   APPLY_BENTO_LAYOUT: 'Organizar clipes em grade',
   APPLY_GROUP_LAYOUT: 'Organizar grupo',
-  APPLY_MOTION_MODIFIERS: 'Aplicar movimento',
   APPLY_PRESETS: 'Aplicar predefinições',
   APPLY_SHADER: 'Aplicar shader',
   APPLY_TEXT_STYLE: 'Alterar design do texto',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: 'Limpar quadros-chave',
   REMOVE_MARKER: 'Remover marcador',
   REMOVE_MARKER_TRIGGER: 'Remover gatilho do marcador',
-  REMOVE_MOTION_MODIFIERS: 'Remover movimento',
   REMOVE_MOTION_TRACK: 'Remover rastreamento de movimento',
   REMOVE_PRESETS: 'Remover predefinições',
   REMOVE_PROJECT_ITEMS: 'Remover do projeto',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: 'Alterar shader',
   UPDATE_TRACK: 'Alterar faixa',
   UPDATE_TRANSITION: 'Alterar transição',
-  UPDATE_TRANSITIONS: 'Alterar transições',
   UPDATE_VECTOR_KEYFRAME: 'Alterar quadro-chave',
 }
 

@@ -8,6 +8,11 @@ export const localSpeech = {
   voice: 'Voz',
   voices: { female: 'Feminina {{number}}', male: 'Masculina {{number}}' },
   moreVoices: 'Baixar mais vozes…',
+  recordedVoice: 'Voz de uma gravação…',
+  recordingHint:
+    'Uma gravação nítida de uma só pessoa funciona melhor; os primeiros 30 segundos são usados. Ela não sai deste dispositivo.',
+  chooseRecording: 'Escolher uma gravação…',
+  recordingUnreadable: 'Não foi possível ler esta gravação. Tente outro arquivo.',
   language: 'Idioma',
   detect: 'Detectar automaticamente',
   speed: 'Velocidade',

@@ -44,6 +44,7 @@ export const planner = {
     narration: 'Narração da cena {{number}}',
     noNarration: 'Sem narração',
     onScreen: 'Na tela',
+    speed: '{{number}} palavras/s',
   },
   direction: {
     planVoice: 'Como no plano: {{name}}',

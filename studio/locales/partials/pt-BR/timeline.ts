@@ -8,6 +8,7 @@ export const timeline = {
     setInPoint: 'Definir ponto de entrada',
     setOutPoint: 'Definir ponto de saída',
     clearInOutPoints: 'Limpar pontos de entrada e saída',
+    trimComposition: 'Cortar a composição nos pontos de entrada e saída',
     zoomIn: 'Aproximar',
     zoomOut: 'Afastar',
     zoomToFit: 'Ajustar zoom',
@@ -73,6 +74,7 @@ export const timeline = {
     gradeLutFailed: 'Não foi possível salvar a LUT',
     crossfadeWithPrevious: 'Dissolução cruzada com o clipe anterior',
     crossfadeWithNext: 'Dissolução cruzada com o próximo clipe',
+    crossfadeSelected: 'Dissolução cruzada entre os clipes selecionados',
     joinSelected: 'Unir clipes selecionados',
     joinWithPrevious: 'Unir com o clipe anterior',
     joinWithNext: 'Unir com o próximo clipe',
@@ -165,7 +167,13 @@ export const timeline = {
     file: 'Novo arquivo',
   },
   splitInTransition: 'Não é possível dividir dentro de uma transição',
-  overview: { section: 'Seção {{number}}', marker: 'Marcador {{number}}' },
+  clear: {
+    menu: 'Esvaziar a linha do tempo…',
+    title: 'Esvaziar a linha do tempo?',
+    description:
+      'Todos os clipes, faixas e marcadores são removidos, além do plano e das pastas da biblioteca de mídia. Não é possível desfazer.',
+    action: 'Esvaziar a linha do tempo',
+  },
   clips: 'Clipes',
   clipboard: {
     graphicFailed: 'Não foi possível copiar o gráfico. Verifique o projeto de origem e cole de novo.',

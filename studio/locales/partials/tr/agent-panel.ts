@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: 'Kurguya başlamak için bir ajan seçin.',
     cancel: 'İsteği iptal et',
   },
+  comparison: {
+    before: 'Önce',
+    after: 'Sonra',
+    same: 'Bu kare önce ve sonra aynı görünüyor.',
+    describe: 'Farkı açıkla',
+    hint: 'Bu cihazdaki bir model iki resme de bakar. İlk kullanımda birkaç gigabayt indirilir.',
+  },
   steps: {
     failed: 'Olmadı',
     show: 'Klipleri göster: {{title}}',
+    compare: 'Öncesini ve sonrasını karşılaştır: {{title}}',
     undo: 'Geri al: {{title}}',
     redo: 'Yinele: {{title}}',
     undone: 'Geri alındı',

@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: 'Geçiş ekle',
   ADD_VECTOR_KEYFRAME: 'Anahtar kare ekle',
   AGENT_EDIT: 'Asistanın düzenlemesi',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: 'Değişikliklere anahtar kare ekle',
   APPLY_BENTO_LAYOUT: 'Klipleri ızgaraya diz',
   APPLY_GROUP_LAYOUT: 'Grubu düzenle',
-  APPLY_MOTION_MODIFIERS: 'Hareket uygula',
   APPLY_PRESETS: 'Hazır ayarları uygula',
   APPLY_SHADER: 'Shader’ı uygula',
   APPLY_TEXT_STYLE: 'Metin tasarımını değiştir',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: 'Anahtar kareleri temizle',
   REMOVE_MARKER: 'İşaretçiyi sil',
   REMOVE_MARKER_TRIGGER: 'İşaretçi tetikleyicisini sil',
-  REMOVE_MOTION_MODIFIERS: 'Hareketi kaldır',
   REMOVE_MOTION_TRACK: 'Hareket takibini sil',
   REMOVE_PRESETS: 'Hazır ayarları kaldır',
   REMOVE_PROJECT_ITEMS: 'Projeden kaldır',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: 'Shader’ı değiştir',
   UPDATE_TRACK: 'İzi değiştir',
   UPDATE_TRANSITION: 'Geçişi değiştir',
-  UPDATE_TRANSITIONS: 'Geçişleri değiştir',
   UPDATE_VECTOR_KEYFRAME: 'Anahtar kareyi değiştir',
 }
 

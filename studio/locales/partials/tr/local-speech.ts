@@ -8,6 +8,11 @@ export const localSpeech = {
   voice: 'Ses',
   voices: { female: 'Kadın {{number}}', male: 'Erkek {{number}}' },
   moreVoices: 'Daha fazla ses indir…',
+  recordedVoice: 'Bir kayıttaki ses…',
+  recordingHint:
+    'En iyi sonuç tek kişinin net bir kaydıyla alınır; ilk 30 saniyesi kullanılır. Kayıt bu cihazda kalır.',
+  chooseRecording: 'Kayıt seç…',
+  recordingUnreadable: 'Bu kayıt okunamıyor. Başka bir dosya deneyin.',
   language: 'Dil',
   detect: 'Otomatik algıla',
   speed: 'Hız',

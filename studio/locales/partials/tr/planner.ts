@@ -44,6 +44,7 @@ export const planner = {
     narration: 'Anlatım, sahne {{number}}',
     noNarration: 'Anlatım yok',
     onScreen: 'Ekranda',
+    speed: '{{number}} sözcük/sn',
   },
   direction: {
     planVoice: 'Plandaki gibi: {{name}}',

@@ -8,6 +8,7 @@ export const timeline = {
     setInPoint: 'Giriş noktasını koy',
     setOutPoint: 'Çıkış noktasını koy',
     clearInOutPoints: 'Giriş ve çıkış noktalarını temizle',
+    trimComposition: 'Kompozisyonu giriş ve çıkış noktalarına kırp',
     zoomIn: 'Yakınlaştır',
     zoomOut: 'Uzaklaştır',
     zoomToFit: 'Sığdır',
@@ -73,6 +74,7 @@ export const timeline = {
     gradeLutFailed: 'LUT kaydedilemedi',
     crossfadeWithPrevious: 'Önceki kliple çapraz geçiş',
     crossfadeWithNext: 'Sonraki kliple çapraz geçiş',
+    crossfadeSelected: 'Seçili klipler arasında çapraz geçiş',
     joinSelected: 'Seçili klipleri birleştir',
     joinWithPrevious: 'Önceki kliple birleştir',
     joinWithNext: 'Sonraki kliple birleştir',
@@ -165,7 +167,13 @@ export const timeline = {
     file: 'Yeni dosya',
   },
   splitInTransition: 'Geçişin içinde bölünemez',
-  overview: { section: 'Bölüm {{number}}', marker: 'İşaretçi {{number}}' },
+  clear: {
+    menu: 'Zaman çizelgesini boşalt…',
+    title: 'Zaman çizelgesi boşaltılsın mı?',
+    description:
+      'Tüm klipler, parçalar ve işaretçiler, plan ve medya kitaplığının klasörleriyle birlikte silinir. Bu işlem geri alınamaz.',
+    action: 'Zaman çizelgesini boşalt',
+  },
   clips: 'Klipler',
   clipboard: {
     graphicFailed: 'Grafik kopyalanamadı. Kaynak projesini denetleyip yeniden yapıştırın.',

@@ -32,9 +32,17 @@ export const agentPanel = {
     choose: '选择一个智能体即可开始剪辑。',
     cancel: '取消请求',
   },
+  comparison: {
+    before: '之前',
+    after: '之后',
+    same: '此帧在编辑前后看起来相同。',
+    describe: '描述差异',
+    hint: '此设备上的模型会查看两张图片。首次使用需下载数 GB 数据。',
+  },
   steps: {
     failed: '未成功',
     show: '显示片段：{{title}}',
+    compare: '比较编辑前后：{{title}}',
     undo: '撤销：{{title}}',
     redo: '重做：{{title}}',
     undone: '已撤销',

@@ -33,10 +33,8 @@ export const history = {
   ADD_TRANSITION: '添加转场',
   ADD_VECTOR_KEYFRAME: '添加关键帧',
   AGENT_EDIT: '助手的编辑',
-  APPLY_AUTO_KEYFRAME_OPERATIONS: '将更改记录为关键帧',
   APPLY_BENTO_LAYOUT: '以网格排列片段',
   APPLY_GROUP_LAYOUT: '排列编组',
-  APPLY_MOTION_MODIFIERS: '应用运动',
   APPLY_PRESETS: '应用预设',
   APPLY_SHADER: '应用着色器',
   APPLY_TEXT_STYLE: '更改文本设计',
@@ -114,7 +112,6 @@ export const history = {
   REMOVE_KEYFRAMES_FOR_PROPERTY: '清除关键帧',
   REMOVE_MARKER: '移除标记',
   REMOVE_MARKER_TRIGGER: '移除标记触发器',
-  REMOVE_MOTION_MODIFIERS: '移除运动',
   REMOVE_MOTION_TRACK: '移除运动跟踪',
   REMOVE_PRESETS: '移除预设',
   REMOVE_PROJECT_ITEMS: '从项目中移除',
@@ -191,7 +188,6 @@ export const history = {
   UPDATE_SHADER: '更改着色器',
   UPDATE_TRACK: '更改轨道',
   UPDATE_TRANSITION: '更改转场',
-  UPDATE_TRANSITIONS: '更改转场',
   UPDATE_VECTOR_KEYFRAME: '更改关键帧',
 }
 

@@ -44,6 +44,7 @@ export const planner = {
     narration: '场景 {{number}} 的旁白',
     noNarration: '没有旁白',
     onScreen: '屏幕文字',
+    speed: '每秒 {{number}} 词',
   },
   direction: {
     planVoice: '按计划：{{name}}',

@@ -1,4 +1,5 @@
-import { Redo2, Undo2 } from 'lucide'
+import { Columns2, Redo2, Undo2 } from 'lucide'
+import { lazy, Suspense, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import type { ToolEntry } from '@/conversation/records'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
@@ -9,21 +10,45 @@ import { useTranslate } from '@/ui/kit/use-translate'
 
 const UndoIcon = createIcon(Undo2, 'UndoIcon')
 const RedoIcon = createIcon(Redo2, 'RedoIcon')
+const CompareIcon = createIcon(Columns2, 'CompareIcon')
 
-/** Takes an edit back, or forth again, while no other step lies in between. */
+const EditComparison = lazy(() => import('./edit-comparison'))
+
+/** Shows what an edit did, and takes it back, or forth again, while no other step lies in between. */
 export function EditControl({ entry }: { entry: ToolEntry }) {
   const translate = useTranslate()
   const token = entry.receipt!.undoToken
-  const direction = useStore(HistoryStore, ({ undoStack, redoStack, activeContextKey }) => {
-    const isEdit = (step: HistoryEntry | undefined) =>
-      step?.type === 'AGENT_EDIT' && step.payload.callId === token && step.contextKey === activeContextKey
+  const [compared, setCompared] = useState<HistoryEntry | null>(null)
+  const isEdit = (step: HistoryEntry | undefined) =>
+    step?.type === 'AGENT_EDIT' &&
+    step.payload.callId === token &&
+    step.contextKey === HistoryStore.getState().activeContextKey
+  const applied = useStore(HistoryStore, ({ undoStack }) => undoStack.findLast(isEdit))
+  const direction = useStore(HistoryStore, ({ undoStack, redoStack }) => {
     if (isEdit(undoStack.at(-1))) return 'undo'
     return isEdit(redoStack.at(-1)) ? 'redo' : null
   })
+  const compareLabel = translate('agentPanel.steps.compare', { title: entry.title })
   const label = direction && translate(`agentPanel.steps.${direction}`, { title: entry.title })
   return (
     <>
       {entry.undone && <small>{translate('agentPanel.steps.undone')}</small>}
+      {applied && !applied.documentsOnly && (
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          aria-label={compareLabel}
+          data-tooltip={compareLabel}
+          onClick={() => setCompared(applied)}
+        >
+          <CompareIcon />
+        </Button>
+      )}
+      {compared && (
+        <Suspense>
+          <EditComparison step={compared} title={entry.title} onClose={() => setCompared(null)} />
+        </Suspense>
+      )}
       {direction && (
         <Button
           variant="ghost"

@@ -58,7 +58,7 @@ function CompoundCanvas({ composition }: { composition: Composition }) {
   return (
     <PropertySection title={translate('projects.form.frame')}>
       <SizeRows size={composition} onChange={changeOpenCanvas} />
-      <BackgroundRow color={composition.backgroundColor} onChange={changeOpenCanvas} />
+      <BackgroundRow color={composition.backgroundColor} allowAlpha onChange={changeOpenCanvas} />
     </PropertySection>
   )
 }
@@ -154,6 +154,8 @@ function SizeRows({ size: { width, height }, disabled, onChange }: SizeRowsProps
 
 function BackgroundRow(props: {
   color: string | undefined
+  /** What lies below shows through. */
+  allowAlpha?: boolean
   onChange(patch: { backgroundColor: string }): void
 }) {
   const translate = useTranslate()
@@ -162,7 +164,8 @@ function BackgroundRow(props: {
     <PropertyRow label={label}>
       <ColorField
         label={label}
-        color={props.color ?? '#000000'}
+        color={props.color === 'transparent' ? '#00000000' : (props.color ?? '#000000')}
+        allowAlpha={props.allowAlpha}
         onLiveChange={() => {}}
         onCommit={(backgroundColor) => props.onChange({ backgroundColor })}
       />

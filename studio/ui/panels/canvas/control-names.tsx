@@ -1,21 +1,93 @@
+import { Plus } from 'lucide'
 import { type KeyboardEvent, useEffect, useState } from 'react'
-import { renameCompositionControl } from '@/document/compositions/canvas-and-controls'
-import type { Composition, CompositionControl } from '@/document/records'
+import { useStore } from '@/base/use-store'
+import { addCompositionControl, renameCompositionControl } from '@/document/compositions/canvas-and-controls'
+import { controlKindOf, controlledPropertiesOf } from '@/document/compositions/control-values'
+import { ItemsStore } from '@/document/core/items-store'
+import type { Composition, CompositionControl, TimelineItem } from '@/document/records'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { createIcon } from '@/ui/kit/icon'
 import { CompactInput } from '@/ui/kit/input'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PropertySection } from '@/ui/panels/inspector/property-rows'
+import { keyframePropertyLabel } from '@/ui/timeline/keyframes/property-labels'
+import { sourceValueOfControl } from '../text/control-source'
 
-/** What a compound clip lets its users change, by name. */
+const AddIcon = createIcon(Plus, 'AddControlIcon')
+
+/** What the clips that play the open composition may set for themselves: texts and colours of its layers, by name. */
 export function ControlNamesSection({ composition }: { composition: Composition }) {
   const translate = useTranslate()
+  const items = useStore(ItemsStore, (state) => state.items)
   const controls = composition.compositionControls?.controls ?? []
-  if (controls.length === 0) return null
+  const isControlled = (itemId: string, property: string) =>
+    controls.some((control) => control.targetItemId === itemId && control.property === property)
+  const free = items.flatMap((item) =>
+    controlledPropertiesOf(item)
+      .filter((property) => !isControlled(item.id, property))
+      .map((property) => ({ item, property })),
+  )
+  if (controls.length + free.length === 0) return null
   return (
-    <PropertySection title={translate('editor.canvasPanel.controls')}>
+    <PropertySection
+      title={translate('editor.canvasPanel.controls')}
+      headerAction={free.length > 0 && <AddControlMenu compositionId={composition.id} choices={free} />}
+    >
+      {controls.length === 0 && (
+        <p className="quobrix-inspector-note">{translate('editor.canvasPanel.controlsHint')}</p>
+      )}
       {controls.map((control) => (
         <CompositionControlNameInput key={control.id} compositionId={composition.id} control={control} />
       ))}
     </PropertySection>
+  )
+}
+
+interface AddControlMenuProps {
+  compositionId: string
+  choices: readonly { item: TimelineItem; property: string }[]
+}
+
+function AddControlMenu({ compositionId, choices }: AddControlMenuProps) {
+  const translate = useTranslate()
+  const label = translate('editor.canvasPanel.addControl')
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
+          <AddIcon />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end">
+        {choices.map(({ item, property }) => {
+          const setting =
+            property === 'text' ? translate('editor.textSection.text') : keyframePropertyLabel(property)
+          const name = `${item.label} · ${setting}`
+          return (
+            <DropdownMenuItem
+              key={`${item.id} ${property}`}
+              onSelect={() =>
+                addCompositionControl(compositionId, {
+                  name,
+                  targetItemId: item.id,
+                  property,
+                  kind: controlKindOf(item, property)!,
+                  defaultValue: sourceValueOfControl([item], { targetItemId: item.id, property }),
+                })
+              }
+            >
+              {name}
+            </DropdownMenuItem>
+          )
+        })}
+      </DropdownMenuContent>
+    </DropdownMenu>
   )
 }
 

@@ -5,6 +5,7 @@ import { HistoryStore } from '@/document/core/history'
 import { removeEffect, updateEffect, updateItem } from '@/document/core/item-commands'
 import type { EffectEntry, GpuEffectDefinition, TimelineItem } from '@/document/records'
 import { completeEffectParams, gpuEffectDefaults } from '@/document/values/effect-params'
+import { removeAudioPulse, resetPropertiesToDefaults } from '@/editing/keys/bakes'
 import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { Button } from '@/ui/kit/button'
 import {
@@ -21,7 +22,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { addEffectsTo } from '../library/add-effects'
 import { EffectParamRow } from './effect-param-row'
 import { EffectsSection } from './effects-section'
-import { EffectRowHeader } from './property-rows'
+import { EffectRowHeader, PropertyRow } from './property-rows'
 import { CustomShaderFooter } from './shader-status-line'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
@@ -56,7 +57,14 @@ export function ClipEffects({ items }: { items: readonly TimelineItem[] }) {
       title={translate('keyframes.groups.effects', { defaultValue: 'Effects' })}
       defaultOpen={effects.length > 0}
       addEffectControls={<AddEffectMenu items={items} />}
-      effectList={effects.map((entry, at) => <EffectRow key={entry.id} item={item} entry={entry} at={at} />)}
+      effectList={
+        <>
+          {effects.map((entry, at) => (
+            <EffectRow key={entry.id} item={item} entry={entry} at={at} />
+          ))}
+          {effects.some(({ audioPulse }) => audioPulse?.enabled) && <PulseRow itemId={item.id} />}
+        </>
+      }
       emptyState={effects.length === 0 && <p className="quobrix-effects-empty">{hint}</p>}
     />
   )
@@ -127,6 +135,18 @@ function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry
   )
 }
 
+/** The beats of a sound drive some of the effects. */
+function PulseRow({ itemId }: { itemId: string }) {
+  const translate = useTranslate()
+  return (
+    <PropertyRow label={translate('editor.inspector.beatPulse')}>
+      <Button variant="secondary" size="xs" onClick={() => removeAudioPulse([itemId])}>
+        {translate('editor.inspector.removeBeatPulse')}
+      </Button>
+    </PropertyRow>
+  )
+}
+
 function isAtDefaults({ effect: { gpuEffectType, params } }: EffectEntry): boolean {
   const defaults = gpuEffectDefaults(gpuEffectType)
   const complete = completeEffectParams(gpuEffectType, params)
@@ -134,14 +154,15 @@ function isAtDefaults({ effect: { gpuEffectType, params } }: EffectEntry): boole
 }
 
 /** The keys of its parameters go as well. */
-function resetEffect(itemId: string, { id, effect }: EffectEntry): void {
-  const { gpuEffectType: type } = effect
-  const params = gpuEffectDefaults(type)
+function resetEffect(itemId: string, entry: EffectEntry): void {
+  const { gpuEffectType: type } = entry.effect
+  const { resettableProperties, effectUpdates } = resetPropertiesToDefaults(
+    [entry],
+    Object.keys(gpuEffectDefaults(type)).map((param) => effectPropertyKey(type, entry.id, param)),
+  )
   HistoryStore.getState().group({ type: 'RESET_EFFECT' }, () => {
-    updateEffect(itemId, id, { effect: { ...effect, params } })
-    for (const param of Object.keys(params)) {
-      removeKeyframesForProperty(itemId, effectPropertyKey(type, id, param))
-    }
+    for (const { effectId, effect } of effectUpdates) updateEffect(itemId, effectId, { effect })
+    for (const property of resettableProperties) removeKeyframesForProperty(itemId, property)
   })
 }
 

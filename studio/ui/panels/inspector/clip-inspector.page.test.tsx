@@ -174,7 +174,7 @@ test('several layers take equal gaps, a keyed one by a key at the playhead', asy
     keyframes: [keyed('b', 'x', { 0: -350, 50: 0 })],
   })
   show('a', 'b')
-  await expect.element(field('X').first()).toBeVisible()
+  await expect.element(field('Position X')).toBeVisible()
   const button = page.getByRole('button', { name: 'Equal gaps from left to right' })
   expect(button.query()).toBeNull()
   show('a', 'b', 'c')
@@ -182,6 +182,23 @@ test('several layers take equal gaps, a keyed one by a key at the playhead', asy
   expect(['a', 'c'].map((id) => item(id).transform!.x)).toEqual([-500, 700])
   const [lane] = KeyframesStore.getState().getKeyframesForItem('b')!.properties
   expect([lane!.keyframes[0]!.value, steps()]).toEqual([100, 1])
+})
+
+test('several clips share the canvas; those that lie over a large one are on the tracks above it', async () => {
+  const source = { sourceWidth: 1920, sourceHeight: 1080 }
+  fillTimeline({ items: ['V1', 'V2'].map((trackId) => makeClip(trackId, trackId, 0, 100, source)) })
+  const [upper, lower] = ItemsStore.getState().tracks.toSorted((a, b) => a.order - b.order)
+  const widthOn = (track: typeof upper) => item(track!.id).transform!.width
+  show('V1')
+  await expect.element(field('Rotation')).toBeVisible()
+  const button = (name: string) => page.getByRole('button', { name: `editor.inspector.arrange.${name}` })
+  expect(button('row').query()).toBeNull()
+  show('V1', 'V2')
+  await userEvent.click(button('row'))
+  expect(item(upper!.id).transform!.x).toBeLessThan(0)
+  expect([widthOn(upper) < 960, steps()]).toEqual([true, 1])
+  await userEvent.click(button('hero'))
+  expect(widthOn(lower)).toBeGreaterThan(3 * widthOn(upper))
 })
 
 test('constraints change one axis of the layers without a parent', async () => {
@@ -236,6 +253,24 @@ describe('effects', () => {
     expect(item('a').effects?.[0]?.effect.params.radius).toBe(10)
     await userEvent.click(page.getByRole('button', { name: 'effects.panel.removeEffect' }))
     expect(item('a').effects).toBeUndefined()
+  })
+
+  test('stop to pulse with the sound', async () => {
+    const effect = { type: 'gpu-effect', gpuEffectType: 'gpu-glow', params: {} } as const
+    const audioPulse = {
+      enabled: true,
+      beats: [],
+      durationFrames: 9,
+      strength: 1,
+      chroma: 0,
+      glowColorBase: 0,
+    }
+    ItemsStore.getState()._updateItems([['a', { effects: [{ id: 'e', enabled: true, effect, audioPulse }] }]])
+    show('a')
+    const remove = page.getByRole('button', { name: 'editor.inspector.removeBeatPulse' })
+    await userEvent.click(remove)
+    expect(item('a').effects).toEqual([{ id: 'e', enabled: true, effect }])
+    expect(remove.query()).toBeNull()
   })
 })
 

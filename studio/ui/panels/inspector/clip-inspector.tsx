@@ -16,6 +16,8 @@ import { takesEffects } from '../library/add-effects'
 import { ControlOverrides } from '../text/control-overrides'
 import { TextDetails } from '../text/text-details'
 import { TransitionPanel } from '../transition/transition-panel'
+import { AgentSection } from './agent-section'
+import { AudioEqPanel } from './audio-eq-panel'
 import { BehavioursSection } from './behaviours-section'
 import { ClipEffects } from './clip-effects'
 import './clip-inspector.css'
@@ -97,6 +99,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       {items.length === 1 && items[0]!.type === 'composition' && <ControlOverrides item={items[0]!} />}
       <KindSections items={items} />
       {flags.hasAudioItems && <SoundSection items={groups.sounds} />}
+      {flags.hasAudioItems && <AudioEqPanel items={groups.sounds} />}
       {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
       <SpaceAndStyleSections items={items} />
       {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}
@@ -106,6 +109,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       {groups.effectable.length > 0 && <ClipEffects items={groups.effectable} />}
       {items.length === 1 && flags.hasVisualItems && <BehavioursSection item={items[0]!} />}
       <LinkSections items={items} />
+      <AgentSection items={items} />
     </>
   )
 }

@@ -12,11 +12,6 @@ import { PropertyRow } from './property-rows'
 const AcrossIcon = createIcon(AlignHorizontalSpaceBetween, 'DistributeAcrossIcon')
 const DownIcon = createIcon(AlignVerticalSpaceBetween, 'DistributeDownIcon')
 
-const BUTTONS = [
-  { axis: 'x', key: 'distributeAcross', Icon: AcrossIcon },
-  { axis: 'y', key: 'distributeDown', Icon: DownIcon },
-] as const
-
 /** Several layers with equal gaps between them. */
 export function DistributeRow({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
@@ -28,23 +23,32 @@ export function DistributeRow({ items }: { items: readonly TimelineItem[] }) {
       axis,
       PlaybackStore.getState().currentFrame,
     )
+  const buttons = [
+    {
+      axis: 'x',
+      name: translate('editor.inspector.distributeAcross', { defaultValue: 'Equal gaps from left to right' }),
+      icon: AcrossIcon,
+    },
+    {
+      axis: 'y',
+      name: translate('editor.inspector.distributeDown', { defaultValue: 'Equal gaps from top to bottom' }),
+      icon: DownIcon,
+    },
+  ] as const
   return (
-    <PropertyRow label={translate('editor.inspector.distribute')}>
-      {BUTTONS.map(({ axis, key, Icon }) => {
-        const name = translate(`editor.inspector.${key}`)
-        return (
-          <Button
-            key={axis}
-            variant="secondary"
-            size="icon-xs"
-            aria-label={name}
-            data-tooltip={name}
-            onClick={() => distribute(axis)}
-          >
-            <Icon />
-          </Button>
-        )
-      })}
+    <PropertyRow label={translate('editor.inspector.distribute', { defaultValue: 'Distribute' })}>
+      {buttons.map(({ axis, name, icon: Icon }) => (
+        <Button
+          key={axis}
+          variant="secondary"
+          size="icon-xs"
+          aria-label={name}
+          data-tooltip={name}
+          onClick={() => distribute(axis)}
+        >
+          <Icon />
+        </Button>
+      ))}
     </PropertyRow>
   )
 }

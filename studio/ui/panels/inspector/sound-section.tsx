@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { TimelineItem } from '@/document/records'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { DuckingRows } from './ducking-rows'
 import { FadeRows } from './fades-section'
 import { PlainNumberRow } from './plain-number-row'
 import { NumberRow, SliderRow } from './property-fields'
@@ -49,6 +50,7 @@ export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
         }
         patchOf={(_, pitch) => pitchFields(pitch)}
       />
+      {items.length === 1 && <DuckingRows item={items[0]!} />}
     </PropertySection>
   )
 }

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { BlendMode, TimelineItem } from '@/document/records'
 import { BLEND_MODES } from '@/gpu/compositing/blend-modes'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { ArrangeRow } from './arrange-row'
 import { ChoiceRow } from './choice-rows'
 import { DistributeRow } from './distribute-row'
 import { mixedPropertyValue } from './mixed-value'
@@ -23,6 +24,7 @@ export function TransformSection({ items }: { items: readonly TimelineItem[] }) 
         liveTyping
       />
       <DistributeRow items={items} />
+      <ArrangeRow items={items} />
       <NumberRow
         itemIds={itemIds}
         property="layerScale"

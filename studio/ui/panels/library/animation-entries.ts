@@ -4,9 +4,10 @@ import {
   removePresetApplications,
 } from '@/animation/presets/apply-presets'
 import { checkPresetTarget } from '@/animation/presets/apply-to-layer'
-import { listPresets } from '@/animation/presets/catalogue'
+import { findPreset, listPresets } from '@/animation/presets/catalogue'
 import type { AnimationPreset, SavedPreset } from '@/animation/presets/records'
 import { isSavedPreset } from '@/animation/presets/saved-presets'
+import type { PresetApplicationSummary } from '@/animation/records'
 import type { translate as Translate } from '@/base/translate'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
@@ -47,14 +48,25 @@ export function appliedPresets(item: TimelineItem) {
   return presetApplicationsOf(item, KeyframesStore.getState().getKeyframesForItem(item.id))
 }
 
+/** A preset that its owner threw away keeps the name under which it was applied. */
+export function presetNameOf(
+  translate: typeof Translate,
+  { presetId, presetName }: Pick<PresetApplicationSummary, 'presetId' | 'presetName'>,
+): string {
+  const { preset } = findPreset(presetId)
+  return preset ? nameOf(translate, preset) : presetName
+}
+
+function nameOf(translate: typeof Translate, preset: AnimationPreset | SavedPreset): string {
+  return isSavedPreset(preset) ? preset.name : translate(`editor.motionPresets.items.${preset.labelKey}`)
+}
+
 function presetEntry(
   translate: typeof Translate,
   preset: AnimationPreset | SavedPreset,
   group: string,
 ): LibraryEntry {
-  const name = isSavedPreset(preset)
-    ? preset.name
-    : translate(`editor.motionPresets.items.${preset.labelKey}`)
+  const name = nameOf(translate, preset)
   const apply = (items: readonly TimelineItem[]) => {
     const options = presetApplyOptions(preset, PresetSettingsStore.getState())
     const results = applyPresets(items.map(({ id }) => ({ itemId: id, presetId: preset.id, options })))

@@ -10,6 +10,7 @@ import { PresetParameters } from '../presets/preset-parameters'
 import { captureClipAnimation, requestPresetSave } from '../presets/save-animation-preset-dialog'
 import { SlotChooser } from '../presets/slot-chooser'
 import { appliedPresets, type ShownSlot, shownSlotOf } from './animation-entries'
+import { AppliedPresets } from './applied-presets'
 import { useSelectedClips } from './selected-clips'
 
 const SaveIcon = createIcon(Save, 'SaveIcon')
@@ -30,20 +31,28 @@ export function AnimationTools({ slot, onChooseSlot }: AnimationToolsProps) {
   const used = new Set(clips.flatMap((clip) => appliedPresets(clip).map(shownSlotOf)))
   const settings = translate('editor.animateStages.presetParameters')
   return (
-    <div className="quobrix-animation-tools">
-      <SlotChooser slots={SLOTS} shown={slot} applied={(entry) => used.has(entry)} onChoose={onChooseSlot} />
-      <Popover>
-        <PopoverTrigger asChild>
-          <Button variant="ghost" size="icon-xs" aria-label={settings} data-tooltip={settings}>
-            <SettingsIcon />
-          </Button>
-        </PopoverTrigger>
-        <PopoverContent align="end">
-          <PresetParameters />
-        </PopoverContent>
-      </Popover>
-      <SaveAnimationButton clips={clips} />
-    </div>
+    <>
+      <div className="quobrix-animation-tools">
+        <SlotChooser
+          slots={SLOTS}
+          shown={slot}
+          applied={(entry) => used.has(entry)}
+          onChoose={onChooseSlot}
+        />
+        <Popover>
+          <PopoverTrigger asChild>
+            <Button variant="ghost" size="icon-xs" aria-label={settings} data-tooltip={settings}>
+              <SettingsIcon />
+            </Button>
+          </PopoverTrigger>
+          <PopoverContent align="end">
+            <PresetParameters />
+          </PopoverContent>
+        </Popover>
+        <SaveAnimationButton clips={clips} />
+      </div>
+      {clips.length === 1 && <AppliedPresets clip={clips[0]!} />}
+    </>
   )
 }
 

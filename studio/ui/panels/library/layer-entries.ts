@@ -1,9 +1,13 @@
 import type { translate as Translate } from '@/base/translate'
-import type { TemplateItem } from '@/document/core/new-items'
-import type { ShapeType, TextItem, TimelineItem } from '@/document/records'
+import { patchBetween } from '@/document/core/item-patch'
+import { FILL_PRESETS, type TemplateItem } from '@/document/core/new-items'
+import type { ShapeItem, ShapeType, TextItem, TimelineItem } from '@/document/records'
+import { applyFillPreset } from '@/document/values/paint'
 import { textStylePresets } from '@/document/values/text-style-presets'
+import type { LibraryDrag } from '@/editing/interaction/library-drag'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { addLayer } from '@/ui/shell/editor/add-layer'
+import { commitPatch } from '../inspector/property-edits'
 import { applyTextStyle } from './apply-text-style'
 import type { LibraryEntry } from './library-entry'
 
@@ -68,7 +72,7 @@ export function shapeEntries(translate: typeof Translate): LibraryEntry[] {
 function shapeEntry(
   label: string,
   group: string,
-  shape: { shapeType: ShapeType; shapePreset?: 'solid' | 'gradient' },
+  shape: { shapeType: ShapeType; shapePreset?: keyof typeof FILL_PRESETS },
 ): LibraryEntry {
   const template = layer({ itemType: 'shape', label, ...shape })
   const { shapeType, shapePreset } = shape
@@ -79,7 +83,20 @@ function shapeEntry(
     words: [shapePreset ?? shapeType],
     picture: { kind: 'shape', shapeType, fill: shapePreset },
     add: () => addLayer(template),
-    drag: { library: { template } },
+    drag: { library: { template, ...(shapePreset && { clip: fillDrop(shapePreset) }) } },
+  }
+}
+
+/** A shape takes the paint in place of its own. */
+function fillDrop(fill: keyof typeof FILL_PRESETS): LibraryDrag['clip'] {
+  return {
+    takes: ({ type }) => type === 'shape',
+    drop: ({ id }) =>
+      commitPatch(
+        [id],
+        (shape) => patchBetween(shape, applyFillPreset(shape as ShapeItem, FILL_PRESETS[fill])),
+        'SET_SHAPE_PROPERTY',
+      ),
   }
 }
 

@@ -1,8 +1,10 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { applyPresets, presetApplicationsOf } from '@/animation/presets/apply-presets'
 import { stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
@@ -145,6 +147,33 @@ test('an animation is put onto the selected clip and taken off again', async () 
   await expect.element(tile('In, in use')).toBeVisible()
   await userEvent.keyboard('{Enter}')
   await expect.element(tile('Slide in left')).toHaveAttribute('aria-pressed', 'false')
+})
+
+test('the animations of a clip are listed by when they begin, and taken off there', async () => {
+  show('animations')
+  SelectionStore.getState().selectItems(['second'])
+  applyPresets(['motion:fade-out', 'motion:fade-in'].map((presetId) => ({ itemId: 'second', presetId })))
+  const list = page.getByRole('region', { name: 'Animations' }).getByRole('listitem')
+  const looks = () => list.elements().map((row) => row.textContent)
+  await expect
+    .poll(looks)
+    .toEqual([expect.stringContaining('00:03:10'), expect.stringMatching(/^Fade out.*00:06:/)])
+  await userEvent.click(tile('Remove Fade in'))
+  await expect.poll(looks).toHaveLength(1)
+  expect(
+    presetApplicationsOf(item('second')!, KeyframesStore.getState().getKeyframesForItem('second')),
+  ).toHaveLength(1)
+})
+
+test('a shape takes the fill that is dropped on it, and keeps its other settings', async () => {
+  const plate = { type: 'shape', fillColor: '#ff0000', strokeWidth: 3 } as object
+  fillTimeline({ items: [makeClip('plate', 'V1', 0, 100, plate)] })
+  show('shapes')
+  await dragTo('Gradient', 'V1', 50)
+  await expect.poll(() => item('plate')).toMatchObject({ fillType: 'linear', strokeWidth: 3 })
+  expect(ItemsStore.getState().items).toHaveLength(1)
+  stepEditorHistory('undo')
+  expect(item('plate')).not.toHaveProperty('fillType')
 })
 
 test('a search looks through the whole library, and arrow keys walk over what it found', async () => {

@@ -72,8 +72,7 @@ function draggedType(data: DataTransfer): unknown {
   }
 }
 
-/** Browsers without the picker hand out files, but no way to find them again. */
-/** The browser's own chooser; `accept` as a file input takes it. */
+/** The browser's own chooser, whose files cannot be found again later; `accept` as a file input takes it. */
 export function pickPlainFiles({ accept = '', multiple = true } = {}): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple })
   return new Promise((resolve) => {

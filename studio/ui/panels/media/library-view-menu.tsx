@@ -65,6 +65,7 @@ export function LibraryViewMenu({
             </DropdownMenuRadioItem>
           ))}
         </DropdownMenuRadioGroup>
+        {folders.length + tags.length > 0 && <DropdownMenuSeparator />}
         <FilterMenu
           label={translate('media.organization.folder')}
           value={folder?.id}

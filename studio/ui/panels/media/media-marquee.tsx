@@ -14,7 +14,7 @@ interface MarqueeState {
   currentY: number
 }
 
-export const MediaMarqueeStore = createStore<MarqueeState>(() => ({
+const MediaMarqueeStore = createStore<MarqueeState>(() => ({
   active: false,
   startX: 0,
   startY: 0,

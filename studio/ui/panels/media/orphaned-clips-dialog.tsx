@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
+import { projectClip } from '@/storage/library/media-clips'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaKind } from '@/storage/library/media-types'
 import { Button } from '@/ui/kit/button'
@@ -22,10 +24,12 @@ import './orphaned-clips-dialog.css'
 export default function OrphanedClipsDialog() {
   const translate = useTranslate()
   const orphans = useStore(MediaLibraryStore, (state) => state.orphanedClips)
-  const itemById = useStore(ItemsStore, (state) => state.itemById)
+  // A clip may have gone meanwhile, or come back.
+  useStore(ItemsStore, (state) => state.items)
+  useStore(CompositionsStore, (state) => state.compositions)
   const [replaced, setReplaced] = useState<TimelineItem | null>(null)
   const { closeOrphanedClipsDialog, relinkOrphanedClip, removeOrphanedClips } = MediaLibraryStore.getState()
-  const clips = orphans.flatMap(({ itemId }) => itemById.get(itemId) ?? [])
+  const clips = orphans.flatMap(({ itemId }) => projectClip(itemId)?.clip ?? [])
   return (
     <>
       <Dialog open={clips.length > 0} onOpenChange={(isOpen) => !isOpen && closeOrphanedClipsDialog()}>

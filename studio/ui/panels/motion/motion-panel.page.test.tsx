@@ -6,6 +6,7 @@ import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Keyframe, TimelineItem } from '@/document/records'
@@ -213,6 +214,21 @@ describe('a layer', () => {
     expect(tracks.find(({ id }) => id === copy.trackId)).toMatchObject({ name: 'V3 copy', order: 3 })
     expect([framesOf(copy.id), steps()]).toEqual([framesOf('title'), 1])
   })
+})
+
+test('a copy that comes to lie below the shown rows is brought into view', async () => {
+  await open([
+    ...LAYERS,
+    ...Array.from({ length: 40 }, (_, at) => layer(`layer${at}`, `V${at + 10}`, 0, 100)),
+  ])
+  SelectionStore.getState().selectItems(['title'])
+  await userEvent.keyboard('{Control>}d{/Control}')
+  const copy = ItemsStore.getState().items.at(-1)!
+  const area = page.getByTestId('motion-layer-scroll-area').element()
+  await expect.poll(() => area.scrollTop).toBeGreaterThan(0)
+  expect(rowOf(copy.id).getBoundingClientRect().bottom).toBeLessThanOrEqual(
+    area.getBoundingClientRect().bottom + 1,
+  )
 })
 
 test('of many layers only those near the view are drawn; one with the focus stays', async () => {

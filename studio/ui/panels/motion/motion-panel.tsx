@@ -27,6 +27,7 @@ import { OverviewScrollbar } from '@/ui/timeline/keyframes/overview-scrollbar'
 import { bindHotkeys, usePanelHotkeys } from '@/ui/timeline/keyframes/panel-hotkeys'
 import { TimelineDialogs, type TimelinePanelProps } from '@/ui/timeline/timeline-panel'
 import { useTimelineHotkeys } from '@/ui/timeline/use-timeline-hotkeys'
+import { onNewSelectedClips } from '@/ui/timeline/viewport/reveal'
 import { chooseMotionKey } from './key-drag'
 import { duplicateLayers, pasteLayers } from './layer-copies'
 import { LayerRow } from './layer-row'
@@ -99,6 +100,8 @@ function LayerSheet() {
   useLayoutEffect(() => attachScalePlayhead(playhead.current!, motionScale), [])
   useLayoutEffect(() => followMotionScale(rows.current!), [])
   useEffect(() => attachWheel(sheet.current!, motionScale), [])
+  // Copies lie behind all other layers, at the end of the list.
+  useEffect(() => onNewSelectedClips(([copy]) => rowOf(copy!.id)?.scrollIntoView({ block: 'nearest' })), [])
 
   const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
     if (!(event.target as Element).closest('[data-keyframe-lanes]')) return
@@ -199,6 +202,10 @@ function isAnimated(itemKeyframes: ItemKeyframes | undefined): boolean {
   return [...properties, ...vectorProperties, ...discreteProperties].some(
     ({ keyframes }) => keyframes.length > 0,
   )
+}
+
+function rowOf(itemId: string): Element | null {
+  return document.querySelector(`[data-motion-layer-item-id="${CSS.escape(itemId)}"]`)
 }
 
 function refOf({ dataset }: HTMLElement): MotionKeyframeRef {

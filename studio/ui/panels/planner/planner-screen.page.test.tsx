@@ -106,6 +106,12 @@ test('words, pace and versions change as steps that can be undone', async () => 
   await expect.element(page.getByRole('heading', { name: 'Why bridges hum' })).toBeVisible()
 })
 
+test('a scene of fixed length tells how fast its words have to be said', async () => {
+  const [slat, end] = makePlan().scenes
+  PlanStore.setState({ plan: makePlan({ scenes: [{ ...slat!, seconds: 4 }, end!] }) })
+  await expect.element(page.getByText('1.5 words/s')).toBeVisible()
+})
+
 test('marked words take a comment', async () => {
   openSession()
   await expect.element(button('Approve and build')).toBeEnabled()

@@ -1,6 +1,7 @@
 import { formatPlanSeconds } from '@quobrix/agent-core/plan/figures'
 import type { PlanFrame, PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { useState } from 'react'
+import { interfaceLanguage } from '@/base/translate'
 import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { NarrationField, type TextRange } from './narration-field'
@@ -25,7 +26,7 @@ interface SceneRowProps {
 export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: SceneRowProps) {
   const translate = useTranslate()
   const [marked, setMarked] = useState<TextRange | null>(null)
-  const { beat, onScreenText, visual } = scene
+  const { beat, narration, onScreenText, seconds, visual } = scene
   return (
     <li
       className={isLit ? 'quobrix-plan-scene quobrix-planner-lit' : 'quobrix-plan-scene'}
@@ -40,6 +41,7 @@ export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: 
           <time>
             {formatPlanSeconds(figure.start)}–{formatPlanSeconds(figure.end)}
           </time>
+          {seconds !== undefined && narration && <SpeakingSpeed wordsPerSecond={figure.wordsPerSecond} />}
           <SceneDirection plan={plan} scene={scene} number={number} onEdit={onEdit} />
         </header>
         <NarrationField scene={scene} number={number} onEdit={onEdit} onMark={setMarked} />
@@ -60,4 +62,11 @@ export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: 
       </div>
     </li>
   )
+}
+
+/** Where the length is fixed, it tells how fast the words have to be said, whatever pace was chosen. */
+function SpeakingSpeed({ wordsPerSecond }: { wordsPerSecond: number }) {
+  const translate = useTranslate()
+  const number = wordsPerSecond.toLocaleString(interfaceLanguage(), { maximumFractionDigits: 1 })
+  return <span className="quobrix-plan-speed">{translate('planner.script.speed', { number })}</span>
 }

@@ -1,4 +1,5 @@
 import type { Size } from '@/base/geometry'
+import { itemEnd } from '@/document/core/item-rules'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
@@ -19,10 +20,12 @@ export interface StageLayer {
 /** Twice the width of a tile, for dense screens. */
 export const TILE_PICTURE: Size = { width: 256, height: 144 }
 
-export function stageComposition(stage: PreviewStage, { item, keyframes }: StageLayer): ExportComposition {
-  const { width, height, fps, background } = stage
+export function createTileComposition(
+  { item, keyframes }: StageLayer,
+  { width, height, fps, background }: PreviewStage,
+): ExportComposition {
   return {
-    ...{ width, height, fps, durationInFrames: item.durationInFrames },
+    ...{ width, height, fps, durationInFrames: itemEnd(item), textParentScale: 'scale' },
     tracks: rebuildTracksFromItems([item], []),
     transitions: [],
     keyframes: keyframes ? [keyframes] : [],
@@ -38,7 +41,7 @@ export function drawStage(
   renderSize: Size,
 ): Promise<Blob> {
   return withOffscreenRenderer(
-    stageComposition(stage, layer),
+    createTileComposition(layer, stage),
     'preview',
     async (orchestrator, canvas) => {
       await orchestrator.renderFrame(frame)

@@ -11,10 +11,10 @@ import { DrawnPicture } from './drawn-picture'
 import { TILE_FILM_FRAMES, useHoverClock } from './hover-clock'
 import { queuePreview } from './preview-queue'
 import {
+  createTileComposition,
   drawStage,
   type PreviewStage,
   type StageLayer,
-  stageComposition,
   TILE_PICTURE,
 } from './preview-stage'
 
@@ -118,7 +118,7 @@ export function LayerFilm(props: {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a film shows one layer from its start to its end.
   useEffect(() => {
     const end = new AbortController()
-    const composition = stageComposition(stage, makeLayer())
+    const composition = createTileComposition(makeLayer(), stage)
     const play = () =>
       withOffscreenRenderer(
         composition,

@@ -4,7 +4,8 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { setMediaDragPayload } from '@/editing/interaction/media-drag'
 import type { PlaybackClock } from '@/render/preview/playback-clock'
-import { PlaybackClockProvider, usePlaybackClock } from '@/render/preview/player-context'
+import { PlayerRoot } from '@/render/preview/player'
+import { usePlaybackClock } from '@/render/preview/player-context'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
 import { useMediaMetadataById } from '@/storage/library/media-lookup'
 import { kindOfMimeType } from '@/storage/library/media-types'
@@ -30,13 +31,9 @@ export function SourceMonitor() {
   if (!media) return null
   const timing = sourceTimingOf(media, projectFps)
   return (
-    <PlaybackClockProvider
-      key={media.id}
-      fps={timing?.fps ?? projectFps}
-      durationInFrames={timing?.frames ?? 1}
-    >
+    <PlayerRoot key={media.id} fps={timing?.fps ?? projectFps} durationInFrames={timing?.frames ?? 1}>
       <OpenSource media={media} timing={timing} />
-    </PlaybackClockProvider>
+    </PlayerRoot>
   )
 }
 

@@ -7,6 +7,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { generateSpeechFile } from '@/local-ai/synthesis/local-voice'
 import { encodeWavPcm16 } from '@/local-ai/synthesis/speech-wav'
+import { storeTinyVoiceModel } from '@/local-ai/voice-clone/tiny-voice-model-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { libraryPorts } from '@/storage/ports'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
@@ -79,4 +80,25 @@ test('words of a layer go where the caret is; a failure can be tried again', asy
   await button('generate').click()
   await button('add').click()
   await expect.poll(() => sounds().map(({ from }) => from)).toEqual([15])
+})
+
+test('a recording lends its voice, with the word of the person who picks it', async () => {
+  await storeTinyVoiceModel()
+  const recording = encodeWavPcm16([new Float32Array(800).fill(0.2)], 8000)
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    const files = new DataTransfer()
+    files.items.add(new File([recording], 'Grandma.wav', { type: recording.type }))
+    this.files = files.files
+    this.dispatchEvent(new Event('change'))
+  })
+  openSpeechDialog()
+  await script.fill('hi')
+  await page.getByRole('combobox', { name: 'localSpeech.voice' }).click()
+  await page.getByRole('option', { name: 'localSpeech.recordedVoice' }).click()
+  await expect.element(button('chooseRecording')).toBeDisabled()
+  await page.getByRole('checkbox').click()
+  await button('chooseRecording').click()
+  await expect.element(page.getByRole('combobox')).toHaveTextContent('Grandma')
+  await button('generate').click()
+  await expect.element(button('add')).toBeVisible()
 })

@@ -32,11 +32,12 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { languageNames } from '@/ui/shell/home/spoken-languages'
 import { keepChoice, readChoice, useStoredChoice } from '@/ui/shell/home/stored-choice'
 import { addSpeech } from './add-speech'
-import { type DeviceVoice, furtherVoices, standardVoices } from './device-voices'
+import { type DeviceVoice, furtherVoices, learnVoice, standardVoices } from './device-voices'
 import { Choice } from './dialog-choice'
 import { insertTextAtCursor } from './insert-text'
 import './speech-form.css'
 import { SpeechPreview } from './speech-preview'
+import { VoiceRecordingPicker } from './voice-recording-picker'
 
 const LayerTextIcon = createIcon(TextCursorInput, 'LayerTextIcon')
 const WorkingIcon = createIcon(LoaderCircle, 'WorkingIcon')
@@ -45,6 +46,7 @@ const VOICE_KEY = 'quobrix:speech:voice'
 const LANGUAGE_KEY = 'quobrix:speech:language'
 const AUTOMATIC = 'auto'
 const MORE_VOICES = 'more'
+const RECORDED_VOICE = 'recorded'
 const LONGEST_TEXT = 5_000
 const SPEEDS = { min: 0.7, max: 1.5, step: 0.05 }
 
@@ -57,6 +59,7 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
   const [speed, setSpeed] = useState(1)
   const [place, setPlace] = useState<'clip' | 'playhead'>(clip ? 'clip' : 'playhead')
   const [speech, setSpeech] = useState<(SpeechFile & { voice: string }) | null>(null)
+  const [isRecordingWanted, setRecordingWanted] = useState(false)
   const { work, run, stop } = useWork()
   const change =
     <Value,>(set: (value: Value) => void) =>
@@ -75,16 +78,29 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
       await addSpeech(speech!.file, speech!.voice, place === 'clip' ? clip!.id : null)
       onClose()
     })
-  const pickVoice = (key: string) =>
-    key === MORE_VOICES
-      ? run(async (options) => {
-          await prepareVoiceClone(options).catch((error) => {
-            throw new Error(text('modelUnavailable'), { cause: error })
-          })
-          const [first] = await addVoices()
-          if (first) change(chooseVoice)(first.key)
-        })
-      : change(chooseVoice)(key)
+  const addModelVoices = () =>
+    run(async (options) => {
+      await prepareVoiceClone(options).catch((error) => {
+        throw new Error(text('modelUnavailable'), { cause: error })
+      })
+      const [first] = await addVoices()
+      if (first) change(chooseVoice)(first.key)
+    })
+  const addRecordedVoice = (recording: File) =>
+    run(async (options) => {
+      const learnt = await learnVoice(recording, options).catch((error) => {
+        const isUnreadable = (error as Error).name === 'EncodingError'
+        throw isUnreadable ? new Error(text('recordingUnreadable'), { cause: error }) : error
+      })
+      await addVoices()
+      change(chooseVoice)(learnt.key)
+      setRecordingWanted(false)
+    })
+  const pickVoice = (key: string) => {
+    setRecordingWanted(key === RECORDED_VOICE)
+    if (key === MORE_VOICES) void addModelVoices()
+    else if (key !== RECORDED_VOICE) change(chooseVoice)(key)
+  }
   const close = () => {
     stop()
     onClose()
@@ -105,15 +121,17 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
         <Choice
           id="speech-voice"
           label={text('voice')}
-          value={voice.key}
+          value={isRecordingWanted ? RECORDED_VOICE : voice.key}
           disabled={work.isRunning}
           options={[
             ...voices.map(({ key, label }): [string, string] => [key, label]),
             ...(voices.some(({ isFixed }) => isFixed) ? [] : [[MORE_VOICES, text('moreVoices')] as const]),
+            [RECORDED_VOICE, text('recordedVoice')],
           ]}
-          onChange={(key) => void pickVoice(key)}
+          onChange={pickVoice}
         />
-        {!voice.isFixed && (
+        {isRecordingWanted && !work.isRunning && <VoiceRecordingPicker onPick={addRecordedVoice} />}
+        {!voice.isFixed && !isRecordingWanted && (
           <>
             <Choice
               id="speech-language"
@@ -163,7 +181,11 @@ export default function SpeechForm({ clip, onClose }: { clip: TimelineItem | nul
             </Button>
           ) : (
             <>
-              <Button variant={speech ? 'outline' : 'default'} disabled={!script.trim()} onClick={generate}>
+              <Button
+                variant={speech ? 'outline' : 'default'}
+                disabled={!script.trim() || isRecordingWanted}
+                onClick={generate}
+              >
                 {text(speech ? 'again' : 'generate')}
               </Button>
               {speech && <Button onClick={add}>{text('add')}</Button>}

@@ -4,7 +4,7 @@ import type { CompositionControl, TimelineItem } from '@/document/records'
 /** What the control's layer has in the composition itself. */
 export function sourceValueOfControl(
   items: readonly TimelineItem[],
-  { targetItemId, property }: CompositionControl,
+  { targetItemId, property }: Pick<CompositionControl, 'targetItemId' | 'property'>,
 ): string {
   const target = items.find(({ id }) => id === targetItemId)
   if (!target) return ''

@@ -1,5 +1,7 @@
-import type { Size } from '@/base/geometry'
-import { getTimelineForComposition } from '@/document/compositions/compositions'
+import type { Point, Size } from '@/base/geometry'
+import { createCompositeComposition, getTimelineForComposition } from '@/document/compositions/compositions'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import { runHistoryCommand } from '@/document/core/history'
 import { addItemOnNewTrack } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
@@ -7,15 +9,20 @@ import { createTemplateLayer, defaultLayerDurationFrames, type TemplateItem } fr
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { compositionClipFromDrag } from '@/editing/clips/drop-planning'
 import { findFreeTrack } from '@/editing/clips/placement'
+import { clampBoxInsideCanvas } from '@/render/gizmos/clamp-inside-canvas'
 
-/** At the playhead, above what lies there; the new layer is selected, and its track the active one. */
-export function addLayer(template: Omit<TemplateItem, 'type'>): void {
+/**
+ * At the playhead, above what lies there; the new layer is selected, and its track the active one. `point` is where its
+ * middle goes, px of the open canvas; without one the layer lies where it was designed to.
+ */
+export function addLayer(template: Omit<TemplateItem, 'type'>, point?: Point): void {
   const { activeTrackId, selectItems, setActiveTrack } = SelectionStore.getState()
   const { width, height } = templateCanvas(template)
   const { fps } = useTimelineStore.getState()
   const { trackId, tracks } = findFreeTrack(ItemsStore.getState().tracks, activeTrackId ?? undefined)
-  const layer = createTemplateLayer({
+  const designed = createTemplateLayer({
     template: { type: 'timeline-template', ...template },
     placement: {
       trackId,
@@ -25,9 +32,32 @@ export function addLayer(template: Omit<TemplateItem, 'type'>): void {
       canvasHeight: height,
     },
   })
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  const canvas = getTimelineForComposition(activeCompositionId)
+  const layer = point ? clampBoxInsideCanvas(designed, point, canvas) : designed
   addItemOnNewTrack(layer, tracks)
   setActiveTrack(trackId)
   selectItems([layer.id])
+}
+
+/** An empty composition of its own, at the playhead and open to be filled. */
+export function addComposition(): void {
+  const { activeTrackId } = SelectionStore.getState()
+  const { trackId, tracks } = findFreeTrack(ItemsStore.getState().tracks, activeTrackId ?? undefined)
+  const id = runHistoryCommand('CREATE_COMPOSITE_COMPOSITION', () => {
+    const compositionId = createCompositeComposition({ backgroundColor: 'transparent' })
+    const composition = CompositionsStore.getState().getComposition(compositionId)!
+    const [clip] = compositionClipFromDrag({
+      composition,
+      label: composition.name,
+      from: PlaybackStore.getState().currentFrame,
+      durationInFrames: composition.durationInFrames,
+      videoTrackId: trackId,
+    })
+    addItemOnNewTrack(clip!, tracks)
+    return compositionId
+  })
+  CompositionNavigationStore.getState().enterComposition(id)
 }
 
 /** Titles are designed for the film; all else fills the composition that is open. */

@@ -1,6 +1,7 @@
 import {
   AudioLines,
   Circle,
+  Layers,
   Mic,
   PaintBucket,
   Plus,
@@ -24,10 +25,11 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { openSpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { openVoiceRecorder } from '@/ui/panels/speech/voice-recorder'
 import { MenuRow } from '@/ui/timeline/menu-row'
-import { addLayer } from './add-layer'
+import { addComposition, addLayer } from './add-layer'
 import { editSelectedWords } from './edit-words'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
+const CompositionIcon = createIcon(Layers, 'CompositionIcon')
 const RecordIcon = createIcon(Mic, 'RecordIcon')
 const SpeechIcon = createIcon(AudioLines, 'SpeechIcon')
 
@@ -105,6 +107,11 @@ export function AddMenu() {
             />
           )
         })}
+        <MenuRow
+          icon={CompositionIcon}
+          label={translate('editor.addLayer.Composition', { defaultValue: 'Composition' })}
+          onSelect={addComposition}
+        />
         <DropdownMenuSeparator />
         <MenuRow icon={RecordIcon} label={translate('recording.record')} onSelect={openVoiceRecorder} />
         <MenuRow

@@ -1,7 +1,4 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
-import type { TimelineItem } from '@/document/records'
-import { audioMixSignature } from './audio-mix-signature'
 import { editorLayoutCssVariables } from './layout-metrics'
 import { currentPanelTabViewKey, panelTabViewFor, rememberPanelTabView } from './panel-tabs'
 import { prefixedStorage } from './prefixed-storage'
@@ -76,13 +73,4 @@ test('styles read each measure in pixels', () => {
   const variables = editorLayoutCssVariables()
   expect(variables['--editor-field-height']).toBe('24px')
   expect(variables['--editor-timeline-max-size']).toBeUndefined()
-})
-
-test('the mix is another one only when something is heard differently', () => {
-  const clip = makeClip('a', 'V1', 0, 10)
-  const signature = (item: TimelineItem) =>
-    audioMixSignature([item, makeClip('t', 'V1', 0, 10, { type: 'text' })], [], [makeCrossfade('a', 'b')], [])
-  expect(signature({ ...clip, label: 'Renamed' })).toBe(signature(clip))
-  expect(signature({ ...clip, volume: -6 } as TimelineItem)).not.toBe(signature(clip))
-  expect(signature({ ...clip, audioEqLowQ: 2 } as TimelineItem)).not.toBe(signature(clip))
 })

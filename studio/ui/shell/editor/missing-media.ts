@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
-import { ItemsStore } from '@/document/core/items-store'
+import { compositionIndex } from '@/document/compositions/compositions'
 import { findMissingMedia } from '@/document/load/load-project'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { EditorLayoutStore } from './layout-store'
@@ -38,7 +38,8 @@ function tellMissingFiles(): void {
 }
 
 async function tellOrphanedClips(projectId: string): Promise<void> {
-  const orphans = await findMissingMedia(ItemsStore.getState().items, projectId)
+  const clips = [...compositionIndex().byId.values()].flatMap(({ layers }) => layers)
+  const orphans = await findMissingMedia(clips, projectId)
   const { currentProjectId, setOrphanedClips, openOrphanedClipsDialog } = MediaLibraryStore.getState()
   if (orphans.length === 0 || currentProjectId !== projectId) return
   setOrphanedClips(orphans)

@@ -11,6 +11,7 @@ import { editSelectedWords } from './edit-words'
 import { EmptyProjectStart } from './empty-project-start'
 import { EditorLayoutMetrics } from './layout-metrics'
 import { EditorLayoutStore } from './layout-store'
+import { acceptLayerDrag, dropLayer } from './picture-drop'
 import { CanvasGizmos, TrackPicker } from './places'
 import { TransportBar } from './transport-bar'
 import './viewer.css'
@@ -33,11 +34,14 @@ export const Viewer = memo(function Viewer() {
     <section className="quobrix-viewer" inert={isAgentEditing}>
       <div ref={stage} className="quobrix-viewer-stage">
         {scale > 0 && (
+          // biome-ignore lint/a11y/noStaticElementInteractions: by keyboard a press on the library's tile adds the layer
           <div
             className="quobrix-viewer-picture"
             style={playerSize}
             // The handles keep the event to themselves.
             onDoubleClickCapture={editSelectedWords}
+            onDragOver={acceptLayerDrag}
+            onDrop={(event) => dropLayer(event, projectSize)}
           >
             <PreviewRenderer />
             <Suspense>

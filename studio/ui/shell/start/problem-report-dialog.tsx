@@ -4,6 +4,7 @@ import { hostedApiJson } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
 import type { ConversationEntry } from '@/conversation/records'
 import { currentAccount } from '@/storage/session'
+import { getDBStats } from '@/storage/workspace/projects'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
 import { DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
@@ -46,7 +47,10 @@ export function ProblemReportDialog({ runId, providerId, readEntries, onClose }:
         ...stepFacts(entry),
         ...(withWords && { text: scrubTelemetryText(wordsOf(entry)) }),
       }))
-    const report = { runId, providerId, note: scrubTelemetryText(note), steps, gpu: gpuRendererInfo() }
+    const report = {
+      ...{ runId, providerId, note: scrubTelemetryText(note), steps },
+      ...{ gpu: gpuRendererInfo(), storage: await getDBStats() },
+    }
     const headers = { 'Content-Type': 'application/json' }
     const init = { method: 'POST', headers, body: JSON.stringify(report) }
     try {

@@ -49,7 +49,7 @@ import { BeatRows } from '../markers/beat-rows'
 import { MenuRow } from '../menu-row'
 import { clipNeighbours } from './clip-neighbours'
 import { clipGroup } from './clip-press'
-import { addCrossfade } from './cut-crossfade'
+import { addCrossfade, addCrossfades, crossfadesBetween } from './cut-crossfade'
 import { convertClipToShapes, hasStrokeAlone, outlineClipStroke } from './shape-commands'
 import { SpeechRemovalStore } from './speech-removal-store'
 
@@ -204,6 +204,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
   const spoken = selected.filter(isSpeechClip).map(({ id }) => id)
   const canFadeLeft = leftNeighbor !== null && [leftNeighbor, item].every(isTransitionCapable)
   const canFadeRight = rightNeighbor !== null && [item, rightNeighbor].every(isTransitionCapable)
+  const between = crossfadesBetween(ids)
   const { compositionId } = item
   const canReverse =
     (item.type === 'video' || item.type === 'audio' || item.type === 'model') && !hasTimeRemapKeys(item.id)
@@ -248,6 +249,12 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
         hotkey: 'ADD_CROSSFADE',
         isShown: canFadeRight && (closerEdge === 'right' || !canFadeLeft),
         run: () => addCrossfade([item.id], 'right'),
+      },
+      {
+        text: 'crossfadeSelected',
+        hotkey: 'ADD_CROSSFADE',
+        isShown: between.length > 0,
+        run: () => addCrossfades(between),
       },
     ],
     [

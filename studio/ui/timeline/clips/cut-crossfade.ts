@@ -1,19 +1,51 @@
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
+import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { isTransitionCapable } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { addTransition } from '@/editing/clips/transition-commands'
-import { placeTransitions, planTransitionAtEdge } from '@/editing/clips/transition-placement'
+import {
+  placeTransitions,
+  planTransitionAtEdge,
+  planTransitionsOnTrack,
+} from '@/editing/clips/transition-placement'
 import type { TransitionPlacement } from '@/editing/records'
 
 /** Across the cut; else wholly behind it, for a clip that begins at its first picture; else wholly before it. */
 const ALIGNMENTS = [0.5, 0, 1]
 
-/** At the given edge of the clip, else at the cut that has room, and as long as the footage allows. */
+/** At every cut between these clips that has room and no transition yet. */
+export function crossfadesBetween(itemIds: readonly string[]): TransitionPlacement[] {
+  const { itemById } = ItemsStore.getState()
+  const items = itemIds.flatMap((id) => itemById.get(id) ?? [])
+  const { transitions } = TransitionsStore.getState()
+  const { fps: timelineFps } = useTimelineStore.getState()
+  const trackIds = [...new Set(items.map((item) => item.trackId))]
+  return trackIds.flatMap((trackId) => planTransitionsOnTrack({ trackId, items, transitions, timelineFps }))
+}
+
+/** In one step. */
+export function addCrossfades(placements: readonly TransitionPlacement[]): void {
+  HistoryStore.getState().group({ type: 'ADD_TRANSITION', payload: { count: placements.length } }, () => {
+    for (const { leftClipId, rightClipId, alignment, suggestedDurationInFrames } of placements) {
+      addTransition({ leftClipId, rightClipId, alignment, durationInFrames: suggestedDurationInFrames })
+    }
+  })
+}
+
+/**
+ * Between several clips at all their cuts; else at the given edge of the clip, or at the cut that has room, and as long
+ * as the footage allows.
+ */
 export function addCrossfade(itemIds: readonly string[], edge?: 'left' | 'right'): void {
+  const between = edge ? [] : crossfadesBetween(itemIds)
+  if (between.length > 0) {
+    addCrossfades(between)
+    return
+  }
   const { items, itemById } = ItemsStore.getState()
   const pictures = itemIds.filter((id) => {
     const item = itemById.get(id)

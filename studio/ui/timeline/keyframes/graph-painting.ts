@@ -1,4 +1,4 @@
-import { interpolateLane } from '@/animation/values/interpolation'
+import { interpolateLane, sampleLaneSpeed } from '@/animation/values/interpolation'
 import type { Point } from '@/base/geometry'
 import type { VectorKeyframe, VectorProperty } from '@/document/records'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -16,6 +16,8 @@ const MOST_PIXEL_RATIO = 2
 const CLOSEST_LINES_PX = 36
 const SAMPLE_PX = 2
 const LABEL_ROOM_PX = 6
+/** Of the graph's height, for the highest speed. */
+const SPEED_SHARE = 0.3
 
 /** The keys of a row where they show now, with what is being dragged. */
 export function graphPointsOf({ keyframes }: KeySheet, { property, keys }: KeyRow): GraphPoint[] {
@@ -53,7 +55,10 @@ export function paintGraph(canvas: HTMLCanvasElement, sheet: KeySheet, rows: rea
   const style = getComputedStyle(canvas)
   const colorOf = (name: string) => style.getPropertyValue(name)
   const [leading] = rows
-  if (leading) paintValueLines(context, leading.property, { line: colorOf('--line-soft'), text: style.color })
+  if (leading) {
+    paintSpeed(context, sheet, leading, { fill: colorOf('--accent-tint'), text: style.color })
+    paintValueLines(context, leading.property, { line: colorOf('--line-soft'), text: style.color })
+  }
   for (const [at, row] of [...rows.entries()].reverse()) {
     context.strokeStyle = at === 0 ? colorOf('--accent') : colorOf('--text-faint')
     context.lineWidth = at === 0 ? 1.75 : 1.25
@@ -110,6 +115,39 @@ function storedPathOf(
     interpolateLane(lane.property as VectorProperty, lane.keyframes, frame, { x: 0, y: 0 }, canvas.fps)[
       axis
     ] * unit
+}
+
+/** How fast a layer travels along its path, which neither of its axes tells; it rises from the bottom. */
+function paintSpeed(
+  context: CanvasRenderingContext2D,
+  { keyframes }: KeySheet,
+  { property }: KeyRow,
+  { fill, text }: { fill: string; text: string },
+): void {
+  const lane = findKeyframeLane(keyframes, property)
+  const { frames, values, eases } = KeyPreviewStore.getState()
+  if (lane?.kind !== 'vector' || frames || values || eases) return
+  const samples = sampleLaneSpeed(lane.property, lane.keyframes, openTimelineCanvas().fps)
+  const highest = samples.reduce((top, sample) => (sample.speed > top.speed ? sample : top), {
+    frame: 0,
+    speed: 0,
+  })
+  if (highest.speed === 0) return
+  const { height } = GraphValueStore.getState()
+  const yOf = (speed: number) => height - (speed / highest.speed) * height * SPEED_SHARE
+  context.fillStyle = fill
+  context.beginPath()
+  context.moveTo(frameToX(samples[0]!.frame), height)
+  for (const { frame, speed } of samples) context.lineTo(frameToX(frame), yOf(speed))
+  context.lineTo(frameToX(samples.at(-1)!.frame), height)
+  context.fill()
+
+  context.fillStyle = text
+  context.font = `400 10px ${getComputedStyle(context.canvas).fontFamily}`
+  context.textAlign = 'center'
+  context.textBaseline = 'bottom'
+  const unit = lane.property === 'scale' ? '%' : 'px'
+  context.fillText(`${Math.round(highest.speed)} ${unit}/s`, frameToX(highest.frame), yOf(highest.speed) - 2)
 }
 
 function proceduralCurveOf({ item, keyframes }: KeySheet, { property }: KeyRow): Point[] {

@@ -106,7 +106,7 @@ export function PickWhipLine({ drag }: { drag: PickWhipDrag | null }) {
   )
 }
 
-export function pickWhipCurve({
+function pickWhipCurve({
   startX,
   startY,
   currentX,

@@ -1,4 +1,5 @@
-import { reportPlayhead } from '@/editing/interaction/playhead'
+/** Half of the head that the line has in the ruler. */
+const HEAD_REACH_PX = 6
 
 /** Moves the line by translation. Out of view it waits at the edge that it lies beyond. */
 export function positionPlayhead({
@@ -21,10 +22,11 @@ export function positionPlayhead({
     scrollLeft,
     Math.min(Math.round(frameToPixels(frame)), scrollLeft + reach, Math.round(frameToPixels(maxFrame))),
   )
-  for (const element of playheadElements) element.style.transform = `translateX(${x}px)`
-  reportPlayhead(scrollContainer, {
-    frame,
-    source: 'main',
-    viewportProgress: reach > 0 ? (x - scrollLeft) / reach : 0,
-  })
+  // At the edges the head leans inwards, so that it is never cut.
+  const lean =
+    Math.max(0, HEAD_REACH_PX - (x - scrollLeft)) - Math.max(0, HEAD_REACH_PX - (scrollLeft + reach - x))
+  for (const element of playheadElements) {
+    element.style.transform = `translateX(${x}px)`
+    element.style.setProperty('--playhead-lean', `${lean}px`)
+  }
 }

@@ -32,11 +32,11 @@ test('the last tile is as narrow as what is left of the timeline', () => {
 })
 
 test.each([
-  ['before the view', 10, 500],
-  ['in the view', 600, 600],
-  ['behind the view', 5000, 899],
-  ['behind the end', 950, 899],
-])('the playhead %s', (_case, frame, x) => {
+  ['before the view', 10, 500, 6],
+  ['in the view', 600, 600, 0],
+  ['behind the view', 5000, 899, -6],
+  ['behind the end', 950, 899, -6],
+])('the playhead %s keeps its whole head in view', (_case, frame, x, lean) => {
   const scrollContainer = document.body.appendChild(document.createElement('div'))
   const line = document.createElement('div')
   Object.assign(scrollContainer.style, { width: '400px', overflow: 'auto', scrollbarWidth: 'none' })
@@ -50,5 +50,6 @@ test.each([
     playheadElements: [line],
   })
   expect(line.style.transform).toBe(`translateX(${x}px)`)
+  expect(line.style.getPropertyValue('--playhead-lean')).toBe(`${lean}px`)
   scrollContainer.remove()
 })

@@ -1,5 +1,15 @@
-import { ChevronLeft, ChevronRight, Ellipsis, Flag, Link, MessageCircleQuestion, PencilLine } from 'lucide'
-import type { ReactNode } from 'react'
+import {
+  ChevronLeft,
+  ChevronRight,
+  Crop,
+  Ellipsis,
+  Flag,
+  Link,
+  MessageCircleQuestion,
+  PencilLine,
+  Trash2,
+} from 'lucide'
+import { type ReactNode, useState } from 'react'
 import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
@@ -12,6 +22,11 @@ import { TimelineZoomStore } from '@/document/core/zoom-store'
 import { splitAtPlayhead } from '@/editing/clips/split'
 import { markerHotkeys } from '@/editing/interaction/timeline-keys'
 import type { FrameRange } from '@/editing/records'
+import {
+  openComposition2D,
+  trimCompositionToActiveRegion,
+  trimmableRegion,
+} from '@/editing/structure/composition-trim'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
@@ -23,6 +38,7 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { MarkerPanelStore } from '../markers/marker-panel-store'
 import { MenuRow } from '../menu-row'
+import { ClearTimelineDialog, canClearTimeline } from './clear-timeline-dialog'
 import { ToolRows } from './tool-menu'
 import type { ToolbarGroup } from './toolbar-folding'
 import {
@@ -44,6 +60,8 @@ const PreviousIcon = createIcon(ChevronLeft, 'PreviousIcon')
 const NextIcon = createIcon(ChevronRight, 'NextIcon')
 const LinkedIcon = createIcon(Link, 'LinkedIcon')
 const EditIcon = createIcon(PencilLine, 'EditIcon')
+const TrimIcon = createIcon(Crop, 'TrimIcon')
+const ClearIcon = createIcon(Trash2, 'ClearIcon')
 
 export interface OverflowMenuProps {
   folded: ReadonlySet<ToolbarGroup>
@@ -59,26 +77,32 @@ export interface OverflowMenuProps {
 
 export function OverflowMenu(props: OverflowMenuProps) {
   const translate = useTranslate()
+  const [isClearing, setClearing] = useState(false)
   const label = translate('timeline.header.more')
   return (
-    <DropdownMenu>
-      <DropdownMenuTrigger asChild>
-        <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
-          <MoreIcon />
-        </Button>
-      </DropdownMenuTrigger>
-      <DropdownMenuContent className="quobrix-timeline-overflow" side="top" align="end" sideOffset={8}>
-        <FoldedRows {...props} />
-        {props.folded.size > 0 && <DropdownMenuSeparator />}
-        <SpanRows {...props} />
-        <DropdownMenuSeparator />
-        <MarkerRows />
-        <DropdownMenuSeparator />
-        <LinkedSelectionRow />
-        <DropdownMenuSeparator />
-        {props.trackRows}
-      </DropdownMenuContent>
-    </DropdownMenu>
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button variant="ghost" size="icon-xs" aria-label={label} data-tooltip={label}>
+            <MoreIcon />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent className="quobrix-timeline-overflow" side="top" align="end" sideOffset={8}>
+          <FoldedRows {...props} />
+          {props.folded.size > 0 && <DropdownMenuSeparator />}
+          <SpanRows {...props} />
+          <DropdownMenuSeparator />
+          <MarkerRows />
+          <DropdownMenuSeparator />
+          <LinkedSelectionRow />
+          <DropdownMenuSeparator />
+          {props.trackRows}
+          <DropdownMenuSeparator />
+          <ClearTimelineRow editsLocked={props.editsLocked} onSelect={() => setClearing(true)} />
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <ClearTimelineDialog open={isClearing} onOpenChange={setClearing} />
+    </>
   )
 }
 
@@ -173,6 +197,14 @@ function SpanRows({ totalFrames, onAskAboutSpan }: OverflowMenuProps) {
         disabled={!hasSpan}
         onSelect={clearInOutPoints}
       />
+      {openComposition2D() && (
+        <MenuRow
+          icon={TrimIcon}
+          label={translate('timeline.header.trimComposition')}
+          disabled={!trimmableRegion()}
+          onSelect={trimCompositionToActiveRegion}
+        />
+      )}
       {onAskAboutSpan && (
         <MenuRow
           icon={AskIcon}
@@ -182,6 +214,19 @@ function SpanRows({ totalFrames, onAskAboutSpan }: OverflowMenuProps) {
         />
       )}
     </>
+  )
+}
+
+function ClearTimelineRow({ editsLocked, onSelect }: { editsLocked: boolean; onSelect(): void }) {
+  const translate = useTranslate()
+  return (
+    <MenuRow
+      icon={ClearIcon}
+      label={translate('timeline.clear.menu')}
+      variant="destructive"
+      disabled={editsLocked || !canClearTimeline()}
+      onSelect={onSelect}
+    />
   )
 }
 

@@ -3,10 +3,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { createSequence } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
+import { ItemsStore } from '@/document/core/items-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import '@/ui/kit/theme.css'
 import { TimelineToolbar, type TimelineToolbarProps } from './timeline-toolbar'
 
@@ -92,6 +94,38 @@ test('a narrow strip moves its controls into the menu', async () => {
   await userEvent.click(page.getByRole('button').last())
   await expect.element(page.getByRole('menuitemcheckbox', { name: /snapping/i })).toBeVisible()
   await expect.element(page.getByRole('menuitem', { name: /zoomToFit/ })).toHaveAttribute('data-disabled')
+})
+
+test('a composition is trimmed to its points, once both are set', async () => {
+  const id = createSequence('Card', false)
+  CompositionsStore.getState().updateComposition(id, { editorKind: 'composite-2d', durationInFrames: 300 })
+  CompositionNavigationStore.getState().enterComposition(id)
+  ItemsStore.getState().setItems([makeClip('layer', 'V1', 0, 300)])
+  const trim = page.getByRole('menuitem', { name: /trimComposition/ })
+  await render()
+  await userEvent.click(page.getByRole('button').last())
+  await expect.element(trim).toHaveAttribute('data-disabled')
+  await userEvent.keyboard('{Escape}')
+  MarkersStore.getState().setInOutPoints(60, 200)
+  await userEvent.click(page.getByRole('button').last())
+  await userEvent.click(trim)
+  expect(CompositionsStore.getState().getComposition(id)?.durationInFrames).toBe(140)
+})
+
+test('the timeline is cleared only after an answer, and stays so', async () => {
+  const clear = page.getByRole('menuitem', { name: /clear.menu/ })
+  const count = () => ItemsStore.getState().items.length
+  await render()
+  await userEvent.click(page.getByRole('button').last())
+  await userEvent.click(clear)
+  await userEvent.click(page.getByRole('button', { name: 'Cancel' }))
+  expect(count()).toBe(1)
+  await userEvent.click(page.getByRole('button').last())
+  await userEvent.click(clear)
+  await userEvent.click(page.getByRole('button', { name: /clear.action/ }))
+  expect([count(), useTimelineStore.getState().isDirty]).toEqual([0, true])
+  await userEvent.click(page.getByRole('button').last())
+  await expect.element(clear).toHaveAttribute('data-disabled')
 })
 
 test('a span with one point reaches to the end, and can be asked about', async () => {

@@ -29,7 +29,7 @@ interface LayerRowsProps {
 }
 
 /** Rows that show only with their handler. */
-export function TrackLayerRows({ track, onToggleShy, onToggleGuide }: LayerRowsProps) {
+function TrackLayerRows({ track, onToggleShy, onToggleGuide }: LayerRowsProps) {
   const translate = useTranslate()
   if (!onToggleShy && !onToggleGuide) return null
   return (

@@ -1,18 +1,26 @@
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
+import type { TimelineItem } from '@/document/records'
 import { TRACK_SECTIONS } from '@/editing/interaction/timeline-marks'
 import { scrollToItems } from '@/editing/interaction/viewport'
 
 /** New clips that are selected come into view, wherever they were made. The answer ends it. */
 export function revealNewClips(): () => void {
+  return onNewSelectedClips((clips) => {
+    scrollToItems(clips.map((clip) => clip.id))
+    revealTrack(clips[0]!.trackId)
+  })
+}
+
+/** Tells of new clips that are selected, once they are drawn. The answer ends it. */
+export function onNewSelectedClips(reveal: (clips: readonly TimelineItem[]) => void): () => void {
   return ItemsStore.subscribe(({ items }, previous) => {
     if (items.length <= previous.items.length) return
     const added = items.filter((item) => !previous.itemById.has(item.id))
     requestAnimationFrame(() => {
       const { selectedItemIdSet } = SelectionStore.getState()
       const selected = added.filter((item) => selectedItemIdSet.has(item.id))
-      scrollToItems(selected.map((item) => item.id))
-      if (selected[0]) revealTrack(selected[0].trackId)
+      if (selected.length > 0) reveal(selected)
     })
   })
 }
@@ -23,7 +31,7 @@ export function revealTrack(trackId: string): void {
 }
 
 /** Scrolls no further than it takes to show the track; false when there is no such track. */
-export function scrollTrackIntoView(container: Element | null, trackId: string): boolean {
+function scrollTrackIntoView(container: Element | null, trackId: string): boolean {
   const row = container?.querySelector(`[data-track-id="${CSS.escape(trackId)}"]`)
   if (!container || !row) return false
   const { top, bottom } = row.getBoundingClientRect()

@@ -84,7 +84,7 @@ export function scrollbarDrag({
 }
 
 /** The zoom at which the view fills the dragged thumb; the thumb's other edge stays. */
-export function scrollbarEdgeZoom({
+function scrollbarEdgeZoom({
   dragTarget,
   deltaX,
   dragStartThumbLeft,

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { colorToHex, LOUPE_SIDE, pickColorAtPointer, sampleFrameColor } from './color-sampling'
+import { colorToHex, LOUPE_SIDE, pickColorAtPointer } from './color-sampling'
 
 afterEach(() => document.body.replaceChildren())
 
@@ -44,9 +44,12 @@ test('picks the pixel under the pointer, and none beside a picture that is fitte
   expect(pick(200, 150)?.loupe).toMatchObject({ rx: LOUPE_SIDE - 1, ry: LOUPE_SIDE - 1 })
 })
 
-test('picks the same out of the pixels of a frame, also of one smaller than the loupe', () => {
-  const { data } = paintHalves(4, 2).getContext('2d')!.getImageData(0, 0, 4, 2)
-  const sample = sampleFrameColor(data, { width: 4, height: 2 }, { x: 3, y: 1 })
-  expect(sample).toMatchObject({ hex: '#0000ff', loupe: { rx: 3, ry: 1 } })
-  expect([...sample.loupe.data.slice(0, 4)]).toEqual([255, 0, 0, 255])
+test('picks from a picture smaller than the loupe, but not where it is see-through', () => {
+  const canvas = paintHalves(4, 2)
+  Object.assign(canvas.style, { position: 'fixed', top: '0', left: '0', width: '40px', height: '20px' })
+  document.body.append(canvas)
+  const at = { clientX: 40, clientY: 20 }
+  expect(pickColorAtPointer(canvas, at)).toMatchObject({ hex: '#0000ff', loupe: { rx: 3, ry: 1 } })
+  canvas.getContext('2d')!.clearRect(3, 1, 1, 1)
+  expect(pickColorAtPointer(canvas, at)).toBeNull()
 })

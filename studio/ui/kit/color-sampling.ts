@@ -15,7 +15,7 @@ export interface ColorLoupe {
   ry: number
 }
 
-type PictureElement = HTMLImageElement | HTMLVideoElement | HTMLCanvasElement
+export type PictureElement = HTMLImageElement | HTMLVideoElement | HTMLCanvasElement
 
 export const LOUPE_SIDE = 11
 
@@ -35,7 +35,7 @@ export function colorToHex(color: string): string | null {
   return data[3]! < SOLID_ALPHA ? null : hexAt(data, 0)
 }
 
-/** The colour of the picture under the pointer; null beside it and where it may not be read. */
+/** The colour of the picture under the pointer; null beside it, where it is see-through and where it may not be read. */
 export function pickColorAtPointer(
   element: PictureElement,
   pointer: { clientX: number; clientY: number },
@@ -51,36 +51,16 @@ export function pickColorAtPointer(
   const pixel = { x: Math.round(x * (size.width - 1)), y: Math.round(y * (size.height - 1)) }
   const corner = loupeCorner(pixel, size)
   const patch = new OffscreenCanvas(LOUPE_SIDE, LOUPE_SIDE).getContext('2d')!
-  patch.drawImage(element, -corner.x, -corner.y, size.width, size.height)
   try {
-    return sampleOf(patch.getImageData(0, 0, LOUPE_SIDE, LOUPE_SIDE).data, pixel, corner)
+    patch.drawImage(element, -corner.x, -corner.y, size.width, size.height)
+    const { data } = patch.getImageData(0, 0, LOUPE_SIDE, LOUPE_SIDE)
+    const [rx, ry] = [pixel.x - corner.x, pixel.y - corner.y]
+    const at = (ry * LOUPE_SIDE + rx) * 4
+    return data[at + 3]! < SOLID_ALPHA ? null : { hex: hexAt(data, at), loupe: { data, rx, ry } }
   } catch {
     // A picture of another origin can be shown, but not read.
     return null
   }
-}
-
-/** The same out of the RGBA pixels of a frame. */
-export function sampleFrameColor(frame: Uint8ClampedArray, size: Size, pixel: Point): ColorSample {
-  const corner = loupeCorner(pixel, size)
-  const data = new Uint8ClampedArray(LOUPE_SIDE * LOUPE_SIDE * 4)
-  for (let row = 0; row < LOUPE_SIDE; row++) {
-    for (let column = 0; column < LOUPE_SIDE; column++) {
-      const x = clamp(corner.x + column, size.width - 1)
-      const y = clamp(corner.y + row, size.height - 1)
-      const from = (y * size.width + x) * 4
-      const to = (row * LOUPE_SIDE + column) * 4
-      data.set(frame.subarray(from, from + 3), to)
-      data[to + 3] = 255
-    }
-  }
-  return sampleOf(data, pixel, corner)
-}
-
-function sampleOf(data: Uint8ClampedArray, pixel: Point, corner: Point): ColorSample {
-  const rx = clamp(pixel.x - corner.x, LOUPE_SIDE - 1)
-  const ry = clamp(pixel.y - corner.y, LOUPE_SIDE - 1)
-  return { hex: hexAt(data, (ry * LOUPE_SIDE + rx) * 4), loupe: { data, rx, ry } }
 }
 
 /** The square stays inside the picture. */

@@ -1,0 +1,70 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { HistoryStore, runHistoryCommand } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { Project, TimelineItem } from '@/document/records'
+import { verifyEdit } from '@/local-ai/descriptions/verify-edit'
+import { loadEditorTexts, startTranslation } from '@/locales/runtime'
+import '@/ui/kit/theme.css'
+import EditComparison from './edit-comparison'
+
+// The model itself takes gigabytes.
+vi.mock('@/local-ai/descriptions/verify-edit', { spy: true })
+
+let root: Root
+
+beforeEach(async () => {
+  localStorage.setItem('quobrix-studio-language', 'en')
+  await startTranslation()
+  await loadEditorTexts()
+  const metadata = { width: 320, height: 180, fps: 30, colorBlending: 'linear', textParentScale: 'scale' }
+  CurrentProjectStore.setState({ currentProject: { id: 'film', name: 'Film', metadata } as Project })
+  const transform = { x: 0, y: 0, width: 200, height: 100, rotation: 0, opacity: 1 }
+  const shape = { type: 'shape', mediaId: undefined, shapeType: 'rectangle', fillColor: '#ff0000', transform }
+  fillTimeline({ items: [makeClip('plate', 'V1', 30, 90, shape as Partial<TimelineItem>)] })
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+  CurrentProjectStore.setState({ currentProject: null })
+})
+
+function compare(change: Partial<TimelineItem>): void {
+  runHistoryCommand('AGENT_EDIT', () => updateItem('plate', change), { callId: 'call' })
+  const step = HistoryStore.getState().undoStack.at(-1)!
+  // What comes later is no part of it.
+  runHistoryCommand('EDIT', () => updateItem('plate', { fillColor: '#ffffff' } as Partial<TimelineItem>))
+  root.render(<EditComparison step={step} title="Recolour" onClose={() => {}} />)
+}
+
+async function colorOf(picture: string): Promise<number[]> {
+  const image = page.getByRole('img', { name: picture })
+  await expect.element(image).toBeVisible()
+  const bitmap = await createImageBitmap(
+    await (await fetch((image.element() as HTMLImageElement).src)).blob(),
+  )
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!
+  context.drawImage(bitmap, bitmap.width / 2, bitmap.height / 2, 1, 1, 0, 0, 1, 1)
+  return [...context.getImageData(0, 0, 1, 1).data].slice(0, 3)
+}
+
+test('shows the picture before and after an edit, and what a model makes of them', async () => {
+  vi.mocked(verifyEdit).mockResolvedValue('The plate has become blue.')
+  compare({ fillColor: '#0000ff' } as Partial<TimelineItem>)
+  expect([await colorOf('Before'), await colorOf('After')]).toEqual([
+    [255, 0, 0],
+    [0, 0, 255],
+  ])
+  await page.getByRole('button', { name: 'Describe the difference' }).click()
+  await expect.element(page.getByText('The plate has become blue.')).toBeVisible()
+})
+
+test('asks no model about pictures that are the same', async () => {
+  compare({ label: 'Background' })
+  await expect.element(page.getByText('This frame looks the same before and after.')).toBeVisible()
+  expect(page.getByRole('button', { name: 'Describe the difference' }).query()).toBeNull()
+})

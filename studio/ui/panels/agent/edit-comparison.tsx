@@ -1,0 +1,114 @@
+import { useEffect, useState } from 'react'
+import { samePngPictures } from '@/base/same-pictures'
+import type { HistoryEntry } from '@/document/records'
+import { verifyEdit } from '@/local-ai/descriptions/verify-edit'
+import { Button } from '@/ui/kit/button'
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/kit/dialog'
+import { Progress } from '@/ui/kit/progress'
+import { useTranslate } from '@/ui/kit/use-translate'
+import './edit-comparison.css'
+import { drawEdit } from './edit-pictures'
+
+interface EditComparisonProps {
+  step: HistoryEntry
+  title: string
+  onClose(): void
+}
+
+interface Pictures {
+  before: Blob
+  after: Blob
+  isSame: boolean
+}
+
+/** What an edit did to the picture; a model on this device can put it into words. */
+export default function EditComparison({ step, title, onClose }: EditComparisonProps) {
+  const translate = useTranslate()
+  const text = (name: string) => translate(`agentPanel.comparison.${name}`)
+  const [pictures, setPictures] = useState<Pictures | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  useEffect(() => {
+    const closing = new AbortController()
+    const draw = async () => {
+      const drawn = await drawEdit(step, closing.signal)
+      const isSame = await samePngPictures(drawn.before, drawn.after)
+      if (!closing.signal.aborted) setPictures({ ...drawn, isSame })
+    }
+    draw().catch((failure: Error) => closing.signal.aborted || setError(failure.message))
+    return () => closing.abort()
+  }, [step])
+  return (
+    <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
+      <DialogContent className="quobrix-edit-comparison" aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>{title}</DialogTitle>
+        </DialogHeader>
+        <div>
+          <Picture label={text('before')} picture={pictures?.before} />
+          <Picture label={text('after')} picture={pictures?.after} />
+        </div>
+        {error !== null && <p role="alert">{error}</p>}
+        {pictures?.isSame && <p>{text('same')}</p>}
+        {pictures && !pictures.isSame && <Description {...pictures} />}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function Picture({ label, picture }: { label: string; picture: Blob | undefined }) {
+  const [address, setAddress] = useState<string>()
+  useEffect(() => {
+    if (!picture) return
+    const url = URL.createObjectURL(picture)
+    setAddress(url)
+    return () => URL.revokeObjectURL(url)
+  }, [picture])
+  return (
+    <figure aria-busy={!picture}>
+      {address && <img src={address} alt={label} />}
+      <figcaption>{label}</figcaption>
+    </figure>
+  )
+}
+
+function Description({ before, after }: Pictures) {
+  const translate = useTranslate()
+  const [asking, setAsking] = useState<AbortController | null>(null)
+  const [loaded, setLoaded] = useState(0)
+  const [answer, setAnswer] = useState<{ text: string; hasFailed: boolean } | null>(null)
+  useEffect(() => () => asking?.abort(), [asking])
+  const ask = async () => {
+    const controller = new AbortController()
+    setAsking(controller)
+    setAnswer(null)
+    try {
+      const verdict = await verifyEdit(before, after, controller.signal, setLoaded)
+      setAnswer({ text: verdict, hasFailed: false })
+    } catch (failure) {
+      if (!controller.signal.aborted) setAnswer({ text: (failure as Error).message, hasFailed: true })
+    }
+    setAsking(null)
+  }
+  const label = translate('agentPanel.comparison.describe')
+  return (
+    <>
+      {answer ? (
+        <p role={answer.hasFailed ? 'alert' : 'status'}>{answer.text}</p>
+      ) : (
+        <small>{translate('agentPanel.comparison.hint')}</small>
+      )}
+      {asking && <Progress aria-label={label} value={100 * loaded} />}
+      <DialogFooter>
+        {asking ? (
+          <Button variant="outline" onClick={() => asking.abort()}>
+            {translate('common.cancel')}
+          </Button>
+        ) : (
+          <Button variant="secondary" onClick={ask}>
+            {label}
+          </Button>
+        )}
+      </DialogFooter>
+    </>
+  )
+}

@@ -1,0 +1,77 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { HistoryStore } from '@/document/core/history'
+import { ItemsStore } from '@/document/core/items-store'
+import { SelectionStore } from '@/document/core/selection-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import { startTranslation } from '@/locales/runtime'
+import '@/ui/kit/theme.css'
+import { ClipInspector } from './clip-inspector'
+
+let root: Root
+
+const item = (id: string) => ItemsStore.getState().itemById.get(id)!
+const section = (name: string) => page.getByRole('region', { name, exact: true })
+const toggle = (name: string) => page.getByRole('switch', { name, exact: true })
+const number = (name: string) => page.getByRole('spinbutton', { name, exact: true })
+const curve = () => document.querySelector('.quobrix-eq-curve > polyline')!.getAttribute('points')!
+
+async function type(name: string, text: string): Promise<void> {
+  await userEvent.click(number(name))
+  await userEvent.keyboard(`${text}{Enter}`)
+}
+
+beforeEach(async () => {
+  await startTranslation()
+  await page.viewport(400, 1400)
+  const sound = { type: 'audio', mediaId: undefined } as const
+  fillTimeline({
+    items: [
+      makeClip('voice', 'A1', 0, 100, { ...sound, audioEqLowCutEnabled: true, audioEqLowCutFrequencyHz: 60 }),
+      makeClip('music', 'A2', 0, 100, sound),
+    ],
+  })
+  const host = document.body.appendChild(document.createElement('div'))
+  Object.assign(host.style, { width: '284px', height: '1400px' })
+  root = createRoot(host)
+  root.render(<ClipInspector />)
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+})
+
+test('a band is changed for all selected clips, and its curve shows it', async () => {
+  SelectionStore.getState().selectItems(['voice', 'music'])
+  await expect.element(section('Equalizer')).toBeVisible()
+  const before = curve()
+  await type('Gain', '9')
+  expect([item('voice'), item('music')]).toMatchObject([{ audioEqLowGainDb: 9 }, { audioEqLowGainDb: 9 }])
+  expect(HistoryStore.getState().undoStack).toHaveLength(1)
+  await expect.poll(curve).not.toBe(before)
+})
+
+test('the cut of an older clip stays when its slope changes', async () => {
+  SelectionStore.getState().selectItems(['voice'])
+  await userEvent.click(page.getByRole('radio', { name: 'Lowest band' }))
+  await expect.element(number('Frequency')).toHaveValue('60\u00a0Hz')
+  await userEvent.click(page.getByRole('combobox', { name: 'Slope' }))
+  await userEvent.click(page.getByRole('option', { name: '24 dB/oct' }))
+  expect(item('voice')).toMatchObject({
+    audioEqBand1Enabled: true,
+    audioEqBand1Type: 'high-pass',
+    audioEqBand1FrequencyHz: 60,
+    audioEqBand1SlopeDbPerOct: 24,
+  })
+})
+
+test('a voice lowers the other tracks, never by nothing', async () => {
+  SelectionStore.getState().selectItems(['voice'])
+  await userEvent.click(toggle('Lower other sound under this voice'))
+  await expect.poll(() => item('voice').audioDucking).toEqual({ duckOthersDb: -12 })
+  await type('Lower by', '-0.2')
+  expect(item('voice').audioDucking).toEqual({ duckOthersDb: -1 })
+  await userEvent.click(toggle('Lower other sound under this voice'))
+  expect(item('voice')).not.toHaveProperty('audioDucking')
+})
