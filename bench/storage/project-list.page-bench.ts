@@ -1,6 +1,8 @@
 import { bench } from 'vitest'
+import { PROJECT_INDEX_PATH } from '@/storage/workspace/paths'
 import { makeTestFolder, openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
-import { listProjectSummaries, rebuildAndWriteIndex } from '@/storage/workspace/project-index'
+import { listProjectSummaries } from '@/storage/workspace/project-index'
+import { removeEntry } from '@/storage/workspace/workspace-files'
 
 const PROJECTS = 1000
 
@@ -30,7 +32,8 @@ bench(`compare the index with ${PROJECTS} folders`, async () => {
 bench(
   `read ${PROJECTS} projects to make the index anew`,
   async () => {
-    await rebuildAndWriteIndex(root)
+    await removeEntry(root, PROJECT_INDEX_PATH)
+    await listProjectSummaries(root)
   },
   { iterations: 3, time: 0, warmupIterations: 0, warmupTime: 0 },
 )

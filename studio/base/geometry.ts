@@ -33,3 +33,17 @@ export interface Matrix2D {
   e: number
   f: number
 }
+
+/** Null when it flattens the plane. */
+export function invertMatrix2D({ a, b, c, d, e, f }: Readonly<Matrix2D>): Matrix2D | null {
+  const determinant = a * d - b * c
+  if (Math.abs(determinant) < 1e-12 || !Number.isFinite(determinant)) return null
+  return {
+    a: d / determinant,
+    b: -b / determinant,
+    c: -c / determinant,
+    d: a / determinant,
+    e: (c * f - d * e) / determinant,
+    f: (b * e - a * f) / determinant,
+  }
+}

@@ -8,6 +8,7 @@ import { EDIT_OPERATION_NAMES, layoutRequestSchema } from './lib/contract'
 import {
   CliError,
   captionStyleOp,
+  checkedRequest,
   EXIT_CODES,
   editOperations,
   jsonOption,
@@ -19,6 +20,7 @@ import {
   projectRequest,
   type verbArgs,
 } from './lib/engine-cli'
+import { projectCreateRequestSchema } from './lib/lifecycle-requests'
 import { lookRequest } from './looks'
 import { kindOption, projectEdit, required, saveMadeFiles, soundEdit, trackOption } from './project-edits'
 import type { MadeFile, VideoBrief } from './records'
@@ -90,9 +92,10 @@ export const REQUESTS: ReadonlyMap<string, (parsed: ParsedCommand) => EngineRequ
     ({ options }: ParsedCommand): EngineRequest => {
       const [width, height] = presetSize(optionalText(options, 'preset'))
       const name = optionalText(options, 'name') ?? 'Untitled'
+      const fps = numberOption(options, 'fps', 30)
       const out = optionalText(options, 'out')
       return {
-        input: { name, width, height, fps: numberOption(options, 'fps', 30) },
+        input: checkedRequest(projectCreateRequestSchema, { name, width, height, fps }),
         finish: async (project) =>
           out === undefined ? { project } : { out: await writeJson(out, project), id: project.id },
       }

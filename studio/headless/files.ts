@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, extname, resolve } from 'node:path'
 import type { Project } from '@/document/records'
 import { CliError, inlineJson, pictureReceipt } from './lib/engine-cli'
@@ -65,6 +65,7 @@ async function writeNamedFile(path: string, bytes: Uint8Array, options: WriteOpt
   assertNoFolder(path)
   const previous = statSync(path, { throwIfNoEntry: false })
   if (!previous) return atomicWriteFile(path, bytes, options)
+  if (!previous.isFile()) return writeFileSync(path, bytes) // a move would replace /dev/null itself
   await atomicWriteFile(realpathSync(path), bytes, { ...options, mode: previous.mode & 0o777 })
 }
 

@@ -69,9 +69,10 @@ export async function synthesizeLocally(request: {
 }): Promise<Buffer> {
   const { text, binary, voice, scratch } = request
   const file = join(scratch, 'piper.wav')
+  const input = text.replace(/\s*\n\s*/g, ' ') // Piper writes each line over the one before
   let told = ''
   try {
-    const { stderr } = await runProgram(binary, ['--model', voice, '--output_file', file], { input: text })
+    const { stderr } = await runProgram(binary, ['--model', voice, '--output_file', file], { input })
     told = String(stderr)
     return await readFile(file)
   } catch (error) {

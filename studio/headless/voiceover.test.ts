@@ -5,6 +5,7 @@ import { text } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { runEngineCli } from './engine'
 import { importMedia } from './imports'
+import { CliError } from './lib/engine-cli'
 import { makeFolder } from './lib/workspace-fixture'
 
 // What comes into the library is probed by a browser.
@@ -42,10 +43,11 @@ beforeEach(() => {
 })
 afterEach(() => vi.unstubAllEnvs())
 
-it('reads a script aloud with Piper, which learns no secret', async () => {
+it('reads a script aloud with Piper, all lines as one, which learns no secret', async () => {
   vi.stubEnv('QUOBRIX_TOKEN', 'secret')
   const operationId = '0b50dc24-5a0c-4a3f-9d2e-1c8f2a7b6c55'
-  expect(await run(...GENERATE, '--operation-id', operationId)).toEqual({
+  const text = 'Guten Tag –\n\n“Grüße”'
+  expect(await run(...GENERATE, '--text', text, '--operation-id', operationId)).toEqual({
     ...{ ok: true, exitCode: 0, command: 'generate', assetId: 'speech' },
     ...{ operationId, engine: 'piper', credits: 0 },
     note: 'Read by Piper on this machine: a test voice for evals, not one to deliver.',
@@ -63,6 +65,7 @@ it('has the hosted service speak when the account is set up', async () => {
     { status: 200, body: 'sound' },
     { status: 400, body: '{"error":"No such voice."}' },
     { status: 503, body: 'busy' },
+    { status: 200, body: 'sound' },
   ]
   const server = createServer(async (request, response) => {
     const { url, headers } = request
@@ -90,6 +93,11 @@ it('has the hosted service speak when the account is set up', async () => {
     ...{ exitCode: 7, error: { message: 'The speech service answered 503.' } },
   })
   expect(imported).toHaveLength(1)
+
+  vi.mocked(importMedia).mockRejectedValueOnce(new CliError('engine_failed', 'No browser.'))
+  const { exitCode, error } = await run(...GENERATE)
+  const { key } = asked.at(-1) as { key: string }
+  expect([exitCode, error.message]).toEqual([7, expect.stringContaining(`--operation-id ${key}`)])
 })
 
 it.each([

@@ -26,6 +26,8 @@ export async function voiceoverTask(options: Options, args: object): Promise<obj
     const imported = await importMedia(file, options, {
       ...{ provider: 'Quobrix voiceover', sourceId: operationId, license: 'AI-generated' },
       ...(chosen.engine === 'hosted' && { author: script.voiceId }),
+    }).catch((error: CliError) => {
+      throw chosen.engine === 'hosted' ? withPaidSpeech(error, operationId) : error
     })
     return {
       ...imported,
@@ -35,6 +37,12 @@ export async function voiceoverTask(options: Options, args: object): Promise<obj
   } finally {
     await rm(scratch, { recursive: true, force: true })
   }
+}
+
+/** The speech is gone with the scratch folder, but the service gives it again. */
+function withPaidSpeech({ code, message, details }: CliError, operationId: string): CliError {
+  const advice = `The speech is paid for: run this again with --operation-id ${operationId} to get it at no further charge.`
+  return new CliError(code, `${message}\n${advice}`, details)
 }
 
 async function readAloud(

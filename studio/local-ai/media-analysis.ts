@@ -65,8 +65,8 @@ export const mediaAnalysisService = {
     const library = MediaLibraryStore.getState()
     if (!found || !library.currentProjectId || controller) return false
     const run = new AbortController()
-    controller = run
     const { guard, dispose } = createProjectGuard(library.currentProjectId, run, outer)
+    controller = run
     const isAlone = !batchInFlight && !library.analysisProgress
     if (isAlone) library.beginAnalysisRun(1)
     markAnalyzed(found.id, true)

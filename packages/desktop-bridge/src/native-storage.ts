@@ -1,3 +1,5 @@
+import { hashBytes } from '@quobrix/agent-core/hash-bytes'
+
 /** The largest piece of a file that one write request carries. */
 export const NATIVE_CHUNK_BYTES = 1024 * 1024
 
@@ -99,6 +101,5 @@ export interface PersonalWorkspaceManifest {
 /** Names the account's workspace folder and every agent scope: 64 hexadecimal digits. */
 export async function accountKey(realm: string, userId: string): Promise<string> {
   const text = JSON.stringify(['quobrix-account-v1', realm, userId])
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return hashBytes(new TextEncoder().encode(text))
 }

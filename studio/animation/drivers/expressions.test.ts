@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, it, test } from 'vitest'
 import { IDENTITY4, type Matrix4 } from '@/base/matrix4'
 import type { ItemKeyframes, Marker, PropertyExpression, TimelineItem } from '@/document/records'
 import type { ExpressionContext, ExpressionRunContext, PropertyValue, SceneView } from '../records'
-import { buildEvaluationContext, createEvaluationSession } from '../values/evaluate-item'
+import { buildLayerEvaluationContext, createEvaluationSession } from '../values/evaluate-item'
 import { CANVAS, makeContext, makeKeyframes, makeLayer } from '../values/layer-fixture'
 import { propertyValueAt } from '../values/property-values'
 import {
@@ -25,10 +25,10 @@ const run: ExpressionRunContext = {
   resolveProperty: () => undefined,
 }
 
-const introTimeline = {
-  ...{ ...CANVAS, fps: 15 },
-  items: [makeLayer('logo', {}, { label: 'Logo' })],
-  keyframes: [
+const intro = buildLayerEvaluationContext({
+  ...{ id: 'c1', name: 'Intro', canvas: { ...CANVAS, fps: 15 } },
+  layers: [makeLayer('logo', {}, { label: 'Logo' })],
+  entries: [
     makeKeyframes('logo', {
       rotation: [
         [0, 0],
@@ -36,8 +36,7 @@ const introTimeline = {
       ],
     }),
   ],
-}
-const intro = { ...buildEvaluationContext(introTimeline, () => new Map()).root, id: 'c1', name: 'Intro' }
+})
 const layers = [
   makeLayer('b1', { x: 10, y: 20, rotation: 90 }, { label: 'Ball 1' }),
   makeLayer('b2', { x: 1, y: 2 }, { label: 'Ball 2', from: 15, transformParent: { parentItemId: 'b1' } }),

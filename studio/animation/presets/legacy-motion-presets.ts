@@ -10,6 +10,12 @@ import { MOTION_LAYER_BLENDS } from '../properties/vector-components'
 import { isMotionModifierType } from '../values/motion-layers'
 import type { MotionPreset } from './records'
 
+/** The presets of the older library file; an entry that cannot be read is left out alone. */
+export function normalizeMotionPresetLibrary(stored: unknown): MotionPreset[] {
+  if (!isRecord(stored) || !Array.isArray(stored.presets)) return []
+  return stored.presets.flatMap((entry: unknown) => normalizeMotionPreset(entry) ?? [])
+}
+
 /** An entry of the older library. */
 export function normalizeMotionPreset(stored: unknown): MotionPreset | undefined {
   if (!isRecord(stored) || !Array.isArray(stored.properties)) return undefined

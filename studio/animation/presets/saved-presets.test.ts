@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { makeClip } from '@/document/core/timeline-fixture'
 import type { ItemKeyframes, Keyframe, TextItem, TimelineItem } from '@/document/records'
-import { normalizeMotionModifier } from './legacy-motion-presets'
+import { normalizeMotionModifier, normalizeMotionPresetLibrary } from './legacy-motion-presets'
 import { applySavedMotionPreset, applySavedTextPreset, presetApplyContext } from './preset-plans'
 import {
   captureSavedPreset,
@@ -135,7 +135,7 @@ it('reads what it can of the older library', () => {
   const entry = { id: 'a', name: 'A', sourceItemType: 'video', properties: [] }
   const lane = { property: 'opacity', keyframes: [key(0, 0)] }
   const textMotion = { in: { presetId: 'rise' } }
-  const library = normalizeSavedPresets({
+  const library = {
     presets: [
       { ...entry, properties: [lane, { property: 'x' }] },
       { ...entry, textMotion },
@@ -144,8 +144,18 @@ it('reads what it can of the older library', () => {
       entry,
       null,
     ],
-  })
-  expect(library.map(({ appliesTo, properties }) => [appliesTo, properties])).toEqual([
+  }
+  expect(
+    normalizeMotionPresetLibrary(library).map(({ sourceItemType, properties }) => [
+      sourceItemType,
+      properties.length,
+    ]),
+  ).toEqual([
+    ['video', 1],
+    ['text', 0],
+  ])
+  expect(normalizeMotionPresetLibrary(library.presets)).toEqual([])
+  expect(normalizeSavedPresets(library).map(({ appliesTo, properties }) => [appliesTo, properties])).toEqual([
     [['video'], ['opacity']],
     [['text'], []],
   ])

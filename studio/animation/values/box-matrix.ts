@@ -1,6 +1,8 @@
 import type { Matrix2D, Point } from '@/base/geometry'
 import type { ItemTransform } from '@/document/records'
 
+export { invertMatrix2D as invert } from '@/base/geometry'
+
 export const IDENTITY: Readonly<Matrix2D> = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }
 
 /** Far below a pixel; keeps divisions by a size sound. */
@@ -71,20 +73,6 @@ export function multiply(first: Readonly<Matrix2D>, second: Readonly<Matrix2D>):
     d: first.b * second.c + first.d * second.d,
     e: first.a * second.e + first.c * second.f + first.e,
     f: first.b * second.e + first.d * second.f + first.f,
-  }
-}
-
-/** Null when it flattens the plane. */
-export function invert({ a, b, c, d, e, f }: Readonly<Matrix2D>): Matrix2D | null {
-  const determinant = a * d - b * c
-  if (Math.abs(determinant) < 1e-12 || !Number.isFinite(determinant)) return null
-  return {
-    a: d / determinant,
-    b: -b / determinant,
-    c: -c / determinant,
-    d: a / determinant,
-    e: (c * f - d * e) / determinant,
-    f: (b * e - a * f) / determinant,
   }
 }
 

@@ -4,6 +4,7 @@ import {
   cubicBezierEase,
   easingBezierOf,
   easingName,
+  easingPresetDirection,
   easingPresetLists,
   evaluateEasing,
   isEasingPresetActive,
@@ -107,6 +108,16 @@ describe('names', () => {
 })
 
 describe('presets', () => {
+  it.each([
+    ['Ease In Out', 'inout'],
+    ['Out', 'out'],
+    ['Smooth Out', 'out'],
+    ['In', 'in'],
+    ['Bounce', 'other'],
+  ])('puts %s among %s', (name, direction) => {
+    expect(easingPresetDirection(name)).toBe(direction)
+  })
+
   it('shows the one preset that a key has', () => {
     const presets = [...easingPresetLists.easing, ...easingPresetLists.spring]
     for (const preset of presets) {

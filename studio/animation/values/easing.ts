@@ -32,6 +32,8 @@ export type EasingPreset = { name: string } & (
   | { type: 'Spring'; spring: SpringSettings }
 )
 
+export type EasingPresetDirection = 'in' | 'out' | 'inout' | 'other'
+
 /** What the keyframe editor offers, in its order. */
 export const easingPresetLists: { easing: readonly EasingPreset[]; spring: readonly EasingPreset[] } = {
   easing: [
@@ -175,6 +177,13 @@ export function easingName(easing: EasingId, config?: EasingConfig): string {
       ? [params.overshoot ?? BACK_OVERSHOOT]
       : [params.amplitude ?? ELASTIC.amplitude, params.period ?? ELASTIC.period]
   return `${family}.${direction}(${values.map(shortNumber).join(', ')})`
+}
+
+export function easingPresetDirection(name: string): EasingPresetDirection {
+  const words = name.toLowerCase()
+  if (words.includes('in out')) return 'inout'
+  if (words === 'in' || words.startsWith('in ')) return 'in'
+  return words === 'out' || words.startsWith('out ') || words.endsWith(' out') ? 'out' : 'other'
 }
 
 /** What a key receives from a preset. */

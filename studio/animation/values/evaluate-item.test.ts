@@ -3,6 +3,7 @@ import type { Composition, ItemKeyframes, LayerBehaviour, TimelineItem } from '@
 import type { ExpressionContext } from '../records'
 import {
   buildEvaluationContext,
+  buildLayerEvaluationContext,
   createEvaluationSession,
   evaluateItemAtFrame,
   evaluateLayer3D,
@@ -236,7 +237,11 @@ describe('evaluation contexts', () => {
 
   it('sees through a camera to its last frame', () => {
     const camera = makeLayer('cam', {}, { type: 'camera', from: 10, durationInFrames: 20 })
-    const { activeCameraAt } = buildEvaluationContext({ fps: 30, items: [camera] }, () => new Map()).root
+    const { activeCameraAt } = buildLayerEvaluationContext({
+      ...{ id: 'x', name: 'x', canvas: CANVAS },
+      layers: [camera],
+      entries: [],
+    })
     expect([9, 10, 29, 30].map(activeCameraAt)).toEqual([null, 'cam', 'cam', null])
   })
 })

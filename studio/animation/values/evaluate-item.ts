@@ -196,6 +196,28 @@ export function buildEvaluationContext(
   }
 }
 
+/** A plain list of layers, for previews that are no stored timeline. */
+export function buildLayerEvaluationContext({
+  id,
+  name,
+  canvas,
+  layers,
+  entries,
+}: {
+  id: string
+  name: string
+  canvas: Canvas
+  layers: readonly TimelineItem[]
+  entries: readonly ItemKeyframes[]
+}): EvaluationContext {
+  return {
+    ...lookUps(layers, entries),
+    ...{ id, name, canvas },
+    getItems: () => layers,
+    activeCameraAt: cameraSchedule([], layers),
+  }
+}
+
 /** By its exact name, else by its id. */
 function findCompositionByName(
   compositions: readonly Composition[],

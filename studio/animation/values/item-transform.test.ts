@@ -9,6 +9,7 @@ import { foldLayerScale } from './layer-transform'
 import {
   bindTransformParent,
   decomposeMatrixToTransform,
+  layerMatrix,
   localAndWorldTransform,
   solveChainPositions,
   weightedParentTransform,
@@ -280,5 +281,15 @@ describe('matrices', () => {
     const mirrored = decomposeMatrixToTransform(transform, { a: 0, b: 20, c: 40, d: 0, e: 5, f: 6 })
     expectPlace(mirrored, { width: 20, height: 40, rotation: 90, x: 5, y: 6 })
     expect(mirrored).toMatchObject({ skew: 0, cornerRadius: 4 })
+  })
+
+  it('draw a layer about its anchor, and none behind the camera', () => {
+    const flat = { m11: 0, m12: -1, m21: 1, m22: 0, anchorX: 10, anchorY: 0 }
+    expect(layerMatrix(flat, 5, 0)).toMatchObject({ a: 0, b: 1, c: -1, d: 0, e: 15, f: -15 })
+    const camera = { x: 0, y: 0, distance: 100 }
+    const tilted = { m11: 1, m12: 0, m21: 0, m22: 1, rotationY: 60 }
+    expect(layerMatrix(tilted, 0, 0, camera)?.a).toBeCloseTo(0.5)
+    expect(layerMatrix({ ...tilted, dz: 100 }, 0, 0, camera)?.d).toBeCloseTo(0.5)
+    expect(layerMatrix({ ...tilted, dz: -100 }, 0, 0, camera)).toBeNull()
   })
 })

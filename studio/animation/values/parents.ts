@@ -1,4 +1,5 @@
 import type { Matrix2D, Point } from '@/base/geometry'
+import type { Vector3 } from '@/base/matrix4'
 import { hasLetters } from '@/document/core/item-rules'
 import type { ItemTransform, RigIk, TimelineItem, TransformParent } from '@/document/records'
 import type {
@@ -17,6 +18,7 @@ import {
   normalizedAnchor,
   pivotOf,
   placePoint,
+  radians,
   SMALLEST_SIZE,
 } from './box-matrix'
 import { solveChainPositions } from './chain-solver'
@@ -39,6 +41,9 @@ interface IkChain {
 }
 
 export const IK_WEIGHT_LANE = 'rigIk:weight'
+
+/** Of the camera's distance: nearer layers are not drawn. */
+const NEAREST_DEPTH = 0.001
 
 export function createTransformSession(): TransformSession {
   return { cache: new Map(), active: new Set(), looped: new Set(), ik: new Map(), locals: new Map() }
@@ -220,6 +225,70 @@ export function decomposeMatrixToTransform<Transform extends ItemTransform>(
       cornerRadius: transform.cornerRadius * Math.sqrt(ratioX * ratioY),
     }),
   }
+}
+
+/** How a layer is turned and moved as it is drawn; `m` maps its plane, row by row. */
+export interface LayerGeometry {
+  m11: number
+  m12: number
+  m21: number
+  m22: number
+  anchorX?: number
+  anchorY?: number
+  dx?: number
+  dy?: number
+  dz?: number
+  anchorZ?: number
+  /** Degrees. */
+  rotationX?: number
+  rotationY?: number
+}
+
+/** What draws a layer whose box has its corner at `left`, `top`; null at or behind the camera. */
+export function layerMatrix(
+  geometry: LayerGeometry,
+  left: number,
+  top: number,
+  camera?: { x: number; y: number; distance: number },
+): Matrix2D | null {
+  const { m11, m12, m21, m22, anchorX = 0, anchorY = 0, dx = 0, dy = 0, dz = 0, anchorZ = 0 } = geometry
+  const pivot = { x: left + anchorX, y: top + anchorY }
+  const about = (a: number, b: number, c: number, d: number, x: number, y: number) => ({
+    ...{ a, b, c, d },
+    e: x - (a * pivot.x + c * pivot.y),
+    f: y - (b * pivot.x + d * pivot.y),
+  })
+  if (!camera || !(geometry.rotationX || geometry.rotationY)) {
+    return about(m11, m21, m12, m22, pivot.x + dx, pivot.y + dy)
+  }
+  const tilt = (vector: Vector3) => tilted(vector, geometry)
+  const [towardsX, towardsY, towardsZ] = tilt([0, 0, -anchorZ])
+  const place = { x: pivot.x + dx + towardsX, y: pivot.y + dy + towardsY }
+  const depth = camera.distance + anchorZ + dz + towardsZ
+  if (depth <= camera.distance * NEAREST_DEPTH) return null
+  const scale = camera.distance / depth
+  const x = camera.x + (place.x - camera.x) * scale
+  const y = camera.y + (place.y - camera.y) * scale
+  const project = ([u, v, w]: Vector3) => ({
+    x: scale * u - ((x - camera.x) * w) / depth,
+    y: scale * v - ((y - camera.y) * w) / depth,
+  })
+  const across = project(tilt([m11, m21, 0]))
+  const down = project(tilt([m12, m22, 0]))
+  return about(across.x, across.y, down.x, down.y, x, y)
+}
+
+/** About y, then about x: positive angles take the right edge and the top away from the viewer. */
+function tilted([x, y, z]: Vector3, { rotationX = 0, rotationY = 0 }: LayerGeometry): Vector3 {
+  const aboutX = radians(rotationX)
+  const aboutY = radians(rotationY)
+  const turnedX = x * Math.cos(aboutY) - z * Math.sin(aboutY)
+  const turnedZ = x * Math.sin(aboutY) + z * Math.cos(aboutY)
+  return [
+    turnedX,
+    y * Math.cos(aboutX) + turnedZ * Math.sin(aboutX),
+    turnedZ * Math.cos(aboutX) - y * Math.sin(aboutX),
+  ]
 }
 
 function localTransformOf(

@@ -36,14 +36,15 @@ export function summarizeAudio(
   const length = channels[0]?.length ?? 0
   const duration = length / sampleRate
   const toSource = (seconds: number) => roundTo(offsetSeconds + Math.min(seconds, duration), 3)
-  const { peak, windows } = measureWindows(channels, Math.max(1, Math.round(WINDOW_SECONDS * sampleRate)))
+  const windowLength = Math.max(1, Math.round(WINDOW_SECONDS * sampleRate))
+  const { peak, windows } = measureWindows(channels, windowLength)
   const { integratedLufs, maxMomentaryLufs, truePeakDbtp, loudnessRangeLu } = loudnessOfChannels(
     channels,
     sampleRate,
   )
   const threshold = 10 ** (silenceDb / 10)
   const isLoud = windows.map(({ energy, samples }) => energy / samples >= threshold)
-  const timeOf = (window: number) => (window * Math.round(WINDOW_SECONDS * sampleRate)) / sampleRate
+  const timeOf = (window: number) => (window * windowLength) / sampleRate
   const silences = quietRuns(isLoud)
     .map(([from, to]) => [timeOf(from), Math.min(duration, timeOf(to))] as const)
     .filter(([start, end]) => end - start >= minSilenceSeconds - 1e-9)

@@ -1,4 +1,11 @@
-import type { Canvas, Composition, ItemKeyframes, TimelineItem, Transition } from '../records'
+import type {
+  Canvas,
+  Composition,
+  ItemKeyframes,
+  Scene3DSettings,
+  TimelineItem,
+  Transition,
+} from '../records'
 
 /** What expression checks read of the timelines; the main one has the id `main`. */
 export interface CompositionIndex {
@@ -12,6 +19,18 @@ export interface CompositionEntry {
   layers: readonly TimelineItem[]
   entries: readonly ItemKeyframes[]
 }
+
+/** A composition with all that it plays. */
+export type CompositionTree =
+  | { id: string; missing: true }
+  | { id: string; cycle: true }
+  | (Pick<Composition, 'id' | 'name' | 'fps' | 'width' | 'height' | 'durationInFrames' | 'tracks'> & {
+      backgroundColor: string | null
+      scene3d: Scene3DSettings | null
+      items: { item: TimelineItem; child: CompositionTree | null }[]
+      transitions: Transition[]
+      keyframes: ItemKeyframes[]
+    })
 
 export type TimelineContent = Pick<Composition, 'items' | 'transitions' | 'keyframes'>
 
@@ -57,6 +76,45 @@ export function compositionNestingDepth(
   return Math.max(0, ...compositionsPlayedBy(items).map(depthOf))
 }
 
+/** Compositions that are played several times share their branch. */
+export function buildCompositionTree(
+  rootId: string,
+  compositionById: ReadonlyMap<string, Composition>,
+): CompositionTree {
+  const built = new Map<string, CompositionTree>()
+  const open = new Set<string>()
+  const build = (id: string): CompositionTree => {
+    const composition = compositionById.get(id)
+    if (!composition) return { id, missing: true }
+    if (open.has(id)) return { id, cycle: true }
+    const known = built.get(id)
+    if (known) return known
+    open.add(id)
+    const { name, fps, width, height, durationInFrames, tracks, transitions, keyframes } = composition
+    const tree: CompositionTree = {
+      id,
+      name,
+      fps,
+      width,
+      height,
+      durationInFrames,
+      backgroundColor: composition.backgroundColor ?? null,
+      scene3d: composition.scene3d ?? null,
+      tracks,
+      items: composition.items.map((item) => ({
+        item,
+        child: item.compositionId ? build(item.compositionId) : null,
+      })),
+      transitions: transitions ?? [],
+      keyframes: keyframes ?? [],
+    }
+    open.delete(id)
+    built.set(id, tree)
+    return tree
+  }
+  return build(rootId)
+}
+
 /** The timeline without these items, their keys and the transitions that touch them. */
 export function removeItemsFromTimeline<Timeline extends TimelineContent>(
   timeline: Timeline,
@@ -84,6 +142,30 @@ export function overlayCompositionIndex(
   entries: readonly CompositionEntry[],
 ): CompositionIndex {
   return { byId: new Map([...index.byId, ...entries.map((entry) => [entry.id, entry] as const)]) }
+}
+
+/** Where the canvas lies in the pixels of a tile. */
+export function tileFit(
+  tile: { width: number; height: number },
+  canvas: { width: number; height: number },
+  fit: 'cover' | 'contain',
+  pixelScale: number,
+) {
+  const pixels = (length: number) => Math.max(1, Math.round(length))
+  const tileWidth = pixels(tile.width * pixelScale)
+  const tileHeight = pixels(tile.height * pixelScale)
+  const ratios = [tileWidth / canvas.width, tileHeight / canvas.height]
+  const factor = fit === 'cover' ? Math.max(...ratios) : Math.min(...ratios)
+  const width = pixels(canvas.width * factor)
+  const height = pixels(canvas.height * factor)
+  return {
+    tileWidth,
+    tileHeight,
+    x: Math.round((tileWidth - width) / 2),
+    y: Math.round((tileHeight - height) / 2),
+    width,
+    height,
+  }
 }
 
 /** By its clips and by its transitions. */

@@ -9,7 +9,7 @@ import { TransitionsStore } from '../core/transitions-store'
 import { documentPorts } from '../load/ports'
 import type { Composition, ItemKeyframes, Project, TimelineItem } from '../records'
 import { setCompositionCanvasSettings, updateProjectMetadata } from './canvas-and-controls'
-import { compositionNestingDepth } from './composition-rules'
+import { buildCompositionTree, compositionNestingDepth, tileFit } from './composition-rules'
 import {
   allCompositions,
   compositionContainsEdited,
@@ -175,6 +175,24 @@ describe('across timelines', () => {
     expect([compositionContainsEdited('inner'), compositionContainsEdited('outer')]).toEqual([false, true])
   })
 
+  it('reads a composition with all it plays, and stops at lost and looping ones', () => {
+    const byId = new Map(
+      [
+        composition('top', [
+          compoundClip('own', 'top'),
+          compoundClip('lost', 'gone'),
+          makeClip('v', 'V1', 0, 9),
+        ]),
+      ].map((entry) => [entry.id, entry]),
+    )
+    const tree = buildCompositionTree('top', byId)
+    expect('items' in tree && tree.items.map(({ item, child }) => [item.id, child])).toEqual([
+      ['own', { id: 'top', cycle: true }],
+      ['lost', { id: 'gone', missing: true }],
+      ['v', null],
+    ])
+  })
+
   it('finds an item wherever it is, and undoes the change there', () => {
     const labelOf = (id: string | null) => getTimelineForComposition(id).items[0]?.label
     for (const id of ['top', 'nested', 'deep']) expect(updateProjectItem(id, { label: 'Found' })).toBe(true)
@@ -233,4 +251,17 @@ it('holds the in and out points of a 2D composition inside a shorter length', ()
   setCompositionCanvasSettings('sequence', { width: 10 })
   expect(recordOf('2d')).toMatchObject({ durationInFrames: 80, inPoint: 79, outPoint: 80 })
   expect(recordOf('sequence')?.width).toBe(1080)
+})
+
+it('centres a picture in its tile', () => {
+  const tile = { width: 100, height: 100 }
+  const canvas = { width: 1920, height: 1080 }
+  expect(tileFit(tile, canvas, 'contain', 2)).toMatchObject({
+    tileWidth: 200,
+    width: 200,
+    height: 113,
+    x: 0,
+    y: 44,
+  })
+  expect(tileFit(tile, canvas, 'cover', 2)).toMatchObject({ width: 356, height: 200, x: -78, y: 0 })
 })

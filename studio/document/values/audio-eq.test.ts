@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { AudioEqSettings, TimelineItem, Track } from '../records'
 import {
+  applyAudioEqStage,
   audioEqListsEqual,
   audioEqResponseDb,
   audioEqSections,
@@ -8,7 +9,6 @@ import {
   isAudioEqAudible,
   normalizeAudioEq,
   readItemAudioEqLegacy,
-  runFilterSection,
 } from './audio-eq'
 
 const RATE = 48_000
@@ -121,15 +121,12 @@ describe('filters', () => {
     expect(audioEqResponseDb(eq(settings), hz, RATE)).toBeCloseTo(db, 1)
   })
 
-  it('does to a sound what its curve shows', () => {
-    const settings = eq({ midGainDb: 6, lowGainDb: -4, band6Enabled: true })
+  it('does to a sound what its curve shows, and the output gain on top', () => {
+    const settings = eq({ midGainDb: 6, lowGainDb: -4, outputGainDb: -6, band6Enabled: true })
     const tone = Float32Array.from({ length: RATE }, (_, i) => Math.sin((2 * Math.PI * 1000 * i) / RATE))
-    for (const section of audioEqSections(settings, RATE)) {
-      runFilterSection(section, new Float64Array(2), tone)
-    }
-    const settled = tone.subarray(RATE / 2)
+    const settled = applyAudioEqStage(tone, RATE, settings).subarray(RATE / 2)
     const peak = settled.reduce((highest, sample) => Math.max(highest, Math.abs(sample)), 0)
-    expect(20 * Math.log10(peak)).toBeCloseTo(audioEqResponseDb(settings, 1000, RATE), 1)
+    expect(20 * Math.log10(peak)).toBeCloseTo(audioEqResponseDb(settings, 1000, RATE) - 6, 1)
   })
 
   it('stays stable where a band lies above half the sample rate', () => {

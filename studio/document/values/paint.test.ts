@@ -4,6 +4,7 @@ import {
   applyFillPreset,
   gradientFillOf,
   gradientRamp,
+  invertGradientTransform,
   isBackgroundBlurEnabled,
   normalizeBevelStyle,
   normalizeGradientOverlayStyle,
@@ -74,6 +75,9 @@ describe('gradients', () => {
     const shape = { angle: 90, centerX: 0.5, centerY: 0.5, focalX: 0.5, focalY: 0.5, radius: 1 }
     const matrix = radialGradientTransform(shape, 200, 100)
     expect([matrix.a + matrix.e, matrix.b + matrix.f]).toEqual([expect.closeTo(100), expect.closeTo(150)])
+    const back = invertGradientTransform(matrix)!
+    expect(back.a * 100 + back.c * 150 + back.e).toBeCloseTo(1)
+    expect(invertGradientTransform(radialGradientTransform(shape, 0, 100))).toBeNull()
   })
 })
 

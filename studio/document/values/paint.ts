@@ -1,6 +1,6 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { formatHexColor, parseHexColor, type RgbaUnit } from '@/base/color'
-import type { Matrix2D } from '@/base/geometry'
+import { invertMatrix2D, type Matrix2D } from '@/base/geometry'
 import { patchRecord } from '../core/patch-record'
 import type {
   BevelStyle,
@@ -242,6 +242,11 @@ export function radialGradientTransform(
     e: gradient.centerX * width,
     f: gradient.centerY * height,
   }
+}
+
+/** From the box back to the unit circle; null for a gradient without area. */
+export function invertGradientTransform(transform: Matrix2D): Matrix2D | null {
+  return invertMatrix2D(transform)
 }
 
 const PAINT_BLEND_MODES: Record<PaintBlendMode, true> = {

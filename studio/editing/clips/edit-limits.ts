@@ -1,5 +1,7 @@
+import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
+import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import {
   clampTrimToNeighbours,
@@ -12,6 +14,9 @@ import { canAddTransition, frameInTransition } from '@/document/core/transition-
 import type { ItemKeyframes, TimelineItem, Transition } from '@/document/records'
 import type { Edge } from '../records'
 import { speedTravelOf, TIME_LANES } from './time-lanes'
+
+/** The ramp of the sound at a cut that left something out, which would click without it. */
+export const CUT_FADE_SECONDS = 0.02
 
 type Neighbour = TimelineItem | null
 
@@ -104,6 +109,29 @@ export function slipSource(item: TimelineItem, sourceFrames: number): TimelineIt
     sourceStart: (item.sourceStart ?? 0) + sourceFrames,
     sourceEnd: item.sourceEnd + sourceFrames,
   })
+}
+
+/** The part of a slide that leaves each transition of the clip and its neighbours possible. */
+export function clampDeltaForTransitions(
+  item: TimelineItem,
+  frames: number,
+  left: Neighbour,
+  right: Neighbour,
+  items: readonly TimelineItem[],
+  transitions: readonly Transition[],
+  fps = 30,
+): number {
+  const ids = new Set([item, left, right].flatMap((clip) => clip?.id ?? []))
+  const relatedTransitions = transitionsOf(transitions, ids)
+  const context = {
+    currentItem: item,
+    leftNeighbor: left,
+    rightNeighbor: right,
+    participantContexts: [],
+    relatedTransitions,
+    itemsById: lookUp(items, relatedTransitions),
+  }
+  return largestPassing(frames, slideKeepsTransitions(context, fps))
 }
 
 /** The part of a rolled cut that leaves each transition of the two clips possible. */
@@ -246,6 +274,48 @@ export function rippleTrimLimit(
 /** For a start that grows while the clip stays in place: frame 0 does not hold it back. */
 export function withRoomBefore(item: TimelineItem, frames: number): TimelineItem {
   return frames < 0 ? patchItem(item, { from: item.from - frames }) : item
+}
+
+/** Whether a clip may carry the ramp of a cut towards another piece of its placement. */
+export function qualifiesForEdgePatch(item: TimelineItem, items: readonly TimelineItem[]): boolean {
+  const isRamped = item.audioFadeIn === CUT_FADE_SECONDS || item.audioFadeOut === CUT_FADE_SECONDS
+  return (
+    isRamped &&
+    item.originId !== undefined &&
+    items.some(
+      (other) => other.id !== item.id && other.originId === item.originId && other.trackId === item.trackId,
+    )
+  )
+}
+
+/** Where the source runs on, the ramp of a cut would be a dip. Fades of any other length were set by hand and stay. */
+export function edgePatch(
+  item: TimelineItem,
+  edges: { start: boolean; end: boolean },
+): Partial<Pick<TimelineItem, 'audioFadeIn' | 'audioFadeOut'>> {
+  return {
+    ...(edges.start && item.audioFadeIn === CUT_FADE_SECONDS && { audioFadeIn: 0 }),
+    ...(edges.end && item.audioFadeOut === CUT_FADE_SECONDS && { audioFadeOut: 0 }),
+  }
+}
+
+/** Patches the clips that run on from a changed clip or into one; inside a command. */
+export function updateTouchingNeighbours(
+  items: readonly TimelineItem[],
+  changedIds: readonly string[],
+): void {
+  const { fps } = useTimelineStore.getState()
+  const ids = new Set(changedIds)
+  const changed = items.filter((item) => ids.has(item.id))
+  const patches = items
+    .filter((item) => !ids.has(item.id) && qualifiesForEdgePatch(item, changed))
+    .map((item) => {
+      const start = changed.some((other) => areContiguousPieces(other, item, fps))
+      const end = changed.some((other) => areContiguousPieces(item, other, fps))
+      return [item.id, edgePatch(item, { start, end })] as const
+    })
+    .filter(([, patch]) => Object.keys(patch).length > 0)
+  ItemsStore.getState()._updateItems(patches)
 }
 
 function transitionsOf(transitions: readonly Transition[], clipIds: ReadonlySet<string>): Transition[] {

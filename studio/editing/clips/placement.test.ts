@@ -10,6 +10,7 @@ import {
   groupTracks,
   mediaTracks,
   nearestTrackOfKind,
+  placeWithoutOverlap,
 } from './placement'
 
 /** Tracks from the top in this order; audio ones begin with "A". */
@@ -70,6 +71,18 @@ it('finds a free track for a new layer, or makes one on top', () => {
   const made = findFreeTrack(tracks, 'V1')
   expect(made.tracks.find((track) => track.id === made.trackId)).toMatchObject({ kind: 'video', order: -1 })
   expect(findFreeTrack(made.tracks)).toEqual(made)
+})
+
+it('places new items one after the other where they would overlap', () => {
+  fillTimeline({ items: [makeClip('x', 'V1', 10, 20)] })
+  const added = [
+    makeClip('late', 'V1', 15, 25),
+    makeClip('early', 'V1', 12, 17),
+    makeClip('free', 'V1', 40, 50),
+  ]
+  const placed = placeWithoutOverlap(added)
+  expect(placed.map((item) => item.from)).toEqual([25, 20, 40])
+  expect(placed[2]).toBe(added[2])
 })
 
 describe('track groups', () => {

@@ -140,6 +140,19 @@ export function findFreeStart(
   return start
 }
 
+/** New items, each at the first free start of its track; those that fit keep their record. */
+export function placeWithoutOverlap(newItems: readonly TimelineItem[]): TimelineItem[] {
+  const occupied = [...ItemsStore.getState().items]
+  const placed = new Map<TimelineItem, TimelineItem>()
+  for (const item of newItems.toSorted((a, b) => a.from - b.from)) {
+    const from = findFreeStart(item.from, item.durationInFrames, item.trackId, occupied)
+    const next = from === item.from ? item : { ...item, from }
+    placed.set(item, next)
+    occupied.push(next)
+  }
+  return newItems.map((item) => placed.get(item) ?? item)
+}
+
 /** Throws a sentence for the person. */
 export function groupTracks(
   tracks: readonly Track[],

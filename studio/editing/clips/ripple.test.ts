@@ -9,12 +9,13 @@ import {
   clearRangeOnTrack,
   closeAllGaps,
   closeGap,
+  insertSpaceAtFrame,
   mergeFrameIntervals,
+  previewRangeDelete,
   rippleDeleteItems,
   rippleDeleteRanges,
   rippleInsert,
   rippleShiftsForLinkedGroups,
-  rippleTrackIds,
 } from './ripple'
 
 const range = (start: number, end: number): FrameRange => ({ start, end })
@@ -31,6 +32,20 @@ it.each([
   ],
   [[range(5.4, 5.4), range(-3, 4)], [range(0, 4)]],
 ])('merges ranges', (ranges, merged) => expect(mergeFrameIntervals(ranges)).toEqual(merged))
+
+it('shows what a range delete will do', () => {
+  const items = [
+    makeClip('long', 'V1', 0, 50),
+    makeClip('inside', 'V2', 35, 38),
+    makeClip('later', 'V3', 45, 60),
+    makeClip('before', 'V4', 0, 10),
+  ]
+  expect(previewRangeDelete(items, [range(10, 20), range(30, 40)])).toEqual([
+    { id: 'long', durationInFrames: 30 },
+    { id: 'inside', hidden: true },
+    { id: 'later', from: 25 },
+  ])
+})
 
 /** A track being edited, and what moves along or stays. */
 function fillTracks(): void {
@@ -73,7 +88,7 @@ describe('on the tracks that move along', () => {
     },
     {
       name: 'opens time',
-      edit: () => rippleInsert({ trackIds: rippleTrackIds(['V1']), atFrame: 12, durationInFrames: 15 }),
+      edit: () => insertSpaceAtFrame({ editedTrackIds: ['V1'], cutFrame: 12, amount: 15 }),
       spans: [
         [0, 12],
         [27, 45],
@@ -81,7 +96,7 @@ describe('on the tracks that move along', () => {
     },
   ])('$name and keeps what is linked linked', ({ edit, spans }) => {
     fillTracks()
-    inCommand<unknown>(edit)
+    inCommand(edit)
     expect([spansOnTrack('V2'), spansOnTrack('A1')]).toEqual([spans, spans])
     expect(groupSizes('V2')).toEqual([2, 2])
     expect(untouched()).toEqual(Array(4).fill([[0, 30]]))

@@ -65,7 +65,7 @@ export function addTransition(transition: NewTransition): string | undefined {
     durationInFrames: placement.suggestedDurationInFrames,
     trackId: left.trackId,
   })
-  if (findRefusal(added)) return undefined
+  if (findRefusal(added, true)) return undefined
   runHistoryCommand('ADD_TRANSITION', () => TransitionsStore.getState()._addTransition(added), {
     id: added.id,
     leftClipId,
@@ -76,7 +76,7 @@ export function addTransition(transition: NewTransition): string | undefined {
 
 /** False, with a logged warning, when the transition cannot be like that. */
 export function updateTransition(transitionId: string, updates: Partial<Transition>): boolean {
-  const patch = acceptUpdates(transitionId, updates)
+  const patch = acceptUpdates(transitionId, updates, true)
   if (!patch) return false
   runHistoryCommand(
     'UPDATE_TRANSITION',
@@ -84,6 +84,21 @@ export function updateTransition(transitionId: string, updates: Partial<Transiti
     { id: transitionId, fields: Object.keys(updates) },
   )
   return true
+}
+
+/** Those that can be are changed, in one step. */
+export function updateTransitions(list: readonly { id: string; updates: Partial<Transition> }[]): void {
+  if (list.length === 0) return
+  runHistoryCommand(
+    'UPDATE_TRANSITIONS',
+    () => {
+      for (const { id, updates } of list) {
+        const patch = acceptUpdates(id, updates, false)
+        if (patch) TransitionsStore.getState()._updateTransition(id, patch)
+      }
+    },
+    { count: list.length },
+  )
 }
 
 export function removeTransitions(transitionIds: readonly string[]): void {
@@ -166,16 +181,24 @@ function findTransition(id: string): Transition | undefined {
   return TransitionsStore.getState().transitions.find((transition) => transition.id === id)
 }
 
-function acceptUpdates(id: string, updates: Partial<Transition>): Partial<Transition> | null {
+/** A transition that keeps its length and place also keeps its handles: lists of looks need no test of them. */
+function acceptUpdates(
+  id: string,
+  updates: Partial<Transition>,
+  checksHandles: boolean,
+): Partial<Transition> | null {
   const transition = findTransition(id)
   if (!transition || refusesEdit([transition.leftClipId, transition.rightClipId])) return null
   const patch = mergeTransitionUpdates(transition, updates)
-  const refusal = findRefusal({ ...transition, ...patch })
+  const merged = { ...transition, ...patch }
+  const isRetimed =
+    merged.durationInFrames !== transition.durationInFrames || merged.alignment !== transition.alignment
+  const refusal = findRefusal(merged, checksHandles || isRetimed)
   if (refusal) log.warn(`[updateTransition] ${refusal}`)
   return refusal ? null : patch
 }
 
-function findRefusal(transition: Transition): string | undefined {
+function findRefusal(transition: Transition, checksHandles: boolean): string | undefined {
   const { leftClipId, rightClipId, presentation, compositionId, durationInFrames, alignment } = transition
   if (shaderTransitionLacksShader(transition)) return 'A shader transition needs its shader'
   if (presentation === 'composition' && compositionId && compositionContainsEdited(compositionId)) {
@@ -184,7 +207,7 @@ function findRefusal(transition: Transition): string | undefined {
   const { itemById } = ItemsStore.getState()
   const left = itemById.get(leftClipId)
   const right = itemById.get(rightClipId)
-  if (!left || !right) return undefined
+  if (!checksHandles || !left || !right) return undefined
   const { canAdd, reason } = canAddTransition(
     left,
     right,

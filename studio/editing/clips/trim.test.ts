@@ -6,7 +6,8 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { ItemKeyframes } from '@/document/records'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import { CUT_FADE_SECONDS, clampDeltaForTransitions, updateTouchingNeighbours } from './edit-limits'
 import { rippleTrimItem, rollingEdit, slideItem, slipEdit, trimItem } from './trim'
 
 const itemOf = (id: string) => ItemsStore.getState().itemById.get(id)!
@@ -218,6 +219,57 @@ it.each([
   })
   slideItem('v', frames)
   expect(itemOf('v').from).toBe(40 + moved)
+})
+
+it.each([
+  [20, 14],
+  [-10, -10],
+  [0, 0],
+])('a slide by %i leaves the transitions their clips after %i', (frames, allowed) => {
+  const items = [makeClip('a', 'V1', 0, 40), makeClip('b', 'V1', 40, 60), makeClip('c', 'V1', 60, 85)]
+  fillTimeline({ items })
+  const [a, b, c] = items as [TimelineItem, TimelineItem, TimelineItem]
+  const transitions = [makeCrossfade('b', 'c', 10), makeCrossfade('c', 'gone', 10)]
+  expect(clampDeltaForTransitions(b, frames, a, c, items, transitions)).toBe(allowed)
+})
+
+describe('the sound at a cut', () => {
+  const cut = CUT_FADE_SECONDS
+  const fadesOf = (id: string) => [itemOf(id).audioFadeIn, itemOf(id).audioFadeOut]
+
+  /** Of one take the frames 40 to 60 were cut away. */
+  function fillTake(fades: { audioFadeIn: number }): void {
+    const take = { originId: 'take' }
+    fillTimeline({
+      items: [
+        makeClip('before', 'V1', 0, 40, { ...take, audioFadeIn: 0.5, audioFadeOut: cut }),
+        makeClip('behind', 'V1', 40, 80, { ...take, ...fades, sourceStart: 60, sourceEnd: 100 }),
+      ],
+    })
+  }
+
+  it('runs on once a trim brings back what was cut away', () => {
+    fillTake({ audioFadeIn: cut })
+    rippleTrimItem('before', 'end', 10)
+    expect([fadesOf('before'), fadesOf('behind')]).toEqual([
+      [0.5, cut],
+      [cut, undefined],
+    ])
+    rippleTrimItem('before', 'end', 10)
+    expect([fadesOf('before'), fadesOf('behind')]).toEqual([
+      [0.5, 0],
+      [0, undefined],
+    ])
+  })
+
+  it('keeps a fade that was set by hand', () => {
+    fillTake({ audioFadeIn: 1 })
+    rippleTrimItem('before', 'end', 20)
+    const { items } = ItemsStore.getState()
+    updateTouchingNeighbours(items, ['before'])
+    expect(ItemsStore.getState().items).toBe(items)
+    expect(fadesOf('behind')).toEqual([1, undefined])
+  })
 })
 
 describe('rippleTrimItem', () => {

@@ -21,6 +21,7 @@ import {
   slideKeepsTransitions,
   slideKeyframeLimit,
   slideMoveLimit,
+  updateTouchingNeighbours,
   withRoomBefore,
 } from './edit-limits'
 import { clipsBehind, freeShift } from './free-space'
@@ -66,6 +67,7 @@ export function trimItem(
     () => {
       for (const target of plan.targets) trimEdge(target.id, edge, allowed)
       fitAttachedText(idsOf(plan.targets))
+      rejoinSound(idsOf(plan.targets))
     },
     { id: itemId, edge, frames: allowed },
   )
@@ -228,6 +230,7 @@ export function rippleTrimItem(itemId: string, edge: Edge, frames: number): void
       }
       ItemsStore.getState()._moveItems(plan.later.map(({ id, from }) => ({ id, from: from + shift })))
       fitAttachedText(idsOf(plan.targets))
+      rejoinSound(idsOf(plan.targets))
     },
     { id: itemId, edge, frames: allowed },
   )
@@ -277,6 +280,14 @@ function trimStartInPlace(item: TimelineItem, frames: number): void {
   if (frames < 0) _moveItem(item.id, item.from - frames)
   trimEdge(item.id, 'start', frames)
   _moveItem(item.id, item.from)
+}
+
+/** A trim that brings back what a cut had left out also takes the ramps of that cut away, on both of its sides. */
+function rejoinSound(trimmedIds: readonly string[]): void {
+  const { items } = ItemsStore.getState()
+  const trimmed = new Set(trimmedIds)
+  updateTouchingNeighbours(items, trimmedIds)
+  updateTouchingNeighbours(items, idsOf(items.filter((item) => !trimmed.has(item.id))))
 }
 
 /** Cuts captions and transcript texts to what is left of their clips; those left outside go. */

@@ -9,6 +9,7 @@ import { startTimelineDrag } from './drag-session'
 import { EditModePreviewStore, useTimelineRowMeasure } from './edit-previews'
 import { playheadFrameNow, startPlayheadClock } from './playhead'
 import { timelineWidthStyle } from './surface-width'
+import { measureTimelineRows } from './timeline-indexes'
 import { readTrackRows } from './track-rows'
 import { scrollToItems, TimelineViewportStore, useClipVisibleWindow } from './viewport'
 
@@ -17,7 +18,7 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 /** Two rows of 50 px in a section scrolled by 20 px; clip A is drawn, B is not. 1000 px show 100 frames. */
 const TIMELINE = `
   <div data-timeline-scroll-container style="position:absolute; left:0; top:100px; width:400px; overflow:auto">
-    <div id="timeline-track-sections" style="width:1000px">
+    <div id="timeline-track-sections" data-timeline-committed-surface="tracks" style="width:1000px">
       <div data-track-section-scroll style="height:70px; overflow:hidden">
         <div data-track-id="V2" style="height:50px">
           <div data-timeline-track-content-layer style="height:50px">
@@ -51,6 +52,16 @@ afterEach(() => {
 })
 
 describe('geometry of the page', () => {
+  it('measures drawn clips and reckons the others from their row', () => {
+    const { itemById } = ItemsStore.getState()
+    const rects = (frames: number) =>
+      measureTimelineRows(document, ['B', 'A', 'gone'], itemById, frames).map(({ rect }) =>
+        rect ? [rect.left, rect.top, rect.width, rect.height] : null,
+      )
+    expect(rects(100)).toEqual([[500, 131, 200, 48], [0, 80, 77, 30], null])
+    expect(rects(0)).toEqual([null, [0, 80, 77, 30], null])
+  })
+
   it('reads rows in the content of their scrolling section', () => {
     const { rows } = readTrackRows(ItemsStore.getState().tracks)
     expect(rows.map(({ trackId, top, bottom }) => [trackId, top, bottom])).toEqual([

@@ -1,7 +1,13 @@
 import { describe, expect, it } from 'vitest'
 import { makeClip } from '@/document/core/timeline-fixture'
 import type { Track } from '@/document/records'
-import { moveTracksToNewEdgeTracks, reorderTrackMoves, startTrackReorder } from './track-reorder'
+import {
+  moveTracksToNewEdgeTracks,
+  overviewShotSpans,
+  overviewStripEntries,
+  reorderTrackMoves,
+  startTrackReorder,
+} from './track-reorder'
 
 const track = (id: string, order: number, fields: Partial<Track> = {}) =>
   ({ id, name: id, order, kind: id.startsWith('A') ? 'audio' : 'video', height: 64, ...fields }) as Track
@@ -44,5 +50,58 @@ describe('tracks dragged by their headers', () => {
     expect(trackOf('low').order).toBeLessThan(0)
     expect(plan.tracks).toHaveLength(5)
     expect(moveTracksToNewEdgeTracks({ tracks, kind: 'audio', draggedTrackIds: ['V1'], items })).toBeNull()
+  })
+})
+
+describe('the overview strip', () => {
+  const tracks = [track('V2', 0), track('V1', 1), track('A1', 2)]
+  const below = makeClip('below', 'V1', 0, 100)
+  const above = makeClip('above', 'V2', 40, 60)
+  const sound = makeClip('sound', 'A1', 0, 200)
+
+  it('shows the front-most shot of each stretch', () => {
+    const spans = (list: Track[]) =>
+      overviewShotSpans(list, [below, above, sound]).map(({ from, to, item }) => [from, to, item.id])
+    expect(spans(tracks)).toEqual([
+      [0, 40, 'below'],
+      [40, 60, 'above'],
+      [60, 100, 'below'],
+    ])
+    const hidden = tracks.map((entry) => (entry.id === 'V2' ? { ...entry, visible: false } : entry))
+    expect(spans(hidden)).toEqual([[0, 100, 'below']])
+  })
+
+  it('numbers the shots found within a clip, the sections of sound and nameless markers', () => {
+    const logged: Record<string, { from: number; to: number }[]> = {
+      below: [
+        { from: -10, to: 30 },
+        { from: 30, to: 70 },
+        { from: 70, to: 200 },
+      ],
+      above: [{ from: 40, to: 60 }],
+      sound: [
+        { from: 90, to: 200 },
+        { from: 0, to: 90 },
+      ],
+    }
+    const strip = overviewStripEntries({
+      tracks: tracks.slice(1),
+      items: [below, sound],
+      markers: [
+        { id: 'm', frame: 5, color: '#fff' },
+        { id: 'n', frame: 9, color: '#fff', label: 'Drop' },
+      ],
+      loggedSpans: (item) => logged[item.id] ?? [],
+    })
+    expect(strip.shots.map(({ label, from, to }) => [label, from, to])).toEqual([
+      ['below · 1', 0, 30],
+      ['below · 2', 30, 70],
+      ['below · 3', 70, 100],
+    ])
+    expect(strip.sections.map(({ label, from }) => [label, from])).toEqual([
+      ['Section 1', 0],
+      ['Section 2', 90],
+    ])
+    expect(strip.markers.map((marker) => marker.label)).toEqual(['Marker 1', 'Drop'])
   })
 })

@@ -1,7 +1,11 @@
-import type { TimelineItem, Track, TrackKind } from '@/document/records'
+import { translate } from '@/base/translate'
+import { itemEnd } from '@/document/core/item-rules'
+import { isTransitionCapable } from '@/document/core/transition-rules'
+import type { Marker, TimelineItem, Track, TrackKind } from '@/document/records'
 import { addOuterTrack } from '../clips/drop-tracks'
-import type { ItemMove } from '../records'
-import { buildTrackSections } from './timeline-indexes'
+import type { FrameRange, ItemMove } from '../records'
+import { markerName } from './marker-name'
+import { buildTrackSections, queryIntervalIndex } from './timeline-indexes'
 
 export interface TrackDrag {
   kind: TrackKind
@@ -78,6 +82,82 @@ export function moveTracksToNewEdgeTracks({
   return { tracks: next, updates: moveToTracks(items, targetOf) }
 }
 
+interface ShotSpan {
+  from: number
+  to: number
+  item: TimelineItem
+}
+
+/** What shows when: the front-most shot of each stretch. */
+export function overviewShotSpans(tracks: readonly Track[], items: readonly TimelineItem[]): ShotSpan[] {
+  const orderOf = new Map(
+    tracks
+      .filter((track) => track.visible !== false && track.kind !== 'audio')
+      .map((track) => [track.id, track.order]),
+  )
+  const shots = items
+    .filter((item) => isTransitionCapable(item) && orderOf.has(item.trackId))
+    .sort((a, b) => orderOf.get(a.trackId)! - orderOf.get(b.trackId)!)
+  const boundaries = [...new Set(shots.flatMap((item) => [item.from, itemEnd(item)]))].sort((a, b) => a - b)
+  const spans: ShotSpan[] = []
+  for (const [at, from] of boundaries.slice(0, -1).entries()) {
+    const to = boundaries[at + 1]!
+    const [item] = queryIntervalIndex(shots, { start: from, end: to })
+    const last = spans.at(-1)
+    if (!item) continue
+    if (last?.item === item && last.to === from) last.to = to
+    else spans.push({ from, to, item })
+  }
+  return spans
+}
+
+/** Spans that were found in a clip, in timeline frames. */
+interface LoggedSpan {
+  from: number
+  to: number
+}
+
+/** The whole timeline as shots, sections of its sound and markers. */
+export function overviewStripEntries<Span extends LoggedSpan>({
+  tracks,
+  items,
+  markers,
+  loggedSpans,
+}: {
+  tracks: readonly Track[]
+  items: readonly TimelineItem[]
+  markers: readonly Marker[]
+  loggedSpans(item: TimelineItem, kind: 'shots' | 'sections'): readonly Span[]
+}) {
+  const shots = overviewShotSpans(tracks, items).flatMap(({ from, to, item }) => {
+    const { id: itemId, label, thumbnailUrl } = item
+    const pieces = loggedSpans(item, 'shots').flatMap((span) => within(span, { start: from, end: to }))
+    const isCut = pieces.length > 1
+    return (isCut ? pieces : [{ from, to }]).map((piece, at) => ({
+      itemId,
+      label: isCut ? `${label} · ${at + 1}` : label,
+      ...(thumbnailUrl && { posterUrl: thumbnailUrl }),
+      ...piece,
+    }))
+  })
+  const sections = items
+    .filter((item) => item.type === 'audio')
+    .flatMap((item) => loggedSpans(item, 'sections'))
+    .toSorted((a, b) => a.from - b.from)
+    .map((span, at) => ({
+      ...span,
+      label: translate('timeline.overview.section', { defaultValue: 'Section {{number}}', number: at + 1 }),
+    }))
+  return {
+    shots,
+    sections,
+    markers: markers.map(({ id, frame, color, label }, at) => ({
+      ...{ id, frame, color },
+      label: markerName({ label }, at + 1, translate),
+    })),
+  }
+}
+
 function sectionOf(tracks: readonly Track[], kind: TrackKind): Track[] {
   return buildTrackSections(tracks).filter((track) => !track.isGroup && track.kind === kind)
 }
@@ -87,4 +167,10 @@ function moveToTracks(items: readonly TimelineItem[], targetOf: ReadonlyMap<stri
     const target = targetOf.get(trackId)
     return target && target !== trackId ? [{ id, from, trackId: target }] : []
   })
+}
+
+function within(span: LoggedSpan, { start, end }: FrameRange): LoggedSpan[] {
+  const from = Math.max(start, span.from)
+  const to = Math.min(end, span.to)
+  return to > from ? [{ from, to }] : []
 }

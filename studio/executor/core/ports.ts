@@ -118,7 +118,7 @@ export interface FindEyesRequest {
   signal?: AbortSignal
 }
 
-export interface MatteJobStatus {
+interface MatteJobStatus {
   state: VisionJobState['state']
   /** Per cent. */
   progress?: number
@@ -128,7 +128,7 @@ export interface MatteJobStatus {
 }
 
 /** Something in the picture that a click may mean. */
-export interface MatteCandidate {
+interface MatteCandidate {
   /** Its place in the model's order, by which it is picked. */
   candidate: number
   score: number

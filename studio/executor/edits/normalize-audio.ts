@@ -1,6 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { NormalizeAudioArgs } from '@quobrix/agent-core/tools/audio'
 import { renderSequenceMix } from '@/audio/mixdown/sequence-mix'
+import { toTenths } from '@/audio/rounding'
 import { updateItem } from '@/document/core/item-commands'
 import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
@@ -58,7 +59,7 @@ export async function normalizeAudio(
   const skippedLines = skipped.map(({ itemId, reason }) => `${clipName(itemId)} is left alone: ${reason}.`)
   const data = { targetLufs, levelled, skipped }
   const summarize = () =>
-    [`${summary}.`, ...levelled.filter(isCapped).map(describe), ...skippedLines].join(' ')
+    [`${summary}.`, ...levelled.filter(({ isCapped }) => isCapped).map(describe), ...skippedLines].join(' ')
   return {
     summary,
     details: [
@@ -128,15 +129,7 @@ async function clipLoudness(clip: TimelineItem, signal: AbortSignal): Promise<nu
   return measureShotLoudness({ channels, sampleRate }, 0, channels[0]!.length / sampleRate)
 }
 
-function isCapped(clip: Levelled): boolean {
-  return clip.isCapped
-}
-
-function describe({ itemId, measuredLufs, volumeDb, isCapped: isShort }: Levelled): string {
-  const limit = isShort ? ', the most that a volume gives: it stays below the target' : ''
+function describe({ itemId, measuredLufs, volumeDb, isCapped }: Levelled): string {
+  const limit = isCapped ? ', the most that a volume gives: it stays below the target' : ''
   return `${clipName(itemId)} measures ${measuredLufs} LUFS: volume ${volumeDb} dB${limit}.`
-}
-
-function toTenths(value: number): number {
-  return Math.round(value * 10) / 10
 }

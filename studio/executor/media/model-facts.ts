@@ -1,4 +1,5 @@
 import type { ModelSummary } from '@/assets/records'
+import { toThousandths } from '@/base/rounding'
 
 const MOST_NAMES = 40
 const MOST_WARNINGS = 8
@@ -8,11 +9,11 @@ export function summarizeModelFacts(model: ModelSummary) {
   const { triangles, vertices, bounds, materials, textures, animations, morphTargets, skins } = model
   return {
     ...{ triangles, vertices },
-    size: bounds.max.map((most, axis) => roundToThousandths(most - bounds.min[axis]!)),
+    size: bounds.max.map((most, axis) => toThousandths(most - bounds.min[axis]!)),
     materials: materials.slice(0, MOST_NAMES),
     textures,
     animations: animations.slice(0, MOST_NAMES).map(({ name, seconds, targets }) => ({
-      ...{ name, seconds: roundToThousandths(seconds), targets },
+      ...{ name, seconds: toThousandths(seconds), targets },
     })),
     morphTargets: morphTargets.slice(0, MOST_NAMES).map(({ mesh, targets }) => ({
       ...{ mesh, targets: targets.slice(0, MOST_NAMES) },
@@ -21,8 +22,4 @@ export function summarizeModelFacts(model: ModelSummary) {
     extensionsRequired: model.extensionsRequired,
     warnings: model.warnings.slice(0, MOST_WARNINGS),
   }
-}
-
-function roundToThousandths(value: number): number {
-  return Math.round(value * 1000) / 1000
 }

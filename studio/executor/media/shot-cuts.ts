@@ -1,3 +1,4 @@
+import { toThousandths } from '@/base/rounding'
 import type { SourceStills } from '@/media/frames/source-stills'
 import { histogramDistance, type PictureSample, readSamples } from './shot-samples'
 
@@ -45,5 +46,5 @@ async function refineCut(
   }
   for await (const sample of readSamples(stills, between)) compare(sample)
   compare(later)
-  return Math.round((Math.floor(cut * fps + 0.01) / fps) * 1000) / 1000
+  return toThousandths(Math.floor(cut * fps + 0.01) / fps)
 }

@@ -1,4 +1,5 @@
 import { measureClipping } from '@/audio/analysis/clipping'
+import { toThousandths } from '@/base/rounding'
 import { openSourceFrameEvidence } from '@/media/frames/source-stills'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
@@ -31,7 +32,7 @@ export async function understandVideoShots(
   signal.throwIfAborted()
   const starts = [0, ...cuts]
   return starts.map((start, index) => {
-    const end = Math.round((starts[index + 1] ?? media.duration) * 1000) / 1000
+    const end = toThousandths(starts[index + 1] ?? media.duration)
     const inside = samples.filter(({ time }) => time >= start && time < end)
     const shown = inside.length > 0 ? inside : [samples.findLast(({ time }) => time < start) ?? samples[0]!]
     return { n: index + 1, start, end, ...measureShot(shown, sound, start, end) }

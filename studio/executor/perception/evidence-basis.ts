@@ -1,3 +1,4 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { AgentScope } from '@quobrix/agent-core/records'
 import type { TimelineItem } from '@/document/records'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
@@ -42,7 +43,7 @@ async function summarizeAssets(scope: AgentScope, assetIds: readonly string[], s
     for (const asset of sources.assets) {
       sources.assertCurrent()
       const about = {
-        ...{ assetId: asset.id, name: asset.fileName.slice(0, MAX_NAME) },
+        ...{ assetId: asset.id, name: cutText(asset.fileName, MAX_NAME) },
         ...{ durationSeconds: asset.duration, mimeType: asset.mimeType },
       }
       const index = await buildObservationIndex(asset, sources.signal).catch(() => null)

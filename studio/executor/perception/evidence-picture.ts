@@ -1,3 +1,4 @@
+import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { type EvidenceImage, MAX_EVIDENCE_IMAGE_BYTES } from '@quobrix/agent-core/records'
 import { encodeBase64 } from '@/base/base64'
@@ -46,13 +47,12 @@ export async function evidenceImageFromBlob(
   { width, height, type, alt }: { width: number; height: number; type: PictureType; alt: string },
   signal: AbortSignal,
 ): Promise<EvidenceImage> {
-  const bytes = await blob.arrayBuffer()
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
+  const bytes = new Uint8Array(await blob.arrayBuffer())
+  const id = await hashBytes(bytes)
   signal.throwIfAborted()
   return {
-    id: [...digest].map((byte) => byte.toString(16).padStart(2, '0')).join(''),
-    ...{ mimeType: type, width, height },
-    data: encodeBase64(new Uint8Array(bytes)),
+    ...{ id, mimeType: type, width, height },
+    data: encodeBase64(bytes),
     alt: cutText(alt, MAX_ALT_LENGTH),
   }
 }

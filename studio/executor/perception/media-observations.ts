@@ -1,3 +1,4 @@
+import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { AiOutput, MediaMetadata, SourceRange, Transcript, VisualCaptions } from '@/storage/records'
 import { readAiOutput } from '@/storage/workspace/ai-outputs'
@@ -28,7 +29,7 @@ export interface ObservationIndex {
   coverage: ObservationCoverage
 }
 
-export interface ObservationCoverage {
+interface ObservationCoverage {
   visual: { state: 'sampled' | 'outdated' | 'missing'; descriptions: number; sampleIntervalSeconds?: number }
   speech: {
     state: 'transcribed' | 'partial' | 'missing'
@@ -69,7 +70,7 @@ export async function buildObservationIndex(
   }
 }
 
-async function observationVersion(
+function observationVersion(
   { contentHash }: MediaMetadata,
   captions: AiOutput<VisualCaptions> | null,
   transcript: Transcript | null,
@@ -82,8 +83,7 @@ async function observationVersion(
     transcriptUpdatedAt: transcript?.updatedAt,
     entries,
   }
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(JSON.stringify(content)))
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return hashBytes(new TextEncoder().encode(JSON.stringify(content)))
 }
 
 function visualObservations(asset: MediaMetadata, { data, model }: AiOutput<VisualCaptions>): Observation[] {
@@ -92,7 +92,7 @@ function visualObservations(asset: MediaMetadata, { data, model }: AiOutput<Visu
     return [
       {
         ...{ id: `${asset.id}:visual:${index}`, assetId: asset.id, kind: 'visual' },
-        ...{ startSeconds: timeSec, endSeconds: timeSec, text: text.slice(0, MAX_TEXT), model },
+        ...{ startSeconds: timeSec, endSeconds: timeSec, text: cutText(text, MAX_TEXT), model },
         evidence: { kind: 'source-frame', atSeconds: timeSec },
       },
     ]
@@ -106,7 +106,7 @@ function speechObservations(asset: MediaMetadata, { segments, model }: Transcrip
     return [
       {
         ...{ id: `${asset.id}:speech:${index}`, assetId: asset.id, kind: 'speech' },
-        ...{ startSeconds: start, endSeconds: end, text: text.slice(0, MAX_TEXT), model },
+        ...{ startSeconds: start, endSeconds: end, text: cutText(text, MAX_TEXT), model },
         evidence: { kind: 'transcript-segment', index },
       },
     ]

@@ -83,8 +83,14 @@ export async function searchMediaObservations(
     const unheard: string[] = []
     let matches: Match[] = []
     for (const asset of sources.assets) {
-      const index = await buildObservationIndex(asset, sources.signal)
+      // One damaged record must not end the search of the others.
+      const index = await buildObservationIndex(asset, sources.signal).catch(() => null)
       sources.assertCurrent()
+      if (!index) {
+        unseen.push(asset.id)
+        unheard.push(asset.id)
+        continue
+      }
       if (index.coverage.visual.state !== 'sampled') unseen.push(asset.id)
       if (index.coverage.speech.state === 'missing') unheard.push(asset.id)
       const found = await searchAsset(asset, index, { query, kind, vectors }, sources.signal)

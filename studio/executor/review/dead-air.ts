@@ -52,12 +52,14 @@ function spokenRanges(
     }))
 }
 
-/** As loud as the clip that plays at the start; null without one. */
+/** As loud as the loudest clip that plays at the start: the voice, when there is music under it. */
 function clipLevel(clips: readonly ClipSourceSpan[], fps: number, start: number, end: number): number | null {
-  const clip = clips.find(({ item }) => item.from <= start * fps && itemEnd(item) > start * fps)
-  if (!clip?.source.level) return null
-  const { item, source, sourceStart, speed } = clip
-  const from = sourceStart + (start - item.from / fps) * speed
-  const level = levelBetween(source.level!, from, from + (end - start) * speed)
-  return level === null ? null : level + (item.volume ?? 0)
+  const levels = clips.flatMap(({ item, source, sourceStart, speed }) => {
+    const isPlaying = item.from <= start * fps && itemEnd(item) > start * fps
+    if (!isPlaying || !source.level) return []
+    const from = sourceStart + (start - item.from / fps) * speed
+    const level = levelBetween(source.level, from, from + (end - start) * speed)
+    return level === null ? [] : level + (item.volume ?? 0)
+  })
+  return levels.length > 0 ? Math.max(...levels) : null
 }

@@ -84,8 +84,10 @@ it('finds the silence that a viewer of this kind of video would not wait through
     ],
     5,
   )
+  const music = { words: [], level: { ...source.level, db: new Float32Array(500).fill(-30) } }
+  const view = makeView([clip(30, 0, 150, { mediaId: 'music' }), clip(30, 0, 150)])
   const pauses = (kind?: VideoKind) =>
-    reviewEdits({ view: makeView([clip(30, 0, 150)]), sourceOf: () => source, kind })
+    reviewEdits({ view, sourceOf: (id) => (id === 'music' ? music : source), kind })
       .filter(({ code }) => code === 'dead_air')
       .map(({ frame, toFrame, severity }) => [frame, toFrame, severity])
   expect(pauses('social')).toEqual([

@@ -10,6 +10,7 @@ import { buildLevelEnvelope, type LevelTrack } from '@/text/speech/quiet-pauses'
 import { readShotLog } from '../media/shot-log'
 import type { ReviewTimeline, ShotRecord } from '../records'
 import type { ReviewSource, SourceLookup } from './clip-sources'
+import { countOf } from './wording'
 
 /** What was found out about media before. */
 export interface MediaKnowledge {
@@ -51,7 +52,7 @@ export async function readReviewSources(
   }
   const unheard = isTooLong
     ? `the clips play over ${MAX_HEARD_SECONDS / 60} minutes of sources`
-    : unread > 0 && `the sound of ${unread} sources could not be read`
+    : unread > 0 && `the sound of ${countOf(unread, 'source')} could not be read`
   return { sourceOf: (mediaId) => sources.get(mediaId), ...(unheard && { unheard }) }
 }
 

@@ -1,6 +1,7 @@
 import type { FootageOperation } from '@quobrix/agent-core/operations/footage'
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { EditFootageArgs } from '@quobrix/agent-core/tools/tracking'
+import { toThousandths } from '@/base/rounding'
 import { ItemsStore } from '@/document/core/items-store'
 import type { DepthSettings, EyeContactRecord, SubjectMatte, TimelineItem } from '@/document/records'
 import { normalizeDepthSettings } from '@/document/values/depth'
@@ -14,7 +15,7 @@ import {
   type ReframedClips,
 } from '../core/ports'
 import { clipName } from '../edits/edit-targets'
-import { pickedBox, pickedSourceSeconds, toThousandths } from '../edits/mattes/matted-clips'
+import { pickedBox, pickedSourceSeconds } from '../edits/mattes/matted-clips'
 import { refusingErrors } from '../edits/refusals'
 import type { HandlerContext, ToolPlan } from '../records'
 import { boxTarget } from './edit-motion-tracks'

@@ -4,6 +4,7 @@ import type {
   ReadFootageArgs,
   ReadStabilizationArgs,
 } from '@quobrix/agent-core/tools/tracking'
+import { toThousandths } from '@/base/rounding'
 import { ItemsStore } from '@/document/core/items-store'
 import { segmentationJobFor } from '@/document/core/matte-sources'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -27,7 +28,7 @@ export async function readStabilization(
       const { zoom } = stabilisationWarps(path, record, { width, height, fps })
       return [
         {
-          ...{ itemId: id, strength, mode, crop, zoom: Math.round(zoom * 1000) / 1000 },
+          ...{ itemId: id, strength, mode, crop, zoom: toThousandths(zoom) },
           sourceFrames: [path[0]?.frame ?? 0, path.at(-1)?.frame ?? 0],
           shake: measureShake(record),
         },
@@ -46,7 +47,7 @@ export async function readCameraTrack(
     const { error, focal, frames, points, ground, cameraItemId = null } = solve
     return [
       {
-        ...{ itemId: id, error: error === undefined ? null : Math.round(error * 1000) / 1000 },
+        ...{ itemId: id, error: error === undefined ? null : toThousandths(error) },
         ...{ focal: Math.round(focal * 10) / 10, focalMm: lensOfSolve(solve) },
         sourceFrames: [frames[0]?.frame ?? 0, frames.at(-1)?.frame ?? 0],
         points: points.length,

@@ -1,6 +1,7 @@
 import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
 import '@/base/reader-worker'
 import type { Size } from '@/base/geometry'
+import { pictureDelayOf } from '@/media/frames/picture-delay'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
 import { type GreyPicture, greyPictureOf } from './grey-picture'
 
@@ -50,12 +51,16 @@ export async function openTrackingFrames<Result>(
     const scale = Math.min(1, LONGEST_SIDE / Math.max(sourceWidth, sourceHeight))
     const width = Math.max(SHORTEST_SIDE, Math.round(sourceWidth * scale))
     const height = Math.max(SHORTEST_SIDE, Math.round(sourceHeight * scale))
+    const delay = await pictureDelayOf(track)
     const sink = new CanvasSink(track, { width, height, fit: 'fill', poolSize: 2 })
     async function* readFrames(from: number, to: number): AsyncGenerator<FilmFrame> {
       let last = -1
-      const pictures = sink.canvases((from + FRAME_INSET) / sourceFps, (to - FRAME_INSET) / sourceFps)
+      const pictures = sink.canvases(
+        (from + FRAME_INSET) / sourceFps + delay,
+        (to - FRAME_INSET) / sourceFps + delay,
+      )
       for await (const { canvas, timestamp } of pictures) {
-        const frame = Math.round(timestamp * sourceFps)
+        const frame = Math.round((timestamp - delay) * sourceFps)
         // A film of changing rate can show two pictures within one frame.
         if (frame === last) continue
         last = frame

@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, it } from 'vitest'
+import { retimeFilm } from '@/media/frames/retimed-film-fixture'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { drawSpots, makeDrawnFilm } from './drawn-film-fixture'
 import { requestTracking } from './worker-client'
@@ -12,8 +13,10 @@ const { signal } = new AbortController()
 /** A spotted box on a spotted field, up to a cut. */
 const boxAt = (frame: number) => ({ x: 200 + 9 * frame, y: 150 + 3 * frame })
 
+let film: Blob
+
 beforeAll(async () => {
-  const film = await makeDrawnFilm({ ...SIZE, fps: FPS, frames: 40 }, (context, frame) => {
+  film = await makeDrawnFilm({ ...SIZE, fps: FPS, frames: 40 }, (context, frame) => {
     drawSpots(context, { x: 0, y: 0, ...SIZE }, frame < CUT ? 1 : 2, 50)
     if (frame < CUT) drawSpots(context, { ...boxAt(frame), width: 160, height: 120 }, 3, 16)
   })
@@ -37,6 +40,14 @@ describe('tracking a film', () => {
       Math.hypot(x - boxAt(frame).x - 80, y - boxAt(frame).y - 60),
     )
     expect(Math.max(...misses)).toBeLessThan(1)
+  })
+
+  it('counts from the first picture of a film that the lead of its sound holds up', async () => {
+    const times = Array.from({ length: 40 }, (_, frame) => frame / FPS + 0.023)
+    mediaBlobUrls.acquire('late', await retimeFilm(film, { times }))
+    const region = { kind: 'point', x: 280, y: 210 } as const
+    const track = await requestTracking({ ...range, mediaId: 'late', type: 'region', region }, { signal })
+    expect([track.samples[0]?.frame, track.lostAt]).toEqual([0, CUT])
   })
 
   it('measures how a hand holds the camera', async () => {

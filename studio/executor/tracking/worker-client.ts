@@ -42,8 +42,11 @@ export async function requestTracking<Type extends TrackingTask['type']>(
   if (!url) throw new Error('The clip’s media file cannot be opened.')
   const film = ObjectUrlRegistry.blobOf(url) ?? url
   return worker.request({ ...request, film } as TrackingWork, signal, (answer) => {
-    if (answer.type !== 'progress') return answer as unknown as TrackingResults[Type]
-    onFrame?.(answer.frame)
-    return undefined
+    if (answer.type === 'progress') {
+      onFrame?.(answer.frame)
+      return undefined
+    }
+    const { type: _, ...found } = answer
+    return found as unknown as TrackingResults[Type]
   })
 }

@@ -1,7 +1,22 @@
 import { graphicValuesSchema } from '@quobrix/agent-core/graphics/controls'
 import { describe, expect, it } from 'vitest'
 import { z } from 'zod'
-import { type ContractValidationError, callRequestSchema, renderRequestSchema, validate } from './contract'
+import { createProject } from '../page/documents'
+import {
+  type ContractValidationError,
+  callRequestSchema,
+  frameRequestSchema,
+  renderRequestSchema,
+  validate,
+} from './contract'
+import {
+  editRequestSchema,
+  lifecycleEditRequestSchema,
+  mediaProbeRequestSchema,
+  projectCreateRequestSchema,
+  projectSaveRequestSchema,
+  projectUpdateRequestSchema,
+} from './lifecycle-requests'
 import { fieldValue, renderInput } from './option-values'
 
 /** Without the field's name, with which a sentence may begin. */
@@ -53,6 +68,68 @@ it('tells what is wrong with a request as a whole', () => {
     method: 'describeVoices',
     input: {},
   })
+})
+
+describe('a lifecycle edit request', () => {
+  const reference = { $ref: 't1#/trackId' }
+  const add = { op: 'addTrack', callerId: 't1' }
+  const move = (fields: object) => ({ op: 'moveTrack', callerId: 't2', trackId: 'x', ...fields })
+  const badReference = 'reference must target a prior callerId from an ID-valued field'
+
+  it.each([
+    ['a reference to an earlier answer', [add, move({ trackId: reference })], []],
+    ['one caller id twice', [add, add], ['ops.1.callerId: callerId must be unique']],
+    ['no caller id', [{ op: 'addTrack' }], ['ops.0.callerId: callerId is required and invalid']],
+    ['a reference to itself', [{ ...add, above: reference }], [`ops.0.above: ${badReference}`]],
+    [
+      'one in a name',
+      [add, { op: 'addTrack', callerId: 't2', name: reference }],
+      [`ops.1.name: ${badReference}`],
+    ],
+    ['one without a pointer', [add, move({ trackId: { $ref: 't1' } })], [`ops.1.trackId: ${badReference}`]],
+  ])('is judged by %s', (_, ops, faults) => {
+    expect(faultsOf(lifecycleEditRequestSchema, { ops })).toEqual(faults)
+  })
+
+  it('needs the revision that it changes, unless forced', () => {
+    const request = { ops: [add], persist: true }
+    const fault = expect.stringContaining('expectedRevision is required')
+    expect(faultsOf(lifecycleEditRequestSchema, request)).toEqual([fault])
+    expect(faultsOf(lifecycleEditRequestSchema, { ...request, force: true })).toEqual([])
+    expect(faultsOf(mediaProbeRequestSchema, {})).toEqual([])
+    expect(faultsOf(mediaProbeRequestSchema, { persist: true })).toEqual([fault])
+    expect(faultsOf(projectUpdateRequestSchema, { updates: { name: 'A' } })).toEqual([fault])
+  })
+})
+
+it('saves whatever project the studio makes, and nothing that it could not open', () => {
+  const canvas = { width: 1080, height: 7680, fps: 29.97, backgroundColor: '#10182080' }
+  const made = createProject({ name: 'A film', ...canvas, colorSpace: 'display-p3' })
+  const project = {
+    ...made,
+    metadata: { ...made.metadata, scene3d: { exposure: 1 }, loudness: 'web' },
+    fonts: [{ family: 'Inter' }],
+    timeline: { tracks: [], items: [], markers: [] },
+  }
+  const save = (change: object) =>
+    faultsOf(projectSaveRequestSchema, { project: { ...project, ...change }, force: true })
+  expect(save({})).toEqual([])
+  expect(save({ metadata: { ...made.metadata, fps: 0 } })).toHaveLength(1)
+  expect(save({ id: '../elsewhere' })).toHaveLength(1)
+  expect(save({ colour: 'red' })).toHaveLength(1)
+  expect(validate(projectCreateRequestSchema, { name: ' A film ', fps: 23.976 })).toEqual({
+    name: 'A film',
+    fps: 23.976,
+  })
+})
+
+it('takes plain edit operations without caller ids, and picture types in any case', () => {
+  expect(faultsOf(editRequestSchema, { project: 'p', ops: [{ op: 'addTrack' }] })).toEqual([])
+  expect(
+    faultsOf(editRequestSchema, { project: 'p', ops: [{ op: 'addTrack', callerId: 'a' }] }),
+  ).toHaveLength(1)
+  expect(validate(frameRequestSchema, { project: 'p', format: 'PNG' })).toMatchObject({ format: 'png' })
+  expect(faultsOf(frameRequestSchema, { project: 'p', quality: 1.5 })).toHaveLength(1)
 })
 
 it.each([

@@ -48,16 +48,16 @@ const projectObject = keyedRecord(z.string(), z.unknown())
 const parameters = keyedRecord(z.string(), z.union([finite, flag, z.string()]))
 
 /** Request fields of a project that is named or given; `hasOneProject` goes with them. */
-const projectChoice = { project: id.optional(), projectObject: projectObject.optional() }
+export const projectChoice = { project: id.optional(), projectObject: projectObject.optional() }
 
-const hasOneProject: z.core.CheckFn<{ project?: string; projectObject?: object }> = (context) => {
+export const hasOneProject: z.core.CheckFn<{ project?: string; projectObject?: object }> = (context) => {
   const { project, projectObject: given } = context.value
   if ((project === undefined) === (given === undefined)) {
     refuse(context, 'project', 'provide exactly one of project or projectObject')
   }
 }
 
-function refuse(context: z.core.ParsePayload, field: string, message: string): void {
+export function refuse(context: z.core.ParsePayload, field: string, message: string): void {
   context.issues.push({ code: 'custom', path: [field], message, input: context.value })
 }
 

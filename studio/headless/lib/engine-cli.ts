@@ -280,15 +280,20 @@ function tellUnknownOperation(position: number, op: unknown, names: readonly str
   return `Operation ${position} is ${JSON.stringify(op)}, not an op engine apply takes${advice}: ${names.join(', ')}. These are the timeline's own edits, not an agent tool's operations: set a layer's fields with updateItem {id, updates} (a sound's fades are updates.audioFadeIn and audioFadeOut in seconds; colours, text and volume by their property names, as engine project inspect shows them).`
 }
 
-/** The project and the fields beside it; what the contract of the request refuses never opens a page. */
+/** The project and the fields beside it, as the contract of the request takes them. */
 export function projectRequest<Fields extends object>(
   schema: z.ZodType,
   project: Project,
   fields: Fields,
 ): Fields & { project: Project } {
-  const input = { projectObject: project, ...fields }
-  const { error } = schema.safeParse(input)
-  if (!error) return { project, ...fields }
+  checkedRequest(schema, { projectObject: project, ...fields })
+  return { project, ...fields }
+}
+
+/** What the contract of a request refuses never opens a page. */
+export function checkedRequest<Request>(schema: z.ZodType<Request>, input: object): Request {
+  const { data, error } = schema.safeParse(input)
+  if (!error) return data
   const told = tellSchemaIssues(error.issues, { schema, input })
   throw new CliError('invalid_input', told.map(({ message }) => message).join('\n'))
 }

@@ -54,7 +54,7 @@ interface MediaLinks {
   mediaIds: (string | { id: string; addedAt: number })[]
 }
 
-const PORTABLE_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/
+export const PORTABLE_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,63}$/
 const MAX_MEDIA_BYTES = 20 * 1024 ** 3
 const MAX_LOTTIE_BYTES = 50 * 1024 ** 2
 const MAX_FILE_NAME_LENGTH = 200

@@ -1,6 +1,12 @@
 import type { SceneData } from '@/storage/records'
 import { ModelWorker } from '../models/model-worker'
-import { type LoadedAnswer, type LoadRequest, prepareWorker, startTimeLimit } from '../models/prepare-worker'
+import {
+  askWorker,
+  type LoadedAnswer,
+  type LoadRequest,
+  prepareWorker,
+  startTimeLimit,
+} from '../models/prepare-worker'
 
 export interface SceneRequest {
   type: 'describe'
@@ -24,7 +30,7 @@ const worker = new ModelWorker<SceneRequest | LoadRequest, SceneAnswer | LoadedA
   () => new Worker(new URL('./scenes.worker.ts', import.meta.url), { type: 'module' }),
 )
 
-export function startDescriptions(signal: AbortSignal, onProgress: (share: number) => void): Promise<void> {
+export function startDescriptions(signal: AbortSignal, onProgress?: (share: number) => void): Promise<void> {
   return prepareWorker(worker, signal, LOAD_STALL, onProgress)
 }
 
@@ -33,13 +39,12 @@ export async function describeFrame(
   picture: Blob,
   signal: AbortSignal,
 ): Promise<{ text: string; sceneData?: SceneData }> {
+  // After a failure the model loads again, which may take longer than an answer.
+  await startDescriptions(signal)
   const limit = startTimeLimit(signal, ANSWER_LIMIT)
+  const read = (answer: SceneAnswer | LoadedAnswer) => (answer.type === 'caption' ? answer : undefined)
   try {
-    const { caption, sceneData } = await worker.request(
-      { type: 'describe', picture },
-      limit.signal,
-      (answer) => (answer.type === 'caption' ? answer : undefined),
-    )
+    const { caption, sceneData } = await askWorker(worker, { type: 'describe', picture }, limit.signal, read)
     const text = caption.trim()
     if (!text) throw new Error('The local model returned no description. Retry this file.')
     return { text, ...(sceneData && { sceneData }) }

@@ -1,5 +1,5 @@
 import { ModelWorker } from '../models/model-worker'
-import type { LoadedAnswer, LoadRequest } from '../models/prepare-worker'
+import { askWorker, type LoadedAnswer, type LoadRequest } from '../models/prepare-worker'
 
 export interface VerifyRequest {
   type: 'verify'
@@ -29,5 +29,5 @@ export function verifyEdit(
   onLoading: (share: number) => void,
 ): Promise<string> {
   const read = (answer: VerdictAnswer | LoadedAnswer) => (answer.type === 'verdict' ? answer.text : undefined)
-  return worker.request({ type: 'verify', before, after }, signal, read, onLoading)
+  return askWorker(worker, { type: 'verify', before, after }, signal, read, onLoading)
 }

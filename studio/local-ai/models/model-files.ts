@@ -1,3 +1,4 @@
+import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import { createLogger } from '@/base/logger'
 
 export type FileProgress = (received: number, total: number, fromCache: boolean) => void
@@ -22,7 +23,7 @@ export async function fetchModelCached(
     throw new Error(`Failed to fetch ${url} (${response.status} ${response.statusText})`)
   }
   const bytes = await readBodyWithProgress(response, onProgress, false)
-  if (sha256 && sha256 !== (await digestOf(bytes))) {
+  if (sha256 && sha256 !== (await hashBytes(bytes))) {
     throw new Error('A model file was incomplete or did not pass verification. Retry the download.')
   }
   const headers = {
@@ -58,9 +59,4 @@ export async function readBodyWithProgress(
   if (surplus.length === 0) return filled === announced ? buffer : buffer.slice(0, filled)
   const pieces = [buffer.subarray(0, filled), ...surplus] as BlobPart[]
   return new Uint8Array(await new Blob(pieces).arrayBuffer())
-}
-
-async function digestOf(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }

@@ -38,7 +38,7 @@ export class ModelWorker<Request, Answer extends { type: string }> {
       const answering = this.worker.request(request, signal, (answer) => {
         if (!isLoadReport(answer)) return read(answer)
         this.noteLoading(answer)
-        if (answer.type === 'model-download') onLoading?.(Math.min(1, answer.received / answer.total))
+        if (answer.type === 'model-download') onLoading?.(loadedShare(answer))
         return undefined
       })
       this.noteJobs()
@@ -110,6 +110,11 @@ export class ModelWorker<Request, Answer extends { type: string }> {
       ...(this.isReady && { state: activeJobs > 0 ? 'running' : 'ready' }),
     })
   }
+}
+
+/** 0 while nobody knows how much there is. */
+function loadedShare({ received, total }: { received: number; total: number }): number {
+  return total > 0 ? Math.min(1, received / total) : 0
 }
 
 function isLoadReport(answer: { type: string }): answer is ModelLoadReport {

@@ -9,7 +9,7 @@ export interface LoadedAnswer {
   type: 'loaded'
 }
 
-/** Settles once the worker has its model; at once when it has. */
+/** Settles once the worker has its model; at once when it has. A worker that failed ends, as in `askWorker`. */
 export async function prepareWorker<Request, Answer extends { type: string }>(
   worker: ModelWorker<Request | LoadRequest, Answer | LoadedAnswer>,
   signal: AbortSignal,
@@ -24,10 +24,26 @@ export async function prepareWorker<Request, Answer extends { type: string }>(
       onProgress?.(share)
     })
   } catch (error) {
-    if (limit.isOver()) worker.terminate()
+    if (!signal.aborted) worker.terminate()
     throw error
   } finally {
     limit.stop()
+  }
+}
+
+/** The library of the models answers everything after a failure with that failure: the next request starts anew. */
+export async function askWorker<Request, Answer extends { type: string }, Result>(
+  worker: ModelWorker<Request, Answer>,
+  request: Request,
+  signal: AbortSignal,
+  read: (answer: Answer) => Result | undefined,
+  onLoading?: (share: number) => void,
+): Promise<Result> {
+  try {
+    return await worker.request(request, signal, read, onLoading)
+  } catch (error) {
+    if (!signal.aborted) worker.terminate()
+    throw error
   }
 }
 
@@ -46,7 +62,6 @@ export function startTimeLimit(
   return {
     signal: AbortSignal.any([signal, over.signal]),
     restart,
-    isOver: () => over.signal.aborted,
     stop: () => clearTimeout(timer),
   }
 }

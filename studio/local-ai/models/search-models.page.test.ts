@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { readSceneAnswer } from '../descriptions/scene-answer'
 import { loadSceneModel } from '../descriptions/scene-model'
 import { loadClip } from '../search/clip-model'
@@ -25,6 +25,24 @@ test('models that setup has not verified are never fetched', async () => {
   await expect(loadSentenceModel(() => {})).rejects.toThrow()
   const hub = fetching.mock.calls.filter(([address]) => String(address).includes('/resolve/'))
   expect(hub).toEqual([])
+})
+
+test('a worker whose model failed is asked no more', async () => {
+  const started: Worker[] = []
+  const WorkerType = Worker
+  vi.stubGlobal(
+    'Worker',
+    class extends WorkerType {
+      constructor(...request: ConstructorParameters<typeof Worker>) {
+        super(...request)
+        started.push(this)
+      }
+    },
+  )
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await expect(embedSentences(['a dog'])).rejects.toThrow()
+  await expect(embedSentences(['a dog'])).rejects.toThrow()
+  expect(started).toHaveLength(2)
 })
 
 test('pictures and words meet, texts compare, and a frame is described', async () => {

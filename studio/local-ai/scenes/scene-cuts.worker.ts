@@ -1,5 +1,6 @@
 import { ALL_FORMATS, CanvasSink, Input } from 'mediabunny'
 import '@/base/reader-worker'
+import { pictureDelayOf } from '@/media/frames/picture-delay'
 import { answerRequests } from '@/media/workers/answer-requests'
 import { mediaSourceOfWorker } from '@/media/workers/media-source'
 import { detectAdaptiveCuts } from './adaptive-cuts'
@@ -23,12 +24,13 @@ answerRequests<SceneCutWork, SceneCutAnswer>('SceneCutWorker', async ({ film, st
     if (!(await track.canDecode())) {
       throw new Error('The primary video track cannot be decoded in this browser')
     }
+    const delay = await pictureDelayOf(track)
     const changes = new FrameChanges()
     let reported = -1
-    for await (const { canvas, timestamp } of new CanvasSink(track, { width: WIDTH, poolSize: 1 }).canvases(
-      start + INSET_SECONDS,
-      end,
-    )) {
+    const pictures = new CanvasSink(track, { width: WIDTH, poolSize: 1 })
+    for await (const picture of pictures.canvases(start + INSET_SECONDS + delay, end + delay)) {
+      const { canvas } = picture
+      const timestamp = picture.timestamp - delay
       if (!task.isWanted()) throw new Error('Cancelled.')
       const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D | null
       if (!context) throw new Error('Unable to read decoded scene-analysis frames')

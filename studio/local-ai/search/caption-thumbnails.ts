@@ -21,7 +21,7 @@ const NEVER = new AbortController().signal
 
 const log = createLogger('CaptionThumbnails')
 
-/** Paths, or null for what could not be made. */
+/** Paths, or null for what could not be made; a medium that is being analysed gets another try. */
 const thumbnails = new Map<string, Promise<string | null>>()
 const pendingSaves = new Map<string, ReturnType<typeof setTimeout>>()
 let lastInQueue: Promise<unknown> = Promise.resolve()
@@ -33,6 +33,12 @@ export function ensureCaptionThumbnail(request: ThumbnailRequest): Promise<strin
   if (known) return known
   const finding = findOrMake(request)
   thumbnails.set(key, finding)
+  finding.then(
+    (path) => {
+      if (!path && isBeingAnalyzed(request.mediaId)) thumbnails.delete(key)
+    },
+    () => thumbnails.delete(key),
+  )
   return finding
 }
 

@@ -39,6 +39,7 @@ export const captionVectors = {
 export const mediaLackingVectors = { text: new Set<string>(), image: new Set<string>() }
 
 const hydrations = new Map<string, Promise<void>>()
+const textRuns = new Map<string, Promise<void>>()
 const pictureRuns = new Map<string, Promise<void>>()
 
 export function captionKey(mediaId: string, index: number): string {
@@ -76,16 +77,18 @@ export function hydrateCaptionVectors(mediaId: string): Promise<void> {
 }
 
 /** Makes the vectors that let words find the descriptions of a medium. */
-export async function embedCaptionTexts(mediaId: string): Promise<void> {
-  const captions = getMediaMetadataById(mediaId)?.aiCaptions
-  if (!captions?.length) return
-  const vectors = await embedSentences(captions.map(searchTextOf))
-  const described = stillDescribed(mediaId, captions)
-  if (!described) return
-  const identity = await captionIdentityOf(mediaId)
-  await saveCaptionEmbeddings(mediaId, vectors, TEXT_DIMENSION, identity)
-  await updateMediaCaptions(mediaId, described, { ...identity, ...TEXT_MODEL })
-  enterVectors('text', mediaId, vectors)
+export function embedCaptionTexts(mediaId: string): Promise<void> {
+  return joinRun(textRuns, mediaId, async () => {
+    const captions = getMediaMetadataById(mediaId)?.aiCaptions
+    if (!captions?.length) return
+    const vectors = await embedSentences(captions.map(searchTextOf))
+    const described = stillDescribed(mediaId, captions)
+    if (!described) return
+    const identity = await captionIdentityOf(mediaId)
+    await saveCaptionEmbeddings(mediaId, vectors, TEXT_DIMENSION, identity)
+    await updateMediaCaptions(mediaId, described, { ...identity, ...TEXT_MODEL })
+    enterVectors('text', mediaId, vectors)
+  })
 }
 
 /** Makes the vectors that let words find the pictures of a medium. Waits for a later run while a thumbnail is missing. */

@@ -1,5 +1,5 @@
 import { ModelWorker } from '../models/model-worker'
-import { type LoadedAnswer, type LoadRequest, prepareWorker } from '../models/prepare-worker'
+import { askWorker, type LoadedAnswer, type LoadRequest, prepareWorker } from '../models/prepare-worker'
 import { LocalModelSetupStore, probeLocalModels } from '../models/setup'
 
 export type SentenceRequest = { type: 'embed'; texts: readonly string[] }
@@ -78,5 +78,7 @@ async function embed<Request>(
   stalledMessage: string,
 ): Promise<Float32Array[]> {
   await prepareWorker(worker, signal, { afterMs: LOAD_STALL_MS, message: stalledMessage })
-  return worker.request(request, signal, (answer) => (answer.type === 'vectors' ? answer.vectors : undefined))
+  const read = (answer: VectorsAnswer | LoadedAnswer) =>
+    answer.type === 'vectors' ? answer.vectors : undefined
+  return askWorker(worker, request, signal, read)
 }

@@ -108,7 +108,11 @@ function createModelWorker(createWorker: () => Worker) {
             else if (answer.type === 'progress') {
               noteProgress(answer.event)
               onProgress?.(answer.event)
-            } else reject(failureOf(answer))
+            } else {
+              reject(failureOf(answer))
+              // The library of the models answers everything after a failure with that failure.
+              session.terminate()
+            }
           },
         }
         const post = (message: RecognizerRequest, transfer: Transferable[] = []) =>
@@ -127,7 +131,6 @@ function createModelWorker(createWorker: () => Worker) {
       return segments
     } catch (error) {
       signal?.throwIfAborted()
-      if (error instanceof ModelUnavailableError) forgetRuntime()
       throw error
     } finally {
       run = null

@@ -8,7 +8,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
 import { linkItems } from '@/editing/clips/links'
-import { chooseTrackForItem, findFreeStart } from '@/editing/clips/placement'
+import { chooseTrackForItem, placeWithoutOverlap } from '@/editing/clips/placement'
 import type { MediaMetadata } from '@/storage/records'
 
 type SpeechMedia = Pick<MediaMetadata, 'id' | 'fileName' | 'duration'> & { fps?: number }
@@ -36,9 +36,7 @@ export function insertSpeechUnderClip(
   const above = itemById.get(clipId)
   const track = above && chooseTrackForItem({ tracks, items, itemType: 'audio' })
   if (!track) return { inserted: false }
-  const { durationInFrames } = speechClip(media, src, track.id, above.from)
-  const from = findFreeStart(above.from, durationInFrames, track.id, items)
-  const clip = speechClip(media, src, track.id, from)
+  const clip = placeWithoutOverlap([speechClip(media, src, track.id, above.from)])[0]!
   return runHistoryCommand('ADD_SPEECH', () => {
     addItem(clip)
     if (!isOnTimeline(clip)) return { inserted: false }

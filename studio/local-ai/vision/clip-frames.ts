@@ -1,6 +1,7 @@
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from 'mediabunny'
 import '@/base/reader-worker'
 import type { Rect, Size } from '@/base/geometry'
+import { pictureDelayOf } from '@/media/frames/picture-delay'
 
 /** Into the frame, so that rounding does not read the one before. */
 const FRAME_INSET = 0.01
@@ -10,7 +11,7 @@ const REVERSED_AT_ONCE = 30
 export interface ClipFrames {
   size: Size
   /** The pictures at these seconds, squeezed to the size; of a part of them where `crop` is given. */
-  read(seconds: Iterable<number>, size: Size, crop?: Rect): AsyncGenerator<Uint8ClampedArray>
+  read(seconds: readonly number[], size: Size, crop?: Rect): AsyncGenerator<Uint8ClampedArray>
   dispose(): void
 }
 
@@ -25,13 +26,17 @@ export async function openClipFrames(file: Blob, missingVideo: string): Promise<
   try {
     const track = await input.getPrimaryVideoTrack()
     if (!track) throw new Error(missingVideo)
-    const [width, height] = await Promise.all([track.getDisplayWidth(), track.getDisplayHeight()])
+    const [width, height, delay] = await Promise.all([
+      track.getDisplayWidth(),
+      track.getDisplayHeight(),
+      pictureDelayOf(track),
+    ])
     return {
       size: { width, height },
       async *read(seconds, size, crop = { x: 0, y: 0, ...size }) {
         const sink = new CanvasSink(track, { ...size, fit: 'fill', poolSize: 2 })
         let last: Uint8ClampedArray | null = null
-        for await (const frame of sink.canvasesAtTimestamps(seconds)) {
+        for await (const frame of sink.canvasesAtTimestamps(seconds.map((time) => time + delay))) {
           const context = frame?.canvas.getContext('2d') as
             | OffscreenCanvasRenderingContext2D
             | null

@@ -45,7 +45,6 @@ const MERGED = encodeTokenizer({
   hasByteFallback: true,
 })
 
-/** The ids are those of the reference implementation for the same file. */
 it.each([
   ['', []],
   ['  the  cat ', [3, 16]],

@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import { translate } from '@/base/translate'
 import { currentWorkspace } from '@/storage/session'
 import { RuntimeRegistry } from '../models/runtimes'
 import { speechFileName } from '../synthesis/speech-file-name'
@@ -78,7 +79,7 @@ export async function generateCloneSpeechFile({
   const { audioChunks } = (await request(message, options)) as SynthesisAnswer
   const { channels, sampleRate } = mergeSpeechChunks(audioChunks)
   const samples = mixToMono(channels)
-  if (samples.length === 0) throw new Error('The text holds nothing to speak.')
+  if (samples.length === 0) throw new Error(translate('localSpeech.noText'))
   const blob = encodeWavFloat32([samples], sampleRate)
   const file = new File([blob], speechFileName(text, voice), { type: blob.type, lastModified: Date.now() })
   return { file, blob, duration: samples.length / sampleRate }

@@ -42,6 +42,10 @@ workerScope.addEventListener('message', ({ data }) => takeRequest(data))
 function startTokenizer(): Worker {
   const worker = new Worker(new URL('./tokenizer-sandbox.ts', import.meta.url), { type: 'module' })
   worker.onmessage = ({ data }) => tokenizerRequests.settle(data)
-  worker.onerror = () => tokenizerRequests.fail()
+  worker.onerror = () => {
+    worker.terminate()
+    tokenizer = null
+    tokenizerRequests.fail()
+  }
   return worker
 }

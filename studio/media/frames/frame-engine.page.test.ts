@@ -41,8 +41,13 @@ function shownAt(item: VideoItem, seconds: number): number | string | null {
   return ready !== null && typeof ready === 'object' ? readFrameNumber(ready.bitmap) : ready
 }
 
-/** The worker may take its time to start. */
-const soon = (check: () => void) => vi.waitFor(check)
+/** Playback asks again on every frame; an engine that nobody asks any more ends. */
+function whileAsking(next: () => ReturnType<typeof plan>, check: () => void): Promise<void> {
+  return vi.waitFor(() => {
+    sendPlaybackFramesPlan(next(), { reset: false })
+    check()
+  })
+}
 
 afterEach(() => releaseEngineFrames())
 
@@ -57,23 +62,36 @@ it('plays layers ahead, forwards and backwards', async () => {
   expect(shownAt(clip, 0)).toBeNull()
   sendPlaybackFramesPlan(first, { reset: true })
   expect(shownAt(clip, 0)).toBe('hold')
-  await soon(() => expect([0, 8, 15].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 8, 15]))
-  await soon(() => expect(shownAt(next, 0.7)).toBe(7))
+  await whileAsking(
+    () => plan([clip, next], 0),
+    () => {
+      expect([0, 8, 15].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 8, 15])
+      expect(shownAt(next, 0.7)).toBe(7)
+    },
+  )
   expect(readyVideoFrameAt(clip, 0)).toMatchObject({ sourceWidth: 64, bitmap: { width: 32 } })
   expect(frameEnginePair('clip', 0.3, 0.4)?.map(({ bitmap }) => readFrameNumber(bitmap))).toEqual([3, 4])
   expect(plan([clip, next], 0).missing).toEqual([])
 
   sendPlaybackFramesPlan(plan([clip], 4), { reset: false })
   expect([shownAt(clip, 0.3), shownAt(next, 0.7)]).toEqual([null, null])
-  await soon(() => expect(shownAt(clip, 1.9)).toBe(19))
+  await whileAsking(
+    () => plan([clip], 4),
+    () => expect(shownAt(clip, 1.9)).toBe(19),
+  )
   expect(plan([clip], 12, -1).missing.map(({ times }) => times)).toEqual([[0, 0.1, 0.2, 0.3]])
   sendPlaybackFramesPlan(plan([clip], 8, -1), { reset: true })
-  await soon(() => expect([0, 3].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 3]))
+  await whileAsking(
+    () => plan([clip], 8, -1),
+    () => expect([0, 3].map((frame) => shownAt(clip, frame / FPS))).toEqual([0, 3]),
+  )
 })
 
 it('leaves files that it cannot decode to the page', async () => {
   const clip = makeClip(addressOf(new Blob(['no film'])))
-  sendPlaybackFramesPlan(plan([clip], 0), { reset: true })
-  await soon(() => expect(plan([clip], 0).needed).toEqual([]))
+  await whileAsking(
+    () => plan([clip], 0),
+    () => expect(plan([clip], 0).needed).toEqual([]),
+  )
   expect(shownAt(clip, 0)).toBeNull()
 })

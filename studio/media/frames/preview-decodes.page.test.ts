@@ -37,9 +37,6 @@ const cachedNumber = (src: string, frame: number) => {
   return bitmap && readFrameNumber(bitmap)
 }
 
-/** The workers may take their time to start. */
-const soon = (check: () => void) => vi.waitFor(check)
-
 afterEach(() => {
   disposeDecoderPrewarm()
   releasePredecodedBitmaps()
@@ -56,8 +53,10 @@ it('decodes what the preview wants, then what may come next', async () => {
   const waited = waitForInflightPredecodedBitmap(src, 1.2, 0.02, 0)
   expect(await seek).toBe(true)
   expect(readFrameNumber((await waited)!)).toBe(12)
-  await soon(() => expect([12, 13, 14, 15].map((at) => cachedNumber(src, at))).toEqual([12, 13, 14, null]))
-  await soon(() => expect(nearestKeyframeTimeBefore(src, 2.5, 0)).toBe(2))
+  await vi.waitFor(() =>
+    expect([12, 13, 14, 15].map((at) => cachedNumber(src, at))).toEqual([12, 13, 14, null]),
+  )
+  await vi.waitFor(() => expect(nearestKeyframeTimeBefore(src, 2.5, 0)).toBe(2))
 })
 
 it('gives a backward scrub the frames before the wanted one too, and decodes none of them twice', async () => {
@@ -111,7 +110,7 @@ it('shows a frame of the small copy until the film is decoded', async () => {
   framePorts.resolveProxyUrl = (mediaId) => (mediaId === 'heavy' ? small : null)
   const onStandIn = vi.fn()
   expect(await requestPreviewSeek({ src, timestamp: 1.7, onStandIn })).toBe(true)
-  await soon(() => {
+  await vi.waitFor(() => {
     expect(onStandIn).toHaveBeenCalledOnce()
     const standIn = getCachedActivePreviewFallbackBitmap(src, 1.7, 0.01)!
     expect([standIn.width, readFrameNumber(standIn)]).toEqual([32, 17])

@@ -1,4 +1,3 @@
-import { createRenderCanvasContext } from '@/base/canvas-pool'
 import { createLogger } from '@/base/logger'
 import { drawHdrSource, hdrSourceColorOf, withCapturedVideoFrame } from '@/effects/hdr-source'
 import { drawPicture, type LayerDraw, leavePending } from './layer-draw'
@@ -43,12 +42,16 @@ function drawHdrPicture(layer: LayerDraw, picture: VideoFrame): true | null {
   const source = hdrSourceColorOf(picture.colorSpace)
   if (!source) return null
   const { displayWidth: width, displayHeight: height } = picture
-  const { canvasSettings } = layer.render
+  const { canvasPool, canvasSettings } = layer.render
   const { colorSpace, hdrPeak } = canvasSettings
-  const context = createRenderCanvasContext(new OffscreenCanvas(width, height), canvasSettings)
-  return drawHdrSource(context, picture, 0, 0, 0, width, height, source, colorSpace, hdrPeak > 1)
-    ? drawPicture(layer, context.canvas)
-    : null
+  const { canvas, ctx } = canvasPool.acquire({ width, height })
+  try {
+    const look = [source, colorSpace, hdrPeak > 1] as const
+    const isDrawn = drawHdrSource(ctx, picture, 0, 0, 0, width, height, ...look)
+    return isDrawn ? drawPicture(layer, canvas) : null
+  } finally {
+    canvasPool.release(canvas)
+  }
 }
 
 async function eventWithin(video: HTMLVideoElement, names: readonly string[], ms: number): Promise<void> {

@@ -14,6 +14,7 @@ import { hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { type OpenSamples, openKeyPacketStream } from './key-packet-stream'
+import { pictureDelayOf } from './picture-delay'
 
 /** An open video file; times are seconds from where its picture begins, or nearly. */
 export interface VideoSource {
@@ -70,16 +71,14 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
       )
     }
     const packets = new EncodedPacketSink(track)
-    const [end, start, firstPacket, width, height, colorSpace] = await Promise.all([
+    const [end, start, delay, width, height, colorSpace] = await Promise.all([
       input.computeDuration(),
       track.getFirstTimestamp(),
-      packets.getFirstPacket({ metadataOnly: true }),
+      pictureDelayOf(track),
       track.getDisplayWidth(),
       track.getDisplayHeight(),
       track.getColorSpace(),
     ])
-    // Less than a frame: the lead of the sound's encoder, which many writers put before the picture.
-    const delay = start > 0 && start < (firstPacket?.duration ?? 0) ? start : 0
     const firstTimestamp = start - delay
     const sink = new EarlierSampleSink(track, await decoderOptionsOf(track), delay)
     const openStream = await openKeyPacketStream(track)

@@ -1,3 +1,4 @@
+import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import type { Size } from '@/base/geometry'
 import { patchItem } from '@/document/core/item-patch'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
@@ -42,8 +43,7 @@ export async function reverseConformKey(
     ...[{ width, height }, sourceStart, sourceEndFor(clip, duration, fps), duration],
     ...[sourceFps, fps, speed],
   ])
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(descriptor))
-  const hash = Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  const hash = await hashBytes(new TextEncoder().encode(descriptor))
   return `${VERSION}-${mode}-${hash}`
 }
 

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { EffectEntry, Track } from '@/document/records'
 import { makeComposition, makeCompoundClip, makeNested, makeSolid, makeTransition } from './frame-fixture'
 import { activeTransitionsAtFrame, itemEvaluationFrame } from './frame-state'
-import { collectPriorityMediaForFrames } from './priority-media'
+import { collectPriorityMedia, collectPriorityMediaForFrames } from './priority-media'
 import { buildRenderPlan, planRenderTasks, withoutGuideTracks } from './render-plan'
 import { upcomingVideoAssetSwitches } from './video-asset-switches'
 
@@ -101,11 +101,17 @@ it('finds the media of chosen frames through nested compositions, and ends where
     makeCompoundClip('clip', 'inner'),
     makeSolid('photo', '', { type: 'image', trackId: 'V2' }),
   ])
-  const compositionById = new Map([['inner', inner]])
-  const found = (...frames: number[]) =>
-    collectPriorityMediaForFrames({ tracks, fps, compositionById, frames })
-  expect(found(0)).toEqual({ image: ['early', 'photo'], video: [], lottie: [] })
-  expect(found(12, 0, 12)).toEqual({ image: ['photo', 'early'], video: ['late'], lottie: [] })
+  const timeline = { tracks, fps, compositionById: new Map([['inner', inner]]) }
+  expect(collectPriorityMedia({ ...timeline, frame: 0 })).toEqual({
+    image: ['early', 'photo'],
+    video: [],
+    lottie: [],
+  })
+  expect(collectPriorityMediaForFrames({ ...timeline, frames: [12, 0, 12] })).toEqual({
+    image: ['photo', 'early'],
+    video: ['late'],
+    lottie: [],
+  })
 })
 
 it.each([

@@ -41,10 +41,12 @@ export class LottiePlayers {
 
   /** As many as stay open side by side. */
   thatFit(items: readonly LottieItem[]): LottieItem[] {
-    let bytes = 0
+    let room = MAX_BYTES
     return items.filter((item) => {
-      bytes += bytesOf(item)
-      return bytes <= MAX_BYTES
+      const bytes = bytesOf(item)
+      if (bytes > room) return false
+      room -= bytes
+      return true
     })
   }
 

@@ -10,18 +10,23 @@ export interface PriorityMedia {
   lottie: string[]
 }
 
+interface MediaSearch {
+  tracks: readonly Track[]
+  fps: number
+  compositionById: ReadonlyMap<string, Composition>
+}
+
+export function collectPriorityMedia({ frame, ...search }: MediaSearch & { frame: number }): PriorityMedia {
+  return collectPriorityMediaForFrames({ ...search, frames: [frame] })
+}
+
 /** What these frames show, nested compositions included. */
 export function collectPriorityMediaForFrames({
   tracks,
   frames,
   fps,
   compositionById,
-}: {
-  tracks: readonly Track[]
-  frames: readonly number[]
-  fps: number
-  compositionById: ReadonlyMap<string, Composition>
-}): PriorityMedia {
+}: MediaSearch & { frames: readonly number[] }): PriorityMedia {
   const found = { video: new Set<string>(), image: new Set<string>(), lottie: new Set<string>() }
 
   const visit = (items: readonly TimelineItem[], frame: number, rate: number, path: readonly string[]) => {

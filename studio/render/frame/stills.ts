@@ -1,3 +1,4 @@
+import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import { createRenderCanvasContext, downscaleForThumbnail } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
@@ -83,7 +84,7 @@ export function renderFrameDigests({
       for (const frame of frames) {
         await beforeFrame?.(frame)
         await orchestrator.renderFrame(frame)
-        sha256.push(await sha256Of(context.getImageData(0, 0, canvas.width, canvas.height).data))
+        sha256.push(await hashBytes(context.getImageData(0, 0, canvas.width, canvas.height).data))
         const picture = pngFrames.includes(frame) ? await canvas.convertToBlob({ type: 'image/png' }) : null
         await orchestrator.confirmFrame()
         if (!picture) continue
@@ -153,9 +154,4 @@ function scaledSize({ width, height }: Size, scale: number): Size {
     width: Math.max(1, Math.round(size.width * scale)),
     height: Math.max(1, Math.round(size.height * scale)),
   }
-}
-
-async function sha256Of(bytes: Uint8ClampedArray<ArrayBuffer>): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', bytes)
-  return [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0')).join('')
 }

@@ -1,4 +1,5 @@
 import type { Rect, Size } from '@/base/geometry'
+import { toThousandths } from '@/base/rounding'
 import type { Canvas, CaptionCue, CaptionItem, ItemTransform, TimelineItem } from '@/document/records'
 import { captionInkBounds, captionPageAt, cuesAt, isCueShown, layoutCaptionPage } from '@/text/captions/pages'
 import {
@@ -125,8 +126,4 @@ function centreOf(ink: Rect, box: ItemTransform, offset: { x: number; y: number 
 
 function toPercent(value: number): number {
   return toThousandths(Math.min(100, Math.max(0, value)))
-}
-
-function toThousandths(value: number): number {
-  return Math.round(value * 1000) / 1000
 }

@@ -1,6 +1,7 @@
 import type { GraphicPartOverride } from '@quobrix/agent-core/graphics/parts'
 import { degrees } from '@/animation/values/box-matrix'
 import type { Point, Rect } from '@/base/geometry'
+import { toThousandths } from '@/base/rounding'
 
 export type PartDragMode = 'move' | 'scale' | 'rotate'
 
@@ -24,7 +25,7 @@ export function graphicPartDrag(
     const reach = Math.hypot(before!.x, before!.y)
     const factor = reach > 0 ? Math.hypot(after!.x, after!.y) / reach : 1
     const [least, most] = SCALE_LIMITS
-    return { scale: Math.min(most, Math.max(least, Math.round(scale * factor * 1000) / 1000)) }
+    return { scale: Math.min(most, Math.max(least, toThousandths(scale * factor))) }
   }
   const swept = degrees(Math.atan2(after!.y, after!.x) - Math.atan2(before!.y, before!.x))
   const turned = rotation + (((swept % 360) + 540) % 360) - 180

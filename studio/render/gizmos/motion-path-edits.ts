@@ -14,6 +14,7 @@ import {
   withTangent,
 } from './motion-path'
 import { clientToCanvasPoint, type OverlayView } from './overlay-mapping'
+import { toStoredValue } from './transform-commit'
 
 interface PathLayer {
   item: TimelineItem
@@ -48,13 +49,13 @@ export function movePathKey(
       const value = moved[lane.property]
       if (value === undefined) return lane
       const keys = lane.keyframes.map((key) =>
-        key.frame === frame ? { ...key, value: toThousandths(value) } : key,
+        key.frame === frame ? { ...key, value: toStoredValue(value) } : key,
       )
       return { ...lane, keyframes: keys }
     }),
   }
   if (!vectorKey) return next
-  const value = { ...vectorKey.value, x: toThousandths(place.x), y: toThousandths(place.y) }
+  const value = { ...vectorKey.value, x: toStoredValue(place.x), y: toStoredValue(place.y) }
   return withVectorKey(next, { ...vectorKey, value })
 }
 
@@ -73,7 +74,7 @@ export function pullPathTangent(
   const spatial: SpatialTangents = isBroken
     ? { ...key.spatial, continuous: false, tangentMode: 'broken' }
     : key.spatial
-  const pulled = { x: toThousandths(end.x - key.value.x), y: toThousandths(end.y - key.value.y) }
+  const pulled = { x: toStoredValue(end.x - key.value.x), y: toStoredValue(end.y - key.value.y) }
   return withVectorKey(keyframes, { ...key, spatial: withTangent(spatial, side, pulled) })
 }
 
@@ -135,9 +136,4 @@ function withVectorKey(keyframes: ItemKeyframes, next: VectorKeyframe): ItemKeyf
         : lane,
     ),
   }
-}
-
-/** Without the noise of turning a point there and back. */
-function toThousandths(value: number): number {
-  return Math.round(value * 1000) / 1000 || 0
 }

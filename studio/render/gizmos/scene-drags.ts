@@ -33,7 +33,7 @@ import {
   turnOwnAngle,
   turnToAngles,
 } from './placed-target'
-import { draggedValues } from './transform-commit'
+import { draggedValues, toStoredValue } from './transform-commit'
 import { type CameraTool, View3DStore } from './view-3d-store'
 
 type SceneValues = Partial<ItemTransform>
@@ -187,7 +187,7 @@ export function storeSceneValues(
     )
     const stored: SceneValues = {
       ...flat,
-      ...Object.fromEntries(spatial.map(([field, value]) => [field, toThousandths(Number(value))])),
+      ...Object.fromEntries(spatial.map(([field, value]) => [field, toStoredValue(Number(value))])),
     }
     const keyed = Object.keys(stored).filter(
       (field) => (itemKeyframes && findKeyframeLane(itemKeyframes, field)) || isAutoKeyed(item.id, field),
@@ -224,8 +224,4 @@ function flatValuesOf({ values, rotation, box }: PlacedTarget): ItemTransform {
 function isNew({ layer3d }: PlacedTarget, field: string, value: unknown): boolean {
   const before = (layer3d as Partial<Record<string, number>>)[field]
   return before === undefined || Math.abs(before - Number(value)) > 1e-6
-}
-
-function toThousandths(value: number): number {
-  return Math.round(value * 1000) / 1000 || 0
 }

@@ -3,6 +3,7 @@ import { resolveVectorProperties } from '@/animation/values/evaluate-item'
 import { fittedTransform } from '@/animation/values/fitted-transform'
 import { worldToLocalTransform, worldTransformOf } from '@/animation/values/parents'
 import type { Point } from '@/base/geometry'
+import { toThousandths } from '@/base/rounding'
 import type { ItemKeyframes, ItemTransform, TimelineItem, VectorProperty } from '@/document/records'
 import { autoKeyframeOperation, planVectorAutoKeyframe } from '@/editing/keys/auto-keyframes'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -54,12 +55,17 @@ export function draggedValues({
     if (Math.abs(after - before) <= SAME_PLACE) continue
     const isSize = field === 'width' || field === 'height'
     const stored = current[field] ?? 0
-    values[field] = toThousandths(isSize && before > 0 ? stored * (after / before) : stored + after - before)
+    values[field] = toStoredValue(isSize && before > 0 ? stored * (after / before) : stored + after - before)
   }
   // An anchor that nobody has set stays in the middle.
   if (item.transform?.anchorX === undefined && !hasVectorKeys(itemKeyframes, 'anchor')) delete values.anchorX
   if (item.transform?.anchorY === undefined && !hasVectorKeys(itemKeyframes, 'anchor')) delete values.anchorY
   return values
+}
+
+/** Without the noise of turning a point there and back: never -0, nor NaN. */
+export function toStoredValue(value: number): number {
+  return toThousandths(value) || 0
 }
 
 /** The stored position that takes the layer's box to a place on the canvas, px from the canvas's centre. */
@@ -127,9 +133,4 @@ function hasVectorKeys(keyframes: ItemKeyframes | undefined, property: VectorPro
   return (keyframes?.vectorProperties ?? []).some(
     (lane) => lane.property === property && lane.keyframes.length > 0,
   )
-}
-
-/** Without the noise of turning a point there and back. */
-function toThousandths(value: number): number {
-  return Math.round(value * 1000) / 1000 || 0
 }

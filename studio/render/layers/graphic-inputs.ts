@@ -14,11 +14,14 @@ import { mapThrough } from './quad-warp'
 type SceneWords = NonNullable<GraphicFrameInputs['words']>
 type SceneBeats = NonNullable<GraphicFrameInputs['beats']>
 
+/** What was last made of a source, by the graphic that reads it. */
+type KeptLists<Source extends object, List> = WeakMap<Source, Map<string, { key: string; list: List }>>
+
 /** What scenes are told at most. */
 const MAX_BPM = 1000
 
-const wordsByCaption = new WeakMap<CaptionItem, Map<string, SceneWords>>()
-const beatsBySound = new WeakMap<SceneBeatInput, Map<string, SceneBeats>>()
+const wordsByCaption: KeptLists<CaptionItem, SceneWords> = new WeakMap()
+const beatsBySound: KeptLists<SceneBeatInput, SceneBeats> = new WeakMap()
 
 /** What the scene reads of other layers at the frame; nothing when it reads none. */
 export async function graphicInputs(
@@ -127,7 +130,7 @@ function trackedLayerSceneInput(
 function captionWords(caption: CaptionItem, item: GraphicItem, fps: number): SceneWords {
   const { captionLook } = item
   const cueIds = captionLook?.captionId === caption.id ? captionLook.cueIds : undefined
-  return keptList(wordsByCaption, caption, [cueIds, ...sceneClock(item), fps], () =>
+  return keptList(wordsByCaption, caption, item, [cueIds, fps], () =>
     caption.cues
       .filter(({ id, hidden }) => !hidden && (!cueIds || cueIds.includes(id)))
       .flatMap(wordsOfCue)
@@ -142,9 +145,9 @@ function captionWords(caption: CaptionItem, item: GraphicItem, fps: number): Sce
 /** The beats that the clip plays, where it plays them. */
 function playedBeats(found: SceneBeatInput, sound: TimelineItem, item: GraphicItem, fps: number): SceneBeats {
   const { from, durationInFrames, sourceStart, sourceEnd, speed, isReversed } = sound
-  const key = [from, durationInFrames, sourceStart, sourceEnd, speed, isReversed, ...sceneClock(item), fps]
-  return keptList(beatsBySound, found, key, () => {
-    const played = (times: readonly number[]) =>
+  const clock = [from, durationInFrames, sourceStart, sourceEnd, speed, isReversed, fps]
+  return keptList(beatsBySound, found, item, clock, () => {
+    const toScene = (times: readonly number[]) =>
       times
         .map((seconds) => timelineFrameOfSource(sound, seconds, fps))
         .filter((frame) => frame >= from && frame < itemEnd(sound))
@@ -152,7 +155,7 @@ function playedBeats(found: SceneBeatInput, sound: TimelineItem, item: GraphicIt
         .sort((one, other) => one - other)
     return {
       bpm: Math.min(MAX_BPM, (found.bpm * (speed ?? 1)) / (item.speed ?? 1)),
-      ...{ beats: played(found.beats), downbeats: played(found.downbeats) },
+      ...{ beats: toScene(found.beats), downbeats: toScene(found.downbeats) },
     }
   })
 }
@@ -165,20 +168,19 @@ function toSceneSeconds(
   return ((frame - from) / fps) * speed + sourceStart / scene.fps
 }
 
-function sceneClock({ from, speed, sourceStart, scene }: GraphicItem): unknown[] {
-  return [from, speed, sourceStart, scene.fps]
-}
-
 function keptList<Source extends object, List>(
-  lists: WeakMap<Source, Map<string, List>>,
+  lists: KeptLists<Source, List>,
   source: Source,
+  { id, from, speed, sourceStart, scene }: GraphicItem,
   parts: readonly unknown[],
   make: () => List,
 ): List {
-  const kept = lists.get(source) ?? new Map<string, List>()
-  lists.set(source, kept)
-  const key = JSON.stringify(parts)
-  const list = kept.get(key) ?? make()
-  kept.set(key, list)
+  const byReader = lists.get(source) ?? new Map<string, { key: string; list: List }>()
+  lists.set(source, byReader)
+  const key = JSON.stringify([from, speed, sourceStart, scene.fps, ...parts])
+  const known = byReader.get(id)
+  if (known?.key === key) return known.list
+  const list = make()
+  byReader.set(id, { key, list })
   return list
 }

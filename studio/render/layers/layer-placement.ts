@@ -1,5 +1,6 @@
 import type { CanvasSettings } from '@/animation/records'
-import { IDENTITY, linearPart, multiply } from '@/animation/values/box-matrix'
+import { IDENTITY, linearPart } from '@/animation/values/box-matrix'
+import { layerMatrix } from '@/animation/values/parents'
 import type { Canvas2D } from '@/base/canvas-pool'
 import type { Matrix2D, Rect, Size } from '@/base/geometry'
 import type { ItemTransform, TimelineItem } from '@/document/records'
@@ -17,12 +18,11 @@ export function layerTurn(item: PlacedItem, transform: ItemTransform, canvas: Si
   const { flipHorizontal, flipVertical } = item.transform ?? {}
   const { rotation, skew = 0, width, height, anchorX = width / 2, anchorY = height / 2 } = transform
   if (rotation === 0 && skew === 0 && !flipHorizontal && !flipVertical) return IDENTITY
+  const { a, b, c, d } = linearPart(transform)
+  const [across, down] = [flipHorizontal ? -1 : 1, flipVertical ? -1 : 1]
+  const geometry = { m11: a * across, m21: b * across, m12: c * down, m22: d * down, anchorX, anchorY }
   const box = boxOnCanvas(transform, canvas)
-  const x = box.x + anchorX
-  const y = box.y + anchorY
-  const flips = { ...IDENTITY, a: flipHorizontal ? -1 : 1, d: flipVertical ? -1 : 1 }
-  const turn = multiply({ ...linearPart(transform), e: x, f: y }, flips)
-  return multiply(turn, { ...IDENTITY, e: -x, f: -y })
+  return layerMatrix(geometry, box.x, box.y)!
 }
 
 export function applyLayerTransform(

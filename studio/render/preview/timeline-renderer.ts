@@ -38,18 +38,18 @@ export class TimelineRenderer {
     await openTimelineMedia(drawnTimeline())
     const timeline = drawnTimeline()
     const previous = this.opened
-    const { orchestrator } = await this.openFor(timeline)
-    if (this.isDisposed) return null
-    this.isPending = false
-    this.hasStandIns = false
     try {
+      const { orchestrator } = await this.openFor(timeline)
+      if (this.isDisposed) return null
+      this.isPending = false
+      this.hasStandIns = false
       await orchestrator.renderFrame(frame)
+      return this.isDisposed ? null : orchestrator.getCanvas()
     } finally {
       // Until now the decoders of both were in use, so that none had to start anew.
       if (previous && previous !== this.opened) disposeQuietly(previous)
       if (this.isDisposed) this.close()
     }
-    return this.isDisposed ? null : orchestrator.getCanvas()
   }
 
   /** Opens the pictures and decoders that these frames need, beside the drawing. */

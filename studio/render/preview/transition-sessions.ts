@@ -13,7 +13,7 @@ interface TransitionSession {
   lastPrepareMs: number
   lastPreparedFrame: number
   bufferedFramesPeak: number
-  entryMisses: number
+  missedFrames: Set<number>
 }
 
 /** So many frames of a transition are drawn before it plays. */
@@ -39,7 +39,7 @@ export class TransitionSessions {
     const isInside = frame >= near.startFrame && frame < near.endFrame
     if (!session || mode !== 'playing' || !isInside) return
     session.enteredAt ??= performance.now()
-    if (frame < near.startFrame + TRANSITION_RUNWAY_FRAMES && !isDrawn(frame)) session.entryMisses++
+    if (frame < near.startFrame + TRANSITION_RUNWAY_FRAMES && !isDrawn(frame)) session.missedFrames.add(frame)
   }
 
   /** A frame was drawn, maybe one of the transition that is still to come. */
@@ -64,7 +64,7 @@ export class TransitionSessions {
       prepareMs: session.lastPrepareMs,
       preparedFrame: session.lastPreparedFrame,
       bufferedFramesPeak: session.bufferedFramesPeak,
-      entryMisses: session.entryMisses,
+      entryMisses: session.missedFrames.size,
       readyLeadMs: isLead ? Math.max(0, Math.round(enteredAt - firstPreparedAt)) : 0,
       sessionDurationMs: Math.round(performance.now() - startedAt),
     })
@@ -89,7 +89,7 @@ function begin(planned: PlannedTransition): TransitionSession {
     lastPrepareMs: 0,
     lastPreparedFrame: -1,
     bufferedFramesPeak: 0,
-    entryMisses: 0,
+    missedFrames: new Set(),
   }
 }
 

@@ -6,6 +6,7 @@ import {
   type GradientFill,
   type GradientRampStop,
   gradientRamp,
+  invertGradientTransform,
   radialGradientTransform,
 } from '@/document/values/paint'
 import { mediaSourceSize } from '@/gpu/source-upload'
@@ -30,7 +31,7 @@ export function fillPathWithGradient(
     return
   }
   const placement = radialGradientTransform(gradient, width, height)
-  const inverse = invert(placement)
+  const inverse = invertGradientTransform(placement)
   if (!inverse) return
   if (gradient.type === 'diamond') {
     fillWithDiamond(context, path, rule, gradient, placement, { width, height })

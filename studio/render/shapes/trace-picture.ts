@@ -139,7 +139,7 @@ export function landTrace(preparation: TracePreparation, pictures: readonly Trac
   event.merge({ mediaId, itemId: target.itemId, kind, colors: plan.colors, texts: texts.length })
   event.merge({ cutouts: cutouts.length, width, height })
   try {
-    const clip = target.itemId === undefined ? undefined : imageClip(target.itemId)
+    const clip = target.itemId === undefined ? undefined : imageClip(target.itemId, mediaId)
     const { fps } = useTimelineStore.getState()
     const length = clip?.durationInFrames ?? Math.round(fps * PICTURE_SECONDS)
     const composition = buildTracedComposition(preparation, pictures, fps, length)
@@ -250,9 +250,9 @@ function pixelBox(
   return { x: x * width, y: y * height, width: wide * width, height: high * height }
 }
 
-function imageClip(itemId: string): TimelineItem {
+function imageClip(itemId: string, mediaId: string): TimelineItem {
   const item = ItemsStore.getState().itemById.get(itemId)
-  if (item?.type === 'image' && !isTrackLocked(item.trackId)) return item
+  if (item?.type === 'image' && item.mediaId === mediaId && !isTrackLocked(item.trackId)) return item
   throw new TraceRefusal('The clip changed or is gone; nothing was traced.')
 }
 

@@ -1,6 +1,6 @@
 import { ExternalTexture, LinearFilter, LinearMipmapLinearFilter, type Texture } from 'three/webgpu'
 import { retainedSources } from '@/gpu/compositing/retained-sources'
-import { createFrameTexture } from '@/gpu/frame-textures'
+import { uploadSourceTexture } from '@/gpu/compositing/source-textures'
 import {
   bindPass,
   createFullScreenPass,
@@ -10,7 +10,6 @@ import {
   type FullScreenPass,
 } from '@/gpu/full-screen'
 import { LIGHT_TRANSFER_WGSL, maxLightOf } from '@/gpu/light-transfer'
-import { copySourceToTexture } from '@/gpu/source-upload'
 
 const FORMAT = 'rgba16float'
 
@@ -98,6 +97,7 @@ export class SurfaceTextures {
   private upload(source: OffscreenCanvas, colorSpace: PredefinedColorSpace, peak: number): GPUTexture {
     const { device } = this
     const { width, height } = source
+    const picture = uploadSourceTexture(device, source, colorSpace)
     const levels = Math.floor(Math.log2(Math.max(width, height))) + 1
     const light = device.createTexture({
       label: 'scene3d-surface',
@@ -106,9 +106,7 @@ export class SurfaceTextures {
       mipLevelCount: levels,
       usage: GPUTextureUsage.TEXTURE_BINDING | GPUTextureUsage.RENDER_ATTACHMENT,
     })
-    const picture = createFrameTexture(device, 'scene3d-surface-upload', source, FORMAT)
     try {
-      copySourceToTexture(device, source, picture, { colorSpace })
       device.queue.writeBuffer(this.maxLight, 0, new Float32Array([maxLightOf(peak)]))
       const encoder = device.createCommandEncoder({ label: 'scene3d-surface' })
       const level = (baseMipLevel: number) => light.createView({ baseMipLevel, mipLevelCount: 1 })

@@ -144,6 +144,11 @@ describe('hostile files', () => {
       `<svg width="9" height="9"><defs>${nested}</defs><use href="#u29"/></svg>`,
       'too many|At most',
     ],
+    [
+      'a long mask that many parts share',
+      `<svg><mask id="m">${'<g/>'.repeat(2000)}</mask>${'<rect mask="url(#m)" width="9" height="9"/>'.repeat(900)}</svg>`,
+      'too many parts',
+    ],
     ['endless nesting', `<svg>${'<g>'.repeat(5000)}</svg>`, 'nested too deeply'],
   ])('refuses %s', (_, text, message) => {
     expect(() => parseSvgDocument(text)).toThrow(new RegExp(message))
@@ -152,6 +157,7 @@ describe('hostile files', () => {
   it.each([
     ['loops', '<g id="a"><use href="#a"/></g><linearGradient id="g" href="#g"/><rect fill="url(#g)"/>'],
     ['open comments and rules', `<style>${'/*'.repeat(50_000)}</style><style>${'a{'.repeat(50_000)}</style>`],
+    ['many declarations', '<!>'.repeat(500_000)],
     ['broken markup', '<rect width=9 <<g></svg></g></g> &nope; <path d="M0,0,,L"/>'],
   ])('survives %s', (_, inner) => {
     expect(parse(inner).shapes).toEqual([])

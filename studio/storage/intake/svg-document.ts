@@ -94,6 +94,7 @@ class SvgReader implements MaskSources {
   readonly elementById = new Map<string, XmlElement>()
   private readonly rules: CssRule[] = []
   private readonly shapes: SvgShape[] = []
+  private readonly styles = new Map<XmlElement, SvgStyle>()
   /** The elements that `use` is drawing, which may not hold themselves. */
   private readonly used: XmlElement[] = []
   private visitsLeft = MAX_VISITS
@@ -119,11 +120,21 @@ class SvgReader implements MaskSources {
   }
 
   styleOf(element: XmlElement): SvgStyle {
-    return computeStyle(element, this.rules, element.parent ? this.styleOf(element.parent) : {})
+    this.countVisit()
+    const known = this.styles.get(element)
+    if (known) return known
+    const style = computeStyle(element, this.rules, element.parent ? this.styleOf(element.parent) : {})
+    this.styles.set(element, style)
+    return style
   }
 
   skip(what: string): void {
     this.skipped.add(what)
+  }
+
+  private countVisit(): void {
+    if (this.visitsLeft-- > 0) return
+    throwReaderError('too_many', 'This SVG has too many parts to turn into shapes.')
   }
 
   private define(element: XmlElement): void {
@@ -147,8 +158,7 @@ class SvgReader implements MaskSources {
   }
 
   private readElement(element: XmlElement, around: Surroundings): void {
-    if (this.visitsLeft-- <= 0)
-      throwReaderError('too_many', 'This SVG has too many parts to turn into shapes.')
+    this.countVisit()
     const { name } = element
     const missing = LEFT_OUT[name]
     const paths = outlinesOf(element, around.length)

@@ -1,9 +1,9 @@
-import { invert, placePoint } from '@/animation/values/box-matrix'
+import { placePoint } from '@/animation/values/box-matrix'
 import { formatHexColor } from '@/base/color'
 import type { Point, Rect } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import type { GradientStop, Mask, ShapeDraft, ShapePath, ShapeStyle } from '@/document/records'
-import { radialGradientTransform } from '@/document/values/paint'
+import { invertGradientTransform, radialGradientTransform } from '@/document/values/paint'
 import { verticesInBox } from '@/document/values/shape-path'
 import type { SvgShape } from './svg-document'
 import { isSingleArea, type SvgMaskOperation } from './svg-masks'
@@ -79,7 +79,7 @@ function radialGradientFields(gradient: RadialGradient, box: Rect): ShapeStyle {
     width,
     height,
   )
-  const inverse = invert(matrix)
+  const inverse = invertGradientTransform(matrix)
   const inCircle = inverse ? placePoint(inverse, { x: focal.x - box.x, y: focal.y - box.y }) : { x: 0, y: 0 }
   const pull = Math.min(1, FURTHEST_FOCUS / Math.max(1e-9, Math.hypot(inCircle.x, inCircle.y)))
   const focus = placePoint(matrix, { x: inCircle.x * pull, y: inCircle.y * pull })

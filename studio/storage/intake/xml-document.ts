@@ -110,9 +110,11 @@ export function parseXmlDocument(text: string, ownPrefix: string): XmlElement | 
 
   /** A document type may hold declarations of its own in brackets. */
   function skipDeclaration(): void {
-    const end = text.indexOf('>', at)
-    const bracket = text.indexOf('[', at)
-    if (bracket >= 0 && bracket < end) skipPast(']')
+    const start = at
+    const end = skipPast('>')
+    if (!text.slice(start, end).includes('[')) return
+    at = start
+    skipPast(']')
     skipPast('>')
   }
 }

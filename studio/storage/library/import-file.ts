@@ -1,3 +1,4 @@
+import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import type { EditGuard } from '@/base/abort-guard'
 import type { MediaMetadata } from '../records'
 import { splitFileName } from '../workspace/paths'
@@ -79,9 +80,9 @@ export async function probeImportFile(
 export async function computeContentHash(file: Blob, signal?: AbortSignal): Promise<string> {
   signal?.throwIfAborted()
   if (file.size > LARGEST_PAGE_HASH_BYTES) return hashInWorker(file, signal)
-  const digest = await crypto.subtle.digest('SHA-256', await file.arrayBuffer())
+  const hash = await hashBytes(await file.arrayBuffer())
   signal?.throwIfAborted()
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return hash
 }
 
 async function hashInWorker(file: Blob, signal?: AbortSignal): Promise<string> {

@@ -73,7 +73,7 @@ export async function refreshIndexEntry(root: FileSystemDirectoryHandle, project
   })
 }
 
-export async function rebuildAndWriteIndex(root: FileSystemDirectoryHandle): Promise<ProjectSummary[]> {
+async function rebuildAndWriteIndex(root: FileSystemDirectoryHandle): Promise<ProjectSummary[]> {
   return changeIndex(root, () => mergeFolders(root, emptyIndex()))
 }
 

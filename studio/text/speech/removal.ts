@@ -12,6 +12,7 @@ import { frameInTransition } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip, runsAcross } from '@/editing/clips/cuts'
+import { CUT_FADE_SECONDS } from '@/editing/clips/edit-limits'
 import {
   framesRemovedBefore,
   mergeFrameIntervals,
@@ -48,8 +49,6 @@ interface RemovalOverlays {
   removeOverlay(itemId: string, overlayId: string): void
 }
 
-/** A word cut away leaves a click without it. */
-const CUT_FADE_SECONDS = 0.02
 const NOTHING: Removal = { removedRangeCount: 0, removedItemCount: 0 }
 
 export const useRemovalOverlayStore = createStore<RemovalOverlays>((set) => {

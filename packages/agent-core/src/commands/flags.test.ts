@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { findCommand } from './catalogue'
-import { parseFlags, schemaKinds, takeSequence } from './flags'
+import { commandFlags, parseFlags, schemaKinds, takeSequence } from './flags'
 import { UsageError } from './host'
 
 const files = new Map([
@@ -78,6 +78,11 @@ it('takes the timeline out of the words', () => {
   for (const words of [['--sequence'], ['--sequence='], ['--sequence', ' '], ['--sequence', '--x']]) {
     expect(() => takeSequence(words)).toThrow('--sequence takes Main or a sequence’s name or ID')
   }
+})
+
+it('names the flags of a command', () => {
+  const flags = ['item-id', 'edge', 'frames', 'revision', 'summary', 'args', 'help', 'sequence']
+  expect(commandFlags(findCommand(['clip', 'trim'])!.command)).toEqual(flags)
 })
 
 it('splits a node into alternatives of one type each', () => {

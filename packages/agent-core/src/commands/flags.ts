@@ -53,6 +53,11 @@ export function fieldsOf(command: CommandRecord): CommandField[] {
     }))
 }
 
+/** The names that a command takes after two dashes. */
+export function commandFlags(command: CommandRecord): string[] {
+  return [...fieldsOf(command).map(({ name }) => flagOf(name)), 'args', 'help', 'sequence']
+}
+
 export function flagOf(field: string): string {
   return field === 'expectedRevision' ? 'revision' : kebabCase(field)
 }
@@ -87,7 +92,7 @@ export async function parseFlags(
     }
     const field = fieldOf(flag)
     const node = nodes.get(field)
-    if (!node) throw new UsageError(wordUnknownFlag(command, flag, [...nodes.keys()].map(flagOf)))
+    if (!node) throw new UsageError(wordUnknownFlag(command, flag))
     const isSwitch = typesOf(node).has('boolean') && (unread.at(-1)?.startsWith('--') ?? true)
     const text = inline ?? (isSwitch ? 'true' : unread.pop())
     if (text === undefined) throw new UsageError(`--${flag} needs a value.`)
@@ -142,7 +147,9 @@ function splitFlag(word: string): { flag: string; inline?: string } {
     : { flag: word.slice(2, equals), inline: word.slice(equals + 1) }
 }
 
-function wordUnknownFlag({ name }: CommandRecord, flag: string, flags: readonly string[]): string {
+function wordUnknownFlag(command: CommandRecord, flag: string): string {
+  const { name } = command
+  const flags = commandFlags(command)
   const begun = flags.filter((candidate) => candidate.startsWith(flag))
   const meant = begun.length === 1 ? begun[0] : nearest(flag, flags)
   const advice = meant === undefined ? '' : ` Did you mean --${meant}?`

@@ -1,7 +1,6 @@
 import { expect, it } from 'vitest'
 import {
   type GraphicSceneManifest,
-  graphicBytesFingerprint,
   graphicInstanceSchema,
   graphicSceneManifestSchema,
   graphicSceneReferenceSchema,
@@ -50,13 +49,6 @@ it('names a scene by its content, as stored projects do', async () => {
   const changed = { ...manifest, files: { ...manifest.files, css: hash('f') } }
   expect(await graphicSceneRevision(changed)).not.toBe(revision)
   await expect(graphicSceneRevision({ ...manifest, files: {} } as GraphicSceneManifest)).rejects.toThrow()
-})
-
-it('fingerprints exactly the given bytes', async () => {
-  const bytes = new TextEncoder().encode('-abc-').subarray(1, 4)
-  expect(await graphicBytesFingerprint(bytes)).toBe(
-    'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad',
-  )
 })
 
 it('keeps page texts out of manifests and references', () => {

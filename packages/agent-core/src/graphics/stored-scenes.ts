@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { keyedRecord } from '../fields'
+import { hashBytes } from '../hash-bytes'
 import { graphicValuesSchema } from './controls'
 import {
   contentHashSchema,
@@ -68,11 +69,7 @@ export type GraphicInstance = z.infer<typeof graphicInstanceSchema>
 /** Hangs on the order in which the schemas declare their fields, not on that of the input. */
 export async function graphicSceneRevision(manifest: GraphicSceneManifest): Promise<string> {
   const text = JSON.stringify(graphicSceneManifestSchema.parse(manifest))
-  return graphicBytesFingerprint(new TextEncoder().encode(text))
+  return hashBytes(new TextEncoder().encode(text))
 }
 
-/** SHA-256 as 64 hex digits. */
-export async function graphicBytesFingerprint(bytes: Uint8Array): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', bytes as Uint8Array<ArrayBuffer>)
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
-}
+export { hashBytes as graphicBytesFingerprint }

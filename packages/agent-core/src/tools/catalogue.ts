@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { graphicBytesFingerprint } from '../graphics/stored-scenes'
+import { hashBytes } from '../hash-bytes'
 import { type CapabilityManifest, EDITOR_API_VERSION, type ToolInfo, type ToolRecord } from '../records'
 import * as audio from './audio'
 import { CATALOG_VERSION } from './catalog-version'
@@ -76,7 +76,7 @@ async function createManifest(): Promise<CapabilityManifest> {
   return {
     version: EDITOR_API_VERSION,
     catalogVersion: CATALOG_VERSION,
-    fingerprint: await graphicBytesFingerprint(new TextEncoder().encode(text)),
+    fingerprint: await hashBytes(new TextEncoder().encode(text)),
     tools: [...capabilityNames],
   }
 }

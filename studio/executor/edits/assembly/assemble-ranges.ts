@@ -29,7 +29,7 @@ const MAX_NAME = 80
 
 /** Makes clips of source ranges, one behind the other. */
 export async function assembleRanges(call: CapabilityCall, context: HandlerContext): Promise<ToolPlan> {
-  const { expectedRevision: _, ...request } = call.args as RangeAssembly & { expectedRevision?: number }
+  const { expectedRevision: _, ...request } = call.args as RangeAssembly
   const resolved = await resolveAssemblySegments(request, call, context)
   const { segments } = resolved
   let assets: AssetReadSet | undefined
@@ -84,7 +84,7 @@ const MODE_SENTENCES = {
 
 /** Each segment begins where the one before it ends, on the tracks of the first. */
 function planAssembly(
-  { segments: _, cutOn, ...placement }: RangeAssembly | Omit<RangeAssembly, 'expectedRevision'>,
+  { segments: _, cutOn, ...placement }: Omit<RangeAssembly, 'expectedRevision'>,
   segments: readonly ResolvedSegment[],
   sources: Sources,
   canvas: ReturnType<typeof workingCanvas>,

@@ -29,7 +29,7 @@ interface SpeechClips {
 }
 
 /** Whole words of a clip, in exact frames of their source. */
-export interface SpeechRange extends SpeechClips {
+interface SpeechRange extends SpeechClips {
   /** Of the timeline. */
   durationFrames: number
   /** Frames of the source. */

@@ -1,4 +1,5 @@
 import { sourceSecondsAt } from '@/animation/values/source-time'
+import { toThousandths } from '@/base/rounding'
 import { itemEnd } from '@/document/core/item-rules'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -70,8 +71,4 @@ export function pickedBox([x0, y0, x1, y1]: readonly [number, number, number, nu
     refuseInvalid('The box is too small: give its two opposite corners, 0–1 of the picture.')
   }
   return [toThousandths(left), toThousandths(top), toThousandths(right), toThousandths(bottom)]
-}
-
-export function toThousandths(value: number): number {
-  return Math.round(value * 1000) / 1000
 }

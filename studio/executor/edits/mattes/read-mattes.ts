@@ -1,5 +1,7 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { ReadMatteCandidatesArgs, ReadMatteStatusArgs } from '@quobrix/agent-core/tools/mattes'
+import { toThousandths } from '@/base/rounding'
+import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { segmentationJobFor } from '@/document/core/matte-sources'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -11,7 +13,7 @@ import { executorPorts } from '../../core/ports'
 import type { HandlerContext, ToolResult } from '../../records'
 import { countOf } from '../../review/wording'
 import { refusingFailures } from '../../tracking/tracking-jobs'
-import { checkMatteClip, pickedSourceSeconds, toThousandths } from './matted-clips'
+import { checkMatteClip, pickedSourceSeconds } from './matted-clips'
 
 export async function readMatteStatus({ args, scope }: CapabilityCall): Promise<ToolResult> {
   const { itemIds } = args as ReadMatteStatusArgs
@@ -60,7 +62,8 @@ async function describeMatte(
   const job = segmentationJobFor(clip, useTimelineStore.getState().fps)
   if (!clip.subjectMatte || !job) return { itemId: clip.id, matte: null }
   const { kind, cutOut = false, erase } = clip.subjectMatte
-  const status = await executorPorts.matteJobStatus(job, 'Subject matte', projectId)
+  const title = translate('visionTasks.matte', { defaultValue: 'Subject matte' })
+  const status = await executorPorts.matteJobStatus(job, title, projectId)
   const behind = items.flatMap(({ id: itemId, occlusion }) =>
     occlusion?.sourceId === clip.id ? { itemId, mode: occlusion.mode } : [],
   )

@@ -7,13 +7,14 @@ import type {
   RefineMatteArgs,
   RemoveMatteArgs,
 } from '@quobrix/agent-core/tools/mattes'
+import { toThousandths } from '@/base/rounding'
 import type { SubjectMatte, TimelineItem } from '@/document/records'
 import { idsOf } from '@/editing/clips/item-ids'
 import { setSubjectMatte } from '@/editing/clips/subject-matte'
 import { refuseInvalid, requireVisionFramework } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { countOf } from '../../review/wording'
-import { matteClips, pickedBox, pickedSourceSeconds, planMatteEdit, toThousandths } from './matted-clips'
+import { matteClips, pickedBox, pickedSourceSeconds, planMatteEdit } from './matted-clips'
 
 const MAX_LISTED_NAME = 80
 const MAX_NAME = 60

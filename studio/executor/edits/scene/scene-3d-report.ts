@@ -1,4 +1,5 @@
 import { evaluateItemAtFrame } from '@/animation/values/evaluate-item'
+import { toThousandths } from '@/base/rounding'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import type { CameraItem, LightItem, ModelItem, TimelineItem } from '@/document/records'
@@ -145,8 +146,6 @@ function describeScene(scene: Scene, view: ReviewTimeline, frame: number): objec
 
 /** To be read: three decimals say enough of any of these. */
 function rounded<Value>(value: Value): Value {
-  const text = JSON.stringify(value, (_, part) =>
-    typeof part === 'number' ? Math.round(part * 1000) / 1000 + 0 : part,
-  )
+  const text = JSON.stringify(value, (_, part) => (typeof part === 'number' ? toThousandths(part) : part))
   return JSON.parse(text) as Value
 }

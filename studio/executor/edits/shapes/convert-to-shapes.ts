@@ -14,7 +14,7 @@ import {
 } from '@/render/shapes/shape-conversion'
 import { outlineStrokeDrafts, STROKE_REFUSALS, strokeOutlineBlocker } from '@/render/shapes/stroke-to-fill'
 import { runAgentEdit } from '../../core/edit-transaction'
-import { refuseInvalid, ToolCallError } from '../../core/errors'
+import { refuseInvalid } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { editableClip } from '../edit-targets'
 import { workingCanvas } from '../families'
@@ -89,7 +89,7 @@ export function outlineStrokePlan(
       assertCurrent()
       return runAgentEdit(callId, summary, () => {
         const made = outlineShapeStroke({ itemId: item.id, draft, frame: item.from, canvas })
-        if (!made) throw new ToolCallError('invalid', GONE)
+        if (!made) return refuseInvalid(GONE)
         return { itemIds: made.itemIds, notKept: made.dropped }
       })
     },

@@ -68,7 +68,7 @@ export function tracePlanWording({
   const isVector = kind === 'vector'
   const count = shapes.length + texts.length + (isVector ? 0 : 1 + cutouts.length)
   const lines = texts.map(({ text, fontSize, fontWeight, color }) => {
-    return `"${text.slice(0, 60)}" ${Math.round(fontSize)} px ${fontWeight} ${color}`
+    return `"${cutText(text, 60)}" ${Math.round(fontSize)} px ${fontWeight} ${color}`
   })
   return {
     summary: `Trace ${cutText(name, 80)} into ${count === 1 ? 'a layer' : `${count} layers`}`,

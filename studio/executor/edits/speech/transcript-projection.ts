@@ -1,3 +1,4 @@
+import { hashBytes } from '@quobrix/agent-core/hash-bytes'
 import type { SourceRange, Transcript } from '@/storage/records'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
@@ -75,9 +76,9 @@ async function computeProjectionVersion(
       : null,
   }
   const bytes = new TextEncoder().encode(JSON.stringify(projected))
-  const digest = await crypto.subtle.digest('SHA-256', bytes)
+  const version = await hashBytes(bytes)
   signal.throwIfAborted()
-  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('')
+  return version
 }
 
 function projectedTranscript(transcript: Transcript | null): ProjectedTranscript | null {

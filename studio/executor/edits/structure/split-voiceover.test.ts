@@ -69,14 +69,16 @@ it('cuts at pauses where no words are known, and says so', async () => {
   expect(status).toBe('no-op')
 })
 
-it('leaves pauses alone that a transition covers', async () => {
+it.each(['voice', 'sound'])('leaves pauses of %s alone that a transition covers', async (itemId) => {
+  const linked = { mediaId: 'talk', linkedGroupId: 'pair' }
   fillTimeline({
     items: [
-      makeClip('voice', 'V1', 0, 60, { mediaId: 'talk' }),
+      makeClip('voice', 'V1', 0, 60, linked),
+      makeClip('sound', 'A1', 0, 60, linked),
       makeClip('next', 'V1', 60, 90, { mediaId: 'other' }),
     ],
     transitions: [makeCrossfade('voice', 'next', 50)],
   })
-  const { status } = await startRun().call('split_voiceover', { itemIds: ['voice'] })
+  const { status } = await startRun().call('split_voiceover', { itemIds: [itemId] })
   expect(status).toBe('no-op')
 })

@@ -9,7 +9,8 @@ import { frameInTransition } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { runsAcross } from '@/editing/clips/cuts'
-import { splitItem } from '@/editing/clips/split'
+import { collectLinkedTargets } from '@/editing/clips/edit-limits'
+import { splitItemMulti } from '@/editing/clips/split'
 import type { SourceRange } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '@/text/captions/caption-items'
@@ -132,31 +133,32 @@ async function quietPauses(
 function cutFrames(clip: TimelineItem, pauses: readonly SourceRange[]): number[] {
   const { fps } = useTimelineStore.getState()
   const { transitions } = TransitionsStore.getState()
+  const cutAlong = collectLinkedTargets(ItemsStore.getState().items, clip.id)
+  const isCuttable = (frame: number) =>
+    cutAlong.every(
+      (item) => runsAcross(item, frame) && !frameInTransition(frame - item.from, item, transitions),
+    )
   const frameOf = keyedFrameOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
   const frames = pauses.flatMap(({ start, end }) => {
     const middle = (start + end) / 2
     const frame = captionFramesOf(clip, middle, middle + 1 / fps, fps, frameOf)?.from
-    const isCuttable =
-      frame !== undefined &&
-      runsAcross(clip, frame) &&
-      !frameInTransition(frame - clip.from, clip, transitions)
-    return isCuttable ? frame : []
+    return frame !== undefined && isCuttable(frame) ? frame : []
   })
   return [...new Set(frames)].sort((a, b) => a - b)
 }
 
-/** From the last cut to the first: the clip keeps its id for the first piece. */
 function cutClip(
   clip: TimelineItem,
   frames: readonly number[],
 ): { itemId: string; fromFrame: number; toFrame: number }[] {
-  const ids = frames.toReversed().map((frame) => {
-    const cut = splitItem(clip.id, frame)
-    return cut ? cut.rightItem.id : refuseInvalid(`${clip.id} cannot be cut at frame ${frame}.`)
-  })
-  const { itemById } = ItemsStore.getState()
-  return [clip.id, ...ids.reverse()].map((itemId) => {
-    const piece = itemById.get(itemId)!
-    return { itemId, fromFrame: piece.from, toFrame: itemEnd(piece) }
-  })
+  if (splitItemMulti(clip.id, frames) < frames.length) {
+    refuseInvalid(`${clipName(clip.id)} cannot be cut at all of these pauses any more.`)
+  }
+  const { id, originId = id, trackId, from } = clip
+  const onTrack = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
+  return onTrack
+    .filter((piece) => piece.id === id || piece.originId === originId)
+    .filter((piece) => piece.from >= from && itemEnd(piece) <= itemEnd(clip))
+    .sort((one, other) => one.from - other.from)
+    .map((piece) => ({ itemId: piece.id, fromFrame: piece.from, toFrame: itemEnd(piece) }))
 }

@@ -1,6 +1,7 @@
 import type { SoundRole } from '@quobrix/agent-core/records'
 import { measureHitInRange } from '@/audio/analysis/sound-hits'
 import { soundingTracks } from '@/audio/mixdown/sound-plan'
+import { toThousandths } from '@/base/rounding'
 import type { DecodedBuffer } from '@/base/wav'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import type { SoundAlignment, TimelineItem, Track } from '@/document/records'
@@ -142,7 +143,7 @@ function landingOfHit(
   }
   const seconds = landing.frame / fps
   return {
-    ...{ landingSeconds: Math.round(seconds * 1000) / 1000, landingItemId: landing.itemId },
+    ...{ landingSeconds: toThousandths(seconds), landingItemId: landing.itemId },
     // A whoosh peaks in the middle of its move.
     offsetMs: role === 'whoosh' ? null : Math.round((hitSeconds - seconds) * 1000),
     ...(alignedFrame !== undefined && { aligned: true }),

@@ -1,7 +1,7 @@
 import { findPreset } from '@/animation/presets/catalogue'
 import type { ItemKeyframes, PresetSource, TimelineItem } from '@/document/records'
 
-export interface FlickerRange extends Pick<PresetSource, 'applicationId' | 'presetId'> {
+interface FlickerRange extends Pick<PresetSource, 'applicationId' | 'presetId'> {
   itemId: string
   /** Of the timeline, as `toFrame`, which is the frame of the last key. */
   fromFrame: number

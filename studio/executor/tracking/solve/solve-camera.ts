@@ -12,7 +12,7 @@ export interface FeatureTrack {
 }
 
 /** In px of the film's pictures. */
-export interface SolvedCamera {
+interface SolvedCamera {
   focal: number
   /** An unbroken run from the first frame. */
   poses: (View & { frame: number })[]

@@ -11,7 +11,7 @@ export const editor = {
     controlsHint:
       'Texte und Farben in dieser Liste können in jedem Clip, der diese Komposition abspielt, anders sein.',
   },
-  addLayer: { Composition: 'Komposition' },
+  addLayer: { Composition: 'Komposition', existingComposition: 'Vorhandene Komposition' },
   audioEq: {
     title: 'Equalizer',
     enabled: 'Ein',

@@ -168,6 +168,7 @@ export const timeline = {
     file: 'Neue Datei',
   },
   splitInTransition: 'Innerhalb eines Übergangs kann nicht geschnitten werden',
+  overview: { section: 'Abschnitt {{number}}', marker: 'Marker {{number}}' },
   clear: {
     menu: 'Timeline leeren…',
     title: 'Timeline leeren?',

@@ -10,7 +10,7 @@ export const editor = {
     addControl: 'Add a control',
     controlsHint: 'Texts and colors listed here can differ in every clip that plays this composition.',
   },
-  addLayer: { Composition: 'Composition' },
+  addLayer: { Composition: 'Composition', existingComposition: 'Existing composition' },
   audioEq: {
     title: 'Equalizer',
     enabled: 'On',

@@ -167,6 +167,7 @@ export const timeline = {
     file: 'New file',
   },
   splitInTransition: 'Cannot split inside a transition zone',
+  overview: { section: 'Section {{number}}', marker: 'Marker {{number}}' },
   clear: {
     menu: 'Clear timeline…',
     title: 'Clear the timeline?',

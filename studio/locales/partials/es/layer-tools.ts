@@ -11,7 +11,7 @@ export const editor = {
     controlsHint:
       'Los textos y colores de esta lista pueden ser distintos en cada clip que reproduce esta composición.',
   },
-  addLayer: { Composition: 'Composición' },
+  addLayer: { Composition: 'Composición', existingComposition: 'Composición existente' },
   audioEq: {
     title: 'Ecualizador',
     enabled: 'Activado',

@@ -167,6 +167,7 @@ export const timeline = {
     file: 'Archivo nuevo',
   },
   splitInTransition: 'No se puede dividir dentro de una transición',
+  overview: { section: 'Sección {{number}}', marker: 'Marcador {{number}}' },
   clear: {
     menu: 'Vaciar la línea de tiempo…',
     title: '¿Vaciar la línea de tiempo?',

@@ -11,7 +11,7 @@ export const editor = {
     controlsHint:
       'Les textes et couleurs de cette liste peuvent différer dans chaque clip qui joue cette composition.',
   },
-  addLayer: { Composition: 'Composition' },
+  addLayer: { Composition: 'Composition', existingComposition: 'Composition existante' },
   audioEq: {
     title: 'Égaliseur',
     enabled: 'Activé',

@@ -167,6 +167,7 @@ export const timeline = {
     file: 'Nouveau fichier',
   },
   splitInTransition: 'Impossible de scinder à l’intérieur d’une transition',
+  overview: { section: 'Section {{number}}', marker: 'Marqueur {{number}}' },
   clear: {
     menu: 'Vider la timeline…',
     title: 'Vider la timeline ?',

@@ -10,7 +10,7 @@ export const editor = {
     addControl: 'コントロールを追加',
     controlsHint: 'ここにあるテキストと色は、このコンポジションを再生するクリップごとに変えられます。',
   },
-  addLayer: { Composition: 'コンポジション' },
+  addLayer: { Composition: 'コンポジション', existingComposition: '既存のコンポジション' },
   audioEq: {
     title: 'イコライザー',
     enabled: 'オン',

@@ -167,6 +167,7 @@ export const timeline = {
     file: '新規ファイル',
   },
   splitInTransition: 'トランジションの途中では分割できません',
+  overview: { section: 'セクション{{number}}', marker: 'マーカー{{number}}' },
   clear: {
     menu: 'タイムラインを空にする…',
     title: 'タイムラインを空にしますか？',

@@ -10,7 +10,7 @@ export const editor = {
     addControl: '컨트롤 추가',
     controlsHint: '여기 있는 텍스트와 색상은 이 컴포지션을 재생하는 클립마다 다르게 할 수 있습니다.',
   },
-  addLayer: { Composition: '컴포지션' },
+  addLayer: { Composition: '컴포지션', existingComposition: '기존 컴포지션' },
   audioEq: {
     title: '이퀄라이저',
     enabled: '켜기',

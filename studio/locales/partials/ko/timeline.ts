@@ -167,6 +167,7 @@ export const timeline = {
     file: '새 파일',
   },
   splitInTransition: '전환 구간 안에서는 분할할 수 없습니다',
+  overview: { section: '섹션 {{number}}', marker: '마커 {{number}}' },
   clear: {
     menu: '타임라인 비우기…',
     title: '타임라인을 비울까요?',

@@ -11,7 +11,7 @@ export const editor = {
     controlsHint:
       'Os textos e as cores desta lista podem ser diferentes em cada clipe que reproduz esta composição.',
   },
-  addLayer: { Composition: 'Composição' },
+  addLayer: { Composition: 'Composição', existingComposition: 'Composição existente' },
   audioEq: {
     title: 'Equalizador',
     enabled: 'Ativado',

@@ -167,6 +167,7 @@ export const timeline = {
     file: 'Novo arquivo',
   },
   splitInTransition: 'Não é possível dividir dentro de uma transição',
+  overview: { section: 'Seção {{number}}', marker: 'Marcador {{number}}' },
   clear: {
     menu: 'Esvaziar a linha do tempo…',
     title: 'Esvaziar a linha do tempo?',

@@ -10,7 +10,7 @@ export const editor = {
     addControl: 'Denetim ekle',
     controlsHint: 'Buradaki metinler ve renkler, bu kompozisyonu oynatan her klipte farklı olabilir.',
   },
-  addLayer: { Composition: 'Kompozisyon' },
+  addLayer: { Composition: 'Kompozisyon', existingComposition: 'Var olan kompozisyon' },
   audioEq: {
     title: 'Ekolayzer',
     enabled: 'Açık',

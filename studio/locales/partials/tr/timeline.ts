@@ -167,6 +167,7 @@ export const timeline = {
     file: 'Yeni dosya',
   },
   splitInTransition: 'Geçişin içinde bölünemez',
+  overview: { section: 'Bölüm {{number}}', marker: 'İşaretçi {{number}}' },
   clear: {
     menu: 'Zaman çizelgesini boşalt…',
     title: 'Zaman çizelgesi boşaltılsın mı?',

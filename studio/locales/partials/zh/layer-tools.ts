@@ -10,7 +10,7 @@ export const editor = {
     addControl: '添加控件',
     controlsHint: '播放此合成的每个剪辑都可以使用不同的文字和颜色，可更改的项列在这里。',
   },
-  addLayer: { Composition: '合成' },
+  addLayer: { Composition: '合成', existingComposition: '已有合成' },
   audioEq: {
     title: '均衡器',
     enabled: '开启',

@@ -166,6 +166,7 @@ export const timeline = {
     file: '新文件',
   },
   splitInTransition: '无法在转场区域内分割',
+  overview: { section: '第 {{number}} 段', marker: '标记 {{number}}' },
   clear: {
     menu: '清空时间轴…',
     title: '要清空时间轴吗？',

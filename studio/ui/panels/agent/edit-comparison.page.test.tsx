@@ -2,7 +2,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
-import { updateItem } from '@/document/core/item-commands'
+import { removeItems, updateItem } from '@/document/core/item-commands'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { Project, TimelineItem } from '@/document/records'
@@ -61,6 +61,16 @@ test('shows the picture before and after an edit, and what a model makes of them
   ])
   await page.getByRole('button', { name: 'Describe the difference' }).click()
   await expect.element(page.getByText('The plate has become blue.')).toBeVisible()
+})
+
+test('shows a clip that the edit has removed from the end of the film', async () => {
+  runHistoryCommand('AGENT_EDIT', () => removeItems(['plate']), { callId: 'call' })
+  const step = HistoryStore.getState().undoStack.at(-1)!
+  root.render(<EditComparison step={step} title="Remove" onClose={() => {}} />)
+  expect([await colorOf('Before'), await colorOf('After')]).toEqual([
+    [255, 0, 0],
+    [0, 0, 0],
+  ])
 })
 
 test('asks no model about pictures that are the same', async () => {

@@ -29,9 +29,11 @@ function frameToCompare(before: EditorSnapshot, after: EditorSnapshot): number {
   const changedIds = new Set(changedItemIds(before.items, after.items))
   const changed = [...after.items, ...before.items].filter(({ id }) => changedIds.has(id))
   const isAtPlayhead = changed.some((item) => currentFrame >= item.from && currentFrame < itemEnd(item))
+  if (isAtPlayhead) return currentFrame
   const [first] = changed
-  const frame = !first || isAtPlayhead ? currentFrame : first.from + Math.floor(first.durationInFrames / 2)
-  return Math.max(0, Math.min(frame, activeTimelineEnd() - 1))
+  return first
+    ? first.from + Math.floor(first.durationInFrames / 2)
+    : Math.max(0, Math.min(currentFrame, activeTimelineEnd() - 1))
 }
 
 async function drawAsOf(
@@ -42,6 +44,9 @@ async function drawAsOf(
   const { drawSnapshotStill, visualReadSnapshot } = await import('@/executor/perception/visual-snapshot')
   const compositionById = new Map(compositions.map((composition) => [composition.id, composition]))
   const asOf = (view: ReviewTimeline) => ({ ...view, items, tracks, keyframes, transitions, compositionById })
-  const still = await drawSnapshotStill(visualReadSnapshot([frame], asOf), frame, LONG_EDGE, signal)
+  const snapshot = visualReadSnapshot([], asOf)
+  // The timeline may have been longer then than it is now.
+  const durationFrames = Math.max(snapshot.durationFrames, frame + 1)
+  const still = await drawSnapshotStill({ ...snapshot, durationFrames }, frame, LONG_EDGE, signal)
   return still.convertToBlob()
 }

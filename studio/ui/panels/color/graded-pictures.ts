@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
+import { tileFit } from '@/document/compositions/composition-rules'
 import type { EffectEntry } from '@/document/records'
 import { buildGpuEffectList } from '@/effects/effect-list'
 import { EffectsPipeline } from '@/effects/pipeline'
@@ -64,9 +65,8 @@ async function drawGradedPicture(
   if (!picture || !effectsPipeline) return null
   const tile = new OffscreenCanvas(GRADED_TILE.width, GRADED_TILE.height)
   const context = tile.getContext('2d')!
-  const cover = Math.max(tile.width / picture.width, tile.height / picture.height)
-  const [width, height] = [picture.width * cover, picture.height * cover]
-  context.drawImage(picture, (tile.width - width) / 2, (tile.height - height) / 2, width, height)
+  const { x, y, width, height } = tileFit(tile, picture, 'cover', 1)
+  context.drawImage(picture, x, y, width, height)
   const graded = effectsPipeline.applyEffectsToCanvas(tile, buildGpuEffectList(effects, 0))
   if (!graded) return null
   context.globalCompositeOperation = 'copy'

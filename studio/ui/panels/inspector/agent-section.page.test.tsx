@@ -1,31 +1,20 @@
-import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
-import '@/ui/kit/theme.css'
-import { ClipInspector } from './clip-inspector'
+import { openInspector } from './inspector-fixture'
 
-let root: Root
+let close: () => void
 
 const item = (id: string) => ItemsStore.getState().itemById.get(id)!
 const protection = () => page.getByRole('switch', { name: 'Protect from agent' })
 
 beforeEach(async () => {
-  await startTranslation()
-  await page.viewport(400, 1400)
-  const host = document.body.appendChild(document.createElement('div'))
-  Object.assign(host.style, { width: '284px', height: '1400px' })
-  root = createRoot(host)
-  root.render(<ClipInspector />)
+  close = await openInspector()
 })
-afterEach(() => {
-  root.unmount()
-  document.body.replaceChildren()
-})
+afterEach(() => close())
 
 test('what a person changed on a clip of the agent goes back, setting by setting', async () => {
   const transform = { x: 10, y: 20, width: 400, height: 200, rotation: 0, opacity: 1 }

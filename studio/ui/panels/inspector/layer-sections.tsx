@@ -72,7 +72,7 @@ function OwnKindSections({ item }: { item: TimelineItem }) {
     case 'light':
       return <LightSection item={item} />
     case 'controller':
-      return isRecipeGroup(item) ? <RecipeSection group={item} /> : null
+      return isRecipeGroup(item) ? <RecipeSection key={item.id} group={item} /> : null
     default:
       return null
   }

@@ -141,7 +141,7 @@ export function isRatioKept({ type, transform }: TimelineItem): boolean {
   return transform?.aspectRatioLocked ?? (type !== 'shape' && type !== 'controller')
 }
 
-function setSwitch(
+export function setSwitch(
   items: readonly TimelineItem[],
   field: 'aspectRatioLocked' | 'flipHorizontal' | 'flipVertical',
   isOn: boolean,

@@ -1,15 +1,12 @@
-import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import { startTranslation } from '@/locales/runtime'
-import '@/ui/kit/theme.css'
-import { ClipInspector } from './clip-inspector'
+import { openInspector } from './inspector-fixture'
 
-let root: Root
+let close: () => void
 
 const item = (id: string) => ItemsStore.getState().itemById.get(id)!
 const section = (name: string) => page.getByRole('region', { name, exact: true })
@@ -23,8 +20,6 @@ async function type(name: string, text: string): Promise<void> {
 }
 
 beforeEach(async () => {
-  await startTranslation()
-  await page.viewport(400, 1400)
   const sound = { type: 'audio', mediaId: undefined } as const
   fillTimeline({
     items: [
@@ -32,15 +27,9 @@ beforeEach(async () => {
       makeClip('music', 'A2', 0, 100, sound),
     ],
   })
-  const host = document.body.appendChild(document.createElement('div'))
-  Object.assign(host.style, { width: '284px', height: '1400px' })
-  root = createRoot(host)
-  root.render(<ClipInspector />)
+  close = await openInspector()
 })
-afterEach(() => {
-  root.unmount()
-  document.body.replaceChildren()
-})
+afterEach(() => close())
 
 test('a band is changed for all selected clips, and its curve shows it', async () => {
   SelectionStore.getState().selectItems(['voice', 'music'])

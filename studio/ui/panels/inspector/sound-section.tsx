@@ -50,7 +50,7 @@ export function SoundSection({ items }: { items: readonly TimelineItem[] }) {
         }
         patchOf={(_, pitch) => pitchFields(pitch)}
       />
-      {items.length === 1 && <DuckingRows item={items[0]!} />}
+      {items.length === 1 && <DuckingRows key={items[0]!.id} item={items[0]!} />}
     </PropertySection>
   )
 }

@@ -74,7 +74,6 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
             <TextRow
               label={text('newFolderName')}
               required
-              autoFocus
               placeholder={text('newFolderExample')}
               value={choice.newFolder}
               onChange={(newFolder) => change({ newFolder })}

@@ -1,10 +1,9 @@
 import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
-import { updateItem } from '@/document/core/item-commands'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { TimelineItem } from '@/document/records'
 import { fieldFormatOf, toShown } from '@/ui/panels/inspector/field-format'
-import { isRatioKept } from '@/ui/panels/inspector/layout-section'
+import { isRatioKept, setSwitch } from '@/ui/panels/inspector/layout-section'
 import { useLiveProperties } from '@/ui/panels/inspector/live-values'
 import { cancelPreview, commitProperties, previewProperties } from '@/ui/panels/inspector/property-edits'
 import { CompoundPropertyInputs } from '@/ui/timeline/keyframes/compound-property-inputs'
@@ -85,8 +84,7 @@ function PairFields({ item, lane, label, keyId }: LaneFieldsProps & { keyId?: st
         isScale
           ? {
               linked: isLocked,
-              onChange: (linked) =>
-                updateItem(item.id, { transform: { ...item.transform!, aspectRatioLocked: linked } }),
+              onChange: (isOn) => setSwitch([item], 'aspectRatioLocked', isOn),
             }
           : undefined
       }

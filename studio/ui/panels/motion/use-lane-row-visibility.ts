@@ -11,8 +11,8 @@ export function useLaneRowVisibility(row: RefObject<HTMLElement | null>, enabled
     if (!isObserved || !element) return
     let isInReach = false
     const observer = new IntersectionObserver(
-      ([entry]) => {
-        isInReach = entry?.isIntersecting ?? false
+      (entries) => {
+        isInReach = entries.at(-1)!.isIntersecting
         if (isInReach) setNear(true)
         else if (!element.contains(document.activeElement)) setNear(false)
       },

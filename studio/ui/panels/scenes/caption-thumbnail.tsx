@@ -64,9 +64,9 @@ function useIsSeen(place: RefObject<HTMLElement | null>): boolean {
   const [isSeen, setSeen] = useState(false)
   useEffect(() => {
     if (isSeen || !place.current) return
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && setSeen(true), {
-      rootMargin: '200px',
-    })
+    const see = (entries: IntersectionObserverEntry[]) =>
+      entries.some(({ isIntersecting }) => isIntersecting) && setSeen(true)
+    const observer = new IntersectionObserver(see, { rootMargin: '200px' })
     observer.observe(place.current)
     return () => observer.disconnect()
   }, [isSeen, place])

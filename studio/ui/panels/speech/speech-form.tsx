@@ -294,6 +294,7 @@ function useWork() {
   const translate = useTranslate()
   const running = useRef<AbortController | null>(null)
   const [work, setWork] = useState({ isRunning: false, stage: '', error: null as string | null })
+  useEffect(() => () => running.current?.abort(), [])
   const run = async (task: (options: WorkOptions) => Promise<void>) => {
     const controller = new AbortController()
     const { signal } = controller

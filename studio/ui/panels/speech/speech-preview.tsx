@@ -17,7 +17,7 @@ export function SpeechPreview({ speech }: { speech: SpeechFile }) {
   const label = translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)
   return (
     <div className="quobrix-speech-preview">
-      <Button variant="secondary" size="icon-sm" aria-label={label} data-tooltip={label} onClick={toggle}>
+      <Button variant="outline" size="icon-sm" aria-label={label} data-tooltip={label} onClick={toggle}>
         {isPlaying ? <PauseIcon /> : <PlayIcon />}
       </Button>
       <Slider

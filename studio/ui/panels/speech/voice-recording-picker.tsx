@@ -16,7 +16,7 @@ export function VoiceRecordingPicker({ onPick }: { onPick(recording: File): void
     <div className="quobrix-speech-recording">
       <p>{translate('localSpeech.recordingHint')}</p>
       <UploadConsent text={translate('voiceClone.consent')} checked={isAllowed} onChange={setAllowed} />
-      <Button variant="secondary" disabled={!isAllowed} onClick={pick}>
+      <Button variant="outline" disabled={!isAllowed} onClick={pick}>
         {translate('localSpeech.chooseRecording')}
       </Button>
     </div>

@@ -49,9 +49,14 @@ export function CloneSampleRecorder({ onRecordingComplete, onError }: CloneSampl
   const stop = async () => {
     const take = recorder.current!
     recorder.current = null
-    const { blob } = await take.stop()
+    try {
+      const { blob } = await take.stop()
+      onRecordingComplete(blob)
+    } catch {
+      take.dispose()
+      onError(translate('voiceClone.errors.microphone'))
+    }
     setStatus('idle')
-    onRecordingComplete(blob)
   }
   const label = translate(`voiceClone.${isRecording ? 'stop' : 'start'}`)
   return (

@@ -25,8 +25,8 @@ interface SampleEditorProps {
   name: string
   help?: string
   selection: TrimSelection
-  /** Once a handle is released. */
-  onTrim(selection: TrimSelection): void
+  /** Once a handle is released; ends when `selection` tells what is kept. */
+  onTrim(selection: TrimSelection): Promise<void>
   onRemove(): void
 }
 
@@ -36,7 +36,8 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
   const { file, audio } = sample
   const { duration } = audio
   const canvas = useRef<HTMLCanvasElement>(null)
-  const [shown, setShown] = useState(selection)
+  const [dragged, setDragged] = useState<TrimSelection | null>(null)
+  const shown = dragged ?? selection
   const { isPlaying, position, toggle } = useSoundPlayer(file, {
     start: shown.start * duration,
     end: shown.end * duration,
@@ -52,6 +53,11 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
     sizes.observe(canvas.current!)
     return () => sizes.disconnect()
   }, [audio, shown])
+  const trim = async (wanted: TrimSelection) => {
+    setDragged(wanted)
+    await onTrim(wanted)
+    setDragged((latest) => (latest === wanted ? null : latest))
+  }
   const playLabel = translate(`voiceClone.${isPlaying ? 'pause' : 'play'}`)
   const removeLabel = translate('voiceClone.remove')
   return (
@@ -74,8 +80,8 @@ export function SampleEditor({ sample, name, help, selection, onTrim, onRemove }
         step={STEP}
         minStepsBetweenThumbs={1}
         value={[shown.start, shown.end]}
-        onValueChange={([start = 0, end = 1]) => setShown({ start, end })}
-        onValueCommit={([start = 0, end = 1]) => onTrim({ start, end })}
+        onValueChange={([start = 0, end = 1]) => setDragged({ start, end })}
+        onValueCommit={([start = 0, end = 1]) => trim({ start, end })}
       >
         <canvas ref={canvas} />
         {isPlaying && <i style={{ left: `${(100 * position) / duration}%` }} />}

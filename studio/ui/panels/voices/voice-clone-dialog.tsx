@@ -70,7 +70,7 @@ export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialo
   if (step === 'creating') return <CreatingView />
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
-      <DialogContent className="quobrix-voice-clone">
+      <DialogContent className="quobrix-voice-clone" aria-describedby={undefined}>
         <DialogHeader>
           <DialogTitle>{text('title')}</DialogTitle>
         </DialogHeader>
@@ -149,7 +149,12 @@ function CreatingView() {
   const translate = useTranslate()
   return (
     <Dialog open>
-      <DialogContent className="quobrix-voice-cloning" showCloseButton={false} role="status">
+      <DialogContent
+        className="quobrix-voice-cloning"
+        showCloseButton={false}
+        role="status"
+        aria-describedby={undefined}
+      >
         <span>
           <VoiceIcon size={28} />
         </span>

@@ -1,5 +1,9 @@
 import type { Point, Size } from '@/base/geometry'
-import { createCompositeComposition, getTimelineForComposition } from '@/document/compositions/compositions'
+import {
+  compositionContainsEdited,
+  createCompositeComposition,
+  getTimelineForComposition,
+} from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { runHistoryCommand } from '@/document/core/history'
 import { addItemOnNewTrack } from '@/document/core/item-commands'
@@ -9,9 +13,11 @@ import { createTemplateLayer, defaultLayerDurationFrames, type TemplateItem } fr
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { compositionClipFromDrag } from '@/editing/clips/drop-planning'
+import type { Composition } from '@/document/records'
+import { compositionClipFromDrag, reportPlacementResult } from '@/editing/clips/drop-planning'
 import { findFreeTrack } from '@/editing/clips/placement'
 import { clampBoxInsideCanvas } from '@/render/gizmos/clamp-inside-canvas'
+import { planCompositionDrop } from '@/ui/timeline/drops/composition-drop'
 
 /**
  * At the playhead, above what lies there; the new layer is selected, and its track the active one. `point` is where its
@@ -58,6 +64,20 @@ export function addComposition(): void {
     return compositionId
   })
   CompositionNavigationStore.getState().enterComposition(id)
+}
+
+/** Those that can play in the open timeline without playing inside themselves. */
+export function placeableCompositions(): Composition[] {
+  return CompositionsStore.getState().compositions.filter(({ id }) => !compositionContainsEdited(id))
+}
+
+/** At the playhead, above all other layers. */
+export function placeComposition(composition: Composition): void {
+  const anchorTrackId = ItemsStore.getState().tracks[0]?.id ?? ''
+  const { currentFrame } = PlaybackStore.getState()
+  const dropResult = planCompositionDrop(composition, currentFrame, { zone: 'video', anchorTrackId })
+  if (!reportPlacementResult({ dropResult, requestedCount: 1, label: composition.name })) return
+  SelectionStore.getState().selectItems(dropResult.items.map(({ id }) => id))
 }
 
 /** Titles are designed for the film; all else fills the composition that is open. */

@@ -18,6 +18,9 @@ import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuSeparator,
+  DropdownMenuSub,
+  DropdownMenuSubContent,
+  DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
@@ -25,7 +28,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { openSpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { openVoiceRecorder } from '@/ui/panels/speech/voice-recorder'
 import { MenuRow } from '@/ui/timeline/menu-row'
-import { addComposition, addLayer } from './add-layer'
+import { addComposition, addLayer, placeableCompositions, placeComposition } from './add-layer'
 import { editSelectedWords } from './edit-words'
 
 const AddIcon = createIcon(Plus, 'AddIcon')
@@ -112,6 +115,7 @@ export function AddMenu() {
           label={translate('editor.addLayer.Composition', { defaultValue: 'Composition' })}
           onSelect={addComposition}
         />
+        <ExistingCompositions />
         <DropdownMenuSeparator />
         <MenuRow icon={RecordIcon} label={translate('recording.record')} onSelect={openVoiceRecorder} />
         <MenuRow
@@ -121,5 +125,28 @@ export function AddMenu() {
         />
       </DropdownMenuContent>
     </DropdownMenu>
+  )
+}
+
+function ExistingCompositions() {
+  const translate = useTranslate()
+  const compositions = placeableCompositions()
+  if (compositions.length === 0) return null
+  return (
+    <DropdownMenuSub>
+      <DropdownMenuSubTrigger>
+        <CompositionIcon size={14} />
+        {translate('editor.addLayer.existingComposition')}
+      </DropdownMenuSubTrigger>
+      <DropdownMenuSubContent>
+        {compositions.map((composition) => (
+          <MenuRow
+            key={composition.id}
+            label={composition.name}
+            onSelect={() => placeComposition(composition)}
+          />
+        ))}
+      </DropdownMenuSubContent>
+    </DropdownMenuSub>
   )
 }

@@ -3,11 +3,6 @@ import type { Marker, MarkerTrigger, TimelineItem } from '@/document/records'
 
 const DEFAULT_ZOOM = 1.2
 
-/** Its own label, else its number in time. */
-export function markerName(marker: Marker, number: number, translate: typeof Translate): string {
-  return marker.label || translate('timeline.overview.marker', { defaultValue: 'Marker {{number}}', number })
-}
-
 export function markerTooltip(marker: Marker, name: string, translate: typeof Translate): string {
   const count = marker.triggers?.length ?? 0
   return joined([

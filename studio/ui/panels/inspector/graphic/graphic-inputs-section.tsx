@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { checkGraphicInput, type GraphicInput } from '@/creation/graphics/scene-inputs'
@@ -16,22 +16,27 @@ export function GraphicInputsSection({ item }: { item: GraphicItem }) {
   const translate = useTranslate()
   const items = useStore(ItemsStore, (state) => state.items)
   const [isFinding, setIsFinding] = useState(false)
+  const search = useRef<AbortController | null>(null)
   const textOf = (key: string) => translate(`editor.graphicInputs.${key}`)
   const choose = async (input: GraphicInput, itemId: string | undefined) => {
-    if (input !== 'beats' || !itemId) {
+    if (input !== 'beats') {
       writeInput(item.id, { [input]: itemId ? { itemId } : undefined })
       return
     }
     writeInput(item.id, { beats: undefined })
-    setIsFinding(true)
+    search.current?.abort()
+    setIsFinding(itemId !== undefined)
+    if (!itemId) return
+    search.current = new AbortController()
+    const { signal } = search.current
     try {
       const { soundBeats } = await import('@/audio/analysis/clip-beats')
-      const found = await soundBeats(ItemsStore.getState().itemById.get(itemId)!)
-      writeInput(item.id, { beats: { itemId, ...found } })
+      const found = await soundBeats(ItemsStore.getState().itemById.get(itemId)!, signal)
+      if (!signal.aborted) writeInput(item.id, { beats: { itemId, ...found } })
     } catch (error) {
-      notices.error((error as Error).message)
+      if (!signal.aborted) notices.error((error as Error).message)
     } finally {
-      setIsFinding(false)
+      if (!signal.aborted) setIsFinding(false)
     }
   }
   return (
