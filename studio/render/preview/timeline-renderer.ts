@@ -111,13 +111,14 @@ export class TimelineRenderer {
       },
     )
     notePreviewReadiness({ rendererReadyMs: performance.now(), rendererPreloadStartedMs: performance.now() })
-    this.opened = { orchestrator, timeline, compositions }
+    const opened = { orchestrator, timeline, compositions }
+    this.opened = opened
     void warmGpu(orchestrator)
     await orchestrator.preload({
       onPriorityMediaReady: () => notePreviewReadiness({ rendererPriorityMediaReadyMs: performance.now() }),
     })
     notePreviewReadiness({ rendererPreloadFinishedMs: performance.now() })
-    return this.opened
+    return opened
   }
 
   /** Text is drawn with what is there, and again when its faces have come. */

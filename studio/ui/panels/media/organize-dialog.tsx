@@ -23,6 +23,8 @@ interface OrganizeDialogProps {
 
 /** At most 20 names of 80 characters. */
 const TAG_LIST = '([^,]{0,80},){0,19}[^,]{0,80}'
+/** Slashes alone name no folder. */
+const FOLDER_PATH = '.*[^\\s\\/].*'
 const LONGEST_LABEL = 160
 
 /** Files assets into folders, and names and tags them; no file moves on disk. */
@@ -74,6 +76,7 @@ export function OrganizeDialog({ media, onClose, returnFocus }: OrganizeDialogPr
             <TextRow
               label={text('newFolderName')}
               required
+              pattern={FOLDER_PATH}
               placeholder={text('newFolderExample')}
               value={choice.newFolder}
               onChange={(newFolder) => change({ newFolder })}

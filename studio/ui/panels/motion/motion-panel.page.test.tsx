@@ -3,6 +3,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest
 import { page, userEvent } from 'vitest/browser'
 import { installNoticePresenter } from '@/base/notices'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { updateItem } from '@/document/core/item-commands'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -202,6 +203,23 @@ describe('a layer', () => {
     await userEvent.click(page.getByRole('button', { name: 'Parent: badge' }))
     await userEvent.click(page.getByRole('menuitemradio', { name: 'None' }))
     expect(parentOf('title')).toBeUndefined()
+  })
+
+  test('stays where it was moved to when its axes are unlinked', async () => {
+    await open(LAYERS)
+    const keyframes = [{ id: 's0', frame: 0, value: { x: 100, y: 100 }, easing: 'linear' as const }]
+    const scale = {
+      itemId: 'badge',
+      properties: [],
+      vectorProperties: [{ property: 'scale' as const, keyframes }],
+    }
+    KeyframesStore.getState().setKeyframes([scale])
+    const unlink = page.getByRole('button', { name: /^Unlink .* axes$/ })
+    await expect.element(unlink).toBeVisible()
+    updateItem('badge', { transform: { ...transform, x: 40 } })
+    await userEvent.click(unlink)
+    const badge = ItemsStore.getState().itemById.get('badge')!
+    expect(badge.transform).toEqual({ ...transform, x: 40, aspectRatioLocked: false })
   })
 
   test('is copied with its keys onto a track of its own', async () => {
