@@ -131,7 +131,7 @@ export default function VoiceCloneDialog({ onClose, onCreated }: VoiceCloneDialo
             {text('cancel')}
           </Button>
           {step === 'sample' ? (
-            <Button disabled={!sample || !isAllowed} onClick={() => setStep('details')}>
+            <Button disabled={!sample || isReading || !isAllowed} onClick={() => setStep('details')}>
               {text('continue')}
             </Button>
           ) : (
@@ -270,12 +270,15 @@ function useVoiceSample() {
     const { duration } = audio
     const { start } = wanted
     const selection = { start, end: Math.min(wanted.end, start + MOST_SECONDS / duration) }
+    setReading(true)
     setError(null)
     try {
       const cut = await trimVoiceSample(file, start * duration, selection.end * duration)
       if (!signal.aborted) setSample({ file, audio, selection, cut })
     } catch (failure) {
       if (!signal.aborted) setError((failure as Error).message)
+    } finally {
+      if (!signal.aborted) setReading(false)
     }
   }
   const clear = () => {
