@@ -9,6 +9,7 @@ export interface RenderDiagnostics {
   preseeks: unknown[]
   canvasPools: unknown[]
   decoder: unknown
+  counters: unknown
 }
 
 /** Where a drawn picture of a video layer came from. */
@@ -72,9 +73,9 @@ export function writeRenderDiagnostics(diagnostics: RenderDiagnostics): void {
   setTimeout(() => {
     isWritePending = false
     const { version, requests, renders, presented, fallbacks } = diagnostics
-    const { videoSources, preseeks, canvasPools, decoder } = diagnostics
+    const { videoSources, preseeks, canvasPools, decoder, counters } = diagnostics
     const record = { version, requests, renders, presented, fallbacks, videoSources, preseeks, canvasPools }
-    findElement().textContent = JSON.stringify({ ...record, decoder })
+    findElement().textContent = JSON.stringify({ ...record, decoder, counters })
   }, WRITE_DELAY_MS)
 }
 

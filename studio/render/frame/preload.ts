@@ -5,6 +5,7 @@ import { ensureCustomEffectsReady, usesCustomShaders } from '@/gpu/shaders/expor
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
 import { transitionRegistry } from '@/gpu/transitions/registry'
 import type { ExportComposition } from '@/media/records'
+import { countPreviewWork, previewCounters } from '../preview/preview-counters'
 import type { CompositionRenderData, RenderContext } from '../records'
 import { renderPlanOf } from './nested-compositions'
 import { collectPriorityMediaForFrames, videosInWindow } from './priority-media'
@@ -37,7 +38,13 @@ export async function preloadMedia(
   signal?.throwIfAborted()
   const timelines = [root, ...rctx.subCompRenderData.values()]
   const items = timelines.flatMap((timeline) => [...timeline.itemsById.values()])
+  const isPreview = rctx.renderMode === 'preview'
+  const scannedAt = performance.now()
   const priority = priorityItemIds(composition, options)
+  if (isPreview) {
+    countPreviewWork('preloadScan', scannedAt)
+    previewCounters.preloadCandidateIds = priority.size
+  }
   const { videos: videoCount, images: imageCount } = mediaCounts(items)
   const films = items.filter(({ type }) => type === 'video')
   const videoSourceCount = new Set(films.map(({ src, mediaId }) => src ?? mediaId)).size
@@ -49,6 +56,7 @@ export async function preloadMedia(
   }
   reportMissingCompositions(items, composition)
 
+  const openedAt = performance.now()
   await untilAborted(
     media.load(
       items.filter(({ id }) => priority.has(id)),
@@ -56,6 +64,10 @@ export async function preloadMedia(
     ),
     signal,
   )
+  if (isPreview) {
+    countPreviewWork('preloadBatch', openedAt)
+    previewCounters.preloadBatchLastIds = priority.size
+  }
   try {
     onPriorityMediaReady?.()
   } catch (error) {
@@ -65,7 +77,7 @@ export async function preloadMedia(
     (timeline) => !expressionRuntimeNeeds([...timeline.keyframesMap.values()], timeline.expressionItems),
   )
   if (needsExpressions) await untilAborted(loadExpressionEngine(), signal)
-  if (rctx.renderMode === 'preview') {
+  if (isPreview) {
     const transitions = timelines.flatMap((timeline) => timeline.transitions)
     if (usesCustomShaders(items, transitions)) await untilAborted(admitShaders(timelines, rctx), signal)
     await untilAborted(compileTransitions(transitionsAmong(priorityFramesOf(options), root), rctx), signal)

@@ -5,6 +5,7 @@ import {
   isRecordingDiagnostics,
   writeRenderDiagnostics,
 } from '@/media/frames/render-diagnostics'
+import { readPreviewCounters } from '../preview/preview-counters'
 
 type SampleList = 'requests' | 'renders' | 'presented' | 'fallbacks' | 'preseeks'
 
@@ -34,5 +35,6 @@ export function publishSamples(pools: readonly CanvasPool[]): void {
     videoSources: [...framePathTraces()],
     canvasPools: pools.map((pool) => pool.getStats()),
     decoder: decoderWork(),
+    counters: readPreviewCounters(),
   })
 }

@@ -14,6 +14,7 @@ import type { Composition, ItemKeyframes, TimelineItem, Transition } from '@/doc
 import type { ExportComposition } from '@/media/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { reversedClipOnCopy } from '../frame/reversed-copies'
+import { countPreviewWork, previewCounters } from './preview-counters'
 
 /** The open timeline as the preview draws it. */
 export interface DrawnTimeline extends ExportComposition {
@@ -57,10 +58,14 @@ export function openTimelineMedia({ tracks, compositionById }: DrawnTimeline): P
   )
   if (missing.size === 0) return opening
   for (const mediaId of missing) triedMedia.add(mediaId)
+  const startedAt = performance.now()
   const opened = Promise.all([
     opening,
     ...[...missing].map((mediaId) => documentPorts.resolveMediaUrl(mediaId).catch(() => null)),
   ]).then(() => {
+    countPreviewWork('resolve', startedAt)
+    previewCounters.resolveTotalIds += missing.size
+    previewCounters.resolveLastIds = missing.size
     addressCount++
     if (opening === opened) opening = null
   })

@@ -12,6 +12,7 @@ import {
 } from '@/media/frames/preview-decodes'
 import { settledWithin } from '@/media/frames/video-readiness'
 import { requestFilmstripFallback } from './filmstrip-fallback'
+import { previewCounters } from './preview-counters'
 import { scrubLookaheadTimes } from './scrub-lookahead'
 import type { ShownSource } from './shown-videos'
 
@@ -143,6 +144,7 @@ export class FrameDecodes {
           fallbackDirection: direction,
         })
       : []
+    if (lookaheadTimestamps.length > 0) previewCounters.fastScrubPrewarmedSources++
     return decodeSources(sources, { workingColorSpace, lookaheadTimestamps, onStandIn })
   }
 }

@@ -3,6 +3,7 @@ import { recordSample } from '../frame/preview-samples'
 
 interface FrameRequest {
   seq: number
+  workspace: string | null
   frame: number
   direction: number
   requestedAt: number
@@ -13,6 +14,7 @@ interface FrameRequest {
 
 interface FallbackSample {
   seq: number
+  workspace: string | null
   frame: number
   firstVisibleMs: number
   /** Null until the frame's own pictures have come. */
@@ -28,7 +30,8 @@ export class FrameTimings {
 
   request(frame: number, direction: number): void {
     if (!isRecordingDiagnostics()) return
-    const request = { seq: ++this.latestSeq, frame, direction, requestedAt: performance.now() }
+    const requestedAt = performance.now()
+    const request = { seq: ++this.latestSeq, workspace: openWorkspace(), frame, direction, requestedAt }
     // What was asked for before and not begun never will be.
     for (const [other, { dequeuedAt }] of this.open) if (dequeuedAt === undefined) this.open.delete(other)
     this.open.set(frame, request)
@@ -45,10 +48,11 @@ export class FrameTimings {
     this.open.delete(frame)
     this.followStandIn(frame, request, hasStandIns)
     if (!request) return
-    const { seq, direction, requestedAt, dequeuedAt, renderStartedAt, renderFinishedAt } = request
+    const { seq, workspace, direction, requestedAt } = request
+    const { dequeuedAt, renderStartedAt, renderFinishedAt } = request
     if (renderStartedAt === undefined || renderFinishedAt === undefined) return
     recordSample('presented', {
-      ...{ seq, direction, requestedFrame: request.frame, renderedFrame: frame },
+      ...{ seq, workspace, direction, requestedFrame: request.frame, renderedFrame: frame },
       requestToDequeueMs: roundMs(dequeuedAt! - requestedAt),
       requestToRenderStartMs: roundMs(renderStartedAt - requestedAt),
       requestToPresentMs: roundMs(performance.now() - requestedAt),
@@ -64,12 +68,19 @@ export class FrameTimings {
       this.standIns.delete(frame)
       if (known) known.sample.exactReplacementMs = roundMs(shownAt - known.shownAt)
     } else if (request && !known) {
-      const { seq, requestedAt } = request
-      const sample = { seq, frame, firstVisibleMs: roundMs(shownAt - requestedAt), exactReplacementMs: null }
+      const { seq, workspace, requestedAt } = request
+      const firstVisibleMs = roundMs(shownAt - requestedAt)
+      const sample = { seq, workspace, frame, firstVisibleMs, exactReplacementMs: null }
       this.standIns.set(frame, { sample, shownAt })
       recordSample('fallbacks', sample)
     }
   }
+}
+
+/** The editor around the preview tells it in the page; null where there is none. */
+function openWorkspace(): string | null {
+  const editor = document.querySelector<HTMLElement>('[data-editor-workspace]')
+  return editor?.dataset.editorWorkspace ?? null
 }
 
 function roundMs(ms: number): number {

@@ -109,7 +109,9 @@ it('zooms in steps from the menu, and tells the speed of a shuttle', async () =>
   const half = [...document.querySelectorAll<HTMLElement>('[role="menuitem"]')].find(
     ({ textContent }) => textContent === '50%',
   )!
+  const lostFocus = new Promise((resolve) => button.addEventListener('blur', resolve, { once: true }))
   await act(() => half.click())
+  await lostFocus
   expect([PlaybackStore.getState().zoom, button.textContent]).toEqual([0.5, '50%'])
   const output = stage.querySelector('output')!
   expect([output.title, output.textContent]).toEqual(['Reverse shuttle 2x', 'J◀2×'])

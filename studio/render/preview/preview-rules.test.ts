@@ -3,7 +3,12 @@ import type { TimelineItem } from '@/document/records'
 import { makeComposition, makeCompoundClip, makeKeys, makeNested, makeSolid } from '../frame/frame-fixture'
 import { playerSeekFrame } from './interaction'
 import { reversePlaybackSamplePlan } from './reverse-plan'
-import { boundaryPrefetchFrames, preloadWindowForMode, scrubLookaheadTimes } from './scrub-lookahead'
+import {
+  boundaryPrefetchFrames,
+  preloadWindowForMode,
+  scrubLookaheadTimes,
+  scrubStepStats,
+} from './scrub-lookahead'
 import { staleFrameRanges } from './stale-frames'
 import { previewSurfaceSize } from './surface-size'
 
@@ -22,6 +27,17 @@ describe('scrub', () => {
     ['less than a quarter of a frame', { previousSourceTime: 1.995, fallbackDirection: -1 }, [-1, 1]],
   ])('decodes ahead of %s', (_, request, frames) => {
     expect(at30(request)).toEqual(frames)
+  })
+
+  it.each([
+    ['a scrub forward leaves frames out', [10, 14], [10, 14], [1, 1, 3]],
+    ['a scrub to the frame before', [10, 9], [10, 9], [-1, 1, 0]],
+    ['the playhead steps', [null, null], [10, 4], [-1, 0, 0]],
+    ['a scrub begins', [null, 20], [10, 20], [1, 0, 0]],
+    ['nothing is known of before', [null, 20], [null, 20], [0, 0, 0]],
+  ] as const)('%s', (_, [before, now], [prevTargetFrame, targetFrame], stats) => {
+    const [prev, state] = [{ previewFrame: before }, { previewFrame: now }]
+    expect(Object.values(scrubStepStats({ state, prev, targetFrame, prevTargetFrame }))).toEqual(stats)
   })
 
   it('loads media where the scrub is heading', () => {

@@ -25,9 +25,11 @@ import { framesToPreload, lookAhead } from './look-ahead'
 import { hasSameFrame } from './planned-fields'
 import { latestReadyFrame, PlaybackFrames, playbackFramesAt } from './playback-frames'
 import { PreviewCaptureStore } from './preview-capture-store'
+import { previewCounters } from './preview-counters'
 import { PreviewOverrideStore } from './preview-override-store'
 import { notePreviewReadiness, previewReadiness } from './preview-readiness'
 import { ReverseRefill } from './reverse-refill'
+import { scrubStepStats } from './scrub-lookahead'
 import { shownSourcesAt } from './shown-videos'
 import { staleFrameRanges } from './stale-frames'
 import { TimelineRenderer } from './timeline-renderer'
@@ -60,6 +62,7 @@ const FOLLOWED: readonly { subscribe(listener: () => void): () => void }[] = [
 interface ShownState {
   timeline: DrawnTimeline
   frame: number
+  previewFrame: number | null
   mode: InteractionMode
   /** `performance.now()` when the preview looked. */
   time: number
@@ -167,7 +170,8 @@ export class PreviewSession {
     const mode = interactionModeOf(playhead)
     const previous = this.shown
     const isStale = this.dropStaleFrames(previous?.timeline, timeline, frame)
-    this.shown = { timeline, frame, mode, time: performance.now() }
+    const { previewFrame } = playhead
+    this.shown = { timeline, frame, previewFrame, mode, time: performance.now() }
     this.transitions.follow(this.shown, (wanted) => this.pump.has(wanted))
     if (isStale || previous?.frame !== frame || previous.mode !== mode) this.show(previous, isStale)
     else if (this.isWaiting) this.drawAgain()
@@ -198,7 +202,7 @@ export class PreviewSession {
       this.reverse.cancel()
       // Playing draws with smaller pictures.
       if (previous?.mode === 'playing') this.pump.invalidate([])
-      this.standFrame(frame - (previous?.frame ?? frame))
+      this.standFrame(previous && previous.frame !== frame ? this.countStep(previous) : 0)
     }
   }
 
@@ -250,12 +254,22 @@ export class PreviewSession {
     }
   }
 
-  private standFrame(motion: number): void {
+  /** Answers its direction. */
+  private countStep(prev: ShownState): number {
+    const state = this.shown!
+    const step = scrubStepStats({ state, prev, targetFrame: state.frame, prevTargetFrame: prev.frame })
+    previewCounters.scrubUpdates += step.scrubUpdates
+    previewCounters.scrubDroppedFrames += step.scrubDroppedFrames
+    previewCounters.preloadScrubDirection = step.direction
+    return step.direction
+  }
+
+  private standFrame(direction: number): void {
     const { timeline, frame } = this.shown!
     const show = () => {
       // Until its own pictures are there, those that were decoded for playing stand in.
       if (!this.decodes.isWaiting) this.playback.end()
-      this.pump.request(frame, Math.sign(motion))
+      this.pump.request(frame, direction)
     }
     if (this.pump.has(frame)) {
       this.decodes.cancel(frame)
@@ -270,7 +284,7 @@ export class PreviewSession {
       frame,
       sources: shownSourcesAt(timeline, frame),
       fps: timeline.fps,
-      direction: Math.sign(motion),
+      direction,
       colorSpace: timeline.colorSpace ?? 'srgb',
       standInsAfterMs: isNearScreen ? KEEP_NEAR_PICTURE_MS : 0,
       show,

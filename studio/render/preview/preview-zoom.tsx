@@ -57,13 +57,7 @@ export function PreviewZoomMenu() {
   const isChosen = ({ value }: ZoomPreset) => value === (zoom === FIT ? 'fit' : zoom)
   const label = zoomPresets.find(isChosen)?.label ?? inPercent(zoom)
   return (
-    <Menu.Root
-      modal={false}
-      onOpenChange={(isOpen) => {
-        // Space then plays the timeline again.
-        if (!isOpen) requestAnimationFrame(() => button.current?.blur())
-      }}
-    >
+    <Menu.Root modal={false}>
       <Menu.Trigger
         ref={button}
         className="quobrix-preview-zoom"
@@ -79,7 +73,13 @@ export function PreviewZoomMenu() {
         {label}
       </Menu.Trigger>
       <Menu.Portal>
-        <Menu.Content className="quobrix-preview-zoom-menu" sideOffset={4} collisionPadding={8}>
+        <Menu.Content
+          className="quobrix-preview-zoom-menu"
+          sideOffset={4}
+          collisionPadding={8}
+          // The menu gives the focus back to the button; without it, Space plays the timeline again.
+          onCloseAutoFocus={() => requestAnimationFrame(() => button.current?.blur())}
+        >
           {zoomPresets.map((preset) => (
             <Menu.Item
               key={preset.value}

@@ -45,6 +45,32 @@ export function scrubLookaheadTimes({
   })
 }
 
+interface ScrubStepState {
+  /** What a scrub or hover shows in place of the playhead's frame. */
+  previewFrame: number | null
+}
+
+/** Which way the picture went, and how many frames a scrub has left out. */
+export function scrubStepStats({
+  state,
+  prev,
+  targetFrame,
+  prevTargetFrame,
+}: {
+  state: ScrubStepState
+  prev: ScrubStepState
+  targetFrame: number | null
+  prevTargetFrame: number | null
+}): { direction: number; scrubUpdates: number; scrubDroppedFrames: number } {
+  if (state.previewFrame !== null && prev.previewFrame !== null) {
+    const moved = state.previewFrame - prev.previewFrame
+    const scrubDroppedFrames = Math.max(0, Math.abs(moved) - 1)
+    return { direction: Math.sign(moved), scrubUpdates: 1, scrubDroppedFrames }
+  }
+  const moved = targetFrame === null || prevTargetFrame === null ? 0 : targetFrame - prevTargetFrame
+  return { direction: Math.sign(moved), scrubUpdates: 0, scrubDroppedFrames: 0 }
+}
+
 /** The frames whose media are loaded ahead. */
 export function preloadWindowForMode({
   fps,
