@@ -87,7 +87,7 @@ export default defineConfig({
           testTimeout: 120_000,
           // The processor stands in for the GPU here, and films decode while others draw: each test may try twice.
           retry: 1,
-          expect: { poll: { timeout: 20_000 } },
+          expect: { poll: { timeout: 30_000 } },
           setupFiles: ['scripts/patient-waits.ts'],
           hookTimeout: 120_000,
           benchmark: { include: ['bench/**/*.page-bench.ts'] },

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 
-const PATIENCE_MS = 20_000
+const PATIENCE_MS = 30_000
 
 /** Many pages share the machine: what comes at once on a quiet one may take seconds. */
 const { waitFor } = vi
