@@ -3,7 +3,8 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ENGINE_PROGRAM } from '@/headless/paths'
-import { type EngineOptions, optionArgv } from './engine-options'
+import { ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
+import { runInService } from './service-call'
 import { settings } from './settings'
 
 /** What the engine prints. */
@@ -28,7 +29,19 @@ const MAX_ARGUMENT = 100_000
 
 export async function runEngineLine(words: readonly string[], engine: EngineOptions): Promise<EngineOutput> {
   const line = [...words, ...optionArgv({ ...settings.engineDefaults, ...engine }, ['project'])]
-  const { text, errors } = await runWithShortArguments(line)
+  return readOutput(await runWithShortArguments(line))
+}
+
+/** As a command line of its own, which finds the warm browser that this process has not. */
+export async function runEngineLineInService(
+  words: readonly string[],
+  { project: _, ...engine }: EngineOptions,
+): Promise<EngineOutput> {
+  const result = await runInService([ENGINE_WORD, ...words], { ...settings.engineDefaults, ...engine })
+  return result ? readOutput({ text: result.text, errors: '' }) : runEngineLine(words, engine)
+}
+
+function readOutput({ text, errors }: Pick<EngineAnswer, 'text' | 'errors'>): EngineOutput {
   try {
     return JSON.parse(text) as EngineOutput
   } catch {

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
-import { type EngineOutput, runEngineLine } from './engine-line'
+import { type EngineOutput, runEngineLine, runEngineLineInService } from './engine-line'
 import { headlessHost } from './headless-host'
 import { configureHeadless, type HeadlessToolbelt, settings } from './settings'
 
@@ -161,6 +161,7 @@ it('fetches a link into the library with its source', async () => {
   const provenance = { sourceUrl: 'https://v.example/1', site: 'v.example', fetchedAt: '', via: 'direct' }
   const perform = vi.fn<HeadlessToolbelt['perform']>()
   configureHeadless({ toolbelt: { perform, command: vi.fn(), encodeFrames: vi.fn() } })
+  vi.mocked(runEngineLineInService).mockResolvedValue({ ok: true })
   const link = { url: provenance.sourceUrl, audioOnly: true }
   perform.mockResolvedValueOnce({ op: 'fetch', file: 'a.mp4', provenance })
   expect(await call('import_assets', { link }, project)).toMatchObject({
@@ -171,7 +172,8 @@ it('fetches a link into the library with its source', async () => {
   })
   const [request, folder] = perform.mock.calls[0]!
   expect(request).toEqual({ op: 'fetch', ...link })
-  expect(run.mock.calls[0]![0].slice(0, 3)).toEqual(['import', join(folder, 'a.mp4'), '--attribution'])
+  const [words] = vi.mocked(runEngineLineInService).mock.calls[0]!
+  expect(words.slice(0, 3)).toEqual(['import', join(folder, 'a.mp4'), '--attribution'])
   expect(existsSync(folder)).toBe(false)
   perform.mockResolvedValueOnce({ op: 'error', refused: true, message: 'Behind a paywall.' })
   expect(await call('import_assets', { link }, project)).toMatchObject({

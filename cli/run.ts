@@ -41,7 +41,8 @@ export async function run(
   const project = engine.project ?? (env.QUOBRIX_PROJECT || undefined)
   if (project !== undefined || catalogOnly(command)) return runHeadless(command, { ...engine, project })
 
-  const app = attachment(env)
+  const hasTools = command[0] === 'toolbelt' && settings.toolbelt !== undefined
+  const app = hasTools ? undefined : attachment(env)
   if (app) {
     const request = { v: 1, token: app.token, cwd: process.cwd(), argv: command } as const
     const answer = await sendCommand(app.socket, request, 'Quobrix is not open, or no project is open in it.')

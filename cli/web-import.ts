@@ -7,12 +7,12 @@ import {
   captureFolderName,
   captureViewport,
   provenanceAttribution,
-  rightsNote,
   TEXT_MAP_FILE,
-  type TextMap,
 } from '@quobrix/desktop-bridge/toolbelt'
+import { captureReceipt, captureTitle, fetchReceipt } from '@quobrix/desktop-bridge/web-receipts'
+import { markUnfinished, settleUnfinished } from '@/headless/lib/unfinished-files'
 import { loadProjectFile } from '@/headless/lib/workspace'
-import { runEngineLine } from './engine-line'
+import { runEngineLineInService } from './engine-line'
 import type { EngineOptions } from './engine-options'
 import type { HeadlessToolbelt } from './settings'
 
@@ -31,9 +31,6 @@ interface WebImport {
 type Link = NonNullable<ImportAssetsArgs['link']>
 type Page = Partial<NonNullable<ImportAssetsArgs['page']>> & { url: string }
 
-const MAX_HEADINGS = 24
-const MAX_HEADING_LENGTH = 200
-
 /** Brings what is on the web into the library, with its source. */
 export async function webImport(
   { link, page }: { link?: Link; page?: Page },
@@ -46,6 +43,7 @@ async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImpor
   const name = `fetch-${process.pid}-${Date.now()}`
   const folder = join(dirname(projectFile), 'authoring', '.quobrix', 'fetch', name)
   await mkdir(folder, { recursive: true })
+  markUnfinished(folder)
   try {
     const answer = await toolbelt.perform({ op: 'fetch', ...link }, folder)
     if (answer.op !== 'fetch') return refusalOf(answer)
@@ -56,14 +54,10 @@ async function fetchLink(link: Link, { projectFile, engine, toolbelt }: WebImpor
       engine,
     )
     if (!asset) return { status: 'error', summary: refusal }
-    const rights = rightsNote(provenance)
-    return {
-      status: 'success',
-      summary: `Fetched "${provenance.title || file}" from ${provenance.site} into the library with its source; no clip was placed. ${rights}`,
-      data: { asset, provenance, rights },
-    }
+    return { status: 'success', ...fetchReceipt(file, provenance, asset) }
   } finally {
     await rm(folder, { recursive: true, force: true })
+    settleUnfinished(folder)
   }
 }
 
@@ -77,10 +71,13 @@ async function capturePage(page: Page, { projectFile, engine, toolbelt }: WebImp
   await mkdir(folder, { recursive: true })
   const { url, maxScreens = 6, scrollSeconds = 0 } = page
   const answer = await toolbelt.perform({ op: 'capture', url, maxScreens, scrollSeconds, ...size }, folder)
-  if (answer.op !== 'capture') return refusalOf(answer)
+  if (answer.op !== 'capture') {
+    await rm(folder, { recursive: true, force: true })
+    return refusalOf(answer)
+  }
 
   const { textMap, provenance } = answer
-  const title = provenance.title || provenance.site
+  const title = captureTitle(provenance)
   const screens: object[] = []
   const failed = (summary: string): Outcome => ({ status: 'error', summary, data: { screens } })
   for (const [index, { file, scrollY }] of textMap.screens.entries()) {
@@ -105,24 +102,7 @@ async function capturePage(page: Page, { projectFile, engine, toolbelt }: WebImp
   }
 
   const path = relative(projectFolder, join(folder, TEXT_MAP_FILE)).split(sep).join('/')
-  const rights = rightsNote(provenance)
-  const pictures = `${screens.length} screenshot${screens.length === 1 ? '' : 's'}${scrollVideo ? ' and a scroll video' : ''}`
-  return {
-    status: 'success',
-    summary: `Captured "${title}": ${pictures} in the library with the page as their source, and its text map (${textMap.blocks.length} blocks) at ${path}. No clip was placed. ${rights}`,
-    data: {
-      ...{ textMap: path, title, headings: headingsOf(textMap) },
-      ...{ blocks: textMap.blocks.length, images: textMap.images.length },
-      ...{ screens, scrollVideo, provenance, rights },
-    },
-  }
-}
-
-function headingsOf({ blocks }: TextMap): object[] {
-  return blocks
-    .filter(({ kind, region }) => kind === 'heading' && region === 'main')
-    .slice(0, MAX_HEADINGS)
-    .map(({ level = 1, text, box }) => ({ level, text: text.slice(0, MAX_HEADING_LENGTH), y: box[1] }))
+  return { status: 'success', ...captureReceipt(path, textMap, provenance, { screens, scrollVideo }) }
 }
 
 function refusalOf(answer: Awaited<ReturnType<HeadlessToolbelt['perform']>>): Outcome {
@@ -137,6 +117,6 @@ async function importWithSource(
   engine: EngineOptions,
 ): Promise<{ asset: Record<string, unknown>; refusal?: undefined } | { asset?: undefined; refusal: string }> {
   const words = ['import', file, '--attribution', JSON.stringify(attribution)]
-  const { ok, command: _, error, ...asset } = await runEngineLine(words, engine)
+  const { ok, command: _, error, ...asset } = await runEngineLineInService(words, engine)
   return ok ? { asset } : { refusal: error?.message ?? 'The engine refused the import.' }
 }

@@ -95,16 +95,19 @@ export async function importHyperframesProject({ options }: ParsedCommand): Prom
   const fps = numberOption(options, 'fps', 30)
   const workDir = await mkdtemp(join(tmpdir(), 'quobrix-hyperframes-'))
   try {
-    const { vendoredRuntime } = await import('./lib/hyperframes')
-    vendoredRuntime() // before a browser starts for nothing
-    const { importHyperframes, importedTimeline } = await import('./lib/hyperframes-import')
+    const { assertHyperframesProject, importHyperframes, importedTimeline } = await import(
+      './lib/hyperframes-import'
+    )
+    assertHyperframesProject(folder)
+    const { hyperframesPackage } = await import('./lib/hyperframes')
+    const framework = await hyperframesPackage()
     return await withLocalPage(options, workspace, async (page, mediaUrlOf) => {
       const importAudio = async (file: string) => {
         const probe = (staged: StagedMedia) => probeMedium(page, mediaUrlOf, staged)
         const { id, duration } = await addToLibrary(workspace, file, probe)
         return { mediaId: id, duration }
       }
-      const imported = await importHyperframes(folder, { workspace, fps, workDir, importAudio })
+      const imported = await importHyperframes(folder, { workspace, fps, workDir, importAudio, framework })
       const { projectId, name, width, height, durationFrames, scene, sounds, checks } = imported
       const { tracks, items, keyframes } = importedTimeline(imported)
       const created = await callPage(page, 'createProject', { id: projectId, name, width, height, fps })

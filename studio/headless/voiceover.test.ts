@@ -47,7 +47,7 @@ it('reads a script aloud with Piper, all lines as one, which learns no secret', 
   vi.stubEnv('QUOBRIX_TOKEN', 'secret')
   const operationId = '0b50dc24-5a0c-4a3f-9d2e-1c8f2a7b6c55'
   const text = 'Guten Tag –\n\n“Grüße”'
-  expect(await run(...GENERATE, '--text', text, '--operation-id', operationId)).toEqual({
+  expect(await run('generate', '--text', text, '--operation-id', operationId)).toEqual({
     ...{ ok: true, exitCode: 0, command: 'generate', assetId: 'speech' },
     ...{ operationId, engine: 'piper', credits: 0 },
     note: 'Read by Piper on this machine: a test voice for evals, not one to deliver.',

@@ -139,7 +139,7 @@ export function captureViewport(
 
 /** The page's address in words, told apart from other captures by the end of the key. */
 export function captureFolderName(link: string, key: string): string {
-  const { hostname, pathname } = new URL(link)
+  const { hostname = '', pathname = '' } = URL.parse(link) ?? {}
   const words = `${hostname.replace(/^www\./, '')}${pathname}`
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')

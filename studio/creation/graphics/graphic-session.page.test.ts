@@ -93,7 +93,7 @@ it('finds its pictures wherever the scene names them', async () => {
   expect(colors).toEqual([lime, lime, blue])
 })
 
-it('shows the frame of a video that the scene seeks', async () => {
+it('shows the frame of a video that the scene seeks, unless the scene hides it', async () => {
   const film = await makeTestVideo({ width: 160, height: 90, fps: 30, frames: 30, format: 'webm' })
   const bytes = new Uint8Array(await film.arrayBuffer())
   const session = await openScene(
@@ -101,7 +101,10 @@ it('shows the frame of a video that the scene seeks', async () => {
       html: '<video src="assets/film.webm"></video>',
       css: 'video { display: block; width: 160px; height: 90px }',
       javascript: `const video = document.querySelector('video')
-        const renderGraphicFrame = ({ time }) => quobrixMotion.seekVideo(video, time + 0.01)`,
+        function renderGraphicFrame({ frame, time }) {
+          video.style.visibility = frame === 20 ? 'hidden' : 'visible'
+          return quobrixMotion.seekVideo(video, time + 0.01)
+        }`,
     },
     [{ name: 'film.webm', mimeType: 'video/webm', bytes }],
   )
@@ -110,6 +113,7 @@ it('shows the frame of a video that the scene seeks', async () => {
     expect(readFrameNumber(image)).toBe(frame)
     image.close()
   }
+  expect(await colorsAt(session, [20, {}], [10, 10], [80, 45])).toEqual([clear, clear])
 })
 
 it('draws with a script library', async () => {

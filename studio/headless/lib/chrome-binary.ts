@@ -71,7 +71,8 @@ function packagedRoot(): string {
   return folder
 }
 
-function cacheFolder(): string {
+/** Keeps what can be fetched or unpacked again. */
+export function cacheFolder(): string {
   return join(process.env.XDG_CACHE_HOME || join(homedir(), '.cache'), 'quobrix')
 }
 

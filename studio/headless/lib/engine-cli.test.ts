@@ -110,7 +110,7 @@ it.each([
   ['source p.json --asset-id m --source-range 4,1.5', '--source-range must be <from>,<to> seconds'],
   ['docs captions --item-type text', 'docs captions takes <topic>; --item-type belongs'],
   ['transcribe m --captions', 'transcribe captions takes `itemId`, not <assetId>.'],
-  ['generate', 'generate voiceover needs --text and --voice-id.'],
+  ['generate', 'generate voiceover needs --text.'],
   ['music make --style launch', 'music make needs --duration.'],
   ['apply run() --values {"a":1}', 'apply takes --values with a --recipe name.'],
   ['apply run() --history undo --entry-id e', 'apply history takes `expectedRevision`; <source> belongs'],

@@ -351,7 +351,7 @@ function generateVerb(fieldOf: FieldOf): EngineVerb {
       },
     },
     call(args) {
-      need('generate', 'voiceover', args, ['text', 'voiceId'])
+      need('generate', 'voiceover', args, ['text'])
       return { tool: 'generate_voiceover', args }
     },
   }

@@ -12,7 +12,8 @@ export interface FileReference {
   file: string
 }
 
-const MAX_RESOURCE_BYTES = 128 * 1024 ** 2
+/** Of all files of a scene together. */
+export const MAX_RESOURCE_BYTES = 128 * 1024 ** 2
 
 const EXTENSIONS =
   'png|jpe?g|webp|gif|avif|svg|mp4|m4v|mov|webm|woff2?|ttf|otf|json|glb|gltf|bin|wasm|m?js|css|txt|csv|ktx2|hdr|exr'

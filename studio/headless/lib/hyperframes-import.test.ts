@@ -1,21 +1,14 @@
 import { createHash } from 'node:crypto'
 import { existsSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { afterEach, expect, it, vi } from 'vitest'
-import { compileHyperframesPage } from './hyperframes'
+import { expect, it, vi } from 'vitest'
+import { compileHyperframesPage, type HyperframesPackage } from './hyperframes'
 import { importedTimeline, importHyperframes } from './hyperframes-import'
 import { readGraphicSceneFiles } from './workspace'
 import { makeFolder } from './workspace-fixture'
 
-const program = vi.hoisted(() => ({ root: '' }))
-vi.mock('../paths', () => ({
-  get ROOT() {
-    return program.root
-  },
-}))
-
 const CHUNK = 'chunk-2ZLYSXZC.js'
-const RUNTIME_FILE = 'studio/headless/vendor/hyperframes/hyperframe.runtime.iife.txt'
+const RUNTIME_FILE = 'hyperframe.runtime.iife.js'
 const RUNTIME = 'window.__hf = {}'
 
 /** Compiles a page to itself; `compiled.json` beside it is the rest of the answer. */
@@ -44,55 +37,43 @@ function sha256(text: string): string {
   return createHash('sha256').update(text).digest('hex')
 }
 
-/** A stand-in of the outside package, allowed by the settings. */
-function installCompiler(): string {
-  program.root = makeFolder({
-    [RUNTIME_FILE]: RUNTIME,
+/** A stand-in of the outside package. */
+function installCompiler(): HyperframesPackage {
+  const root = makeFolder({
     'node_modules/hyperframes/package.json': { name: 'hyperframes', type: 'module' },
     [`node_modules/hyperframes/dist/${CHUNK}`]: COMPILER,
+    [`node_modules/hyperframes/dist/${RUNTIME_FILE}`]: RUNTIME,
   })
-  vi.stubEnv('QUOBRIX_HYPERFRAMES_RUNTIME_SHA256', sha256(RUNTIME))
-  vi.stubEnv('QUOBRIX_HYPERFRAMES_PACKAGE_SHA256', sha256(`${sha256(COMPILER)}  ${CHUNK}\n`))
-  return join(program.root, 'node_modules', 'hyperframes')
+  const sums = [`${sha256(COMPILER)}  ${CHUNK}\n`, `${sha256(RUNTIME)}  ${RUNTIME_FILE}\n`]
+  return { folder: join(root, 'node_modules', 'hyperframes'), digest: sha256(sums.join('')) }
 }
 
 const COMPILED = { width: 1280, height: 720, staticDuration: 4, audios: [] }
 
-afterEach(() => vi.unstubAllEnvs())
-
-it('runs outside code only when the settings name its digests', async () => {
-  const packageDir = installCompiler()
+it('runs no outside code that differs from what was published', async () => {
+  const framework = installCompiler()
   const folder = makeFolder({ 'index.html': '<html><head></head></html>', 'compiled.json': COMPILED })
-  const compile = () => compileHyperframesPage(folder, { workDir: makeFolder(), packageDir })
-
-  vi.stubEnv('QUOBRIX_HYPERFRAMES_RUNTIME_SHA256', '')
-  await expect(compile()).rejects.toThrow('The import of HyperFrames projects is turned off.')
-  vi.stubEnv('QUOBRIX_HYPERFRAMES_RUNTIME_SHA256', sha256(RUNTIME))
-
-  writeFileSync(join(program.root, RUNTIME_FILE), `${RUNTIME} `)
-  await expect(compile()).rejects.toThrow('The vendored HyperFrames runtime was modified.')
-  writeFileSync(join(program.root, RUNTIME_FILE), RUNTIME)
-
-  writeFileSync(join(packageDir, 'dist', 'more.js'), 'export {}')
-  await expect(compile()).rejects.toThrow('is not the one that QUOBRIX_HYPERFRAMES_PACKAGE_SHA256 names')
+  writeFileSync(join(framework.folder, 'dist', RUNTIME_FILE), `${RUNTIME} `)
+  const compiling = compileHyperframesPage(folder, { workDir: makeFolder(), framework })
+  await expect(compiling).rejects.toThrow('HyperFrames was modified.')
   expect(globalThis).not.toHaveProperty('compilersLoaded')
 })
 
 it('loads the compiler once and tells when it cannot serve the page', async () => {
-  const packageDir = installCompiler()
+  const framework = installCompiler()
   const folder = makeFolder({ 'index.html': '<html><head></head></html>', 'compiled.json': COMPILED })
-  const { page } = await compileHyperframesPage(folder, { workDir: makeFolder(), packageDir })
+  const { page } = await compileHyperframesPage(folder, { workDir: makeFolder(), framework })
   expect(page).toBe(
     `<html><head><script>window.shim = true</script><script>${RUNTIME}</script></head></html>`,
   )
   writeFileSync(join(folder, 'index.html'), 'refused')
-  const again = compileHyperframesPage(folder, { workDir: makeFolder(), packageDir: '/nowhere' })
+  const again = compileHyperframesPage(folder, { workDir: makeFolder(), framework: installCompiler() })
   await expect(again).rejects.toThrow('HyperFrames could not serve the compiled page (404).')
   expect(globalThis).toHaveProperty('compilersLoaded', 1)
 })
 
 it('turns a project into a stored scene with its files, and its sounds into clips', async () => {
-  const packageDir = installCompiler()
+  const framework = installCompiler()
   const lanes = [
     {
       target: 'volume',
@@ -128,7 +109,7 @@ it('turns a project into a stored scene with its files, and its sounds into clip
     workspace,
     workDir: makeFolder(),
     importAudio,
-    packageDir,
+    framework,
   })
 
   expect(imported).toMatchObject({ name: 'Launch film', width: 1280, height: 720, durationFrames: 120 })
@@ -174,9 +155,9 @@ it('turns a project into a stored scene with its files, and its sounds into clip
 })
 
 it('writes nothing when the project has no page or no length', async () => {
-  const packageDir = installCompiler()
+  const framework = installCompiler()
   const workspace = makeFolder()
-  const options = { workspace, workDir: makeFolder(), packageDir, importAudio: vi.fn() }
+  const options = { workspace, workDir: makeFolder(), framework, importAudio: vi.fn() }
   const empty = makeFolder()
   await expect(importHyperframes(empty, options)).rejects.toThrow(basename(empty))
   const endless = makeFolder({ 'index.html': '<p>', 'compiled.json': { ...COMPILED, staticDuration: 0 } })

@@ -14,7 +14,7 @@ import {
 } from '@/storage/workspace/scene-revisions'
 import { elementWithId, type HtmlPage, htmlOf, pageTitle, parseHtml } from './html-page'
 import { isMissingPath } from './http-security'
-import { type CompiledSound, compileHyperframesPage } from './hyperframes'
+import { type CompiledSound, compileHyperframesPage, type HyperframesPackage } from './hyperframes'
 import {
   decodePath,
   type FileReference,
@@ -69,7 +69,7 @@ interface ImportOptions {
   /** For what the compiler makes on the way; the caller removes it. */
   workDir: string
   importAudio: ImportAudio
-  packageDir?: string
+  framework: HyperframesPackage
 }
 
 const COMPOSITION_SOURCE = /\bdata-composition-src\s*=\s*(?:"([^"]*)"|'([^']*)')/gi
@@ -80,18 +80,16 @@ const [MIN_VOLUME_DB, MAX_VOLUME_DB] = [-60, 12]
 /** Stores the project's page as a code-layer scene of a new project, and its sounds as media. */
 export async function importHyperframes(
   projectFolder: string,
-  { workspace, fps = 30, workDir, importAudio, packageDir }: ImportOptions,
+  { workspace, fps = 30, workDir, importAudio, framework }: ImportOptions,
 ): Promise<ImportedPage> {
   const given = resolve(projectFolder)
-  if (!existsSync(join(given, 'index.html'))) {
-    throw new Error(`No HyperFrames project at ${given} (it has no index.html).`)
-  }
+  assertHyperframesProject(given)
   const folder = realpathSync(given)
   const {
     page: text,
     compiled,
     downloads,
-  } = await compileHyperframesPage(folder, { fps, workDir, packageDir })
+  } = await compileHyperframesPage(folder, { fps, workDir, framework })
   const { width, height, staticDuration, audios } = compiled
   if (!(staticDuration > 0)) {
     throw new Error('The composition has no duration (data-duration on its root).')
@@ -123,6 +121,11 @@ export async function importHyperframes(
   }
   const checks = hyperframesChecks(folder, text)
   return { projectId, name, width, height, fps, durationFrames, scene, sounds, checks }
+}
+
+export function assertHyperframesProject(folder: string): void {
+  if (existsSync(join(folder, 'index.html'))) return
+  throw new Error(`No HyperFrames project at ${resolve(folder)} (it has no index.html).`)
 }
 
 /** The composition on a track of its own above one track for each sound. */

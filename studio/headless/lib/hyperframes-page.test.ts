@@ -101,8 +101,8 @@ describe('remote files', () => {
   it('come into the page when they are scripts, and end the import otherwise', async () => {
     let requests = 0
     const server = createServer((_, response) => {
-      requests++
-      response.writeHead(requests === 1 ? 503 : 200).end(script)
+      const status = [503, 302][requests++] ?? 200
+      response.writeHead(status, { Location: '/b.js' }).end(script)
     })
     await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
     onTestFinished(() => void server.close())

@@ -11,7 +11,7 @@ import {
   setAttributes,
 } from './html-page'
 import type { CompiledSound } from './hyperframes'
-import { resourceName } from './hyperframes-files'
+import { MAX_RESOURCE_BYTES, resourceName } from './hyperframes-files'
 
 const MAX_HTML_BYTES = 4 * 1024 ** 2
 /** Leaves room for what the scene's page adds. */
@@ -20,6 +20,7 @@ const MOVE_ABOVE_BYTES = MAX_HTML_BYTES - 64 * 1024
 const DOWNLOAD_ATTEMPTS = 3
 const DOWNLOAD_TIMEOUT_MS = 30_000
 const RETRY_DELAY_MS = 1000
+const MAX_REDIRECTS = 5
 
 const REMOTE = /^\s*https?:\/\//i
 const INTEGRITY_TOKEN = /(?:^|\s)(sha256|sha384|sha512)-([A-Za-z\d+/=_-]+)/gi
@@ -84,9 +85,7 @@ export async function localiseRemoteScripts(page: HtmlPage): Promise<void> {
 async function download(url: string): Promise<Uint8Array> {
   for (let attempt = 1; ; attempt++) {
     try {
-      const response = await fetch(url, { signal: AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS) })
-      if (!response.ok) throw new Error(`HTTP ${response.status}`)
-      return new Uint8Array(await response.arrayBuffer())
+      return await readRemoteFile(url)
     } catch (error) {
       if (attempt === DOWNLOAD_ATTEMPTS) {
         const { message, cause } = error as Error
@@ -98,6 +97,31 @@ async function download(url: string): Promise<Uint8Array> {
       await wait(RETRY_DELAY_MS * attempt)
     }
   }
+}
+
+async function readRemoteFile(link: string): Promise<Uint8Array> {
+  const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS)
+  let url = link
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+    const response = await fetch(url, { signal, redirect: 'manual' })
+    if (response.ok) return readBody(response)
+    const next = response.status < 400 && response.headers.get('location')
+    if (!next) throw new Error(`HTTP ${response.status}`)
+    await response.body?.cancel()
+    url = new URL(next, url).href
+  }
+  throw new Error('too many redirects')
+}
+
+async function readBody({ body }: Response): Promise<Uint8Array> {
+  const chunks: Uint8Array[] = []
+  let bytes = 0
+  for await (const chunk of body ?? []) {
+    bytes += chunk.byteLength
+    if (bytes > MAX_RESOURCE_BYTES) throw new Error('it is larger than 128 MB')
+    chunks.push(chunk)
+  }
+  return Buffer.concat(chunks)
 }
 
 /** As browsers judge it: only the strongest algorithm counts, and any of its values will do. */

@@ -1,13 +1,12 @@
-import { execFile } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync, realpathSync } from 'node:fs'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { readdirSync, readFileSync } from 'node:fs'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { register } from 'node:module'
 import { dirname, join, relative, sep } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { promisify } from 'node:util'
-import { ROOT } from '../paths'
-import { programEnvironment } from './outside-programs'
+import list from '../vendor/hyperframes/package.json'
+import lock from '../vendor/hyperframes/package-lock.json'
+import { installPackages } from './outside-packages'
 
 /** What the import reads of the compiler's answer; times are seconds. */
 export interface CompiledPage {
@@ -52,11 +51,16 @@ interface Compiler {
 
 const HYPERFRAMES_VERSION = '0.8.160'
 const COMPILER_CHUNK = 'chunk-2ZLYSXZC.js'
-const RUNTIME_SCRIPT = ['studio', 'headless', 'vendor', 'hyperframes', 'hyperframe.runtime.iife.txt']
+const RUNTIME_SCRIPT = 'hyperframe.runtime.iife.js'
 
-/** SHA-256 digests of the outside code that may run: of the runtime script, and of the package's `dist` folder. */
-const RUNTIME_SETTING = 'QUOBRIX_HYPERFRAMES_RUNTIME_SHA256'
-const PACKAGE_SETTING = 'QUOBRIX_HYPERFRAMES_PACKAGE_SHA256'
+/** The outside package, whose compiler runs in this process. */
+export interface HyperframesPackage {
+  folder: string
+  /** SHA-256 of its folder `dist`, as it was published. */
+  digest: string
+}
+
+const PUBLISHED_DIGEST = '2d272c88ad3a6874c3564be3912982e89f89d27d28c0b66fc54a23a8ea1756c6'
 
 /** The package keeps both values to itself. */
 const EXPORT_HOOK = `
@@ -74,10 +78,15 @@ let keptCompiler: Promise<Compiler> | undefined
 /** The page as the outside compiler makes it, with the runtime that plays it. */
 export async function compileHyperframesPage(
   folder: string,
-  { fps = 30, workDir, packageDir }: { fps?: number; workDir: string; packageDir?: string },
+  { fps = 30, workDir, framework }: { fps?: number; workDir: string; framework: HyperframesPackage },
 ): Promise<{ page: string; compiled: CompiledPage; downloads: string }> {
-  const runtime = vendoredRuntime()
-  const compiler = await (keptCompiler ?? hyperframesCompiler(packageDir ?? (await hyperframesPackage())))
+  const dist = join(framework.folder, 'dist')
+  if (folderDigest(dist) !== framework.digest) {
+    const installation = dirname(dirname(framework.folder))
+    throw new Error(`HyperFrames was modified. Remove ${installation}, and it is fetched again.`)
+  }
+  const compiler = await hyperframesCompiler(dist)
+  const runtime = await readFile(join(dist, RUNTIME_SCRIPT), 'utf8')
   const downloads = join(workDir, 'downloads')
   const compiledDir = join(workDir, 'compiled')
   const ignore = () => {}
@@ -104,28 +113,16 @@ export async function compileHyperframesPage(
   }
 }
 
-/** The script that plays a composition in its page. */
-export function vendoredRuntime(): string {
-  const { runtime } = allowedDigests()
-  const script = readFileSync(join(ROOT, ...RUNTIME_SCRIPT))
-  if (sha256(script) !== runtime) throw new Error('The vendored HyperFrames runtime was modified.')
-  return script.toString('utf8')
-}
-
 /** The first one loaded serves the whole process, whatever folder is named later. */
-export function hyperframesCompiler(packageFolder: string): Promise<Compiler> {
-  keptCompiler ??= loadCompiler(packageFolder).catch((error: unknown) => {
+function hyperframesCompiler(dist: string): Promise<Compiler> {
+  keptCompiler ??= loadCompiler(dist).catch((error: unknown) => {
     keptCompiler = undefined
     throw error
   })
   return keptCompiler
 }
 
-export async function loadCompiler(packageFolder: string): Promise<Compiler> {
-  const dist = join(packageFolder, 'dist')
-  if (folderDigest(dist) !== allowedDigests().package) {
-    throw new Error(`The hyperframes package is not the one that ${PACKAGE_SETTING} names.`)
-  }
+async function loadCompiler(dist: string): Promise<Compiler> {
   if (!isHookRegistered) register(`data:text/javascript,${encodeURIComponent(EXPORT_HOOK)}`)
   isHookRegistered = true
   const compiler: Partial<Compiler> = await import(pathToFileURL(join(dist, COMPILER_CHUNK)).href)
@@ -139,30 +136,10 @@ export async function loadCompiler(packageFolder: string): Promise<Compiler> {
   return compiler as Compiler
 }
 
-/** The folder of the package, which `npx` fetches when it does not hold it. */
-async function hyperframesPackage(): Promise<string> {
-  const env = {
-    ...programEnvironment(),
-    DO_NOT_TRACK: '1',
-    HYPERFRAMES_NO_TELEMETRY: '1',
-    HYPERFRAMES_NO_UPDATE_CHECK: '1',
-  }
-  const args = ['-y', '-p', `hyperframes@${HYPERFRAMES_VERSION}`, 'which', 'hyperframes']
-  const { stdout } = await promisify(execFile)('npx', args, { env })
-  const folder = dirname(dirname(realpathSync(stdout.trim())))
-  const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
-  if (version !== HYPERFRAMES_VERSION) {
-    throw new Error(`npx resolved hyperframes ${version}, not the pinned ${HYPERFRAMES_VERSION}`)
-  }
-  return folder
-}
-
-function allowedDigests(): { runtime: string; package: string } {
-  const { [RUNTIME_SETTING]: runtime, [PACKAGE_SETTING]: packageDigest } = process.env
-  if (runtime && packageDigest) return { runtime, package: packageDigest }
-  throw new Error(
-    `The import of HyperFrames projects is turned off. It runs outside code, whose digests ${RUNTIME_SETTING} and ${PACKAGE_SETTING} have to name.`,
-  )
+/** The pinned package, which is fetched when it is first wanted. */
+export async function hyperframesPackage(): Promise<HyperframesPackage> {
+  const packages = await installPackages(`hyperframes-${HYPERFRAMES_VERSION}`, { list, lock })
+  return { folder: join(packages, 'hyperframes'), digest: PUBLISHED_DIGEST }
 }
 
 /** The digest of what `sha256sum` prints for all files of the folder, sorted by name. */

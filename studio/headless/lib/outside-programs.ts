@@ -10,6 +10,8 @@ export type MediaProgram = keyof typeof SETTINGS
 
 const MAX_OUTPUT_BYTES = 64 * 1024 ** 2
 const MAX_LOG_BYTES = 256 * 1024 ** 2
+/** For a program that was told to end. */
+const PATIENCE_MS = 5000
 
 /** The program that the settings name, else the one on the search path. */
 export function mediaProgram(name: MediaProgram): string {
@@ -18,7 +20,12 @@ export function mediaProgram(name: MediaProgram): string {
 
 /** Without the credentials of the person's session, which are not for other programs. */
 export function programEnvironment(): NodeJS.ProcessEnv {
-  const { QUOBRIX_SESSION_COOKIE: _cookie, QUOBRIX_TOKEN: _token, ...environment } = process.env
+  const {
+    QUOBRIX_SESSION_COOKIE: _cookie,
+    QUOBRIX_TOKEN: _token,
+    QUOBRIX_SERVICE_TOKEN: _serviceToken,
+    ...environment
+  } = process.env
   return environment
 }
 
@@ -42,9 +49,9 @@ export async function readMeasurementLog(args: readonly string[]): Promise<strin
   return logged?.stderr.toString('utf8')
 }
 
-/** Any other program, where the search path has it. */
-export function programOnPath(name: string): string | undefined {
-  const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
+/** Any other program, where the search path has it outside of the skipped folder. */
+export function programOnPath(name: string, skipped?: string): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter).filter((folder) => folder && folder !== skipped)
   return folders.map((folder) => join(folder, name)).find((file) => existsSync(file))
 }
 
@@ -53,14 +60,27 @@ export function isExit(error: unknown): error is { code: number; stderr: Buffer 
   return typeof (error as { code?: unknown }).code === 'number'
 }
 
-/** Any program, by its path; fails when it does, with what it wrote. The input is what it reads. */
+export interface ProgramRun {
+  /** What the program reads. */
+  input?: string
+  maxBuffer?: number
+  timeoutMs?: number
+  signal?: AbortSignal
+  env?: NodeJS.ProcessEnv
+}
+
+/** Any program, by its path; fails when it does, with what it wrote. */
 export function runProgram(
   program: string,
   args: readonly string[],
-  { input, maxBuffer = MAX_OUTPUT_BYTES }: { input?: string; maxBuffer?: number } = {},
+  { input, maxBuffer = MAX_OUTPUT_BYTES, timeoutMs, signal, env = programEnvironment() }: ProgramRun = {},
 ) {
-  const options = { maxBuffer, env: programEnvironment(), encoding: 'buffer' } as const
-  const running = promisify(execFile)(program, args, options)
+  // Told so, a program ends those that it has started itself.
+  const ending = { timeout: timeoutMs, signal, killSignal: 'SIGINT' } as const
+  const running = promisify(execFile)(program, args, { maxBuffer, env, encoding: 'buffer', ...ending })
+  signal?.addEventListener('abort', () => {
+    setTimeout(() => running.child.kill('SIGKILL'), PATIENCE_MS).unref()
+  })
   running.child.stdin?.on('error', () => {}) // a program that ends early tells why by itself
   running.child.stdin?.end(input) // without an end ffmpeg would wait for keys
   return running

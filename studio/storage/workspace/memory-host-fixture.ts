@@ -48,6 +48,9 @@ export class MemoryHost {
       case 'remove': {
         const key = [...request.entry.path, request.name].join('/')
         if (!this.files.delete(key) && !this.folders.delete(key)) throw refusal('NotFoundError')
+        for (const kept of [this.files, this.folders]) {
+          for (const path of [...kept.keys()]) if (path.startsWith(`${key}/`)) kept.delete(path)
+        }
         return undefined
       }
       case 'read': {

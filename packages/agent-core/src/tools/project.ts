@@ -141,13 +141,14 @@ export const importAssets = {
     project folder (PNG, JPEG or WebP), at most 14,400 frames.
 
     With link, quobrix fetch downloads a video page (YouTube, Vimeo and the many other sites that yt-dlp
-    reads) or the link of a media file, in the desktop app on macOS only. The video that quobrix fetch
-    downloads is at most maxHeight tall (by default 1080), or the sound alone with audioOnly, at most 2 GiB.
+    reads) or the link of a media file, in the desktop app or on a project file. The video that quobrix
+    fetch downloads is at most maxHeight tall (by default 1080), or the sound alone with audioOnly, at most
+    2 GiB.
     DRM-protected sites, subscription sites, paywalls and media behind a sign-in or a bot check are refused
     by quobrix fetch and never worked around.
 
     With page, quobrix capture draws a web page in Chromium, in a private, isolated browser context, in the
-    desktop app on macOS only. The page of quobrix capture is width by height, by default the canvas's
+    desktop app or on a project file. The page of quobrix capture is width by height, by default the canvas's
     shape, at most 1920 pixels wide. quobrix capture imports one screenshot per screenful, at most
     maxScreens, and with scrollSeconds a video that scrolls from the page's top to its end. quobrix capture
     also writes the page's text map into the project (the receipt gives its path): each heading, paragraph,

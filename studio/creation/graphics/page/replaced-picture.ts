@@ -32,7 +32,7 @@ export function drawReplacedPicture(
     mix-blend-mode: ${style.mixBlendMode}; clip-path: ${style.clipPath}; z-index: ${style.zIndex};
     transform: ${style.transform}; translate: ${style.translate}; rotate: ${style.rotate}; scale: ${style.scale};
     transform-origin: ${style.transformOrigin}; visibility: ${style.visibility};`
-  canvas.style.cssText = `all: initial; display: block; position: absolute;
+  canvas.style.cssText = `all: initial; visibility: inherit; display: block; position: absolute;
     left: ${content.x}px; top: ${content.y}px; width: ${content.width}px; height: ${content.height}px;`
   box.append(canvas)
   undo.insert(box, (inserted) => element.after(inserted))

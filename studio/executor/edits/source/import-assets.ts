@@ -10,6 +10,7 @@ import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
 import type { Approval, HandlerContext, ToolResult } from '../../records'
 import { readProjectImportFiles, readProjectImportFrames } from './project-files'
+import { capturePage, fetchLink } from './web-import'
 
 interface ImportOutcome {
   fileName: string
@@ -36,13 +37,10 @@ export async function importAssets(
 ): Promise<ToolResult> {
   const request = args as ImportAssetsArgs
   const { link, page, sequenceFolder, sequenceFps } = request
-  if (link || page) {
-    refuseInvalid(
-      'Fetching links and capturing pages does not come with this version of Quobrix Studio. Ask the person for the file.',
-    )
-  }
-  await context.approve(importApproval(request))
   const guard = libraryGuard(scope.projectId, context)
+  if (link) return fetchLink(link, scope.projectId, guard, context)
+  if (page) return capturePage(page, scope.projectId, guard, context)
+  await context.approve(importApproval(request))
   guard.assertCurrent()
   const files = await chosenFiles(request, scope.projectId, guard)
   guard.assertCurrent()

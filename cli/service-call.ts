@@ -1,0 +1,53 @@
+import { catalogOnly, ENGINE_WORD, type EngineOptions, optionArgv } from './engine-options'
+import { readService, runtimeDir, serviceVersion } from './service-files'
+import { ensureService, startService } from './service-start'
+import { type CommandLineResult, settings } from './settings'
+import { sendCommand } from './socket'
+
+const OFF = ['off', '0', 'false', 'no']
+
+/** A window or service of one's own; file checks, whose programs this environment names; outside code. */
+const OPTIONS_RUN_HERE = /^--(head|service|video|hyperframes)(=|$)/
+
+/** Downloads, for which nobody else should wait, and speech, whose programs and account this environment names. */
+const COMMANDS_RUN_HERE = ['fetch', 'capture', 'toolbelt', 'transcribe', 'generate']
+
+/** Runs a command line in the render service, whose browser is warm; nothing when it has to run in this process. */
+export async function runInService(
+  command: readonly string[],
+  engine: EngineOptions,
+): Promise<CommandLineResult | undefined> {
+  if (runsHere(command, engine)) return undefined
+  try {
+    const folder = runtimeDir()
+    const version = serviceVersion()
+    // No browser can start inside that sandbox, but a service outside of it can be used.
+    const mayStart = process.env.CODEX_SANDBOX_NETWORK_DISABLED !== '1'
+    const record = mayStart
+      ? await ensureService({ folder, version, start: startService })
+      : await readService(folder, version)
+    if (!record) return undefined
+    const argv = [...command, ...optionArgv(engine)]
+    const request = { v: 1, token: record.token, cwd: process.cwd(), argv } as const
+    const { unreachable, ...result } = await sendCommand(record.socket, request)
+    return unreachable ? undefined : result
+  } catch (error) {
+    process.stderr.write(`quobrix: ${(error as Error).message} Running this command on its own.\n`)
+    return undefined
+  }
+}
+
+/** Those that open no page, or not in the warm browser. */
+function runsHere(command: readonly string[], engine: EngineOptions): boolean {
+  const words = command[0] === ENGINE_WORD ? command.slice(1) : command
+  const { QUOBRIX_RENDER_SERVICE: service = '', QUOBRIX_SERVICE } = process.env
+  return (
+    catalogOnly(words) ||
+    COMMANDS_RUN_HERE.includes(words[0]!) ||
+    settings.inProcess ||
+    OFF.includes(service.toLowerCase()) ||
+    Boolean(QUOBRIX_SERVICE || engine.service) ||
+    engine.head === true ||
+    words.some((word) => OPTIONS_RUN_HERE.test(word))
+  )
+}
