@@ -83,7 +83,7 @@ export default defineConfig({
         optimizeDeps: { include: PAGE_LIBRARIES },
         test: {
           name: 'page',
-          include: ['{packages,studio}/**/*.page.test.{ts,tsx}'],
+          include: ['{packages,studio,desktop}/**/*.page.test.{ts,tsx}'],
           testTimeout: 120_000,
           // The processor stands in for the GPU here, and films decode while others draw: each test may try twice.
           retry: 1,

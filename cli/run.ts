@@ -22,6 +22,10 @@ export async function cli(
     const version = settings.version ?? serviceVersion()
     return { exit: 0, text: `quobrix ${version} (catalog ${CATALOG_VERSION})` }
   }
+  if (first === '--install' || first === '--uninstall') {
+    const { commandFolder, linkCommand, unlinkCommand } = await import('./command-link')
+    return (first === '--install' ? linkCommand : unlinkCommand)(commandFolder(env), env)
+  }
   const { command, engine } = splitEngineOptions(argv)
   if (command[0] === 'mcp') {
     const { serveMcp } = await import('./mcp')

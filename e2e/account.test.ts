@@ -60,21 +60,34 @@ test('when the session runs out, the last change is saved before the studio asks
 
 test('the browser signs the desktop app in, and only when it was asked to', async () => {
   const { page } = await studio.open(`/sign-in/desktop?${REQUEST}&desktop_transport=dev-ipc`)
+  const links = await linksOfPage(page)
   await page.getByRole('heading', { name: 'Sign in to the desktop app' }).waitFor()
   await page.getByRole('button', { name: 'Continue with Google' }).click()
   await page.getByRole('heading', { name: 'You’re signed in' }).waitFor()
-  expect(service.deliveries).toEqual([{ token: `one%2Ftime.${STATE}` }])
+  const link = `quobrix-studio://auth/callback#token=one%2Ftime.${STATE}`
+  expect(links).toContain(link)
   expect(service.transfers[0]).toMatchObject({ account: 'ada' })
   expect(service.transfers[0]!.query.get('state')).toBe(STATE)
 
   const forged = REQUEST.replace(STATE, 'somebody-elses-state')
   await page.goto(`/sign-in/desktop?${forged}&desktop_oauth=return&desktop_transport=dev-ipc`)
   await page.getByRole('button', { name: 'Continue as Ada Lovelace' }).waitFor()
-  expect(service.deliveries).toHaveLength(1)
+  expect(links.filter((url) => !url.startsWith('http'))).toEqual([link])
+  // A build for people knows no local way, whatever the address says.
+  expect(service.deliveries).toEqual([])
 
   await page.goto(`/sign-in/desktop?${REQUEST}&state=twice`)
   await page.getByRole('alert').getByText('This sign-in link is not valid').waitFor()
 })
+
+/** Every address that the page itself wants to go to, those of other programs too. */
+async function linksOfPage(page: Page): Promise<string[]> {
+  const links: string[] = []
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Page.enable')
+  browser.on('Page.frameRequestedNavigation', ({ url }) => links.push(url))
+  return links
+}
 
 async function signIn(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Continue with Google' }).click()

@@ -5,6 +5,7 @@ test.each([
   ['Mail ada@example.org about https://x.org/a?b=1 in 3.5 s', 'Mail <email> about <url> in <n> s'],
   ['Cannot read "holiday.mp4" of 9b2f0c1a-1111-4222-8333-444455556666', 'Cannot read <str> of <id>'],
   ['Run abcdefgh12345678ijkl failed', 'Run <id> failed'],
+  ['--abcdefgh-12345678-- failed', '--<id>-- failed'],
   ['averyveryverylongword failed', 'averyveryverylongword failed'],
 ])('the message "%s" is reported as "%s"', (message, reported) => {
   expect(redactTelemetryMessage(message)).toBe(reported)

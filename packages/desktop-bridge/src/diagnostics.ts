@@ -4,7 +4,9 @@ const MESSAGE_LENGTH = 300
 const STRING_LENGTH = 120
 const TEXT_LENGTH = 2000
 
-const EMAIL = /[\w.+-]+@[\w-]+\.[\w.-]+/g
+/** Both begin where no earlier match can: else each character of a long word is a new start. */
+const EMAIL = /(?<![\w.+-])[\w.+-]+@[\w-]+\.[\w.-]+/g
+const LONG_ID = /(?<![\w-])(-*)(?=\w)(?=[\w-]*\d)[\w-]{15,}\w/g
 
 /** The fingerprint of an error message: like errors read alike, and nothing personal is left. */
 export function redactTelemetryMessage(message: string): string {
@@ -13,7 +15,7 @@ export function redactTelemetryMessage(message: string): string {
     .replace(EMAIL, '<email>')
     .replace(/(["'`]).*?\1/g, '<str>')
     .replace(/\b[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}\b/gi, '<id>')
-    .replace(/\b(?=[\w-]*\d)[\w-]{16,}\b/g, '<id>')
+    .replace(LONG_ID, '$1<id>')
     .replace(/\d+(?:\.\d+)?/g, '<n>')
     .slice(0, MESSAGE_LENGTH)
 }
@@ -21,10 +23,10 @@ export function redactTelemetryMessage(message: string): string {
 /** Takes paths, addresses, queries, credentials and long tokens out of a stack or another free text. */
 export function scrubTelemetryText(text: string, limit = 4000): string {
   return text
-    .replace(/file:\/\/\/?\S*?([^/\\\s]+\.(?:[cm]?js|tsx?|html))/g, '<path>/$1')
+    .replace(/file:\/\/\/?(?:\S*?[/\\])?([^/\\\s]+\.(?:[cm]?js|tsx?|html))/g, '<path>/$1')
     .replace(/(?:\/(?:Users|home|private|var|tmp|Volumes)\/|\b[A-Za-z]:\\)[^\s:'"()]*/g, '<path>')
     .replace(EMAIL, '<email>')
-    .replace(/(https?:\/\/[^\s?#'"]*)[?#][^\s'"]*/g, '$1')
+    .replace(/(https?:\/\/[^\s?#'"]*)(?:[?#][^\s'"]*)?/g, '$1')
     .replace(/\b(bearer|basic)\s+[\w.~+/=-]+/gi, '$1 <token>')
     .replace(/\b[0-9a-f]{32,}\b/gi, '<hex>')
     .replace(/\b[\w+/-]{40,}={0,2}/g, '<blob>')

@@ -1,3 +1,4 @@
+import { DOCUMENT_LIMITS } from '@quobrix/desktop-bridge/bridge'
 import { ENVIRONMENT_LIMITS } from '@/assets/environment-limits'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { CurrentProjectStore } from '@/document/core/project-store'
@@ -5,8 +6,6 @@ import { readPlateInWorker, readPsdInWorker } from '../intake/image-intake'
 import type { LayeredPicture } from '../intake/psd-document'
 import { MediaImportError } from './import-errors'
 
-const MAX_DOCUMENT_BYTES = 128 * 1024 * 1024
-const MAX_DOCUMENT_SIDE = 8_192
 const DEFAULT_CANVAS = { width: 1920, height: 1080 }
 
 const layersByFile = new WeakMap<File, LayeredPicture>()
@@ -20,11 +19,11 @@ export function layeredPictureOf(file: File): LayeredPicture | undefined {
 export async function drawDocument(file: File): Promise<File> {
   const draw = getDesktopBridge()?.rasterizeDocument
   if (!draw) throw new Error(`${file.name}: PDF and Illustrator files import in the desktop app.`)
-  if (file.size > MAX_DOCUMENT_BYTES) {
-    throw new Error(`${file.name}: Documents may be at most ${MAX_DOCUMENT_BYTES / 1024 / 1024} MiB.`)
+  if (file.size > DOCUMENT_LIMITS.bytes) {
+    throw new Error(`${file.name}: Documents may be at most ${DOCUMENT_LIMITS.bytes / 1024 ** 2} MiB.`)
   }
   const canvas = CurrentProjectStore.getState().currentProject?.metadata ?? DEFAULT_CANVAS
-  const side = (length: number) => Math.min(MAX_DOCUMENT_SIDE, Math.round(length * 2))
+  const side = (length: number) => Math.min(DOCUMENT_LIMITS.side, Math.round(length * 2))
   const picture = await draw({
     bytes: new Uint8Array(await file.arrayBuffer()),
     width: side(canvas.width),

@@ -1,12 +1,10 @@
 import { useNavigate, useSearch } from '@tanstack/react-router'
 import { type ComponentType, useEffect } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
-import { useStore } from '@/base/use-store'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DashboardTabs } from '../home/dashboard-tabs'
 import { ShortcutsSettings } from '../shortcuts/shortcuts-settings'
 import { HAS_ACCOUNT_SERVICE } from '../start/sign-in-client'
-import { TelemetryClient } from '../start/telemetry-consent'
 import { EditingSettings } from './editing-settings'
 import { FullAccessSetting } from './full-access-setting'
 import { GeneralSettings } from './general-settings'
@@ -44,13 +42,12 @@ interface AccountPageProps {
 /** What the person sets for themselves; a tab is there when this studio has something for it. */
 export function AccountPage({ tab, onTabChange }: AccountPageProps) {
   const translate = useTranslate()
-  const asksForConsent = useStore(TelemetryClient, ({ ready, required }) => ready && required)
   const isOffered: Record<AccountTab, boolean> = {
     general: true,
     editing: true,
     keyboard: true,
     agents: getDesktopBridge()?.agents !== undefined,
-    privacy: asksForConsent,
+    privacy: HAS_ACCOUNT_SERVICE,
     account: HAS_ACCOUNT_SERVICE,
   }
   const tabs = (Object.keys(SETTINGS_BY_TAB) as AccountTab[]).filter((value) => isOffered[value])

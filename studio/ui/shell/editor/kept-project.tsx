@@ -1,18 +1,16 @@
 import { useEffect } from 'react'
-import { getDesktopBridge } from '@/base/desktop-bridge'
 import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { registerSessionSaver } from '@/storage/session-switch'
+import { isSessionClosing, registerSessionSaver } from '@/storage/session-switch'
+import { leavingInterruptsWork } from '../home/leave-blockers'
 import { useAutoSave } from './autosave'
-import { useIsExporting } from './running-export'
 import { saveChanges, saveOpenProject } from './save-project'
 
 /** Whatever happens to the open project, its changes reach the disk. Draws nothing. */
 export function KeptProject({ isOpen, isHidden }: { isOpen: boolean; isHidden: boolean }) {
   const isDirty = useStore(useTimelineStore, (state) => state.isDirty)
-  const isExporting = useIsExporting()
   useAutoSave({ isDirty, onSave: saveOpenProject, enabled: isOpen })
 
   useEffect(() => (isOpen ? registerSessionSaver({ flush: saveChanges }) : undefined), [isOpen])
@@ -25,16 +23,18 @@ export function KeptProject({ isOpen, isHidden }: { isOpen: boolean; isHidden: b
   }, [isOpen, isHidden])
 
   useEffect(() => {
-    // The desktop window saves before it closes.
-    if (!isOpen || getDesktopBridge()) return
+    if (!isOpen) return
+    // The browser asks the person. The desktop host takes the question as its sign to have all saved first.
     const ask = (event: BeforeUnloadEvent) => {
+      // Whoever leaves the session has saved, or has said that nothing need be.
+      if (isSessionClosing()) return
       // What is being typed counts as an edit.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-      if (isExporting || useTimelineStore.getState().isDirty) event.preventDefault()
+      if (leavingInterruptsWork() || useTimelineStore.getState().isDirty) event.preventDefault()
     }
     addEventListener('beforeunload', ask)
     return () => removeEventListener('beforeunload', ask)
-  }, [isOpen, isExporting])
+  }, [isOpen])
 
   useEffect(() => {
     if (!isOpen) return

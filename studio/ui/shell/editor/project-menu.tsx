@@ -14,6 +14,7 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { MenuRow } from '@/ui/timeline/menu-row'
 import { openPlanner } from '../home/planner-stage'
 import { useCommandLabel } from './command-label'
+import { DesktopRows } from './desktop-rows'
 import { useHistoryStep } from './history-step'
 import { EditorLayoutStore } from './layout-store'
 import { saveOnCommand } from './save-project'
@@ -99,6 +100,7 @@ function ProjectRows({ onExport, onShowShortcuts }: ProjectMenuProps) {
         hotkey="SHOW_SHORTCUTS"
         onSelect={onShowShortcuts}
       />
+      <DesktopRows />
     </>
   )
 }

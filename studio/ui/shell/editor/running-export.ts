@@ -11,13 +11,9 @@ export function useExportProgress(): number | null {
   return useStore(RenderQueueStore, ({ jobs }) => jobs.find(isRunning)?.progress ?? null)
 }
 
-export function useIsExporting(): boolean {
-  return useStore(RenderQueueStore, ({ jobs }) => jobs.some(isRunning))
-}
-
 /** An export ends when its project is left, so that is asked first; its own end is told unless `isShown`. */
 export function useRunningExport(isShown: boolean, show: () => void): void {
-  const isBusy = useIsExporting()
+  const isBusy = useStore(RenderQueueStore, ({ jobs }) => jobs.some(isRunning))
   useEffect(() => {
     if (!isBusy) return
     return registerLeaveBlocker({

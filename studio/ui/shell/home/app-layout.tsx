@@ -25,10 +25,7 @@ const HOME_PORTALS = 'quobrix-dashboard-portal'
 
 /** The one frame around home and editor. */
 export function AppLayout() {
-  const asksForConsent = useStore(
-    TelemetryClient,
-    ({ ready, required, consent }) => ready && required && !consent.answered,
-  )
+  const asksForConsent = useStore(TelemetryClient, ({ ready, consent }) => ready && !consent.answered)
   const offersModels = useStore(
     StudioSettingsStore,
     ({ localAiSetupSeen }) => !localAiSetupSeen && getDesktopBridge() !== null,

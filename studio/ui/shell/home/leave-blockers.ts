@@ -25,9 +25,13 @@ export function registerLeaveBlocker(blocker: LeaveBlocker): () => void {
   }
 }
 
+export function leavingInterruptsWork(): boolean {
+  return blockers.size > 0
+}
+
 /** True at once when leaving interrupts nothing. A new question answers the open one with no. */
 export function confirmLeave(scope: LeaveRequest['scope']): Promise<boolean> {
-  if (blockers.size === 0) return Promise.resolve(true)
+  if (!leavingInterruptsWork()) return Promise.resolve(true)
   LeaveRequestStore.getState().request?.answer(false)
   return new Promise((resolve) => {
     const answer = (leaves: boolean) => {

@@ -1,3 +1,4 @@
+import { LOCAL_SIGN_IN_PATH } from '@quobrix/desktop-bridge/bridge'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { DESKTOP_SIGN_IN_PATH, signInClient } from './sign-in-client'
 
@@ -18,7 +19,6 @@ const FORM_BY_FIELD = {
 
 const MAX_QUERY_LENGTH = 4096
 const SAVED_REQUEST_KEY = 'quobrix-studio-desktop-sign-in'
-const LOCAL_DELIVERY_PATH = '/__quobrix-desktop/auth'
 const LOCAL_DELIVERY_TIMEOUT_MS = 35_000
 const LOOPBACK_HOSTS = new Set(['localhost', '127.0.0.1', '[::1]'])
 const APP_SCHEME: string = import.meta.env.VITE_APP_SCHEME || 'quobrix-studio'
@@ -94,7 +94,7 @@ export async function deliverDesktopSignIn(
 }
 
 async function deliverLocally(token: string, signal: AbortSignal): Promise<void> {
-  const response = await fetch(LOCAL_DELIVERY_PATH, {
+  const response = await fetch(LOCAL_SIGN_IN_PATH, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ token }),
@@ -103,8 +103,9 @@ async function deliverLocally(token: string, signal: AbortSignal): Promise<void>
   if (!response.ok) throw new Error('The desktop app could not complete sign-in')
 }
 
-/** A desktop app under development serves this page itself, on this computer. */
+/** Only a desktop app under development serves this page itself, on this computer. */
 function isServedByApp(): boolean {
+  if (!import.meta.env.DEV) return false
   const transport = new URLSearchParams(location.search).get('desktop_transport')
   return transport === 'dev-ipc' && LOOPBACK_HOSTS.has(location.hostname)
 }

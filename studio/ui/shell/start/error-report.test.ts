@@ -19,6 +19,19 @@ test.each([
   expect(report.fields.errorClass).toBe(errorClass)
 })
 
+test.each([
+  ['Could not open /home/ann/wedding.mov', 'Could not open <path>'],
+  ['Could not open /home/ann/our wedding.mov', 'Could not open <path> <file>'],
+  ['Our wedding.mov: Documents may be at most 128 MiB.', '<file>: Documents may be at most <n> MiB.'],
+  ['No wedding.mov here', 'No <file> here'],
+  ['clip.keys is not iterable', 'clip.keys is not iterable'],
+])('"%s" is reported as "%s", also in its stack', (text, reported) => {
+  const { fields } = buildErrorReport(new Error(text), { subject: 'Media', handled: true, breadcrumbs: [] })
+  expect(fields.message).toBe(reported)
+  expect(fields.stack).toContain(reported)
+  expect(fields.stack).not.toContain('wedding')
+})
+
 test('one fault on two files groups as one, and neither file is named', () => {
   const [first, second] = ['harbour', 'lake'].map((name) =>
     buildErrorReport(new Error(`Could not read "${name}.mp4"`), {

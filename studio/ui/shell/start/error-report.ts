@@ -39,6 +39,14 @@ const STORAGE_ERRORS = new Set([
   'TypeMismatchError',
 ])
 
+const PERSONAL_FILE =
+  'mp4|m4v|mov|webm|mkv|avi|mp3|wav|aac|m4a|ogg|opus|flac|jpe?g|a?png|gif|webp|avif|svg|psd|pdf|ai|json|lottie|glb|gltf|hdr|exr|srt|vtt|cube|ttf|otf|woff2?|zip'
+/** With its spaces where the message names the file first, as in "My film.mov: too large". */
+const FILE_NAME = new RegExp(
+  `^[^:\\n]*\\.(?:${PERSONAL_FILE})(?=:)|(?<![^\\s/\\\\])[^\\s/\\\\]+\\.(?:${PERSONAL_FILE})\\b`,
+  'gim',
+)
+
 /** Nothing in it names a person, a file or an address. */
 export function buildErrorReport(
   error: unknown,
@@ -46,7 +54,7 @@ export function buildErrorReport(
 ): TelemetryErrorReport {
   const { name, code, message: raw, stack } = errorFacts(error)
   const { subject, handled, breadcrumbs } = options
-  const message = redactTelemetryMessage(raw)
+  const message = redactTelemetryMessage(withoutNames(raw))
   return {
     fields: {
       code,
@@ -56,11 +64,15 @@ export function buildErrorReport(
       handled,
       message,
       // A stack begins with the message as it was.
-      ...(stack && { stack: scrubTelemetryText(stack.replace(raw, () => message)) }),
+      ...(stack && { stack: withoutNames(stack.replace(raw, () => message)) }),
       ...(breadcrumbs.length > 0 && { breadcrumbs: breadcrumbs.join('\n') }),
     },
     fingerprint: shortTextHash([name, code, subject, message].join('\n')),
   }
+}
+
+function withoutNames(text: string): string {
+  return scrubTelemetryText(text).replace(FILE_NAME, '<file>')
 }
 
 export function classifyError(error: unknown, name: string, message: string, subject: string): ErrorClass {

@@ -1,5 +1,6 @@
 import { scrubTelemetryText } from '@quobrix/desktop-bridge/diagnostics'
 import { useId, useState } from 'react'
+import { getDesktopBridge } from '@/base/desktop-bridge'
 import { hostedApiJson } from '@/base/hosted-api'
 import { notices } from '@/base/notices'
 import type { ConversationEntry } from '@/conversation/records'
@@ -24,11 +25,13 @@ interface ProblemReportDialogProps {
 }
 
 const MAX_ENTRIES = 60
+/** Characters; the end tells how the run failed. */
+const MAX_LOG = 200_000
 
 /** Only where somebody receives them and the person allows error reports. */
 export function problemReportsAllowed(): boolean {
-  const { required, consent } = TelemetryClient.getState()
-  return HAS_ACCOUNT_SERVICE && (!required || (consent.enabled && consent.errors))
+  const { consent } = TelemetryClient.getState()
+  return HAS_ACCOUNT_SERVICE && consent.enabled && consent.errors
 }
 
 /** The content of an open dialog. What the person and the agent wrote goes along only when they say so. */
@@ -47,9 +50,15 @@ export function ProblemReportDialog({ runId, providerId, readEntries, onClose }:
         ...stepFacts(entry),
         ...(withWords && { text: scrubTelemetryText(wordsOf(entry)) }),
       }))
+    const runLog =
+      withWords &&
+      (await getDesktopBridge()
+        ?.agentRunLog?.(runId)
+        .catch(() => null))
     const report = {
       ...{ runId, providerId, note: scrubTelemetryText(note), steps },
       ...{ gpu: gpuRendererInfo(), storage: await getDBStats() },
+      ...(runLog && { runLog: scrubTelemetryText(runLog.text.slice(-MAX_LOG), MAX_LOG) }),
     }
     const headers = { 'Content-Type': 'application/json' }
     const init = { method: 'POST', headers, body: JSON.stringify(report) }

@@ -3,12 +3,12 @@ import { createLogger } from '@/base/logger'
 
 export interface RuntimeSettings {
   flags: Readonly<Record<string, boolean>>
-  telemetry: { enabled: boolean; usageSampleRate: number; consentRequired: boolean }
+  telemetry: { enabled: boolean; usageSampleRate: number }
 }
 
 const DEFAULTS: RuntimeSettings = {
   flags: {},
-  telemetry: { enabled: false, usageSampleRate: 1, consentRequired: true },
+  telemetry: { enabled: false, usageSampleRate: 1 },
 }
 
 const log = createLogger('RuntimeSettings')

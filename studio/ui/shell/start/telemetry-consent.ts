@@ -20,16 +20,15 @@ const NO_CONSENT: TelemetryConsent = {
   answered: false,
 }
 
-/** What may be sent, and whether the person still has to be asked. */
+/** What may be sent: nothing before the person has answered. */
 export const TelemetryClient = createStore<{
+  /** Set once the service has said how it takes reports; nobody is asked before. */
   ready: boolean
-  required: boolean
   consent: TelemetryConsent
   /** Throws, and changes nothing, when the answer cannot be stored. */
   setConsent(consent: TelemetryConsent): void
 }>((set) => ({
   ready: false,
-  required: false,
   consent: readStored<TelemetryConsent>(CONSENT_KEY) ?? NO_CONSENT,
   setConsent(consent) {
     localStorage.setItem(CONSENT_KEY, JSON.stringify(consent))

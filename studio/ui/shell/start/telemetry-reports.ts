@@ -16,15 +16,24 @@ interface TelemetryRecord {
   data: object
 }
 
+interface QueuedRecord {
+  category: ConsentCategory
+  record: TelemetryRecord
+}
+
 const INSTALL_KEY = 'quobrix-studio-install'
 const MILESTONES_KEY = 'quobrix-studio-milestones'
 const FLUSH_EVERY_MS = 30_000
 const MAX_QUEUED = 200
 const MAX_BREADCRUMBS = 20
 
+/** Browsers refuse more than 64 KiB of a page that goes; the rest is for the envelope. */
+const BATCH_BYTES = 60_000
+
 const sessionId = newId()
+const encoder = new TextEncoder()
 const breadcrumbs: string[] = []
-let queue: { category: ConsentCategory; record: TelemetryRecord }[] = []
+let queue: QueuedRecord[] = []
 let isEnabled = false
 let isSampled = true
 
@@ -42,13 +51,12 @@ export async function startReports(early: readonly ForwardedLogRecord[]): Promis
   listenToWorkers()
 
   const { telemetry } = await loadRuntimeSettings()
-  const isDesktop = getDesktopBridge() !== null
   isEnabled = telemetry.enabled
-  isSampled = isDesktop || Math.random() < telemetry.usageSampleRate
-  TelemetryClient.setState({ ready: true, required: !isDesktop && telemetry.consentRequired })
+  isSampled = getDesktopBridge() !== null || Math.random() < telemetry.usageSampleRate
+  TelemetryClient.setState({ ready: true })
   flush()
   setInterval(flush, FLUSH_EVERY_MS)
-  addEventListener('pagehide', flush)
+  addEventListener('pagehide', () => flush({ isLeaving: true }))
 }
 
 function listenToWorkers(): void {
@@ -105,23 +113,33 @@ function addBreadcrumb(line: string): void {
 }
 
 /** Sends what the person allows; the rest waits for an answer, or goes when there was one. */
-function flush(): void {
-  const { consent, required, ready } = TelemetryClient.getState()
-  if (!ready || queue.length === 0 || (required && !consent.answered)) return
-  const allowed = queue.filter(({ category }) => !required || (consent.enabled && consent[category]))
+function flush({ isLeaving = false } = {}): void {
+  const { consent, ready } = TelemetryClient.getState()
+  if (!ready || queue.length === 0 || !consent.answered) return
+  const allowed = queue.filter(({ category }) => consent.enabled && consent[category])
   queue = []
-  if (!isEnabled || allowed.length === 0) return
-  sendTelemetryBatch(
-    allowed.map(({ record }) => record),
-    [...new Set(allowed.map(({ category }) => category))],
-  )
+  if (!isEnabled) return
+  // The browser takes one batch of the page that goes, not all of them together.
+  batchesOf(allowed).forEach((batch, index) => void sendBatch(batch, isLeaving && index === 0))
 }
 
-/** Also while the page goes away. What cannot be sent is lost. */
-function sendTelemetryBatch(
-  events: readonly TelemetryRecord[],
-  categories: readonly ConsentCategory[],
-): void {
+function batchesOf(queued: readonly QueuedRecord[]): QueuedRecord[][] {
+  const batches: QueuedRecord[][] = []
+  let room = 0
+  for (const entry of queued) {
+    const bytes = encoder.encode(JSON.stringify(entry.record)).length
+    if (bytes > room) {
+      batches.push([])
+      room = BATCH_BYTES
+    }
+    batches.at(-1)?.push(entry)
+    room -= bytes
+  }
+  return batches
+}
+
+/** What cannot be sent is lost. */
+function sendBatch(batch: readonly QueuedRecord[], keepalive: boolean): void {
   const envelope = {
     surface: 'studio-web',
     release: import.meta.env.VITE_RELEASE || 'development',
@@ -131,10 +149,9 @@ function sendTelemetryBatch(
     sessionId,
   }
   const headers = { 'Content-Type': 'application/json' }
-  const body = JSON.stringify({ envelope, categories, events })
-  hostedApiFetch('/api/telemetry/batch', { method: 'POST', headers, body, keepalive: true }, null).catch(
-    () => {},
-  )
+  const categories = [...new Set(batch.map(({ category }) => category))]
+  const body = JSON.stringify({ envelope, categories, events: batch.map(({ record }) => record) })
+  hostedApiFetch('/api/telemetry/batch', { method: 'POST', headers, body, keepalive }, null).catch(() => {})
 }
 
 function systemFamily(): string {

@@ -2,6 +2,7 @@ import type { UpdateState } from '@quobrix/desktop-bridge/updates'
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { interfaceLanguage, translate } from '@/base/translate'
+import { closeSession } from '@/storage/session'
 import { ENSURE_TOASTER } from './notice-toasts'
 
 const CHECK_EVERY_MS = 30 * 60_000
@@ -69,7 +70,14 @@ export async function showUpdateToast(reload = () => location.reload(), version 
           else notices.error(translate('editor.editor.projectSaveFailed'))
         },
       },
-      cancel: { label: translate('appShell.reloadWithoutSaving'), onClick: leave },
+      cancel: {
+        label: translate('appShell.reloadWithoutSaving'),
+        onClick() {
+          // Nothing saves any more, and the page asks no second time.
+          closeSession()
+          leave()
+        },
+      },
       onDismiss() {
         handledVersion = version
         isToastShown = false

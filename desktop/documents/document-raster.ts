@@ -1,0 +1,112 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { DOCUMENT_LIMITS } from '@quobrix/desktop-bridge/bridge'
+import type { DesktopShell } from '../shell/desktop-shell'
+import { cutOutPage, type DrawnPage } from './drawn-page'
+
+export interface DocumentRasterRequest {
+  bytes: Uint8Array
+  width: number
+  height: number
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+type Windows = Pick<DesktopShell, 'openHiddenPage'>
+
+const HEADER = '%PDF-'
+const HEADER_WITHIN = 1024
+/** So wide that the height decides how large nearly every page is drawn, and no second one shows below it. */
+const FIRST_LOOK: Size = { width: 2048, height: 512 }
+/** The first look is a pixel or two off, and no side may be longer than asked. */
+const FILLED = 0.99
+const LOOK_EVERY_MS = 250
+const LONGEST_DRAWING_MS = 30_000
+
+/** Serves the page's `rasterizeDocument`; nothing where the program behind the windows can't show documents. */
+export async function documentRaster(
+  shell: Windows,
+): Promise<((...request: readonly unknown[]) => Promise<Uint8Array>) | undefined> {
+  const page = await shell.openHiddenPage({ width: 64, height: 64 })
+  try {
+    if ((await page.evaluate('navigator.pdfViewerEnabled')) !== true) return undefined
+  } finally {
+    await page.close()
+  }
+  return async (request, ...extra) => drawDocumentPage(shell, readDocumentRasterRequest(request, extra))
+}
+
+export function readDocumentRasterRequest(
+  request: unknown,
+  extra: readonly unknown[] = [],
+): DocumentRasterRequest {
+  if (extra.length > 0 || typeof request !== 'object' || request === null) {
+    throw new Error('A document raster takes one request.')
+  }
+  const { bytes: given, width, height } = request as Partial<Record<keyof DocumentRasterRequest, unknown>>
+  const bytes = given instanceof ArrayBuffer ? new Uint8Array(given) : given
+  if (!(bytes instanceof Uint8Array) || bytes.length === 0) throw new Error('The document is empty.')
+  if (bytes.length > DOCUMENT_LIMITS.bytes) {
+    throw new Error(`Documents may be at most ${DOCUMENT_LIMITS.bytes / 1024 ** 2} MiB.`)
+  }
+  if (!isSide(width) || !isSide(height)) {
+    throw new Error(`A document is drawn at 1 to ${DOCUMENT_LIMITS.side} pixels a side.`)
+  }
+  if (!Buffer.from(bytes.subarray(0, HEADER_WITHIN)).includes(HEADER)) {
+    throw new Error('This is not a PDF, or an Illustrator file saved without PDF compatibility.')
+  }
+  return { bytes, width, height }
+}
+
+/** The first page as a PNG file, as large as fits into the size. */
+export async function drawDocumentPage(
+  shell: Windows,
+  { bytes, width, height }: DocumentRasterRequest,
+): Promise<Uint8Array> {
+  const folder = await mkdtemp(join(tmpdir(), 'quobrix-document-'))
+  try {
+    const file = join(folder, 'page.pdf')
+    await writeFile(file, bytes)
+    const look = await photograph(shell, file, FIRST_LOOK)
+    const scale = Math.min(width / look.width, height / look.height) * FILLED
+    // The viewer's margin grows with the page.
+    const margin = (FIRST_LOOK.height - look.height) * scale
+    const drawn = await photograph(shell, file, {
+      width: Math.ceil(look.width * scale + 2 * margin),
+      height: Math.ceil(look.height * scale + margin),
+    })
+    return Buffer.from(drawn.png, 'base64')
+  } finally {
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+/** Waits until the document's picture no longer changes. */
+async function photograph(shell: Windows, file: string, size: Size): Promise<DrawnPage> {
+  const [viewer, cutter] = await Promise.all([shell.openHiddenPage(size), shell.openHiddenPage(size)])
+  try {
+    await viewer.load(`${pathToFileURL(file)}#toolbar=0&navpanes=0&view=Fit`)
+    const end = Date.now() + LONGEST_DRAWING_MS
+    let earlier = ''
+    while (Date.now() < end) {
+      await delay(LOOK_EVERY_MS)
+      const picture = Buffer.from(await viewer.screenshot('png')).toString('base64')
+      const page = picture === earlier ? await cutter.evaluate(`(${cutOutPage})("${picture}")`) : null
+      if (page) return page as DrawnPage
+      earlier = picture
+    }
+    throw new Error('The document has no page this system can draw.')
+  } finally {
+    await Promise.all([viewer.close(), cutter.close()])
+  }
+}
+
+function isSide(pixels: unknown): pixels is number {
+  return Number.isInteger(pixels) && (pixels as number) >= 1 && (pixels as number) <= DOCUMENT_LIMITS.side
+}
