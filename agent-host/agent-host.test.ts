@@ -96,17 +96,17 @@ describe('a run', () => {
     await studio.run(studio.request('edit'))
     await studio.host.cancel()
     const folder = join(studio.folder, 'logs', 'agent-runs')
+    // Nobody waits for the log but this test. The index is written last.
+    await vi.waitFor(() =>
+      expect(JSON.parse(readFileSync(join(folder, 'runs.jsonl'), 'utf8'))).toMatchObject({
+        ...{ status: 'completed', editorTools: 3, nativeTools: 1 },
+      }),
+    )
     const [day] = readdirSync(folder)
     const [name] = readdirSync(join(folder, day!))
     expect(name).toMatch(/^\d+-run-0\.jsonl$/)
     expect(readFileSync(join(folder, day!, name!), 'utf8')).toContain(
       '"event":"tool.result","tool":"save_project"',
-    )
-    // Nobody waits for the log but this test.
-    await vi.waitFor(() =>
-      expect(JSON.parse(readFileSync(join(folder, 'runs.jsonl'), 'utf8'))).toMatchObject({
-        ...{ status: 'completed', editorTools: 3, nativeTools: 1 },
-      }),
     )
   })
 })

@@ -13,6 +13,8 @@ import {
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { HostRun, type PendingCall } from './host-run'
 import { Installations } from './installations'
+import { conversationKey } from './providers/claude/session-table'
+import { codexThreads, forgetCodexThread } from './providers/codex/thread'
 import type { CommandLineAttachment, Installation, RunContext } from './providers/contract'
 import { claudeSessions, type ProviderPlaces } from './providers/create-runtime'
 import { refreshEditorContext } from './providers/editor-context'
@@ -274,6 +276,12 @@ export class AgentHost {
     await this.#runtime.close((request) => request.conversationId === conversationId)
     const { roots } = await this.options.openWorkspace(scope)
     claudeSessions(this.options).forget(conversationId, scope, roots.cwd)
+    const key = conversationKey(conversationId, scope, roots.cwd)
+    await forgetCodexThread(
+      codexThreads(this.options),
+      key,
+      async () => (await this.#installations.one('codex')).executable,
+    )
   }
 
   async #signIn(id: ProviderId): Promise<void> {

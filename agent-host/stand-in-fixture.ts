@@ -25,12 +25,16 @@ const features = {
   code_mode_host: { enabled: true, disable_in_process_fallback: true },
   apps: false,
   plugins: false,
+  network_proxy: true,
 }
 const send = (message) => process.stdout.write(JSON.stringify(message) + '\n')
 let turnId = 0
+const threadId = 'thread'
+const tell = (method, params, turnId) => send({ method, params: { threadId, turnId, ...params } })
 const say = (text, of = String(turnId)) =>
-  send({ method: 'item/completed', params: { turnId: of, item: { id: 'm', type: 'message', text } } })
-const end = (of = String(turnId)) => send({ method: 'turn/completed', params: { turnId: of, status: 'completed' } })
+  tell('item/completed', { item: { id: 'm', type: 'agentMessage', text } }, of)
+const end = (of = String(turnId), status = 'completed') =>
+  send({ method: 'turn/completed', params: { threadId, turn: { id: of, status, error: null } } })
 const answers = new Map()
 let lastId = 0
 const ask = (method, params) =>
@@ -49,9 +53,9 @@ const quobrix = (argv) =>
 const work = {
   async edit() {
     const item = { id: 'c', type: 'commandExecution', command: 'ls ' + process.cwd() + '/media' }
-    send({ method: 'item/started', params: { item } })
+    tell('item/started', { item })
     const { decision } = await ask('item/commandExecution/requestApproval', { command: 'rm -rf media' })
-    send({ method: 'item/completed', params: { item: { ...item, exitCode: 0, aggregatedOutput: decision } } })
+    tell('item/completed', { item: { ...item, exitCode: 0, aggregatedOutput: decision } })
     const of = String(turnId)
     say(await quobrix(['project', 'save']), of)
   },
@@ -66,6 +70,7 @@ const work = {
     await work.hang()
   },
   async question() {
+    await ask('attestation/generate', {}) // which nobody can answer here
     const questions = [
       { id: 'key', question: 'Password?', isSecret: true },
       { id: 'look', header: 'Look', question: 'Which?', options: [{ label: 'Warm' }, { label: 'Cold' }] },
@@ -81,24 +86,36 @@ const work = {
 const served = {
   initialize: () => ({}),
   'config/read': () => ({ config: { features } }),
+  'account/read': () => ({ account: { type: 'apiKey' }, requiresOpenaiAuth: true }),
   'model/list': () => ({ data: [{ model: 'large', displayName: 'Large' }] }),
-  'thread/start': () => ({ id: 'thread' }),
-  'turn/start': ({ prompt }) => {
-    const [wish] = prompt.split('\n').slice(-1)
+  'thread/start': ({ permissions }) => ({ thread: { id: threadId }, activePermissionProfile: permissions && { id: permissions } }),
+  'turn/start': ({ input: [{ text }] }) => {
+    const [wish] = text.split('\n').slice(-1)
     const id = String(++turnId)
     setTimeout(async () => {
       await work[wish]()
       end(id)
     })
-    return { id }
+    return { turn: { id } }
   },
-  'turn/steer': ({ prompt }) => (say(prompt), {}),
-  'turn/interrupt': () => (end(), {}),
+  'turn/steer': ({ input: [{ text }], clientUserMessageId: clientId }) => {
+    if (work[text]) end() // too late for this turn
+    else {
+      tell('item/started', { item: { id: 'u', type: 'userMessage', clientId } })
+      say(text)
+    }
+    return {}
+  },
+  'turn/interrupt': ({ turnId }) => (end(turnId, 'interrupted'), {}),
+  'thread/backgroundTerminals/clean': () => ({}),
 }
 createInterface({ input: process.stdin }).on('line', (line) => {
   const { id, method, params, result } = JSON.parse(line)
   if (method === undefined) answers.get(id)?.(result)
-  else if (id !== undefined) send({ id, result: served[method](params) })
+  else if (id !== undefined) {
+    const serve = served[method]
+    send(serve ? { id, result: serve(params) } : { id, error: { code: -32600, message: 'Unknown' } })
+  }
 })
 `
 

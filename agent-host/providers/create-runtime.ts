@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { ClaudeCodeProvider } from './claude/provider'
 import { ClaudeSessionTable } from './claude/session-table'
 import { CodexAppServerClient } from './codex/client'
+import { codexThreads } from './codex/thread'
 import type { CommandLineAttachment, ProviderRuntime, RunContext } from './contract'
 import type { CopilotRuntimeChoice } from './copilot/library'
 import { CopilotProvider } from './copilot/provider'
@@ -24,7 +25,7 @@ export function createProviderRuntime(
     case 'copilot':
       return new CopilotProvider(run, places.copilotProfile, places.copilotRuntime, attachment)
     case 'codex':
-      return new CodexAppServerClient(run, attachment)
+      return new CodexAppServerClient(run, codexThreads(places), attachment)
     default:
       return new ClaudeCodeProvider(run, claudeSessions(places), places.claudeLibrary, attachment)
   }

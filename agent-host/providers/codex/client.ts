@@ -1,47 +1,82 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, realpathSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { z } from 'zod'
 import { rejection } from '../../shared-query'
 import { type CommandLineAttachment, type ProviderRuntime, type RunContext, sessionKey } from '../contract'
-import { INSTRUCTIONS, promptFor } from '../editor-context'
+import { promptFor } from '../editor-context'
 import { providerEnvironment } from '../environment'
 import { flattenProviderError } from '../provider-errors'
 import { ProviderTurn, type TurnMessage } from '../turn'
 import { CodexConnection, type RequestId } from './connection'
-import { greetCodex } from './discovery'
-import { describeCodexItem } from './items'
+import { callEditorTool } from './editor-tool'
+import { askInMessage, type MessageWithQuestions, readQuestions } from './questions'
 import { answerCodexRequest } from './requests'
 import { codexArguments } from './settings'
-import { madeId, readTurnNotice, TURN_REQUESTS, type TurnNotice } from './turn-messages'
+import { type CodexThread, type CodexThreads, modelOfTurn, openCodexThread } from './thread'
+import { readTurnMessage } from './turn-messages'
 
 const INTERRUPT_MS = 5000
+/** Between signs of life while a command or a thought goes on. */
+const LIFE_MS = 60_000
+
+/** What a notice is about. */
+const addressSchema = z.object({
+  threadId: z.string().nullish(),
+  turn: z.object({ id: z.string() }).nullish(),
+  item: z.object({ clientId: z.string().nullish() }).nullish(),
+})
+
+const turnSchema = z.object({ turn: z.object({ id: z.string() }) })
 
 /** One app-server with one thread, which serves the runs of a conversation. */
 export class CodexAppServerClient implements ProviderRuntime {
   readonly #key: string
+  /** For temporary files: others' are none of the agent's business. */
+  readonly #temporaryFolder = join(tmpdir(), `quobrix-codex-${randomUUID()}`)
   readonly #connection: CodexConnection
-  #thread: Promise<string> | undefined
+  #opening: Promise<CodexThread> | undefined
+  #threadId: string | undefined
   #turn: ProviderTurn | undefined
-  #turnId: string | undefined
+  /** Settles with the id of the running turn. */
+  #turnId: Promise<string> | undefined
   #endedTurnId: string | undefined
+  /** Questions in messages. The run goes on with their answers. */
+  #openQuestions = 0
+  /** What the turn took of the person, until the model gets it. */
+  readonly #steered = new Map<string, Promise<string | undefined>>()
+  /** Of the running turn's file changes, by item: Codex doesn't repeat them when it asks for approval. */
+  readonly #changedFiles = new Map<string, readonly AgentFileChange[]>()
+  #toldAt = 0
   #isClosed = false
 
-  constructor(run: RunContext, attachment?: CommandLineAttachment) {
-    const { executable, cwd, request } = run
+  constructor(
+    run: RunContext,
+    private readonly threads: CodexThreads,
+    private readonly attachment?: CommandLineAttachment,
+  ) {
+    const { executable, cwd } = run
+    mkdirSync(this.#temporaryFolder, { recursive: true, mode: 0o700 })
+    const temporaryFolder = realpathSync(this.#temporaryFolder)
     this.#key = sessionKey(run)
     this.#connection = new CodexConnection(
       {
-        ...{ executable, cwd, args: codexArguments(request.approvalMode) },
-        env: providerEnvironment(executable, attachment),
+        ...{ executable, cwd },
+        args: codexArguments({ run, attachment, temporaryFolder }),
+        env: { ...providerEnvironment(executable, attachment), TMPDIR: temporaryFolder },
       },
       {
         onRequest: (id, method, params) => void this.#answer(id, method, params),
-        onNotice: (method, params) => {
-          if (!this.#isLate(params)) this.#hear(method, params)
-        },
+        onNotice: (method, params) => this.#hear(method, params),
         onProblem: ({ kind, length }) => {
           this.#turn?.run.log.record('provider.protocol', { method: 'line', error: `${kind}: ${length}` })
         },
         onClose: (error) => {
           this.#isClosed = true
+          this.#turn?.run.log.record('provider.closed', { said: error.said })
           this.#turn?.fail(error)
         },
       },
@@ -57,97 +92,189 @@ export class CodexAppServerClient implements ProviderRuntime {
     this.#turn = turn
     try {
       run.emit({ type: 'status', status: 'starting', message: 'Connecting to Codex' })
-      const isNewSession = !this.#thread
-      this.#thread ??= this.#startThread(run)
-      await Promise.race([
-        this.#take(turn, await this.#thread, isNewSession),
-        turn.ended,
-        rejection(run.signal),
-      ])
+      await Promise.race([this.#take(turn), turn.ended, rejection(run.signal)])
       await Promise.race([turn.ended, rejection(run.signal)])
     } catch (error) {
       if (error instanceof Error) throw error
       throw new Error(flattenProviderError(error).trim() || 'Codex could not complete this request.')
     } finally {
       this.#turn = undefined
-      this.#endedTurnId = this.#turnId
+      this.#turnId?.then(
+        (id) => {
+          this.#endedTurnId = id
+        },
+        () => {},
+      )
+      this.#turnId = undefined
+      this.#changedFiles.clear()
+      this.#openQuestions = 0
+      this.#steered.clear()
     }
   }
 
   async steer(text: string): Promise<boolean> {
-    if (!this.#turn || !this.#thread) return false
-    const params = { threadId: await this.#thread, prompt: text }
-    return this.#connection.request(TURN_REQUESTS.steer, params).then(
+    const id = randomUUID()
+    const isTaken = this.#sendWords(id, text)
+    this.#steered.set(
+      id,
+      isTaken.then((isTaken) => (isTaken ? text : undefined)),
+    )
+    return isTaken
+  }
+
+  async interrupt(): Promise<boolean> {
+    const turn = this.#turn
+    if (!turn) return false
+    const hasEnded = turn.ended.then(
+      () => true,
+      () => !this.#isClosed,
+    )
+    const isStopped = this.#stopTurn().then((isAsked) => isAsked && hasEnded)
+    return Promise.race([isStopped, wait(INTERRUPT_MS, false, { ref: false })])
+  }
+
+  async close(): Promise<void> {
+    await this.#connection.close()
+    rmSync(this.#temporaryFolder, { recursive: true, force: true })
+  }
+
+  async #stopTurn(): Promise<boolean> {
+    const [threadId, turnId] = [this.#threadId, await this.#turnId]
+    if (!threadId || !turnId) return false
+    await this.#connection.request('turn/interrupt', { threadId, turnId })
+    await this.#endCommands()
+    return true
+  }
+
+  /** They would outlive their turn, and nobody would see what they do. */
+  async #endCommands(): Promise<void> {
+    await this.#connection.request('thread/backgroundTerminals/clean', { threadId: this.#threadId })
+  }
+
+  async #take(turn: ProviderTurn): Promise<void> {
+    const { run } = turn
+    const isFirstRun = !this.#opening
+    this.#opening ??= openCodexThread(this.#connection, run, this.threads)
+    const thread = await this.#opening
+    run.signal.throwIfAborted()
+    this.#threadId = thread.id
+    turn.begin('Codex')
+    this.#toldAt = performance.now()
+    await this.#startTurn(thread, run, promptFor(run, isFirstRun && !thread.isResumed))
+    turn.noteTime('submitted')
+  }
+
+  async #startTurn(thread: CodexThread, run: RunContext, text: string): Promise<void> {
+    const choice = modelOfTurn(run.request, thread)
+    run.emit({ type: 'model', model: choice.model ?? null, effort: choice.effort ?? null })
+    const started = this.#connection.request('turn/start', {
+      ...{ threadId: thread.id, input: inputOf(text) },
+      ...choice,
+    })
+    this.#turnId = started.then((result) => turnSchema.parse(result).turn.id)
+    await this.#turnId
+  }
+
+  /** Whether the running turn takes them. */
+  async #sendWords(clientUserMessageId: string, text: string): Promise<boolean> {
+    const expectedTurnId = await this.#turnId?.catch(() => undefined)
+    if (!this.#threadId || !expectedTurnId) return false
+    const ids = { threadId: this.#threadId, expectedTurnId, clientUserMessageId }
+    return this.#connection.request('turn/steer', { ...ids, input: inputOf(text) }).then(
       () => true,
       () => false,
     )
   }
 
-  async interrupt(): Promise<boolean> {
-    const turn = this.#turn
-    if (!turn || !this.#thread) return false
-    await this.#connection.request(TURN_REQUESTS.interrupt, { threadId: await this.#thread })
-    const hasEnded = turn.ended.then(
-      () => true,
-      () => !this.#isClosed,
-    )
-    return Promise.race([hasEnded, wait(INTERRUPT_MS, false, { ref: false })])
-  }
-
-  close(): Promise<void> {
-    return this.#connection.close()
-  }
-
-  async #startThread({ cwd }: RunContext): Promise<string> {
-    await greetCodex(this.#connection)
-    return madeId(
-      await this.#connection.request(TURN_REQUESTS.startThread, { cwd, instructions: INSTRUCTIONS }),
+  /** The person's answers are a message in the turn, or begin another one if it has ended meanwhile. */
+  async #ask(turn: ProviderTurn, message: MessageWithQuestions): Promise<void> {
+    this.#openQuestions++
+    const answers = await askInMessage(turn.run, message)
+    if (this.#turn !== turn) return
+    this.#openQuestions--
+    if (!this.#turnId) return this.#goOn(turn, answers)
+    const id = randomUUID()
+    this.#steered.set(
+      id,
+      this.#sendWords(id, answers).then(() => answers),
     )
   }
 
-  async #take(turn: ProviderTurn, threadId: string, isNewSession: boolean): Promise<void> {
-    const { run } = turn
-    const { modelId, reasoningEffort } = run.request
-    turn.begin('Codex')
-    const started = await this.#connection.request(TURN_REQUESTS.startTurn, {
-      threadId,
-      prompt: promptFor(run, isNewSession),
-      ...(modelId && { model: modelId }),
-      ...(reasoningEffort && { reasoningEffort }),
-    })
-    this.#turnId = madeId(started)
-    turn.noteTime('submitted')
+  /** The run goes on while answers are awaited, and for words that came too late for the turn. */
+  async #end(turn: ProviderTurn, end: TurnMessage, turnId: string): Promise<void> {
+    this.#endedTurnId = turnId
+    if ((await this.#turnId) !== turnId) return
+    this.#turnId = undefined
+    const texts = await Promise.all(this.#steered.values())
+    if (this.#turn !== turn || this.#turnId) return
+    this.#steered.clear()
+    const missed = texts.filter((text) => text !== undefined)
+    if (missed.length > 0) return this.#goOn(turn, missed.join('\n\n'))
+    if (this.#openQuestions > 0) return
+    await this.#endCommands().catch(() => {})
+    turn.show(end)
+  }
+
+  async #goOn(turn: ProviderTurn, text: string): Promise<void> {
+    const thread = await this.#opening
+    if (thread) await this.#startTurn(thread, turn.run, text)
   }
 
   async #answer(id: RequestId, method: string, params: unknown): Promise<void> {
     const turn = this.#turn
     if (!turn || this.#isLate(params)) return this.#connection.reject(id)
     try {
-      const answer = await answerCodexRequest(turn.run, id, method, params)
-      if (!answer) throw new Error('Unknown request')
-      this.#connection.reply(id, answer)
+      const answer =
+        method === 'item/tool/call'
+          ? await callEditorTool(turn.run, this.attachment, params)
+          : await answerCodexRequest(turn.run, id, method, params, this.#changedFiles)
+      if (answer) return this.#connection.reply(id, answer)
+      turn.run.log.record('provider.protocol', { method, error: 'Unknown request' })
+      this.#connection.reject(id)
     } catch (error) {
       this.#connection.reject(id)
       this.#failProtocol(turn, method, error)
     }
   }
 
-  /** A turn that was interrupted may still be heard of in the next one. */
-  #isLate(params: unknown): boolean {
-    const { turnId } = (params ?? {}) as { turnId?: unknown }
-    return turnId !== undefined && turnId === this.#endedTurnId
-  }
-
   #hear(method: string, params: unknown): void {
     const turn = this.#turn
-    if (!turn) return
+    if (!turn || this.#isLate(params)) return
     try {
-      const notice = readTurnNotice(method, params)
-      const message = notice && turnMessage(notice, turn.run.cwd)
-      if (message) turn.show(message)
+      const { item, threadId, turn: told } = addressSchema.parse(params)
+      if (item?.clientId) this.#steered.delete(item.clientId)
+      const questions = readQuestions(method, params)
+      if (questions) {
+        this.#ask(turn, questions).catch((error) => turn.fail(error))
+        return
+      }
+      const message = readTurnMessage(method, params, turn.run.cwd)
+      if (!message || message.type === 'usage') this.#noteLife(turn.run)
+      else this.#toldAt = performance.now()
+      if (!message) return
+      const isActivity = message.type === 'runtime'
+      if (isActivity && message.files) this.#changedFiles.set(message.activityId, message.files)
+      // Of an agent that helps this one, only the steps count.
+      if (!isActivity && message.type !== 'usage' && threadId !== this.#threadId) return
+      if (message.type === 'end' && !message.error && told) {
+        this.#end(turn, message, told.id).catch((error) => turn.fail(error))
+      } else turn.show(message)
     } catch (error) {
       turn.run.log.record('provider.protocol', { method, error: String(error) })
     }
+  }
+
+  /** A run that says nothing for long is taken for dead, and much of what Codex tells shows nothing. */
+  #noteLife(run: RunContext): void {
+    if (performance.now() - this.#toldAt < LIFE_MS) return
+    this.#toldAt = performance.now()
+    run.emit({ type: 'status', status: 'working', message: 'Codex is working', activity: 'waiting' })
+  }
+
+  /** A turn that was interrupted may still be heard of in the next one. */
+  #isLate(params: unknown): boolean {
+    const { turnId, turn } = (params ?? {}) as { turnId?: unknown; turn?: { id?: unknown } }
+    return this.#endedTurnId !== undefined && (turnId ?? turn?.id) === this.#endedTurnId
   }
 
   #failProtocol(turn: ProviderTurn, method: string, error: unknown): void {
@@ -163,22 +290,6 @@ export class CodexAppServerClient implements ProviderRuntime {
   }
 }
 
-function turnMessage({ method, params }: TurnNotice, cwd: string): TurnMessage | undefined {
-  switch (method) {
-    case 'item/text':
-      return { type: 'text', itemId: params.itemId, text: params.text, mode: 'append' }
-    case 'item/started':
-      return describeCodexItem(params.item, true, cwd)
-    case 'item/completed': {
-      const { id, text } = params.item
-      const activity = describeCodexItem(params.item, false, cwd)
-      return activity ?? (text ? { type: 'text', itemId: id, text, mode: 'replace', final: true } : undefined)
-    }
-    case 'turn/plan':
-      return { type: 'plan', steps: params.steps }
-    case 'turn/usage':
-      return { type: 'usage', usage: params.usage }
-    case 'turn/completed':
-      return { type: 'end', error: params.error }
-  }
+function inputOf(text: string): object[] {
+  return [{ type: 'text', text }]
 }

@@ -2,11 +2,14 @@ import { chmodSync, mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, w
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { describe, expect, it, onTestFinished } from 'vitest'
+import type { OperationPrompt } from '../contract'
 import { listCodexModels } from './discovery'
 import { codexExecutable } from './executable'
 import { describeCodexItem } from './items'
 import { JsonLineReader, type LineProblem } from './json-line-reader'
+import { answerCodexRequest } from './requests'
 import { checkCodexPolicy } from './settings'
+import { readTurnMessage } from './turn-messages'
 
 describe('reading lines', () => {
   const read = (chunks: readonly (string | Buffer)[], maxLine?: number) => {
@@ -86,15 +89,80 @@ it('is found behind the launcher of its package', () => {
   expect(() => codexExecutable(join(folder, 'command'), other)).toThrow('Unsupported Codex distribution')
 })
 
+describe('what Codex asks', () => {
+  const form = { mode: 'form', serverName: 'mail', message: 'Send it?', requestedSchema: { properties: {} } }
+  const field = { ...form, requestedSchema: { properties: { name: { type: 'string' } } } }
+  const permissions = { network: { enabled: true } }
+  const declined = { action: 'decline', content: null, _meta: null }
+
+  it.each([
+    ['item/permissions/requestApproval', { permissions }, true, { permissions, scope: 'turn' }],
+    ['item/permissions/requestApproval', { permissions }, false, { permissions: {}, scope: 'turn' }],
+    ['item/commandExecution/requestApproval', { command: 'ls' }, false, { decision: 'decline' }],
+    ['mcpServer/elicitation/request', form, true, { ...declined, action: 'accept' }],
+    ['mcpServer/elicitation/request', form, false, declined],
+    ['mcpServer/elicitation/request', field, true, declined],
+    ['attestation/generate', {}, true, undefined],
+  ])('%s %j gets the person’s %s', async (method, params, isAllowed, answer) => {
+    const run = {
+      ...{ cwd: '/film', workspace: { cwd: '/film', writableRoots: [], readableRoots: [] } },
+      ...{ signal: new AbortController().signal, invoke: () => Promise.reject(new Error('Not asked for')) },
+      approveNative: async ({ required }: OperationPrompt) => required === true && isAllowed,
+    }
+    expect(await answerCodexRequest(run, 1, method, params, new Map())).toEqual(answer)
+  })
+})
+
+describe('the end of a turn', () => {
+  const lost = { responseStreamDisconnected: { httpStatusCode: null } }
+  const refused = { responseStreamDisconnected: { httpStatusCode: 401 } }
+  const retry = (codexErrorInfo: unknown) => ({
+    error: { message: 'Reconnecting... 1/5', codexErrorInfo },
+    willRetry: true,
+  })
+  const end = (status: string, error: object | null = null) => ({ turn: { id: 't', status, error } })
+
+  it.each([
+    ['turn/completed', end('completed'), undefined],
+    ['turn/completed', end('interrupted'), /^Codex ended this request early/],
+    [
+      'turn/completed',
+      end('failed', { message: 'Too long', codexErrorInfo: 'contextWindowExceeded' }),
+      /^Too long$/,
+    ],
+    [
+      'turn/completed',
+      end('failed', { message: '?', codexErrorInfo: lost }),
+      /Check the internet connection/,
+    ],
+    ['error', retry(refused), /refused the sign-in/],
+  ])('%s %j', (method, params, failure) => {
+    const message = readTurnMessage(method, params, '/film')
+    const error = failure && expect.objectContaining({ message: expect.stringMatching(failure) })
+    expect(message).toEqual({ type: 'end', ...(error && { error }) })
+  })
+
+  it('has not come while Codex tries again', () => {
+    expect(readTurnMessage('error', retry(lost), '/film')).toMatchObject({ activity: 'retrying' })
+  })
+})
+
 it('reports changed files with their lines', () => {
   const diff = '--- a\n+++ b\n@@ -1 +1,2 @@\n-old\n+new\n+more\n same'
-  const changes = [{ path: '/film/authoring/a.html', kind: { type: 'add' }, diff }, { diff }]
+  const changes = [
+    { path: '/film/authoring/a.html', kind: { type: 'update' }, diff },
+    { path: '/film/authoring/b.md', kind: { type: 'add' }, diff: '- one\n- two\n' },
+    { path: '/film/authoring/c', kind: { type: 'delete' }, diff: 'gone' },
+    { diff },
+  ]
   expect(
     describeCodexItem({ id: 'f', type: 'fileChange', changes, status: 'declined' }, false, '/film'),
   ).toMatchObject({
-    ...{ title: 'File changes', message: 'authoring/a.html', status: 'failed' },
+    ...{ title: 'File changes', message: 'authoring/a.html, authoring/b.md, authoring/c', status: 'failed' },
     files: [
-      { path: 'authoring/a.html', kind: 'create', added: 2, removed: 1, diff: '-old\n+new\n+more\n same' },
+      { path: 'authoring/a.html', kind: 'edit', added: 2, removed: 1, diff: '-old\n+new\n+more\n same' },
+      { path: 'authoring/b.md', kind: 'create', added: 2, removed: 0, diff: '+- one\n+- two' },
+      { path: 'authoring/c', kind: 'delete', added: 0, removed: 1, diff: '-gone' },
     ],
   })
 })

@@ -8,7 +8,16 @@ export interface CodexListener {
   onRequest(id: RequestId, method: string, params: unknown): void
   onNotice?(method: string, params: unknown): void
   onProblem?(problem: LineProblem): void
-  onClose?(error: Error): void
+  onClose?(error: CodexClosedError): void
+}
+
+export class CodexClosedError extends Error {
+  override name = 'CodexClosedError'
+
+  /** `said` is the last that the process wrote beside the protocol. */
+  constructor(readonly said: string) {
+    super('Codex closed its connection.')
+  }
 }
 
 interface Message {
@@ -21,7 +30,8 @@ interface Message {
 
 const METHOD_NOT_FOUND = -32_601
 const END_MS = 2000
-const CLOSED = 'Codex closed its connection.'
+/** Characters. */
+const MAX_COMPLAINT = 1000
 
 /** One app-server process, spoken to in JSON-RPC, a message a line. */
 export class CodexConnection {
@@ -29,7 +39,7 @@ export class CodexConnection {
   readonly #waiting = new Map<RequestId, { resolve(result: unknown): void; reject(error: unknown): void }>()
   readonly #closed: Promise<void>
   #lastId = 0
-  #isClosed = false
+  #closedBy: CodexClosedError | undefined
 
   constructor(
     {
@@ -40,30 +50,35 @@ export class CodexConnection {
     }: { executable: string; args: string[]; cwd: string; env: NodeJS.ProcessEnv },
     private readonly listener: CodexListener,
   ) {
-    this.#process = spawn(executable, args, { cwd, env, stdio: ['pipe', 'pipe', 'ignore'] })
+    this.#process = spawn(executable, args, { cwd, env, stdio: ['pipe', 'pipe', 'pipe'] })
     const reader = new JsonLineReader(
       (message) => this.#receive(message),
       (problem) => listener.onProblem?.(problem),
     )
     this.#process.stdin?.on('error', () => {}) // the process has gone, which `close` tells
     this.#process.stdout?.on('data', (chunk: Buffer) => reader.push(chunk)).on('end', () => reader.end())
+    let said = ''
+    this.#process.stderr?.on('data', (chunk: Buffer) => {
+      said = (said + chunk).slice(-MAX_COMPLAINT)
+    })
     this.#closed = new Promise((closed) => {
       const end = () => {
-        this.#isClosed = true
-        const error = new Error(CLOSED)
+        const error = new CodexClosedError(said.trim())
+        this.#closedBy = error
         for (const { reject } of this.#waiting.values()) reject(error)
         this.#waiting.clear()
         listener.onClose?.(error)
         closed()
       }
-      this.#process.once('exit', end).once('error', end)
+      // Its last words may still be on their way.
+      this.#process.once('exit', () => setImmediate(end)).once('error', end)
     })
   }
 
   request(method: string, params: object): Promise<unknown> {
     const id = ++this.#lastId
     return new Promise((resolve, reject) => {
-      if (this.#isClosed) return reject(new Error(CLOSED))
+      if (this.#closedBy) return reject(this.#closedBy)
       this.#waiting.set(id, { resolve, reject })
       this.#send({ id, method, params })
     })

@@ -2,8 +2,8 @@ import { effortIdSchema, type ModelInfo, modelListSchema } from '@quobrix/deskto
 import { z } from 'zod'
 import { rejection } from '../../shared-query'
 import { providerEnvironment } from '../environment'
-import { CodexConnection } from './connection'
-import { checkCodexPolicy, codexArguments } from './settings'
+import { CodexClosedError, CodexConnection } from './connection'
+import { CodexPolicyError, checkCodexPolicy, codexArguments } from './settings'
 
 const MAX_PAGES = 3
 
@@ -22,18 +22,36 @@ const pageSchema = z.object({
   nextCursor: z.string().nullish(),
 })
 
-/** The models of an installed Codex, asked of a process of its own. */
-export async function discoverCodex(
+const settingsSchema = z.object({
+  config: z.object({ model: z.string().nullish(), model_reasoning_effort: z.string().nullish() }),
+})
+
+/** What the person set for all their work with Codex. */
+export type CodexDefaults = z.infer<typeof settingsSchema>['config']
+
+const accountSchema = z.object({ account: z.object({}).nullish(), requiresOpenaiAuth: z.boolean() })
+
+/** The models of an installed Codex. */
+export function discoverCodex(executable: string, cwd: string, signal: AbortSignal): Promise<ModelInfo[]> {
+  return askCodex(executable, cwd, signal, async (connection) => {
+    await checkCodex(connection)
+    return listCodexModels(connection)
+  })
+}
+
+/** Asks a process of its own, which runs no turn. */
+export async function askCodex<Answer>(
   executable: string,
   cwd: string,
   signal: AbortSignal,
-): Promise<ModelInfo[]> {
+  ask: (connection: CodexConnection) => Promise<Answer>,
+): Promise<Answer> {
   signal.throwIfAborted()
-  const place = { executable, args: codexArguments(undefined), cwd, env: providerEnvironment(executable) }
+  const place = { executable, args: codexArguments(), cwd, env: providerEnvironment(executable) }
   const connection = new CodexConnection(place, { onRequest: (id) => connection.reject(id) })
   try {
-    const models = greetCodex(connection).then(() => listCodexModels(connection))
-    return await Promise.race([models, rejection(signal)])
+    const answer = greetCodex(connection).then(() => ask(connection))
+    return await Promise.race([answer, rejection(signal)])
   } finally {
     await connection.close()
   }
@@ -41,12 +59,28 @@ export async function discoverCodex(
 
 /** Must come before any other request. */
 export async function greetCodex(connection: CodexConnection): Promise<void> {
-  await connection.request('initialize', {
+  const introduction = {
     clientInfo: { name: 'quobrix_studio', version: '0.1.0' },
     capabilities: { experimentalApi: true },
+  }
+  await connection.request('initialize', introduction).catch((error) => {
+    if (!(error instanceof CodexClosedError)) throw error
+    // An older one ends at settings that it doesn't know.
+    throw new CodexPolicyError(
+      `Codex did not start, so no model request was sent. Update it, or check its settings. ${error.said.slice(0, 300)}`,
+    )
   })
   connection.notify('initialized')
-  checkCodexPolicy(await connection.request('config/read', { includeLayers: false }))
+}
+
+/** Fails unless Codex can work for us: its settings allow it, and somebody is signed in. */
+export async function checkCodex(connection: CodexConnection): Promise<CodexDefaults> {
+  const settings = await connection.request('config/read', { includeLayers: false })
+  checkCodexPolicy(settings)
+  const { account, requiresOpenaiAuth } = accountSchema.parse(await connection.request('account/read', {}))
+  // Codex lists its models without an account, too.
+  if (!account && requiresOpenaiAuth) throw new Error('Sign in to Codex to use it here.')
+  return settingsSchema.parse(settings).config
 }
 
 export async function listCodexModels(connection: Pick<CodexConnection, 'request'>): Promise<ModelInfo[]> {

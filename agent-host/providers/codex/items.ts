@@ -1,6 +1,7 @@
 import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
 import { relativeText } from '../../provider-approvals'
+import { splitShellCommand } from '../../shell/tokens'
 import type { ProviderEvent } from '../contract'
 
 const text = z.string().nullish()
@@ -11,6 +12,8 @@ export const codexItemSchema = z.object({
   type: z.string(),
   /** Of a message. */
   text,
+  /** Of a thought. */
+  summary: z.array(z.string()).nullish(),
   command: z.union([z.string(), z.array(z.string())]).nullish(),
   commandActions: z.array(z.object({ type: z.string(), query: text, path: text })).nullish(),
   server: text,
@@ -58,7 +61,7 @@ export function describeCodexItem(
 }
 
 function wordsOf(item: CodexItem): { title?: string; message: string; isQuiet?: boolean } {
-  const command = Array.isArray(item.command) ? item.command.join(' ') : (item.command ?? '')
+  const command = spokenCommand(item.command)
   if (item.type === 'commandExecution') {
     const actions = item.commandActions ?? []
     const title = quietTitle(actions.map(({ type }) => type))
@@ -82,10 +85,20 @@ function quietTitle(types: readonly string[]): string | undefined {
   return Object.entries(QUIET_ACTIONS).find(([type]) => first.startsWith(type))?.[1]
 }
 
+/** Without the shell that Codex starts for it. */
+export function spokenCommand(command: CodexItem['command']): string {
+  if (Array.isArray(command)) return command.join(' ')
+  const { segments = [], nested = [] } = splitShellCommand(command ?? '') ?? {}
+  const [shell, option, text, ...others] = segments[0]?.words ?? []
+  const isShell = /(^|\/)(ba|z|da)?sh$/.test(shell?.text ?? '') && /^-l?c$/.test(option?.text ?? '')
+  const isAll = segments.length === 1 && nested.length === 0 && others.length === 0
+  return (isShell && isAll && !text?.isComputed && text?.text) || (command ?? '')
+}
+
 function fileChanges({ changes }: CodexItem, cwd: string): AgentFileChange[] {
   return (changes ?? []).slice(0, MAX_FILES).flatMap(({ path, kind, diff }) => {
     if (!path) return []
-    const lines = (diff ?? '').split('\n').filter((line) => !DIFF_HEADER.test(line))
+    const lines = changedLines(kind?.type, diff ?? '')
     const beginning = (sign: string) => lines.filter((line) => line.startsWith(sign)).length
     return {
       path: relativeText(path, cwd).slice(0, 512),
@@ -98,4 +111,12 @@ function fileChanges({ changes }: CodexItem, cwd: string): AgentFileChange[] {
         .slice(0, 2000),
     }
   })
+}
+
+/** Codex gives a diff of a file that stays, and of others the bare text. */
+function changedLines(kind: string | undefined, diff: string): string[] {
+  const lines = diff.split('\n')
+  if (kind !== 'add' && kind !== 'delete') return lines.filter((line) => !DIFF_HEADER.test(line))
+  if (lines.at(-1) === '') lines.pop()
+  return lines.map((line) => (kind === 'add' ? '+' : '-') + line)
 }

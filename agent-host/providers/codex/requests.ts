@@ -1,12 +1,15 @@
+import type { AgentFileChange } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
 import { describeCommand, relativeText, safeFolders } from '../../provider-approvals'
-import type { OperationPrompt, RunContext } from '../contract'
-import { askProviderQuestions } from '../questions'
+import type { EditorCalls, OperationPrompt, RunContext } from '../contract'
 import type { RequestId } from './connection'
+import { spokenCommand } from './items'
+import { answerQuestions } from './questions'
 
 const text = z.string().nullish()
 
 const approvalSchema = z.object({
+  itemId: text,
   command: z.union([z.string(), z.array(z.string())]).nullish(),
   cwd: text,
   reason: text,
@@ -17,59 +20,67 @@ const approvalSchema = z.object({
 
 type Approval = z.infer<typeof approvalSchema>
 
-const questionsSchema = z.object({
-  questions: z.array(
-    z.object({
-      id: z.string(),
-      header: text,
-      question: z.string(),
-      options: z.array(z.object({ label: z.string(), description: text })).nullish(),
-      isOther: z.boolean().nullish(),
-      isSecret: z.boolean().nullish(),
-    }),
-  ),
+/** A tool server of the person's own asks for something, mostly whether its tool may run. */
+const elicitationSchema = z.object({
+  mode: z.string(),
+  serverName: z.string(),
+  message: text,
+  requestedSchema: z.object({ properties: z.record(z.string(), z.unknown()).nullish() }).nullish(),
 })
 
 const COMMAND = 'item/commandExecution/requestApproval'
 const FILES = 'item/fileChange/requestApproval'
 const PERMISSIONS = 'item/permissions/requestApproval'
 const QUESTIONS = 'item/tool/requestUserInput'
+const ELICITATION = 'mcpServer/elicitation/request'
+
+type Asking = EditorCalls & Pick<RunContext, 'cwd' | 'workspace' | 'approveNative'>
 
 /** The answer to a request of Codex; nothing for one that this client does not know. */
 export async function answerCodexRequest(
-  run: RunContext,
+  run: Asking,
   id: RequestId,
   method: string,
   params: unknown,
+  changedFiles: ReadonlyMap<string, readonly AgentFileChange[]>,
 ): Promise<object | undefined> {
   if (method === QUESTIONS) return answerQuestions(run, id, params)
+  if (method === ELICITATION) return answerElicitation(run, id, params)
   if (method !== COMMAND && method !== FILES && method !== PERMISSIONS) return undefined
   const asked = approvalSchema.parse(params)
-  const isApproved = await run.approveNative(describeCodexApproval(method, asked, run), `codex:${id}`)
+  const files = changedFiles.get(asked.itemId ?? '') ?? []
+  const isApproved = await run.approveNative(describeCodexApproval(method, asked, files, run), `codex:${id}`)
   run.signal.throwIfAborted()
   if (method !== PERMISSIONS) return { decision: isApproved ? 'accept' : 'decline' }
   return { permissions: isApproved ? (asked.permissions ?? {}) : {}, scope: 'turn' }
 }
 
-async function answerQuestions(run: RunContext, id: RequestId, params: unknown): Promise<object> {
-  const { questions } = questionsSchema.parse(params)
-  // What is secret never goes through the conversation.
-  const open = questions.filter(({ isSecret }) => !isSecret)
-  const asked = open.map(({ id, header, question, options, isOther }) => ({
-    ...{ id, question, header: header ?? undefined, allowOther: isOther ?? false },
-    options: options?.map(({ label, description }) => ({ label, description: description ?? undefined })),
-  }))
-  const answers = new Map(Object.entries((await askProviderQuestions(run, asked, `codex:${id}`)) ?? {}))
-  const answerOf = (question: string) => ({ answers: answers.has(question) ? [answers.get(question)] : [] })
-  return { answers: Object.fromEntries(questions.map(({ id: question }) => [question, answerOf(question)])) }
+/** What takes more than a yes is declined. */
+async function answerElicitation(run: Asking, id: RequestId, params: unknown): Promise<object> {
+  const { mode, serverName, message, requestedSchema } = elicitationSchema.parse(params)
+  const isYesOrNo = mode === 'form' && Object.keys(requestedSchema?.properties ?? {}).length === 0
+  const prompt: OperationPrompt = {
+    summary: `Allow a step of ${serverName}?`.slice(0, 160),
+    details: [message?.slice(0, 4000) || `${serverName} asks for your approval.`],
+    required: true,
+  }
+  const isApproved = isYesOrNo && (await run.approveNative(prompt, `codex:${id}`))
+  run.signal.throwIfAborted()
+  return { action: isApproved ? 'accept' : 'decline', content: null, _meta: null }
 }
 
-function describeCodexApproval(method: string, asked: Approval, run: RunContext): OperationPrompt {
+function describeCodexApproval(
+  method: string,
+  asked: Approval,
+  files: readonly AgentFileChange[],
+  run: Asking,
+): OperationPrompt {
   const { reason, grantRoot, permissions, networkApprovalContext } = asked
-  const command = Array.isArray(asked.command) ? asked.command.join(' ') : asked.command
+  const command = spokenCommand(asked.command)
   const told = [
     command,
     reason,
+    files.map(({ path }) => path).join('\n'),
     grantRoot && `Folder: ${grantRoot}`,
     permissions && Object.keys(permissions).length > 0 && JSON.stringify(permissions),
   ]
@@ -81,6 +92,8 @@ function describeCodexApproval(method: string, asked: Approval, run: RunContext)
   return {
     summary,
     details: details.length > 0 ? details : ['The agent asked for access beyond its sandbox.'],
+    // Codex asks only for what its sandbox doesn't let through.
+    required: true,
     ...(command && describeCommand(command, asked.cwd || run.cwd, run.cwd, safeFolders(run))),
   }
 }

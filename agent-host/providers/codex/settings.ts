@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { ApprovalMode } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { codexSandbox, SANDBOX_NAME, type Surroundings } from './sandbox'
 
 /** With these Codex uses its tools one by one, so that each reaches the editor or the person. */
 const FEATURES = {
@@ -7,21 +7,48 @@ const FEATURES = {
   code_mode_host: { enabled: true, disable_in_process_fallback: true },
   apps: false,
   plugins: false,
+  // Without it, a sandbox that reaches our socket reaches every host too.
+  network_proxy: true,
 }
 
-/** The project's folder is its sandbox; the network lets its `quobrix` commands reach the editor's socket. */
-const SANDBOX = ['--sandbox', 'workspace-write', '-c', 'sandbox_workspace_write.network_access=true']
+const SETTINGS = {
+  features: {
+    ...FEATURES,
+    remote_plugin: false,
+    tool_suggest: false,
+    // Both go on working where no run shows it.
+    goals: false,
+    multi_agent: false,
+    default_mode_request_user_input: true,
+    unbounded_connection_retries: false,
+  },
+  tools: { update_plan: { enabled: true } },
+  analytics: { enabled: false },
+  check_for_update_on_startup: false,
+  // A login shell puts the person's folders before ours in PATH.
+  allow_login_shell: false,
+}
 
-export function codexArguments(approvalMode: ApprovalMode | undefined): string[] {
-  const settings = Object.entries(FEATURES).flatMap(([feature, value]) =>
-    typeof value === 'object'
-      ? Object.entries(value).map(([name, part]) => `features.${feature}.${name}=${JSON.stringify(part)}`)
-      : [`features.${feature}=${value}`],
+/** Without surroundings, for a process that runs no turn. */
+export function codexArguments(surroundings?: Surroundings): string[] {
+  const settings = {
+    ...SETTINGS,
+    ...(surroundings && {
+      default_permissions: SANDBOX_NAME,
+      permissions: { [SANDBOX_NAME]: codexSandbox(surroundings) },
+      // Else Codex notes in the person's settings that it trusts the project's folder.
+      projects: { [surroundings.run.cwd]: { trust_level: 'untrusted' } },
+    }),
+  }
+  const lines = Object.entries(settings).flatMap(([group, value]) =>
+    group === 'projects' || typeof value !== 'object'
+      ? `${group}=${toml(value)}`
+      : Object.entries(value).map(([name, part]) => `${group}.${name}=${toml(part)}`),
   )
-  const sandbox = approvalMode === 'full-access' ? [] : SANDBOX
-  return [...sandbox, ...settings.flatMap((setting) => ['-c', setting]), 'app-server']
+  return ['app-server', ...lines.flatMap((line) => ['-c', line])]
 }
 
+/** As it is set up, Codex can't work for us. */
 export class CodexPolicyError extends Error {
   override name = 'CodexPolicyError'
 }
@@ -30,8 +57,15 @@ export class CodexPolicyError extends Error {
 export function checkCodexPolicy(answer: unknown): void {
   const { config } = (answer ?? {}) as { config?: { features?: Record<string, unknown> } }
   const features = config?.features ?? {}
-  if (Object.entries(FEATURES).every(([name, value]) => isDeepStrictEqual(features[name], value))) return
-  throw new CodexPolicyError(
-    'Codex settings prevent safe editor-tool routing. Update Quobrix or check the managed Codex policy; no model request was sent.',
-  )
+  if (!Object.entries(FEATURES).every(([name, value]) => isDeepStrictEqual(features[name], value))) {
+    throw new CodexPolicyError(
+      'Codex settings prevent safe editor-tool routing. Update Quobrix or check the managed Codex policy; no model request was sent.',
+    )
+  }
+}
+
+/** On one line, as a value on the command line has to be. */
+function toml(value: unknown): string {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return JSON.stringify(value)
+  return `{${Object.entries(value).map(([name, part]) => `${JSON.stringify(name)}=${toml(part)}`)}}`
 }

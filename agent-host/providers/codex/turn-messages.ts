@@ -1,52 +1,92 @@
 import { z } from 'zod'
-import { codexItemSchema } from './items'
-
-/** What is asked of a thread and its turns. */
-export const TURN_REQUESTS = {
-  startThread: 'thread/start',
-  startTurn: 'turn/start',
-  steer: 'turn/steer',
-  interrupt: 'turn/interrupt',
-} as const
+import type { TurnMessage } from '../turn'
+import { codexFailure, turnErrorSchema } from './failures'
+import { type CodexItem, codexItemSchema, describeCodexItem } from './items'
 
 const text = z.string()
 
-/** What Codex tells while a turn runs, by its method. */
-export const turnNotices = {
+/** What Codex tells of a turn, by its method. */
+const NOTICES = {
   'item/started': z.object({ item: codexItemSchema }),
   'item/completed': z.object({ item: codexItemSchema }),
-  /** More of a message. */
-  'item/text': z.object({ itemId: text, text }),
-  'turn/plan': z.object({
-    steps: z.array(z.object({ title: text, status: z.enum(['pending', 'in_progress', 'completed']) })),
+  'item/agentMessage/delta': z.object({ itemId: text, delta: text }),
+  'turn/plan/updated': z.object({
+    plan: z.array(z.object({ step: text, status: z.enum(['pending', 'inProgress', 'completed']) })),
   }),
-  'turn/usage': z.object({
-    usage: z.object({
-      inputTokens: z.number().optional(),
-      outputTokens: z.number().optional(),
-      cacheReadTokens: z.number().optional(),
-      reasoningTokens: z.number().optional(),
+  'thread/tokenUsage/updated': z.object({
+    tokenUsage: z.object({
+      /** Of the last request to the model. */
+      last: z.object({
+        inputTokens: z.number(),
+        cachedInputTokens: z.number(),
+        outputTokens: z.number(),
+        reasoningOutputTokens: z.number(),
+      }),
     }),
   }),
-  'turn/completed': z.object({ status: text.nullish(), error: z.unknown().optional() }),
+  error: z.object({ error: turnErrorSchema, willRetry: z.boolean() }),
+  'turn/completed': z.object({
+    turn: z.object({ status: text, error: turnErrorSchema.nullish() }),
+  }),
 }
 
-export type TurnNotice = {
-  [Method in keyof typeof turnNotices]: {
-    method: Method
-    params: z.infer<(typeof turnNotices)[Method]>
+/** Steps of the model itself, which show in the state line. */
+const STATES: Readonly<Record<string, { message: string; activity: 'thinking' | 'compacting' }>> = {
+  reasoning: { message: 'Codex is thinking', activity: 'thinking' },
+  contextCompaction: { message: 'Codex is summing up the conversation', activity: 'compacting' },
+}
+
+type Notice = {
+  [Method in keyof typeof NOTICES]: { method: Method; params: z.infer<(typeof NOTICES)[Method]> }
+}[keyof typeof NOTICES]
+
+/** Nothing for what this client has no use for. */
+export function readTurnMessage(method: string, params: unknown, cwd: string): TurnMessage | undefined {
+  if (!Object.hasOwn(NOTICES, method)) return undefined
+  const read = NOTICES[method as keyof typeof NOTICES].parse(params)
+  return turnMessage({ method, params: read } as Notice, cwd)
+}
+
+function turnMessage({ method, params }: Notice, cwd: string): TurnMessage | undefined {
+  switch (method) {
+    case 'item/agentMessage/delta':
+      return { type: 'text', itemId: params.itemId, text: params.delta, mode: 'append' }
+    case 'item/started':
+      return stateOf(params.item) ?? describeCodexItem(params.item, true, cwd)
+    case 'item/completed': {
+      const { id, type, text, summary } = params.item
+      if (summary?.length) return stateOf(params.item)
+      if (type !== 'agentMessage') return describeCodexItem(params.item, false, cwd)
+      return text ? { type: 'text', itemId: id, text, mode: 'replace', final: true } : undefined
+    }
+    case 'turn/plan/updated': {
+      const steps = params.plan.map(({ step, status }) => ({
+        title: step,
+        status: status === 'inProgress' ? ('in_progress' as const) : status,
+      }))
+      return { type: 'plan', steps }
+    }
+    case 'thread/tokenUsage/updated': {
+      const { inputTokens, cachedInputTokens, outputTokens, reasoningOutputTokens } = params.tokenUsage.last
+      const cached = { cacheReadTokens: cachedInputTokens, reasoningTokens: reasoningOutputTokens }
+      return { type: 'usage', usage: { inputTokens, outputTokens, ...cached } }
+    }
+    case 'error': {
+      const failure = codexFailure(params.error)
+      // Codex would try a refused key six times.
+      if (!params.willRetry || failure.isRefusal) return { type: 'end', error: failure }
+      return { type: 'status', status: 'working', message: 'Codex is connecting again', activity: 'retrying' }
+    }
+    case 'turn/completed': {
+      const { status, error } = params.turn
+      return { type: 'end', ...(status !== 'completed' && { error: codexFailure(error) }) }
+    }
   }
-}[keyof typeof turnNotices]
-
-/** Nothing for notices that this client has no use for. */
-export function readTurnNotice(method: string, params: unknown): TurnNotice | undefined {
-  if (!Object.hasOwn(turnNotices, method)) return undefined
-  return { method, params: turnNotices[method as keyof typeof turnNotices].parse(params) } as TurnNotice
 }
 
-const madeSchema = z.object({ id: text })
-
-/** The id of what a request made. */
-export function madeId(result: unknown): string {
-  return madeSchema.parse(result).id
+function stateOf({ type, summary }: CodexItem): TurnMessage | undefined {
+  const state = STATES[type]
+  // A thought begins with its headline in bold.
+  const thought = summary?.at(-1)?.match(/^\**(.{1,200}?)\**$/m)?.[1]
+  return state && { type: 'status', status: 'working', ...state, ...(thought && { thought }) }
 }

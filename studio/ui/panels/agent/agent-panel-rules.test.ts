@@ -131,6 +131,18 @@ test.each<[string, ApprovalDetails, Partial<ToolEntry>, object]>([
     { approvalKind: 'agent', summary: 'Run a command?' },
     { summary: '', isDestructive: true, tag: 'Deletes a' },
   ],
+  [
+    'a command with a reason',
+    { command: 'rm a' },
+    { approvalKind: 'agent', summary: 'Run: May I?', details: ['rm a', 'May I?'] },
+    { summary: 'May I?', details: [] },
+  ],
+  [
+    'a command without a reason',
+    { command: 'rm a' },
+    { approvalKind: 'agent', summary: 'Run this command?' },
+    { summary: '' },
+  ],
 ])('the card of %s', (_, approval, fields, expected) => {
   expect(approvalCardModel(tool({ ...fields, approval }), translate)).toMatchObject(expected)
 })

@@ -18,19 +18,20 @@ export interface ApprovalCardModel {
 }
 
 const RUN_PREFIX = /^Run:\s*/
-const ONLY_RUN = /^run a command\??$/i
+const ONLY_RUN = /^run (a|this) command\??$/i
 
 export function approvalCardModel(entry: ToolEntry, translate: Translate): ApprovalCardModel {
   const { title, approval = {}, approvalKind: kind = 'edit', details = [] } = entry
   const { command = null, programs = [], risk, reason } = approval
   const text = (key: string) => translate(`agentPanel.approval.${key}`)
   const isDestructive = risk === 'destructive'
+  const summary = command === null ? entry.summary.trim() : commandSummary(entry.summary)
   return {
     title: command === null ? title : text('commandTitle'),
-    summary: command === null ? entry.summary.trim() : commandSummary(entry.summary),
+    summary,
     tag: isDestructive ? (reason ?? text('destructive')) : text(`tags.${kind}`),
     ...{ command, programs, isDestructive },
-    details: details.filter((line) => line !== command),
+    details: details.filter((line) => line !== command && line !== summary),
     note: command === null ? text(`notes.${kind}`) : null,
     approveLabel: approveLabel(entry, translate),
   }
