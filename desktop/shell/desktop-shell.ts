@@ -1,3 +1,5 @@
+import type { PageFiles } from './page-files'
+
 /** All that the desktop host asks of the program that shows its windows. Tests answer with a shell in memory. */
 export interface DesktopShell {
   /** The product's name and major version, as in "Chromium 143". */
@@ -29,6 +31,8 @@ export interface StudioWindowOptions {
 
 export interface StudioWindow {
   readonly isFocused: boolean
+  /** Without it the page copies large files instead of reading them from the disk. */
+  readonly files?: PageFiles
   show(): void
   close(): Promise<void>
   /** The person wants to close the window; it stays until `close`. */

@@ -15,7 +15,7 @@ import {
 import { engineInput, startHarness } from './lib/engine-input'
 import { isMissingPath } from './lib/http-security'
 import { chromeLaunchArgs, type PageSessionOptions, sharedBrowser, withHarnessPage } from './lib/page-session'
-import { type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
+import { findWorkspace, type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
 import type { HarnessApi, Page } from './records'
 import { withWarmPage } from './warm-page'
 
@@ -76,7 +76,7 @@ export function serviceUrl(options: Options): string | undefined {
 
 /** The library folder that the command line names. */
 export function workspaceOf({ workspace }: Options): string | undefined {
-  return typeof workspace === 'string' ? resolve(workspace) : undefined
+  return typeof workspace === 'string' ? findWorkspace(resolve(workspace)) : undefined
 }
 
 function withFontFiles(input: CallInput, projectFile: string, workspace: string | undefined): CallInput {

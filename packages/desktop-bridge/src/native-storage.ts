@@ -13,6 +13,9 @@ export interface NativeEntry {
   name: string
 }
 
+/** What the person picks: the place of their projects, or a folder or files for one purpose. */
+export type PickKind = 'workspace' | 'directory' | 'file'
+
 export type HandleRecordKind = 'workspace' | 'project-folder' | 'media'
 
 /** A picked folder or file that the studio remembers. */
@@ -53,6 +56,8 @@ export type NativeStorageRequest =
   | EntryRequest<'same', { other: NativeEntry }>
   | EntryRequest<'permission', { mode: 'read' | 'readwrite' }>
   | EntryRequest<'read'>
+  /** Puts the file itself into the page's file field of that key, to be read from the disk piece by piece. */
+  | EntryRequest<'open', { key: string }>
   | EntryRequest<'write-open', { keepExistingData: boolean }>
   | EntryRequest<'move', { parent: NativeEntry; name: string }>
   | WriteRequest<'write-chunk', { position: number; data: Uint8Array }>
@@ -64,6 +69,30 @@ export type NativeStorageRequest =
   | ({ op: 'registry-delete' } & HandleRecordKey)
   | { op: 'registry-list'; session: string }
   | { op: 'workspace-forget'; session: string; workspaceId: string }
+  /** Answers the entries of what the person picked; none when they closed the question. */
+  | {
+      op: 'pick'
+      session: string
+      kind: PickKind
+      mode: 'read' | 'readwrite'
+      title: string
+      multiple: boolean
+    }
+  /** For files that the page was given, as by a drop, and keeps under the key: an entry each, or null without a path. */
+  | { op: 'link'; session: string; key: string }
+
+/** Answers `read`. The address serves byte ranges. */
+export interface NativeFileAddress {
+  url: string
+  lastModified: number
+  size: number
+}
+
+/**
+ * Where page and shell hand each other files, by keys of the page: a file field that the shell fills, or files whose
+ * paths it tells. The value is the name of a global of the page.
+ */
+export const PAGE_FILES = 'quobrixFiles'
 
 /** The error of a failed request; the page raises it again under that name. */
 export interface NativeStorageFailure {

@@ -29,6 +29,7 @@ import {
 import type { StagedMedia } from '../records'
 import { withFileLock } from './file-lock'
 import { assertSinglePathComponent, HttpError, isMissingPath, resolveContained } from './http-security'
+import { readSourceLink } from './source-link'
 import { markUnfinished, settleUnfinished } from './unfinished-files'
 
 export interface Resource {
@@ -71,9 +72,13 @@ const STUDIO_ONLY_TYPES = new Set([
 export async function atomicWriteFile(
   file: string,
   bytes: Uint8Array,
-  { beforeCommit, mode }: { beforeCommit?(): Promise<void>; mode?: number } = {},
+  {
+    beforeCommit,
+    mode,
+    temporary = temporarySibling(file),
+  }: { beforeCommit?(): Promise<void> | void; mode?: number; temporary?: string } = {},
 ): Promise<void> {
-  const temporary = writeTemporaryFile(file, bytes, mode)
+  writeTemporaryFile(file, bytes, { temporary, mode })
   try {
     await beforeCommit?.()
     commitFile(temporary, file)
@@ -84,7 +89,8 @@ export async function atomicWriteFile(
 
 /** The same for a caller that can't wait. */
 export function writeFileWhole(file: string, bytes: Uint8Array): void {
-  const temporary = writeTemporaryFile(file, bytes)
+  const temporary = temporarySibling(file)
+  writeTemporaryFile(file, bytes, { temporary })
   try {
     commitFile(temporary, file)
   } finally {
@@ -97,16 +103,18 @@ export function temporarySibling(file: string): string {
   return join(dirname(file), `.${basename(file)}.${process.pid}.${randomUUID()}.tmp`)
 }
 
-function writeTemporaryFile(file: string, bytes: Uint8Array, mode = 0o600): string {
+function writeTemporaryFile(
+  file: string,
+  bytes: Uint8Array,
+  { temporary, mode = 0o600 }: { temporary: string; mode?: number },
+): void {
   mkdirSync(dirname(file), { recursive: true })
-  const temporary = temporarySibling(file)
   try {
     writeFileSync(temporary, bytes, { flag: 'wx', mode, flush: true })
   } catch (error) {
     rmSync(temporary, { force: true })
     throw error
   }
-  return temporary
 }
 
 function commitFile(temporary: string, file: string): void {
@@ -285,9 +293,13 @@ export async function getMediaResource(workspace: string, mediaId: string): Prom
     id,
     revision,
     metadata: value as MediaMetadata,
-    sourceAvailable: mediaSourceNames(dirname(file)).length > 0,
+    sourceAvailable: hasSource(dirname(file)),
     projectIds: await projectsLinking(workspace, id),
   }
+}
+
+function hasSource(mediaFolder: string): boolean {
+  return mediaSourceNames(mediaFolder).length > 0 || readSourceLink(mediaFolder) !== undefined
 }
 
 async function projectsLinking(workspace: string, mediaId: string): Promise<string[]> {

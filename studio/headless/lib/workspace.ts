@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import type { GraphicScene } from '@quobrix/agent-core/graphics/records'
 import type { GraphicSceneManifest } from '@quobrix/agent-core/graphics/stored-scenes'
+import { CONTAINER_FOLDER, WORKSPACE_MARKER } from '@quobrix/desktop-bridge/workspace-markers'
 import type { ImportedFontRecord, Project } from '@/document/records'
 import { fontFileName } from '@/storage/library/project-bundle-manifest'
 import type { MediaMetadata, TranscriptEnvelope } from '@/storage/records'
@@ -16,6 +17,7 @@ import {
   writeFileWhole,
 } from './lifecycle-store'
 import { storedTimelines } from './project-media'
+import { readSourceLink } from './source-link'
 
 /** A project document as it lies on disk; nobody has checked it. */
 export interface LoadedProject {
@@ -41,6 +43,14 @@ const SHA256 = /^[0-9a-f]{64}$/
 const FONT_PROJECT_ID = /^[A-Za-z0-9][A-Za-z0-9_-]{0,127}$/
 const SCENE_PROJECT_ID = /^[a-zA-Z0-9_-]{1,160}$/
 const SCENE_FILE = /^scene~([a-zA-Z0-9_-]{1,160})~([0-9a-f]{64}\.(?:bin|html|css|js))$/
+
+/** The library behind a folder that was picked in the studio, where it lies deeper; any other folder is one itself. */
+export function findWorkspace(folder: string): string {
+  const accounts = join(folder, CONTAINER_FOLDER, 'accounts')
+  if (existsSync(join(folder, ...MEDIA_FOLDER)) || !existsSync(accounts)) return folder
+  const workspaces = readdirSync(accounts).filter((key) => existsSync(join(accounts, key, WORKSPACE_MARKER)))
+  return workspaces.length === 1 ? join(accounts, workspaces[0]!) : folder
+}
 
 export function readProject(file: string): LoadedProject {
   const project = readJsonFile(file)
@@ -82,15 +92,18 @@ export function resolveMediaFile(workspace: string, mediaId: string): string | u
   return findMedium(workspace, mediaId)?.file
 }
 
-/** A medium with its source: the file that its record names, else the first that can be one. */
+/** A medium with its source: the file that its record names, the first that can be one, or the one it is linked to. */
 export function findMedium(
   workspace: string,
   mediaId: string,
 ): { file: string; metadata?: MediaMetadata } | undefined {
   const folder = mediaFile(workspace, mediaId)
   const names = existsSync(folder) ? mediaSourceNames(folder) : []
-  if (names.length === 0) return undefined
   const metadata = readMediaMetadata(workspace, mediaId)
+  if (names.length === 0) {
+    const file = readSourceLink(folder)
+    return file ? { file, metadata } : undefined
+  }
   const { fileName = '' } = metadata ?? {}
   const name = [fileName, sanitizeFileName(fileName)].find((known) => names.includes(known)) ?? names[0]!
   return { file: join(folder, name), metadata }

@@ -1,5 +1,6 @@
 import { collectGltfCompanions } from '@/assets/gltf-companions'
 import { translate } from '@/base/translate'
+import { canPickFiles, pickFiles, pickFolder, readDroppedHandles } from '../workspace/system-picker'
 import { fileTypeOf, validateImportFile } from './import-file'
 import { type MediaKind, MIME_TYPE_BY_EXTENSION } from './media-types'
 
@@ -9,21 +10,13 @@ export interface DroppedEntry {
   mediaType: MediaKind
 }
 
-type ShowOpenFilePicker = (options: {
-  id: string
-  multiple: boolean
-  types: { description: string; accept: Record<string, string[]> }[]
-}) => Promise<FileSystemFileHandle[]>
-
-type DroppedItem = { getAsFileSystemHandle(): Promise<FileSystemHandle | null> }
-
 /** The browser remembers the last folder under this name. */
 const PICKER_ID = 'quobrix-studio-media'
 /** What a glTF mostly names; no import of its own. */
 const MODEL_BUFFER = '.bin'
 
 export function hasMediaFilePickerSupport(): boolean {
-  return 'showOpenFilePicker' in globalThis
+  return canPickFiles()
 }
 
 /** Nothing when the person cancels. */
@@ -41,14 +34,18 @@ export async function showFilePicker(
   accept: Record<string, string[]>,
   { multiple }: { multiple: boolean },
 ): Promise<FileSystemFileHandle[]> {
-  const { showOpenFilePicker } = globalThis as unknown as { showOpenFilePicker: ShowOpenFilePicker }
-  const description = translate('media.picker.mediaFiles', { defaultValue: 'Media files' })
+  const title = translate('media.picker.mediaFiles', { defaultValue: 'Media files' })
   try {
-    return await showOpenFilePicker({ id: PICKER_ID, multiple, types: [{ description, accept }] })
+    return await pickFiles({ id: PICKER_ID, title, multiple, accept })
   } catch (error) {
     if ((error as Error).name === 'AbortError') return []
     throw error
   }
+}
+
+/** For the media in it; rejects with an `AbortError` when the person cancels. */
+export function pickMediaFolder(): Promise<FileSystemDirectoryHandle> {
+  return pickFolder({ id: PICKER_ID, mode: 'read', title: translate('media.intake.folder') })
 }
 
 /** Joins each glTF with the files that it names; those are no imports of their own. */
@@ -76,9 +73,8 @@ export async function collectDroppedFiles(
 ): Promise<{ supported: boolean; entries: DroppedEntry[]; errors: string[] }> {
   const entries: DroppedEntry[] = []
   const errors: string[] = []
-  if (!('getAsFileSystemHandle' in DataTransferItem.prototype)) return { supported: false, entries, errors }
-  const pending = Array.from(data.items, (item) => (item as unknown as DroppedItem).getAsFileSystemHandle())
-  const settled = await Promise.allSettled(pending)
+  const settled = await readDroppedHandles(data)
+  if (!settled) return { supported: false, entries, errors }
   const hasName = (result: (typeof settled)[number], ending: string) =>
     result.status === 'fulfilled' && result.value?.name.toLowerCase().endsWith(ending)
   const hasModel = settled.some((result) => hasName(result, '.gltf'))

@@ -4,8 +4,10 @@ import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
 import type { FolderIntakeEntry, FolderIntakeRecord, MediaMetadata } from '../records'
 import { currentWorkspaceRoot, workspaceFileScope } from '../session'
+import { fileFactsOf } from '../workspace/native-storage'
 import { projectPath } from '../workspace/paths'
 import { readJson, writeJsonAtomic } from '../workspace/workspace-files'
+import { pickMediaFolder } from './file-picker'
 import { type FolderScan, type FoundFile, MAX_FOLDER_FILES, scanImportFolder } from './folder-scan'
 import { groupWantedSequences } from './image-sequences'
 import { importedRecords } from './import-batch'
@@ -27,8 +29,6 @@ interface StoredEntry extends FolderIntakeEntry {
 interface StoredIntake extends FolderIntakeRecord {
   entries: StoredEntry[]
 }
-
-type PickFolder = (options: { id: string; mode: 'read' }) => Promise<FileSystemDirectoryHandle>
 
 const GIBIBYTE = 1024 ** 3
 const MAX_FILE_BYTES = 2 * GIBIBYTE
@@ -53,9 +53,7 @@ export async function importMediaFolder(
   outer?: EditGuard,
 ): Promise<FolderIntakeRecord> {
   assertNoneRuns()
-  const { showDirectoryPicker } = globalThis as { showDirectoryPicker?: PickFolder }
-  if (!showDirectoryPicker) throw new Error('This browser cannot open folders. Use Chrome or Edge.')
-  const folder = await showDirectoryPicker({ id: 'quobrix-studio-media', mode: 'read' })
+  const folder = await pickMediaFolder()
   const { guard, dispose } = createProjectGuard(projectId, controller, outer)
   try {
     const scan = await scanImportFolder(folder, { signal: guard.signal })
@@ -230,7 +228,7 @@ async function prepareEntry({ path, handle }: FoundFile, guard: EditGuard): Prom
   const id = newId()
   const entry: StoredEntry = { id, name: handle.name, path, size: 0, lastModified: 0, status: 'pending' }
   try {
-    const { size, lastModified } = await handle.getFile()
+    const { size, lastModified } = await fileFactsOf(handle)
     Object.assign(entry, { size, lastModified: Math.trunc(lastModified) })
     if (size > MAX_FILE_BYTES) {
       const message = 'This file exceeds the 2 GB intake limit. Import it separately in Assets.'

@@ -96,10 +96,12 @@ async function openMedia(mediaId: string): Promise<string | null> {
     const media = await getMedia(mediaId)
     if (!media) return null
     const stored = await workspaceMediaFile(mediaId)
-    if (stored instanceof NativeStorageFileHandle) {
-      const { url } = await stored.address()
-      setServedMediaUrl(mediaId, url)
-      return url
+    const native = stored ?? media.fileHandle
+    if (native instanceof NativeStorageFileHandle) {
+      const source = await native.source()
+      if (source instanceof File) return mediaBlobUrls.acquire(mediaId, source, factsOf(media, stored))
+      setServedMediaUrl(mediaId, source)
+      return source
     }
     const file = await getMediaFile(media)
     return file && mediaBlobUrls.acquire(mediaId, file, factsOf(media, stored))

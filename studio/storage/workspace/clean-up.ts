@@ -1,6 +1,7 @@
 import { proxyKeyOf } from '../library/proxy-key'
 import type { Workspace } from '../records'
 import { readAllMediaMetadata, removeUnfinishedMedia } from './media-records'
+import { fileFactsOf } from './native-storage'
 import { isTemporaryFileName, MEDIA_FOLDER, PRIVATE_CACHES, SCRATCH_FOLDER } from './paths'
 import { autoPurgeExpiredTrash } from './project-trash'
 import { currentWorkspaceScope } from './storage-scope'
@@ -35,7 +36,7 @@ export async function removeAbandonedWrites(
     if (handle.kind === 'directory') {
       removed += await removeAbandonedWrites(handle as FileSystemDirectoryHandle, signal, isTemporary)
     } else if (isTemporary(name)) {
-      const file = await nullWhenMissing((handle as FileSystemFileHandle).getFile())
+      const file = await nullWhenMissing(fileFactsOf(handle as FileSystemFileHandle))
       if (!file || !isAbandoned(file)) continue
       await nullWhenMissing(folder.removeEntry(name))
       removed++
@@ -67,6 +68,6 @@ export async function removeOrphanedCaches(
   for (const from of [root, privateRoot]) await removeOthers(from, proxies, (name) => keys.has(name))
 }
 
-function isAbandoned({ lastModified }: File): boolean {
+function isAbandoned({ lastModified }: Pick<File, 'lastModified'>): boolean {
   return Date.now() - lastModified > ABANDONED_AFTER_MS
 }

@@ -3,6 +3,7 @@ import type {
   NativeEntry,
   NativeHandleRecord,
 } from '@quobrix/desktop-bridge/native-storage'
+import { isWorkspaceId } from '@quobrix/desktop-bridge/workspace-markers'
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger } from '@/base/logger'
 import type { Account, Workspace } from '../records'
@@ -23,7 +24,6 @@ import {
   nativeEntryOf,
   nativeStorageRequest,
 } from './native-storage'
-import { isWorkspaceId } from './paths'
 
 /** A folder or file that the person picked. The workspace record "current" points to the active one. */
 export interface WorkspaceHandleRecord {

@@ -3,6 +3,7 @@ import { createLogger } from '@/base/logger'
 import type { MediaMetadata } from '../records'
 import { assertWorkspaceCurrent, currentWorkspace, isScopeError, WorkspaceScopeClosedError } from '../session'
 import { deleteHandleRecord, getHandle, saveHandleRecord } from './handle-registry'
+import { fileFactsOf } from './native-storage'
 
 export type MediaHandleState =
   | { kind: 'no-handle' | 'ok' | 'permission' | 'missing' }
@@ -37,7 +38,7 @@ export async function validateMediaHandle(mediaId: string): Promise<MediaHandleS
   assertWorkspaceCurrent(workspace)
   if (!record) return { kind: 'no-handle' }
   try {
-    const file = await (record.handle as FileSystemFileHandle).getFile()
+    const file = await fileFactsOf(record.handle as FileSystemFileHandle)
     assertWorkspaceCurrent(workspace)
     if (typeof record.lastSeenSize !== 'number' || record.lastSeenSize === file.size) return { kind: 'ok' }
     return { kind: 'changed', currentSize: file.size, currentMtime: file.lastModified }

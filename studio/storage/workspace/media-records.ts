@@ -51,6 +51,7 @@ export async function createMediaRecord(media: MediaMetadata, guard?: EditGuard)
   await withWorkspaceLock(
     `media:${media.id}`,
     async () => {
+      if (media.fileHandle) await beginMediaFolder(media.id, guard)
       await writeJsonAtomic(root, recordPath(media.id), await storeMediaHandle(media, guard), scope)
       await endMediaFolder(media.id, root)
     },

@@ -1,17 +1,24 @@
 import {
   NATIVE_CHUNK_BYTES,
   type NativeEntry,
+  type NativeFileAddress,
   type NativeStorageRequest,
 } from '@quobrix/desktop-bridge/native-storage'
 import { getDesktopBridge } from '@/base/desktop-bridge'
+import { MIME_TYPE_BY_EXTENSION } from '../library/media-types'
 import type { Account } from '../records'
 import { currentAccount } from '../session'
+import { shareWithHost } from './page-files'
+import { splitFileName } from './paths'
 
 export interface StorageConnection {
   /** Goes as `session` with every request. */
   id: string
   account: Pick<Account, 'key' | 'realm' | 'userId'>
 }
+
+/** Smaller ones come over faster than the window opens them. */
+const MAX_FETCHED_BYTES = 1024 * 1024
 
 let connection: { account: Account; opened: Promise<StorageConnection> } | null = null
 
@@ -45,6 +52,11 @@ export async function connectStorageSession(account: Account): Promise<StorageCo
   }
   if (connection.account !== account) throw accountChanged()
   return connection.opened
+}
+
+/** Size and time without reading any of the file. */
+export function fileFactsOf(handle: FileSystemFileHandle): Promise<{ size: number; lastModified: number }> {
+  return handle instanceof NativeStorageFileHandle ? handle.address() : handle.getFile()
 }
 
 /** The host's entry behind a handle; nothing for a handle of the browser's own kind. */
@@ -178,23 +190,52 @@ export class NativeStorageDirectoryHandle
 }
 
 export class NativeStorageFileHandle extends NativeStorageHandle<'file'> implements FileSystemFileHandle {
-  /** A local address of the file with byte ranges: for players and decoders, which need not hold it whole. */
-  async address(): Promise<{ url: string; lastModified: number }> {
+  async address(): Promise<NativeFileAddress> {
     const { entry } = this
-    return (await nativeStorageRequest({ op: 'read', session: entry.session, entry })) as {
-      url: string
-      lastModified: number
-    }
+    return (await nativeStorageRequest({
+      op: 'read',
+      session: entry.session,
+      entry,
+    })) as NativeFileAddress
+  }
+
+  /** What players and decoders read piece by piece: the file, else its local address with byte ranges. */
+  async source(): Promise<File | string> {
+    const address = await this.address()
+    if (address.size <= MAX_FETCHED_BYTES) return this.fetchFile(address)
+    return (await this.openFromDisk()) ?? address.url
   }
 
   async getFile(): Promise<File> {
-    const { url, lastModified } = await this.address()
+    const address = await this.address()
+    const isLarge = address.size > MAX_FETCHED_BYTES
+    return (isLarge && (await this.openFromDisk())) || this.fetchFile(address)
+  }
+
+  /** A file like one that the person picked: nothing of it is in memory. Null where the window can't open files. */
+  private async openFromDisk(): Promise<File | null> {
+    const { entry } = this
+    const field = document.createElement('input')
+    field.type = 'file'
+    try {
+      await shareWithHost(field, (key) =>
+        nativeStorageRequest({ op: 'open', session: entry.session, entry, key }),
+      )
+    } catch (error) {
+      if ((error as Error).name !== 'NotSupportedError') throw error
+    }
+    return field.files?.[0] ?? null
+  }
+
+  private async fetchFile({ url, lastModified }: NativeFileAddress): Promise<File> {
     const response = await fetch(url, { cache: 'no-store' })
     if (!response.ok) {
       const { message, name } = (await response.json()) as { message: string; name: string }
       throw new DOMException(message, name)
     }
-    return new File([await response.blob()], this.name, { lastModified })
+    const extension = splitFileName(this.name).extension.slice(1).toLowerCase()
+    const type = MIME_TYPE_BY_EXTENSION.get(extension)
+    return new File([await response.blob()], this.name, { lastModified, type })
   }
 
   async createWritable(options: FileSystemCreateWritableOptions = {}): Promise<FileSystemWritableFileStream> {

@@ -1,6 +1,5 @@
 const CONTROL_OR_SEPARATOR = /[\p{Cc}\\:]/u
 const SHA256 = /^[0-9a-f]{64}$/
-const WORKSPACE_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i
 const TEMPORARY_FILE = /\.[0-9a-f-]{36}\.tmp$/
 const RESERVED_DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i
 const RESERVED_MEDIA_NAMES = new Set([
@@ -46,10 +45,6 @@ export function assertStorageSegment(name: string): string {
     throw new Error('Invalid OPFS path segment')
   }
   return name
-}
-
-export function isWorkspaceId(value: unknown): value is string {
-  return typeof value === 'string' && WORKSPACE_ID.test(value)
 }
 
 export function projectPath(projectId: string, ...names: string[]): string[] {

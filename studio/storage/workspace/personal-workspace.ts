@@ -1,8 +1,15 @@
 import type { PersonalWorkspaceManifest } from '@quobrix/desktop-bridge/native-storage'
+import {
+  CONTAINER_FOLDER,
+  CONTAINER_MARKER,
+  isContainerManifest,
+  isWorkspaceManifestOf,
+  WORKSPACE_MARKER,
+} from '@quobrix/desktop-bridge/workspace-markers'
 import type { Account, Workspace, WorkspaceFileScope } from '../records'
 import { accountRootScope, assertAccountCurrent } from '../session'
 import { nativeEntryOf } from './native-storage'
-import { isTemporaryFileName, isWorkspaceId } from './paths'
+import { isTemporaryFileName } from './paths'
 import {
   CorruptJsonError,
   findFolder,
@@ -15,9 +22,6 @@ import {
 
 export type WorkspaceLocation = Pick<Workspace, 'root' | 'workspaceId' | 'name'>
 
-const CONTAINER = 'Quobrix Studio'
-const CONTAINER_MARKER = '.quobrix-studio-container.json'
-const WORKSPACE_MARKER = '.quobrix-studio-workspace.json'
 const ACCOUNT_KEY = /^[0-9a-f]{64}$/
 const SETUP_LOCK_KEY = 'quobrix-studio:personal-workspace-init:v1'
 
@@ -36,27 +40,28 @@ export async function initializePersonalWorkspace(
   )
 }
 
+/** The account's workspace in a folder, as far as there is one. */
+export async function findPersonalWorkspace(
+  folder: FileSystemDirectoryHandle,
+  account: Account,
+): Promise<WorkspaceLocation | null> {
+  for (const path of [[], [CONTAINER_FOLDER, 'accounts', account.key]]) {
+    const root = await findFolder(folder, path)
+    const marker = root && (await readPersonalWorkspaceMarker(root, account))
+    if (marker) return { root, workspaceId: marker.workspaceId, name: folder.name }
+  }
+  return null
+}
+
 /** Null when the folder has no marker; throws when the file is damaged or another account's. */
 export async function readPersonalWorkspaceMarker(
   folder: FileSystemDirectoryHandle,
   account: Account,
 ): Promise<PersonalWorkspaceManifest | null> {
-  const marker = (await readMarker(folder, [WORKSPACE_MARKER])) as PersonalWorkspaceManifest | null
+  const marker = await readMarker(folder, [WORKSPACE_MARKER])
   if (marker === null) return null
-  const { owner } = marker
-  const isValid =
-    marker.kind === 'quobrix-studio-personal-workspace' &&
-    marker.version === 1 &&
-    marker.schemaVersion === '2.0' &&
-    isWorkspaceId(marker.workspaceId) &&
-    typeof marker.name === 'string' &&
-    marker.name.trim() !== '' &&
-    Number.isFinite(marker.createdAt) &&
-    owner?.userId === account.userId &&
-    owner.realm === account.realm &&
-    owner.key === account.key
-  const isForeignHost = marker.host === 'desktop' && !nativeEntryOf(folder)
-  if (!isValid || isForeignHost) throw markerError()
+  if (!isWorkspaceManifestOf(marker, account)) throw markerError()
+  if (marker.host === 'desktop' && !nativeEntryOf(folder)) throw markerError()
   return marker
 }
 
@@ -74,7 +79,7 @@ async function findOrMakeWorkspace(
   if (await readMarker(folder, [CONTAINER_MARKER])) throw markerError()
   await prepareContainer(folder, scope)
 
-  const path = [CONTAINER, 'accounts', account.key]
+  const path = [CONTAINER_FOLDER, 'accounts', account.key]
   const root = await makeFolder(folder, path)
   scope.assertCurrent()
   const marker =
@@ -85,15 +90,15 @@ async function findOrMakeWorkspace(
 }
 
 async function prepareContainer(folder: FileSystemDirectoryHandle, scope: WorkspaceFileScope): Promise<void> {
-  if (await readMarker(folder, [CONTAINER, WORKSPACE_MARKER])) throw markerError()
-  const container = await readMarker(folder, [CONTAINER, CONTAINER_MARKER])
+  if (await readMarker(folder, [CONTAINER_FOLDER, WORKSPACE_MARKER])) throw markerError()
+  const container = await readMarker(folder, [CONTAINER_FOLDER, CONTAINER_MARKER])
   if (container) {
-    if (container.kind !== 'quobrix-studio-account-container' || container.version !== 1) throw markerError()
+    if (!isContainerManifest(container)) throw markerError()
     return
   }
-  if (!(await isEmpty(folder, [CONTAINER]))) throw markerError()
+  if (!(await isEmpty(folder, [CONTAINER_FOLDER]))) throw markerError()
   scope.assertCurrent()
-  await writeJsonAtomic(folder, [CONTAINER, CONTAINER_MARKER], {
+  await writeJsonAtomic(folder, [CONTAINER_FOLDER, CONTAINER_MARKER], {
     kind: 'quobrix-studio-account-container',
     version: 1,
     ...hostOf(folder),
@@ -138,12 +143,9 @@ async function isEmpty(folder: FileSystemDirectoryHandle, path: readonly string[
   return entries.every((entry) => isTemporaryFileName(entry.name))
 }
 
-async function readMarker(
-  folder: FileSystemDirectoryHandle,
-  path: readonly string[],
-): Promise<Record<string, unknown> | null> {
+async function readMarker(folder: FileSystemDirectoryHandle, path: readonly string[]): Promise<unknown> {
   try {
-    return (await readJson(folder, path)) as Record<string, unknown> | null
+    return await readJson(folder, path)
   } catch (error) {
     throw error instanceof CorruptJsonError ? markerError(error) : error
   }

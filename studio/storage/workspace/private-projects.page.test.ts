@@ -15,7 +15,7 @@ import {
 import { projectPath } from './paths'
 import { initializePersonalWorkspace } from './personal-workspace'
 import { breakWriteAtStep, makeTestFolder } from './private-folder-fixture'
-import { countPrivateProjects, movePrivateProjects } from './private-projects'
+import { copyProjectsOfFolder, countPrivateProjects, movePrivateProjects } from './private-projects'
 import { withProjectHeld } from './project-hold'
 import { createProject } from './project-list'
 import { listTrashedProjects, softDeleteProject } from './project-trash'
@@ -86,6 +86,26 @@ it('waits for the last save of a tab that still shows the project', async () => 
   })
   expect(await move).toMatchObject({ moved: 3, left: 0 })
   expect((await getProject('lake'))?.description).toBe('saved last')
+})
+
+it('copies the projects of a folder, which keeps its own', async () => {
+  await fillPrivateWorkspace()
+  const browserFolder = await makeTestFolder()
+  openWorkspace(await initializePersonalWorkspace(browserFolder, account))
+  await movePrivateProjects(() => {})
+  const folder = await makeTestFolder()
+  openWorkspace(await initializePersonalWorkspace(folder, account))
+  await expect(copyProjectsOfFolder(folder, () => {})).rejects.toThrow()
+  await expect(copyProjectsOfFolder(await makeTestFolder(), () => {})).rejects.toThrow()
+  for (const _again of [1, 2]) {
+    const copied = await copyProjectsOfFolder(browserFolder, () => {})
+    expect(copied).toEqual({ moved: 3, left: 0, failure: null })
+  }
+  for (const picked of [folder, browserFolder]) {
+    openWorkspace(await initializePersonalWorkspace(picked, account))
+    expect((await getAllProjects()).map(({ name }) => name).sort()).toEqual(['harbour', 'lake'])
+    expect(await (await (await workspaceMediaFile('shared'))?.getFile())?.text()).toBe('film')
+  }
 })
 
 async function fillPrivateWorkspace(): Promise<void> {

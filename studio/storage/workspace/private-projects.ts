@@ -18,7 +18,7 @@ import {
   PROJECTS_FOLDER,
   projectPath,
 } from './paths'
-import type { WorkspaceLocation } from './personal-workspace'
+import { findPersonalWorkspace, type WorkspaceLocation } from './personal-workspace'
 import { withProjectHeld } from './project-hold'
 import { refreshIndexEntry } from './project-index'
 import { removePrivateFiles } from './storage-scope'
@@ -82,10 +82,29 @@ export async function movePrivateProjects(onProgress: (share: number) => void): 
   })
 }
 
+/**
+ * Copies the projects of a folder in which the studio of a browser keeps them: the desktop cannot take such a folder
+ * as it is. Rejects with a sentence when there are none.
+ */
+export async function copyProjectsOfFolder(
+  folder: Folder,
+  onProgress: (share: number) => void,
+): Promise<ProjectMove> {
+  const target = currentWorkspace()
+  if (!target) throw new WorkspaceScopeClosedError()
+  const source = await findPersonalWorkspace(folder, target.account)
+  if (!source || source.workspaceId === target.workspaceId) {
+    throw new Error(translate('workspaces.noneInFolder', { name: folder.name }))
+  }
+  const copy = () => moveProjects(source, target.root, onProgress, { staysThere: true })
+  return withWorkspaceLock('private-projects', copy)
+}
+
 async function moveProjects(
   source: WorkspaceLocation,
   target: Folder,
   onProgress: (share: number) => void,
+  { staysThere = false } = {},
 ): Promise<ProjectMove> {
   const projectIds = await projectFolders(source.root)
   const mediaByProject = new Map<string, readonly string[] | null>()
@@ -94,7 +113,9 @@ async function moveProjects(
     mediaByProject.set(id, await readUsedMediaIds(source.root, id))
   })
 
-  const freeMedia = () => removeMovedMedia(source.root, target, [...mediaByProject.values()])
+  const freeMedia = async () => {
+    if (!staysThere) await removeMovedMedia(source.root, target, [...mediaByProject.values()])
+  }
   // A move that was cut off may not have come to this.
   await freeMedia()
 
@@ -106,7 +127,8 @@ async function moveProjects(
         onProgress((at + number / mediaIds.length) / projectIds.length)
         await copyMedium(source, target, mediaId)
       }
-      await moveProject(source, target, projectId)
+      await copyProject(source, target, projectId)
+      if (!staysThere) await removeProjectFolder(source.root, projectId)
     }
     try {
       await withProjectHeld(projectId, move, WAIT_FOR_OTHER_TABS_MS)
@@ -122,19 +144,21 @@ async function moveProjects(
   return { moved: projectIds.length - mediaByProject.size, left: mediaByProject.size, failure }
 }
 
-async function moveProject(source: WorkspaceLocation, target: Folder, projectId: string): Promise<void> {
-  const path = projectPath(projectId)
+async function copyProject(source: WorkspaceLocation, target: Folder, projectId: string): Promise<void> {
   const recordPath = projectPath(projectId, 'project.json')
   if (await readWorkspaceFile(target, recordPath)) {
     await assertSameFile(source.root, target, recordPath)
   } else {
-    await copyFolder(source.root, target, path, 'project.json')
+    await copyFolder(source.root, target, projectPath(projectId), 'project.json')
     await adoptHandleRecord('project-folder', projectId, source.workspaceId)
   }
-  // Without its record a folder that was only half removed is no project any more.
-  await removeEntry(source.root, recordPath)
-  await removeEntry(source.root, path, { recursive: true })
   await refreshIndexEntry(target, projectId)
+}
+
+/** Without its record a folder that was only half removed is no project any more. */
+async function removeProjectFolder(root: Folder, projectId: string): Promise<void> {
+  await removeEntry(root, projectPath(projectId, 'project.json'))
+  await removeEntry(root, projectPath(projectId), { recursive: true })
 }
 
 async function copyMedium(source: WorkspaceLocation, target: Folder, mediaId: string): Promise<void> {

@@ -58,14 +58,21 @@ export async function readJson(
   options: { signal?: AbortSignal; maxBytes?: number } = {},
 ): Promise<unknown> {
   const { signal, maxBytes } = options
-  signal?.throwIfAborted()
-  const file = await readWorkspaceFile(root, path)
-  signal?.throwIfAborted()
-  if (!file) return null
-  if (maxBytes !== undefined && file.size > maxBytes) {
-    throw new RangeError('JSON file exceeds the permitted read size')
+  const readText = async () => {
+    signal?.throwIfAborted()
+    const file = await readWorkspaceFile(root, path)
+    signal?.throwIfAborted()
+    if (!file) return null
+    if (maxBytes !== undefined && file.size > maxBytes) {
+      throw new RangeError('JSON file exceeds the permitted read size')
+    }
+    return nullWhenMissing(file.text())
   }
-  const text = await nullWhenMissing(file.text())
+  const text = await readText().catch((error) => {
+    // Somebody replaced the file after it was opened.
+    if ((error as Error).name !== 'NotReadableError') throw error
+    return readText()
+  })
   signal?.throwIfAborted()
   if (!text) return null
   try {

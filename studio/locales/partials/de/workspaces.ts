@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: 'Das Projekt dieses Browsers mitnehmen',
   bringAlong_other: 'Die {{count}} Projekte dieses Browsers mitnehmen',
   bringHere: 'Hierher holen',
+  copyHere: 'Projekte aus einem Ordner kopieren …',
+  copyHint:
+    'Für Projekte von Studio in deinem Browser: Wähle dort einen Ordner für sie und nimm ihn dann hier. Sie bleiben auch dort.',
+  noneInFolder: '„{{name}}“ enthält keine Projekte von Studio in deinem Browser.',
   moving: 'Deine Projekte ziehen um',
   moved_one: '{{count}} Projekt liegt jetzt in „{{name}}“',
   moved_other: '{{count}} Projekte liegen jetzt in „{{name}}“',

@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: 'Bring the project of this browser along',
   bringAlong_other: 'Bring the {{count}} projects of this browser along',
   bringHere: 'Bring here',
+  copyHere: 'Copy projects from a folder…',
+  copyHint:
+    'For projects of Studio in your browser: choose a folder for them there, then pick it here. They stay there too.',
+  noneInFolder: '“{{name}}” holds no projects of Studio in your browser.',
   moving: 'Bringing your projects along',
   moved_one: '{{count}} project is now in “{{name}}”',
   moved_other: '{{count}} projects are now in “{{name}}”',

@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: 'Llevar también el proyecto de este navegador',
   bringAlong_other: 'Llevar también los {{count}} proyectos de este navegador',
   bringHere: 'Traer aquí',
+  copyHere: 'Copiar proyectos de una carpeta…',
+  copyHint:
+    'Para los proyectos de Studio en tu navegador: elige allí una carpeta para ellos y luego selecciónala aquí. También se quedan allí.',
+  noneInFolder: '«{{name}}» no contiene proyectos de Studio en tu navegador.',
   moving: 'Trasladando tus proyectos',
   moved_one: '{{count}} proyecto está ahora en “{{name}}”',
   moved_other: '{{count}} proyectos están ahora en “{{name}}”',

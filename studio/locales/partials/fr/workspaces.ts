@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: 'Emporter le projet de ce navigateur',
   bringAlong_other: 'Emporter les {{count}} projets de ce navigateur',
   bringHere: 'Amener ici',
+  copyHere: 'Copier des projets d’un dossier…',
+  copyHint:
+    'Pour les projets de Studio dans votre navigateur : choisissez-y un dossier pour eux, puis sélectionnez-le ici. Ils y restent aussi.',
+  noneInFolder: '« {{name}} » ne contient aucun projet de Studio dans votre navigateur.',
   moving: 'Transfert de vos projets',
   moved_one: '{{count}} projet se trouve maintenant dans « {{name}} »',
   moved_other: '{{count}} projets se trouvent maintenant dans « {{name}} »',

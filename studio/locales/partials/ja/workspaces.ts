@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: 'このブラウザーのプロジェクトも移動する',
   bringAlong_other: 'このブラウザーのプロジェクト{{count}}件も移動する',
   bringHere: 'ここに移動',
+  copyHere: 'フォルダーからプロジェクトをコピー…',
+  copyHint:
+    'ブラウザー版 Studio のプロジェクトは、まずブラウザー側で保存先のフォルダーを選び、次にここでそのフォルダーを選んでください。元のプロジェクトも残ります。',
+  noneInFolder: '「{{name}}」にブラウザー版 Studio のプロジェクトはありません。',
   moving: 'プロジェクトを移動しています',
   moved_one: '{{count}}件のプロジェクトを「{{name}}」に移動しました',
   moved_other: '{{count}}件のプロジェクトを「{{name}}」に移動しました',

@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: '이 브라우저의 프로젝트도 함께 옮기기',
   bringAlong_other: '이 브라우저의 프로젝트 {{count}}개도 함께 옮기기',
   bringHere: '여기로 옮기기',
+  copyHere: '폴더에서 프로젝트 복사…',
+  copyHint:
+    '브라우저의 Studio 프로젝트는 먼저 브라우저에서 저장할 폴더를 선택한 다음 여기에서 그 폴더를 선택하세요. 원래 프로젝트도 그대로 남습니다.',
+  noneInFolder: '“{{name}}”에 브라우저의 Studio 프로젝트가 없습니다.',
   moving: '프로젝트를 옮기는 중',
   moved_one: '프로젝트 {{count}}개를 “{{name}}” 폴더로 옮겼습니다',
   moved_other: '프로젝트 {{count}}개를 “{{name}}” 폴더로 옮겼습니다',

@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: 'Levar junto o projeto deste navegador',
   bringAlong_other: 'Levar junto os {{count}} projetos deste navegador',
   bringHere: 'Trazer para cá',
+  copyHere: 'Copiar projetos de uma pasta…',
+  copyHint:
+    'Para projetos do Studio no seu navegador: escolha lá uma pasta para eles e depois selecione-a aqui. Eles também continuam lá.',
+  noneInFolder: '“{{name}}” não contém projetos do Studio no seu navegador.',
   moving: 'Transferindo seus projetos',
   moved_one: '{{count}} projeto agora está em “{{name}}”',
   moved_other: '{{count}} projetos agora estão em “{{name}}”',

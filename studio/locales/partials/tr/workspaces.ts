@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: 'Bu tarayıcıdaki projeyi de taşı',
   bringAlong_other: 'Bu tarayıcıdaki {{count}} projeyi de taşı',
   bringHere: 'Buraya taşı',
+  copyHere: 'Bir klasörden proje kopyala…',
+  copyHint:
+    'Tarayıcınızdaki Studio projeleri için: önce orada onlara bir klasör seçin, sonra burada o klasörü seçin. Orada da kalırlar.',
+  noneInFolder: '“{{name}}” içinde tarayıcınızdaki Studio’ya ait proje yok.',
   moving: 'Projeleriniz taşınıyor',
   moved_one: '{{count}} proje artık “{{name}}” klasöründe',
   moved_other: '{{count}} proje artık “{{name}}” klasöründe',

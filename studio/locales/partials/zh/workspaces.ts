@@ -13,6 +13,10 @@ const workspaces = {
   bringAlong_one: '同时移动此浏览器中的项目',
   bringAlong_other: '同时移动此浏览器中的 {{count}} 个项目',
   bringHere: '移到这里',
+  copyHere: '从文件夹复制项目…',
+  copyHint:
+    '要带来浏览器中 Studio 的项目：先在浏览器中为它们选择一个文件夹，再在这里选择该文件夹。原处的项目会保留。',
+  noneInFolder: '“{{name}}”中没有浏览器中 Studio 的项目。',
   moving: '正在移动你的项目',
   moved_one: '{{count}} 个项目已移到“{{name}}”',
   moved_other: '{{count}} 个项目已移到“{{name}}”',

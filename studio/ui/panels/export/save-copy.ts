@@ -1,12 +1,28 @@
+import { isAbortError } from '@/base/failures'
 import type { RenderQueueJob } from '@/media/records'
 import { currentWorkspaceRoot } from '@/storage/session'
+import { hasNativeStorage } from '@/storage/workspace/native-storage'
+import { pickSavePlace } from '@/storage/workspace/system-picker'
 import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
 
-/** Hands the finished file to the browser's downloads; the one in the workspace stays. */
+/** Hands the finished file to the browser's downloads, on the desktop to a folder; the one in the workspace stays. */
 export async function saveCopyOfExport({ savedPath = '', output }: RenderQueueJob): Promise<void> {
   const file = await readWorkspaceFile(currentWorkspaceRoot(), savedPath.split('/'))
   if (!file) throw new Error(`The file is no longer in the workspace: ${savedPath}`)
-  downloadFile(file, output?.fileName ?? file.name)
+  const name = output?.fileName ?? file.name
+  if (hasNativeStorage()) await copyToFolder(file, name)
+  else downloadFile(file, name)
+}
+
+async function copyToFolder(file: File, suggestedName: string): Promise<void> {
+  try {
+    const copy = await pickSavePlace({ id: 'quobrix-studio-export', suggestedName })
+    const stream = await copy.createWritable()
+    await stream.write(file)
+    await stream.close()
+  } catch (error) {
+    if (!isAbortError(error)) throw error
+  }
 }
 
 export function downloadFile(file: Blob, name: string): void {

@@ -40,7 +40,7 @@ export default function ImportProjectDialog() {
 
   const chooseDestination = async () => {
     try {
-      const chosen = await chooseFolder('quobrix-studio-import')
+      const chosen = await chooseFolder('import')
       if (!chosen) return
       setFolder(chosen)
       setError(null)

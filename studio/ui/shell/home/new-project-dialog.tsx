@@ -2,6 +2,7 @@ import { useNavigate } from '@tanstack/react-router'
 import { type ChangeEvent, useState } from 'react'
 import { DEFAULT_CANVAS, FRAME_PRESETS } from '@/creation/home/frame-presets'
 import { createProject } from '@/storage/workspace/project-list'
+import { canPickFolder } from '@/storage/workspace/system-picker'
 import { Button } from '@/ui/kit/button'
 import { ColorField } from '@/ui/kit/color-field'
 import {
@@ -17,7 +18,6 @@ import { Input } from '@/ui/kit/input'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { canChooseFolder } from '../start/workspace-access'
 import { FormField } from './form-field'
 import { ProjectFramePreview } from './frame-artwork'
 import { FRAME_RATES } from './frames'
@@ -147,7 +147,7 @@ export default function NewProjectDialog() {
             </div>
           </details>
           <DialogFooter>
-            {canChooseFolder() && (
+            {canPickFolder() && (
               <Button variant="ghost" className="quobrix-new-project-import" onClick={openProjectImport}>
                 {translate('projects.import.open')}
               </Button>

@@ -2,20 +2,14 @@ import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import type { ProjectSummary } from '@/storage/records'
 import { BUNDLE_EXTENSION, cleanFileName } from '@/storage/workspace/paths'
+import { canPickSavePlace, pickSavePlace } from '@/storage/workspace/system-picker'
 import { downloadFile } from '../../panels/export/save-copy'
 import { storageFailureText } from '../start/storage-failure'
-
-type PickFile = (options: {
-  id: string
-  startIn: 'documents'
-  suggestedName: string
-  types: { description: string; accept: Record<string, string[]> }[]
-}) => Promise<FileSystemFileHandle>
 
 /** Saves the project as it was saved last, with its media, as one file where the person wants it. */
 export async function exportProject({ id, name }: ProjectSummary): Promise<void> {
   const fileName = `${cleanFileName(name)}${BUNDLE_EXTENSION}`
-  const canChoose = 'showSaveFilePicker' in window
+  const canChoose = canPickSavePlace()
   const chosen = canChoose ? await chooseFile(fileName) : null
   if (canChoose && !chosen) return
   const work = notices.promise(chosen ? writeBundle(id, chosen) : downloadBundle(id, fileName), {
@@ -32,11 +26,10 @@ export async function exportProject({ id, name }: ProjectSummary): Promise<void>
 
 /** Null when the person changes their mind. */
 async function chooseFile(suggestedName: string): Promise<FileSystemFileHandle | null> {
-  const { showSaveFilePicker } = window as unknown as { showSaveFilePicker: PickFile }
   const description = translate('projects.export.fileKind')
   const types = [{ description, accept: { 'application/zip': ['.zip'] } }]
   try {
-    return await showSaveFilePicker({
+    return await pickSavePlace({
       id: 'quobrix-studio-export',
       startIn: 'documents',
       suggestedName,

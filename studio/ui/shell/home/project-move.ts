@@ -4,6 +4,7 @@ import { translate } from '@/base/translate'
 import { currentWorkspace, isScopeError } from '@/storage/session'
 import { prefixedStorage } from '../editor/prefixed-storage'
 import { storageFailureText } from '../start/storage-failure'
+import { chooseFolder } from '../start/workspace-access'
 
 const TARGET = 'move-to'
 const kept = prefixedStorage('quobrix:projects:', () => true)
@@ -45,6 +46,27 @@ export async function continueProjectMove(): Promise<void> {
 export function moveProjectsHere(workspaceId: string): Promise<void> {
   planProjectMove(workspaceId)
   return continueProjectMove()
+}
+
+/** The desktop's window has no projects of its own: they come from the folder of a browser, and stay there too. */
+export async function copyProjectsHere(): Promise<void> {
+  const title = translate('workspaces.copyHere')
+  const folder = await chooseFolder('copy')
+  const workspace = currentWorkspace()
+  if (!folder || !workspace || ProjectMoveStore.getState().share !== null) return
+  ProjectMoveStore.setState({ share: 0 })
+  try {
+    const { copyProjectsOfFolder } = await import('@/storage/workspace/private-projects')
+    const { moved, failure } = await copyProjectsOfFolder(folder, (share) =>
+      ProjectMoveStore.setState({ share }),
+    )
+    if (moved > 0) notices.success(translate('workspaces.moved', { count: moved, name: workspace.name }))
+    if (failure) throw failure
+  } catch (error) {
+    if (!isScopeError(error)) notices.error(title, { description: storageFailureText(error) })
+  } finally {
+    ProjectMoveStore.setState({ share: null })
+  }
 }
 
 function tellFailure(workspaceId: string, title: string, error: unknown): void {

@@ -1,12 +1,14 @@
 import { X } from 'lucide'
 import { type ReactNode, useEffect, useId, useState } from 'react'
 import { createLogger } from '@/base/logger'
+import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import type { Account } from '@/storage/records'
 import { listWorkspaceFolders } from '@/storage/workspace/active-workspace'
 import { forgetWorkspaceHandle, type WorkspaceHandleRecord } from '@/storage/workspace/handle-registry'
 import { hasNativeStorage } from '@/storage/workspace/native-storage'
 import { countPrivateProjects } from '@/storage/workspace/private-projects'
+import { canPickFolder } from '@/storage/workspace/system-picker'
 import { Button } from '@/ui/kit/button'
 import { Checkbox } from '@/ui/kit/checkbox'
 import {
@@ -20,9 +22,8 @@ import {
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SessionConnectionStore } from '../start/session-connection'
-import { canChooseFolder } from '../start/workspace-access'
 import { closeProjectDialog } from './project-dialogs'
-import { moveProjectsHere, ProjectMoveStore } from './project-move'
+import { copyProjectsHere, moveProjectsHere, ProjectMoveStore } from './project-move'
 import { formatRelativeTime } from './relative-time'
 import { moveToKnownFolder, moveToNewFolder, moveToPrivateStorage } from './workspace-actions'
 import { BrowserStorageIcon, FolderIcon } from './workspace-button'
@@ -51,7 +52,7 @@ export default function WorkspacesDialog() {
 
   const { isPrivate, workspace } = open
   const { folders, privateProjects } = places
-  const canBring = isPrivate && privateProjects > 0 && canChooseFolder()
+  const canBring = isPrivate && privateProjects > 0 && canPickFolder()
   const options = { bringsProjects: canBring && isBringing }
 
   const attempt = async (work: () => Promise<void>) => {
@@ -67,13 +68,18 @@ export default function WorkspacesDialog() {
     void moveProjectsHere(workspace.workspaceId)
   }
 
+  const copyHere = () => {
+    closeProjectDialog()
+    void copyProjectsHere().catch((error: Error) => notices.error(error.message))
+  }
+
   return (
     <Dialog open onOpenChange={(isOpen) => !isOpen && closeProjectDialog()}>
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{translate('workspaces.title')}</DialogTitle>
           <DialogDescription>
-            {translate(canChooseFolder() ? 'workspaces.text' : 'workspaces.noFolders')}
+            {translate(canPickFolder() ? 'workspaces.text' : 'workspaces.noFolders')}
           </DialogDescription>
         </DialogHeader>
         <ul className="quobrix-dialog-list">
@@ -135,8 +141,18 @@ export default function WorkspacesDialog() {
             {problem}
           </p>
         )}
-        {canChooseFolder() && (
+        {canPickFolder() && (
           <DialogFooter>
+            {hasNativeStorage() && (
+              <Button
+                variant="secondary"
+                disabled={isMoving}
+                data-tooltip={translate('workspaces.copyHint')}
+                onClick={copyHere}
+              >
+                {translate('workspaces.copyHere')}
+              </Button>
+            )}
             <Button onClick={() => attempt(() => moveToNewFolder(options))}>
               {translate('workspaces.choose')}
             </Button>

@@ -2,27 +2,31 @@ import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { currentWorkspace } from '@/storage/session'
 import { permissionOf, requestPermission } from '@/storage/workspace/handle-permission'
-
-type PickFolder = (options: {
-  id: string
-  mode: 'readwrite'
-  startIn: 'documents'
-}) => Promise<FileSystemDirectoryHandle>
+import { hasNativeStorage } from '@/storage/workspace/native-storage'
+import { pickFolder } from '@/storage/workspace/system-picker'
 
 let isToldOfLoss = false
 
-export function canChooseFolder(): boolean {
-  return 'showDirectoryPicker' in window
-}
+/** What the desktop's dialog says, and whether Studio writes there. */
+const PURPOSES = {
+  workspace: { id: 'quobrix-workspace', title: 'workspaces.title', mode: 'readwrite' },
+  import: { id: 'quobrix-studio-import', title: 'projects.import.folder', mode: 'readwrite' },
+  copy: { id: 'quobrix-workspace', title: 'workspaces.copyHere', mode: 'read' },
+} as const
 
-/** Null when the person changes their mind; rejects with a sentence for them. The picker remembers a folder for each id. */
-export async function chooseFolder(id = 'quobrix-workspace'): Promise<FileSystemDirectoryHandle | null> {
-  const { showDirectoryPicker } = window as unknown as { showDirectoryPicker: PickFolder }
+/** Null when the person changes their mind; rejects with a sentence for them. */
+export async function chooseFolder(
+  purpose: keyof typeof PURPOSES = 'workspace',
+): Promise<FileSystemDirectoryHandle | null> {
+  const { id, title, mode } = PURPOSES[purpose]
+  const isWorkspace = purpose === 'workspace'
   try {
-    return await showDirectoryPicker({ id, mode: 'readwrite', startIn: 'documents' })
+    return await pickFolder({ id, mode, startIn: 'documents', title: translate(title), isWorkspace })
   } catch (error) {
     const { name } = error as Error
     if (name === 'AbortError') return null
+    // The desktop host says itself what is wrong with the folder.
+    if (hasNativeStorage()) throw error
     const isRefused = name === 'NotAllowedError' || name === 'SecurityError'
     const key = isRefused ? 'cannotSelectSystemFolders' : 'selectDestinationFailed'
     throw new Error(translate(`projects.import.${key}`), { cause: error })

@@ -2,6 +2,7 @@ import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { privateWorkspaceFolder } from '@/storage/workspace/active-workspace'
 import { hasNativeStorage } from '@/storage/workspace/native-storage'
+import { canPickFolder } from '@/storage/workspace/system-picker'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import {
@@ -11,7 +12,7 @@ import {
   takeWorkspaceFolder,
 } from './session-connection'
 import { SignInPageLayout, SignInStatusScreen } from './sign-in-screens'
-import { canChooseFolder, chooseFolder } from './workspace-access'
+import { chooseFolder } from './workspace-access'
 
 /** A workspace that does not open by itself: what the person can do about it. */
 export default function WorkspaceScreen() {
@@ -68,7 +69,7 @@ function OtherPlaces() {
   }
   return (
     <>
-      {canChooseFolder() && (
+      {canPickFolder() && (
         <Button variant="secondary" onClick={() => take(chooseFolder)}>
           {translate('auth.workspaceChoose')}
         </Button>

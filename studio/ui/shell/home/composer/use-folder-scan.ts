@@ -1,12 +1,11 @@
 import { useState } from 'react'
 import { isAbortError } from '@/base/failures'
+import { pickMediaFolder } from '@/storage/library/file-picker'
 import type { FolderScan } from '@/storage/library/folder-scan'
-
-type PickFolder = (options: { id: string; mode: 'read' }) => Promise<FileSystemDirectoryHandle>
+import { canPickFolder } from '@/storage/workspace/system-picker'
 
 /** A folder whose media the request may use. */
 export function useFolderScan() {
-  const { showDirectoryPicker } = globalThis as { showDirectoryPicker?: PickFolder }
   const [scanning, setScanning] = useState<AbortController | null>(null)
   const [found, setFound] = useState<{ name: string; scan: FolderScan } | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -15,7 +14,7 @@ export function useFolderScan() {
     const controller = new AbortController()
     setError(null)
     try {
-      const folder = await showDirectoryPicker!({ id: 'quobrix-studio-media', mode: 'read' })
+      const folder = await pickMediaFolder()
       setScanning(controller)
       const { scanImportFolder } = await import('@/storage/library/folder-scan')
       const scan = await scanImportFolder(folder, { signal: controller.signal })
@@ -27,7 +26,7 @@ export function useFolderScan() {
     }
   }
   return {
-    canPick: showDirectoryPicker !== undefined,
+    canPick: canPickFolder(),
     scanning,
     found,
     error,

@@ -1,0 +1,115 @@
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { realpath } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { accountKey } from '@quobrix/desktop-bridge/native-storage'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { findWorkspace, loadProjectById, resolveMediaFile } from '@/headless/lib/workspace'
+import type { MediaMetadata } from '@/storage/records'
+import { diskFiles, loadPage, startBroker } from './desktop-fixture'
+
+const MEBIBYTE = 1024 ** 2
+
+let home: string
+let films: string
+
+beforeEach(async () => {
+  home = await realpath(mkdtempSync(join(tmpdir(), 'quobrix-desktop-')))
+  films = join(home, 'Films')
+  mkdirSync(films)
+})
+
+afterEach(() => {
+  globalThis.quobrixDesktop = undefined
+  vi.unstubAllGlobals()
+  rmSync(home, { recursive: true })
+})
+
+it('keeps the projects in the picked folder and finds all of them after a new start, linked films too', async () => {
+  const film = join(home, 'harbour.mp4')
+  writeFileSync(film, Buffer.alloc(3 * MEBIBYTE, 7))
+  const first = startBroker(home, { pageFiles: () => diskFiles })
+  const page = await loadPage(first.broker)
+  expect(await page.openActiveWorkspace(page.account)).toEqual({ state: 'none' })
+
+  first.picks.push(films)
+  const question = { id: 'x', mode: 'readwrite', title: 'Projects', isWorkspace: true } as const
+  const select = await page.initializePersonalWorkspace(await page.pickFolder(question), page.account)
+  await page.prepareWorkspaceHandleChange({ select })()
+  expect(await page.openActiveWorkspace(page.account)).toMatchObject({ state: 'open', isPrivate: false })
+  await page.createProject({ name: 'Boat', description: '', width: 1920, height: 1080, fps: 25 }, 'boat')
+  first.picks.push(film)
+  const [handle] = await page.pickFiles({ id: 'x', title: 'Media', multiple: false, accept: {} })
+  const facts = { id: 'm1', fileName: 'harbour.mp4', fileSize: 3 * MEBIBYTE, mimeType: 'video/mp4' }
+  await page.createMediaRecord({ ...facts, storageType: 'handle', fileHandle: handle } as MediaMetadata)
+  await first.broker.reset()
+
+  const root = join(films, 'Quobrix Studio', 'accounts', await accountKey('local', 'local'))
+  expect(readdirSync(root).sort()).toEqual(['.quobrix-studio-workspace.json', 'app', 'media', 'projects'])
+  expect(findWorkspace(films)).toBe(root)
+  expect(loadProjectById(root, 'boat').project.name).toBe('Boat')
+  expect(resolveMediaFile(root, 'm1')).toBe(film)
+
+  const next = startBroker(home, { pageFiles: () => diskFiles })
+  const later = await loadPage(next.broker)
+  const start = await later.openActiveWorkspace(later.account)
+  expect(start).toMatchObject({ state: 'open', workspace: { name: 'Films' } })
+  expect((await later.getAllProjects()).map(({ name }) => name)).toEqual(['Boat'])
+  const file = await later.getMediaFile('m1')
+  expect(new Uint8Array(await file!.slice(-2).arrayBuffer())).toEqual(new Uint8Array([7, 7]))
+  await next.broker.reset()
+
+  rmSync(films, { recursive: true })
+  const last = await loadPage(startBroker(home).broker)
+  expect(await last.openActiveWorkspace(last.account)).toEqual({ state: 'missing', name: 'Films' })
+})
+
+it('leaves the old file whole until a write has ended', async () => {
+  const { broker, picks } = startBroker(home)
+  const page = await loadPage(broker)
+  writeFileSync(join(films, 'cut.txt'), 'old')
+  picks.push(films)
+  const folder = await page.pickFolder({ id: 'x', mode: 'readwrite', title: 'Films' })
+  const file = await folder.getFileHandle('cut.txt')
+
+  const stream = await file.createWritable({ keepExistingData: true })
+  await stream.seek(3)
+  await stream.write(' and new')
+  expect(readFileSync(join(films, 'cut.txt'), 'utf8')).toBe('old')
+  await stream.close()
+  expect(await (await file.getFile()).text()).toBe('old and new')
+
+  picks.push(films)
+  const copy = await page.pickSavePlace({ id: 'x', suggestedName: 'cut.txt' })
+  expect(copy.name).toBe('cut (2).txt')
+  await folder.removeEntry(copy.name)
+
+  const cutOff = await file.createWritable()
+  await cutOff.write('half')
+  await broker.reset()
+  await expect(cutOff.close()).rejects.toMatchObject({ name: 'NotAllowedError' })
+  expect(readdirSync(films)).toEqual(['cut.txt'])
+  expect(readFileSync(join(films, 'cut.txt'), 'utf8')).toBe('old and new')
+})
+
+it('reads a large file by its address where the window opens none, in the parts that are asked for', async () => {
+  const { broker, picks } = startBroker(home)
+  const page = await loadPage(broker)
+  const film = join(home, 'long film.mp4')
+  writeFileSync(film, Buffer.alloc(2 * MEBIBYTE))
+  appendFileSync(film, 'end')
+  picks.push(film)
+  const [handle] = await page.pickFiles({ id: 'x', title: 'Media', multiple: false, accept: {} })
+  const address = await (handle as InstanceType<typeof page.NativeStorageFileHandle>).source()
+  const part = await fetch(address as string, { headers: { range: 'bytes=-3' } })
+  expect([part.status, await part.text()]).toEqual([206, 'end'])
+  await expect(handle!.createWritable()).rejects.toMatchObject({ name: 'NotAllowedError' })
+})

@@ -1,0 +1,122 @@
+import { execFile } from 'node:child_process'
+import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import ffmpeg from '@ffmpeg-installer/ffmpeg'
+import type { NativeStorageRequest } from '@quobrix/desktop-bridge/native-storage'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pageFilesOf } from '../desktop/shell/page-files'
+import { WorkspaceBroker } from '../desktop/workspace/workspace-broker'
+import { resolveMediaFile } from '../studio/headless/lib/workspace'
+import { studioOfTests } from './studio'
+
+const studio = studioOfTests()
+let home: string
+let films: string
+
+beforeAll(async () => {
+  home = await realpath(await mkdtemp(join(tmpdir(), 'quobrix-home-')))
+  films = join(home, 'Films')
+  await mkdir(films)
+  // Noise: too large to be fetched whole.
+  const picture = ['-f', 'lavfi', '-i', 'nullsrc=s=640x360:r=30:d=3,geq=random(1)*255:128:128']
+  for (const name of ['harbour.mp4', 'market.mp4']) {
+    await promisify(execFile)(ffmpeg.path, [
+      ...['-v', 'error', ...picture, '-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-crf', '20'],
+      join(home, name),
+    ])
+  }
+  expect((await stat(join(home, 'harbour.mp4'))).size).toBeGreaterThan(2 ** 21)
+}, 60_000)
+
+afterAll(() => rm(home, { recursive: true, force: true }))
+
+test('the desktop keeps projects in a folder, and films where they lie', async () => {
+  const { page, messages } = await studio.open()
+  const picks = [films]
+  await connectHost(page, picks)
+  await page.reload()
+  await page.getByRole('button', { name: 'Choose' }).click()
+  await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
+  await page.getByLabel('Name', { exact: true }).fill('Harbour')
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog', { name: 'Local AI' }).getByRole('button', { name: 'Close' }).click()
+
+  picks.push(join(home, 'harbour.mp4'))
+  await page.getByRole('button', { name: 'More ways to import' }).click()
+  await page.getByRole('menuitem', { name: 'Import and leave the file where it is' }).click()
+  const library = page.getByRole('listbox', { name: 'Assets' })
+  await library.getByRole('option', { name: 'harbour.mp4' }).waitFor()
+  const panel = (await page.getByRole('region', { name: 'Assets' }).first().boundingBox())!
+  await drop(page, panel.x + panel.width / 2, panel.y + panel.height / 2, join(home, 'market.mp4'))
+  await library.getByRole('option', { name: 'market.mp4' }).waitFor()
+
+  await page.reload()
+  await library.getByRole('option').nth(1).waitFor()
+  const [account] = await readdir(join(films, 'Quobrix Studio', 'accounts'))
+  const root = join(films, 'Quobrix Studio', 'accounts', account!)
+  const [project] = await readdir(join(root, 'projects'))
+  expect(JSON.parse(await readFile(join(root, 'projects', project!, 'project.json'), 'utf8')).name).toBe(
+    'Harbour',
+  )
+  const linked = (await readdir(join(root, 'media'))).map((id) => resolveMediaFile(root, id))
+  expect(linked.sort()).toEqual([join(home, 'harbour.mp4'), join(home, 'market.mp4')])
+  expect(messages).toEqual([])
+})
+
+/** The desktop's storage behind a page of the browser. */
+async function connectHost(page: Page, picks: string[]): Promise<void> {
+  const { origin } = new URL(page.url())
+  const files = pageFilesOf(await page.context().newCDPSession(page))
+  const broker = new WorkspaceBroker({
+    verifyUser: async () => 'local',
+    realm: 'local',
+    registryDirectory: join(home, 'registry'),
+    fileAddress: `${origin}/disk/`,
+    pickPaths: async () => picks.splice(0),
+    pageFiles: () => files,
+  })
+  await page.route('**/disk/**', async (route) => {
+    const request = route.request()
+    const response = await broker.read(new Request(request.url(), { headers: request.headers() }))
+    await route.fulfill({
+      status: response.status,
+      headers: Object.fromEntries(response.headers),
+      body: Buffer.from(await response.arrayBuffer()),
+    })
+  })
+  await page.exposeFunction('askHost', async (request: NativeStorageRequest, data: string | null) => {
+    const bytes = data === null ? {} : { data: new Uint8Array(Buffer.from(data, 'base64')) }
+    return broker.handle({ ...request, ...bytes }).then(
+      (answer) => ({ answer }),
+      ({ name, message }: Error) => ({ failure: { name, message } }),
+    )
+  })
+  await page.addInitScript(() => {
+    const { askHost } = globalThis as unknown as {
+      askHost(request: object, data: string | null): Promise<{ answer?: unknown; failure?: object }>
+    }
+    const storage = async (request: NativeStorageRequest) => {
+      const data =
+        'data' in request
+          ? btoa(Array.from(request.data, (code) => String.fromCharCode(code)).join(''))
+          : null
+      const { answer, failure } = await askHost(request, data)
+      if (failure) throw failure
+      return answer
+    }
+    const quobrixDesktop = { storage, onBeforeClose: () => () => {}, answerClose() {}, announceReady() {} }
+    Object.assign(globalThis, { quobrixDesktop })
+  })
+}
+
+/** As from the person's file browser. */
+async function drop(page: Page, x: number, y: number, file: string): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  const data = { items: [], files: [file], dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await devtools.send('Input.dispatchDragEvent', { type, x, y, data })
+  }
+}

@@ -1,0 +1,147 @@
+import type { NativeEntry, PickKind } from '@quobrix/desktop-bridge/native-storage'
+import { createLogger } from '@/base/logger'
+import { AccountScopeChangedError, currentAccount } from '../session'
+import { freeFileName } from './exports'
+import {
+  connectStorageSession,
+  handleOfEntry,
+  hasNativeStorage,
+  nativeStorageRequest,
+} from './native-storage'
+import { shareWithHost } from './page-files'
+
+interface FolderQuestion {
+  /** The browser opens each purpose in the folder that was picked for it last. */
+  id: string
+  mode: 'read' | 'readwrite'
+  /** Above the desktop's dialog. */
+  title: string
+  startIn?: 'documents'
+  /** The desktop answers the workspace that it finds or makes in the folder. */
+  isWorkspace?: boolean
+}
+
+interface FileQuestion {
+  id: string
+  title: string
+  multiple: boolean
+  /** Extensions by MIME type. */
+  accept: Record<string, string[]>
+}
+
+interface SaveQuestion {
+  id: string
+  startIn?: 'documents'
+  suggestedName: string
+  types?: { description: string; accept: Record<string, string[]> }[]
+}
+
+/** The browser's own, which the DOM types lack. */
+interface BrowserPickers {
+  showDirectoryPicker?(options: Omit<FolderQuestion, 'title'>): Promise<FileSystemDirectoryHandle>
+  showOpenFilePicker?(options: object): Promise<FileSystemFileHandle[]>
+  showSaveFilePicker?(options: SaveQuestion): Promise<FileSystemFileHandle>
+}
+
+type DroppedItem = DataTransferItem & { getAsFileSystemHandle?(): Promise<FileSystemHandle | null> }
+
+const log = createLogger('SystemPicker')
+
+export function canPickFolder(): boolean {
+  return hasNativeStorage() || browser().showDirectoryPicker !== undefined
+}
+
+export function canPickFiles(): boolean {
+  return hasNativeStorage() || browser().showOpenFilePicker !== undefined
+}
+
+export function canPickSavePlace(): boolean {
+  return hasNativeStorage() || browser().showSaveFilePicker !== undefined
+}
+
+/** Like the others it rejects with an `AbortError` when the person closes the dialog. */
+export async function pickFolder(question: FolderQuestion): Promise<FileSystemDirectoryHandle> {
+  const { title, isWorkspace, ...options } = question
+  if (!hasNativeStorage()) {
+    const { showDirectoryPicker } = browser()
+    if (!showDirectoryPicker) throw new Error('This browser cannot open folders. Use Chrome or Edge.')
+    return showDirectoryPicker(options)
+  }
+  const kind = isWorkspace ? 'workspace' : 'directory'
+  const [folder] = await pickOnDesktop({ kind, mode: options.mode, title, multiple: false })
+  return folder as FileSystemDirectoryHandle
+}
+
+export async function pickFiles(question: FileQuestion): Promise<FileSystemFileHandle[]> {
+  const { id, title, multiple, accept } = question
+  if (!hasNativeStorage()) {
+    return browser().showOpenFilePicker!({ id, multiple, types: [{ description: title, accept }] })
+  }
+  const picked = await pickOnDesktop({ kind: 'file', mode: 'read', title, multiple })
+  return picked as FileSystemFileHandle[]
+}
+
+/** On the desktop the person picks the folder; a file that is there already stays. */
+export async function pickSavePlace(question: SaveQuestion): Promise<FileSystemFileHandle> {
+  if (!hasNativeStorage()) return browser().showSaveFilePicker!(question)
+  const { id, suggestedName } = question
+  const folder = await pickFolder({ id, mode: 'readwrite', title: suggestedName })
+  const taken = new Set<string>()
+  for await (const name of folder.keys()) taken.add(name)
+  return folder.getFileHandle(freeFileName(suggestedName, taken), { create: true })
+}
+
+/** Call it before the drop handler returns: the data is empty afterwards. Null when the browser gives no handles. */
+export function readDroppedHandles(
+  data: DataTransfer,
+): Promise<PromiseSettledResult<FileSystemHandle | null>[]> | null {
+  if (!('getAsFileSystemHandle' in DataTransferItem.prototype)) return null
+  const items = Array.from(data.items, (item: DroppedItem) => ({
+    file: hasNativeStorage() ? item.getAsFile() : null,
+    handle: item.getAsFileSystemHandle!(),
+  }))
+  const handles = Promise.allSettled(items.map(({ handle }) => handle))
+  return hasNativeStorage() ? linkOnDesktop(items, handles) : handles
+}
+
+/** A handle of the host outlives the window; one of the browser serves where a file has no path. */
+async function linkOnDesktop(
+  items: readonly { file: File | null }[],
+  handles: Promise<PromiseSettledResult<FileSystemHandle | null>[]>,
+): Promise<PromiseSettledResult<FileSystemHandle | null>[]> {
+  const files = items.flatMap(({ file }) => (file ? [file] : []))
+  const entries = await shareWithHost(files, async (key) => {
+    const answer = await nativeStorageRequest({ op: 'link', session: await sessionId(), key })
+    return answer as (NativeEntry | null)[]
+  }).catch((error) => {
+    log.warn('Dropped files will be copied', error)
+    return []
+  })
+  const settled = await handles
+  return items.map(({ file }, at) => {
+    const entry = file && entries[files.indexOf(file)]
+    return entry ? { status: 'fulfilled', value: handleOfEntry(entry) } : settled[at]!
+  })
+}
+
+async function pickOnDesktop(question: {
+  kind: PickKind
+  mode: 'read' | 'readwrite'
+  title: string
+  multiple: boolean
+}): Promise<FileSystemHandle[]> {
+  const entries = await nativeStorageRequest({ op: 'pick', session: await sessionId(), ...question })
+  const handles = (entries as NativeEntry[]).map(handleOfEntry)
+  if (handles.length === 0) throw new DOMException('Nothing was chosen.', 'AbortError')
+  return handles
+}
+
+async function sessionId(): Promise<string> {
+  const account = currentAccount()
+  if (!account) throw new AccountScopeChangedError()
+  return (await connectStorageSession(account)).id
+}
+
+function browser(): BrowserPickers {
+  return globalThis as BrowserPickers
+}
