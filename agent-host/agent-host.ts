@@ -1,5 +1,10 @@
 import { EXIT } from '@quobrix/agent-core/commands/host'
-import { type AgentScope, EDITOR_API_VERSION, type ToolReceipt } from '@quobrix/agent-core/records'
+import {
+  type AgentScope,
+  EDITOR_API_VERSION,
+  sameEditorScope,
+  type ToolReceipt,
+} from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import {
   type AgentHostEvent,
@@ -23,8 +28,9 @@ import { KeptRuntime } from './providers/kept-runtime'
 import { INSTALLATION_GUIDES, runSignIn } from './providers/sign-in'
 import { openRunLog } from './run-log'
 import { rejection, SharedQuery } from './shared-query'
-import { terminalFor } from './terminal-event'
+import { type RunEnd, terminalFor } from './terminal-event'
 import { UsageTotals } from './usage-totals'
+import { within } from './within'
 
 export interface AgentHostOptions extends ProviderPlaces {
   emit(event: AgentHostEvent): void
@@ -42,6 +48,11 @@ export interface AgentHostOptions extends ProviderPlaces {
   commandLine?: Omit<CommandLineAttachment, 'token'>
 }
 
+const PROJECT_CLOSED = 'The project was closed before the command had finished. Check what it did.'
+
+/** For the agent to end its turn; a stop takes five seconds at most, and its process may need to be ended too. */
+const INTERRUPT_MS = 3000
+
 /** A command line call without an open project. */
 export class UnattachedError extends Error {
   override name = 'UnattachedError'
@@ -51,7 +62,8 @@ export class UnattachedError extends Error {
 /** Serves the studio's requests, and holds one run of a coding agent at a time. */
 export class AgentHost {
   #run: HostRun | undefined
-  #workspace: AgentWorkspaceRoots | undefined
+  /** What its agent still sends is answered by the run that has ended. */
+  #lastRun: HostRun | undefined
   #attached: AgentScope | undefined
   readonly #attachedCalls = new Map<string, PendingCall>()
   /** What calls in work wait for, by call id. */
@@ -94,6 +106,7 @@ export class AgentHost {
     const scope = this.#attached
     if (!scope) throw new UnattachedError('No project is open in Quobrix. Open one and try again.')
     await this.options.authorize(scope)
+    if (this.#attached !== scope) throw new Error(PROJECT_CLOSED)
     const runId = 'attached'
     const call = { version: EDITOR_API_VERSION, runId, callId, scope, tool, args } as const
     return new Promise((resolve, reject) => {
@@ -107,9 +120,10 @@ export class AgentHost {
 
   /** The run whose coding agent shows the token, with the folders that it may read. */
   runOf(token: unknown): { run: HostRun; readable: string[]; writable?: string } | undefined {
-    const run = this.#run
-    if (!run || !this.#workspace || this.#runtime.runIdOf(token) !== run.request.runId) return undefined
-    const { cwd, writableRoots, readableRoots } = this.#workspace
+    const runId = this.#runtime.runIdOf(token)
+    const run = [this.#run, this.#lastRun].find((known) => known?.request.runId === runId)
+    if (!run?.workspace) return undefined
+    const { cwd, writableRoots, readableRoots } = run.workspace
     const { skillPack } = this.options
     const readable = [cwd, ...writableRoots, ...readableRoots, ...(skillPack ? [skillPack] : [])]
     return { run, readable, writable: writableRoots[0] }
@@ -127,10 +141,10 @@ export class AgentHost {
     }
     if (run) run.stopReason ??= runId === undefined ? 'shutdown' : 'user'
     if (run && runId !== undefined && !run.signal.aborted) {
-      this.options.emit({ type: 'revoked', runId })
+      run.emitEnd({ type: 'revoked', runId })
       run.cancelPendingCalls()
-      const runtime = this.#runtime.of(runId)
-      run.interrupted = runtime?.interrupt().catch(() => false) ?? run.interrupted
+      const interrupt = this.#runtime.of(runId)?.interrupt()
+      if (interrupt) run.interrupted = within(INTERRUPT_MS, interrupt, false)
       run.log.record('run.interrupt', { keptSession: await run.interrupted })
     }
     run?.controller.abort()
@@ -139,6 +153,7 @@ export class AgentHost {
       return
     }
     this.#login?.controller.abort()
+    this.#rejectAttachedCalls('Quobrix closed before the command had finished. Check what it did.')
     await Promise.allSettled([this.#installations.shutDown(), this.#login?.done, run?.done])
     await this.#runtime.close()
   }
@@ -152,7 +167,7 @@ export class AgentHost {
       case 'models':
         return { models: (await this.#installations.ready(request.providerId)).models ?? [] }
       case 'start':
-        this.#start(request.request)
+        await this.#start(request.request)
         return {}
       case 'cancel':
         await this.cancel(request.runId)
@@ -161,9 +176,11 @@ export class AgentHost {
         await this.#forget(request.conversationId, request.scope)
         return {}
       case 'steer': {
-        const isRunning = this.#run?.request.runId === request.runId && !this.#run.signal.aborted
-        const runtime = isRunning ? this.#runtime.of(request.runId) : undefined
-        return { accepted: (await runtime?.steer(request.text).catch(() => false)) ?? false }
+        const run = this.#run
+        const runtime = this.#runtime.of(request.runId)
+        if (!runtime || run?.request.runId !== request.runId || run.signal.aborted) return { accepted: false }
+        const accepted = Promise.race([runtime.steer(request.text), rejection(run.signal)])
+        return { accepted: await accepted.catch(() => false) }
       }
       case 'reply':
         await this.#reply(request.receipt)
@@ -184,7 +201,9 @@ export class AgentHost {
     }
   }
 
-  #start(request: AgentRunRequest): void {
+  async #start(request: AgentRunRequest): Promise<void> {
+    const before = this.#run
+    if (before?.stopReason || before?.signal.aborted) await before.done
     if (this.#run) throw new Error('Another request is still running. Stop it, or wait until it has ended.')
     const { emit, authorize, logFolder } = this.options
     const run = new HostRun(request, openRunLog(logFolder, request.runId), { emit, authorize })
@@ -198,37 +217,35 @@ export class AgentHost {
     const { runId, providerId } = request
     const usage = new UsageTotals()
     const startedAt = performance.now()
-    let closed: AbortSignal | undefined
-    let end: AgentHostEvent = { type: 'complete', runId, status: 'completed' }
+    let end: RunEnd = { type: 'complete', runId, status: 'completed' }
     try {
       run.emit({ type: 'status', runId, status: 'starting', message: 'Reading the project' })
-      await this.options.authorize(request.scope)
-      const workspace = await this.options.openWorkspace(request.scope)
-      closed = workspace.closed
-      closed.throwIfAborted()
-      closed.addEventListener('abort', () => run.controller.abort(), { signal })
-      this.#workspace = workspace.roots
-      await Promise.race([this.#work(run, workspace.roots, usage), rejection(signal)])
+      await Promise.race([this.#work(run, usage), rejection(signal)])
       if (run.stopReason) throw new Error('Agent run stopped.')
     } catch (error) {
-      end = terminalFor(run, PROVIDER_LABELS[providerId], closed, error)
+      end = terminalFor(run, PROVIDER_LABELS[providerId], error)
     }
     if (end.status !== 'completed' && !(await run.interrupted)) await this.#runtime.close()
     if (end.status === 'failed') this.#installations.forget(providerId)
     run.end()
-    this.#workspace = undefined
     this.#notes.clear()
     const totals = usage.summary()
     if (totals) log.record('provider.usage', totals)
     const ms = Math.round(performance.now() - startedAt)
     log.summarize({ runId, providerId, status: end.status, ms, ...counts })
     this.#run = undefined
-    this.options.emit(end)
+    this.#lastRun = run
+    run.emitEnd(end)
     await log.closed
   }
 
-  async #work(run: HostRun, workspace: AgentWorkspaceRoots, usage: UsageTotals): Promise<void> {
+  async #work(run: HostRun, usage: UsageTotals): Promise<void> {
     const { request, signal, log } = run
+    await this.options.authorize(request.scope)
+    const { roots: workspace, closed } = await this.options.openWorkspace(request.scope)
+    if (closed.aborted) run.scope.abort()
+    else closed.addEventListener('abort', () => run.scope.abort(), { signal })
+    run.workspace = workspace
     const invoke = run.invoke.bind(run)
     const editorContext = await refreshEditorContext({ signal, invoke })
     const { executable } = await this.#installations.ready(request.providerId, signal)
@@ -241,6 +258,7 @@ export class AgentHost {
         (await invoke('request_agent_access', { ...prompt }, callId)).status === 'success',
       addUsage: (report) => usage.add(report),
     }
+    signal.throwIfAborted()
     const runtime = await this.#runtime.take(context)
     signal.throwIfAborted()
     await runtime.run(context)
@@ -259,14 +277,17 @@ export class AgentHost {
   }
 
   #attach(scope: AgentScope | null): void {
-    if (scope?.epoch !== this.#attached?.epoch) {
-      // Nobody is left to answer them.
-      for (const { reject } of this.#attachedCalls.values()) {
-        reject(new Error('The project was closed before the command had finished. Check what it did.'))
-      }
-      this.#attachedCalls.clear()
-    }
+    const isAttached = (other: AgentScope | undefined) => other && scope && sameEditorScope(other, scope)
+    // Nobody is left to answer them.
+    if (!isAttached(this.#attached)) this.#rejectAttachedCalls(PROJECT_CLOSED)
+    const run = this.#run
+    if (run && !run.stopReason && !isAttached(run.request.scope)) run.scope.abort()
     this.#attached = scope ?? undefined
+  }
+
+  #rejectAttachedCalls(reason: string): void {
+    for (const { reject } of this.#attachedCalls.values()) reject(new Error(reason))
+    this.#attachedCalls.clear()
   }
 
   async #forget(conversationId: string, scope: AgentScope): Promise<void> {

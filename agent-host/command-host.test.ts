@@ -31,3 +31,23 @@ it('lets a terminal collect a long call later, and an agent’s tool wait for it
   finish(receipt as unknown as ToolReceipt)
   expect(await open).toMatchObject({ exit: 0 })
 })
+
+it('keeps a call that a terminal has yet to collect, however many come after it', async () => {
+  vi.useFakeTimers()
+  const receipt = { tool: 'save_project', status: 'success', summary: 'Saved.', changedItemIds: [] }
+  let finish = (_: ToolReceipt) => {}
+  const call = vi
+    .fn(async () => receipt as unknown as ToolReceipt)
+    .mockImplementationOnce(() => new Promise((done) => (finish = done)))
+  const hosts = new CommandHosts({ call, noteOf: () => undefined } as unknown as AgentHost, {
+    pictureFolder: '/nowhere',
+  })
+  const run = (argv: string[], isTerminal: boolean) =>
+    runCommandLine(argv, hosts.create({ cwd: '/', isTerminal, signal: new AbortController().signal }))
+  const started = run(['project', 'save'], true)
+  await vi.advanceTimersByTimeAsync(8000)
+  const { waiting } = JSON.parse((await started).text)
+  for (let index = 0; index < 150; index++) await run(['project', 'save'], false)
+  finish(receipt as unknown as ToolReceipt)
+  expect(await run(['wait', waiting], true)).toMatchObject({ exit: 0 })
+})

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
-import { constants } from 'node:fs'
-import { mkdir, open, writeFile } from 'node:fs/promises'
+import { constants, type Stats } from 'node:fs'
+import { lstat, mkdir, open, realpath, rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { CallOutcome, CommandLineHost } from '@quobrix/agent-core/commands/host'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
+import { resolveContained } from '@/headless/lib/http-security'
 import { readGuide } from '../cli/guides'
 import { type AgentHost, UnattachedError } from './agent-host'
 import { hostCallId } from './host-run'
@@ -13,7 +14,6 @@ import { isInside } from './shell/folders'
 /** Shells of coding agents give a command about ten seconds; what takes longer is collected with `wait`. */
 const TERMINAL_WAIT_MS = 8000
 const MAX_FILE_BYTES = 8 * 1024 ** 2
-const MAX_KEPT_CALLS = 100
 
 type AgentRun = NonNullable<ReturnType<AgentHost['runOf']>>
 
@@ -36,6 +36,7 @@ interface Call {
 
 /** Runs command lines on the open project. */
 export class CommandHosts {
+  /** Those that run, and those whose answer a terminal has yet to collect. */
   readonly #calls = new Map<string, Call>()
 
   constructor(
@@ -46,7 +47,8 @@ export class CommandHosts {
   /** For one command line, or for one agent that speaks MCP, whose calls stay open until they answer. */
   create({ agentRun, cwd, isTerminal, signal }: CommandClient): CommandLineHost {
     const { skillPack, pictureFolder } = this.places
-    const answer = (id: string, call: Call) => (isTerminal ? this.#answerSoon(id, call) : whenDone(call))
+    const answer = (id: string, call: Call) =>
+      isTerminal ? this.#answerSoon(id, call) : whenDone(call).finally(() => this.#calls.delete(id))
     return {
       call: async (tool, args, sequence) => {
         if (tool === 'request_agent_access') throw new Error('Only Quobrix itself asks for this approval.')
@@ -71,7 +73,8 @@ export class CommandHosts {
       readFile: (path) => readText(resolve(cwd, path), agentRun?.().readable),
       saveImages(receipt) {
         const own = agentRun?.().writable
-        return savePictures(own ? join(own, 'pictures') : pictureFolder, receipt)
+        // The agent may have put a link there.
+        return savePictures(own ? resolveContained(own, 'pictures') : pictureFolder, receipt)
       },
       ...(skillPack !== undefined && { docs: (topic?: string) => readGuide(skillPack, topic) }),
     }
@@ -95,8 +98,6 @@ export class CommandHosts {
     }
     receipt.then(settle, settle)
     this.#calls.set(id, call)
-    const [oldest] = this.#calls.keys()
-    if (this.#calls.size > MAX_KEPT_CALLS && oldest) this.#calls.delete(oldest)
     return call
   }
 
@@ -123,10 +124,15 @@ async function whenDone({ receipt }: Call): Promise<CallOutcome> {
 
 /** An agent in its sandbox must not read through the app what it can't read itself. */
 async function readText(path: string, readable: readonly string[] | undefined): Promise<string> {
-  if (readable && !isInside(readable, path)) throw new Error(`${path} lies outside the project’s folders.`)
-  const file = await open(path, constants.O_RDONLY | (readable ? constants.O_NOFOLLOW : 0))
+  const refuse = () => {
+    throw new Error(`${path} lies outside the project’s folders.`)
+  }
+  if (readable && !isInside(readable, path)) refuse()
+  // Opening a pipe would wait for somebody to write into it.
+  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK)
   try {
     const info = await file.stat()
+    if (readable && !(await isOpenedInside(readable, path, info))) refuse()
     if (!info.isFile()) throw new Error(`${path} is no file.`)
     if (info.size > MAX_FILE_BYTES) throw new Error(`${path} is too large to be read here.`)
     return await file.readFile('utf8')
@@ -135,12 +141,23 @@ async function readText(path: string, readable: readonly string[] | undefined): 
   }
 }
 
+/** A link on the way may have changed since the path was checked. */
+async function isOpenedInside(folders: readonly string[], path: string, opened: Stats): Promise<boolean> {
+  const real = await realpath(path)
+  const { ino, dev } = await lstat(real)
+  return ino === opened.ino && dev === opened.dev && isInside(folders, real)
+}
+
 async function savePictures(folder: string, { images }: ToolReceipt): Promise<object[]> {
   await mkdir(folder, { recursive: true, mode: 0o700 })
   return Promise.all(
     (images ?? []).map(async ({ id, mimeType, data, width, height, alt }) => {
       const path = join(folder, `${id.slice(0, 16)}.${mimeType === 'image/png' ? 'png' : 'jpg'}`)
-      await writeFile(path, data, { encoding: 'base64', mode: 0o600 })
+      // Never through a link; another call may be saving the same picture.
+      await rm(path, { force: true })
+      await writeFile(path, data, { encoding: 'base64', mode: 0o600, flag: 'wx' }).catch((error) => {
+        if (error.code !== 'EEXIST') throw error
+      })
       return { path, width, height, alt }
     }),
   )

@@ -58,9 +58,17 @@ describe('an editor call', () => {
   })
 
   it('is refused while too many wait', async () => {
-    for (let index = 0; index < 32; index++) run.invoke('list_clips', {}, `${index}`).catch(() => {})
-    await called(32)
+    for (let index = 0; index < 16; index++) run.invoke('list_clips', {}, `${index}`).catch(() => {})
+    await called(16)
     await expect(run.invoke('list_clips', {}, 'more')).rejects.toThrow('Agent tool limit reached')
+  })
+
+  it('is cancelled after the person’s stop, also once the run has ended', async () => {
+    run.stopReason = 'user'
+    expect(await run.invoke('list_clips', {}, 'late')).toMatchObject({ status: 'cancelled' })
+    run.end()
+    expect(await run.invoke('list_clips', {}, 'later')).toMatchObject({ status: 'cancelled' })
+    expect(events).toEqual([])
   })
 })
 
@@ -79,13 +87,13 @@ describe('an event', () => {
       text: 'x'.repeat(100_000),
       mode: 'append',
     } as const
-    const sent = Array.from({ length: 12 }, () => run.emit(more))
-    expect(sent.filter(Boolean)).toHaveLength(10)
+    const sent = Array.from({ length: 22 }, () => run.emit(more))
+    expect(sent.filter(Boolean)).toHaveLength(20)
   })
 })
 
 describe('the end', () => {
-  const end = () => terminalFor(run, 'Codex CLI', undefined, new Error('Broken')).message
+  const end = () => terminalFor(run, 'Codex CLI', new Error('Broken')).message
 
   it('of a silent provider comes after ten minutes, but not while the person is asked', async () => {
     vi.useFakeTimers()
@@ -94,7 +102,7 @@ describe('the end', () => {
     waiting.invoke('ask_user', {}, 'a').catch(() => {})
     await vi.advanceTimersByTimeAsync(10 * 60_000)
     expect([silent.timedOut, waiting.timedOut]).toEqual([true, false])
-    expect(terminalFor(silent, 'Codex CLI', undefined, null).message).toMatch(/^Codex CLI stopped responding/)
+    expect(terminalFor(silent, 'Codex CLI', null).message).toMatch(/^Codex CLI stopped responding/)
     waiting.end()
   })
 

@@ -4,18 +4,19 @@ import type { ToolName } from '@quobrix/agent-core/tools/names'
 import {
   type AgentHostEvent,
   type AgentRunRequest,
+  type AgentWorkspaceRoots,
   agentHostEventSchema,
   capHostEvent,
+  MAX_RECEIPT,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { RunLog } from './run-log'
 
 /** Characters of JSON. */
-const MAX_TOOL_REQUEST = 2_000_000
-const MAX_RECEIPT = 512_000
-const MAX_CALLS = 2000
-const MAX_PENDING_CALLS = 32
+const MAX_TOOL_REQUEST = 256_000
+const MAX_CALLS = 400
+const MAX_PENDING_CALLS = 16
 /** Characters that a run may append to its messages. */
-const MAX_TEXT = 1_000_000
+const MAX_TEXT = 2_000_000
 const SILENCE_MS = 10 * 60 * 1000
 
 export const CANCELLED_SUMMARY =
@@ -42,6 +43,10 @@ export class HostRun {
   done: Promise<void> = Promise.resolve()
   stopReason?: 'user' | 'shutdown' | 'provider-tool'
   timedOut = false
+  /** Ends with the workspace or the editor that the run works in. */
+  readonly scope = new AbortController()
+  /** Its folders, once they are known. */
+  workspace?: AgentWorkspaceRoots
   /** The editor tool that the provider stopped waiting for. */
   abandonedTool?: ToolName
   /** Whether the interrupt of a stopped run kept the provider's session. */
@@ -60,6 +65,7 @@ export class HostRun {
     readonly log: RunLog,
     private readonly owner: RunOwner,
   ) {
+    this.scope.signal.addEventListener('abort', () => this.controller.abort())
     this.#noteLife()
   }
 
@@ -69,13 +75,9 @@ export class HostRun {
 
   /** False when the event did not reach the studio. */
   emit(event: AgentHostEvent): boolean {
-    if (this.signal.aborted || this.stopReason === 'user') return false
-    const { data: checked, error } = agentHostEventSchema.safeParse(capHostEvent(event))
-    if (!checked || checked.runId !== this.request.runId) {
-      this.counts.dropped++
-      this.log.record('event.dropped', { type: event.type, issue: error?.issues[0]?.message ?? 'scope' })
-      return false
-    }
+    if (this.signal.aborted || this.#isStoppedByPerson()) return false
+    const checked = this.#check(event)
+    if (!checked) return false
     this.#noteLife()
     if (checked.type === 'text' && !this.#takeText(checked)) return false
     if (checked.type === 'runtime' && checked.stage === 'tool' && checked.status !== 'running') {
@@ -88,6 +90,12 @@ export class HostRun {
     return true
   }
 
+  /** What the studio learns of a run that may say nothing else any more. */
+  emitEnd(event: Extract<AgentHostEvent, { type: 'revoked' | 'complete' }>): void {
+    const checked = this.#check(event)
+    if (checked) this.owner.emit(checked)
+  }
+
   /** One editor call; the same id with the same arguments is one call. */
   async invoke(
     tool: ToolName,
@@ -96,11 +104,12 @@ export class HostRun {
     purpose?: string,
     sequence?: string,
   ): Promise<ToolReceipt> {
-    if (this.signal.aborted) throw new Error('Agent run stopped.')
     const { runId, scope } = this.request
-    await this.owner.authorize(scope)
     const id = hostCallId(runId, callId)
-    if (this.stopReason === 'user') return this.#cancelledReceipt(id, tool)
+    if (this.#isStoppedByPerson()) return this.#cancelledReceipt(id, tool)
+    if (this.signal.aborted) throw new Error('Agent run stopped.')
+    await this.owner.authorize(scope)
+    if (this.#isStoppedByPerson()) return this.#cancelledReceipt(id, tool)
     const request = JSON.stringify({ tool, args, sequence })
     if (request.length > MAX_TOOL_REQUEST) throw new Error('Tool request limit exceeded')
     const earlier = this.#calls.get(id)
@@ -137,7 +146,7 @@ export class HostRun {
     if (this.signal.aborted) return
     await this.owner.authorize(this.request.scope)
     const call = this.#pending.get(receipt.callId)
-    if (!call && this.stopReason === 'user') return
+    if (!call && this.#isStoppedByPerson()) return
     if (call?.tool !== receipt.tool) throw new Error('Unknown editor tool reply')
     if (JSON.stringify(receipt).length > MAX_RECEIPT) throw new Error('Editor tool result limit exceeded')
     this.#pending.delete(receipt.callId)
@@ -173,6 +182,20 @@ export class HostRun {
     this.controller.abort()
     for (const call of this.#pending.values()) call.reject(new Error('Agent run stopped.'))
     this.#pending.clear()
+    this.#calls.clear()
+  }
+
+  #isStoppedByPerson(): boolean {
+    return this.stopReason === 'user'
+  }
+
+  /** Nothing when the event is not one that the studio takes for this run. */
+  #check(event: AgentHostEvent): AgentHostEvent | undefined {
+    const { data, error } = agentHostEventSchema.safeParse(capHostEvent(event))
+    if (data?.runId === this.request.runId) return data
+    this.counts.dropped++
+    this.log.record('event.dropped', { type: event.type, issue: error?.issues[0]?.message ?? 'scope' })
+    return undefined
   }
 
   #takeText(event: Extract<AgentHostEvent, { type: 'text' }>): boolean {

@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs'
+import { readdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AgentScope } from '@quobrix/agent-core/records'
 import type {
@@ -7,6 +7,7 @@ import type {
   MessageFromAgentHost,
   MessageToAgentHost,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { isRunning } from '@/headless/lib/running'
 import { privateDir, runtimeDir } from '../cli/service-files'
 import { AgentHost } from './agent-host'
 import { CommandHosts } from './command-host'
@@ -69,6 +70,7 @@ async function start(places: AgentHostPlaces): Promise<AgentHost> {
   const pictureFolder = join(dataFolder, 'pictures')
   rmSync(pictureFolder, { recursive: true, force: true })
 
+  removeDeadSockets(runtimeFolder)
   const socket = join(runtimeFolder, `app-${process.pid}.sock`)
   const agentHost = new AgentHost({
     ...places,
@@ -91,6 +93,14 @@ async function start(places: AgentHostPlaces): Promise<AgentHost> {
   const served = await serveCommandSocket({ socket, supportFolder, host: agentHost, hosts })
   endSocket = served.close
   return agentHost
+}
+
+/** Of hosts that were killed. */
+function removeDeadSockets(folder: string): void {
+  for (const name of readdirSync(folder)) {
+    const pid = /^app-(\d+)\.sock$/.exec(name)?.[1]
+    if (pid && !isRunning(Number(pid))) rmSync(join(folder, name), { force: true })
+  }
 }
 
 function ask(kind: Question, scope: AgentScope): Promise<AgentWorkspaceRoots | undefined> {

@@ -23,9 +23,21 @@ it.each<[ProviderOperation, boolean, boolean]>([
   [{ kind: 'shell', fullCommandText: 'ls' }, true, true],
   [{ kind: 'shell', fullCommandText: 'ls', requestSandboxBypass: true }, false, false],
   [{ kind: 'shell', fullCommandText: 'rm -rf .' }, false, true],
+  [{ kind: 'shell', fullCommandText: 'npm install' }, false, true],
+  [{ kind: 'shell', fullCommandText: 'cat /disk/other/notes.txt' }, false, true],
+  [{ kind: 'shell', fullCommandText: 'cat /disk/media/notes.txt' }, true, true],
   [{ kind: 'shell' }, false, true],
   [{ kind: 'url', url: 'https://example.org' }, true, true],
+  [{ kind: 'url', url: 'https://[2606:4700::1111]/' }, true, true],
+  [{ kind: 'url', url: 'file:///etc/passwd' }, false, true],
+  [{ kind: 'url', url: 'http://localhost:8080/' }, false, true],
+  [{ kind: 'url', url: 'http://2130706433/' }, false, true],
+  [{ kind: 'url', url: 'http://192.168.1.1/' }, false, true],
+  [{ kind: 'url', url: 'http://[::ffff:10.0.0.1]/' }, false, true],
+  [{ kind: 'url', url: 'http://printer.local./' }, false, true],
+  [{ kind: 'url', url: 'https//example.org' }, false, true],
   [{ kind: 'custom-tool', toolName: 'quobrix-search' }, true, true],
+  [{ kind: 'custom-tool', toolName: 'quobrix-helper' }, false, true],
   [{ kind: 'custom-tool', toolName: 'other' }, false, true],
   [{ kind: 'memory' }, false, true],
 ])('%j happens unasked: %s, with full access: %s', async (operation, usually, withAccess) => {
@@ -36,12 +48,16 @@ it.each<[ProviderOperation, boolean, boolean]>([
 it('tells the person what is asked, in paths of the project', () => {
   const operation = { kind: 'write', fileName: `${cwd}/project.json`, managedApprovalRequired: true }
   expect(describeProviderOperation(operation, cwd, [])).toEqual({
-    ...{ summary: 'Change project.json?', details: ['project.json'], risk: 'routine', required: true },
+    ...{ summary: 'Change project.json?', details: ['project.json'], required: true },
   })
   const command = { kind: 'shell', fullCommandText: `rm -rf ${cwd} ${cwd}-two` }
   expect(describeProviderOperation(command, cwd, [])).toMatchObject({
     ...{ command: 'rm -rf . /disk/film-two', risk: 'destructive', programs: ['rm'], reason: 'Deletes files' },
   })
+  const unknown = { kind: 'shell', fullCommandText: 'npm install | tail -3', requestSandboxBypass: true }
+  const prompt = describeProviderOperation(unknown, cwd, [])
+  expect(prompt).toMatchObject({ programs: ['npm', 'tail'], required: true })
+  expect(prompt).not.toHaveProperty('risk')
   expect(describeProviderOperation({ kind: 'memory' }, cwd, []).summary).toBe(
     'Allow this agent memory operation?',
   )

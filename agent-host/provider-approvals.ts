@@ -1,7 +1,8 @@
 import { homedir, tmpdir } from 'node:os'
 import { resolve } from 'node:path'
 import type { OperationPrompt, RunContext } from './providers/contract'
-import { readShellCommand, type ShellJudgement } from './shell/command'
+import { isPublicLink } from './public-link'
+import { readShellCommand, type ShellJudgement, type ShellSurroundings } from './shell/command'
 import { isInside } from './shell/folders'
 
 /** What a coding agent asks before it does it. */
@@ -28,7 +29,8 @@ const QUESTIONS: Readonly<Record<string, (subject: string) => string>> = {
   'custom-tool': (subject) => `Use the tool ${subject}?`,
 }
 
-const OUR_TOOLS = 'quobrix-'
+/** As the adapters register them. */
+const OUR_TOOLS = ['quobrix-search', 'quobrix-execute']
 
 /** Whether the operation may happen unasked. */
 export async function approveProviderOperation(
@@ -38,25 +40,23 @@ export async function approveProviderOperation(
   if (run.signal.aborted || operation.managedApprovalRequired || operation.requestSandboxBypass) return false
   if (run.request.approvalMode === 'full-access') return true
   const { cwd, workspace, skillPack } = run
+  const readable = [cwd, ...(skillPack ? [skillPack] : []), ...workspace.readableRoots]
   switch (operation.kind) {
     case 'shell': {
       const { fullCommandText } = operation
-      return (
-        fullCommandText !== undefined && !judgeCommand(fullCommandText, cwd, safeFolders(run)).destructive
-      )
+      if (fullCommandText === undefined) return false
+      return judgeCommand(fullCommandText, cwd, { safe: safeFolders(run), readable }).harmless
     }
     case 'url':
-      return true
-    case 'read': {
-      const folders = [cwd, ...(skillPack ? [skillPack] : []), ...workspace.readableRoots]
-      return operation.path !== undefined && isInside(folders, resolve(cwd, operation.path))
-    }
+      return operation.url !== undefined && isPublicLink(operation.url)
+    case 'read':
+      return operation.path !== undefined && isInside(readable, resolve(cwd, operation.path))
     case 'write': {
       const folders = workspace.writableRoots.length > 0 ? workspace.writableRoots : [cwd]
       return operation.fileName !== undefined && isInside(folders, resolve(cwd, operation.fileName))
     }
     case 'custom-tool':
-      return operation.toolName?.startsWith(OUR_TOOLS) ?? false
+      return operation.toolName !== undefined && OUR_TOOLS.includes(operation.toolName)
     default:
       return false
   }
@@ -89,26 +89,31 @@ export function describeProviderOperation(
   return {
     summary: summary.slice(0, 160),
     details,
-    ...(kind === 'shell' && fullCommandText
-      ? describeCommand(fullCommandText, cwd, cwd, safe)
-      : { risk: 'routine' as const }),
-    ...(operation.managedApprovalRequired && { required: true }),
+    ...(kind === 'shell' && fullCommandText && describeCommand(fullCommandText, cwd, cwd, safe)),
+    ...((operation.managedApprovalRequired || operation.requestSandboxBypass) && { required: true }),
   }
 }
 
-/** A command as the card shows it; paths are told from the project's folder. */
+/**
+ * A command as the card shows it; paths are told from the project's folder. Without a risk nobody knows what it does,
+ * and without programs it may run others than could be read: the person's standing answers don't cover it then.
+ */
 export function describeCommand(
   command: string,
   folder: string,
   projectFolder: string,
   safe: readonly string[],
 ): Pick<OperationPrompt, 'command' | 'risk' | 'programs' | 'reason'> {
-  const { destructive, programs, reason } = judgeCommand(command, folder, safe)
+  const readable = [projectFolder]
+  const { destructive, harmless, unread, programs, reason } = judgeCommand(command, folder, {
+    safe,
+    readable,
+  })
   return {
     command: relativeText(command, projectFolder).slice(0, 4000),
-    risk: destructive ? 'destructive' : 'routine',
-    ...(programs.length > 0 && { programs: programs.map((program) => program.slice(0, 60)) }),
-    ...(reason && { reason }),
+    ...((destructive || harmless) && { risk: destructive ? 'destructive' : 'routine' }),
+    ...(programs.length > 0 && !unread && { programs: programs.map((program) => program.slice(0, 60)) }),
+    ...(reason && { reason: reason.slice(0, 160) }),
   }
 }
 
@@ -118,6 +123,10 @@ export function relativeText(text: string, folder: string): string {
   return others.reduce((before, after) => before + (/^($|[\s'"])/.test(after) ? '.' : folder) + after, first)
 }
 
-function judgeCommand(command: string, folder: string, safe: readonly string[]): ShellJudgement {
-  return readShellCommand(command, folder, { safe, home: homedir() })
+function judgeCommand(
+  command: string,
+  folder: string,
+  folders: Pick<ShellSurroundings, 'safe' | 'readable'>,
+): ShellJudgement {
+  return readShellCommand(command, folder, { ...folders, home: homedir() })
 }

@@ -4,11 +4,12 @@ import {
   mkdtempSync,
   readFileSync,
   rmSync,
+  statSync,
   truncateSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { pruneRunLogs, RunLog } from './run-log'
@@ -24,7 +25,7 @@ afterEach(() => rmSync(folder, { recursive: true }))
 
 it('stops at its cap with one last line, and still sums the usage up', async () => {
   const log = new RunLog(join(folder, 'run.jsonl'), join(folder, 'runs.jsonl'))
-  for (let index = 0; index < 1100; index++) log.record('note', { text: 'word '.repeat(790) })
+  for (let index = 0; index < 2200; index++) log.record('note', { text: 'word '.repeat(790) })
   const usage = new UsageTotals()
   usage.add({ inputTokens: 5, outputTokens: 1 })
   usage.add({ inputTokens: 7 })
@@ -33,6 +34,7 @@ it('stops at its cap with one last line, and still sums the usage up', async () 
   await log.closed
   const lines = readFileSync(join(folder, 'run.jsonl'), 'utf8').trimEnd().split('\n')
   const events = lines.map((line) => JSON.parse(line).event)
+  expect(statSync(join(folder, 'run.jsonl')).size).toBeLessThanOrEqual(8 * 1024 ** 2)
   expect(events.indexOf('log.truncated')).toBe(events.length - 1)
   expect(JSON.parse(readFileSync(join(folder, 'runs.jsonl'), 'utf8'))).toMatchObject({
     status: 'completed',
@@ -40,11 +42,20 @@ it('stops at its cap with one last line, and still sums the usage up', async () 
   })
 })
 
-it('keeps no paths, addresses or keys of the person', async () => {
+it.each([
+  ['Bearer abc.def for me@example.org', /abc|example/],
+  ['in /Users/me/film', /film/],
+  [`open ${join(homedir(), 'film', 'a.mp4')}: no such file`, /film|a\.mp4/],
+  ['{"api_key": "abcdef"}', /abcdef/],
+  ['sk-proj-Ab12Cd34 was refused', /Ab12/],
+  ['ghp_Ab12Cd34Ef56', /Ab12/],
+])('keeps of “%s” nothing that is the person’s alone', async (message, secret) => {
   const log = new RunLog(join(folder, 'run.jsonl'))
-  log.record('native.failed', { message: 'Bearer abc.def for me@example.org in /Users/me/film' })
+  log.record('native.failed', { message, files: [{ path: message }] })
   await log.closed
-  expect(readFileSync(join(folder, 'run.jsonl'), 'utf8')).not.toMatch(/abc|example|film/)
+  const line = readFileSync(join(folder, 'run.jsonl'), 'utf8')
+  expect(JSON.parse(line).event).toBe('native.failed')
+  expect(line).not.toMatch(secret)
 })
 
 it.each([

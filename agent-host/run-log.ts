@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { appendFile, readdir, rename, rm, stat } from 'node:fs/promises'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { scrubTelemetryText } from '@quobrix/desktop-bridge/diagnostics'
 
@@ -7,9 +8,14 @@ const LOG_FOLDER = 'agent-runs'
 const INDEX = 'runs.jsonl'
 const PREVIOUS_INDEX = 'runs.previous.jsonl'
 
-/** Characters. */
-const MAX_LOG = 4_000_000
+const MAX_LOG_BYTES = 8 * 1024 ** 2
+/** Room for the line that says that the log was cut off. */
+const LAST_LINE_BYTES = 64
 const MAX_INDEX_BYTES = 4 * 1024 ** 2
+/** Whatever a text itself calls a key, token or password. */
+const NAMED_SECRETS = /((?:api[_-]?key|token|secret|password)["']?\s*[=:]\s*["']?)[^\s"',;&]+/gi
+/** Keys of services, by their usual beginnings. */
+const KEYS = /\b(?:(?:sk|pk|rk|hf|gh[posu]|github_pat|glpat|xox[abp])[-_]|AKIA|AIza)[\w-]{8,}/g
 const DAYS_KEPT = 14
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -37,8 +43,8 @@ export class RunLog {
     if (this.#isTruncated) return
     const ms = Math.round(performance.now() - this.#startedAt)
     const line = JSON.stringify({ at: new Date().toISOString(), ms, event, ...withoutPersonalData(fields) })
-    this.#offered += line.length
-    this.#isTruncated = this.#offered > MAX_LOG
+    this.#offered += Buffer.byteLength(line) + 1
+    this.#isTruncated = this.#offered > MAX_LOG_BYTES - LAST_LINE_BYTES
     this.#queue.push(
       this.#isTruncated ? JSON.stringify({ event: 'log.truncated', bytes: this.#offered }) : line,
     )
@@ -98,10 +104,18 @@ export async function pruneRunLogs(baseFolder: string, now: Date): Promise<void>
 }
 
 function withoutPersonalData(fields: object): object {
-  return Object.fromEntries(
-    Object.entries(fields).map(([name, value]) => [
-      name,
-      typeof value === 'string' ? scrubTelemetryText(value) : value,
-    ]),
-  )
+  return Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, scrubbed(value)]))
+}
+
+function scrubbed(value: unknown): unknown {
+  if (typeof value === 'string') return withoutSecrets(value)
+  if (Array.isArray(value)) return value.map(scrubbed)
+  return typeof value === 'object' && value !== null ? withoutPersonalData(value) : value
+}
+
+function withoutSecrets(text: string): string {
+  const home = homedir()
+  const [before = '', ...paths] = home.length > 1 ? text.split(home) : [text]
+  const shown = before + paths.map((path) => `<path>${path.replace(/^[^\s:'"()]*/, '')}`).join('')
+  return scrubTelemetryText(shown.replace(NAMED_SECRETS, '$1<token>').replace(KEYS, '<token>'))
 }

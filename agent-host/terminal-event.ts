@@ -2,15 +2,16 @@ import { getCapabilityInfo } from '@quobrix/agent-core/tools/catalogue'
 import type { AgentHostEvent } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { HostRun } from './host-run'
 
+export type RunEnd = Extract<AgentHostEvent, { type: 'complete' }>
+
 const STOPPED = 'Stopped. Completed edits are kept and can be undone.'
 
 /** The last event of a run that did not finish normally. */
 export function terminalFor(
-  run: Pick<HostRun, 'request' | 'signal' | 'stopReason' | 'timedOut' | 'abandonedTool'>,
+  run: Pick<HostRun, 'request' | 'signal' | 'scope' | 'stopReason' | 'timedOut' | 'abandonedTool'>,
   label: string,
-  scopeSignal: AbortSignal | undefined,
   error: unknown,
-): Extract<AgentHostEvent, { type: 'complete' }> {
+): RunEnd {
   const end = (status: 'cancelled' | 'failed', message: string) =>
     ({ type: 'complete', runId: run.request.runId, status, message }) as const
   if (run.timedOut) {
@@ -27,7 +28,7 @@ export function terminalFor(
     )
   }
   if (run.stopReason) return end('cancelled', STOPPED)
-  if (scopeSignal?.aborted) {
+  if (run.scope.signal.aborted) {
     return end(
       'cancelled',
       'The project closed or its editing context changed, so the agent stopped. Completed edits are kept.',

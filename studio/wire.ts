@@ -11,6 +11,7 @@ import { canvasAudio } from '@/audio/mixdown/canvas-audio'
 import { audioPorts } from '@/audio/ports'
 import { conversationToolHandlers } from '@/conversation/agent-tools'
 import { creationToolHandlers } from '@/creation/agent-tools'
+import { SERVICE_PRICES } from '@/creation/generation/service-prices'
 import { documentPorts } from '@/document/load/ports'
 import { editingPorts } from '@/editing/ports'
 import { executorPorts } from '@/executor/core/ports'
@@ -107,6 +108,7 @@ export function wireStudio(): void {
     segmentFrame: async (...frame) => (await import('@/local-ai/vision/segmentation')).segmentFrame(...frame),
     segmentCandidates: async (point) =>
       (await import('@/local-ai/vision/segmentation')).segmentCandidates(point),
+    planPrices: () => SERVICE_PRICES,
   })
   fill(editingPorts, { followSoundLevels })
   fill(renderPorts, {

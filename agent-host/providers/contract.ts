@@ -69,6 +69,7 @@ export interface ProviderRuntime {
   matches(context: RunContext): boolean
   /** One turn, to its end. */
   run(context: RunContext): Promise<void>
+  /** Ends its process too, by force when that does not go by itself. */
   close(): Promise<void>
   /** False when the running turn can't take the message now. */
   steer(text: string): Promise<boolean>

@@ -1,7 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import { sameToken } from '@/headless/lib/same-token'
+import { within } from '../within'
 import type { CommandLineAttachment, ProviderRuntime, RunContext } from './contract'
 import { createProviderRuntime, type ProviderPlaces } from './create-runtime'
+
+/** One that takes longer is ended by force, and nobody waits for that. */
+const CLOSE_MS = 1500
 
 interface Kept {
   runtime: ProviderRuntime
@@ -46,6 +50,6 @@ export class KeptRuntime {
     const kept = this.#kept
     if (!kept || !isMeant(kept.request)) return
     this.#kept = undefined
-    await kept.runtime.close().catch(() => {})
+    await within(CLOSE_MS, kept.runtime.close(), undefined)
   }
 }

@@ -16,7 +16,7 @@ const MAX_QUESTIONS = 4
 const MAX_OPTIONS = 8
 const MAX_LABEL = 160
 
-const answersSchema = z.strictObject({ answers: agentAnswersSchema })
+const answersSchema = z.object({ answers: agentAnswersSchema })
 
 /** Asks the person in the editor's own card. Null when they declined, else the answers by question id. */
 export async function askProviderQuestions(

@@ -1,11 +1,18 @@
-import { statSync } from 'node:fs'
-import { basename, resolve } from 'node:path'
+import { accessSync, constants, existsSync, statSync } from 'node:fs'
+import { basename, dirname, resolve } from 'node:path'
+import { catalogOnly, splitEngineOptions } from '../../cli/engine-options'
 import { isInside } from './folders'
-import { gitDanger } from './git-command'
+import { gitDanger, readsWithGit } from './git-command'
+import { fileInOption, isHarmlessCall } from './harmless'
 import { type ShellSegment, type ShellWord, splitShellCommand } from './tokens'
+import { isWrapper, wrappedCommand } from './wrappers'
 
 export interface ShellJudgement {
   destructive: boolean
+  /** Nobody needs to be asked: all that it runs is known, and stays in the folders of the agent. */
+  harmless: boolean
+  /** A part could not be read, so it may run more than `programs` names. */
+  unread?: true
   /** What the command runs, each once, in order. */
   programs: string[]
   reason?: string
@@ -14,6 +21,8 @@ export interface ShellJudgement {
 export interface ShellSurroundings {
   /** The folders that the agent may change freely. */
   safe: readonly string[]
+  /** The folders that it may read. */
+  readable: readonly string[]
   home: string
 }
 
@@ -28,9 +37,14 @@ const DOWNLOADERS = ['curl', 'wget', 'fetch', 'aria2c']
 const DELETERS = ['rm', 'rmdir', 'unlink', 'shred']
 
 /** Words before a program that are not it. */
-const KEYWORDS = ['if', 'then', 'else', 'elif', 'fi', 'do', 'done', 'while', 'until', '!', '{', '}', 'time']
-const LISTS = ['for', 'case', 'select', 'function']
-const WRAPPERS = ['env', 'command', 'builtin', 'exec', 'nohup', 'nice', 'timeout', 'caffeinate', 'xargs']
+const KEYWORDS = ['if', 'then', 'else', 'elif', 'fi', 'do', 'done', 'while', 'until', '!', '{', '}']
+const LISTS = ['for', 'case', 'select']
+
+/** Where the programs of the system lie: a file of the same name elsewhere may be the agent's own. */
+const SYSTEM_FOLDERS = ['/bin', '/usr/bin', '/usr/local/bin', '/opt/homebrew/bin', '/sbin', '/usr/sbin']
+
+/** Settings that change what no program does. */
+const HARMLESS_SETTING = /^(\w*[a-z]\w*|LANG|LC_ALL|TZ|CI|NO_COLOR|FORCE_COLOR)\+?=/
 
 const DANGEROUS_PROGRAMS = new Map([
   ['sudo', 'Runs with administrator rights'],
@@ -53,7 +67,24 @@ const DANGEROUS_PROGRAMS = new Map([
 const DELETES = 'Deletes files'
 const OVERWRITES = 'Overwrites files outside its own folder'
 const DOWNLOADED = 'Runs code downloaded from the internet'
-const HARMLESS_TARGETS = /^\/dev\/(null|stdout|stderr|tty)$/
+const UNREAD = 'Could not read this command safely'
+const COMPUTED = 'Runs commands that are only known as it runs'
+const HARMLESS_TARGETS = /^\/dev\/(null|stdin|stdout|stderr|tty)$/
+
+const SHELL_OPTION = /^(-[eluxo]*c?|pipefail)$/
+
+const HERE: ShellWord = { text: '.', isComputed: false }
+
+/** A pattern that also matches "..". */
+const DOT_PATTERN = /(^|\/)\.[*?[]/
+/** A pattern for folders may lead through a link. */
+const THROUGH_ANY_FOLDER = /[*?[].*\/|(^|\/)\.[*?[]/
+
+/** Options that name a file to write, with the name when it is joined to them. */
+const CURL_OUTPUT =
+  /^(?:-[a-zA-Z#]*?[oDc]|--(?:output|output-dir|dump-header|cookie-jar|trace|trace-ascii|stderr)$)(.*)$/s
+const WGET_OUTPUT =
+  /^(?:-[a-zA-Z]*?[OoaP]|--(?:output-document|output-file|append-output|directory-prefix)=?)(.*)$/s
 
 /** Interpreters with the flag that hands them a program as text. */
 const INLINE_CODE: Readonly<Record<string, string>> = {
@@ -71,9 +102,13 @@ interface Reading extends ShellSurroundings {
   cwd: string | undefined
   /** The last change of folder may have failed. */
   isFolderUnsure: boolean
+  /** Parts of it may not run, or more than once. */
+  hasBranches: boolean
   depth: number
   programs: string[]
   reason?: string
+  isHarmless: boolean
+  isUnread: boolean
 }
 
 /** Tells a routine command from one that destroys something outside the agent's own folders. */
@@ -85,7 +120,10 @@ export function readShellCommand(
 ): ShellJudgement {
   const split = splitShellCommand(command)
   if (!split) return judgeUnread(command)
-  const reading: Reading = { ...surroundings, cwd, depth, isFolderUnsure: false, programs: [] }
+  const reading: Reading = {
+    ...{ ...surroundings, cwd, depth, isFolderUnsure: false, hasBranches: false, programs: [] },
+    ...{ isHarmless: true, isUnread: split.evaluatesText },
+  }
   for (const [index, segment] of split.segments.entries()) {
     readSegment(reading, segment, split.segments[index - 1])
   }
@@ -97,14 +135,19 @@ export function readShellCommand(
     const inner = readNested(reading, nested, nestedFolder)
     if (runsText && DOWNLOADERS.includes(inner.programs[0] ?? '')) reading.reason = DOWNLOADED
   }
-  const { reason } = reading
-  const programs = [...new Set(reading.programs)].slice(0, MAX_PROGRAMS)
-  return { destructive: reason !== undefined, programs, ...(reason !== undefined && { reason }) }
+  const { reason, isHarmless, isUnread } = reading
+  return {
+    destructive: reason !== undefined,
+    harmless: reason === undefined && isHarmless && !isUnread,
+    ...(isUnread && { unread: true }),
+    programs: [...new Set(reading.programs)].slice(0, MAX_PROGRAMS),
+    ...(reason !== undefined && { reason }),
+  }
 }
 
 function judgeUnread(command: string): ShellJudgement {
   const destructive = RISKY_WORDS.test(command)
-  return { destructive, programs: [], ...(destructive && { reason: 'Could not read this command safely' }) }
+  return { destructive, harmless: false, unread: true, programs: [], ...(destructive && { reason: UNREAD }) }
 }
 
 function readNested(reading: Reading, command: string, cwd: string | undefined): ShellJudgement {
@@ -113,18 +156,24 @@ function readNested(reading: Reading, command: string, cwd: string | undefined):
       ? judgeUnread(command)
       : readShellCommand(command, cwd, reading, reading.depth + 1)
   reading.programs.push(...inner.programs)
+  reading.isHarmless &&= inner.harmless
+  reading.isUnread ||= inner.unread === true
   if (inner.destructive) reading.reason ??= inner.reason ?? DELETES
   return inner
 }
 
 function readSegment(reading: Reading, segment: ShellSegment, before: ShellSegment | undefined): void {
-  const { joinedBy } = segment
+  const { joinedBy, redirects, inputs, words } = segment
+  const folder = reading.cwd
   const isAfterChange = /^(cd|pushd)$/.test(before?.words[0]?.text ?? '')
   // In a pipe or beside others, a change of folder is not for this segment.
   const isElsewhere = isAfterChange && !['&&', ';', '\n'].includes(joinedBy)
   if (isElsewhere || (joinedBy !== '&&' && reading.isFolderUnsure)) reading.cwd = undefined
-  if (!areSafe(reading, segment.redirects)) reading.reason ??= OVERWRITES
-  readProgram(reading, segment.words, segment, before)
+  if (!areSafe(reading, redirects)) reading.reason ??= OVERWRITES
+  if (!inputs.every((file) => mayRead(reading, file))) reading.isHarmless = false
+  readProgram(reading, words, segment, before)
+  // In a pipe it changed the folder for itself alone, and after "||" perhaps not at all.
+  if (reading.cwd !== folder && joinedBy.startsWith('|')) reading.cwd = undefined
 }
 
 function readProgram(
@@ -133,23 +182,62 @@ function readProgram(
   segment: ShellSegment,
   before: ShellSegment | undefined,
 ): void {
-  const start = given.findIndex(({ text }) => !KEYWORDS.includes(text) && !/^\w+\+?=/.test(text))
-  const [first, ...words] = start < 0 ? [] : given.slice(start)
-  if (!first || LISTS.includes(first.text)) return
+  // The body of a function runs when its name does.
+  const body = given[0]?.text === 'function' ? given.slice(2) : given
+  reading.hasBranches ||= body !== given || [...KEYWORDS, ...LISTS].includes(given[0]?.text ?? '')
+  const isSetting = ({ text }: ShellWord) => /^\w+\+?=/.test(text)
+  const found = body.findIndex((word) => !KEYWORDS.includes(word.text) && !isSetting(word))
+  const start = found < 0 ? body.length : found
+  const settings = body.slice(0, start).filter(isSetting)
+  const [first, ...words] = body.slice(start)
+  const isLoopOfKnown = first?.text === 'for' && HARMLESS_SETTING.test(`${words[0]?.text}=`)
+  if (!settings.every(({ text }) => HARMLESS_SETTING.test(text))) reading.isHarmless = false
+  if (!first) return
+  if (LISTS.includes(first.text)) {
+    reading.isHarmless &&= isLoopOfKnown
+    return
+  }
   const program = basename(first.text)
-  reading.programs.push(program)
-  const files = words.filter(({ text }) => !text.startsWith('-'))
+  const isSystems = program === first.text || SYSTEM_FOLDERS.includes(dirname(first.text))
+  reading.programs.push(isSystems ? program : first.text)
+  const isOption = ({ text }: ShellWord) => /^-./.test(text)
+  const files = [...words.filter((word) => !isOption(word)), ...words.filter(isOption).flatMap(fileInOption)]
+  const call: ProgramCall = { program, words, files, segment, before }
+  const rule = isWrapper(program) ? dangerOfWrapped : RULES.get(program.replace(/[\d.]+$/, ''))
   const danger = first.isComputed
     ? 'Runs a program that is only known as it runs'
-    : (DANGEROUS_PROGRAMS.get(program.replace(/^mkfs\..*/, 'mkfs')) ??
-      RULES.get(program.replace(/[\d.]+$/, ''))?.(reading, { program, words, files, segment, before }))
+    : (DANGEROUS_PROGRAMS.get(program.replace(/^mkfs\..*/, 'mkfs')) ?? rule?.(reading, call))
   if (danger) reading.reason ??= danger
+  if (!isSystems || !isHarmless(reading, call)) reading.isHarmless = false
+}
+
+/** Whether a call that is not dangerous is known to do no harm either. */
+function isHarmless(reading: Reading, { program, words, files }: ProgramCall): boolean {
+  if (JUDGED.includes(program) || isWrapper(program)) return true
+  if (MAKERS.includes(program)) return areSafe(reading, files)
+  if (program === 'quobrix') return reachesEditor(words)
+  // Settings of a project of its own could make git start other programs.
+  if (program === 'git') return reading.cwd !== undefined && !areSafe(reading, [HERE]) && readsWithGit(words)
+  if (program === 'cp') {
+    const isPlain = words.every(({ text }) => !text.startsWith('-') || /^-[a-su-zA-Z]+$/.test(text))
+    return isPlain && files.every((file) => mayRead(reading, file))
+  }
+  return isHarmlessCall(program, words, (file) => mayRead(reading, file))
+}
+
+/** Its commands for the open project keep the rules of the chat; the engine works on any file. */
+function reachesEditor(words: readonly ShellWord[]): boolean {
+  const isPlain = words.every(({ isComputed }) => !isComputed)
+  const argv = words.map(({ text }) => text)
+  const { command, engine } = splitEngineOptions(argv)
+  const isForEngine = Object.keys(engine).length > 0 || /^(-|engine$|toolbelt$|mcp$)/.test(command[0] ?? '')
+  return isPlain && (catalogOnly(argv) || !isForEngine)
 }
 
 interface ProgramCall {
   program: string
   words: readonly ShellWord[]
-  /** The words that are no options. */
+  /** The words that are no options, then the paths in those that are. */
   files: readonly ShellWord[]
   segment: ShellSegment
   before: ShellSegment | undefined
@@ -160,8 +248,10 @@ type Rule = (reading: Reading, call: ProgramCall) => string | undefined
 
 const needsSafe =
   (reason: string, pick = (files: readonly ShellWord[]) => files): Rule =>
-  (reading, { files }) =>
-    areSafe(reading, pick(files)) ? undefined : reason
+  (reading, { files, words }) => {
+    const namesTarget = words.some(({ text }) => /^-[a-zA-Z]*t$/.test(text))
+    return areSafe(reading, namesTarget ? files : pick(files)) ? undefined : reason
+  }
 
 const last = (files: readonly ShellWord[]) => files.slice(-1)
 const afterFirst = (files: readonly ShellWord[]) => files.slice(1)
@@ -169,12 +259,13 @@ const afterFirst = (files: readonly ShellWord[]) => files.slice(1)
 const RULES = new Map<string, Rule>([
   ...['cd', 'pushd'].map((program): [string, Rule] => [program, changeFolder]),
   ['popd', leaveFolder],
-  ...WRAPPERS.map((program): [string, Rule] => [program, dangerOfWrapped]),
   ...[...SHELLS, 'eval'].map((program): [string, Rule] => [program, dangerOfText]),
   ...Object.keys(INLINE_CODE).map((program): [string, Rule] => [program, dangerOfCode]),
   ...DELETERS.map((program): [string, Rule] => [program, needsSafe(DELETES)]),
+  ...DOWNLOADERS.map((program): [string, Rule] => [program, dangerOfDownload]),
   ['find', dangerOfFind],
   ['git', dangerOfGit],
+  ['ffmpeg', dangerOfConversion],
   ['mv', needsSafe('Moves files outside its own folder')],
   ['cp', needsSafe(OVERWRITES, last)],
   ['install', needsSafe(OVERWRITES, last)],
@@ -192,10 +283,37 @@ const RULES = new Map<string, Rule>([
   ],
 ])
 
+/** Their rules leave nothing open. */
+const JUDGED = [
+  ...SHELLS,
+  ...DELETERS,
+  'eval',
+  'cd',
+  'pushd',
+  'popd',
+  'find',
+  'mv',
+  'tee',
+  'truncate',
+  'chmod',
+]
+/** They only add files. */
+const MAKERS = ['mkdir', 'touch']
+
 function dangerOfWrapped(reading: Reading, { program, words, segment, before }: ProgramCall) {
-  const inner = wrappedCommand(words)
-  if (program === 'xargs' && DELETERS.includes(basename(inner[0]?.text ?? ''))) return DELETES
-  readProgram(reading, inner, segment, before)
+  const inner = wrappedCommand(program, words)
+  if (!inner) {
+    reading.isUnread = true
+    return words.some(({ text }) => DELETERS.includes(basename(text))) ? DELETES : undefined
+  }
+  const [first, ...others] = inner
+  if (!first) return undefined
+  // Without its own settings, `quobrix` would speak for the person.
+  if (/^(env|exec)$/.test(program) && words[0] !== first) reading.isHarmless = false
+  // What xargs reads takes any place in the command.
+  const isFilledIn = program === 'xargs'
+  const given = isFilledIn ? [...others, HERE].map((word) => ({ ...word, isComputed: true })) : others
+  readProgram(reading, [first, ...given], segment, before)
   return undefined
 }
 
@@ -203,64 +321,99 @@ function dangerOfWrapped(reading: Reading, { program, words, segment, before }: 
 function dangerOfText(reading: Reading, { program, words, segment, before }: ProgramCall) {
   const isPiped = segment.joinedBy.startsWith('|') && segment.joinedBy !== '||'
   if (isPiped && DOWNLOADERS.includes(basename(before?.words[0]?.text ?? ''))) return DOWNLOADED
-  const text = program === 'eval' ? words.map((word) => word.text).join(' ') : flagValue(words, 'c')
-  const command = text ?? segment.heredoc
+  const text = program === 'eval' ? joined(words) : (flagValue(words, 'c') ?? segment.heredoc)
+  const command = text?.text
   if (command !== undefined) readNested(reading, command, reading.cwd)
-  else if (isPiped) return 'Runs commands that are only known as it runs'
-  return undefined
+  // An option may name a file of commands that comes first.
+  const isPlain = program === 'eval' || words.every((word) => word === text || SHELL_OPTION.test(word.text))
+  if (command === undefined || !isPlain) reading.isHarmless = false
+  return text?.isComputed || (command === undefined && isPiped) ? COMPUTED : undefined
 }
 
 function dangerOfCode(_: Reading, { program, words, segment }: ProgramCall) {
   const code = flagValue(words, INLINE_CODE[program.replace(/[\d.]+$/, '')]!) ?? segment.heredoc
-  return code && RISKY_CODE.test(code) ? 'Runs code that may delete files or start programs' : undefined
+  return code && RISKY_CODE.test(code.text) ? 'Runs code that may delete files or start programs' : undefined
 }
 
 function dangerOfGit(reading: Reading, { words }: ProgramCall) {
-  const enter = (cwd: string | undefined, word: ShellWord) => folderOf(reading, cwd, word)
+  const enter = (cwd: string | undefined, word: ShellWord) => pathOf(reading, cwd, word)
   return gitDanger(words, reading.cwd, enter, (folder) => isInside(reading.safe, folder))
 }
 
-function dangerOfFind(reading: Reading, { words, segment, before }: ProgramCall) {
+function dangerOfDownload(reading: Reading, { program, words }: ProgramCall) {
+  const output = program === 'curl' ? CURL_OUTPUT : WGET_OUTPUT
+  const written = words.flatMap(({ text, isComputed }, at) => {
+    if (program === 'curl' && /^(-[a-zA-Z]*O|--remote-name)/.test(text)) return [HERE]
+    const value = output.exec(text)?.[1]
+    return value ? [{ text: value, isComputed }] : value === '' ? (words[at + 1] ?? []) : []
+  })
+  return areSafe(reading, written) ? undefined : OVERWRITES
+}
+
+/** It replaces what it writes only when it is told to. */
+function dangerOfConversion(reading: Reading, { words }: ProgramCall) {
+  if (!words.some(({ text }) => text === '-y')) return undefined
+  const written = words.filter((word, at) => {
+    const path = pathOf(reading, reading.cwd, word)
+    return words[at - 1]?.text !== '-i' && (path === undefined || existsSync(path))
+  })
+  return areSafe(reading, written) ? undefined : OVERWRITES
+}
+
+function dangerOfFind(reading: Reading, { words: given, segment, before }: ProgramCall) {
+  const words = given.filter(({ text }) => !/^-([HP]|O\d)$/.test(text))
   const firstTest = words.findIndex(({ text }) => /^[-(!]/.test(text))
-  const roots = firstTest < 0 ? words : words.slice(0, firstTest)
-  const started = words.findIndex(({ text }) => /^-(exec|execdir|ok|okdir)$/.test(text))
-  const inner = started < 0 ? [] : words.slice(started + 1)
-  const deletes =
-    words.some(({ text }) => text === '-delete') || DELETERS.includes(basename(inner[0]?.text ?? ''))
-  if (!deletes) {
-    readProgram(reading, inner, segment, before)
-    return undefined
-  }
-  const searched = roots.length > 0 ? roots : [{ text: '.', isComputed: false }]
-  return areSafe(reading, searched) ? undefined : DELETES
-}
-
-/** What follows the options, settings and numbers of a program that runs another one. */
-function wrappedCommand(words: readonly ShellWord[]): readonly ShellWord[] {
-  const start = words.findIndex(({ text }) => !/^(-.*|\w+=.*|[\d.]+[smhd]?|\{\})$/.test(text))
-  return start < 0 ? [] : words.slice(start)
-}
-
-/** The value of a short flag, joined to it or as the next word. */
-function flagValue(words: readonly ShellWord[], letter: string): string | undefined {
-  for (const [index, { text }] of words.entries()) {
-    if (text === '--') return undefined
-    if (/^-[a-zA-Z]+$/.test(text) && text.endsWith(letter)) return words[index + 1]?.text
-    if (text.startsWith(`-${letter}`)) return text.slice(2)
+  const [roots, tests] = firstTest < 0 ? [words, []] : [words.slice(0, firstTest), words.slice(firstTest)]
+  const followsLinks = tests.some(({ text }) => text === '-L' || text === '-follow')
+  const searched = roots.length > 0 ? roots : [HERE]
+  const found = followsLinks ? [{ ...HERE, isComputed: true }] : searched
+  if (tests.some(({ text }) => text === '-delete') && !areSafe(reading, found)) return DELETES
+  const writesLists = tests.some(({ text }) => /^-(fprint|fls|files0)/.test(text))
+  if (writesLists || !found.every((root) => mayRead(reading, root))) reading.isHarmless = false
+  for (const [at, { text }] of tests.entries()) {
+    if (!/^-(exec|execdir|ok|okdir)$/.test(text)) continue
+    const rest = tests.slice(at + 1)
+    const end = rest.findIndex((word, index) => {
+      return word.text === ';' || (word.text === '+' && rest[index - 1]?.text === '{}')
+    })
+    const inner = end < 0 ? rest : rest.slice(0, end)
+    const filledIn = inner.flatMap((word) => (word.text.includes('{}') ? found : [word]))
+    readProgram(reading, filledIn, segment, before)
   }
   return undefined
 }
 
-function changeFolder(reading: Reading, { files: [target] }: ProgramCall): undefined {
-  reading.cwd = folderOf(reading, reading.cwd, target ?? { text: reading.home, isComputed: false })
-  reading.isFolderUnsure = reading.cwd !== undefined && !isFolder(reading.cwd)
+/** The value of a short flag, joined to it or as the next word. */
+function flagValue(words: readonly ShellWord[], letter: string): ShellWord | undefined {
+  for (const [index, { text, isComputed }] of words.entries()) {
+    if (text === '--') return undefined
+    if (/^-[a-zA-Z]+$/.test(text) && text.endsWith(letter)) return words[index + 1]
+    if (text.startsWith(`-${letter}`)) return { text: text.slice(2), isComputed }
+  }
+  return undefined
+}
+
+function joined(words: readonly ShellWord[]): ShellWord {
+  return {
+    text: words.map(({ text }) => text).join(' '),
+    isComputed: words.some(({ isComputed }) => isComputed),
+  }
+}
+
+function changeFolder(reading: Reading, { words }: ProgramCall): undefined {
+  const [target = { text: reading.home, isComputed: false }, ...more] = words
+  const isPlain = more.length === 0 && !/^-/.test(target.text) && !reading.hasBranches
+  reading.cwd = isPlain ? pathOf(reading, reading.cwd, target) : undefined
+  // What ran before may have removed it.
+  const isFirst = reading.depth === 0 && reading.programs.length === 1
+  reading.isFolderUnsure = reading.cwd !== undefined && !(isFirst && canEnter(reading.cwd))
 }
 
 function leaveFolder(reading: Reading): undefined {
   reading.cwd = undefined
 }
 
-function folderOf(
+function pathOf(
   reading: Reading,
   cwd: string | undefined,
   { text, isComputed }: ShellWord,
@@ -274,11 +427,23 @@ function folderOf(
 
 function areSafe(reading: Reading, files: readonly ShellWord[]): boolean {
   return files.every((file) => {
-    const path = folderOf(reading, reading.cwd, file)
+    const path = THROUGH_ANY_FOLDER.test(file.text) ? undefined : pathOf(reading, reading.cwd, file)
     return path !== undefined && (HARMLESS_TARGETS.test(path) || isInside(reading.safe, path))
   })
 }
 
-function isFolder(path: string): boolean {
-  return statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false
+function mayRead(reading: Reading, file: ShellWord): boolean {
+  if (file.text === '-' && !file.isComputed) return true
+  const path = pathOf(reading, reading.cwd, file)
+  if (path === undefined || DOT_PATTERN.test(file.text)) return false
+  return HARMLESS_TARGETS.test(path) || isInside([...reading.readable, ...reading.safe], path)
+}
+
+function canEnter(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK)
+    return statSync(path).isDirectory()
+  } catch {
+    return false
+  }
 }

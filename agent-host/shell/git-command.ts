@@ -4,14 +4,21 @@ const GLOBAL_WITH_VALUE = ['-c', '--git-dir', '--work-tree', '--namespace', '--e
 
 const REWRITES_REMOTE = ['--force', '-f', '--force-with-lease', '--mirror', '--delete', '-d']
 
+/** Subcommands that only tell what is there. */
+const READING =
+  'status log diff show ls-files ls-tree rev-parse rev-list blame describe shortlog merge-base'.split(' ')
+/** Options of theirs that write a file, start a program or read outside the project. */
+const ACTING = /^(--(o(?!neline)|ext-diff|textconv|no-index|contents)|-O)/
+
 /** Whether a form of a git command gives up work that nobody can bring back. */
 const DISCARDING: Readonly<Record<string, (words: readonly string[]) => boolean>> = {
   clean: (words) => !words.some((word) => word === '--dry-run' || hasLetter(word, 'n')),
   reset: (words) => includesAny(words, ['--hard', '--merge', '--keep']),
   checkout: (words) => includesAny(words, ['--', '.', '-f', '--force']),
-  restore: (words) => !includesAny(words, ['--staged', '-S']),
+  restore: (words) => !includesAny(words, ['--staged', '-S']) || includesAny(words, ['--worktree', '-W']),
+  switch: (words) => includesAny(words, ['-f', '--force', '--discard-changes']),
   stash: ([first]) => first === 'drop' || first === 'clear',
-  branch: (words) => words.includes('-D'),
+  branch: (words) => includesAny(words, ['-D', '-f', '--force']),
   rm: (words) => !words.includes('--cached'),
 }
 
@@ -43,10 +50,27 @@ export function gitDanger(
   return 'Discards work in a git project'
 }
 
+/** Whether a git command only reads the project in whose folder it runs. */
+export function readsWithGit(words: readonly ShellWord[]): boolean {
+  const [subcommand, ...rest] = words.filter(({ text }) => text !== '--no-pager')
+  return (
+    subcommand !== undefined &&
+    READING.includes(subcommand.text) &&
+    rest.every(({ text, isComputed }) => !isComputed && !ACTING.test(text))
+  )
+}
+
 function hasLetter(word: string, letter: string): boolean {
   return /^-[a-zA-Z]+$/.test(word) && word.includes(letter)
 }
 
+/** Git takes the beginning of a long option, and letters in one word, for the options themselves. */
 function includesAny(words: readonly string[], wanted: readonly string[]): boolean {
-  return wanted.some((word) => words.includes(word))
+  return words.some((word) =>
+    wanted.some((option) => {
+      if (option === word) return true
+      if (/^-[a-zA-Z]$/.test(option)) return hasLetter(word, option[1]!)
+      return option.length > 2 && word.length > 3 && option.startsWith(word)
+    }),
+  )
 }

@@ -8,19 +8,32 @@ export interface ShellSegment {
   words: ShellWord[]
   /** Files that output redirections write. */
   redirects: ShellWord[]
+  /** Files that input redirections read. */
+  inputs: ShellWord[]
   /** The operator before it. */
   joinedBy: string
-  heredoc?: string
+  /** The text that it is given to read. */
+  heredoc?: ShellWord
 }
 
 export interface ShellReading {
   segments: ShellSegment[]
   /** Commands inside the command: substitutions and groups. */
   nested: string[]
+  /** It takes the text of a variable for a sum or a name, and so may run what stands there. */
+  evaluatesText: boolean
 }
 
 type Token = { kind: 'word'; word: ShellWord } | { kind: 'operator' | 'redirect'; text: string }
 
+interface AwaitedBody {
+  end: string
+  isIndented: boolean
+  /** Its end was quoted, so the shell fills nothing in. */
+  isLiteral: boolean
+}
+
+const EVALUATED_NAME = /^\$\{(!|#?\w+(@|\[(?![@*\d]+\])))/
 const OPERATOR = /^(?:&&|\|\||\|&|;;|[;|&\n])/
 const REDIRECT = /^(?:&>>|&>|<<<|<<-|<<|<>|<&|<|>>|>\||>&|>)/
 const OUTPUT = ['>', '>>', '>|', '&>', '&>>', '>&', '<>']
@@ -30,32 +43,34 @@ class Unreadable extends Error {}
 /** The simple commands of a shell command; nothing when its quotes or brackets don't close. */
 export function splitShellCommand(command: string): ShellReading | undefined {
   try {
-    const { tokens, nested, heredocs } = tokenize(command)
-    return { segments: segmentsOf(tokens, heredocs), nested }
+    const { tokens, heredocs, ...rest } = tokenize(command)
+    return { segments: segmentsOf(tokens, heredocs), ...rest }
   } catch (error) {
     if (error instanceof Unreadable) return undefined
     throw error
   }
 }
 
-function segmentsOf(tokens: readonly Token[], heredocs: string[]): ShellSegment[] {
+function segmentsOf(tokens: readonly Token[], heredocs: ShellWord[]): ShellSegment[] {
   const segments: ShellSegment[] = []
-  let segment: ShellSegment = { words: [], redirects: [], joinedBy: ';' }
+  let segment: ShellSegment = { words: [], redirects: [], inputs: [], joinedBy: ';' }
   const finish = () => {
-    if (segment.words.length > 0 || segment.redirects.length > 0) segments.push(segment)
+    const { words, redirects, inputs } = segment
+    if (words.length + redirects.length + inputs.length > 0) segments.push(segment)
   }
   const unread = [...tokens].reverse()
   for (let token = unread.pop(); token; token = unread.pop()) {
     if (token.kind === 'word') segment.words.push(token.word)
     else if (token.kind === 'operator') {
       finish()
-      segment = { words: [], redirects: [], joinedBy: token.text }
+      segment = { words: [], redirects: [], inputs: [], joinedBy: token.text }
     } else {
       const target = unread.at(-1)?.kind === 'word' ? (unread.pop() as { word: ShellWord }).word : undefined
       if (token.text === '<<' || token.text === '<<-') segment.heredoc = heredocs.shift()
       else if (target && OUTPUT.includes(token.text) && !/^(\d+|-)$/.test(target.text)) {
         segment.redirects.push(target)
-      }
+      } else if (target && token.text === '<<<') segment.heredoc = target
+      else if (target && token.text === '<') segment.inputs.push(target)
     }
   }
   finish()
@@ -65,9 +80,11 @@ function segmentsOf(tokens: readonly Token[], heredocs: string[]): ShellSegment[
 function tokenize(command: string) {
   const tokens: Token[] = []
   const nested: string[] = []
-  const heredocs: string[] = []
-  const awaitedBodies: { end: string; isIndented: boolean }[] = []
+  const heredocs: ShellWord[] = []
+  const awaitedBodies: AwaitedBody[] = []
   let word: ShellWord | undefined
+  let hasQuotes = false
+  let evaluatesText = false
   let at = 0
 
   const add = (text: string, isComputed = false) => {
@@ -79,16 +96,22 @@ function tokenize(command: string) {
     if (!word) return
     const before = tokens.at(-1)
     if (before?.kind === 'redirect' && before.text.startsWith('<<') && before.text !== '<<<') {
-      awaitedBodies.push({ end: word.text, isIndented: before.text === '<<-' })
+      awaitedBodies.push({ end: word.text, isIndented: before.text === '<<-', isLiteral: hasQuotes })
     }
     tokens.push({ kind: 'word', word })
     word = undefined
+    hasQuotes = false
   }
   /** Takes a substitution that begins here; its command is read by itself. */
   const takeSubstitution = (): boolean => {
     const rest = command.slice(at)
-    if (rest.startsWith('$((')) {
-      at = closing(command, at + 1)
+    const isSum = rest.startsWith('$((') && command[closing(command, at + 2)] === ')'
+    if (isSum) {
+      const end = closing(command, at + 1)
+      const sum = command.slice(at + 3, end - 2)
+      nested.push(...substitutionsIn(sum))
+      evaluatesText ||= /[a-z_]/i.test(sum)
+      at = end
     } else if (/^(?:\$|[<>])\(/.test(rest)) {
       const end = closing(command, at + 1)
       nested.push(command.slice(at + 2, end - 1))
@@ -99,6 +122,7 @@ function tokenize(command: string) {
       nested.push(command.slice(at + 1, end))
       at = end + 1
     } else if (/^\$[\w{?@*#!$-]/.test(rest)) {
+      evaluatesText ||= EVALUATED_NAME.test(rest)
       at += 1
     } else return false
     add('$', true)
@@ -108,6 +132,7 @@ function tokenize(command: string) {
   while (at < command.length) {
     const char = command[at]!
     const rest = command.slice(at, at + 3)
+    hasQuotes = (hasQuotes && word !== undefined) || /['"\\]/.test(char)
     if (char === '\\') {
       if (at + 1 >= command.length) throw new Unreadable()
       if (command[at + 1] !== '\n') add(command[at + 1]!)
@@ -117,6 +142,12 @@ function tokenize(command: string) {
       if (end < 0) throw new Unreadable()
       add(command.slice(at + 1, end))
       at = end + 1
+    } else if (rest.startsWith("$'")) {
+      // Its escapes can spell anything.
+      at = closingEscaped(command, at + 2, "'")
+      add('$', true)
+    } else if (rest.startsWith('$"')) {
+      at++
     } else if (char === '"') {
       at++
       add('')
@@ -129,7 +160,7 @@ function tokenize(command: string) {
         else add(command[at++]!)
       }
       at++
-    } else if (/^[<>]\(/.test(rest) || (/[$`]/.test(char) && !/^\$['"]/.test(rest))) {
+    } else if (/^[<>]\(/.test(rest) || /[$`]/.test(char)) {
       if (!takeSubstitution()) add(command[at++]!)
     } else if (char === '#' && !word) {
       const end = command.indexOf('\n', at)
@@ -137,7 +168,10 @@ function tokenize(command: string) {
     } else if (char === '(') {
       finishWord()
       const end = closing(command, at)
-      nested.push(command.slice(at + 1, end - 1))
+      const group = command.slice(at + 1, end - 1)
+      if (group.trim()) nested.push(group)
+      // The name of a function, whose body follows.
+      else if (tokens.at(-1)?.kind === 'word') tokens.splice(-1, 1, { kind: 'operator', text: ';' })
       at = end
     } else if (char === ')') {
       throw new Unreadable()
@@ -152,7 +186,7 @@ function tokenize(command: string) {
       const [text] = OPERATOR.exec(rest)!
       tokens.push({ kind: 'operator', text })
       at += text.length
-      if (text === '\n') at = takeHeredocs(command, at, awaitedBodies.splice(0), heredocs)
+      if (text === '\n') at = takeHeredocs(command, at, awaitedBodies.splice(0), heredocs, nested)
     } else if (/\s/.test(char)) {
       finishWord()
       at++
@@ -163,7 +197,16 @@ function tokenize(command: string) {
     }
   }
   finishWord()
-  return { tokens, nested, heredocs }
+  return { tokens, nested, heredocs, evaluatesText }
+}
+
+/** Where the text goes on after the next quote that no backslash hides. */
+function closingEscaped(command: string, from: number, quote: string): number {
+  for (let at = from; at < command.length; at++) {
+    if (command[at] === '\\') at++
+    else if (command[at] === quote) return at + 1
+  }
+  throw new Unreadable()
 }
 
 /** Where the text goes on after the bracket that closes the one here. */
@@ -172,23 +215,30 @@ function closing(command: string, open: number): number {
   for (let at = open; at < command.length; at++) {
     const char = command[at]!
     if (char === '\\') at++
-    else if (char === "'" || char === '"') {
+    else if (char === "'") {
       at = command.indexOf(char, at + 1)
       if (at < 0) break
-    } else if (char === '(') depth++
+    } else if (char === '"') at = closingEscaped(command, at + 1, char) - 1
+    else if (char === '(') depth++
     else if (char === ')' && --depth === 0) return at + 1
   }
   throw new Unreadable()
 }
 
+/** The commands that the shell runs to fill in a text between double quotes. */
+function substitutionsIn(text: string): string[] {
+  return tokenize(`"${text.replaceAll('"', ' ')}"`).nested
+}
+
 function takeHeredocs(
   command: string,
   start: number,
-  awaited: readonly { end: string; isIndented: boolean }[],
-  heredocs: string[],
+  awaited: readonly AwaitedBody[],
+  heredocs: ShellWord[],
+  nested: string[],
 ): number {
   let at = start
-  for (const { end, isIndented } of awaited) {
+  for (const { end, isIndented, isLiteral } of awaited) {
     const lines: string[] = []
     for (;;) {
       if (at >= command.length) break
@@ -198,7 +248,9 @@ function takeHeredocs(
       if ((isIndented ? line.replace(/^\t+/, '') : line) === end) break
       lines.push(line)
     }
-    heredocs.push(lines.join('\n'))
+    const text = lines.join('\n')
+    heredocs.push({ text, isComputed: !isLiteral && /[$`]/.test(text) })
+    if (!isLiteral) nested.push(...substitutionsIn(text))
   }
   return at
 }

@@ -1,12 +1,15 @@
+import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AgentHostEvent, AgentRunRequest } from '@quobrix/desktop-bridge/agent-host-protocol'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { startAgentHost } from './agent-bridge'
 
 /** Asks for the folders of each run and tells what it got; the prompt "break" ends it. */
 const PROGRAM = `
+const { spawn } = require('node:child_process')
 const complete = (runId, message) =>
   process.send({ kind: 'event', event: { type: 'complete', runId, status: 'completed', message } })
 let runId
@@ -19,7 +22,11 @@ process.on('message', ({ kind, id, request, roots, failure }) => {
   process.send({ kind: 'result', id, result: { ok: true } })
   if (request.op !== 'start') return
   runId = request.request.runId
-  if (request.request.prompt === 'break') setTimeout(() => process.exit(1), 20)
+  if (request.request.prompt.startsWith('hang')) {
+    const [, port] = request.request.prompt.split(' ')
+    spawn(process.execPath, ['-e', 'require("node:net").connect(' + port + ', "127.0.0.1")'])
+    setTimeout(() => { for (;;); }, 20)
+  } else if (request.request.prompt === 'break') setTimeout(() => process.exit(1), 20)
   else process.send({ kind: 'open-workspace', id: 1, scope: request.request.scope })
 })
 process.on('disconnect', () => process.exit())
@@ -27,7 +34,7 @@ process.on('disconnect', () => process.exit())
 
 it('serves the window through one process, and starts a new one when that breaks', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quobrix-bridge-'))
-  const program = join(folder, 'agent-host.mjs')
+  const program = join(folder, 'agent-host.cjs')
   writeFileSync(program, PROGRAM)
   const closing = new AbortController()
   const events: AgentHostEvent[] = []
@@ -61,6 +68,20 @@ it('serves the window through one process, and starts a new one when that breaks
   expect(await run('b', 'cut', 'somebody')).toMatchObject({ message: 'Not allowed.' })
   expect(await run('c', 'break')).toMatchObject({ status: 'failed', message: /^The agent host stopped\./ })
   expect(await run('d', 'cut')).toMatchObject({ message: '/disk/film with film' })
+
+  const agent = vi.fn((connection: Socket) => void connection.on('error', () => {}).on('close', agentEnd))
+  const agentEnd = vi.fn()
+  const server = createServer(agent).listen(0, '127.0.0.1')
+  onTestFinished(() => void server.close())
+  await once(server, 'listening')
+  const prompt = `hang ${(server.address() as AddressInfo).port}`
+  const request: AgentRunRequest = { runId: 'e', providerId: 'codex', scope, prompt, history: [] }
+  await bridge.request({ op: 'start', request })
+  await vi.waitFor(() => expect(agent).toHaveBeenCalled(), 10_000)
+  expect(await bridge.request({ op: 'cancel', runId: 'e' })).toEqual({ ok: true })
+  expect(events.at(-1)).toMatchObject({ type: 'complete', runId: 'e', status: 'cancelled' })
+  await vi.waitFor(() => expect(agentEnd).toHaveBeenCalled(), 10_000)
+  expect(await run('f', 'cut')).toMatchObject({ message: '/disk/film with film' })
   closing.abort()
   await expect.poll(() => events.at(-1)).toMatchObject({ runId: 'closed' })
 })

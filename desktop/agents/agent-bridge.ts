@@ -26,9 +26,21 @@ export interface AgentBridge {
   close(): Promise<void>
 }
 
-const STOPPED = 'The agent host stopped. Completed edits are kept. Try again.'
+/** A host that has not stopped its agent by then is ended with it. */
+const STOP_MS = 5000
 
-/** Runs the agent host beside the window. One that breaks is started again by the next request. */
+const STEADY_MS = 3000
+
+const BROKEN = {
+  status: 'failed',
+  message: 'The agent host stopped. Completed edits are kept. Try again.',
+} as const
+const STOPPED = {
+  status: 'cancelled',
+  message: 'Stopped. Completed edits are kept and can be undone.',
+} as const
+
+/** Runs the agent host beside the window. One that breaks is started again. */
 export function startAgentHost(
   broker: AgentWorkspaces,
   {
@@ -45,6 +57,9 @@ export function startAgentHost(
   const listeners = new Set<(event: AgentHostEvent) => void>()
   const waiting = new Map<number, (result: AgentHostResult) => void>()
   const watched = new WeakSet<AbortSignal>()
+  /** Ended by force. */
+  const ended = new WeakSet<ChildProcess>()
+  const browsing = new WeakSet<ChildProcess>()
   let child: ChildProcess | undefined
   let lastId = 0
   let runningId: string | undefined
@@ -57,7 +72,13 @@ export function startAgentHost(
       if (isClosing) return Promise.resolve({ ok: false, message: 'The agent session is closing.' })
       if (request.op === 'attach') attached = request
       const running = child ?? start()
-      return ask(running, request)
+      const answer = ask(running, request)
+      // A sign-in may have started the person's browser, which must outlive us.
+      if (request.op === 'sign-in') browsing.add(running)
+      if (request.op !== 'cancel') return answer
+      return endWithin(STOP_MS, running, answer).then((result) =>
+        ended.has(running) ? { ok: true } : result,
+      )
     },
     onEvent(listener) {
       listeners.add(listener)
@@ -67,27 +88,45 @@ export function startAgentHost(
       isClosing = true
       const running = child
       if (!running) return
-      const ended = new Promise((exit) => running.once('exit', exit))
+      const exit = new Promise((exited) => running.once('exit', exited))
       running.disconnect()
-      await ended
+      await endWithin(STOP_MS, running, exit)
     },
   }
 
   function start(): ChildProcess {
-    const started = fork(program, [], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] })
+    // In a group of its own, it can be ended together with its agents.
+    const started = fork(program, [], { stdio: ['ignore', 'inherit', 'inherit', 'ipc'], detached: true })
     child = started
+    const startedAt = performance.now()
     started.on('message', (message: MessageFromAgentHost) => void receive(started, message))
     const end = () => {
+      if (!browsing.has(started)) killGroup(started)
       if (child !== started) return
       child = undefined
-      for (const answer of waiting.values()) answer({ ok: false, message: STOPPED })
+      const reason = ended.has(started) ? STOPPED : BROKEN
+      for (const answer of waiting.values()) answer({ ok: false, message: reason.message })
       waiting.clear()
-      if (runningId) tell({ type: 'complete', runId: runningId, status: 'failed', message: STOPPED })
+      if (runningId) tell({ type: 'complete', runId: runningId, ...reason })
+      // For the terminals; one that breaks at its start waits for the next request.
+      if (!isClosing && attached && performance.now() - startedAt > STEADY_MS) start()
     }
     started.once('exit', end).once('error', end)
     send(started, { kind: 'start', places })
     if (attached) void ask(started, attached)
     return started
+  }
+
+  async function endWithin<Result>(
+    limitMs: number,
+    running: ChildProcess,
+    answer: Promise<Result>,
+  ): Promise<Result> {
+    const timer = setTimeout(() => {
+      ended.add(running)
+      running.kill('SIGKILL')
+    }, limitMs)
+    return answer.finally(() => clearTimeout(timer))
   }
 
   function ask(running: ChildProcess, request: AgentHostRequest): Promise<AgentHostResult> {
@@ -142,4 +181,13 @@ export function startAgentHost(
 
 function send(child: ChildProcess, message: MessageToAgentHost): void {
   if (child.connected) child.send(message, () => {})
+}
+
+/** What a host leaves behind when it ends: agents that don't go by themselves, and their commands. */
+function killGroup({ pid }: ChildProcess): void {
+  try {
+    if (pid !== undefined && process.platform !== 'win32') process.kill(-pid, 'SIGKILL')
+  } catch {
+    // Nothing was left.
+  }
 }

@@ -10,6 +10,7 @@ import type {
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import type { ApprovalKind } from '@/executor/records'
 import type { WorkspaceScope } from '@/storage/records'
+import type { PointedTargetInput } from './targets/pointed-targets'
 
 export type { ApprovalMode }
 
@@ -25,6 +26,8 @@ export interface MessageEntry {
   text: string
   /** Written while the agent worked: it waits, or the agent has it. */
   pending?: 'queued' | 'sent'
+  /** What a waiting message points at. */
+  targets?: PointedTargetInput[]
 }
 
 export interface NoticeEntry {

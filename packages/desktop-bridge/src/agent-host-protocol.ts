@@ -93,6 +93,8 @@ export const modelInfoSchema = z.strictObject({
 export type ModelInfo = z.infer<typeof modelInfoSchema>
 
 export const MAX_MODELS = 300
+/** Characters of JSON that the agent host takes. */
+export const MAX_RECEIPT = 512_000
 export const modelListSchema = z.array(modelInfoSchema).max(MAX_MODELS)
 
 export const agentHostRequestSchema = z.discriminatedUnion('op', [

@@ -45,7 +45,9 @@ export function keepConversation(
   const unsubscribe = store.subscribe((state, previous) => {
     if (KEPT_FIELDS.every((field) => state[field] === previous[field])) return
     if (timer !== undefined && state.conversationId !== previous.conversationId) void save(previous)
-    timer ??= setTimeout(save, SAVE_DELAY_MS)
+    // After a crash the next start tells that a request was cut off.
+    if ((state.phase === 'idle') !== (previous.phase === 'idle')) void save()
+    else timer ??= setTimeout(save, SAVE_DELAY_MS)
   })
   return () => {
     unsubscribe()

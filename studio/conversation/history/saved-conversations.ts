@@ -65,7 +65,7 @@ export function keepEntry(entry: ConversationEntry): ConversationEntry {
     case 'runtime':
       return keepRuntimeEntry(entry)
     case 'message': {
-      const { pending: _, ...message } = entry
+      const { pending: _, targets: __, ...message } = entry
       return message
     }
     default:

@@ -13,11 +13,13 @@ import { createLogger, type TimedEvent } from '@/base/logger'
 import { recordOnboardingMilestone } from '@/base/telemetry'
 import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
+import { PlanStore } from '@/document/core/plan-store'
 import type { EditorExecutor } from '@/executor/core/editor-executor'
 import { ALL_PERMISSIONS } from '@/executor/core/hand-commands'
 import { AgentRunExecutor } from '@/executor/core/run-executor'
 import type { SavedConversation } from '../history/saved-conversations'
 import type { ApprovalMode, MessageEntry, RunMode, ToolEntry } from '../records'
+import { takePointedTargets } from '../targets/message-targets'
 import { followAttention } from './agent-attention'
 import { rememberAgentChoice } from './agent-choice'
 import { approvalModeOf, autoApprovalMode } from './approval-rules'
@@ -39,7 +41,7 @@ import {
   patchToolEntry,
   toolEntryId,
 } from './entries'
-import { joinMessages, MessageQueue } from './message-queue'
+import { DELIVERED, joinMessages, MessageQueue } from './message-queue'
 import { CONTINUE_REQUEST, MAX_PROMPT, PROMPT_TOO_LONG } from './prompt'
 import { ProviderChoice } from './providers'
 import { RunProgress } from './run-progress'
@@ -54,6 +56,8 @@ export interface AgentRun {
   dispatcher: AgentRunExecutor
   progress: RunProgress
   approvalMode: ApprovalMode
+  /** From its start, so its agent asks for little. */
+  hadFullAccess: boolean
   /** Set when the request brought a context from home along. */
   handoff: { prompt: string; context: string } | null
   stats: CardStats & { modeSwitches: number }
@@ -79,6 +83,7 @@ const ATTACHED_RUN = 'attached'
 
 const SAVE_FAILED =
   'The edit was applied, but the project could not be saved. Save the project before closing. Do not repeat the edit.'
+const RESTORED_INTERRUPTED = 'Restored. The interrupted request was not restarted.'
 const HOME_CONTEXT_CONSENT =
   'What you chose on the home screen goes to your agent’s provider together with this request.'
 const MODE_NOTICES: Record<RunMode, string> = {
@@ -86,6 +91,8 @@ const MODE_NOTICES: Record<RunMode, string> = {
   plan: 'Switched to Plan. The agent plans before it builds.',
   auto: 'Switched to Auto. Edits run without asking.',
 }
+/** The rights of its process were fixed when it started. */
+const KEEPS_FULL_ACCESS = 'The agent’s own commands keep full access until this request ends.'
 
 const log = createLogger('AgentSession')
 
@@ -96,6 +103,7 @@ export class AgentSessionController {
   private run: AgentRun | null = null
   private isDisposed = false
   private hasConsented = false
+  private lastCommand: Promise<unknown> = Promise.resolve()
   private readonly store: AgentConversationStore
   private readonly connection: AgentBridgeClient
   private readonly executor: EditorExecutor
@@ -113,6 +121,8 @@ export class AgentSessionController {
     this.providers = new ProviderChoice(store, connection, () => this.isDisposed)
     this.cards = new WaitingCards(store, {
       modeOf: (runId) => (this.run?.id === runId ? this.run.approvalMode : store.getState().approvalMode),
+      // With full access the agent host lets all pass by itself but what is for the person alone.
+      mustAsk: ({ kind, call }) => kind === 'agent' && this.run?.id === call.runId && this.run.hadFullAccess,
       statsOf: (runId) => (this.run?.id === runId ? this.run.stats : undefined),
       note: ({ runId, callId }, text) => this.sendNote(runId, callId, text),
       isInScope: (call) => this.isInScope(call),
@@ -128,6 +138,7 @@ export class AgentSessionController {
         if (state.phase !== previous.phase) this.followEditing()
         if (state.pendingStart) this.startPending()
       }),
+      PlanStore.subscribe(() => this.followPlan()),
     ]
     executor.signal.addEventListener('abort', () => this.dispose())
   }
@@ -180,7 +191,8 @@ export class AgentSessionController {
     if (!run) return
     run.approvalMode = approvalMode
     run.stats.modeSwitches++
-    const text = approvalMode === 'full-access' ? 'Switched to Auto with Full access.' : MODE_NOTICES[runMode]
+    const notice = run.hadFullAccess ? `${MODE_NOTICES[runMode]} ${KEEPS_FULL_ACCESS}` : MODE_NOTICES[runMode]
+    const text = approvalMode === 'full-access' ? 'Switched to Auto with Full access.' : notice
     this.store.setState(({ entries }) => ({
       entries: addEntries(entries, { id: newId(), kind: 'notice', text }),
     }))
@@ -225,6 +237,7 @@ export class AgentSessionController {
     const text = shown ?? prompt.trim()
     const message: MessageEntry = { id: newId(), kind: 'message', role: 'user', text }
     const promptIds = new Set([message, ...queued].map(({ id }) => id))
+    const targets = queued.length > 0 ? queued.flatMap((entry) => entry.targets ?? []) : takePointedTargets()
     const now = Date.now()
     this.store.setState({
       ...IDLE_RUN,
@@ -234,10 +247,10 @@ export class AgentSessionController {
       draft: queued.length > 0 || shown !== undefined ? draft : '',
       entries:
         queued.length > 0
-          ? entries.map((entry) => (promptIds.has(entry.id) ? { ...entry, pending: undefined } : entry))
+          ? entries.map((entry) => (promptIds.has(entry.id) ? { ...entry, ...DELIVERED } : entry))
           : addEntries(entries, message),
     })
-    void this.startProvider(run, { providerId, scope, prompt: prompt.trim(), promptIds })
+    void this.startProvider(run, { providerId, scope, prompt: prompt.trim(), promptIds, targets })
     return true
   }
 
@@ -246,7 +259,7 @@ export class AgentSessionController {
     const id = newId()
     const controller = new AbortController()
     const run: AgentRun = {
-      ...{ id, controller, approvalMode },
+      ...{ id, controller, approvalMode, hadFullAccess: approvalMode === 'full-access' },
       progress: new RunProgress(this.store, id),
       dispatcher: this.createDispatcher(id, scope, controller.signal),
       handoff: requestContext === null ? null : { prompt, context: requestContext },
@@ -312,7 +325,7 @@ export class AgentSessionController {
       const receipt = await run.dispatcher.dispatch(call)
       if (!this.isCurrent(run)) return
       this.showReceipt(call, receipt)
-      const saved = await this.checkpointEdit(run, receipt)
+      const saved = await this.checkpointEdit(receipt)
       if (!this.isCurrent(run)) return
       if (saved !== receipt) this.patchTool(call, { receipt: saved, summary: saved.summary })
       hasReplied = true
@@ -369,9 +382,8 @@ export class AgentSessionController {
       ...{ entries: saved.entries, draft: saved.draft },
       ...{ selectedModelId: saved.modelId, selectedReasoningEffort: saved.effort },
       ...(saved.providerId && { providerId: saved.providerId }),
-      status: saved.interrupted
-        ? 'Restored. The interrupted request was not restarted.'
-        : 'Conversation restored.',
+      status: saved.interrupted ? RESTORED_INTERRUPTED : 'Conversation restored.',
+      ...(saved.interrupted && { error: RESTORED_INTERRUPTED, canContinue: true }),
     })
   }
 
@@ -404,6 +416,16 @@ export class AgentSessionController {
     }
   }
 
+  /** In Plan mode the person's approval of the plan lets its edits through. */
+  private followPlan(): void {
+    const { runMode, approvalMode: before } = this.store.getState()
+    const approvalMode = approvalModeOf(runMode)
+    if (runMode !== 'plan' || approvalMode === before) return
+    this.store.setState({ approvalMode })
+    if (this.run) this.run.approvalMode = approvalMode
+    this.cards.reconsider()
+  }
+
   private startableProvider(prompt: string): ProviderId | null {
     const { setupProviderId, historyBusy, providerId } = this.store.getState()
     if (this.isDisposed || this.run || setupProviderId || historyBusy || !prompt.trim()) return null
@@ -427,7 +449,10 @@ export class AgentSessionController {
 
   private async startProvider(
     run: AgentRun,
-    request: Pick<Parameters<typeof runRequest>[1], 'providerId' | 'scope' | 'prompt' | 'promptIds'>,
+    request: Pick<
+      Parameters<typeof runRequest>[1],
+      'providerId' | 'scope' | 'prompt' | 'promptIds' | 'targets'
+    >,
   ): Promise<void> {
     try {
       await this.options.onDisk?.()
@@ -472,20 +497,33 @@ export class AgentSessionController {
     try {
       await this.executor.opened
       const scope = this.executor.current?.scope
-      if (!scope) return
+      if (!scope) return // the host has told the terminal that the project closed
       this.showTool(call)
-      const receipt = await this.createDispatcher(ATTACHED_RUN, scope, this.executor.signal).dispatch(call)
-      this.showReceipt(call, receipt)
-      await this.connection.reply(receipt)
+      const run = () => this.createDispatcher(ATTACHED_RUN, scope, this.executor.signal).dispatch(call)
+      const receipt = await (effectOf(call.tool) === 'read' ? run() : this.inTurn(run))
+      const saved = await this.checkpointEdit(receipt)
+      this.showReceipt(call, saved)
+      await this.connection.reply(saved)
     } catch (error) {
       log.warn('A command could not be answered', error)
     }
   }
 
-  /** A failed save is told to the person and the agent; the edit stands. */
-  private async checkpointEdit(run: AgentRun, receipt: ToolReceipt): Promise<ToolReceipt> {
+  /** Each command has an executor of its own, so nothing else keeps two from changing the project at once. */
+  private inTurn(run: () => Promise<ToolReceipt>): Promise<ToolReceipt> {
+    const receipt = this.lastCommand.then(run)
+    this.lastCommand = receipt.catch(() => {})
+    return receipt
+  }
+
+  /**
+   * An edit is on disk before anybody hears that it is done. A failed save is told to the person and the agent; the
+   * edit stands.
+   */
+  private async checkpointEdit(receipt: ToolReceipt): Promise<ToolReceipt> {
     const { checkpoint } = this.options
-    if (!checkpoint || receipt.status !== 'success' || effectOf(receipt.tool) !== 'edit') return receipt
+    const hasEdited = effectOf(receipt.tool) === 'edit' || receipt.undoToken !== undefined
+    if (!checkpoint || receipt.status !== 'success' || !hasEdited) return receipt
     if (this.store.getState().phase === 'working') {
       this.store.setState({ status: 'Saving project', activity: 'saving' })
     }
@@ -493,7 +531,7 @@ export class AgentSessionController {
       await checkpoint()
       return receipt
     } catch {
-      if (this.isCurrent(run)) this.store.setState({ error: SAVE_FAILED })
+      if (!this.isDisposed) this.store.setState({ error: SAVE_FAILED })
       return { ...receipt, summary: `${receipt.summary.slice(0, MAX_SAVED_SUMMARY)} ${SAVE_FAILED}` }
     }
   }

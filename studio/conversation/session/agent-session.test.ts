@@ -100,7 +100,7 @@ it('goes on with the conversation that the project was left with', async () => {
   await until(() => expect(store.getState().phase).toBe('approval'))
   CurrentProjectStore.setState({ currentProject: null })
   const written = vi.mocked(writeConversation).mock.calls
-  await until(() => expect(written.at(-1)?.[0].title).toBe('Make it shorter'))
+  await until(() => expect(written.at(-1)?.[0].entries).toHaveLength(2))
 
   const [saved] = written.at(-1)!
   vi.mocked(readConversations).mockResolvedValueOnce([saved])
@@ -239,4 +239,16 @@ it('answers a command of the terminal beside any run', async () => {
   }
   host.emit({ type: 'attach-call', runId: 'attached', call })
   expect(await host.replied()).toMatchObject({ runId: 'attached', status: 'success' })
+})
+
+it.each([
+  ['an edit', { summary: 'Done.', data: { text: 'x'.repeat(512_000) } }, /^Done\. The result was too large/],
+  ['a long summary', { summary: 's'.repeat(2000), data: 'x'.repeat(512_000) }, /Ask for less of it\.$/],
+])('sends the receipt of %s without what is too large', async (_, fields, summary) => {
+  const call = { version: 1, runId: 'run', callId: 'call', tool: 'list_clips', revision: 1 } as const
+  const receipt = { ...call, status: 'success', changedItemIds: ['b'], ...fields } as const
+  await createAgentBridgeClient()!.reply({ ...receipt, changedItemIds: ['b'] })
+  const sent = await host.replied()
+  expect(sent).toMatchObject({ status: 'success', changedItemIds: ['b'], summary })
+  expect(sent).not.toHaveProperty('data')
 })

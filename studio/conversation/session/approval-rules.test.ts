@@ -20,6 +20,7 @@ it.each<[string, Partial<ApprovalRequest>, review: boolean, auto: boolean, full:
   ['a step without a known price', { kind: 'service', credits: Number.NaN }, false, false, false],
   ['an upload', { kind: 'service' }, false, false, true],
   ['a routine command', access({ risk: 'routine', programs: ['ls'] }), false, true, true],
+  ['a command that nobody knows', access({ programs: ['npm'] }), false, false, true],
   ['a deletion', deletion, false, false, true],
 ])('knows in which modes %s needs no card', (_, fields, ...expected) => {
   const request = { call: { tool: 'edit_timeline' }, ...fields } as ApprovalRequest
@@ -31,11 +32,18 @@ it.each<[string, Partial<ApprovalRequest>, review: boolean, auto: boolean, full:
 })
 
 it('keeps to what the person allowed for the chat', () => {
-  const allowed = { allowance: 10, allowedPrograms: ['rm'] }
-  const paid = (credits: number) =>
-    approvesItself({ kind: 'service', credits } as ApprovalRequest, 'review', allowed)
-  expect([paid(10), paid(11)]).toEqual([true, false])
-  expect(approvesItself(deletion as ApprovalRequest, 'review', allowed)).toBe(true)
-  const both = access({ risk: 'destructive', programs: ['rm', 'curl'] }) as ApprovalRequest
-  expect(approvesItself(both, 'auto-edit', allowed)).toBe(false)
+  const allowed = { allowance: 10, allowedPrograms: ['git', 'rm', 'npm'] }
+  const passes = (request: Partial<ApprovalRequest>) =>
+    approvesItself(request as ApprovalRequest, 'review', allowed)
+  const many = Array.from({ length: 12 }, () => 'npm')
+  const cases: [Partial<ApprovalRequest>, boolean][] = [
+    [{ kind: 'service', credits: 10 }, true],
+    [{ kind: 'service', credits: 11 }, false],
+    [access({ programs: ['npm', 'git'] }), true],
+    [access({ programs: ['npm', 'curl'] }), false],
+    [access({ programs: many }), false],
+    [access({ risk: 'destructive', programs: ['git'], command: 'git push --force' }), false],
+    [{ ...access({ programs: ['npm'] }), requiresExplicitApproval: true }, false],
+  ]
+  expect(cases.map(([request]) => passes(request))).toEqual(cases.map(([, isPassed]) => isPassed))
 })

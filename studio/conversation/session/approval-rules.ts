@@ -1,5 +1,7 @@
+import { isPlanApproved } from '@quobrix/agent-core/plan/records'
 import type { RequestAgentAccessArgs } from '@quobrix/agent-core/tools/conversation'
 import { StudioSettingsStore } from '@/base/settings'
+import { PlanStore } from '@/document/core/plan-store'
 import type { ApprovalKind, ApprovalRequest } from '@/executor/records'
 import type { ApprovalDetails, ApprovalMode, RunMode } from '../records'
 
@@ -9,6 +11,9 @@ export interface StandingAnswers {
   allowance: number | null
   allowedPrograms: readonly string[]
 }
+
+/** As many as a request names at most. */
+const MAX_NAMED_PROGRAMS = 12
 
 /** The state line while a card waits. */
 export const APPROVAL_STATUS: Record<ApprovalKind, string> = {
@@ -36,7 +41,10 @@ export function approvesItself(
   if (kind === 'agent') {
     const { risk, programs = [] } = accessOf(request)
     if (mode === 'full-access') return true
-    if (programs.length > 0 && programs.every((program) => allowedPrograms.includes(program))) return true
+    if (risk === 'destructive') return false
+    // A full list may leave programs out.
+    const isWhole = programs.length > 0 && programs.length < MAX_NAMED_PROGRAMS
+    if (isWhole && programs.every((program) => allowedPrograms.includes(program))) return true
     return mode === 'auto-edit' && risk === 'routine'
   }
   // An upload whose price is not known.
@@ -57,10 +65,11 @@ export function approvalDetails(request: ApprovalRequest): ApprovalDetails {
   }
 }
 
-/** What goes with a run mode; full access only where the person turned it on. */
+/** What goes with a run mode: a plan is built without questions only once the person has approved it. */
 export function approvalModeOf(runMode: RunMode): ApprovalMode {
-  if (runMode === 'ask') return 'review'
-  return runMode === 'auto' ? autoApprovalMode() : 'auto-edit'
+  if (runMode === 'auto') return autoApprovalMode()
+  const { plan } = PlanStore.getState()
+  return runMode === 'plan' && plan && isPlanApproved(plan) ? 'auto-edit' : 'review'
 }
 
 export function autoApprovalMode(): ApprovalMode {

@@ -1,3 +1,4 @@
+import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { AgentScope, ToolReceipt } from '@quobrix/agent-core/records'
 import {
   type AgentHostEvent,
@@ -6,6 +7,7 @@ import {
   type AgentRunRequest,
   agentHostEventSchema,
   MAX_MODELS,
+  MAX_RECEIPT,
   type ModelInfo,
   modelInfoSchema,
   type ProviderInfo,
@@ -36,6 +38,8 @@ export interface AgentBridgeClient {
 
 const modelListSchema = z.array(modelInfoSchema).max(MAX_MODELS)
 const MAX_PROGRESS = 300
+const MAX_SUMMARY = 2000
+const CUT_OFF = ' The result was too large to be sent. Ask for less of it.'
 
 /** Null where the desktop host offers no agents, as in a browser: then there is no assistant. */
 export function createAgentBridgeClient(): AgentBridgeClient | null {
@@ -66,7 +70,7 @@ export function createAgentBridgeClient(): AgentBridgeClient | null {
     cancel: (runId) => tell({ op: 'cancel', runId }),
     forget: (conversationId, scope) => tell({ op: 'forget', conversationId, scope }),
     attach: (scope) => tell({ op: 'attach', scope }),
-    reply: (receipt) => tell({ op: 'reply', receipt }),
+    reply: (receipt) => tell({ op: 'reply', receipt: fittingReceipt(receipt) }),
     progress: (runId, callId, text) =>
       tell({ op: 'progress', runId, callId, text: text.slice(0, MAX_PROGRESS) }),
     help: async (providerId) => tell({ op: 'help', providerId: providerIdSchema.parse(providerId) }),
@@ -77,4 +81,11 @@ export function createAgentBridgeClient(): AgentBridgeClient | null {
         if (data) listener(data)
       }),
   }
+}
+
+/** What was done stands, however much there is to tell of it. */
+function fittingReceipt(receipt: ToolReceipt): ToolReceipt {
+  if (JSON.stringify(receipt).length <= MAX_RECEIPT) return receipt
+  const { data: _, images: __, ...told } = receipt
+  return { ...told, summary: cutText(receipt.summary, MAX_SUMMARY - CUT_OFF.length) + CUT_OFF } as ToolReceipt
 }

@@ -1,9 +1,14 @@
 import { newId } from '@/base/ids'
 import type { MessageEntry } from '../records'
+import { sendPointedTargets, takePointedTargets } from '../targets/message-targets'
+import { PointedTargetStore } from '../targets/pointed-targets'
 import type { AgentBridgeClient } from './bridge-client'
 import type { AgentConversationStore } from './conversation-store'
 import { addEntries } from './entries'
-import { MAX_PROMPT } from './prompt'
+import { composePrompt, MAX_PROMPT } from './prompt'
+
+/** What a message no longer has once it is part of a request. */
+export const DELIVERED = { pending: undefined, targets: undefined }
 
 /** What the person writes while the agent works. */
 export class MessageQueue {
@@ -25,8 +30,10 @@ export class MessageQueue {
   }
 
   add(text: string): void {
+    const message = { id: newId(), kind: 'message', role: 'user', text, pending: 'queued' } as const
+    const targets = takePointedTargets()
     this.store.setState(({ entries }) => ({
-      entries: addEntries(entries, { id: newId(), kind: 'message', role: 'user', text, pending: 'queued' }),
+      entries: addEntries(entries, { ...message, ...(targets.length > 0 && { targets }) }),
       draft: '',
     }))
   }
@@ -52,6 +59,7 @@ export class MessageQueue {
       entries: entries.filter((other) => other !== entry),
       ...(edit && { draft: joinTexts([entry.text, draft]) }),
     }))
+    if (edit) for (const target of entry.targets ?? []) PointedTargetStore.getState().point(target)
   }
 
   /** Back into the draft, in the order in which they were written. */
@@ -65,14 +73,17 @@ export class MessageQueue {
     this.isDelivering = true
     try {
       for (let [next] = this.waiting(); next && isCurrent(); [next] = this.waiting()) {
-        const { id, text } = next
-        if (!(await this.connection.steer(runId, text))) {
+        const { id, text, targets = [] } = next
+        const pointedLines = sendPointedTargets(targets).map(({ line }) => line)
+        if (!(await this.connection.steer(runId, composePrompt(text, { pointedLines })))) {
           this.isRefused = true
           break
         }
         this.delivered++
         this.store.setState(({ entries }) => ({
-          entries: entries.map((entry) => (entry.id === id ? { ...entry, pending: 'sent' } : entry)),
+          entries: entries.map((entry) =>
+            entry.id === id ? { ...entry, ...DELIVERED, pending: 'sent' } : entry,
+          ),
         }))
       }
     } catch {

@@ -1,3 +1,4 @@
+import type { AgentScope } from '@quobrix/agent-core/records'
 import { createLogger } from '@/base/logger'
 import { saveTimeline } from '@/document/load/save-timeline'
 import { EditorExecutor } from '@/executor/core/editor-executor'
@@ -19,6 +20,9 @@ interface OpenedSession {
 }
 
 const HISTORY_FAILED = 'Earlier conversations could not be read.'
+
+/** Of the project that the command line reaches. */
+let attachedEpoch: string | undefined
 
 const log = createLogger('AgentSession')
 
@@ -101,7 +105,8 @@ function openSession(
   attach(connection, scope)
   executor.signal.addEventListener('abort', () => {
     for (const remove of removals) remove()
-    attach(connection, null)
+    // The next project may be attached by now.
+    if (attachedEpoch === scope.epoch) attach(connection, null)
   })
   void controller.refresh()
   const restored = fresh ? Promise.resolve() : restoreLastConversation(projectId, controller, store)
@@ -136,6 +141,7 @@ async function restoreLastConversation(
   store.setState({ historyStatus: 'ready', historyBusy: false, historyChecked: true })
 }
 
-function attach(connection: AgentBridgeClient, scope: Parameters<AgentBridgeClient['attach']>[0]): void {
+function attach(connection: AgentBridgeClient, scope: AgentScope | null): void {
+  attachedEpoch = scope?.epoch
   connection.attach(scope).catch((error) => log.warn('The command line cannot reach this project', error))
 }

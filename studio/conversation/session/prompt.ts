@@ -15,18 +15,18 @@ const PLAN_MODE =
 const HEADING = '\n\nFrom Quobrix Studio, for this request:\n'
 
 export interface PromptContext {
-  runMode: RunMode
-  requestContext: string | null
+  runMode?: RunMode
+  requestContext?: string | null
   /** One line for each thing that the person points at. */
   pointedLines: readonly string[]
   /** What the person ran by hand since the last request. */
-  handReceipts: readonly ToolReceipt[]
+  handReceipts?: readonly ToolReceipt[]
 }
 
 /** The person's words stay whole; what the studio adds is cut to what is left. */
 export function composePrompt(
   prompt: string,
-  { runMode, requestContext, pointedLines, handReceipts }: PromptContext,
+  { runMode, requestContext, pointedLines, handReceipts = [] }: PromptContext,
 ): string {
   const notes = [
     ...(runMode === 'plan' ? [PLAN_MODE] : []),

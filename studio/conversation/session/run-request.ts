@@ -1,7 +1,8 @@
 import type { AgentScope } from '@quobrix/agent-core/records'
 import type { AgentRunRequest, ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { takeHandReceipts } from '@/executor/core/hand-commands'
-import { takePointedTargets } from '../targets/message-targets'
+import { sendPointedTargets } from '../targets/message-targets'
+import type { PointedTargetInput } from '../targets/pointed-targets'
 import type { ConversationState } from './conversation-store'
 import { earlierTurns, runOutcomes } from './entries'
 import { composePrompt } from './prompt'
@@ -15,12 +16,13 @@ export function runRequest(
     prompt: string
     /** Messages of the conversation that say the same as the prompt. */
     promptIds: ReadonlySet<string>
+    targets: readonly PointedTargetInput[]
     /** Handed over from home. */
     context: string | null
   },
 ): AgentRunRequest {
   const { entries, conversationId, selectedModelId, selectedReasoningEffort, runMode } = state
-  const { runId, approvalMode, providerId, scope, prompt, promptIds, context } = run
+  const { runId, approvalMode, providerId, scope, prompt, promptIds, targets, context } = run
   return {
     ...{ runId, conversationId, providerId, approvalMode, scope },
     entrySurface: context === null ? 'editor' : 'home',
@@ -28,7 +30,7 @@ export function runRequest(
     ...(selectedReasoningEffort && { reasoningEffort: selectedReasoningEffort }),
     prompt: composePrompt(prompt, {
       ...{ runMode, requestContext: context },
-      pointedLines: takePointedTargets().map(({ line }) => line),
+      pointedLines: sendPointedTargets(targets).map(({ line }) => line),
       handReceipts: takeHandReceipts(scope.projectId),
     }),
     history: earlierTurns(entries, promptIds),

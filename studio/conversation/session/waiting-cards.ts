@@ -30,6 +30,8 @@ export interface ApproveOptions {
 interface CardHost {
   /** Of the run that a call belongs to, else of the conversation. */
   modeOf(runId: string): ApprovalMode
+  /** Nobody but the person can answer the request, whatever the mode. */
+  mustAsk(request: ApprovalRequest): boolean
   statsOf(runId: string): CardStats | undefined
   /** A sentence for the agent while the person is awaited; an empty one ends it. */
   note(call: CapabilityCall, text: string): void
@@ -134,7 +136,7 @@ export class WaitingCards {
   private approveUnasked(request: ApprovalRequest): boolean {
     const { runId } = request.call
     const state = this.store.getState()
-    if (!approvesItself(request, this.host.modeOf(runId), state)) return false
+    if (this.host.mustAsk(request) || !approvesItself(request, this.host.modeOf(runId), state)) return false
     if (request.credits && state.allowance !== null) {
       this.store.setState({ allowance: state.allowance - request.credits })
     }

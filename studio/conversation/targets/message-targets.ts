@@ -22,11 +22,17 @@ export function nextMessageTargets(): PointedTargetInput[] {
   return isLeftOut ? targets : [selection, ...targets]
 }
 
-/** Ends the pinning: the message is on its way. */
-export function takePointedTargets(): PointedTarget[] {
-  sentTargets = nextMessageTargets()
+/** Ends the pinning: the targets belong to the message that was written. */
+export function takePointedTargets(): PointedTargetInput[] {
+  const targets = nextMessageTargets()
   PointedTargetStore.setState({ targets: [], dismissedSelection: null })
-  return describeNow(sentTargets)
+  return targets
+}
+
+/** What the message that is now on its way to the agent points at. */
+export function sendPointedTargets(targets: readonly PointedTargetInput[]): PointedTarget[] {
+  sentTargets = targets
+  return describeNow(targets)
 }
 
 /** The tool `read_pointed_targets`. */

@@ -1,4 +1,5 @@
 import type { EasingId } from '@quobrix/agent-core/catalogue/easings'
+import type { PlanPrices } from '@quobrix/agent-core/plan/figures'
 import type { EditGuard } from '@/base/abort-guard'
 import type { Point, Rect, Size } from '@/base/geometry'
 import { missingPort } from '@/base/missing-port'
@@ -168,9 +169,10 @@ interface ExecutorPorts {
   reframeClips(request: ReframeClipsRequest): Promise<ReframedClips>
   zoomOnCursor(request: ZoomOnCursorRequest): Promise<CursorZoom>
   findEyes(request: FindEyesRequest): Promise<EyeContactRecord>
+  planPrices(): PlanPrices
 }
 
-/** What the tools need of the models on the device. */
+/** What the tools need of the models on the device, and of the services. */
 export const executorPorts: ExecutorPorts = {
   readStillPicture: missingPort('readStillPicture'),
   analyzeProjectMedia: missingPort('analyzeProjectMedia'),
@@ -186,4 +188,5 @@ export const executorPorts: ExecutorPorts = {
   reframeClips: missingPort('reframeClips'),
   zoomOnCursor: missingPort('zoomOnCursor'),
   findEyes: missingPort('findEyes'),
+  planPrices: missingPort('planPrices'),
 }

@@ -1,11 +1,13 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
-import type { CapabilityCall } from '@quobrix/agent-core/records'
+import { describePlan } from '@quobrix/agent-core/plan/figures'
+import type { AgentScope, CapabilityCall } from '@quobrix/agent-core/records'
 import { getCapabilityManifest } from '@quobrix/agent-core/tools/catalogue'
 import type { ReadProjectSnapshotArgs } from '@quobrix/agent-core/tools/lists'
 import type { ReadProjectArgs } from '@quobrix/agent-core/tools/project'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { activeTimelineEnd, contentEndFrame } from '@/document/core/open-timeline'
+import { PlanStore } from '@/document/core/plan-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -18,6 +20,7 @@ import { timelineSnapshotText } from '../perception/timeline-snapshot'
 import type { HandlerContext, ToolResult } from '../records'
 import { summarizeClip } from './edit-transaction'
 import { refuseInvalid } from './errors'
+import { executorPorts } from './ports'
 
 const MAX_LISTED = 100
 const MAX_NAME = 300
@@ -27,7 +30,8 @@ export async function readProject(
   { args, scope }: CapabilityCall,
   context: HandlerContext,
 ): Promise<ToolResult> {
-  if ((args as ReadProjectArgs).plan) refuseInvalid('The plan can only be read with quobrix plan read.')
+  const { plan } = args as ReadProjectArgs
+  if (plan) return readPlan(scope, plan)
   const capabilityManifest = await getCapabilityManifest()
   context.assertCurrent()
   const { currentProject } = CurrentProjectStore.getState()
@@ -67,6 +71,15 @@ export async function readProject(
       mediaEvidence,
     },
   }
+}
+
+function readPlan({ projectId }: AgentScope, options: NonNullable<ReadProjectArgs['plan']>): ToolResult {
+  const { projectId: owner, plan, unreadable } = PlanStore.getState()
+  if (unreadable !== undefined) {
+    refuseInvalid('The plan of this project was made by a newer version and cannot be read here.')
+  }
+  const open = owner === projectId ? plan : null
+  return describePlan(open ?? undefined, executorPorts.planPrices(), options)
 }
 
 /** Every layer as one line of text. */
