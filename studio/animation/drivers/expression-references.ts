@@ -30,6 +30,8 @@ const PROPERTIES_OF_MEMBER: Readonly<Record<string, readonly string[]>> = {
   ),
 }
 
+const NO_VARIABLES: ReadonlyMap<string, LayerName> = new Map()
+
 const dependencies = new LruCache<string, readonly ExpressionDependency[]>({ maxEntries: 1000 })
 
 /** The layers, items and compositions that a script names; none where it is no script. */
@@ -49,17 +51,23 @@ export function layerIndexOf(layers: readonly TimelineItem[], key: string | numb
   return byLabel >= 0 ? byLabel : layers.findIndex(({ id }) => id === key)
 }
 
-/** The script with the ids in its `prop` and `layer` calls mapped. */
-export function rewriteExpressionReferences(source: string, mapId: (id: string) => string): string {
+/** The script with the ids in its `prop` and `layer` calls mapped, and the labels of layers beside its own. */
+export function rewriteExpressionReferences(
+  source: string,
+  mapId: (id: string) => string,
+  mapLabel: (label: string) => string = (label) => label,
+): string {
   const program = programOf(source)
   if (!program) return source
   const edits = new SourceEdits(source, [])
   full(program, (node) => {
     if (node.type !== 'CallExpression' || !['prop', 'layer', 'audioLevel'].includes(calledName(node))) return
     const [reference] = node.arguments
-    const id = literalOf(reference)
-    if (!reference || typeof id !== 'string' || mapId(id) === id) return
-    edits.replace(reference.start, reference.end, JSON.stringify(mapId(id)))
+    const name = literalOf(reference)
+    if (!reference || typeof name !== 'string') return
+    const id = mapId(name)
+    const next = id === name && isLayerOfOwnComp(node) ? mapLabel(name) : id
+    if (next !== name) edits.replace(reference.start, reference.end, JSON.stringify(next))
   })
   return edits.apply()
 }
@@ -127,6 +135,11 @@ function layerNamed(
   if (comp === undefined) return undefined
   compsOfLayers?.add(object)
   return { layer, comp }
+}
+
+function isLayerOfOwnComp(node: CallExpression): boolean {
+  const layer = layerNamed(node, NO_VARIABLES)
+  return layer !== undefined && layer.comp === undefined
 }
 
 function compNamed(node: AnyNode): string | undefined {

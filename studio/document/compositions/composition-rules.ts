@@ -169,6 +169,6 @@ export function tileFit(
 }
 
 /** By its clips and by its transitions. */
-function referencedCompositions({ items, transitions = [] }: Composition): string[] {
+export function referencedCompositions({ items, transitions = [] }: TimelineContent): string[] {
   return [...compositionsPlayedBy(items), ...transitions.flatMap((entry) => entry.compositionId ?? [])]
 }

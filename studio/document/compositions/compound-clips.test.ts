@@ -5,6 +5,7 @@ import { ItemsStore } from '../core/items-store'
 import { KeyframesStore } from '../core/keyframes-store'
 import { CompositionNavigationStore } from '../core/navigation-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '../core/timeline-fixture'
+import { useTimelineStore } from '../core/timeline-store'
 import { TransitionsStore } from '../core/transitions-store'
 import type { Composition, ItemKeyframes } from '../records'
 import { createCompoundClip, dissolveCompoundClip, removeEditorialItemsFromComposite } from './compound-clips'
@@ -138,3 +139,40 @@ it.each([
     expect([transitions, keyframes]).toEqual([[], scene.keyframes])
   },
 )
+
+it('keeps a picture silent without its linked sound, and leads a voice to the inner tracks', () => {
+  const linked = { linkedGroupId: 'pair' }
+  const audioDucking = { duckOthersDb: -12, targetTrackIds: ['A2'] }
+  fillTimeline({
+    items: [
+      makeClip('picture', 'V1', 0, 50, linked),
+      makeClip('sound', 'A1', 0, 50, linked),
+      makeClip('voice', 'A3', 0, 50, { audioDucking }),
+      makeClip('music', 'A2', 0, 50),
+    ],
+  })
+  useTimelineStore.getState().setLinkedSelectionEnabled(false)
+  const id = createCompoundClip('Inner', ['picture', 'voice', 'music'])
+  const { items } = CompositionsStore.getState().getComposition(String(id))!
+  const inner = (label: string) => items.find((item) => item.label === label)!
+  expect(inner('picture').embeddedAudioMuted).toBe(true)
+  expect(inner('voice').audioDucking!.targetTrackIds).toEqual([inner('music').trackId])
+
+  dissolveCompoundClip(ItemsStore.getState().items.find((item) => item.type === 'composition')!.id)
+  const outer = (label: string) => ItemsStore.getState().items.find((item) => item.label === label)!
+  expect(outer('voice').audioDucking!.targetTrackIds).toEqual([outer('music').trackId])
+})
+
+it('keeps a sound on the landing of its layer, inside and back outside', () => {
+  const alignedTo = { itemId: 'b', event: 'land', offsetFrames: 4, frame: 74 } as const
+  ItemsStore.getState()._addItem(makeClip('hit', 'A1', 70, 90, { alignedTo }))
+  const inner = compositionOf(createCompoundClip(undefined, ['b', 'hit']))!
+  expect(inner.items.find(({ id }) => id === 'hit')!.alignedTo).toEqual({ ...alignedTo, frame: 14 })
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
+  ItemsStore.getState()._updateItem(wrapper.id, { from: 100, durationInFrames: 20, speed: 2 })
+  dissolveCompoundClip(wrapper.id)
+  const outer = (label: string) => ItemsStore.getState().items.find((item) => item.label === label)!
+  expect(outer('hit').alignedTo).toEqual({ ...alignedTo, itemId: outer('b').id, frame: 107, offsetFrames: 2 })
+  const alone = compositionOf(createCompoundClip(undefined, [outer('hit').id]))!
+  expect(alone.items[0]).not.toHaveProperty('alignedTo')
+})

@@ -1,6 +1,7 @@
 import { newId } from '@/base/ids'
 import { CompositionsStore } from '../core/compositions-store'
 import { runHistoryCommand } from '../core/history'
+import { withDuckedTracks, withLanding } from '../core/item-copies'
 import { patchItem } from '../core/item-patch'
 import { itemEnd, transcriptClipIdOf } from '../core/item-rules'
 import { ItemsStore } from '../core/items-store'
@@ -11,6 +12,7 @@ import {
   linkedAudioForVideo,
   linkedAudioItemFor,
   linkedAudioItemOf,
+  silencedWithoutSound,
 } from '../core/linked-clips'
 import { CompositionNavigationStore } from '../core/navigation-store'
 import { contentEndFrame, liveTimeline, refusesEdit } from '../core/open-timeline'
@@ -42,7 +44,11 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
     ? expandToLinkGroups(items, wanted)
     : wanted
   const chosenIds = withCaptions(items, linked)
-  const chosen = items.filter((item) => chosenIds.has(item.id))
+  const chosen = silencedWithoutSound(
+    items.filter((item) => chosenIds.has(item.id)),
+    items,
+  )
+  const chosenId = (id: string) => (chosenIds.has(id) ? id : undefined)
   if (chosen.length === 0 || refusesEdit([...chosenIds])) return false
   if (compositionsPlayedBy(chosen).some(compositionContainsEdited)) return false
 
@@ -50,6 +56,7 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
   const sources = tracks.filter((track) => chosen.some((item) => item.trackId === track.id))
   const copies = new Map(sources.map((track, order) => [track.id, innerTrack(track, order)]))
   const trackOf = (trackId: string) => copies.get(trackId)?.id ?? trackId
+  const innerTrackOf = new Map(Array.from(copies, ([id, track]) => [id, new Set([track.id])]))
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { width, height, backgroundColor } = getTimelineForComposition(activeCompositionId)
   const { compositions, getComposition } = CompositionsStore.getState()
@@ -57,9 +64,11 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
     id: newId(),
     name: name?.trim() || `Compound Clip ${compositions.length + 1}`,
     editorKind: (activeCompositionId && getComposition(activeCompositionId)?.editorKind) || 'sequence',
-    items: chosen.map((item) =>
-      patchItem(item, { from: item.from - span.from, trackId: trackOf(item.trackId) }),
-    ),
+    items: chosen.map((item) => {
+      const moved = patchItem(item, { from: item.from - span.from, trackId: trackOf(item.trackId) })
+      const landing = withLanding(moved, chosenId, (frame) => frame - span.from)
+      return withDuckedTracks(landing, innerTrackOf)
+    }),
     tracks: [...copies.values()],
     transitions: transitions
       .filter(({ leftClipId, rightClipId }) => chosenIds.has(leftClipId) && chosenIds.has(rightClipId))
@@ -107,6 +116,11 @@ export function dissolveCompoundClip(itemId: string): boolean {
   const { transitions = [], keyframes = [], markers = [] } = composition
   const copy = copyTimeline({ ...composition, transitions, keyframes, markers })
   const mapped = copy.items.flatMap((item) => mapItemIntoParent(item, clip, fps, composition.fps) ?? [])
+  const placedIds = new Set(mapped.map((item) => item.id))
+  const placedId = (id: string) => (placedIds.has(id) ? id : undefined)
+  const shownFrom = clip.sourceStart ?? clip.trimStart ?? 0
+  const pace = (clip.speed ?? 1) * ((clip.sourceFps ?? composition.fps) / fps)
+  const outerFrame = (frame: number) => clip.from + Math.round((frame - shownFrom) / pace)
 
   runHistoryCommand(
     'DISSOLVE_COMPOUND_CLIP',
@@ -118,10 +132,13 @@ export function dissolveCompoundClip(itemId: string): boolean {
         ...spreadOverTracks(innerTracksOf(copy.tracks, mapped, 'video'), mapped, videoTrack),
         ...spreadOverTracks(innerTracksOf(copy.tracks, mapped, 'audio'), mapped, audioTrack),
       ])
+      const outerTrackOf = new Map(Array.from(trackIdOf, ([id, outerId]) => [id, new Set([outerId])]))
       ItemsStore.getState()._addItems(
-        mapped.map((item) => patchItem(item, { trackId: trackIdOf.get(item.trackId) ?? item.trackId })),
+        mapped.map((item) => {
+          const moved = patchItem(item, { trackId: trackIdOf.get(item.trackId) ?? item.trackId })
+          return withDuckedTracks(withLanding(moved, placedId, outerFrame), outerTrackOf)
+        }),
       )
-      const shownFrom = clip.sourceStart ?? clip.trimStart ?? 0
       for (const original of copy.items) {
         const container = copy.keyframes.find((entry) => entry.itemId === original.id)
         const placed = mapped.find((item) => item.id === original.id)
@@ -129,10 +146,8 @@ export function dissolveCompoundClip(itemId: string): boolean {
         const hidden = Math.max(0, shownFrom - original.from)
         const { setItemKeyframes, _scaleKeyframesForItem } = KeyframesStore.getState()
         setItemKeyframes(hidden > 0 ? shiftItemKeyframes(container, original.id, hidden) : container)
-        const pace = (clip.speed ?? 1) * ((clip.sourceFps ?? composition.fps) / fps)
         _scaleKeyframesForItem(original.id, placed.durationInFrames * pace, placed.durationInFrames)
       }
-      const placedIds = new Set(mapped.map((item) => item.id))
       for (const transition of copy.transitions) {
         if (!placedIds.has(transition.leftClipId) || !placedIds.has(transition.rightClipId)) continue
         const trackId = trackIdOf.get(transition.trackId) ?? transition.trackId

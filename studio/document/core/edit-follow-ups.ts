@@ -8,6 +8,7 @@ import { repairTransitionsAfterEdit } from './transition-repair'
 const FOLLOW_UP_ORDER = [
   'transitions',
   'removed-sound',
+  'landing-sounds',
   'caption-clips',
   'preset-exits',
   'group-states',
@@ -26,6 +27,7 @@ export const editFollowUps = new Map<FollowUpOrder, EditFollowUp>([
     (_before, { changed, added, removed }) => repairTransitionsAfterEdit([...changed, ...added], removed),
   ],
   ['removed-sound', keepSilent],
+  ['landing-sounds', keepLandings],
   ['ownership', refreshAgentOwnership],
 ])
 
@@ -52,6 +54,34 @@ function keepSilent(before: EditorSnapshot, { removed }: ItemChanges): void {
   const sounds = before.items.filter((item) => item.type === 'audio' && gone.has(item.id))
   const { items, _updateItems } = ItemsStore.getState()
   _updateItems(videosLeftWithoutSound(items, sounds).map(({ id }) => [id, { embeddedAudioMuted: true }]))
+}
+
+/**
+ * A sound that lands with a layer is still where a person moved it when the layer lands again: further from the layer,
+ * or with it.
+ */
+function keepLandings(before: EditorSnapshot, { changed }: ItemChanges): void {
+  const { itemById, _updateItems } = ItemsStore.getState()
+  const sounds = changed.flatMap((id) => itemById.get(id) ?? []).filter((item) => item.alignedTo)
+  if (sounds.length === 0) return
+  const earlier = new Map(before.items.map((item) => [item.id, item]))
+  const movedBy = (id: string) => {
+    const [then, now] = [earlier.get(id), itemById.get(id)]
+    return then && now ? now.from - then.from : 0
+  }
+  _updateItems(
+    sounds.flatMap((sound) => {
+      const { alignedTo } = sound
+      const former = earlier.get(sound.id)
+      const frames = movedBy(sound.id)
+      const isMoved = frames !== 0 && former?.durationInFrames === sound.durationInFrames
+      if (!alignedTo || !isMoved || former.alignedTo !== alignedTo) return []
+      const offsetFrames = alignedTo.offsetFrames + frames - movedBy(alignedTo.itemId)
+      return [
+        [sound.id, { alignedTo: { ...alignedTo, offsetFrames, frame: alignedTo.frame + frames } }] as const,
+      ]
+    }),
+  )
 }
 
 /** Each sees what the earlier ones did to the open timeline. */

@@ -1,5 +1,6 @@
-import { newId } from '@/base/ids'
+import { idRenewal, newId } from '@/base/ids'
 import type { GroupStates, Rig, TimelineItem } from '../records'
+import { patchItem } from './item-patch'
 import { normalizeTimelineItem, remapItemReferences } from './item-rules'
 
 export interface ItemPlacement {
@@ -16,18 +17,17 @@ export function copyItems(
   placements: readonly ItemPlacement[],
 ): TimelineItem[] {
   const idOfCopy = new Map<string, string>()
-  const renewed = new Map<string, string>()
-  const renew = (id: string) => {
-    const next = renewed.get(id) ?? newId()
-    renewed.set(id, next)
-    return next
-  }
+  const tracksOfCopies = new Map<string, Set<string>>()
+  const shiftOfCopy = new Map<string, number>()
+  const renew = idRenewal()
 
   const copies = items.flatMap((item, at) => {
     const placement = placements[at]
     if (!placement) return []
     const id = newId()
     idOfCopy.set(item.id, id)
+    const copyTracks = tracksOfCopies.get(item.trackId) ?? new Set()
+    tracksOfCopies.set(item.trackId, copyTracks.add(placement.trackId))
     const copy: TimelineItem = {
       ...item,
       id,
@@ -36,9 +36,46 @@ export function copyItems(
       originId: renew(item.originId ?? item.id),
     }
     if (item.linkedGroupId) copy.linkedGroupId = renew(item.linkedGroupId)
+    shiftOfCopy.set(id, placement.from - item.from)
     return [normalizeTimelineItem(copy)]
   })
-  return copies.map((copy) => remapItemReferences(remapBonds(copy, idOfCopy), idOfCopy))
+  return copies.map((copy) => {
+    const bound = remapItemReferences(remapBonds(copy, idOfCopy), idOfCopy)
+    const shift = shiftOfCopy.get(copy.id)!
+    const landing = withLanding(
+      bound,
+      (id) => idOfCopy.get(id),
+      (frame) => frame + shift,
+    )
+    return withDuckedTracks(landing, tracksOfCopies)
+  })
+}
+
+/** A sound lands with the successor of its layer, at the frame that has become of its own; else it lets go. */
+export function withLanding(
+  item: TimelineItem,
+  successorOf: (id: string) => string | undefined,
+  frameOf: (frame: number) => number,
+): TimelineItem {
+  const { alignedTo } = item
+  if (!alignedTo) return item
+  const itemId = successorOf(alignedTo.itemId)
+  const frame = frameOf(alignedTo.frame)
+  const offsetFrames = frame - frameOf(alignedTo.frame - alignedTo.offsetFrames)
+  return patchItem(item, { alignedTo: itemId ? { ...alignedTo, itemId, frame, offsetFrames } : undefined })
+}
+
+/** A voice that lowers chosen tracks lowers those that take their place. */
+export function withDuckedTracks(
+  item: TimelineItem,
+  successors: ReadonlyMap<string, ReadonlySet<string>>,
+): TimelineItem {
+  const { audioDucking } = item
+  if (!audioDucking?.targetTrackIds?.some((id) => successors.has(id))) return item
+  const targetTrackIds = new Set(
+    audioDucking.targetTrackIds.flatMap((id) => [...(successors.get(id) ?? [id])]),
+  )
+  return patchItem(item, { audioDucking: { ...audioDucking, targetTrackIds: [...targetTrackIds] } })
 }
 
 function remapBonds(copy: TimelineItem, idOfCopy: ReadonlyMap<string, string>): TimelineItem {

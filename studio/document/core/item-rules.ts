@@ -254,7 +254,7 @@ export function remapItemReferences(item: TimelineItem, idMap: ReadonlyMap<strin
     const copyId = id && idMap.get(id)
     if (copyId) write(copyId)
   }
-  const { occlusion, trackMatte, trackFollow, alignedTo } = item
+  const { occlusion, trackMatte, trackFollow } = item
   follow(occlusion?.sourceId, (sourceId) => {
     patch.occlusion = { ...occlusion!, sourceId }
   })
@@ -263,9 +263,6 @@ export function remapItemReferences(item: TimelineItem, idMap: ReadonlyMap<strin
   })
   follow(trackFollow?.clipId, (clipId) => {
     patch.trackFollow = { ...trackFollow!, clipId }
-  })
-  follow(alignedTo?.itemId, (itemId) => {
-    patch.alignedTo = { ...alignedTo!, itemId }
   })
   follow(item.htmlPaint?.itemId, (itemId) => {
     patch.htmlPaint = { itemId }

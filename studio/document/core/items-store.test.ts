@@ -1,6 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
 import { seededRandom } from '@/base/seeded-random'
-import type { TimelineItem } from '../records'
 import { ItemsStore } from './items-store'
 import { SelectionStore } from './selection-store'
 import { fillTimeline, makeClip } from './timeline-fixture'
@@ -53,36 +52,6 @@ it('leaves records, lists and tracks that an edit does not touch', () => {
   expect(byId('c')).not.toHaveProperty('mediaId')
   expect(store().itemsByTrackId.get('V1')).toBe(before.itemsByTrackId.get('V1'))
   expect(before.itemById.get('c')?.label).toBe('c')
-})
-
-it('gives copies their own origin and links and leads their references to each other', () => {
-  const parented = (parentItemId: string) =>
-    ({ linkedGroupId: 'link', transformParent: { parentItemId } }) as Partial<TimelineItem>
-  fillTimeline({
-    items: [
-      makeClip('parent', 'V1', 0, 50, { linkedGroupId: 'link' }),
-      makeClip('child', 'V2', 0, 50, { ...parented('parent'), originId: 'parent' }),
-      makeClip('other', 'V3', 0, 50, parented('elsewhere')),
-    ],
-  })
-  const at = (trackId: string) => ({ from: 100.4, trackId })
-  const copies = store()._duplicateItems(
-    ['parent', 'missing', 'child', 'other'],
-    [at('V1'), at('V9'), at('V2'), at('V3')],
-  )
-  const [parent, child, other] = copies
-  expect(copies.map(({ trackId, from }) => [trackId, from])).toEqual([
-    ['V1', 100],
-    ['V2', 100],
-    ['V3', 100],
-  ])
-  expect(child?.transformParent?.parentItemId).toBe(parent?.id)
-  expect(other?.transformParent?.parentItemId).toBe('elsewhere')
-  expect(parent?.originId).toBe(child?.originId)
-  expect(parent?.originId).not.toBe('parent')
-  expect(new Set(copies.map((copy) => copy.linkedGroupId)).size).toBe(1)
-  expect(parent?.linkedGroupId).not.toBe('link')
-  expect(byId(child?.id ?? '')).toBe(child)
 })
 
 it('stops a trim at the neighbour unless told otherwise and takes the source frame at the cut', () => {

@@ -1,7 +1,6 @@
 import { createStore } from '@/base/store'
 import type { EffectEntry, ItemTransform, TimelineItem, Track } from '../records'
 import { joinPieces, splitClip } from './clip-pieces'
-import { copyItems, type ItemPlacement } from './item-copies'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd, normalizeTimelineItem } from './item-rules'
 import { patchRecord } from './patch-record'
@@ -47,7 +46,6 @@ interface ItemsState extends ItemLists {
   _setItemEffects(stacks: readonly { itemId: string; effects: EffectEntry[] }[]): void
   _moveItem(id: string, from: number, trackId?: string): void
   _moveItems(moves: readonly ItemMove[]): void
-  _duplicateItems(ids: readonly string[], placements: readonly ItemPlacement[]): TimelineItem[]
   /** Clips with speed keys need the source frame at the cut. */
   _splitItem(
     id: string,
@@ -143,15 +141,6 @@ export const ItemsStore = createStore<ItemsState>((set, get) => {
     _moveItem: (id, from, trackId) => get()._moveItems([{ id, from, ...(trackId && { trackId }) }]),
     _moveItems: (moves) =>
       get()._updateItems(moves.map(({ id, from, trackId }) => [id, { from, ...(trackId && { trackId }) }])),
-    _duplicateItems(ids, placements) {
-      const places = placements.filter((_, at) => get().itemById.has(ids[at] ?? ''))
-      const copies = copyItems(
-        ids.flatMap((id) => get().itemById.get(id) ?? []),
-        places,
-      )
-      change(new Map(), copies)
-      return copies
-    },
     _splitItem(id, frame, sourceFrame) {
       const item = get().itemById.get(id)
       const pieces = item && splitClip(item, frame, useTimelineStore.getState().fps, sourceFrame)

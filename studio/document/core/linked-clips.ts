@@ -3,6 +3,7 @@ import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { firstPlace } from '@/base/binary-search'
 import { newId } from '@/base/ids'
 import type { ItemKeyframes, TimelineItem, Track } from '../records'
+import { patchItem } from './item-patch'
 import { firstOverlap, itemEnd } from './item-rules'
 import { clipSourceTiming, sourceFramesToTimelineFrames } from './source-window'
 import { createTrack, resolveTracks } from './tracks'
@@ -48,6 +49,22 @@ export function videosLeftWithoutSound(
       soundsOf.get(linkKeyOf(item))?.some((sound) => playsSameSource(sound, item)) &&
       !linkedAudioItemOf(items, item),
   )
+}
+
+/** Pictures taken without the clip that carries their sound stay silent, as they are beside it. */
+export function silencedWithoutSound(
+  taken: readonly TimelineItem[],
+  items: readonly TimelineItem[],
+): TimelineItem[] {
+  const takenIds = new Set(taken.map((item) => item.id))
+  const sounds = items.filter((item) => item.type === 'audio')
+  const soundsByLink = groupBy(sounds, linkKeyOf)
+  return taken.map((item) => {
+    if (item.type !== 'video' && item.type !== 'composition') return item
+    const own = soundsByLink.get(linkKeyOf(item))?.filter((sound) => playsSameSource(sound, item))
+    const isLeft = own?.length && !own.some((sound) => takenIds.has(sound.id))
+    return isLeft ? patchItem(item, { embeddedAudioMuted: true }) : item
+  })
 }
 
 /** The clip whose picture stands for this item: of a sound clip, its linked picture clip. */

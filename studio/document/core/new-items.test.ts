@@ -76,7 +76,7 @@ describe('templates', () => {
     expect(layers.map((layer) => [layer.type, layer.label])).toEqual([
       ['text', 'Title'],
       ['adjustment', 'Title'],
-      ['shape', 'Gradient'],
+      ['shape', 'Title'],
     ])
     expect(layers[1]?.effects?.[0]?.id).not.toBe('e')
   })

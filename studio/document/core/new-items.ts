@@ -1,6 +1,7 @@
 import type { Size } from '@/base/geometry'
 import { newId } from '@/base/ids'
 import type { Vector3 } from '@/base/matrix4'
+import { translate } from '@/base/translate'
 import type {
   EffectEntry,
   ItemTransform,
@@ -42,6 +43,7 @@ export type LightChange = Partial<LightOptions> & { position?: Vector3; pointOfI
 
 const DEFAULT_LAYER_SECONDS = 5
 const SHAPE_COLOR = '#3b82f6'
+const SAMPLE_TEXT = 'Your Text Here'
 
 /** The paints of the library, for new layers and for shapes that are there. */
 export const FILL_PRESETS: Readonly<Record<'solid' | 'gradient', FillPreset>> = {
@@ -86,7 +88,7 @@ export function createTextItem({
   const plain: TextItem = {
     ...newItemBase(placement, label ?? 'Text'),
     type: 'text',
-    text: text ?? 'Your Text Here',
+    text: text ?? SAMPLE_TEXT,
     fontSize: textDefaults.fontSize,
     fontFamily: textDefaults.fontFamily,
     fontWeight: textDefaults.fontWeight,
@@ -132,7 +134,6 @@ export function createShapeItem({
 function createGradientShapeItem(placement: ItemPlacement): ShapeItem {
   return {
     ...applyFillPreset(createSolidItem(placement), FILL_PRESETS.gradient),
-    label: 'Gradient',
     strokeEnabled: false,
   }
 }
@@ -223,7 +224,10 @@ export function createTemplateLayer({
   placement: ItemPlacement
 }): TimelineItem {
   const { itemType, label, textStylePresetId, effects = [] } = template
-  if (itemType === 'text') return createTextItem({ ...placement, label, textStylePresetId })
+  if (itemType === 'text') {
+    const text = textStylePresetId ? undefined : translate('library.newText', { defaultValue: SAMPLE_TEXT })
+    return createTextItem({ ...placement, label, textStylePresetId, text })
+  }
   if (itemType === 'adjustment') {
     const { width, height } = canvasOf(placement)
     return {
@@ -233,9 +237,16 @@ export function createTemplateLayer({
       transform: centredBox(width, height),
     }
   }
-  if (template.shapePreset === 'solid') return createSolidItem(placement)
-  if (template.shapePreset === 'gradient') return createGradientShapeItem(placement)
-  return createShapeItem({ ...placement, shapeType: template.shapeType ?? 'rectangle' })
+  return { ...createTemplateShape(template, placement), label }
+}
+
+function createTemplateShape(
+  { shapePreset, shapeType = 'rectangle' }: TemplateItem,
+  placement: ItemPlacement,
+): ShapeItem {
+  if (shapePreset === 'solid') return createSolidItem(placement)
+  if (shapePreset === 'gradient') return createGradientShapeItem(placement)
+  return createShapeItem({ ...placement, shapeType })
 }
 
 function newItemBase({ trackId, from, durationInFrames }: ItemPlacement, label: string): NewItemBase {

@@ -1,5 +1,7 @@
 import { createStore } from '@/base/store'
 import { ItemsStore } from './items-store'
+import { MarkersStore } from './markers-store'
+import { TransitionsStore } from './transitions-store'
 
 export type TimelineTool = 'select' | 'trim-edit' | 'razor' | 'rate-stretch' | 'slip' | 'slide'
 
@@ -61,10 +63,22 @@ export const SelectionStore = createStore<SelectionState>((set, get) => ({
   clearSelection: () => set(NOTHING_SELECTED),
 }))
 
-/** Items that go leave the selection, whatever took them away. */
+/** Items, transitions and markers that go leave the selection, whatever took them away. */
 ItemsStore.subscribe(({ items, itemById }, previous) => {
   const { selectedItemIds } = SelectionStore.getState()
   if (items === previous.items || selectedItemIds.every((id) => itemById.has(id))) return
   const left = selectedItemIds.filter((id) => itemById.has(id))
   SelectionStore.setState({ selectedItemIds: left, selectedItemIdSet: new Set(left) })
+})
+
+TransitionsStore.subscribe(({ transitions }) => {
+  const { selectedTransitionId } = SelectionStore.getState()
+  if (selectedTransitionId === null || transitions.some(({ id }) => id === selectedTransitionId)) return
+  SelectionStore.setState({ selectedTransitionId: null })
+})
+
+MarkersStore.subscribe(({ markers }) => {
+  const { selectedMarkerId } = SelectionStore.getState()
+  if (selectedMarkerId === null || markers.some(({ id }) => id === selectedMarkerId)) return
+  SelectionStore.setState({ selectedMarkerId: null })
 })

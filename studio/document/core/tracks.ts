@@ -35,6 +35,8 @@ export function createTrack({
     solo: source?.solo ?? false,
     volume: source?.volume ?? 0,
     ...(source?.color && { color: source.color }),
+    ...(source?.guide && { guide: true }),
+    ...(source?.audioEq && { audioEq: source.audioEq }),
     items: [],
   }
 }

@@ -95,27 +95,32 @@ function serializeItemKeyframes(container: ItemKeyframes): ItemKeyframes {
 }
 
 /** The media that a project's items use, compositions included, each once. */
-export function projectMediaIds(project: Project): string[] {
+export function projectMediaIds({ timeline, metadata }: Project): string[] {
+  return timeline ? timelineMediaIds(timeline, metadata?.scene3d) : []
+}
+
+export function timelineMediaIds(
+  timeline: Pick<StoredTimeline, 'items' | 'keyframes' | 'compositions'>,
+  scene3d?: Scene3DSettings,
+): string[] {
   const ids = new Set<string>()
   const add = (value: unknown) => {
     const id = fileNameId(value)
     if (id) ids.add(id)
   }
-  const addTimeline = (timeline: TimelineLists, scene3d: Scene3DSettings | undefined) => {
-    for (const item of recordsIn(timeline.items)) mediaOfItem(item as unknown as TimelineItem).forEach(add)
-    for (const container of recordsIn(timeline.keyframes)) {
+  const addTimeline = (lists: TimelineLists, settings: Scene3DSettings | undefined) => {
+    for (const item of recordsIn(lists.items)) mediaOfItem(item as unknown as TimelineItem).forEach(add)
+    for (const container of recordsIn(lists.keyframes)) {
       for (const lane of recordsIn(container.discreteProperties)) {
         if (MEDIA_LANES.has(String(lane.property))) {
           for (const key of recordsIn(lane.keyframes)) add(key.value)
         }
       }
     }
-    const source = scene3d?.environment?.source
+    const source = settings?.environment?.source
     if (source?.kind === 'asset') add(source.mediaId)
   }
-  const { timeline, metadata } = project
-  if (!timeline) return []
-  addTimeline(timeline, metadata?.scene3d)
+  addTimeline(timeline, scene3d)
   for (const composition of recordsIn(timeline.compositions)) {
     addTimeline(composition, composition.scene3d as Scene3DSettings | undefined)
   }

@@ -1,18 +1,15 @@
-import { newId } from '@/base/ids'
-import { copyGroupStateLayers } from '@/document/core/group-states'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { isTrackLocked, refusesEdit } from '@/document/core/open-timeline'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Track } from '@/document/records'
 import type { ItemMove } from '../records'
+import { addCopies, takeClips } from './clip-copies'
 import { collectLinkedTargets } from './edit-limits'
 import { freeShift } from './free-space'
 import { idsOf } from './item-ids'
-import { cloneItemKeyframes } from './keyframe-copies'
 import { acceptsItemType } from './placement'
 
 /**
@@ -111,7 +108,7 @@ export function rippleMovesForSpanChange(
   ]
 }
 
-/** Copies at their places, with their transitions, keys and places in group states. */
+/** Copies at their places, with all that hangs on the clips. */
 export function duplicateItems(
   itemIds: readonly string[],
   placements: readonly { from: number; trackId: string }[],
@@ -120,20 +117,12 @@ export function duplicateItems(
   const hasRefusedTrack = placements.some(
     ({ trackId }) => isTrackLocked(trackId) || !tracks.some((track) => track.id === trackId),
   )
-  const sources = itemIds.filter((id, at) => itemById.has(id) && placements[at])
-  if (sources.length === 0 || hasRefusedTrack) return []
-  return runHistoryCommand(
-    'DUPLICATE_ITEMS',
-    () => {
-      const copies = ItemsStore.getState()._duplicateItems(itemIds, placements)
-      const copyOf = new Map(sources.map((id, at) => [id, copies[at]!]))
-      copyTransitionsForDuplicates(copyOf)
-      copyKeyframes(copyOf)
-      remapGroupStatesForDuplicates(copyOf)
-      return copies.map((copy) => ItemsStore.getState().itemById.get(copy.id) ?? copy)
-    },
-    { ids: sources },
+  const placeOf = new Map(
+    itemIds.flatMap((id, at) => (itemById.has(id) && placements[at] ? [[id, placements[at]] as const] : [])),
   )
+  const ids = [...placeOf.keys()]
+  if (ids.length === 0 || hasRefusedTrack) return []
+  return runHistoryCommand('DUPLICATE_ITEMS', () => addCopies(takeClips(ids), [...placeOf.values()]), { ids })
 }
 
 function refusesMoves(moves: readonly ItemMove[]): boolean {
@@ -156,45 +145,4 @@ function applyMoves(moves: readonly ItemMove[]): void {
     return isCarried && trackId && trackId !== transition.trackId ? { ...transition, trackId } : transition
   })
   if (next.some((transition, at) => transition !== transitions[at])) setTransitions(next)
-}
-
-type Copies = ReadonlyMap<string, TimelineItem>
-
-function copyTransitionsForDuplicates(copyOf: Copies): void {
-  const { transitions, setTransitions } = TransitionsStore.getState()
-  const copies = transitions.flatMap((transition) => {
-    const left = copyOf.get(transition.leftClipId)
-    const right = copyOf.get(transition.rightClipId)
-    if (!left || !right || left.trackId !== right.trackId) return []
-    return [{ ...transition, id: newId(), leftClipId: left.id, rightClipId: right.id, trackId: left.trackId }]
-  })
-  if (copies.length > 0) setTransitions([...transitions, ...copies])
-}
-
-function copyKeyframes(copyOf: Copies): void {
-  const { keyframes, keyframesByItemId, setKeyframes } = KeyframesStore.getState()
-  const idOfCopy = new Map(Array.from(copyOf, ([id, copy]) => [id, copy.id]))
-  const copies = Array.from(copyOf).flatMap(([id, copy]) => {
-    const container = keyframesByItemId.get(id)
-    return container ? [cloneItemKeyframes(container, copy.id, idOfCopy)] : []
-  })
-  if (copies.length > 0) setKeyframes([...keyframes, ...copies])
-}
-
-/** The states of a group that was not copied itself hold the copies of its layers too. */
-function remapGroupStatesForDuplicates(copyOf: Copies): void {
-  const { itemById, _updateItems } = ItemsStore.getState()
-  const layersByGroup = new Map<string, Map<string, string[]>>()
-  for (const [id, copy] of copyOf) {
-    const groupId = copy.transformParent?.parentItemId
-    if (!groupId || !itemById.get(groupId)?.groupStates) continue
-    const layers = layersByGroup.get(groupId) ?? new Map<string, string[]>()
-    layersByGroup.set(groupId, layers.set(id, [copy.id]))
-  }
-  _updateItems(
-    Array.from(layersByGroup, ([groupId, layers]) => {
-      const groupStates = copyGroupStateLayers(itemById.get(groupId)!.groupStates!, layers)
-      return [groupId, { groupStates }] as const
-    }),
-  )
 }

@@ -1,4 +1,5 @@
 import { newId } from '@/base/ids'
+import type { TimelineContent } from '@/document/compositions/composition-rules'
 import { changeEveryTimeline } from '@/document/compositions/every-timeline'
 import { runHistoryCommand } from '@/document/core/history'
 import { addTopTrack } from '@/document/core/item-commands'
@@ -10,10 +11,10 @@ import { patchRecord } from '@/document/core/patch-record'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type {
+  Composition,
   CustomShaderDefinition,
   EffectEntry,
   EffectValues,
-  ItemKeyframes,
   ShaderOrigin,
   TimelineItem,
   Transition,
@@ -25,6 +26,7 @@ import { shaderEffectUses } from './shader-uses'
 import {
   exchangeShader,
   exchangeShaderKeys,
+  exchangeShaderUses,
   findKeyChanges,
   removeShaderUses,
   renameShaderKeys,
@@ -238,7 +240,7 @@ export function pasteTransitionLook(
   return runHistoryCommand(
     'PASTE_TRANSITION_LOOK',
     () => {
-      const copies = rekeyPastedShaders(shaders, [], []).shaders
+      const copies = shaders.map(withNewId)
       const shaderId = copies[shaders.findIndex(({ id }) => id === look.shaderId)]?.id ?? look.shaderId
       if (!applyTransitionLook(transitionId, { ...look, shaderId })) return false
       addShaders(copies)
@@ -248,21 +250,29 @@ export function pasteTransitionLook(
   )
 }
 
-/** Copied clips with the shaders that draw them. */
-interface PastedClips {
-  items: TimelineItem[]
-  keyframes: ItemKeyframes[]
+/** Copied clips with the compositions that they play and the shaders that draw both. */
+interface PastedClips extends TimelineContent {
+  compositions: Composition[]
   shaders: CustomShaderDefinition[]
 }
 
-/** Clips of another project bring the shaders that this one lacks. Call it inside the command that pastes them. */
+/**
+ * Clips of another project bring the shaders that this one lacks, as shaders of their own. Call it inside the command
+ * that pastes them.
+ */
 export function adoptPastedShaders<Pasted extends PastedClips>(pasted: Pasted): Pasted {
   const missing = missingShaders(pasted.shaders)
   if (missing.length === 0) return pasted
-  const { shaders, ...rekeyed } = rekeyPastedShaders(missing, pasted.items, pasted.keyframes)
-  addShaders(shaders)
+  const copies = missing.map(withNewId)
+  addShaders(copies)
+  const drawnByCopies = <Content extends TimelineContent>(content: Content): Content =>
+    missing.reduce((changed, { id }, at) => exchangeShaderUses(changed, id, copies[at]!.id), content)
   const present = pasted.shaders.filter((shader) => !missing.includes(shader))
-  return { ...pasted, ...rekeyed, shaders: [...present, ...shaders] }
+  return {
+    ...drawnByCopies(pasted),
+    compositions: pasted.compositions.map(drawnByCopies),
+    shaders: [...present, ...copies],
+  }
 }
 
 /** Those that are not in the open project. */
@@ -270,20 +280,8 @@ export function missingShaders(shaders: readonly CustomShaderDefinition[]): Cust
   return shaders.filter(({ id }) => !findShader(id))
 }
 
-/** Pasted shaders become shaders of their own, and the pasted clips are drawn by them. */
-function rekeyPastedShaders(
-  shaders: readonly CustomShaderDefinition[],
-  items: readonly TimelineItem[],
-  keyframes: readonly ItemKeyframes[],
-): PastedClips {
-  const copies = shaders.map((shader) => ({ ...shader, id: newId() }))
-  const exchange = <Entry>(entry: Entry, change: (entry: Entry, id: string, copyId: string) => Entry) =>
-    shaders.reduce((changed, { id }, at) => change(changed, id, copies[at]!.id), entry)
-  return {
-    shaders: copies,
-    items: items.map((item) => exchange(item, exchangeShader)),
-    keyframes: keyframes.map((container) => exchange(container, exchangeShaderKeys)),
-  }
+function withNewId(shader: CustomShaderDefinition): CustomShaderDefinition {
+  return { ...shader, id: newId() }
 }
 
 function addShaders(added: readonly CustomShaderDefinition[]): void {

@@ -115,6 +115,24 @@ export function exchangeShaderKeys(container: ItemKeyframes, shaderId: string, n
   })
 }
 
+/** The timeline drawn by another shader with the same controls. */
+export function exchangeShaderUses<Content extends TimelineContent>(
+  content: Content,
+  shaderId: string,
+  newId: string,
+): Content {
+  const { items, transitions, keyframes } = content
+  return changeContent(content, {
+    items: changeEach(items, (item) => exchangeShader(item, shaderId, newId)),
+    transitions:
+      transitions &&
+      changeEach(transitions, (transition) =>
+        transition.shaderId === shaderId ? { ...transition, shaderId: newId } : transition,
+      ),
+    keyframes: keyframes && changeEach(keyframes, (entry) => exchangeShaderKeys(entry, shaderId, newId)),
+  })
+}
+
 function findSuccessor<Field extends { name: string }>(
   name: string,
   fields: readonly Field[],

@@ -96,9 +96,12 @@ it('carries a project with all that it shows into another folder', async () => {
     storageType: 'handle',
   })
   expect(await (await getMediaFile(sound!.id))!.text()).toBe('sound')
-  const [clip, model, graphic] = project.timeline!.items as [TimelineItem, TimelineItem, TimelineItem]
+  const [clip, model, graphic, group] = project.timeline!.items as [
+    ...[TimelineItem, TimelineItem, TimelineItem, TimelineItem],
+  ]
   expect(clip).toMatchObject({ type: 'video', mediaId: pictures!.id, audioSrc: `media:${sound!.id}` })
   expect(model.source).toEqual({ kind: 'gltf', mediaId: pictures!.id })
+  expect(group.recipe!.source).toBe(`video("${pictures!.id}")`)
   const { source, assets } = await readGraphicSceneRevision(project.id, graphic.scene!)
   expect(source.assets).toEqual([{ name: 'logo.png', assetId: pictures!.id }])
   expect(assets[0]!.bytes).toEqual(Uint8Array.of(1, 2, 3))
@@ -222,12 +225,15 @@ function timelineWith(scene: TimelineItem['scene']): StoredTimeline {
   const head = { trackId: 'track', from: 0, durationInFrames: 30 }
   const source = { presetId: 'saved:mine', applicationId: 'one' }
   const keyframes = [{ id: 'key', frame: 0, value: 1, easing: 'linear', source }]
+  const script = `video("${media.film}")`
+  const recipe = { version: 1, name: 'Card', source: script, controls: [], values: {}, layers: {} }
   return {
     tracks: [{ id: 'track', name: 'V1', kind: 'video', height: 60, order: 0, items: [] }],
     items: [
       { ...head, id: 'clip', type: 'video', mediaId: media.film, audioSrc: `media:${media.sound}` },
       { ...head, id: 'model', from: 30, type: 'model', source: { kind: 'gltf', mediaId: media.film } },
       { ...head, id: 'graphic', from: 60, type: 'graphic', scene },
+      { ...head, id: 'group', from: 90, type: 'controller', controllerKind: 'null', recipe },
     ],
     keyframes: [{ itemId: 'clip', properties: [{ property: 'opacity', keyframes }] }],
   } as unknown as StoredTimeline

@@ -63,6 +63,8 @@ const MAX_EXPANSION_BYTES = 1024 * MIB
 const SHA256 = /^[0-9a-f]{64}$/
 const MEDIA_FIELDS = new Set(['mediaId', 'assetId', 'textureMediaId', 'previewAssetId'])
 const MEDIA_LANES = new Set<unknown>(['imageAssetId', 'videoAssetId'])
+/** What a script holds between quotes. */
+const ID_IN_SCRIPT = /(?<=(["'`]))[\w.-]+(?=\1)/g
 
 const log = createLogger('ProjectBundle')
 
@@ -312,6 +314,9 @@ function renameMedia<Value>(value: Value, newIds: Readonly<Record<string, string
   return JSON.parse(JSON.stringify(value), (field, content) => {
     if (MEDIA_FIELDS.has(field)) return rename(content)
     if (field === 'assetIds' && Array.isArray(content)) return content.map(rename)
+    if (field === 'recipe' && isRecord(content) && typeof content.source === 'string') {
+      return { ...content, source: content.source.replace(ID_IN_SCRIPT, (word) => String(rename(word))) }
+    }
     if (field === 'audioSrc') {
       const medium = mediumOfStoredSound(content)
       return medium === undefined ? content : content.replace(medium, () => String(rename(medium)))

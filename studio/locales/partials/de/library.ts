@@ -2,6 +2,7 @@ export const library = {
   search: 'Bibliothek durchsuchen',
   none: 'Nichts gefunden zu „{{query}}“.',
   sampleText: 'Dein Titel',
+  newText: 'Dein Text',
   noCut: 'Ein Übergang braucht zwei Clips, die aneinanderstoßen.',
   looks: 'Looks',
   saved: 'Gespeichert',

@@ -2,6 +2,7 @@ export const library = {
   search: 'Search the library',
   none: 'Nothing found for “{{query}}”.',
   sampleText: 'Your title',
+  newText: 'Your Text Here',
   noCut: 'A transition needs two clips that touch.',
   looks: 'Looks',
   saved: 'Saved',

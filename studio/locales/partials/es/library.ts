@@ -2,6 +2,7 @@ export const library = {
   search: 'Buscar en la biblioteca',
   none: 'No hay resultados para «{{query}}».',
   sampleText: 'Tu título',
+  newText: 'Tu texto aquí',
   noCut: 'Una transición necesita dos clips contiguos.',
   looks: 'Looks',
   saved: 'Guardadas',

@@ -2,6 +2,7 @@ export const library = {
   search: 'Rechercher dans la bibliothèque',
   none: 'Aucun résultat pour « {{query}} ».',
   sampleText: 'Votre titre',
+  newText: 'Votre texte ici',
   noCut: 'Une transition nécessite deux clips qui se touchent.',
   looks: 'Looks',
   saved: 'Enregistrées',

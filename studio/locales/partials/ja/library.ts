@@ -2,6 +2,7 @@ export const library = {
   search: 'ライブラリを検索',
   none: '「{{query}}」に一致するものはありません。',
   sampleText: 'タイトル',
+  newText: 'テキストを入力',
   noCut: 'トランジションには隣り合う2つのクリップが必要です。',
   looks: 'ルック',
   saved: '保存済み',

@@ -2,6 +2,7 @@ export const library = {
   search: '라이브러리 검색',
   none: '“{{query}}”에 대한 결과가 없습니다.',
   sampleText: '제목',
+  newText: '텍스트 입력',
   noCut: '전환을 넣으려면 서로 맞닿은 클립 두 개가 필요합니다.',
   looks: '룩',
   saved: '저장됨',

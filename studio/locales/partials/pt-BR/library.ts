@@ -2,6 +2,7 @@ export const library = {
   search: 'Buscar na biblioteca',
   none: 'Nada encontrado para “{{query}}”.',
   sampleText: 'Seu título',
+  newText: 'Seu texto aqui',
   noCut: 'Uma transição precisa de dois clipes encostados.',
   looks: 'Looks',
   saved: 'Salvas',

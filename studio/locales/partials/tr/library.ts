@@ -2,6 +2,7 @@ export const library = {
   search: 'Kitaplıkta ara',
   none: '“{{query}}” için sonuç yok.',
   sampleText: 'Başlığınız',
+  newText: 'Metniniz',
   noCut: 'Geçiş için birbirine değen iki klip gerekir.',
   looks: 'Görünümler',
   saved: 'Kaydedilenler',

@@ -2,6 +2,7 @@ export const library = {
   search: '搜索资源库',
   none: '未找到“{{query}}”。',
   sampleText: '你的标题',
+  newText: '在此输入文字',
   noCut: '转场需要两个相邻的片段。',
   looks: '风格',
   saved: '已保存',

@@ -1,68 +1,38 @@
 import { runHistoryCommand } from '@/document/core/history'
-import { copyItems } from '@/document/core/item-copies'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { createTrack } from '@/document/core/tracks'
 import type { TimelineItem, Track } from '@/document/records'
-import { cloneItemKeyframes } from '@/editing/clips/keyframe-copies'
-import {
-  bringShaders,
-  type ClipClipboard,
-  ClipClipboardStore,
-  pasteGraphicClipboard,
-  withoutEditedComposition,
-} from '@/ui/timeline/clips/clip-clipboard'
+import { addCopies, type TakenClips, takeClips } from '@/editing/clips/clip-copies'
+import { pasteClipboard } from '@/ui/timeline/clips/clip-clipboard'
 
 /** Where they are, each copy on a track of its own. */
 export function duplicateLayers(itemIds: readonly string[]): void {
-  const { itemById, tracks } = ItemsStore.getState()
-  const items = itemIds.flatMap((id) => itemById.get(id) ?? [])
-  const { keyframes } = KeyframesStore.getState()
-  pasteOnNewTracks('DUPLICATE_ITEMS', { items, tracks, keyframes, shaders: [] }, 0)
+  const clips = takeClips(itemIds)
+  if (clips.items.length === 0) return
+  runHistoryCommand(
+    'DUPLICATE_ITEMS',
+    () => SelectionStore.getState().selectItems(addOnNewTracks(clips, 0).map(({ id }) => id)),
+    { count: clips.items.length },
+  )
 }
 
 export function pasteLayers(frame: number): void {
-  const { itemsClipboard } = ClipClipboardStore.getState()
-  const clipboard = itemsClipboard && withoutEditedComposition(itemsClipboard)
-  if (clipboard) {
-    void pasteGraphicClipboard(clipboard, (placeable) => pasteOnNewTracks('PASTE_ITEMS', placeable, frame))
-  }
+  pasteClipboard((clips) => addOnNewTracks(clips, frame - Math.min(...clips.items.map(({ from }) => from))))
 }
 
-/** The copies are selected. */
-function pasteOnNewTracks(type: string, source: ClipClipboard, pasteFrame: number): void {
-  const { items } = source
-  if (items.length === 0) return
-  const { tracks, setTracks, _addItems } = ItemsStore.getState()
-  const maxOrder = Math.max(-1, ...tracks.map(({ order }) => order))
-  const newTracks = items.map((item, index) =>
-    makeCopyTrack(
-      item,
-      source.tracks.find(({ id }) => id === item.trackId),
-      maxOrder + index + 1,
-    ),
-  )
-  runHistoryCommand(
-    type,
-    () => {
-      setTracks([...tracks, ...newTracks])
-      const brought = bringShaders(source)
-      const copies = copyItems(
-        brought.items,
-        items.map(({ from }, at) => ({ from: Math.max(0, pasteFrame + from), trackId: newTracks[at]!.id })),
-      ).map((copy) => ({ ...copy, originId: copy.id }))
-      const idOfCopy = new Map(items.map(({ id }, at) => [id, copies[at]!.id]))
-      _addItems(copies)
-      const { keyframes, setKeyframes } = KeyframesStore.getState()
-      const animation = brought.keyframes.flatMap((container) => {
-        const copyId = idOfCopy.get(container.itemId)
-        return copyId ? cloneItemKeyframes(container, copyId, idOfCopy) : []
-      })
-      if (animation.length > 0) setKeyframes([...keyframes, ...animation])
-      SelectionStore.getState().selectItems(copies.map(({ id }) => id))
-    },
-    { count: items.length },
+/** The new tracks lie over one another as those of the originals do. */
+function addOnNewTracks(clips: TakenClips, shift: number): TimelineItem[] {
+  const { tracks, setTracks } = ItemsStore.getState()
+  const lowest = Math.max(-1, ...tracks.map(({ order }) => order))
+  const trackById = new Map(clips.tracks.map((track) => [track.id, track]))
+  const orderOf = ({ trackId }: TimelineItem) => trackById.get(trackId)?.order ?? 0
+  const items = clips.items.toSorted((a, b) => orderOf(a) - orderOf(b))
+  const newTracks = items.map((item, at) => makeCopyTrack(item, trackById.get(item.trackId), lowest + at + 1))
+  setTracks([...tracks, ...newTracks])
+  return addCopies(
+    { ...clips, items },
+    items.map(({ from }, at) => ({ from: Math.max(0, from + shift), trackId: newTracks[at]!.id })),
   )
 }
 

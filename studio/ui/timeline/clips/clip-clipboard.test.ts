@@ -1,15 +1,17 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { notices } from '@/base/notices'
 import { createCompoundClip } from '@/document/compositions/compound-clips'
+import { CompositionsStore } from '@/document/core/compositions-store'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { ShadersStore } from '@/document/core/shaders-store'
-import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
+import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { CustomShaderDefinition, Transition } from '@/document/records'
+import type { CustomShaderDefinition, Project, TimelineItem, Transition } from '@/document/records'
 import { ClipClipboardStore } from './clip-clipboard'
 
 const { copyClips, copyTransition, pasteClips, pasteTransition } = ClipClipboardStore.getState()
@@ -71,6 +73,84 @@ test('a compound clip stays out of its own composition, and the rest is pasted',
   const pasted = ItemsStore.getState().items.filter((item) => item.from >= 500)
   expect(pasted.map((item) => item.label)).toEqual(['later'])
   expect(told).toHaveBeenCalledOnce()
+})
+
+describe('in another project', () => {
+  const openProject = (id: string, ...trackIds: string[]) => {
+    CurrentProjectStore.setState({ currentProject: { id } as Project })
+    CompositionsStore.getState().setCompositions([])
+    fillTimeline({ items: [], tracks: Object.fromEntries(trackIds.map((trackId) => [trackId, {}])) })
+  }
+  const pastedOf = (label: string) =>
+    ItemsStore.getState().items.find((item) => item.label === label && item.from >= 500)!
+  const orderOf = (label: string) =>
+    ItemsStore.getState().tracks.find(({ id }) => id === pastedOf(label).trackId)!.order
+
+  beforeEach(() => openProject('first', 'V3', 'V2', 'V1', 'A1', 'A2'))
+  afterEach(() => CurrentProjectStore.setState({ currentProject: null }))
+
+  test.each([
+    ['on empty tracks', []],
+    ['over clips', [makeClip('below', 'W1', 400, 900), makeClip('song', 'A9', 400, 900)]],
+    ['below a clip on the top track', [makeClip('above', 'W2', 400, 900)]],
+  ])('tracks keep their order and clips their crossfade, %s', (_name, present) => {
+    ItemsStore.getState()._addItems([
+      makeClip('one', 'V1', 0, 100),
+      makeClip('two', 'V1', 100, 200),
+      makeClip('inset', 'V2', 0, 100),
+      makeClip('title', 'V3', 0, 100),
+      makeClip('voice', 'A1', 0, 100),
+      makeClip('music', 'A2', 0, 100),
+    ])
+    TransitionsStore.getState().setTransitions([makeCrossfade('one', 'two')])
+    copyClips(['two', 'title', 'one', 'music', 'inset', 'voice'])
+    openProject('second', 'W2', 'W1', 'A9')
+    ItemsStore.getState()._addItems(present)
+    pasteClips(500)
+    const pictures = ['title', 'inset', 'one'].map(orderOf)
+    expect(pictures).toEqual(pictures.toSorted((a, b) => a - b))
+    expect(new Set(pictures).size).toBe(3)
+    expect(orderOf('voice')).toBeLessThan(orderOf('music'))
+    for (const { trackId, type } of present) {
+      const { order } = ItemsStore.getState().tracks.find(({ id }) => id === trackId)!
+      if (type === 'video') expect(orderOf('one')).toBeLessThan(order)
+    }
+    expect(TransitionsStore.getState().transitions).toMatchObject([
+      { leftClipId: pastedOf('one').id, rightClipId: pastedOf('two').id, trackId: pastedOf('one').trackId },
+    ])
+  })
+
+  test('a compound clip brings all that it plays, beside another one of the same id', () => {
+    const labelsBehind = (compositionId: string | undefined): string[] => {
+      const items = CompositionsStore.getState().getComposition(compositionId!)!.items.slice(0, 1)
+      return items.flatMap((item) => (item.compositionId ? labelsBehind(item.compositionId) : [item.label]))
+    }
+    ItemsStore.getState()._addItem(makeClip('shot', 'V1', 0, 100))
+    createCompoundClip('Inner', ['shot'])
+    createCompoundClip('Outer', [ItemsStore.getState().items[0]!.id])
+    const [outer] = ItemsStore.getState().items
+    const { compositions } = CompositionsStore.getState()
+    copyClips([outer!.id])
+
+    openProject('second', 'V1')
+    pasteClips(500)
+    pasteClips(700)
+    expect(CompositionsStore.getState().compositions).toHaveLength(2)
+    expect(labelsBehind(pastedOf('Outer').compositionId)).toEqual(['shot'])
+
+    openProject('copy of the second', 'V1')
+    const renamed = (item: TimelineItem) => (item.label === 'shot' ? { ...item, label: 'other' } : item)
+    CompositionsStore.getState().setCompositions(
+      compositions.map((composition) => ({ ...composition, items: composition.items.map(renamed) })),
+    )
+    pasteClips(500)
+    expect(labelsBehind(pastedOf('Outer').compositionId)).toEqual(['shot'])
+    expect(labelsBehind(outer!.compositionId)).toEqual(['other'])
+    const itemIds = CompositionsStore.getState().compositions.flatMap(({ items }) =>
+      items.map(({ id }) => id),
+    )
+    expect(new Set(itemIds).size).toBe(itemIds.length)
+  })
 })
 
 test('a graphic of another project is refused in words', () => {

@@ -3,34 +3,23 @@ import { createStore } from '@/base/store'
 import { translate } from '@/base/translate'
 import { compositionContainsEdited } from '@/document/compositions/compositions'
 import { runHistoryCommand } from '@/document/core/history'
-import { copyItems } from '@/document/core/item-copies'
 import { firstOverlap, itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import { KeyframesStore } from '@/document/core/keyframes-store'
-import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { ShadersStore } from '@/document/core/shaders-store'
+import { useTimelineStore } from '@/document/core/timeline-store'
 import { createTrack, renumberDefaultTrackNames } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { CustomShaderDefinition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
-import { effectTypeOfShader } from '@/document/values/custom-shader'
-import { cloneItemKeyframes } from '@/editing/clips/keyframe-copies'
+import type { CustomShaderDefinition, TimelineItem, Track } from '@/document/records'
+import { addCopies, clipsAtFrameRate, type TakenClips } from '@/editing/clips/clip-copies'
 import { editableTracks } from '@/editing/clips/placement'
 import type { TransitionLook } from '@/editing/records'
-import { adoptPastedShaders, missingShaders, pasteTransitionLook } from '@/gpu/shaders/shader-commands'
-
-/** Clips as they were when they were copied; the first of them starts at frame 0. */
-export interface ClipClipboard {
-  items: TimelineItem[]
-  /** Those that the clips lay on. */
-  tracks: Track[]
-  keyframes: ItemKeyframes[]
-  /** That draw the clips. */
-  shaders: CustomShaderDefinition[]
-}
+import { missingShaders, pasteTransitionLook } from '@/gpu/shaders/shader-commands'
+import { adoptClips, type CopiedClips, copyClipsWhole } from './copied-clips'
+import { pasteGraphicClipboard } from './foreign-clips'
 
 interface ClipClipboardState {
-  itemsClipboard: ClipClipboard | null
+  itemsClipboard: CopiedClips | null
   transitionClipboard: { look: TransitionLook; shaders: CustomShaderDefinition[] } | null
   copyTransition(transitionId: string): void
   /** Gives a transition the copied look; false when none was copied since the last clips. */
@@ -58,123 +47,98 @@ export const ClipClipboardStore = createStore<ClipClipboardState>((set, get) => 
     return true
   },
   copyClips(itemIds) {
-    const { itemById, tracks } = ItemsStore.getState()
-    const { keyframesByItemId } = KeyframesStore.getState()
-    const copied = itemIds.flatMap((id) => itemById.get(id) ?? [])
-    if (copied.length === 0) return
-    const start = Math.min(...copied.map((item) => item.from))
-    const effectTypes = new Set(
-      copied.flatMap(({ effects = [] }) => effects.map(({ effect }) => effect.gpuEffectType)),
-    )
-    set({
-      transitionClipboard: null,
-      itemsClipboard: {
-        items: copied.map((item) => ({ ...item, from: item.from - start })),
-        tracks: tracks.filter((track) => copied.some((item) => item.trackId === track.id)),
-        keyframes: copied.flatMap((item) => keyframesByItemId.get(item.id) ?? []),
-        shaders: ShadersStore.getState().shaders.filter(({ id }) => effectTypes.has(effectTypeOfShader(id))),
-      },
-    })
+    const itemsClipboard = copyClipsWhole(itemIds)
+    if (itemsClipboard) set({ transitionClipboard: null, itemsClipboard })
   },
-  pasteClips(frame) {
-    const { itemsClipboard } = get()
-    const clipboard = itemsClipboard && withoutEditedComposition(itemsClipboard)
-    if (clipboard) void pasteGraphicClipboard(clipboard, (placeable) => paste(placeable, frame))
-  },
+  pasteClips: (frame) => pasteClipboard((clips) => addAtFrame(clips, frame)),
 }))
 
-/** Graphics live in their project: those of another one are refused until their scenes can be copied along. */
-export async function pasteGraphicClipboard(
-  clipboard: ClipClipboard,
-  pasteClips: (clipboard: ClipClipboard) => void,
-): Promise<void> {
-  const projectId = CurrentProjectStore.getState().currentProject?.id
-  const isForeign = clipboard.items.some(
-    (item) => item.type === 'graphic' && item.scene.projectId !== projectId,
-  )
-  if (!isForeign) {
-    pasteClips(clipboard)
-    return
-  }
-  notices.error(
-    projectId
-      ? translate('timeline.clipboard.graphicFailed', {
-          defaultValue: 'The graphic could not be copied. Check its source project and try pasting again.',
-        })
-      : translate('timeline.clipboard.noProject', {
-          defaultValue: 'Open a project before pasting a graphic.',
-        }),
+/** Adds the copied clips to the open timeline as one step. The copies are selected. */
+export function pasteClipboard(add: (clips: TakenClips) => TimelineItem[]): void {
+  const readClipboard = () => ClipClipboardStore.getState().itemsClipboard
+  const copied = readClipboard()
+  const clipboard = copied && withoutEditedComposition(copied)
+  if (!clipboard) return
+  void pasteGraphicClipboard(clipboard, readClipboard, (placeable) =>
+    runHistoryCommand(
+      'PASTE_ITEMS',
+      () => {
+        const adopted = adoptClips(placeable)
+        // The next paste finds what this one has brought.
+        if (adopted !== clipboard) ClipClipboardStore.setState({ itemsClipboard: adopted })
+        const copies = add(clipsAtFrameRate<TakenClips>(adopted, useTimelineStore.getState().fps))
+        SelectionStore.getState().selectItems(copies.map((copy) => copy.id))
+      },
+      { count: clipboard.items.length },
+    ),
   )
 }
 
 /** A composition cannot play inside itself; null when nothing else was copied. */
-export function withoutEditedComposition(clipboard: ClipClipboard): ClipClipboard | null {
-  const items = clipboard.items.filter(
-    ({ compositionId }) => !compositionId || !compositionContainsEdited(compositionId),
-  )
-  if (items.length === clipboard.items.length) return clipboard
-  notices.warning(translate('timeline.clipboard.insideItself'))
-  if (items.length === 0) return null
-  const holds = (id: string) => items.some((item) => item.id === id)
-  return { ...clipboard, items, keyframes: clipboard.keyframes.filter(({ itemId }) => holds(itemId)) }
+function withoutEditedComposition(clipboard: CopiedClips): CopiedClips | null {
+  const isPlayable = ({ compositionId }: { compositionId?: string }) =>
+    !compositionId || !compositionContainsEdited(compositionId)
+  const items = clipboard.items.filter(isPlayable)
+  const transitions = clipboard.transitions.filter(isPlayable)
+  if (items.length < clipboard.items.length) notices.warning(translate('timeline.clipboard.insideItself'))
+  else if (transitions.length === clipboard.transitions.length) return clipboard
+  return items.length > 0 ? { ...clipboard, items, transitions } : null
 }
 
-/** Inside the command that pastes; the next paste finds the shaders that this one has brought. */
-export function bringShaders(clipboard: ClipClipboard): ClipClipboard {
-  const brought = adoptPastedShaders(clipboard)
-  if (brought !== clipboard) ClipClipboardStore.setState({ itemsClipboard: brought })
-  return brought
-}
-
-function paste(clipboard: ClipClipboard, frame: number): void {
-  runHistoryCommand(
-    'PASTE_ITEMS',
-    () => {
-      const { items, tracks: sources, keyframes } = bringShaders(clipboard)
-      const placed = items.map((item) => ({ ...item, from: item.from + frame }))
-      const trackOf = provideTracks(placed, sources)
-      const copies = copyItems(
-        placed,
-        placed.map(({ from, trackId }) => ({ from, trackId: trackOf.get(trackId)! })),
-      )
-      const idOfCopy = new Map(items.map((item, at) => [item.id, copies[at]!.id]))
-      ItemsStore.getState()._addItems(copies)
-      const { keyframes: present, setKeyframes } = KeyframesStore.getState()
-      const animation = keyframes.map((entry) =>
-        cloneItemKeyframes(entry, idOfCopy.get(entry.itemId)!, idOfCopy),
-      )
-      if (animation.length > 0) setKeyframes([...present, ...animation])
-      SelectionStore.getState().selectItems(copies.map((copy) => copy.id))
-    },
-    { count: clipboard.items.length, frame },
+function addAtFrame(clips: TakenClips, frame: number): TimelineItem[] {
+  const start = Math.min(...clips.items.map((item) => item.from))
+  const placed = clips.items.map((item) => ({ ...item, from: item.from - start + frame }))
+  const trackOf = provideTracks(placed, clips.tracks)
+  return addCopies(
+    clips,
+    placed.map(({ from, trackId }) => ({ from, trackId: trackOf.get(trackId)! })),
   )
 }
 
-/** Clips of one track stay together and keep their time: a track without room for them is passed by. */
+/**
+ * Clips of one track stay together and keep their time, and the tracks keep their order. Where their own are taken,
+ * pictures come to lie above all that is there.
+ */
 function provideTracks(
   placed: readonly TimelineItem[],
   sources: readonly Track[],
 ): ReadonlyMap<string, string> {
-  const { itemsByTrackId, setTracks } = ItemsStore.getState()
   const trackOf = new Map<string, string>()
-  for (const source of sources) {
+  const provide = (source: Track, isInOrder: (track: Track) => boolean): Track => {
+    const { itemsByTrackId, tracks, setTracks } = ItemsStore.getState()
     const clips = placed.filter((item) => item.trackId === source.id)
-    const hasRoom = ({ id, kind }: Track) =>
-      kind === source.kind &&
-      ![...trackOf.values()].includes(id) &&
+    const hasRoom = ({ id }: Track) =>
       clips.every((clip) => !firstOverlap(itemsByTrackId.get(id) ?? [], clip.from, itemEnd(clip)))
-    const { tracks } = ItemsStore.getState()
-    const free = editableTracks(tracks).filter(hasRoom)
-    const track = free.find(({ id }) => id === source.id) ?? free[0] ?? makeTrackFor(source, tracks)
+    const ofKind = editableTracks(tracks).filter(({ kind }) => kind === source.kind)
+    const own = ofKind.find((track) => track.id === source.id && isInOrder(track) && hasRoom(track))
+    const firstTaken = ofKind.findIndex((track) => !hasRoom(track))
+    const free =
+      source.kind === 'video'
+        ? ofKind.slice(0, firstTaken < 0 ? undefined : firstTaken).findLast(isInOrder)
+        : ofKind.find((track) => isInOrder(track) && hasRoom(track))
+    const track = own ?? free ?? makeTrackFor(source, tracks)
     if (!tracks.includes(track)) setTracks(renumberDefaultTrackNames([...tracks, track]))
     trackOf.set(source.id, track.id)
+    return track
+  }
+  const inOrder = sources.toSorted((a, b) => a.order - b.order)
+  // From the lowest picture up and from the highest sound down, as new tracks grow.
+  let above = Number.POSITIVE_INFINITY
+  for (const source of inOrder.filter(({ kind }) => kind === 'video').reverse()) {
+    above = provide(source, ({ order }) => order < above).order
+  }
+  let below = Number.NEGATIVE_INFINITY
+  for (const source of inOrder.filter(({ kind }) => kind === 'audio')) {
+    below = provide(source, ({ order }) => order > below).order
   }
   return trackOf
 }
 
-/** Picture tracks grow upwards and sound tracks downwards. */
-function makeTrackFor({ kind, height }: Track, tracks: readonly Track[]): Track {
+/** As loud as the original, but free to show and to change what was pasted. */
+function makeTrackFor(original: Track, tracks: readonly Track[]): Track {
+  const { kind } = original
   const orders = tracks.map((track) => track.order)
   const order = kind === 'video' ? Math.min(1, ...orders) - 1 : Math.max(-1, ...orders) + 1
-  return createTrack({ tracks, kind, order, height })
+  const source = { ...original, locked: false, visible: true, muted: false, solo: false }
+  return createTrack({ tracks, kind, order, source })
 }

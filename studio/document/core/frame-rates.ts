@@ -1,0 +1,84 @@
+import type { ItemKeyframes, LayerBehaviour, Marker, TimelineItem, Transition } from '../records'
+import { type ItemPatch, patchItem } from './item-patch'
+import { itemEnd } from './item-rules'
+
+/** What of a clip runs in frames of its timeline; everything else counts seconds or frames of a source. */
+const TIMED_FIELDS = [
+  ...['textMotion', 'textAnimators', 'textChanges', 'groupStates', 'motionLayers', 'motionModifiers'],
+  ...['effects', 'ownership', 'alignedTo', 'reverseConformLocalStart'],
+] as const
+
+const FRAME_KEY =
+  /^(?:frame|unitFrames|reverseConformLocalStart|(?:duration|offset|stagger|delay|phase|timeOffset)Frames|(?:at|start|capture)Frame)$/
+
+/** Free values, where a name says nothing of frames. */
+const VALUES = new Set(['params', 'agentValue', 'layers'])
+
+/** The clip for a timeline of `ratio` times as many frames a second: it begins, moves and ends at the same moments. */
+export function itemAtFrameRate(item: TimelineItem, ratio: number, formerFps: number): TimelineItem {
+  const from = Math.round(item.from * ratio)
+  const patch: ItemPatch = {
+    from,
+    durationInFrames: Math.max(1, Math.round(itemEnd(item) * ratio) - from),
+    ...(item.sourceStart !== undefined &&
+      item.type !== 'graphic' && { sourceFps: item.sourceFps ?? formerFps }),
+  }
+  const timed = Object.fromEntries(
+    TIMED_FIELDS.flatMap((field) => {
+      const value = (item as unknown as Record<string, unknown>)[field]
+      return value === undefined ? [] : [[field, scaleFrames(value, ratio, field)]]
+    }),
+  )
+  return patchItem(item, { ...patch, ...timed })
+}
+
+export function keyframesAtFrameRate(container: ItemKeyframes, ratio: number): ItemKeyframes {
+  return {
+    ...scaleFrames(container, ratio),
+    ...(container.behaviours && {
+      behaviours: container.behaviours.map((behaviour) => scaleSpan(behaviour, ratio)),
+    }),
+  }
+}
+
+export function transitionAtFrameRate(transition: Transition, ratio: number): Transition {
+  return {
+    ...transition,
+    durationInFrames: Math.max(1, Math.round(transition.durationInFrames * ratio)),
+  }
+}
+
+export function markerAtFrameRate(marker: Marker, ratio: number): Marker {
+  const scaled = <Fields extends { durationInFrames?: number }>(fields: Fields): Fields => ({
+    ...fields,
+    ...(fields.durationInFrames !== undefined && {
+      durationInFrames: Math.max(1, Math.round(fields.durationInFrames * ratio)),
+    }),
+  })
+  return {
+    ...scaled(marker),
+    frame: Math.round(marker.frame * ratio),
+    ...(marker.clipOffset !== undefined && { clipOffset: Math.round(marker.clipOffset * ratio) }),
+    ...(marker.triggers && { triggers: marker.triggers.map(scaled) }),
+  }
+}
+
+function scaleFrames<Value>(value: Value, ratio: number, key = ''): Value {
+  if (typeof value === 'number') return (FRAME_KEY.test(key) ? value * ratio : value) as Value
+  if (typeof value !== 'object' || value === null || VALUES.has(key)) return value
+  if (Array.isArray(value)) return value.map((entry) => scaleFrames(entry, ratio, key)) as Value
+  return Object.fromEntries(
+    Object.entries(value).map(([field, content]) => [field, scaleFrames(content, ratio, field)]),
+  ) as Value
+}
+
+/** An oscillation's own stretch of the clip. */
+function scaleSpan(behaviour: LayerBehaviour, ratio: number): LayerBehaviour {
+  if (behaviour.type !== 'oscillate') return behaviour
+  const { start, end } = behaviour
+  return {
+    ...behaviour,
+    ...(start !== undefined && { start: start * ratio }),
+    ...(end !== undefined && { end: end * ratio }),
+  }
+}

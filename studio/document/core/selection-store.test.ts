@@ -1,0 +1,20 @@
+import { beforeEach, expect, it } from 'vitest'
+import { runHistoryCommand, stepEditorHistory } from './history'
+import { addMarker } from './marker-commands'
+import { SelectionStore } from './selection-store'
+import { fillTimeline, makeClip, makeCrossfade } from './timeline-fixture'
+import { TransitionsStore } from './transitions-store'
+
+beforeEach(() => fillTimeline({ items: [makeClip('a', 'V1', 0, 50), makeClip('b', 'V1', 50, 100)] }))
+
+it('leaves a transition and a marker that are undone', () => {
+  const crossfade = makeCrossfade('a', 'b')
+  runHistoryCommand('ADD_TRANSITION', () => TransitionsStore.getState()._addTransition(crossfade))
+  SelectionStore.getState().selectTransition(crossfade.id)
+  stepEditorHistory('undo')
+  expect(SelectionStore.getState().selectedTransitionId).toBeNull()
+
+  SelectionStore.getState().selectMarker(addMarker(10))
+  stepEditorHistory('undo')
+  expect(SelectionStore.getState().selectedMarkerId).toBeNull()
+})

@@ -1,0 +1,53 @@
+import { adoptCompositions, compositionsBehind } from '@/document/compositions/copied-compositions'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import { ShadersStore } from '@/document/core/shaders-store'
+import type { Composition, CustomShaderDefinition } from '@/document/records'
+import { effectTypeOfShader } from '@/document/values/custom-shader'
+import { type TakenClips, takeClips } from '@/editing/clips/clip-copies'
+import { adoptPastedShaders } from '@/gpu/shaders/shader-commands'
+
+/** Clips with all that shows them, so that another project can take them. */
+export interface CopiedClips extends TakenClips {
+  /** Null without a project. */
+  projectId: string | null
+  /** What the clips and transitions play, at any depth. */
+  compositions: Composition[]
+  /** That draw any of it. */
+  shaders: CustomShaderDefinition[]
+}
+
+/** Null when there are no such clips. */
+export function copyClipsWhole(itemIds: readonly string[]): CopiedClips | null {
+  const clips = takeClips(itemIds)
+  if (clips.items.length === 0) return null
+  const compositions = compositionsBehind(clips)
+  const timelines = [clips, ...compositions]
+  const effectTypes = new Set(
+    timelines.flatMap(({ items }) =>
+      items.flatMap(({ effects = [] }) => effects.map(({ effect }) => effect.gpuEffectType)),
+    ),
+  )
+  const transitionShaders = new Set(
+    timelines.flatMap(({ transitions = [] }) => transitions.map(({ shaderId }) => shaderId)),
+  )
+  return {
+    ...clips,
+    projectId: openProjectId(),
+    compositions,
+    shaders: ShadersStore.getState().shaders.filter(
+      ({ id }) => effectTypes.has(effectTypeOfShader(id)) || transitionShaders.has(id),
+    ),
+  }
+}
+
+/** The clips as the open project can show them. Call it inside the command that pastes them. */
+export function adoptClips(copied: CopiedClips): CopiedClips {
+  const projectId = openProjectId()
+  const isForeign = copied.projectId !== projectId
+  const adopted = adoptCompositions(adoptPastedShaders(copied), isForeign)
+  return isForeign ? { ...adopted, projectId } : adopted
+}
+
+export function openProjectId(): string | null {
+  return CurrentProjectStore.getState().currentProject?.id ?? null
+}
