@@ -1,3 +1,4 @@
+import type { JSHandle, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { addText, showsTime, startProject, studioOfTests } from './studio'
 
@@ -50,3 +51,70 @@ test('a project is edited in one tab at a time', async () => {
   await other.getByRole('button', { name: 'Retry' }).click()
   await showsTime(other, 'Duration', '00:00:05:00')
 })
+
+test('what another program does to the open project shows, and outlives the next save', async () => {
+  const { page, messages } = await studio.open()
+  await startProject(page, 'Shared')
+  await addText(page)
+  await page.getByText('Saved', { exact: true }).waitFor()
+
+  await editProjectFile(page, 300)
+  await showsTime(page, 'Duration', '00:00:15:00')
+  await page.getByText('Saved', { exact: true }).waitFor()
+
+  // Both write before either has seen the other.
+  await page.keyboard.press('Home')
+  await addText(page)
+  await editProjectFile(page, 600)
+  await page.getByText('Unsaved changes').waitFor()
+  await page.getByText('Saved', { exact: true }).waitFor()
+  await showsTime(page, 'Duration', '00:00:25:00')
+  await page.reload()
+  await showsTime(page, 'Duration', '00:00:25:00')
+  expect(await editProjectFile(page, 900)).toBe(4)
+  expect(messages).toEqual([])
+})
+
+test('a project whose file vanished is written anew on request', async () => {
+  const { page } = await studio.open()
+  await startProject(page, 'Lost')
+  await addText(page)
+  await page.getByText('Saved', { exact: true }).waitFor()
+  await (await findProject(page)).evaluate((folder) => folder.removeEntry('project.json'))
+  await page.keyboard.press('Delete')
+  await page.getByText('The file of the project “Lost” is gone.').waitFor()
+  await page.getByRole('button', { name: 'Not saved. Try again' }).click()
+  await page.getByText('Saved', { exact: true }).waitFor()
+  await page.reload()
+  await page.getByRole('tab', { name: 'Lost', selected: true }).waitFor()
+  await showsTime(page, 'Duration', '00:00:00:00')
+})
+
+/** Adds a copy of the first layer at a frame, as the command line does. Answers how many layers there were. */
+async function editProjectFile(page: Page, from: number): Promise<number> {
+  return (await findProject(page)).evaluate(async (folder, start) => {
+    const file = await folder.getFileHandle('project.json')
+    const project = JSON.parse(await (await file.getFile()).text())
+    const { items } = project.timeline
+    const count = items.length
+    items.push({ ...items[0], id: crypto.randomUUID(), from: start })
+    const stream = await file.createWritable()
+    await stream.write(JSON.stringify(project, null, 2))
+    await stream.close()
+    return count
+  }, from)
+}
+
+/** The folder of the only project. */
+function findProject(page: Page): Promise<JSHandle<FileSystemDirectoryHandle>> {
+  return page.evaluateHandle(async () => {
+    const folders = [await navigator.storage.getDirectory()]
+    for (const folder of folders) {
+      for await (const [name, handle] of folder.entries()) {
+        if (name === 'project.json') return folder
+        if (handle.kind === 'directory') folders.push(handle as FileSystemDirectoryHandle)
+      }
+    }
+    throw new Error('There is no project')
+  })
+}

@@ -27,12 +27,19 @@ import { generateThumbnail, processMedia } from '@/media/workers/media-processor
 import { createCompositionRenderer } from '@/render/frame/orchestrator'
 import { drawCover } from '@/render/frame/stills'
 import { renderPorts } from '@/render/ports'
+import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { resolveMediaUrls } from '@/storage/library/media-urls'
 import { libraryPorts } from '@/storage/ports'
 import { openWorkspaceScope } from '@/storage/session'
 import { isSessionClosing } from '@/storage/session-switch'
 import { getMediaForProject } from '@/storage/workspace/media-records'
-import { getProject, saveProjectCover, updateProject } from '@/storage/workspace/projects'
+import {
+  copyProjectRecord,
+  getProject,
+  restoreMissingProject,
+  saveProjectCover,
+  updateProject,
+} from '@/storage/workspace/projects'
 import { registerFontFace } from '@/text/fonts/project-faces'
 import { readFontFile } from '@/text/fonts/read-font-file'
 import { speechPorts } from '@/text/speech/ports'
@@ -44,8 +51,11 @@ export function wireStudio(): void {
   fill(documentPorts, {
     getProject,
     updateProject,
+    restoreProject: restoreMissingProject,
+    copyProjectRecord,
     saveProjectCover,
     getMediaForProject,
+    reloadMedia: () => MediaLibraryStore.getState().loadMediaItems(),
     // Not the private storage's, which is closed while the last changes are saved on leaving.
     currentWorkspaceScope: () => openWorkspaceScope(),
     isSessionClosing,

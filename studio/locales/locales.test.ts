@@ -1,3 +1,6 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { translate } from '@/base/translate'
 import { resolveLanguage } from './languages'
@@ -49,6 +52,26 @@ describe('every translated module has the keys and placeholders of the English o
       textModules[path.replace(/^\.\/[\w-]+\.json$/, './en.json').replace(/partials\/[^/]+/, 'partials/en')]
     expect(signature(textModules[path]!.default)).toEqual(signature(english!.default))
   })
+})
+
+test('every step that a person makes has its words', () => {
+  const studio = fileURLToPath(new URL('..', import.meta.url))
+  const files = (readdirSync(studio, { recursive: true }) as string[]).filter(
+    // What an agent does there is told by its own summary.
+    (path) => /\.tsx?$/.test(path) && !path.includes('.test.') && !path.startsWith(join('executor', 'edits')),
+  )
+  const commands = files.flatMap((path) => {
+    const source = readFileSync(join(studio, path), 'utf8')
+    const calls = source.matchAll(/(?:Command|ForGood|group)\(\s*(?:\{ type: )?'([A-Z][A-Z_]+)'/g)
+    return [...calls].map(([, name]) => name!)
+  })
+  expect(commands.length).toBeGreaterThan(100)
+  const english = mergeTexts(
+    Object.entries(textModules).flatMap(([path, module]) => (isEnglish(path) ? [module.default] : [])),
+  )
+  const words = english.history as TextTree
+  // The words of this one depend on what it did.
+  expect(commands.filter((name) => name !== 'UPDATE_TRANSFORMS' && !words[name])).toEqual([])
 })
 
 describe('the running interface', () => {

@@ -42,9 +42,9 @@ export function runEditFollowUps(before: EditorSnapshot): void {
   run(before, origin === 'agent' ? FOLLOW_UP_ORDER.filter((order) => order !== 'ownership') : FOLLOW_UP_ORDER)
 }
 
-/** The rest is restored with the snapshot. */
+/** The rest is restored with the snapshot, whose marks tell what was whose. */
 export function runUndoFollowUps(before: EditorSnapshot): void {
-  run(before, ['group-states', 'ownership'])
+  run(before, ['group-states'])
 }
 
 /** Sound that was taken away must not come back out of the video file. */

@@ -1,5 +1,8 @@
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { beforeEach, describe, expect, it } from 'vitest'
+import { createCompositeComposition } from '../compositions/compositions'
+import { createCompoundClip } from '../compositions/compound-clips'
+import type { Project } from '../records'
 import { AssetOrganizationStore, EMPTY_ORGANIZATION } from './asset-organization-store'
 import { editFollowUps, type FollowUpOrder } from './edit-follow-ups'
 import {
@@ -12,9 +15,11 @@ import {
 import { historyLabel } from './history-labels'
 import { ItemsStore } from './items-store'
 import { holdLiveEdit } from './live-edits'
+import { clearInOutPoints, setOutPoint } from './marker-commands'
 import { MarkersStore } from './markers-store'
 import { CompositionNavigationStore } from './navigation-store'
 import { PlanStore } from './plan-store'
+import { CurrentProjectStore } from './project-store'
 import { captureEditorSnapshot } from './snapshots'
 import { fillTimeline, makeClip, spansOnTrack } from './timeline-fixture'
 import { useTimelineStore } from './timeline-store'
@@ -24,6 +29,7 @@ const move = (id: string, from: number) => runHistoryCommand('MOVE_ITEM', () => 
 const stepNames = () => HistoryStore.getState().undoStack.map((entry) => entry.type)
 
 beforeEach(() => {
+  CurrentProjectStore.setState({ currentProject: null })
   fillTimeline({ items: [makeClip('a', 'V1', 0, 50), makeClip('b', 'V1', 100, 150)] })
   PlanStore.setState({ projectId: null, plan: null, unreadable: undefined })
   AssetOrganizationStore.setState({ projectId: null, organization: EMPTY_ORGANIZATION })
@@ -110,6 +116,15 @@ describe('commands', () => {
   })
 })
 
+it('takes records that were replaced by equal ones for no change, and keeps redo', () => {
+  move('b', 200)
+  stepEditorHistory('undo')
+  const { items } = ItemsStore.getState()
+  runHistoryCommand('UPDATE_ITEM', () => ItemsStore.getState().setItems(structuredClone(items)))
+  expect(ItemsStore.getState().items).toBe(items)
+  expect(nextHistoryEntry('redo')?.type).toBe('MOVE_ITEM')
+})
+
 describe('what belongs to a step', () => {
   const plan = (title: string) => ({ title }) as ProjectPlan
 
@@ -137,11 +152,28 @@ describe('what belongs to a step', () => {
     expect(stepEditorHistory('undo')).toBe(false)
   })
 
-  it('refuses on another timeline', () => {
+  it('opens the timeline of the step first, and refuses in another project', () => {
     move('b', 200)
-    CompositionNavigationStore.setState({ breadcrumbs: [{ compositionId: 'c', label: 'C' }] })
+    const scene = createCompoundClip('Scene', ['a']) as string
+    CompositionNavigationStore.getState().enterComposition(scene)
+    move('a', 30)
+    CompositionNavigationStore.getState().switchToSequence(scene)
+    expect(stepEditorHistory('undo')).toBe(true)
+    expect(CompositionNavigationStore.getState().activeCompositionId).toBe(scene)
+    expect(ItemsStore.getState().itemById.get('a')?.from).toBe(0)
+
+    expect(stepEditorHistory('undo')).toBe(true)
+    expect(CompositionNavigationStore.getState().activeCompositionId).toBeNull()
+    expect(spansOnTrack('V1')).toEqual([
+      [0, 50],
+      [200, 250],
+    ])
+    expect([stepEditorHistory('redo'), stepEditorHistory('redo')]).toEqual([true, true])
+    expect(CompositionNavigationStore.getState().activeCompositionId).toBe(scene)
+    expect(ItemsStore.getState().itemById.get('a')?.from).toBe(30)
+
+    CurrentProjectStore.setState({ currentProject: { id: 'other' } as Project })
     expect(stepEditorHistory('undo')).toBe(false)
-    expect(stepNames()).toEqual(['MOVE_ITEM'])
   })
 
   it('holds restored in and out points inside the content', () => {
@@ -149,6 +181,16 @@ describe('what belongs to a step', () => {
     runHistoryCommand('CLEAR', () => MarkersStore.getState().setInOutPoints(null, null))
     stepEditorHistory('undo')
     expect(MarkersStore.getState()).toMatchObject({ inPoint: 120, outPoint: 150 })
+  })
+
+  it('keeps the out point of a composition that is longer than its clips', () => {
+    const scene = createCompositeComposition({ durationInFrames: 300 })
+    CompositionNavigationStore.getState().enterComposition(scene)
+    setOutPoint(400)
+    expect(MarkersStore.getState().outPoint).toBe(300)
+    clearInOutPoints()
+    stepEditorHistory('undo')
+    expect(MarkersStore.getState().outPoint).toBe(300)
   })
 })
 
@@ -186,7 +228,7 @@ describe('follow-ups', () => {
     expect(calls.map((call) => call.split(' ')[0])).toEqual(['caption-clips', 'group-states', 'clip-markers'])
     calls = []
     stepEditorHistory('undo')
-    expect(calls.map((call) => call.split(' ')[0])).toEqual(['group-states', 'ownership'])
+    expect(calls.map((call) => call.split(' ')[0])).toEqual(['group-states'])
   })
 })
 

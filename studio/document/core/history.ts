@@ -1,6 +1,6 @@
 import { newId } from '@/base/ids'
 import { createStore } from '@/base/store'
-import type { EditorSnapshot, HistoryEntry } from '../records'
+import type { AssetOrganization, EditorSnapshot, HistoryEntry } from '../records'
 import { AssetOrganizationStore } from './asset-organization-store'
 import {
   type EditFollowUp,
@@ -15,7 +15,7 @@ import { releaseLiveEdits } from './live-edits'
 import { CompositionNavigationStore } from './navigation-store'
 import { PlanStore } from './plan-store'
 import { CurrentProjectStore } from './project-store'
-import { captureEditorSnapshot, isSameDocument, restoreEditorSnapshot } from './snapshots'
+import { captureEditorSnapshot, isSameDocument, keepEqualRecords, restoreEditorSnapshot } from './snapshots'
 import { useTimelineStore } from './timeline-store'
 
 export type { FollowUpOrder }
@@ -24,7 +24,7 @@ interface HistoryState {
   /** Newest last, as the redo stack. */
   undoStack: HistoryEntry[]
   redoStack: HistoryEntry[]
-  /** The open project and the trail to its open timeline. */
+  /** The open project and its open timeline. */
   activeContextKey: string
   /** One step for all commands that run inside. */
   group<T>(step: { type: string; payload?: Record<string, unknown> }, run: () => T): T
@@ -69,11 +69,17 @@ export function prepareHistory(): void {
   releaseLiveEdits()
 }
 
-/** False when there is no such step or it belongs to another project or timeline. */
+/**
+ * Opens the timeline of the step first, so that the person sees what changes. False when there is no step or it
+ * belongs to another project.
+ */
 export function stepEditorHistory(direction: 'undo' | 'redo'): boolean {
   prepareHistory()
   const entry = nextHistoryEntry(direction)
-  if (!entry || isRunning || entry.contextKey !== contextKey() || !historyGuardAllows(entry)) return false
+  const projectId = CurrentProjectStore.getState().currentProject?.id ?? null
+  if (!entry || isRunning || entry.beforeSnapshot.projectId !== projectId) return false
+  if (!historyGuardAllows(entry)) return false
+  if (entry.contextKey !== contextKey()) openTrail(entry.beforeSnapshot)
 
   const current = captureEditorSnapshot()
   const target = restoredState(entry, current)
@@ -89,6 +95,51 @@ export function stepEditorHistory(direction: 'undo' | 'redo'): boolean {
       : { undoStack: [...undoStack, reverse], redoStack: redoStack.slice(0, -1) },
   )
   return true
+}
+
+/** Runs a change that cannot be undone. `revise` takes out of the steps what must not come back with them. */
+export function runLastingChange(
+  name: string,
+  mutate: () => void,
+  revise: (snapshot: EditorSnapshot) => EditorSnapshot,
+): void {
+  const { undoStack, redoStack } = HistoryStore.getState()
+  runStep(name, {}, mutate)
+  const reviseEntry = (entry: HistoryEntry): HistoryEntry => {
+    const beforeSnapshot = revise(entry.beforeSnapshot)
+    return beforeSnapshot === entry.beforeSnapshot ? entry : { ...entry, beforeSnapshot }
+  }
+  HistoryStore.setState({ undoStack: undoStack.map(reviseEntry), redoStack: redoStack.map(reviseEntry) })
+}
+
+/** Changes the library folders for good, in the project and in all steps. */
+export function reviseAssetOrganization(
+  revise: (organization: AssetOrganization) => AssetOrganization,
+): void {
+  const revised = new Map<AssetOrganization, AssetOrganization>()
+  // The same folders stay the same, or steps would take them for a newer change.
+  const reviseOnce = (organization: AssetOrganization) => {
+    const next = revised.get(organization) ?? revise(organization)
+    revised.set(organization, next)
+    return next
+  }
+  const reviseEntry = (entry: HistoryEntry): HistoryEntry => {
+    const { beforeSnapshot, documentsAfter } = entry
+    const { assetOrganization: after } = documentsAfter
+    return {
+      ...entry,
+      beforeSnapshot: {
+        ...beforeSnapshot,
+        assetOrganization: reviseOnce(beforeSnapshot.assetOrganization),
+      },
+      documentsAfter: after ? { ...documentsAfter, assetOrganization: reviseOnce(after) } : documentsAfter,
+    }
+  }
+  AssetOrganizationStore.setState(({ organization }) => ({ organization: reviseOnce(organization) }))
+  HistoryStore.setState(({ undoStack, redoStack }) => ({
+    undoStack: undoStack.map(reviseEntry),
+    redoStack: redoStack.map(reviseEntry),
+  }))
 }
 
 export function nextHistoryEntry(direction: 'undo' | 'redo'): HistoryEntry | undefined {
@@ -126,7 +177,10 @@ function runStep<T>(type: string, payload: Record<string, unknown>, run: () => T
   try {
     return runOrPutBack(before, () => {
       const result = run()
-      if (!isSameDocument(before, captureEditorSnapshot())) runEditFollowUps(before)
+      keepEqualRecords(before)
+      // The program that made an edit outside has done what follows from it.
+      const isFollowed = type !== 'OUTSIDE_EDIT' && !isSameDocument(before, captureEditorSnapshot())
+      if (isFollowed) runEditFollowUps(before)
       const after = captureEditorSnapshot()
       if (!isSameDocument(before, after)) {
         record({
@@ -193,8 +247,16 @@ function restoredState(entry: HistoryEntry, current: EditorSnapshot): EditorSnap
   return { ...(documentsOnly ? current : beforeSnapshot), ...documents }
 }
 
+/** A timeline that is gone by now comes back with the snapshot. */
+function openTrail({ breadcrumbs }: EditorSnapshot): void {
+  const { switchToSequence, enterComposition } = CompositionNavigationStore.getState()
+  breadcrumbs.forEach(({ compositionId }, depth) => {
+    if (depth === 0) switchToSequence(compositionId)
+    else if (compositionId) enterComposition(compositionId)
+  })
+}
+
 function contextKey(): string {
-  const { breadcrumbs } = CompositionNavigationStore.getState()
-  const trail = breadcrumbs.map((crumb) => crumb.compositionId ?? 'main').join('/')
-  return `${CurrentProjectStore.getState().currentProject?.id ?? ''}/${trail}`
+  const { activeCompositionId } = CompositionNavigationStore.getState()
+  return `${CurrentProjectStore.getState().currentProject?.id ?? ''}/${activeCompositionId ?? 'main'}`
 }

@@ -3,6 +3,7 @@ import type { Marker, MarkerTrigger, TimelineItem } from '../records'
 import { runHistoryCommand } from './history'
 import { ItemsStore } from './items-store'
 import { MarkersStore } from './markers-store'
+import { pointsInTimeline } from './open-timeline'
 import { patchRecord } from './patch-record'
 import { timelineFrameOfSource } from './source-window'
 import { useTimelineStore } from './timeline-store'
@@ -106,5 +107,6 @@ function changeMarkers(name: string, id: string, change: (markers: Marker[]) => 
 
 function setPoints(name: string, inPoint: number | null, outPoint: number | null): void {
   const whole = (frame: number | null) => (frame === null ? null : Math.max(0, Math.round(frame)))
-  runHistoryCommand(name, () => MarkersStore.getState().setInOutPoints(whole(inPoint), whole(outPoint)))
+  const points = pointsInTimeline(whole(inPoint), whole(outPoint))
+  runHistoryCommand(name, () => MarkersStore.getState().setInOutPoints(points.inPoint, points.outPoint))
 }

@@ -1,9 +1,11 @@
+import { getLoadedProjectId } from '../load/loaded-project'
 import type { LiveTimeline } from '../records'
 import { CompositionsStore } from './compositions-store'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
 import { expandToLinkGroups } from './linked-clips'
 import { CompositionNavigationStore } from './navigation-store'
+import { CurrentProjectStore } from './project-store'
 import { useTimelineStore } from './timeline-store'
 import { TransitionsStore } from './transitions-store'
 
@@ -20,6 +22,24 @@ export function activeTimelineEnd(): number {
   return composition && composition.editorKind === 'composite-2d'
     ? composition.durationInFrames
     : contentEndFrame()
+}
+
+/** Names the open timeline for work that waits and then checks that it still is; null while a project opens. */
+export function openTimelineKey(): string | null {
+  const projectId = CurrentProjectStore.getState().currentProject?.id ?? null
+  if (projectId !== getLoadedProjectId() || useTimelineStore.getState().isTimelineLoading) return null
+  return `${projectId}/${CompositionNavigationStore.getState().activeCompositionId}`
+}
+
+/** In and out points held inside the open timeline; an empty one holds none. */
+export function pointsInTimeline(
+  inPoint: number | null,
+  outPoint: number | null,
+): { inPoint: number | null; outPoint: number | null } {
+  const end = activeTimelineEnd()
+  const held = (point: number | null, last: number) =>
+    point === null || end === 0 ? point : Math.max(0, Math.min(point, last))
+  return { inPoint: held(inPoint, end - 1), outPoint: held(outPoint, end) }
 }
 
 /** The label, with a number added when another layer bears it. */

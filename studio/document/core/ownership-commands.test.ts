@@ -30,14 +30,15 @@ it('marks what a person changes of the agent’s work until it is put back', () 
   expect(item().ownership).toEqual({ madeByAgent: { callId: 'call' } })
 })
 
-it('leaves the agent’s own edits unmarked, but not a person’s undo of one', () => {
+it('leaves the agent’s own edits unmarked, and the undo of one gives back the very same item', () => {
+  const before = item()
   byAgent(() => ItemsStore.getState()._updateItem('a', { volume: -9 }))
-  expect(item().ownership?.manual).toBeUndefined()
+  const after = item()
+  expect(after.ownership?.manual).toBeUndefined()
   stepEditorHistory('undo')
-  expect(item()).toMatchObject({ volume: -6, ownership: { manual: { volume: { agentValue: -9 } } } })
+  expect(item()).toBe(before)
   stepEditorHistory('redo')
-  expect(item().volume).toBe(-9)
-  expect(item().ownership?.manual).toBeUndefined()
+  expect(item()).toBe(after)
 })
 
 it('drops the marks of a hand edit with its undo', () => {

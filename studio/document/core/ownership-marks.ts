@@ -1,4 +1,4 @@
-import type { ItemKeyframes, ItemOwnership, TimelineItem } from '../records'
+import type { ItemKeyframes, TimelineItem } from '../records'
 import { ItemsStore } from './items-store'
 import { KeyframesStore } from './keyframes-store'
 import { changedFieldGroups, fieldGroupOf, recordManualEdits } from './ownership'
@@ -24,10 +24,8 @@ export function refreshAgentOwnership(previous: {
       const fields = changedFieldGroups(before, after)
       const animated = changedAnimation(keyframesBefore, keyframesAfter)
       if (fields.length === 0 && animated.length === 0) return []
-      // After an undo the item has older marks; those that stood until now tell the agent's values.
-      const marks: ItemOwnership = { ...after.ownership, manual: before.ownership.manual }
       const edit = { before, after, keyframesBefore, keyframesAfter }
-      const ownership = recordManualEdits(marks, edit, fields, animated)
+      const ownership = recordManualEdits(after.ownership, edit, fields, animated)
       const isSame = JSON.stringify(ownership) === JSON.stringify(after.ownership)
       return isSame ? [] : [[before.id, { ownership }] as const]
     }),

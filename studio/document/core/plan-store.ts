@@ -12,12 +12,14 @@ interface PlanState {
   hydrate(plan: unknown): void
 }
 
-export const PlanStore = createStore<PlanState>((set) => ({
+export const PlanStore = createStore<PlanState>((set, get) => ({
   projectId: null,
   plan: null,
   unreadable: undefined,
   hydrate(stored) {
     const projectId = CurrentProjectStore.getState().currentProject?.id ?? null
+    const held = get()
+    if (held.projectId === projectId && (held.plan ?? held.unreadable ?? null) === stored) return
     const read = projectPlanSchema.safeParse(stored)
     if (read.success) set({ projectId, plan: read.data, unreadable: undefined })
     else set({ projectId, plan: null, unreadable: stored ?? undefined })

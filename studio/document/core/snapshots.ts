@@ -1,6 +1,8 @@
 import { createLogger } from '@/base/logger'
+import { patchStoredProject } from '../load/known-records'
 import { documentPorts } from '../load/ports'
 import type { CompositionSnapshot, EditorSnapshot, ProjectMetadata } from '../records'
+import { isSameData } from '../values/same-data'
 import { AssetOrganizationStore, EMPTY_ORGANIZATION } from './asset-organization-store'
 import {
   captureCompositionSnapshot,
@@ -20,6 +22,7 @@ import {
   resolveTimeline,
   TopLevelSequencesStore,
 } from './navigation-store'
+import { pointsInTimeline } from './open-timeline'
 import { PlanStore } from './plan-store'
 import { PlaybackStore } from './playback-store'
 import { CurrentProjectStore } from './project-store'
@@ -129,6 +132,30 @@ export function isSameDocument(a: EditorSnapshot, b: EditorSnapshot): boolean {
   )
 }
 
+/**
+ * Puts the earlier records back where an edit of the open timeline replaced them by equal ones: what has not changed
+ * keeps its identity, by which everybody else tells.
+ */
+export function keepEqualRecords(before: EditorSnapshot): void {
+  const after = captureEditorSnapshot()
+  if (before.breadcrumbs !== after.breadcrumbs) return
+  const { setItems, setTracks } = ItemsStore.getState()
+  keepEqual(before.items, after.items, setItems)
+  keepEqual(before.tracks, after.tracks, setTracks)
+  keepEqual(before.transitions, after.transitions, TransitionsStore.getState().setTransitions)
+  keepEqual(before.keyframes, after.keyframes, KeyframesStore.getState().setKeyframes)
+  keepEqual(before.markers, after.markers, MarkersStore.getState().setMarkers)
+  keepEqual(before.compositions, after.compositions, CompositionsStore.getState().setCompositions)
+  keepEqual(before.shaders, after.shaders, ShadersStore.getState().setShaders)
+}
+
+function keepEqual<Entry>(before: Entry[], after: readonly Entry[], write: (list: Entry[]) => void): void {
+  if (before === after || before.length !== after.length) return
+  const kept = after.map((entry, at) => (isSameData(entry, before[at]) ? (before[at] as Entry) : entry))
+  if (kept.every((entry, at) => entry === before[at])) write(before)
+  else if (kept.some((entry, at) => entry !== after[at])) write(kept)
+}
+
 const DOCUMENT_FIELDS = [
   'items',
   'tracks',
@@ -218,14 +245,12 @@ function restoreTrail({ breadcrumbs, heldTimelines: held }: EditorSnapshot): voi
   })
 }
 
-function restoreMarkers({ markers, inPoint, outPoint, items }: EditorSnapshot): void {
+function restoreMarkers({ markers, inPoint, outPoint }: EditorSnapshot): void {
   const store = MarkersStore.getState()
   store.setMarkers(markers)
   if (inPoint === store.inPoint && outPoint === store.outPoint) return
-  const end = items.reduce((latest, item) => Math.max(latest, item.from + item.durationInFrames), 0)
-  const held = (point: number | null, last: number) =>
-    point === null || end === 0 ? point : Math.max(0, Math.min(point, last))
-  store.setInOutPoints(held(inPoint, end - 1), held(outPoint, end))
+  const points = pointsInTimeline(inPoint, outPoint)
+  store.setInOutPoints(points.inPoint, points.outPoint)
 }
 
 function restoreProjectMetadata({ projectId, projectMetadata }: EditorSnapshot): void {
@@ -238,7 +263,7 @@ function restoreProjectMetadata({ projectId, projectMetadata }: EditorSnapshot):
 
 async function persistMetadata(projectId: string, metadata: ProjectMetadata): Promise<void> {
   try {
-    await documentPorts.updateProject(projectId, { metadata })
+    await patchStoredProject(projectId, { metadata })
   } catch (error) {
     log.error(`Failed to persist restored project metadata for ${projectId}:`, error)
   }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createCompoundClip } from '../compositions/compound-clips'
-import { HistoryStore } from '../core/history'
+import { HistoryStore, stepEditorHistory } from '../core/history'
 import { updateItem } from '../core/item-commands'
 import { ItemsStore } from '../core/items-store'
 import { CompositionNavigationStore } from '../core/navigation-store'
@@ -8,10 +8,10 @@ import { PlanStore } from '../core/plan-store'
 import { CurrentProjectStore } from '../core/project-store'
 import { makeClip, makeCrossfade } from '../core/timeline-fixture'
 import { useTimelineStore } from '../core/timeline-store'
-import type { Project } from '../records'
+import type { Project, StoredTimeline } from '../records'
 import { findMissingMedia, loadProjectIntoStores, loadTimeline } from './load-project'
 import { documentPorts, type ProjectMedia } from './ports'
-import { assembleProjectDocument, saveTimeline } from './save-timeline'
+import { assembleProjectDocument, saveTimeline, takeOutsideEdits } from './save-timeline'
 
 const ports = { ...documentPorts }
 const track = (id: string, order: number, kind = 'video') => ({ id, name: id, kind, order })
@@ -21,7 +21,7 @@ const film: ProjectMedia = { id: 'media', fileName: 'film.mp4', mimeType: 'video
 let files: Map<string, string>
 let media: ProjectMedia[]
 
-function store(project: object & { id: string }): void {
+function store<Stored extends { id: string }>(project: Stored): void {
   files.set(project.id, JSON.stringify(project))
 }
 
@@ -58,10 +58,20 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   Object.assign(documentPorts, {
     getProject: async (id: string) => (files.has(id) ? stored(id) : null),
-    async updateProject(id: string, patch: Partial<Project>, options?: { assertCurrent?(): void }) {
+    async updateProject(
+      id: string,
+      change: (project: Project) => Promise<Partial<Project>>,
+      options?: { assertCurrent?(): void },
+    ) {
+      if (!files.has(id)) throw new Error(`Project not found: ${id}`)
+      const patch = await change(stored(id))
       options?.assertCurrent?.()
       store({ ...stored(id), ...patch })
       return stored(id)
+    },
+    async copyProjectRecord(record: Project, name: string) {
+      store({ ...record, id: name, name })
+      return stored(name)
     },
     getMediaForProject: async () => media,
     drawCover: async () => new Blob(['picture']),
@@ -105,7 +115,7 @@ describe('a saved project', () => {
     await saveTimeline('p')
     expect(stored().timeline).toEqual(first.timeline)
     expect(useTimelineStore.getState().isDirty).toBe(false)
-    expect(stored().thumbnailId).toBe('project:p:cover')
+    await vi.waitFor(() => expect(stored().thumbnailId).toBe('project:p:cover'))
   })
 
   it('is the same whether its main timeline is open or held', async () => {
@@ -262,4 +272,97 @@ it('names media that the library lacks once for linked clips', async () => {
   expect(await findMissingMedia(items, 'p')).toEqual([
     { itemId: 'picture', mediaId: 'gone', itemType: 'video', fileName: 'Unknown', trackId: 'V1' },
   ])
+})
+
+describe('the steps of a project', () => {
+  const steps = () => HistoryStore.getState().undoStack.length
+  const label = () => ItemsStore.getState().itemById.get('a')?.label
+
+  it('are there when it opens again as it was left, and gone when it has changed', async () => {
+    await open(projectRecord(timeline))
+    updateItem('a', { label: 'Renamed', src: 'blob:old' })
+    await saveTimeline('p', { skipThumbnail: true })
+    await open({ ...projectRecord(timeline), id: 'other' })
+    expect(steps()).toBe(0)
+    await open(stored())
+    expect(steps()).toBe(1)
+    expect([stepEditorHistory('undo'), label()]).toEqual([true, 'a'])
+    expect([stepEditorHistory('redo'), label()]).toEqual([true, 'Renamed'])
+    expect(ItemsStore.getState().itemById.get('a')).not.toHaveProperty('src')
+
+    await saveTimeline('p', { skipThumbnail: true })
+    await open({ ...projectRecord(timeline), id: 'other' })
+    await open({ ...stored(), timeline: projectRecord({ ...timeline, markers: [] }).timeline })
+    expect(steps()).toBe(0)
+  })
+})
+
+describe('a project that another program writes while it is open', () => {
+  const outside = makeClip('outside', 'V1', 200, 50)
+  const items = (project = stored()) =>
+    project.timeline!.items.map(({ id, label, from }) => [id, label, from])
+
+  /** As the command line does: reads the file, changes it and writes it back. */
+  function editOutside(change: (timeline: StoredTimeline) => Partial<StoredTimeline>): void {
+    const project = stored()
+    store({ ...project, timeline: { ...project.timeline!, ...change(project.timeline!) } })
+  }
+  const addClip = () => editOutside(({ items }) => ({ items: [...items, outside] }))
+
+  beforeEach(async () => {
+    await open(projectRecord(timeline))
+    await saveTimeline('p', { skipThumbnail: true })
+  })
+
+  it('holds the edits of both after the next save, in the file and in the editor', async () => {
+    updateItem('a', { label: 'Mine', src: 'blob:film' })
+    addClip()
+    editOutside(({ items }) => ({
+      items: items.map((item) => (item.id === 'b' ? { ...item, from: 60 } : item)),
+    }))
+    await saveTimeline('p', { skipThumbnail: true })
+    const both = [
+      ['a', 'Mine', 0],
+      ['b', 'b', 60],
+      ['outside', 'outside', 200],
+      ['s', 's', 0],
+    ]
+    expect(items().sort()).toEqual(both)
+    expect(
+      ItemsStore.getState()
+        .items.map(({ id, label, from }) => [id, label, from])
+        .sort(),
+    ).toEqual(both)
+    expect(useTimelineStore.getState().isDirty).toBe(false)
+    expect(ItemsStore.getState().itemById.get('a')?.src).toBe('blob:film')
+
+    stepEditorHistory('undo')
+    expect(ItemsStore.getState().items.map(({ id }) => id)).toEqual(['a', 'b', 's'])
+    expect(ItemsStore.getState().itemById.get('a')?.label).toBe('Mine')
+  })
+
+  it('keeps the other version where both changed the same', async () => {
+    updateItem('a', { label: 'Mine' })
+    editOutside(({ items }) => ({ items: items.map((item) => ({ ...item, label: 'Theirs' })) }))
+    await saveTimeline('p', { skipThumbnail: true })
+    expect(items()[0]).toEqual(['a', 'Mine', 0])
+    expect(items()[1]).toEqual(['b', 'Theirs', 50])
+    expect(items(stored('Project (other changes)'))[0]).toEqual(['a', 'Theirs', 0])
+  })
+
+  it('shows the edits at once while it has none of its own, also beneath an open composition', async () => {
+    const scene = createCompoundClip('Scene', ['b']) as string
+    CompositionNavigationStore.getState().enterComposition(scene)
+    await saveTimeline('p', { skipThumbnail: true })
+    expect(await takeOutsideEdits('p')).toBe(false)
+    addClip()
+    const before = files.get('p')
+    expect(await takeOutsideEdits('p')).toBe(true)
+    expect(await takeOutsideEdits('p')).toBe(false)
+    expect(ItemsStore.getState().items.map(({ id }) => id)).toEqual(['b'])
+    CompositionNavigationStore.getState().leaveTo(0)
+    expect(ItemsStore.getState().itemById.get('outside')?.from).toBe(200)
+    expect(useTimelineStore.getState().isDirty).toBe(false)
+    expect(files.get('p')).toBe(before)
+  })
 })

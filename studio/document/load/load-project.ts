@@ -1,27 +1,19 @@
 import { createLogger } from '@/base/logger'
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
-import { AssetOrganizationStore } from '../core/asset-organization-store'
-import { restoreCompositionSnapshot } from '../core/composition-snapshots'
-import { CompositionsStore } from '../core/compositions-store'
-import { HistoryStore } from '../core/history'
 import { linkedGroupMembers } from '../core/linked-clips'
 import { releaseLiveEdits } from '../core/live-edits'
-import {
-  AT_MAIN_TIMELINE,
-  CompositionNavigationStore,
-  TopLevelSequencesStore,
-} from '../core/navigation-store'
 import { PlanStore } from '../core/plan-store'
 import { PlaybackStore } from '../core/playback-store'
 import { CurrentProjectStore } from '../core/project-store'
 import { SelectionStore } from '../core/selection-store'
-import { ShadersStore } from '../core/shaders-store'
 import { useTimelineStore } from '../core/timeline-store'
 import { repairTransitionsAfterEdit } from '../core/transition-repair'
-import { TimelineZoomStore } from '../core/zoom-store'
-import type { ItemType, Project, StoredTimeline, TimelineItem, TimelineRepair } from '../records'
-import { setLoadedProjectId } from './loaded-project'
+import type { ItemType, Project, TimelineItem, TimelineRepair } from '../records'
+import { openStoredTimeline } from './fill-stores'
+import { keepHistory, recallHistory } from './kept-history'
+import { hasOutsideEdits, knownRecord, rememberRecord } from './known-records'
+import { getLoadedProjectId, setLoadedProjectId } from './loaded-project'
 import { CURRENT_SCHEMA_VERSION, storedSchemaVersion } from './migrations'
 import { documentPorts, type ProjectMedia } from './ports'
 import { assertProjectNotNewer, loadProjectDocument } from './read-project'
@@ -73,7 +65,7 @@ export function loadTimeline(projectId: string): Promise<void> {
 export async function loadProjectIntoStores(record: Project): Promise<void> {
   const ready = await readyProject(record)
   CurrentProjectStore.setState({ currentProject: ready.project })
-  openProject(ready)
+  openProject(ready, false)
 }
 
 /** One entry for the linked clips of a medium that the project's library lacks. */
@@ -133,7 +125,9 @@ async function runLoad(
   if (!record) throw new Error(`Project not found: ${projectId}`)
   const ready = await readyProject(record)
   assertCurrent()
-  openProject(ready)
+  const isAsLeft = knownRecord(projectId) !== undefined && !hasOutsideEdits(record)
+  rememberRecord(record)
+  openProject(ready, isAsLeft)
 }
 
 async function readyProject(record: Project): Promise<ReadyProject> {
@@ -157,8 +151,10 @@ async function libraryOf(projectId: string): Promise<ProjectMedia[] | null> {
   }
 }
 
-function openProject({ project, isChanged, repairs, lostSound }: ReadyProject): void {
+function openProject({ project, isChanged, repairs, lostSound }: ReadyProject, isAsLeft: boolean): void {
   const { timeline, metadata, schemaVersion } = project
+  const leftId = getLoadedProjectId()
+  if (leftId) keepHistory(leftId)
   releaseLiveEdits()
   PlaybackStore.getState().pause()
   PlaybackStore.getState().setPreviewFrame(null)
@@ -167,10 +163,10 @@ function openProject({ project, isChanged, repairs, lostSound }: ReadyProject): 
   if (JSON.stringify(currentProject?.metadata) !== JSON.stringify(metadata)) {
     updateProject({ metadata, schemaVersion })
   }
-  fillStores(timeline!, metadata.fps)
+  openStoredTimeline(timeline!, metadata.fps)
   const movedIds = repairs.flatMap((repair) => (repair.compositionId ? [] : repair.itemIds))
   if (movedIds.length > 0) repairTransitionsAfterEdit(movedIds)
-  HistoryStore.getState().clearHistory()
+  recallHistory(project.id, isAsLeft && !isChanged)
   setLoadedProjectId(project.id)
   if (isChanged) useTimelineStore.getState().markDirty()
   else useTimelineStore.getState().markClean()
@@ -178,34 +174,6 @@ function openProject({ project, isChanged, repairs, lostSound }: ReadyProject): 
     ...repairs.map(({ message }) => message),
     ...lostSound.map((id) => `The replacement sound of "${id}" is not in the library; it was removed`),
   ])
-}
-
-function fillStores(timeline: StoredTimeline, fps: number): void {
-  CompositionsStore.getState().setCompositions(timeline.compositions ?? [])
-  CompositionNavigationStore.setState(AT_MAIN_TIMELINE)
-  TopLevelSequencesStore.getState().setTopLevelSequenceIds(timeline.topLevelSequenceIds ?? [])
-  ShadersStore.getState().setShaders(timeline.shaders ?? [])
-  const { zoomLevel = 1, scrollPosition = 0, busAudioEq } = timeline
-  restoreCompositionSnapshot({
-    compositionId: null,
-    items: timeline.items,
-    tracks: timeline.tracks,
-    transitions: timeline.transitions ?? [],
-    keyframes: timeline.keyframes ?? [],
-    fps,
-    currentFrame: timeline.currentFrame ?? 0,
-    zoomLevel,
-    scrollPosition,
-    ...(busAudioEq && { busAudioEq }),
-    markers: timeline.markers ?? [],
-    inPoint: timeline.inPoint ?? null,
-    outPoint: timeline.outPoint ?? null,
-  })
-  TimelineZoomStore.getState().setLevel(zoomLevel)
-  useTimelineStore.getState().setScrollPosition(scrollPosition)
-  PlaybackStore.getState().setMasterBusDb(timeline.masterBusDb ?? 0)
-  AssetOrganizationStore.getState().hydrate(timeline.assetOrganization ?? null)
-  PlanStore.getState().hydrate(timeline.plan ?? null)
 }
 
 function tellRepairs(repairs: readonly string[]): void {

@@ -12,14 +12,21 @@ export interface ProjectMedia {
 
 interface DocumentPorts {
   getProject(projectId: string): Promise<Project | null>
+  /** The change is made from the stored record, which nobody else writes meanwhile. */
   updateProject(
     projectId: string,
-    patch: Partial<Project>,
+    change: (stored: Project) => Promise<Partial<Project>>,
     options?: { assertCurrent?(): void },
   ): Promise<Project>
+  /** Writes a project whose file is gone. */
+  restoreProject(project: Project, options?: { assertCurrent?(): void }): Promise<Project>
+  /** Makes another project of a record, with all that belongs to it. */
+  copyProjectRecord(record: Project, name: string): Promise<Project>
   /** Answers the `thumbnailId` for the record. */
   saveProjectCover(projectId: string, picture: Blob, guard?: EditGuard): Promise<string>
   getMediaForProject(projectId: string): Promise<ProjectMedia[]>
+  /** Another program may have brought in new ones. */
+  reloadMedia(): Promise<void>
   /** An address that plays in this session; null when the medium cannot be opened. */
   resolveMediaUrl(mediaId: string): Promise<string | null>
   getMediaIdByUrl(url: string): string | undefined
@@ -30,7 +37,12 @@ interface DocumentPorts {
     read(): Record<string, MediaAlphaSettings>
     restore(settings: Record<string, MediaAlphaSettings>): void
   }
-  drawCover(document: ProjectDocument, width: number, height: number): Promise<Blob | undefined>
+  drawCover(
+    document: ProjectDocument,
+    width: number,
+    height: number,
+    signal: AbortSignal,
+  ): Promise<Blob | undefined>
 }
 
 const NO_ALPHA_SETTINGS: Record<string, MediaAlphaSettings> = {}
@@ -40,8 +52,11 @@ const endlessScope: EditGuard = { signal: new AbortController().signal, assertCu
 export const documentPorts: DocumentPorts = {
   getProject: missingPort('getProject'),
   updateProject: missingPort('updateProject'),
+  restoreProject: missingPort('restoreProject'),
+  copyProjectRecord: missingPort('copyProjectRecord'),
   saveProjectCover: missingPort('saveProjectCover'),
   getMediaForProject: async () => [],
+  reloadMedia: async () => {},
   resolveMediaUrl: async () => null,
   getMediaIdByUrl: () => undefined,
   currentWorkspaceScope: () => endlessScope,

@@ -1,5 +1,7 @@
 import type { EditGuard } from '@/base/abort-guard'
 import { createLogger, type TimedEvent } from '@/base/logger'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
 import { allCompositions } from '../compositions/compositions'
 import { AssetOrganizationStore, EMPTY_ORGANIZATION } from '../core/asset-organization-store'
 import { CompositionNavigationStore, resolveTimeline, TopLevelSequencesStore } from '../core/navigation-store'
@@ -9,8 +11,10 @@ import { CurrentProjectStore } from '../core/project-store'
 import { ShadersStore } from '../core/shaders-store'
 import { useTimelineStore } from '../core/timeline-store'
 import type { Project, ProjectDocument } from '../records'
+import { hasOutsideEdits, patchStoredProject, rememberRecord } from './known-records'
 import { getLoadedProjectId } from './loaded-project'
 import { CURRENT_SCHEMA_VERSION } from './migrations'
+import { mergeOutsideEdits, readContent, type SavedContent, showOutsideEdits } from './outside-edits'
 import { documentPorts } from './ports'
 import { assertProjectNotNewer } from './read-project'
 import { serializeTimeline } from './storage-form'
@@ -22,6 +26,8 @@ interface SaveOptions {
   assertAdmission?(): void
   /** Called by the project store right before it writes. */
   assertCommit?(): void
+  /** Makes the project anew when its file is gone. */
+  restoreMissing?: boolean
 }
 
 interface SaveRequest extends SaveOptions {
@@ -33,17 +39,80 @@ interface SaveRequest extends SaveOptions {
 
 /** px, the longer side. */
 const COVER_SIZE = 640
+const LONGEST_COVER_MS = 20_000
 
 const log = createLogger('TimelineSave')
 
 /** One chain for all projects: saves never overlap. */
 let lastSave: Promise<void> = Promise.resolve()
 const pendingSaves = new Map<string, Promise<void>>()
-const covers = new Set<AbortController>()
+/** Of the latest save; an earlier one is of no use any more. */
+let cover = new AbortController()
+/** Of other programs, which lie in a project of their own by now. */
+const keptVersions = new Set<Project>()
 
-/** Saves the open timeline, then its cover. After a failure the document stays dirty. */
+/** Saves the open timeline; its cover follows. After a failure the document stays dirty. */
 export async function saveTimeline(projectId: string, options: SaveOptions = {}): Promise<void> {
   await queueTimelineSave(prepareTimelineSave(projectId, options))
+}
+
+/**
+ * Writes the document of a project that is or was open. What another program did to the project meanwhile stays, and
+ * comes into the editor; where both changed the same, the other version is kept as a project of its own.
+ */
+export async function writeDocument(
+  project: Project,
+  document: ProjectDocument,
+  { assertAdmission, assertCommit, restoreMissing }: SaveOptions = {},
+): Promise<Project> {
+  const own: SavedContent = { timeline: serializeTimeline(document), metadata: project.metadata }
+  let saved = own
+  const merge = async (stored: Project): Promise<SavedContent> => {
+    if (!hasOutsideEdits(stored)) return own
+    const { value, hasConflict } = mergeOutsideEdits(own, stored)
+    if (hasConflict) await keepOtherVersion(stored)
+    return value
+  }
+  const change = async (stored: Project): Promise<Partial<Project>> => {
+    assertProjectNotNewer(stored)
+    saved = await merge(stored)
+    assertAdmission?.()
+    return { ...saved, schemaVersion: CURRENT_SCHEMA_VERSION }
+  }
+  const options = { assertCurrent: assertCommit }
+  const written = restoreMissing
+    ? await documentPorts.restoreProject(
+        { ...project, ...own, schemaVersion: CURRENT_SCHEMA_VERSION },
+        options,
+      )
+    : await documentPorts.updateProject(project.id, change, options)
+  rememberRecord(written)
+  keptVersions.clear()
+  if (saved !== own && isLoaded(project.id)) {
+    showOutsideEdits(own, currentContent(), saved)
+    void documentPorts.reloadMedia()
+  }
+  return written
+}
+
+/**
+ * Takes over what another program did to the open project while it has no changes of its own; the next save does it
+ * otherwise. Answers whether there was anything.
+ */
+export async function takeOutsideEdits(projectId: string): Promise<boolean> {
+  const isFree = () =>
+    isLoaded(projectId) && !useTimelineStore.getState().isDirty && !pendingSaves.has(projectId)
+  if (!isFree()) return false
+  const scope = documentPorts.currentWorkspaceScope()
+  const stored = await documentPorts.getProject(projectId)
+  scope.assertCurrent()
+  if (!stored || !isFree() || !hasOutsideEdits(stored)) return false
+  assertProjectNotNewer(stored)
+  const own = currentContent()
+  showOutsideEdits(own, own, readContent(stored))
+  rememberRecord(stored)
+  void documentPorts.reloadMedia()
+  return true
 }
 
 /** The open project at this instant, wherever its main timeline is held. */
@@ -88,7 +157,7 @@ export function pendingSaveOf(projectId: string): Promise<void> {
 
 /** The saves themselves go on. */
 export function abortCovers(): void {
-  for (const cover of covers) cover.abort()
+  cover.abort()
 }
 
 /** Records are replaced, never changed, so the request holds the document as it is now without a copy. */
@@ -108,19 +177,11 @@ function prepareTimelineSave(projectId: string, options: SaveOptions): SaveReque
 }
 
 function queueTimelineSave(request: SaveRequest): Promise<void> {
-  const { scope, project, skipThumbnail } = request
-  const cover = new AbortController()
-  const abortCover = () => cover.abort()
-  if (skipThumbnail || documentPorts.isSessionClosing() || scope.signal.aborted) abortCover()
-  scope.signal.addEventListener('abort', abortCover)
-  covers.add(cover)
-
-  const save = lastSave.then(() => writeTimeline(request, cover.signal))
+  const { project } = request
+  const save = lastSave.then(() => saveRequest(request))
   const settled = save
     .catch(() => {})
     .then(() => {
-      scope.signal.removeEventListener('abort', abortCover)
-      covers.delete(cover)
       if (pendingSaves.get(project.id) === settled) pendingSaves.delete(project.id)
     })
   lastSave = settled
@@ -128,9 +189,10 @@ function queueTimelineSave(request: SaveRequest): Promise<void> {
   return save
 }
 
-async function writeTimeline(request: SaveRequest, coverSignal: AbortSignal): Promise<void> {
-  const { scope, project, document, assertAdmission, assertCommit } = request
+async function saveRequest(request: SaveRequest): Promise<void> {
+  const { scope, project, document } = request
   const { items, tracks, transitions, keyframes } = document.rootTimeline
+  const { fps, width, height } = project.metadata
   const event = log.startEvent('saveTimeline')
   event.merge({
     projectId: project.id,
@@ -139,64 +201,84 @@ async function writeTimeline(request: SaveRequest, coverSignal: AbortSignal): Pr
     transitionCount: transitions.length,
     keyframeCount: keyframes.length,
     currentFrame: document.currentFrame,
+    ...{ fps, width, height },
   })
   try {
     scope.assertCurrent()
-    assertAdmission?.()
-    const stored = await documentPorts.getProject(project.id)
-    scope.assertCurrent()
-    if (!stored) throw new Error(`Project not found: ${project.id}`)
-    assertProjectNotNewer(stored)
-    const { fps, width, height } = project.metadata
-    event.merge({ fps, width, height })
-    assertAdmission?.()
-    const updatedAt = Date.now()
-    const timeline = serializeTimeline(document)
-    const { metadata } = project
-    await documentPorts.updateProject(
-      project.id,
-      { timeline, metadata, schemaVersion: CURRENT_SCHEMA_VERSION, updatedAt },
-      { assertCurrent: assertCommit },
-    )
+    request.assertAdmission?.()
+    const written = await writeDocument(project, document, request)
     scope.assertCurrent()
     if (isCurrent(request)) useTimelineStore.getState().markClean()
-    const thumbnailId = await saveCover(request, coverSignal, event)
-    scope.assertCurrent()
-    event.success({ updatedAt, ...(thumbnailId && { thumbnailId }) })
+    void renewCover(request, written, event)
   } catch (error) {
     event.failure(error)
     throw error
   }
 }
 
-/** A failing cover never fails the save. */
-async function saveCover(
-  request: SaveRequest,
-  signal: AbortSignal,
-  event: TimedEvent,
-): Promise<string | undefined> {
-  const { project, document, scope } = request
-  const isWanted = () => !signal.aborted && isCurrent(request)
-  if (document.rootTimeline.items.length === 0 || !isWanted()) return undefined
+/** Beside the saves, so that no picture keeps one waiting. A failing cover never fails the save. */
+async function renewCover(request: SaveRequest, written: Project, event: TimedEvent): Promise<void> {
+  const { project, document, scope, skipThumbnail } = request
+  cover.abort()
+  cover = new AbortController()
+  const signal = AbortSignal.any([cover.signal, scope.signal, AbortSignal.timeout(LONGEST_COVER_MS)])
+  const isWanted = () => !signal.aborted && !documentPorts.isSessionClosing() && isCurrent(request)
+  const { updatedAt } = written
+  if (skipThumbnail || document.rootTimeline.items.length === 0 || !isWanted()) {
+    event.success({ updatedAt })
+    return
+  }
   try {
     const { width, height } = project.metadata
     const scale = Math.min(1, COVER_SIZE / Math.max(width, height))
-    const picture = await documentPorts.drawCover(
-      document,
-      Math.max(1, Math.round(width * scale)),
-      Math.max(1, Math.round(height * scale)),
-    )
-    if (!picture || !isWanted()) return undefined
-    scope.assertCurrent()
+    const size = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [number, number]
+    const picture = await documentPorts.drawCover(document, ...size, signal)
+    if (!picture || !isWanted()) {
+      event.success({ updatedAt })
+      return
+    }
     const thumbnailId = await documentPorts.saveProjectCover(project.id, picture, scope)
-    scope.assertCurrent()
-    if (!isWanted()) return undefined
-    await documentPorts.updateProject(project.id, { thumbnailId })
-    return thumbnailId
+    if (isWanted() && written.thumbnailId !== thumbnailId) {
+      await patchStoredProject(project.id, { thumbnailId })
+    }
+    event.success({ updatedAt, thumbnailId })
   } catch (error) {
-    event.set('thumbnailError', error instanceof Error ? error.message : String(error))
-    return undefined
+    event.success({ updatedAt, thumbnailError: error instanceof Error ? error.message : String(error) })
   }
+}
+
+async function keepOtherVersion(stored: Project): Promise<void> {
+  if (keptVersions.has(stored)) return
+  const name = translate('project.otherVersion', {
+    defaultValue: '{{name}} (other changes)',
+    name: stored.name,
+  })
+  await documentPorts.copyProjectRecord(stored, name)
+  keptVersions.add(stored)
+  notices.warning(
+    translate('project.changedTwice', {
+      defaultValue: 'Another program changed the same things in this project',
+    }),
+    {
+      description: translate('project.otherVersionKept', {
+        defaultValue: 'Its version is kept as the project “{{name}}”.',
+        name,
+      }),
+    },
+  )
+}
+
+function currentContent(): SavedContent {
+  const { metadata } = CurrentProjectStore.getState().currentProject!
+  return { timeline: serializeTimeline(assembleProjectDocument()), metadata }
+}
+
+function isLoaded(projectId: string): boolean {
+  return (
+    getLoadedProjectId() === projectId &&
+    CurrentProjectStore.getState().currentProject?.id === projectId &&
+    !useTimelineStore.getState().isTimelineLoading
+  )
 }
 
 /** The same project is open, and nothing changed since the request. */

@@ -25,9 +25,14 @@ const WITHOUT_ADDRESSES = Object.fromEntries(SESSION_FIELDS.map((field) => [fiel
 
 const MEDIUM = 'media:'
 
+/** The item without the addresses of its own file. */
+export function withoutFileAddresses(item: TimelineItem): TimelineItem {
+  return patchItem(item, WITHOUT_ADDRESSES)
+}
+
 /** The item without addresses; replacement sound, which no `mediaId` names, keeps the id of its medium. */
 export function withoutAddresses(item: TimelineItem): TimelineItem {
-  const plain = patchItem(item, WITHOUT_ADDRESSES)
+  const plain = withoutFileAddresses(item)
   return plain.audioSrc === undefined
     ? plain
     : patchItem(plain, { audioSrc: storedSoundAddress(plain.audioSrc) })

@@ -143,7 +143,10 @@ function mediaOfItem(item: TimelineItem): unknown[] {
 }
 
 /** Every item of the main timeline and of the compositions changed; the record itself stays. */
-function withItems(project: Project, change: (item: TimelineItem) => TimelineItem): Project {
+export function withItems<Stored extends Pick<Project, 'timeline'>>(
+  project: Stored,
+  change: (item: TimelineItem) => TimelineItem,
+): Stored {
   const { timeline } = project
   if (!isRecord(timeline)) return project
   const changeItems = (items: unknown) =>

@@ -5,7 +5,6 @@ import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { holdLiveEdit } from '@/document/core/live-edits'
 import { refusesEdit } from '@/document/core/open-timeline'
-import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import {
@@ -112,11 +111,7 @@ export function removeTransitions(transitionIds: readonly string[]): void {
   if (gone.size === 0) return
   runHistoryCommand(
     'REMOVE_TRANSITIONS',
-    () => {
-      setTransitions(transitions.filter((transition) => !gone.has(transition.id)))
-      const { selectedTransitionId, selectTransition } = SelectionStore.getState()
-      if (selectedTransitionId && gone.has(selectedTransitionId)) selectTransition(null)
-    },
+    () => setTransitions(transitions.filter((transition) => !gone.has(transition.id))),
     { ids: [...gone] },
   )
 }

@@ -74,10 +74,8 @@ function addSelectedMarker(clipId?: string): void {
 }
 
 function removeSelectedMarker(): void {
-  const { selectedMarkerId, selectMarker } = SelectionStore.getState()
-  if (!selectedMarkerId) return
-  removeMarker(selectedMarkerId)
-  selectMarker(null)
+  const { selectedMarkerId } = SelectionStore.getState()
+  if (selectedMarkerId) removeMarker(selectedMarkerId)
 }
 
 function goToMarker(choose: (markers: readonly Marker[], frame: number) => Marker | undefined): void {

@@ -4,6 +4,7 @@ import { nextHistoryEntry, prepareHistory, runHistoryCommand } from '@/document/
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { captureEditorSnapshot, keepEqualRecords } from '@/document/core/snapshots'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { resolveTracks } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
@@ -52,11 +53,13 @@ export function runAgentEdit<Data extends object>(
   const before: DocumentBefore = { items, itemById, keyframesByItemId }
   const locked = new Set(resolveTracks(tracks).flatMap((track) => (track.locked ? track.id : [])))
   const lastEntry = nextHistoryEntry('undo')
+  const snapshot = captureEditorSnapshot()
 
   const edit = runHistoryCommand(
     'AGENT_EDIT',
     () => {
       const data = mutate()
+      keepEqualRecords(snapshot)
       markAgentOwnership(before, callId, allowOverride)
       const changedIds = replacedItemIds(items)
       checkLockedTracks(items.filter((item) => locked.has(item.trackId)))

@@ -10,6 +10,7 @@ import {
 } from '@/document/core/history'
 import { changedItemIds } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { resolveTimeline } from '@/document/core/navigation-store'
 import type { HistoryEntry } from '@/document/records'
 import { refuseInvalid, ToolCallError } from '../core/errors'
 import type { HandlerContext, ToolPlan, ToolResult } from '../records'
@@ -38,18 +39,15 @@ export async function stepHistory(call: CapabilityCall, context: HandlerContext)
   const { entryId } = call.args as HistoryEdit
   const direction: Direction = call.tool === 'undo_edit' ? 'undo' : 'redo'
   const entry = nextHistoryEntry(direction)
-  const { activeContextKey } = HistoryStore.getState()
-  if (
-    entry?.id !== entryId ||
-    entry.beforeSnapshot.projectId !== call.scope.projectId ||
-    entry.contextKey !== activeContextKey
-  ) {
+  if (entry?.id !== entryId || entry.beforeSnapshot.projectId !== call.scope.projectId) {
     throw new ToolCallError(
       'stale',
       `That is not the next ${direction} entry in this project. Read edit history again; newer edits are never skipped.`,
     )
   }
-  if (changedItemIds(ItemsStore.getState().items, entry.beforeSnapshot.items).length > MAX_CHANGED_CLIPS) {
+  const { items, breadcrumbs } = entry.beforeSnapshot
+  const present = resolveTimeline(breadcrumbs.at(-1)?.compositionId ?? null)
+  if (changedItemIds(present?.items ?? [], items).length > MAX_CHANGED_CLIPS) {
     refuseInvalid(
       'This history entry affects more than 1,000 clips. Use the editor history controls to restore it.',
     )
@@ -76,10 +74,10 @@ export async function stepHistory(call: CapabilityCall, context: HandlerContext)
 }
 
 function commitStep(entry: HistoryEntry, direction: Direction): ToolResult {
-  const before = ItemsStore.getState().items
   if (!stepEditorHistory(direction)) {
     throw new ToolCallError('stale', 'The edit history changed during review. Read it again.')
   }
+  const { items: before } = nextHistoryEntry(direction === 'undo' ? 'redo' : 'undo')!.beforeSnapshot
   const changed = changedItemIds(before, ItemsStore.getState().items)
   const described = describeHistoryEntry(entry)
   return {

@@ -3,11 +3,13 @@ import { createRenderCanvasContext, downscaleForThumbnail } from '@/base/canvas-
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import { rebuildTracksFromItems } from '@/document/core/tracks'
 import type { ProjectDocument } from '@/document/records'
+import { convertTimelineToComposition } from '@/media/export/export-composition'
 import type { ExportComposition } from '@/media/records'
 import type { CameraRecord } from '@/scene3d/records'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
+import { editorViewCamera } from '../gizmos/gizmo-scene'
+import { PreviewCaptureStore } from '../preview/preview-capture-store'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from './orchestrator'
 
 const FULL_HD: Size = { width: 1920, height: 1080 }
@@ -22,6 +24,8 @@ export interface OffscreenRenderOptions
   renderSize?: Size
   /** For pictures of things that the project does not hold: a font that they lack is no news. */
   quietFonts?: boolean
+  /** Ends the wait for media. */
+  signal?: AbortSignal
 }
 
 export interface StillRequest {
@@ -31,6 +35,7 @@ export interface StillRequest {
   height?: number
   quality?: number
   format?: string
+  signal?: AbortSignal
 }
 
 export interface DigestRequest extends OffscreenRenderOptions {
@@ -54,14 +59,16 @@ export function renderStillImage({
   height = 180,
   quality = 0.85,
   format = 'image/jpeg',
+  signal,
 }: StillRequest): Promise<Blob> {
-  return withOffscreenRenderer(composition, 'export', async (orchestrator, canvas) => {
+  const draw = async (orchestrator: RenderOrchestrator, canvas: OffscreenCanvas) => {
     await orchestrator.renderFrame(frame)
     const scaled = downscaleForThumbnail(canvas, width, height, composition.colorSpace)
     const still = await scaled.convertToBlob({ type: format, quality })
     await orchestrator.confirmFrame()
     return still
-  })
+  }
+  return withOffscreenRenderer(composition, 'export', draw, { signal })
 }
 
 /** The SHA-256 of the pixels of each frame, in hexadecimal digits. */
@@ -106,7 +113,7 @@ export async function withOffscreenRenderer<Result>(
     canvas: OffscreenCanvas,
     context: OffscreenCanvasRenderingContext2D,
   ) => Promise<Result>,
-  { renderScale = 1, renderSize, quietFonts, ...options }: OffscreenRenderOptions = {},
+  { renderScale = 1, renderSize, quietFonts, signal, ...options }: OffscreenRenderOptions = {},
 ): Promise<Result> {
   await registerCompositionFonts(composition, { quiet: quietFonts })
   const { width, height } = renderSize ?? scaledSize(composition, renderScale)
@@ -115,7 +122,7 @@ export async function withOffscreenRenderer<Result>(
   context.imageSmoothingQuality = 'high'
   const orchestrator = await createCompositionRenderer(composition, canvas, context, { ...options, mode })
   try {
-    await orchestrator.preload()
+    await orchestrator.preload({ signal })
     return await draw(orchestrator, canvas, context)
   } finally {
     try {
@@ -126,26 +133,32 @@ export async function withOffscreenRenderer<Result>(
   }
 }
 
-/** The frame at the playhead; undefined for an empty timeline. */
+/** The picture that the preview shows, else the frame at the playhead; undefined for an empty timeline. */
 export async function drawCover(
-  { rootTimeline, compositions, markers, currentFrame }: ProjectDocument,
+  { rootTimeline, compositions, markers, currentFrame, isRootTimelineLive }: ProjectDocument,
   width: number,
   height: number,
+  signal?: AbortSignal,
 ): Promise<Blob | undefined> {
   const { items, tracks, transitions, keyframes } = rootTimeline
   const metadata = CurrentProjectStore.getState().currentProject?.metadata
   if (items.length === 0 || !metadata) return undefined
-  const composition: ExportComposition = {
-    ...metadata,
-    durationInFrames: Math.max(...items.map((item) => item.from + item.durationInFrames)),
-    loudness: undefined,
-    tracks: rebuildTracksFromItems(items, tracks),
-    transitions,
-    keyframes,
-    markers,
-    compositionById: new Map(compositions.map((entry) => [entry.id, entry])),
+  const isFilmShown = isRootTimelineLive && !tracks.some(({ guide }) => guide) && !editorViewCamera()
+  const shown = isFilmShown ? await PreviewCaptureStore.getState().captureCanvasSource?.() : null
+  signal?.throwIfAborted()
+  if (shown) {
+    const cover = downscaleForThumbnail(shown, width, height, metadata.colorSpace)
+    return cover.convertToBlob({ type: 'image/jpeg', quality: COVER_QUALITY })
   }
-  return renderStillImage({ composition, frame: currentFrame, width, height, quality: COVER_QUALITY })
+  // Cut to the one frame, it opens no other media.
+  const composition = convertTimelineToComposition({
+    ...metadata,
+    ...{ items, tracks, transitions, keyframes, markers, compositions },
+    loudness: undefined,
+    inPoint: currentFrame,
+    outPoint: currentFrame + 1,
+  })
+  return renderStillImage({ composition, frame: 0, width, height, quality: COVER_QUALITY, signal })
 }
 
 function scaledSize({ width, height }: Size, scale: number): Size {

@@ -1,11 +1,16 @@
 import { expect, it } from 'vitest'
-import type { AssetOrganization } from '@/document/records'
+import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
+import { HistoryStore, stepEditorHistory } from '@/document/core/history'
+import { CurrentProjectStore } from '@/document/core/project-store'
+import type { AssetOrganization, Project } from '@/document/records'
 import type { MediaMetadata } from '../records'
 import {
   applyOrganizationOperations,
+  discardDeletedAssetOrganization,
   filterAndSortAssets,
   folderPath,
   type OrganizationOperation,
+  setAssetOrganization,
   validateAssetOrganization,
 } from './asset-organization'
 
@@ -58,6 +63,29 @@ it.each<[string, OrganizationOperation, string]>([
 ])('refuses %s', (_what, operation, reason) => {
   expect(() => apply(NESTED, operation)).toThrow(reason)
   expect(() => validateAssetOrganization(NESTED)).not.toThrow()
+})
+
+it('forgets a deleted asset in every step, so that undo goes on', () => {
+  CurrentProjectStore.setState({ currentProject: { id: 'p' } as Project })
+  AssetOrganizationStore.setState({ projectId: 'p', organization: EMPTY })
+  HistoryStore.getState().clearHistory()
+  const file = (assetId: string) => {
+    const { organization } = AssetOrganizationStore.getState()
+    const operation = { type: 'assign_assets' as const, assetIds: [assetId], folderPath: ['Shots'] }
+    setAssetOrganization(applyOrganizationOperations(organization, [operation], ['a', 'b']))
+  }
+  const filed = () => AssetOrganizationStore.getState().organization.assets.map(({ assetId }) => assetId)
+  file('a')
+  file('b')
+  discardDeletedAssetOrganization('p', ['a'])
+  expect(filed()).toEqual(['b'])
+  const steps = ['undo', 'undo', 'redo', 'redo'] as const
+  expect(steps.map((direction) => [stepEditorHistory(direction), filed()])).toEqual([
+    [true, []],
+    [true, []],
+    [true, []],
+    [true, ['b']],
+  ])
 })
 
 it('filters and sorts by what the person sees', () => {

@@ -1,6 +1,6 @@
 import { newId } from '@/base/ids'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
-import { runHistoryCommand } from '@/document/core/history'
+import { reviseAssetOrganization, runHistoryCommand } from '@/document/core/history'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { AssetFolder, AssetOrganization, AssetPlacement } from '@/document/records'
 import type { MediaMetadata } from '../records'
@@ -56,14 +56,18 @@ export function setAssetOrganization({
   runHistoryCommand('ORGANIZE_ASSETS', () => AssetOrganizationStore.setState({ organization: next }))
 }
 
-/** Drops the entries of deleted assets. */
+/** Drops the entries of deleted assets, which no undo brings back either. */
 export function discardDeletedAssetOrganization(projectId: string, mediaIds: readonly string[]): void {
   const { projectId: organizedId, organization } = AssetOrganizationStore.getState()
+  if (organizedId !== projectId) return
   const deleted = new Set(mediaIds)
-  const assets = organization.assets.filter(({ assetId }) => !deleted.has(assetId))
-  if (organizedId !== projectId || assets.length === organization.assets.length) return
-  AssetOrganizationStore.setState({ organization: { ...organization, assets } })
-  useTimelineStore.getState().markDirty()
+  reviseAssetOrganization((held) => {
+    const assets = held.assets.filter(({ assetId }) => !deleted.has(assetId))
+    return assets.length === held.assets.length ? held : { ...held, assets }
+  })
+  if (AssetOrganizationStore.getState().organization !== organization) {
+    useTimelineStore.getState().markDirty()
+  }
 }
 
 /** Throws on the first fault. */

@@ -1,5 +1,5 @@
 import { compositionIndex, removeProjectItems, updateProjectItem } from '@/document/compositions/compositions'
-import { changeEveryTimeline } from '@/document/compositions/every-timeline'
+import { changeEveryTimelineForGood } from '@/document/compositions/every-timeline'
 import { runHistoryCommand } from '@/document/core/history'
 import { type ItemPatch, patchItem } from '@/document/core/item-patch'
 import { expandToLinkGroups, linkedGroupMembers } from '@/document/core/linked-clips'
@@ -9,7 +9,7 @@ import type { MediaMetadata } from '../records'
 
 /** After a relink the clips of a medium have to find its file again, and their reversed copies are outdated. */
 export function forgetClipAddresses(mediaId: string): void {
-  changeEveryTimeline((timeline) => {
+  changeEveryTimelineForGood('RELINK_CLIPS', (timeline) => {
     const usesMedia = (item: TimelineItem) => item.mediaId === mediaId
     if (!timeline.items.some(usesMedia)) return timeline
     const items = timeline.items.map((item) =>

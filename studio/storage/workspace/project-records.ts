@@ -1,30 +1,62 @@
 import { loadStoredProject, projectStorageForm } from '@/document/load/storage-form'
 import type { CaptionCue, Project, TimelineItem } from '@/document/records'
 import type { WorkspaceFileScope } from '../records'
+import { fileFactsOf } from './native-storage'
 import { projectPath } from './paths'
-import { readJson, writeJsonAtomic } from './workspace-files'
+import { findWorkspaceFile, nullWhenMissing, readJson, writeWorkspaceFile } from './workspace-files'
 
 /** A list keeps its text as long as it lives: an autosave writes the same ones again and again. */
 const textByCues = new WeakMap<readonly CaptionCue[], string>()
 
-/** The project with its cue lists put back; null when there is none. */
+/** Another program wrote the project while a change of it was on its way. */
+export class OutdatedRecordError extends Error {
+  override name = 'OutdatedRecordError'
+}
+
+interface FileFacts {
+  size: number
+  lastModified: number
+}
+
+interface KnownRecord extends FileFacts {
+  project: WeakRef<Project>
+}
+
+/** By folder and project; kept as long as somebody holds the record. */
+const knownRecords = new WeakMap<FileSystemDirectoryHandle, Map<string, KnownRecord>>()
+
+/**
+ * The project with its cue lists put back; null when there is none. The very record that was read or written last
+ * comes back while its file is unchanged.
+ */
 export async function readProjectRecord(
   root: FileSystemDirectoryHandle,
   projectId: string,
 ): Promise<Project | null> {
+  // Taken before the file is read, so that a write in between shows the next time.
+  const facts = await findFacts(root, projectId)
+  if (!facts) return null
+  const known = knownRecords.get(root)?.get(projectId)
+  const same = known && isFileOf(known, facts) ? known.project.deref() : undefined
+  if (same) return same
   const record = (await readJson(root, projectPath(projectId, 'project.json'))) as Project | null
-  return record && loadStoredProject({ ...record, id: projectId })
+  if (!record) return null
+  const project = loadStoredProject({ ...record, id: projectId })
+  rememberRecord(root, project, facts)
+  return project
 }
 
 /**
  * Answers the project as a reader will find it. A record that could not be opened again is refused, and the file
- * stays as it was.
+ * stays as it was. So it does when it is not that of `basis` any more, the record that the project was made from.
  */
 export async function writeProjectRecord(
   root: FileSystemDirectoryHandle,
   project: Project,
   scope?: WorkspaceFileScope,
+  basis?: Project,
 ): Promise<Project> {
+  const known = knownRecords.get(root)?.get(project.id)
   const record = compactProjectForSave(project)
   // The page of projects only reads, and loads faster without the schemas.
   const { projectRecordSchema } = await import('@/document/records')
@@ -34,8 +66,35 @@ export async function writeProjectRecord(
     const place = issue?.path.join('.') || 'record'
     throw new Error(`The project "${project.name}" was not saved: its ${place} is invalid. ${issue?.message}`)
   }
-  await writeJsonAtomic(root, projectPath(project.id, 'project.json'), record, scope, 0)
-  return loadStoredProject(record)
+  const path = projectPath(project.id, 'project.json')
+  const content = new Blob([JSON.stringify(record)])
+  await writeWorkspaceFile(root, path, content, scope, async () => {
+    if (!basis || known?.project.deref() !== basis) return
+    const facts = await findFacts(root, project.id)
+    if (!facts || !isFileOf(known, facts)) throw new OutdatedRecordError()
+  })
+  const written = loadStoredProject(record)
+  const facts = await findFacts(root, project.id).catch(() => null)
+  if (facts?.size === content.size) rememberRecord(root, written, facts)
+  return written
+}
+
+async function findFacts(root: FileSystemDirectoryHandle, projectId: string): Promise<FileFacts | null> {
+  const handle = await findWorkspaceFile(root, projectPath(projectId, 'project.json'))
+  return handle && nullWhenMissing(fileFactsOf(handle))
+}
+
+function isFileOf({ size, lastModified }: KnownRecord, facts: FileFacts): boolean {
+  return size === facts.size && lastModified === facts.lastModified
+}
+
+function rememberRecord(
+  root: FileSystemDirectoryHandle,
+  project: Project,
+  { size, lastModified }: FileFacts,
+): void {
+  const records = knownRecords.get(root) ?? new Map<string, KnownRecord>()
+  knownRecords.set(root, records.set(project.id, { project: new WeakRef(project), size, lastModified }))
 }
 
 /** The storage form, with equal cue lists of caption items written once. */

@@ -66,6 +66,27 @@ it('keeps the work of two writers', async () => {
   expect((await readMediaLinks('film')).map(({ id }) => id).sort()).toEqual(['a', 'b'])
 })
 
+it('reads a project anew only when its file has changed, and starts again when that happens during a save', async () => {
+  await create('film')
+  const path = ['projects', 'film', 'project.json']
+  const saved = await updateProject('film', { name: 'Saved' })
+  expect(await getProject('film')).toBe(saved)
+  const seen: string[] = []
+  const written = await updateProject('film', async (stored) => {
+    seen.push(stored.name)
+    if (seen.length === 1) {
+      await writeWorkspaceFile(
+        workspace.root,
+        path,
+        new Blob([JSON.stringify({ ...stored, name: 'Outside' })]),
+      )
+    }
+    return { description: `after ${stored.name}` }
+  })
+  expect(seen).toEqual(['Saved', 'Outside'])
+  expect(written).toMatchObject({ name: 'Outside', description: 'after Outside' })
+})
+
 it('refuses ids and paths that lead out of their folder, and leaves everything as it was', async () => {
   await create('film')
   const outside = await writeWorkspaceFile(workspace.root, ['outside.json'], new Blob(['{"kept":true}']))

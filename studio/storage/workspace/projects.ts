@@ -2,6 +2,7 @@ import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import type { EditGuard } from '@/base/abort-guard'
 import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
+import { projectMediaIds } from '@/document/load/storage-form'
 import type { Project } from '@/document/records'
 import {
   assertWorkspaceCurrent,
@@ -17,7 +18,7 @@ import { deleteMediaRecord } from './media-records'
 import { projectPath } from './paths'
 import { readProjectFile, writeProjectFile } from './project-files'
 import { listProjectSummaries, refreshIndexEntry, updateIndexEntry } from './project-index'
-import { readProjectRecord, writeProjectRecord } from './project-records'
+import { OutdatedRecordError, readProjectRecord, writeProjectRecord } from './project-records'
 import {
   CorruptJsonError,
   readDirectoryFiles,
@@ -29,6 +30,13 @@ import {
 
 /** `rootFolderHandle` goes into the handle registry, never into the record; null clears it. */
 export type ProjectPatch = Partial<Project> & { rootFolderHandle?: FileSystemDirectoryHandle | null }
+
+export class MissingProjectError extends Error {
+  override name = 'MissingProjectError'
+  constructor(projectId: string) {
+    super(`Project not found: ${projectId}`)
+  }
+}
 
 /** Lies with a project and tells of the copy that was made of it before an upgrade. */
 interface BackupNote {
@@ -93,20 +101,24 @@ export async function createProjectRecord(project: Project, guard?: Partial<Edit
 /** Merges under the project's lock; `assertCurrent` runs right before the write. */
 export async function updateProject(
   projectId: string,
-  patch: ProjectPatch,
+  change: ProjectPatch | ((stored: Project) => Promise<ProjectPatch>),
   options: { assertCurrent?(): void } = {},
 ): Promise<Project> {
   const root = currentWorkspaceRoot()
   try {
     const scope = workspaceFileScope(root, { assertCurrent: options.assertCurrent })
-    const { rootFolderHandle, ...fields } = patch
-    const update = async () => {
+    const update = async (): Promise<Project> => {
       const stored = await readProjectRecord(root, projectId)
       scope.assertCurrent()
-      if (!stored) throw new Error(`Project not found: ${projectId}`)
+      if (!stored) throw new MissingProjectError(projectId)
+      const patch = typeof change === 'function' ? await change(stored) : change
+      const { rootFolderHandle, ...fields } = patch
       if ('rootFolderHandle' in patch) await saveRootFolder(projectId, rootFolderHandle)
       const merged = { ...stored, ...fields, id: projectId, updatedAt: Date.now() }
-      return writeProjectRecord(root, merged, scope)
+      return writeProjectRecord(root, merged, scope, stored).catch((error) => {
+        if (error instanceof OutdatedRecordError) return update()
+        throw error
+      })
     }
     const written = await withWorkspaceLock(`project:${projectId}`, update, scope)
     await listProject(root, written)
@@ -186,10 +198,25 @@ export async function loadStoredPlan(projectId: string): Promise<ProjectPlan | n
   return project.timeline?.plan ?? null
 }
 
-/** With media, fonts and scenes. A copy that fails leaves nothing behind. */
+/** Puts a project whose folder vanished while it was open back into the workspace. */
+export async function restoreMissingProject(
+  project: Project,
+  options: { assertCurrent?(): void } = {},
+): Promise<Project> {
+  const restored = await createProjectRecord(project, options)
+  await addMediaLinks(project.id, projectMediaIds(project))
+  return restored
+}
+
 export async function copyProject(projectId: string, nameCopy: (name: string) => string): Promise<Project> {
   const source = await getProject(projectId)
-  if (!source) throw new Error(`Project not found: ${projectId}`)
+  if (!source) throw new MissingProjectError(projectId)
+  return copyProjectRecord(source, nameCopy(source.name))
+}
+
+/** With the media, fonts and scenes of its project. A copy that fails leaves nothing behind. */
+export async function copyProjectRecord(source: Project, name: string): Promise<Project> {
+  const { id: projectId } = source
   const id = newId()
   const now = Date.now()
   const { thumbnailId: _cover, thumbnail: _picture, timeline, ...fields } = source
@@ -198,7 +225,7 @@ export async function copyProject(projectId: string, nameCopy: (name: string) =>
     const copy = await createProjectRecord({
       ...fields,
       id,
-      name: nameCopy(source.name),
+      name,
       createdAt: now,
       updatedAt: now,
       ...(timeline && { timeline: await adoptForeignGraphicScenes(id, timeline) }),

@@ -100,10 +100,17 @@ export async function readWorkspaceFile(
   root: FileSystemDirectoryHandle,
   path: readonly string[],
 ): Promise<File | null> {
+  const handle = await findWorkspaceFile(root, path)
+  return handle && nullWhenMissing(handle.getFile())
+}
+
+export async function findWorkspaceFile(
+  root: FileSystemDirectoryHandle,
+  path: readonly string[],
+): Promise<FileSystemFileHandle | null> {
   const { folderPath, fileName } = splitPath(path)
   const folder = await findFolder(root, folderPath)
-  const handle = folder && (await nullWhenMissing(folder.getFileHandle(fileName)))
-  return handle && nullWhenMissing(handle.getFile())
+  return folder && nullWhenMissing(folder.getFileHandle(fileName))
 }
 
 /** Makes folders as needed. Whatever stops the write leaves the old file or the new one, never half. */
@@ -112,11 +119,13 @@ export async function writeWorkspaceFile(
   path: readonly string[],
   data: Blob | BufferSource,
   scope: WorkspaceFileScope = workspaceFileScope(root),
+  /** Runs once all is written and only has to be moved into place; a throw leaves the old file. */
+  beforeCommit?: () => Promise<void>,
 ): Promise<void> {
   const { folderPath, fileName } = splitPath(path)
   const write = async () => {
     const folder = await makeFolder(root, folderPath)
-    await replaceFile(root, folder, fileName, data, () => scope.assertCurrent())
+    await replaceFile(root, folder, fileName, data, () => scope.assertCurrent(), beforeCommit)
   }
   await withWorkspaceLock(`file:${path.join('/')}`, write, scope)
 }
@@ -189,12 +198,14 @@ export async function replaceFile(
   fileName: string,
   data: Blob | BufferSource,
   assertCurrent: () => void,
+  beforeCommit?: () => Promise<void>,
 ): Promise<void> {
   assertCurrent()
   const temporary: MovableFile = await folder.getFileHandle(temporaryFileName(fileName), { create: true })
   const temporaryName = temporary.name
   try {
     await writeWhole(temporary, data, assertCurrent)
+    await beforeCommit?.()
     if (await moveIntoPlace(root, folder, temporary, fileName, assertCurrent)) return
     assertCurrent()
     await overwriteFile(folder, fileName, data, assertCurrent)

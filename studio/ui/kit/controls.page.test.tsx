@@ -15,6 +15,7 @@ import {
 import { attachFadingStrip } from './fading-strip'
 import { NumberField } from './number-field'
 import { CompactSelectTrigger, Select, SelectContent, SelectItem } from './select'
+import { Slider } from './slider'
 import './theme.css'
 import { TooltipProvider } from './tooltip'
 
@@ -63,6 +64,15 @@ function NumberHost({ start = 10, liveTyping, record }: NumberHostProps) {
   )
 }
 
+function SliderHost({ record }: Pick<NumberHostProps, 'record'>) {
+  const [value, setValue] = useState(10)
+  const show = (next: number) => {
+    record.live(next)
+    setValue(next)
+  }
+  return <Slider label="Volume" value={value} onLiveChange={show} onCommit={record.commit} />
+}
+
 function MenuHost() {
   const [at, setAt] = useState<{ x: number; y: number } | null>(null)
   return (
@@ -76,6 +86,25 @@ function MenuHost() {
     </>
   )
 }
+
+test('a slider commits once for a key that is held down', async () => {
+  const { calls, ...record } = recordCalls()
+  root.render(<SliderHost record={{ calls, ...record }} />)
+  const thumb = page.getByRole('slider', { name: 'Volume' })
+  await expect.element(thumb).toBeVisible()
+  ;(thumb.element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowRight>3/}')
+  await userEvent.keyboard('{ArrowLeft>}')
+  thumb.element().dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  expect(calls).toEqual([
+    ['live', 11],
+    ['live', 12],
+    ['live', 13],
+    ['commit', 13],
+    ['live', 12],
+    ['commit', 12],
+  ])
+})
 
 describe('a number field', () => {
   function mountField(options: Omit<NumberHostProps, 'record'> = {}) {

@@ -158,6 +158,11 @@ export const projects = {
 }
 
 export const project = {
+  otherVersion: '{{name}} (andere Änderungen)',
+  changedTwice: 'Ein anderes Programm hat in diesem Projekt dasselbe geändert',
+  otherVersionKept: 'Seine Fassung bleibt als Projekt „{{name}}“ erhalten.',
+  fileGone:
+    'Die Datei des Projekts „{{name}}“ ist weg. Deine Arbeit ist noch da: Mit „Nicht gespeichert. Erneut versuchen“ wird sie neu geschrieben.',
   savedByNewerVersion:
     'Dieses Projekt wurde mit einer neueren Version von Studio gespeichert. Aktualisiere Studio, um es zu öffnen.',
   repaired: 'Dieses Projekt wurde beim Öffnen repariert',

@@ -20,10 +20,10 @@ export function EditControl({ entry }: { entry: ToolEntry }) {
   const token = entry.receipt!.undoToken
   const [compared, setCompared] = useState<HistoryEntry | null>(null)
   const isEdit = (step: HistoryEntry | undefined) =>
-    step?.type === 'AGENT_EDIT' &&
-    step.payload.callId === token &&
-    step.contextKey === HistoryStore.getState().activeContextKey
-  const applied = useStore(HistoryStore, ({ undoStack }) => undoStack.findLast(isEdit))
+    step?.type === 'AGENT_EDIT' && step.payload.callId === token
+  const applied = useStore(HistoryStore, ({ undoStack, activeContextKey }) =>
+    undoStack.findLast((step) => isEdit(step) && step.contextKey === activeContextKey),
+  )
   const direction = useStore(HistoryStore, ({ undoStack, redoStack }) => {
     if (isEdit(undoStack.at(-1))) return 'undo'
     return isEdit(redoStack.at(-1)) ? 'redo' : null

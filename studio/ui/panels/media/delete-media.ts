@@ -1,9 +1,7 @@
 import { notices } from '@/base/notices'
-import {
-  allCompositions,
-  getTimelineForComposition,
-  removeProjectItems,
-} from '@/document/compositions/compositions'
+import { removeItemsFromTimeline } from '@/document/compositions/composition-rules'
+import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
+import { changeEveryTimelineForGood } from '@/document/compositions/every-timeline'
 import type { TimelineItem } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 
@@ -17,14 +15,17 @@ export function clipsUsing(mediaIds: readonly string[]): TimelineItem[] {
   return [...new Map(clips.map((clip) => [clip.id, clip])).values()]
 }
 
-/** The clips go with their media, but not when those could not be deleted. */
+/** The clips go with their media for good, but not when those could not be deleted. */
 export async function deleteMediaWithClips(mediaIds: readonly string[]): Promise<void> {
-  const clipIds = clipsUsing(mediaIds).map(({ id }) => id)
   try {
     await MediaLibraryStore.getState().deleteMediaBatch(mediaIds)
   } catch (error) {
     notices.error((error as Error).message)
     return
   }
-  if (clipIds.length > 0) removeProjectItems(clipIds)
+  const deleted = new Set(mediaIds)
+  changeEveryTimelineForGood('REMOVE_PROJECT_ITEMS', (timeline) => {
+    const clips = timeline.items.filter(({ mediaId }) => mediaId && deleted.has(mediaId))
+    return removeItemsFromTimeline(timeline, new Set(clips.map(({ id }) => id)))
+  })
 }

@@ -1,5 +1,6 @@
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
+import { openTimelineKey } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { type DroppedMedia, reportPlacementResult } from '@/editing/clips/drop-planning'
@@ -21,7 +22,8 @@ export function toDroppedMedia(media: readonly MediaMetadata[]): DroppedMedia<Me
 export async function placeAtPlayhead(media: readonly MediaMetadata[]): Promise<void> {
   const dropped = toDroppedMedia(media)
   const [first] = dropped.map(toDropEntry)
-  if (!first) return
+  const timeline = openTimelineKey()
+  if (!first || timeline === null) return
   const { tracks, items } = ItemsStore.getState()
   const { currentFrame } = PlaybackStore.getState()
   const place = chooseTrackForPlacement({
@@ -37,6 +39,7 @@ export async function placeAtPlayhead(media: readonly MediaMetadata[]): Promise<
   const dropResult = place?.preservedTime
     ? await planMediaDropOnTrack(dropped, currentFrame, place.trackId)
     : await planMediaDropOnZone(dropped, currentFrame, zone, anchor?.id ?? '')
+  if (openTimelineKey() !== timeline) return
   const label = translate('media.card.assets', { defaultValue: 'assets' })
   if (!reportPlacementResult({ dropResult, requestedCount: dropped.length, label })) return
   SelectionStore.getState().selectItems(dropResult.items.map((item) => item.id))

@@ -5,10 +5,9 @@ import { useTranslate } from '@/ui/kit/use-translate'
 /** What the next undo or redo concerns. */
 export function useHistoryStep(direction: 'undo' | 'redo'): { label: string; isPossible: boolean } {
   const translate = useTranslate()
-  const entry = useStore(HistoryStore, ({ undoStack, redoStack, activeContextKey }) => {
-    const next = (direction === 'undo' ? undoStack : redoStack).at(-1)
-    return next?.contextKey === activeContextKey ? next : undefined
-  })
+  const entry = useStore(HistoryStore, ({ undoStack, redoStack }) =>
+    (direction === 'undo' ? undoStack : redoStack).at(-1),
+  )
   const command = translate(`hotkeys.commands.${direction.toUpperCase()}`, {
     defaultValue: direction === 'undo' ? 'Undo' : 'Redo',
   })

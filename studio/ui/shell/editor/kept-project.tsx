@@ -2,11 +2,15 @@ import { useEffect } from 'react'
 import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { takeOutsideEdits } from '@/document/load/save-timeline'
 import { isSessionClosing, registerSessionSaver } from '@/storage/session-switch'
 import { leavingInterruptsWork } from '../home/leave-blockers'
 import { useAutoSave } from './autosave'
 import { saveChanges, saveOpenProject } from './save-project'
+
+const LOOK_OUTSIDE_MS = 2_000
 
 /** Whatever happens to the open project, its changes reach the disk. Draws nothing. */
 export function KeptProject({ isOpen, isHidden }: { isOpen: boolean; isHidden: boolean }) {
@@ -45,7 +49,28 @@ export function KeptProject({ isOpen, isHidden }: { isOpen: boolean; isHidden: b
     document.addEventListener('visibilitychange', save)
     return () => document.removeEventListener('visibilitychange', save)
   }, [isOpen])
+
+  useEffect(() => (isOpen ? followOutsideEdits() : undefined), [isOpen])
   return null
+}
+
+/** The command line and agents may edit the project as well. */
+function followOutsideEdits(): () => void {
+  let isLooking = false
+  const look = async () => {
+    const projectId = CurrentProjectStore.getState().currentProject?.id
+    if (!projectId || isLooking || document.visibilityState === 'hidden') return
+    isLooking = true
+    // What keeps it from being read now will keep the next save from being written, and is told there.
+    await takeOutsideEdits(projectId).catch(() => {})
+    isLooking = false
+  }
+  const timer = setInterval(look, LOOK_OUTSIDE_MS)
+  addEventListener('focus', look)
+  return () => {
+    clearInterval(timer)
+    removeEventListener('focus', look)
+  }
 }
 
 /** Edits read the person's choice from the timeline. */

@@ -7,15 +7,12 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { loadTimeline } from '@/document/load/load-project'
 import { getLoadedProjectId } from '@/document/load/loaded-project'
-import { CURRENT_SCHEMA_VERSION } from '@/document/load/migrations'
-import { assertProjectNotNewer } from '@/document/load/read-project'
-import { assembleProjectDocument, pendingSaveOf } from '@/document/load/save-timeline'
-import { serializeTimeline } from '@/document/load/storage-form'
+import { assembleProjectDocument, pendingSaveOf, writeDocument } from '@/document/load/save-timeline'
 import type { Project } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { readProjectFont } from '@/storage/library/project-fonts'
 import { holdProject, releaseProject } from '@/storage/workspace/project-hold'
-import { createBackupProject, getProject, updateProject } from '@/storage/workspace/projects'
+import { createBackupProject } from '@/storage/workspace/projects'
 import { registerProjectFontFaces } from '@/text/fonts/project-faces'
 import { DEFAULT_FONT_FAMILY } from '@/text/fonts/shipped-faces'
 import { SavedPresetStore } from '@/ui/panels/presets/saved-preset-store'
@@ -121,14 +118,10 @@ function releaseUnlessOpen(projectId: string): void {
 }
 
 /** Saves the project as it is now, as often as it takes and whatever the editor shows by then. */
-function holdOpenProject({ id, metadata }: Project): () => Promise<void> {
+function holdOpenProject(project: Project): () => Promise<void> {
   const document = assembleProjectDocument()
   return async () => {
-    await pendingSaveOf(id)
-    const stored = await getProject(id)
-    if (!stored) throw new Error(`Project not found: ${id}`)
-    assertProjectNotNewer(stored)
-    const timeline = serializeTimeline(document)
-    await updateProject(id, { timeline, metadata, schemaVersion: CURRENT_SCHEMA_VERSION })
+    await pendingSaveOf(project.id)
+    await writeDocument(project, document)
   }
 }

@@ -9,7 +9,10 @@ import { storageFailureText } from '../start/storage-failure'
 /** The last save of the open project failed; the next success ends it. */
 export const ProjectSaveStore = createStore<{ hasFailed: boolean }>(() => ({ hasFailed: false }))
 
-export async function saveOpenProject(options?: { skipThumbnail: boolean }): Promise<void> {
+export async function saveOpenProject(options?: {
+  skipThumbnail?: boolean
+  restoreMissing?: boolean
+}): Promise<void> {
   const projectId = CurrentProjectStore.getState().currentProject?.id
   if (!projectId) return
   try {
@@ -29,7 +32,10 @@ export async function saveChanges(): Promise<void> {
 /** As the person asks for it, who then hears of a failure. */
 export async function saveOnCommand(): Promise<void> {
   try {
-    await saveOpenProject()
+    await saveOpenProject().catch((error: Error) => {
+      if (error.name !== 'MissingProjectError') throw error
+      return saveOpenProject({ restoreMissing: true })
+    })
   } catch (error) {
     notices.error(translate('editor.editor.projectSaveFailed'), { description: storageFailureText(error) })
   }

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { ItemsStore } from '@/document/core/items-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { DroppedMedia } from '@/editing/clips/drop-planning'
@@ -97,6 +99,21 @@ test('beside the lanes a drop makes tracks, but not for media that cannot be rea
   mediaBlobUrls.acquire('clip', new Blob(['x']))
   drop(video('clip', 'aac'))
   await expect.poll(trackCount).toBe(4)
+})
+
+test('nothing is placed once another timeline is open', async () => {
+  const scene = createCompoundClip('Scene', ['shot']) as string
+  const before = ItemsStore.getState().items
+  mediaBlobUrls.acquire('late', new Blob(['x']))
+  setMediaDragPayload({ type: 'media-items', items: [video('late')] })
+  send('dragover', '[data-track-id="V1"]', 300)
+  send('drop', '[data-track-id="V1"]', 300)
+  CompositionNavigationStore.getState().enterComposition(scene)
+  await frame()
+  expect(spansOnTrack('V1')).toEqual([])
+  expect(ItemsStore.getState().items).toHaveLength(1)
+  CompositionNavigationStore.getState().leaveTo(0)
+  expect(ItemsStore.getState().items).toBe(before)
 })
 
 test('a transition lands on the nearest cut, and changes the one that is there', async () => {

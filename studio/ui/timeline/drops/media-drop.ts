@@ -39,7 +39,7 @@ export function planMediaDropOnTrack(
   dropFrame: number,
   trackId: string,
 ): Promise<DropResult> {
-  return buildItems(planDrop(entries.map(toDropEntry), dropFrame, { trackId }))
+  return planMediaDrop(entries, dropFrame, { trackId })
 }
 
 export function planMediaDropOnZone(
@@ -48,7 +48,7 @@ export function planMediaDropOnZone(
   zone: TrackKind,
   anchorTrackId: string,
 ): Promise<DropResult> {
-  return buildItems(planDrop(entries.map(toDropEntry), dropFrame, { zone, anchorTrackId }))
+  return planMediaDrop(entries, dropFrame, { zone, anchorTrackId })
 }
 
 /** Where the entries would lie; the tracks may hold new ones. */
@@ -70,26 +70,26 @@ export function planDrop<Payload>(
   return planZoneDrop({ ...scene, ...target, preferredTrackHeight: anchor?.height ?? DEFAULT_TRACK_HEIGHT })
 }
 
-/** New tracks come along only with something to lie on them. */
-async function buildItems({
-  plannedItems,
-  tracks,
-}: {
-  plannedItems: readonly PlannedDrop<DroppedMedia>[]
-  tracks: Track[]
-}): Promise<DropResult> {
-  const built = await mapWithConcurrency(plannedItems, ITEMS_AT_ONCE, buildPlanned)
-  const items = built.flatMap((made) => made ?? [])
+/** Planned once the media can be reached, on the tracks as they are then. New ones come along only with clips. */
+async function planMediaDrop(
+  dropped: readonly DroppedMedia[],
+  dropFrame: number,
+  target: DropTarget,
+): Promise<DropResult> {
+  const found = await mapWithConcurrency(dropped, ITEMS_AT_ONCE, ({ mediaId }) => resolveMediaUrl(mediaId))
+  const addresses = new Map(dropped.map(({ mediaId }, at) => [mediaId, found[at] ?? null]))
+  const { plannedItems, tracks } = planDrop(dropped.map(toDropEntry), dropFrame, target)
+  const items = plannedItems.flatMap((planned) =>
+    buildPlanned(planned, addresses.get(planned.entry.payload.mediaId) ?? null),
+  )
   return { items, tracks: items.length > 0 ? tracks : ItemsStore.getState().tracks }
 }
 
-async function buildPlanned({
-  entry,
-  placements,
-  linkVideoAudio,
-}: PlannedDrop<DroppedMedia>): Promise<TimelineItem[]> {
+function buildPlanned(
+  { entry, placements, linkVideoAudio }: PlannedDrop<DroppedMedia>,
+  blobUrl: string | null,
+): TimelineItem[] {
   const { media, mediaId, mediaType, label, range } = entry.payload
-  const blobUrl = await resolveMediaUrl(mediaId)
   const primary = placements.find((placement) => placement.mediaType !== 'audio') ?? placements[0]
   if (!blobUrl || !primary) {
     log.error('Failed to get media blob URL for', label)

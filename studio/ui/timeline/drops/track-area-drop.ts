@@ -2,6 +2,7 @@ import { prewarmDroppedAudio } from '@/audio/decode/media-elements'
 import { translate } from '@/base/translate'
 import { ItemsStore } from '@/document/core/items-store'
 import { isTemplateItem } from '@/document/core/new-items'
+import { openTimelineKey } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import {
@@ -80,7 +81,7 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
     const hasExternalFiles = !payload && dataTransfer.types.includes('Files')
     const isOfPage = payload || dataTransfer.types.includes('application/json')
     if ((!isOfPage && !hasExternalFiles) || clipTakingDrop(event)) return reset()
-    if (useTimelineStore.getState().isTimelineLoading) {
+    if (openTimelineKey() === null) {
       dataTransfer.dropEffect = 'none'
       event.preventDefault()
       return reset()
@@ -117,6 +118,8 @@ export function attachTrackAreaDrop(area: HTMLElement): () => void {
 }
 
 async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: DropTarget): Promise<void> {
+  const timeline = openTimelineKey()
+  if (timeline === null) return
   const payload = readPayload(data)
   const composition = draggedComposition(payload)
   const label = translate('timeline.drop.items', { defaultValue: 'dropped items' })
@@ -134,11 +137,12 @@ async function dropOnTimeline(data: DataTransfer, dropFrame: number, target: Dro
   const media = dragged ?? parseMediaItemsPayload(payload, MediaLibraryStore.getState().mediaItems)
   const dropped: readonly DroppedMedia[] | null =
     media.length === 0 && data.types.includes('Files') ? await importDrop(data) : media
-  if (!dropped?.length) return
+  if (!dropped?.length || openTimelineKey() !== timeline) return
   const dropResult =
     'trackId' in target
       ? await planMediaDropOnTrack(dropped, dropFrame, target.trackId)
       : await planMediaDropOnZone(dropped, dropFrame, target.zone, target.anchorTrackId)
+  if (openTimelineKey() !== timeline) return
   place(dropResult, dropped.length, label)
 }
 
