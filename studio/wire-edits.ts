@@ -5,6 +5,7 @@ import { registerEditFollowUp } from '@/document/core/history'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { documentPorts } from '@/document/load/ports'
 import type { CustomShaderDefinition } from '@/document/records'
+import { surroundingsOfOpenTimeline } from '@/editing/keys/evaluation-context'
 import { editingPorts } from '@/editing/ports'
 import { resyncGroupStates } from '@/editing/structure/groups'
 import { registerBuiltInEffects } from '@/effects/catalogue'
@@ -24,10 +25,10 @@ export function wireEdits(): void {
   registerEditFollowUp('caption-clips', syncCaptionsWithClips)
   registerEditFollowUp('preset-exits', refreshPresetExits)
   registerEditFollowUp('group-states', resyncGroupStates)
-  registerEditFollowUp('track-followers', resyncTrackFollowers)
   registerEditFollowUp('clip-markers', moveClipMarkers)
+  registerEditFollowUp('track-followers', resyncTrackFollowers)
   registerEditFollowUp('text-animations', refreshDecodeTextChanges)
-  Object.assign(animationPorts, { fitTextItemBox })
+  Object.assign(animationPorts, { fitTextItemBox, surroundingsOfOpenTimeline })
   Object.assign(editingPorts, { rebaseLayerKeys, parentReference3DAt, makeCompositionScene3D })
   Object.assign(documentPorts, { resolveMediaUrl, getMediaIdByUrl, mediaAlphaSettings })
   libraryPorts.processMedia = async (...request) =>

@@ -49,7 +49,10 @@ export interface ExpressionContext {
   globalFrame: number
   canvas: FittedCanvas
   getItem: GetItem
+  /** In the order of their numbers. */
   getItems?(): readonly TimelineItem[]
+  /** The camera through which the timeline is seen at a frame of it. */
+  activeCameraAt?(timelineFrame: number): string | null
   getKeyframes: GetKeyframes
   getPreviewTransform?: GetPreviewTransform
   getPreview3D?: GetPreviewTransform
@@ -181,6 +184,7 @@ export interface TransformSource {
   canvas: FittedCanvas
   getItem: GetItem
   getItems?(): readonly TimelineItem[]
+  activeCameraAt?(timelineFrame: number): string | null
   getKeyframes?: GetKeyframes
   getPreviewTransform?: GetPreviewTransform
   markers?: readonly Marker[]
@@ -223,6 +227,7 @@ export interface CanvasSettings extends FittedCanvas {
   effectTimeSeconds?: number
   getExpressionItem?: GetItem
   getExpressionItems?(): readonly TimelineItem[]
+  expressionCameraAt?(timelineFrame: number): string | null
   getExpressionKeyframes?: GetKeyframes
   getPreviewTransform?: GetPreviewTransform
   getPreview3D?: GetPreviewTransform

@@ -1573,6 +1573,8 @@ export interface MotionLayer {
   source: 'built-in-preset' | 'saved-preset'
   sourcePresetId: string
   tracks: MotionLayerTrack[]
+  /** The application that wrote it. */
+  presetSource?: PresetSource
 }
 
 export interface MotionLayerTrack {

@@ -1,5 +1,6 @@
 import type { CompositionIndex } from '@/document/compositions/composition-rules'
-import type { ItemKeyframes, PropertyExpression, PropertyLink, TimelineItem } from '@/document/records'
+import { layersInOrder } from '@/document/core/tracks'
+import type { ItemKeyframes, PropertyExpression, PropertyLink, TimelineItem, Track } from '@/document/records'
 import { isVectorProperty } from '../properties/vector-components'
 import type { GetItem, GetKeyframes } from '../records'
 import { cameraSchedule } from '../values/camera-schedule'
@@ -14,6 +15,22 @@ export function dependsThroughParentsOrLinks(
   getKeyframes: GetKeyframes,
 ): boolean {
   return reachable([otherId], (id) => directSources(id, getItem, getKeyframes)).has(itemId)
+}
+
+/** All layers that move this one, at any remove. */
+export function layersBehind(
+  itemId: string,
+  scene: { getItem: GetItem; getKeyframes: GetKeyframes; getItems?(): readonly TimelineItem[] },
+): string[] {
+  // Put in order only for a script that names one.
+  const scope: DriverScope = {
+    get layers() {
+      return scene.getItems?.()
+    },
+  }
+  const behind = reachable([itemId], (id) => directSources(id, scene.getItem, scene.getKeyframes, scope))
+  behind.delete(itemId)
+  return [...behind]
 }
 
 /** This layer already follows the other through its parents. */
@@ -109,19 +126,21 @@ export function renderDependencyIds(
   keyframes: readonly ItemKeyframes[],
   chosenIds: readonly string[],
   timelineFrame: number,
+  tracks: readonly Track[] = [],
 ): string[] {
   const itemById = new Map(items.map((item) => [item.id, item]))
   const containerById = new Map(keyframes.map((container) => [container.itemId, container]))
+  const layers = layersInOrder(items, tracks)
   const needed = reachable(chosenIds, (id) =>
     directSources(
       id,
       (itemId) => itemById.get(itemId),
       (itemId) => containerById.get(itemId),
-      { layers: items },
+      { layers },
     ),
   )
   const camera = [...needed].some((id) => itemById.get(id)?.threeD)
-    ? cameraSchedule([], items)(timelineFrame)
+    ? cameraSchedule(tracks, items)(timelineFrame)
     : null
   if (camera) needed.add(camera)
   for (const id of chosenIds) needed.delete(id)

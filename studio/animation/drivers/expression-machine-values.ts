@@ -12,6 +12,7 @@ import type {
   QuickJSEmscriptenModule,
 } from '@jitl/quickjs-ffi-types'
 import { QuickJSFFI } from '@jitl/quickjs-wasmfile-release-sync/ffi'
+import { isRecord } from '@/document/values/stored-fields'
 
 export type ScriptValue = number | string
 export type ScriptPointer = JSValuePointer
@@ -94,11 +95,15 @@ export function openScriptValues(module: QuickJSEmscriptenModule) {
   }
 }
 
-/** An error arrives as JSON with its message, any other thrown value as its text. */
+/** What was thrown arrives as JSON where it can be; an error that found no memory comes as null. */
 function messageOf(thrown: string): string {
   try {
-    return String(JSON.parse(thrown).message ?? thrown)
+    const error: unknown = JSON.parse(thrown)
+    const message = isRecord(error) ? error.message : error
+    return typeof message === 'string' && message ? message : WORDLESS
   } catch {
-    return thrown
+    return WORDLESS
   }
 }
+
+const WORDLESS = 'The script stopped without a message. It may have needed too much memory.'

@@ -352,6 +352,20 @@ function defineGetters(object, getters) {
   return object
 }
 
+/** The engine lets scripts define the names of a frozen global object anew. */
+function guardDefinitions(world) {
+  const guard = (holder, name) => {
+    const define = holder[name]
+    holder[name] = function (target, ...rest) {
+      if (target === world || this === world) throw new TypeError('This name cannot be changed')
+      return Reflect.apply(define, this, [target, ...rest])
+    }
+  }
+  for (const name of ['defineProperty', 'defineProperties']) guard(Object, name)
+  for (const name of ['__defineGetter__', '__defineSetter__']) guard(Object.prototype, name)
+  guard(Reflect, 'defineProperty')
+}
+
 /** No expression may leave anything behind for the others. */
 function freezeBuiltIns() {
   const met = new Set([globalThis])
@@ -368,6 +382,9 @@ function freezeBuiltIns() {
     freezeAll(Object.getPrototypeOf(value))
     Object.freeze(value)
   }
-  freezeWithin(globalThis)
-  delete globalThis.globalThis
+  const world = globalThis
+  guardDefinitions(world)
+  freezeWithin(world)
+  delete world.globalThis
+  Object.freeze(world)
 }

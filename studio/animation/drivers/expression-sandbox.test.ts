@@ -42,6 +42,7 @@ describe('a sandbox for scripts', () => {
     expect(sandbox.evaluate('import("fs")').ok).toBe(false)
   })
 
+  const WORDLESS = 'The script stopped without a message. It may have needed too much memory.'
   const TOO_LONG = 'This takes too long to run'
   it.each([
     ['while (true);', TOO_LONG],
@@ -56,6 +57,10 @@ describe('a sandbox for scripts', () => {
     ['"a".repeat(1e9)', 'out of memory'],
     ['let all = []; for (;;) all.push(new Uint8Array(1e6))', 'out of memory'],
     ['throw new Error("no")', 'no'],
+    ['throw "no"', 'no'],
+    ['throw null', WORDLESS],
+    ['throw () => 1', WORDLESS],
+    ['throw { message: 5 }', WORDLESS],
     ['const loop = {}; loop.loop = loop; loop', 'The script does not end with plain data'],
     ['(', "unexpected token in expression: ''"],
   ])('gives up %s', (source, message) => {

@@ -155,6 +155,19 @@ describe('the language', () => {
     else expect(result.value).toEqual({ x: expect.closeTo(value.x, 6), y: expect.closeTo(value.y, 6) })
   })
 
+  it.each([
+    'Function("Math = {}")()',
+    'Function("Math.max = null")()',
+    'Function("n = typeof n === \'undefined\' ? 1 : n + 1")(); n',
+    'Function("this.n = (this.n ?? 0) + 1")(); Function("return this.n ?? 7")()',
+    'Object.defineProperty(Function("return this")(), "clamp", { value: 5 }); 1',
+    'Function("time = 9")()',
+  ])('leaves nothing behind for the others: %s', (script) => {
+    const first = evaluateExpression(script, run)
+    expect(evaluateExpression(script, run)).toEqual(first)
+    expect(evaluateExpression('Math.max(1, clamp(7, 0, 5)) + time', run)).toEqual({ value: 6.5 })
+  })
+
   it('reads effects and sound where they can be read', () => {
     const read = {
       ...{ ...run, layers, itemId: 'b2' },

@@ -78,7 +78,7 @@ export function runKeyframeAssistant(
   }
   if (range.first < 0 || range.last <= range.first) return refuse('too-few-keys')
   const ends = [keys[range.first]!, keys[range.last]!]
-  if (ends.some((key) => 'roving' in key && key.roving)) return refuse('splits-roving')
+  if (ends.some(isRoving)) return refuse('splits-roving')
   const numeric = numericLaneOf(lane, options.fps)
   if (assistant.type === 'time-reverse') return reverseKeys(lane, numeric, range, options)
   if (!numeric) return refuse('not-numeric')
@@ -145,7 +145,7 @@ function reverseKeys(
     const moved = { ...key, frame: start + end - key.frame }
     if (!('easing' in moved)) return moved
     // The way that now starts here ended here before; of a run of roving keys its first one rules.
-    const ruling = inside.findLast((entry, index) => index < place && !('roving' in entry && entry.roving))
+    const ruling = inside.findLast((entry, index) => index < place && !isRoving(entry))
     const eased = (ruling ?? inside.at(-1)) as NumericKey
     const { easing, easingConfig } = ruling ? reversedEasing(eased) : eased
     return turnedKey(moved, easing, easingConfig)
@@ -245,9 +245,10 @@ function bakeDepartures(
 ): NumericKey[] {
   let keys = [...lane.keys]
   const baked = new Set<string>()
+  let checked = 0
   for (;;) {
     const current = { ...lane, keys }
-    const at = keys.findIndex((key, index) => {
+    const departs = (key: NumericKey, index: number) => {
       const next = keys[index + 1]
       if (!next || key.frame < start || next.frame > end || baked.has(key.id)) return false
       for (let frame = Math.ceil(key.frame); frame <= next.frame; frame++) {
@@ -256,8 +257,10 @@ function bakeDepartures(
         if (distanceBetween(valueAt(current, frame), exact(frame)) > SAME_VALUE) return true
       }
       return false
-    })
-    if (at < 0) return keys
+    }
+    let at = checked
+    while (at < keys.length && !departs(keys[at]!, at)) at++
+    if (at === keys.length) return keys
     const from = keys[at]!
     const to = keys[at + 1]!
     baked.add(from.id)
@@ -272,7 +275,14 @@ function bakeDepartures(
       between.push(key)
     }
     keys = [...keys.slice(0, at), straightOut(from), ...between, straightIn(to), ...keys.slice(at + 2)]
+    checked = at + 1 + between.length
+    // A run of roving keys is one move: what is baked in its middle changes its beginning.
+    if (isRoving(from)) for (checked = at; isRoving(keys[checked]!); ) checked--
   }
+}
+
+function isRoving(key: NumericKey | DiscreteKeyframe): boolean {
+  return 'roving' in key && key.roving === true
 }
 
 function straightOut({ easingConfig: _config, ...key }: NumericKey): NumericKey {

@@ -20,6 +20,7 @@ import { fittedTransform } from '../values/fitted-transform'
 import { laneIndexOf } from '../values/lane-index'
 import {
   type FollowScene,
+  hasSamples,
   placementOnCanvas,
   pointOf,
   smoothPlacements,
@@ -71,9 +72,9 @@ const CAPTION_LINES = 2
 /** The keys that put a layer on its track; null when clip or track are gone. */
 export function followKeys(item: TimelineItem, scene: FollowScene): FollowLanes | null {
   const follow = item.trackFollow
-  const hasSamples = (clip: TimelineItem) =>
-    clip.motionTracks?.some(({ id, samples }) => id === follow?.trackId && samples.length > 0)
-  if (!follow || !trackedPieces(follow, scene.items).some(hasSamples)) return null
+  if (!follow || !trackedPieces(follow, scene.items).some((clip) => hasSamples(clip, follow.trackId))) {
+    return null
+  }
   const frames = trackedFrames(follow, item, scene)
   // The layer has left the time of its subject, perhaps for a moment: its keys stay.
   if (frames.length === 0) return {}

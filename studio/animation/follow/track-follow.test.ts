@@ -6,6 +6,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import type { MotionTrack, VectorKeyframe } from '@/document/records'
+import { loadExpressionEngine } from '../drivers/expressions'
 import {
   attachTrackFollow,
   blurFaces,
@@ -57,6 +58,12 @@ const hat = makeClip('hat', 'V2', 0, 50, {
   shapeType: 'rectangle',
   transform: { x: 0, y: -80, width: 60, height: 20, rotation: 0, opacity: 1 },
 } as ItemPatch)
+
+const linkTo = (sourceItemId: string) => ({
+  type: 'link' as const,
+  ...{ enabled: true, sourceItemId, sourceProperty: 'x', timeOffsetFrames: 0 },
+})
+const script = { type: 'expression' as const, enabled: true, targetProperty: 'x' }
 
 beforeAll(() => {
   registerEditFollowUp('track-followers', resyncTrackFollowers)
@@ -120,6 +127,53 @@ it('pins a picture onto a plane, wherever the follow has put it', () => {
   endTrackFollow('hat', { bake: false })
   expect(itemOf('hat')).not.toHaveProperty('cornerPin')
   expect(containerOf('hat')?.properties.every((lane) => lane.keyframes.length === 0)).toBe(true)
+})
+
+it.each([
+  ['a link', { propertyLinks: [{ ...linkTo('guide'), targetProperty: 'x' }] }, 100],
+  [
+    'a script that names it',
+    { expressions: [{ ...script, source: 'thisComp.layer("guide").position[0]' }] },
+    100,
+  ],
+  [
+    'a script that counts layers',
+    { expressions: [{ ...script, source: 'thisComp.layer(1).position[0]' }] },
+    100,
+  ],
+])('goes along when its clip is moved by %s', async (_, drivers, expected) => {
+  await loadExpressionEngine()
+  const guide = makeClip('guide', 'V0', 0, 50, { type: 'controller' } as ItemPatch)
+  fillTimeline({
+    items: [clip, hat, guide],
+    tracks: { V0: { order: -1 } },
+    keyframes: [{ itemId: 'clip', properties: [], ...drivers }],
+  })
+  follow(['position'])
+  edit('guide', { transform: { x: 100, y: 0, width: 10, height: 10, rotation: 0, opacity: 1 } })
+  expect(positionsOf('hat').get(0)).toEqual({ x: expected, y: 0 })
+})
+
+it('follows a clip that follows another one', () => {
+  const badge = makeClip('badge', 'V3', 0, 50, {
+    ...{ type: 'image', sourceWidth: 100, sourceHeight: 100 },
+    transform: { x: 0, y: 0, width: 100, height: 100, rotation: 0, opacity: 1 },
+    motionTracks: [
+      {
+        ...face,
+        id: 'dot',
+        samples: [
+          { frame: 0, x: 50, y: 50 },
+          { frame: 50, x: 50, y: 50 },
+        ],
+      },
+    ],
+  } as ItemPatch)
+  fillTimeline({ items: [hat, badge, clip] })
+  attachTrackFollow('badge', { clipId: 'clip', trackId: 'face', channels: ['position'] })
+  attachTrackFollow('hat', { clipId: 'badge', trackId: 'dot', channels: ['position'] })
+  edit('clip', { from: 10 })
+  expect(positionsOf('hat').get(20)).toEqual({ x: 100, y: 0 })
 })
 
 it('keeps the keys of a follow that is baked or whose track is gone', () => {

@@ -8,10 +8,12 @@ import { markerOrigin } from '@/document/core/marker-commands'
 import { MarkersStore } from '@/document/core/markers-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
-import { createTrack } from '@/document/core/tracks'
+import { createTrack, layersInOrder } from '@/document/core/tracks'
 import type {
   Canvas,
   EditorSnapshot,
+  ItemChanges,
+  ItemKeyframes,
   Marker,
   MotionTrack,
   ShapeItem,
@@ -20,6 +22,8 @@ import type {
   TrackFollow,
 } from '@/document/records'
 import { defaultCaptionBox } from '@/document/values/caption-box'
+import { animationPorts } from '../ports'
+import { createEvaluationSession } from '../values/evaluate-item'
 import { resolveItemTransform } from '../values/item-transform'
 import { CORNER_PIN_PROPERTIES, changedFollowLanes, cornerPinFromKeys, followKeys } from './follow-keys'
 import {
@@ -30,7 +34,8 @@ import {
   normalizeTrackFollow,
   offsetFrom,
 } from './follow-settings'
-import { type FollowScene, hasTrack, isPieceOf, type TrackPlacement, trackedPieces } from './track-placements'
+import { type LayerChanges, subjectChanges } from './moved-subjects'
+import { type FollowScene, hasTrack, isPieceOf, type TrackPlacement } from './track-placements'
 
 /** px. */
 const FACE_BLUR = 40
@@ -40,6 +45,8 @@ const SMALLEST_BLUR_LAYER = 8
 /** The share of the canvas that a caption beside its speaker may fill. */
 const BESIDE_SPEAKER_WIDTH = 0.36
 const CAPTION_SMOOTHING = 3
+/** Clips that follow each other in a ring would go on for ever. */
+const LONGEST_FOLLOW_CHAIN = 8
 
 export interface FollowableTrack {
   clip: TimelineItem
@@ -265,29 +272,12 @@ export function followCaptions(
 }
 
 /** Puts followers back on their subject after an edit of them, of their clip or of what moves it. */
-export function resyncTrackFollowers(before: EditorSnapshot): void {
-  const { items, _updateItem } = ItemsStore.getState()
-  const followers = items.filter(({ trackFollow }) => trackFollow)
-  if (followers.length === 0) return
-  const scene = followScene()
-  const unchanged = unchangedSince(before)
-  for (const follower of followers) {
-    const item = followHeir(follower, before.items, scene)
-    const follow = item.trackFollow!
-    const isSameCount =
-      trackedPieces(follow, scene.items).length === trackedPieces(follow, before.items).length
-    if (isSameCount && sourcesOf(item, scene).every(unchanged)) continue
-    if (item !== follower) _updateItem(item.id, { trackFollow: follow })
-    const lanes = followKeys(item, scene)
-    if (!lanes) {
-      _updateItem(item.id, { trackFollow: undefined })
-      continue
-    }
-    const cornerPin = cornerPinFromKeys(lanes, item.cornerPin)
-    if (cornerPin) _updateItem(item.id, { cornerPin })
-    for (const lane of changedFollowLanes(lanes, scene.getKeyframes(item.id))) {
-      KeyframesStore.getState()._replaceLaneKeyframes(item.id, lane)
-    }
+export function resyncTrackFollowers(before: EditorSnapshot, edited: ItemChanges): void {
+  if (!ItemsStore.getState().items.some(({ trackFollow }) => trackFollow)) return
+  let changes = layerChanges(before, edited)
+  // A tracked clip may follow another one itself.
+  for (let round = 0; round < LONGEST_FOLLOW_CHAIN && changes.items.size + changes.keys.size > 0; round++) {
+    changes = { items: new Set(), keys: followAfter(changes, before) }
   }
 }
 
@@ -316,17 +306,21 @@ export function moveClipMarkers(): void {
   if (!isSame) setMarkers(next)
 }
 
-/** The open timeline as a follow reads it. */
+/** The open timeline as a follow reads it. Make a new one after each edit. */
 export function followScene(): FollowScene {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { width, height, fps, textParentScale } = getTimelineForComposition(activeCompositionId)
   const canvas: Canvas = { width, height, fps, ...(textParentScale && { textParentScale }) }
-  const { itemById, items } = ItemsStore.getState()
+  const { itemById, items, tracks } = ItemsStore.getState()
   return {
     canvas,
-    items,
+    items: items.filter(({ motionTracks }) => motionTracks),
     getItem: (id) => itemById.get(id),
+    getItems: () => layersInOrder(items, tracks),
     getKeyframes: KeyframesStore.getState().getKeyframesForItem,
+    markers: MarkersStore.getState().markers,
+    evaluationSession: createEvaluationSession(),
+    ...animationPorts.surroundingsOfOpenTimeline(),
   }
 }
 
@@ -347,43 +341,61 @@ function clearFollowKeys(itemId: string, channels: TrackFollow['channels']): voi
   }
 }
 
-/** What decides where the follower stands: itself, the pieces of its clip, and the layers that carry those. */
-function sourcesOf(item: TimelineItem, { getItem, items }: FollowScene): TimelineItem[] {
-  const sources = new Set([item])
-  const waiting = trackedPieces(item.trackFollow!, items)
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
-    if (sources.has(next)) continue
-    sources.add(next)
-    const bindings = [next.transformParent, ...(next.rig?.parents ?? []).map(({ binding }) => binding)]
-    waiting.push(...bindings.flatMap((binding) => getItem(binding?.parentItemId ?? '') ?? []))
+/** Answers the followers whose keys have changed. */
+function followAfter(changes: LayerChanges, before: EditorSnapshot): Set<string> {
+  const { items, _updateItem } = ItemsStore.getState()
+  const scene = followScene()
+  const changeOf = subjectChanges(scene, before, changes)
+  const rewritten = new Set<string>()
+  for (const follower of items) {
+    const { id, from, trackFollow } = follower
+    if (!trackFollow) continue
+    const { clipId, spans } = changeOf(trackFollow)
+    const isTouched = spans.some(([start, end]) => start < itemEnd(follower) && from < end)
+    const isSameClip = clipId === trackFollow.clipId
+    // Its own keys are the work of the follow.
+    if (!isTouched && isSameClip && !changes.items.has(id)) continue
+    const item = isSameClip || !clipId ? follower : { ...follower, trackFollow: { ...trackFollow, clipId } }
+    if (item !== follower) _updateItem(id, { trackFollow: item.trackFollow })
+    const lanes = followKeys(item, scene)
+    if (!lanes) {
+      _updateItem(id, { trackFollow: undefined })
+      continue
+    }
+    const cornerPin = cornerPinFromKeys(lanes, item.cornerPin)
+    if (cornerPin) _updateItem(id, { cornerPin })
+    for (const lane of changedFollowLanes(lanes, scene.getKeyframes(id))) {
+      KeyframesStore.getState()._replaceLaneKeyframes(id, lane)
+      rewritten.add(id)
+    }
   }
-  return [...sources]
+  return rewritten
 }
 
-/** Once the first piece of a cut clip is gone, its follower goes on with the next one. */
-function followHeir(
-  follower: TimelineItem,
-  itemsBefore: readonly TimelineItem[],
-  { getItem, items }: FollowScene,
-): TimelineItem {
-  const follow = follower.trackFollow!
-  if (getItem(follow.clipId)) return follower
-  const gone = itemsBefore.find(({ id }) => id === follow.clipId)
-  const heir = gone && items.find((item) => isPieceOf(item, gone) && hasTrack(item, follow.trackId))
-  return heir ? { ...follower, trackFollow: { ...follow, clipId: heir.id } } : follower
+function layerChanges(before: EditorSnapshot, { changed, added, removed }: ItemChanges): LayerChanges {
+  const { items } = ItemsStore.getState()
+  const { keyframes } = KeyframesStore.getState()
+  const { markers } = MarkersStore.getState()
+  const { currentProject } = CurrentProjectStore.getState()
+  const isSameCanvas = currentProject?.metadata === (before.projectMetadata ?? undefined)
+  const movedMarkers = markers === before.markers ? [] : [...markers, ...before.markers]
+  return {
+    items: new Set(isSameCanvas ? [...changed, ...added, ...removed] : items.map(({ id }) => id)),
+    keys: new Set([
+      ...changedContainers(before.keyframes, keyframes),
+      ...movedMarkers.flatMap(({ triggers = [] }) => triggers.map(({ itemId }) => itemId)),
+    ]),
+  }
 }
 
-function unchangedSince(before: EditorSnapshot): (item: TimelineItem) => boolean {
-  const items = new Set(before.items)
-  const containers = new Set(before.keyframes)
-  const { getKeyframesForItem } = KeyframesStore.getState()
-  const isSameCanvas =
-    CurrentProjectStore.getState().currentProject?.metadata === (before.projectMetadata ?? undefined)
-  return (item) => {
-    if (!isSameCanvas || !items.has(item)) return false
-    const keyframes = getKeyframesForItem(item.id)
-    return item.trackFollow !== undefined || !keyframes || containers.has(keyframes)
-  }
+function changedContainers(before: readonly ItemKeyframes[], after: readonly ItemKeyframes[]): string[] {
+  if (before === after) return []
+  const [earlier, later] = [new Set(before), new Set(after)]
+  const changed = [
+    ...after.filter((entry) => !earlier.has(entry)),
+    ...before.filter((entry) => !later.has(entry)),
+  ]
+  return changed.map(({ itemId }) => itemId)
 }
 
 function itemOf(id: string): TimelineItem {

@@ -1,20 +1,19 @@
 import type { Matrix2D, Point } from '@/base/geometry'
-import { getItemIntrinsicSize } from '@/document/core/item-rules'
+import { getItemIntrinsicSize, itemEnd } from '@/document/core/item-rules'
 import type {
-  Canvas,
   FractionPair,
-  ItemKeyframes,
   MotionTrack,
   MotionTrackSample,
   TimelineItem,
   TrackFollow,
 } from '@/document/records'
 import { computeCroppedPlacement } from '@/document/values/crop'
-import type { GetItem, GetKeyframes } from '../records'
+import { markerTriggersFor } from '@/document/values/marker-effects'
+import type { EvaluationSession, GetKeyframes, TransformSource } from '../records'
 import { boxMatrixOf, degrees, multiply, placePoint, radians } from '../values/box-matrix'
 import { resolveItemTransform } from '../values/item-transform'
 import { lastKeyAt } from '../values/key-search'
-import { clipFrameMapping } from '../values/source-time'
+import { localFrameToSourceFrame, sourceTimeRequest } from '../values/source-time'
 
 /** A tracked place as it shows on the canvas, from whose centre it counts. */
 export interface TrackPlacement {
@@ -38,11 +37,11 @@ export interface TrackedFrame {
 }
 
 /** The timeline as a follow reads it. */
-export interface FollowScene {
-  canvas: Canvas
+export interface FollowScene extends TransformSource {
+  /** The clips that carry tracks. */
   items: readonly TimelineItem[]
-  getItem: GetItem
   getKeyframes: GetKeyframes
+  evaluationSession?: EvaluationSession
 }
 
 /** The clip and those that were cut from it, as far as they carry the track. */
@@ -63,6 +62,10 @@ export function hasTrack(item: TimelineItem, trackId: string): boolean {
   return item.motionTracks?.some(({ id }) => id === trackId) ?? false
 }
 
+export function hasSamples({ motionTracks = [] }: TimelineItem, trackId: string): boolean {
+  return motionTracks.some(({ id, samples }) => id === trackId && samples.length > 0)
+}
+
 /** The frames on which the clip, or another piece of it, shows the tracked subject. */
 export function trackedFrames(
   follow: Pick<TrackFollow, 'clipId' | 'trackId'>,
@@ -71,27 +74,51 @@ export function trackedFrames(
 ): TrackedFrame[] {
   const end = from + durationInFrames
   return trackedPieces(follow, scene.items)
+    .filter((clip) => clip.from < end && from < itemEnd(clip))
     .flatMap((clip) => {
       const track = clip.motionTracks!.find(({ id }) => id === follow.trackId)!
-      return framesOfClip(clip, track, scene)
+      return framesOfClip(clip, track, scene, { from, end })
     })
-    .filter(({ frame }) => frame >= from && frame < end)
     .sort((a, b) => a.frame - b.frame)
 }
 
-function framesOfClip(clip: TimelineItem, track: MotionTrack, scene: FollowScene): TrackedFrame[] {
-  const keyframes = scene.getKeyframes(clip.id)
-  const first = track.samples[0]?.frame
-  const last = track.samples.at(-1)?.frame
+/** Whether an edit left the clip's picture where it was, as one of its sound or its colours does. */
+export function standsWhereItStood(
+  clip: TimelineItem,
+  earlier: TimelineItem | undefined,
+  scene: FollowScene,
+): boolean {
+  if (!earlier || earlier.motionTracks !== clip.motionTracks) return false
+  if (!standsStill(earlier, scene) || !standsStill(clip, scene)) return false
+  const placeOf = (item: TimelineItem) =>
+    JSON.stringify([
+      ...[item.from, item.durationInFrames, sourceMatrix(item, item.from, scene)],
+      sourceTimeRequest(item, undefined, 0, scene.canvas.fps),
+    ])
+  return placeOf(earlier) === placeOf(clip)
+}
+
+/** Those between two frames of the timeline. */
+function framesOfClip(
+  clip: TimelineItem,
+  { samples }: MotionTrack,
+  scene: FollowScene,
+  { from, end }: { from: number; end: number },
+): TrackedFrame[] {
+  const first = samples[0]?.frame
+  const last = samples.at(-1)?.frame
   if (first === undefined || last === undefined) return []
-  let still: Matrix2D | undefined
-  return clipFrameMapping(clip, scene.canvas.fps, keyframes).flatMap((sourceFrame, at): TrackedFrame[] => {
-    if (sourceFrame < first || sourceFrame > last) return []
-    const frame = clip.from + at
-    const toCanvas = still ?? sourceMatrix(clip, frame, scene)
-    if (standsStill(clip, keyframes)) still = toCanvas
-    return [{ frame, sample: sampleAt(track.samples, sourceFrame), toCanvas }]
-  })
+  const request = sourceTimeRequest(clip, scene.getKeyframes(clip.id), 0, scene.canvas.fps)
+  const isStill = standsStill(clip, scene)
+  let toCanvas: Matrix2D | undefined
+  const frames: TrackedFrame[] = []
+  for (let frame = Math.max(from, clip.from); frame < Math.min(end, itemEnd(clip)); frame++) {
+    const sourceFrame = localFrameToSourceFrame({ ...request, localFrame: frame - clip.from })
+    if (sourceFrame < first || sourceFrame > last) continue
+    if (!toCanvas || !isStill) toCanvas = sourceMatrix(clip, frame, scene)
+    frames.push({ frame, sample: sampleAt(samples, sourceFrame), toCanvas })
+  }
+  return frames
 }
 
 /** The region between two samples; what only one of them knows is left out. */
@@ -198,17 +225,15 @@ function shortestTurn(from: number, to: number): number {
   return ((((to - from + 180) % 360) + 360) % 360) - 180
 }
 
-function standsStill(clip: TimelineItem, keyframes: ItemKeyframes | undefined): boolean {
-  return !keyframes && !clip.transformParent && !clip.rig && !clip.motionModifiers && !clip.motionLayers
+function standsStill(clip: TimelineItem, { getKeyframes, markers = [] }: FollowScene): boolean {
+  const { id, transformParent, rig, motionModifiers, motionLayers } = clip
+  const isMoved = getKeyframes(id) || transformParent || rig || motionModifiers || motionLayers
+  return !isMoved && markerTriggersFor(markers, id, 'zoom').length === 0
 }
 
 /** From px of the clip's source to the canvas, from whose centre places count. */
-export function sourceMatrix(
-  clip: TimelineItem,
-  frame: number,
-  { canvas, getItem, getKeyframes }: FollowScene,
-): Matrix2D {
-  const transform = resolveItemTransform(clip, { canvas, frame, getItem, getKeyframes })
+export function sourceMatrix(clip: TimelineItem, frame: number, scene: FollowScene): Matrix2D {
+  const transform = resolveItemTransform(clip, { ...scene, frame })
   const { width, height, flipHorizontal, flipVertical } = transform
   const source = getItemIntrinsicSize(clip) ?? { width, height }
   const { mediaRect } = computeCroppedPlacement(source.width, source.height, width, height, clip.crop)

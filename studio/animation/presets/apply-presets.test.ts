@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import {
   HistoryStore,
   registerEditFollowUp,
@@ -8,7 +8,7 @@ import {
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
-import type { ItemKeyframes, TimelineItem } from '@/document/records'
+import type { ItemKeyframes, KeyframeLane, MotionLayer, TimelineItem } from '@/document/records'
 import {
   applyPresets,
   applyTextMotionEffect,
@@ -18,6 +18,7 @@ import {
 } from './apply-presets'
 import { textMotionEffect } from './catalogue'
 import { refreshDecodeTextChanges, refreshPresetExits } from './follow-ups'
+import { makeSavedPreset, setWorkspacePresetSource } from './saved-presets'
 
 const text = makeClip('title', 'V2', 0, 120, {
   type: 'text',
@@ -100,7 +101,7 @@ it('tells for each layer why it cannot have a preset', () => {
     { itemId: 'title', presetId: 'motion:pop-in' },
     { itemId: 'a', presetId: 'text:waterfall' },
     { itemId: 'a', presetId: 'motion:rise-in' },
-    { itemId: 'a', presetId: 'motion:fade-out' },
+    { itemId: 'a', presetId: 'motion:fade-out', options: { atFrame: 0 } },
     { itemId: 'a', presetId: 'motion:never' },
     { itemId: 'a', presetId: 'motion:fade-in' },
   ]).map((result) => (result.status === 'skipped' ? result.reason : result.status))
@@ -114,6 +115,20 @@ it('tells for each layer why it cannot have a preset', () => {
     'unknown_preset',
     'applied',
   ])
+})
+
+it.each([
+  ['motion:push-in', 'width', [5, 94]],
+  ['motion:fade-in', 'opacity', [5, 20]],
+  ['motion:fade-out', 'opacity', [79, 94]],
+  ['motion:pulse', 'width', [5, 10, 20]],
+])('fits %s between the transitions of its clip', (presetId, property, frames) => {
+  fillTimeline({
+    items: [makeClip('x', 'V1', 0, 100), makeClip('a', 'V1', 100, 200), makeClip('b', 'V1', 200, 300)],
+    transitions: [makeCrossfade('x', 'a'), makeCrossfade('a', 'b')],
+  })
+  expect(apply('a', presetId)).toMatchObject({ status: 'applied' })
+  expect(framesOf('a', property)).toEqual(frames)
 })
 
 it('puts text looks on texts, one a slot', () => {
@@ -171,7 +186,63 @@ it('decodes other words once they are typed, up to the first change that a perso
   const own = { id: 'own', frame: 8, text: 'mine' }
   edit({ text: 'fifty', textChanges: [...itemOf('title').textChanges!, own] })
   expect(itemOf('title').textChanges!.at(-1)).toEqual(own)
-  expect(apply('title', 'text:decode').status).toBe('skipped')
+  expect(apply('title', 'text:decode').status).toBe('applied')
+  expect(itemOf('title').textChanges).toMatchObject([
+    { frame: 0 },
+    { frame: 2 },
+    { frame: 4 },
+    { frame: 6 },
+    own,
+  ])
+})
+
+it('puts a preset of the older form beside the motion that a layer has, and takes only that away again', () => {
+  const modifier = {
+    id: 'm',
+    type: 'noise',
+    enabled: true,
+    amplitude: 1,
+    frequency: 1,
+    phaseFrames: 0,
+    seed: 0,
+  }
+  const track = { property: 'x', blend: 'add' as const, keyframes: [] }
+  const motion: MotionLayer = {
+    ...{ id: 'l', name: 'Drift', enabled: true, tracks: [track] },
+    ...{ source: 'saved-preset', sourcePresetId: 'old' },
+  }
+  const lane = (...frames: number[]) => ({
+    property: 'x',
+    keyframes: frames.map((frame) => ({ id: `k${frame}`, frame, value: frame, easing: 'linear' as const })),
+  })
+  const legacy = {
+    ...{ id: 'old', name: 'Old', sourceItemType: 'video' as const, effects: [], createdAt: 0 },
+    ...{ sourceDurationInFrames: 100, motionModifiers: [modifier], motionLayers: [motion] },
+  }
+  const saved = (id: string, properties: KeyframeLane[]) =>
+    makeSavedPreset({
+      ...{ id, name: id, library: 'motion', slot: 'emphasis' },
+      entry: { capture: 'absolute', legacy: { ...legacy, properties } },
+    })
+  const presets = [saved('still', []), saved('keyed', [lane(0, 50)])]
+  setWorkspacePresetSource(() => presets.map((entry) => ({ entry, scope: 'test' })))
+  onTestFinished(() => setWorkspacePresetSource(() => []))
+  const own = { ...makeClip('a', 'V1', 0, 100), motionModifiers: [modifier], motionLayers: [motion] }
+  fillTimeline({ items: [own], keyframes: [{ itemId: 'a', properties: [lane(50, 60)] }] })
+
+  apply('a', 'saved:still')
+  const again = apply('a', 'saved:still')
+  expect(itemOf('a')).toMatchObject({ motionModifiers: [modifier, {}], motionLayers: [motion, {}] })
+  const merged = applyPresets([{ itemId: 'a', presetId: 'saved:keyed', merge: true }])[0]!
+  expect(framesOf('a', 'x')).toEqual([0, 50, 60])
+  const applications = [again, merged].map((result) => ({
+    ...{ itemId: 'a', applicationId: result.status === 'applied' ? result.applicationId : '' },
+  }))
+  expect(removePresetApplications(applications)).toBe(2)
+  expect(itemOf('a')).toEqual(own)
+  expect(framesOf('a', 'x')).toEqual([50, 60])
+  apply('a', 'saved:keyed')
+  expect(framesOf('a', 'x')).toEqual([0, 50])
 })
 
 it('lights up words as a caption speaks them, also after the caption has moved', () => {

@@ -28,16 +28,21 @@ export { presetApplicationsOf }
 
 const log = createLogger('TextMotion')
 
+interface PresetRequest {
+  itemId: string
+  presetId: string
+  options?: PresetApplyOptions
+  /** A saved preset of the older form then leaves the layer's own keys and text motion as they are. */
+  merge?: boolean
+}
+
 /** One result a request; a layer that cannot have its preset does not stop the others. */
-export function applyPresets(
-  requests: readonly { itemId: string; presetId: string; options?: PresetApplyOptions }[],
-): PresetApplyResult[] {
+export function applyPresets(requests: readonly PresetRequest[]): PresetApplyResult[] {
   if (requests.length === 0) return []
-  return runHistoryCommand(
-    'APPLY_PRESETS',
-    () => requests.map(({ itemId, presetId, options = {} }) => applyToItem(itemId, presetId, options)),
-    { count: requests.length, presetIds: [...new Set(requests.map(({ presetId }) => presetId))] },
-  )
+  return runHistoryCommand('APPLY_PRESETS', () => requests.map(applyToItem), {
+    count: requests.length,
+    presetIds: [...new Set(requests.map(({ presetId }) => presetId))],
+  })
 }
 
 /** Puts a look into a motion slot of texts. Answers how many took it. */
@@ -138,12 +143,13 @@ export function layerOf(itemId: string): Layer | undefined {
   return item && { item, keyframes: KeyframesStore.getState().getKeyframesForItem(itemId) }
 }
 
-function applyToItem(itemId: string, presetId: string, options: PresetApplyOptions): PresetApplyResult {
+function applyToItem(request: PresetRequest): PresetApplyResult {
+  const { itemId, presetId } = request
   const layer = layerOf(itemId)
   if (!layer) return { itemId, presetId, status: 'skipped', reason: 'missing_layer' }
   const application = isTrackLocked(layer.item.trackId)
     ? ({ status: 'skipped', reason: 'not_applicable' } as const)
-    : applyToLayer(layer, presetId, options)
+    : applyToLayer(layer, request)
   if (application.status === 'skipped') return { itemId, presetId, ...application }
   writeLayer(layer, application.layer)
   const { applicationId, replaced, skippedParts } = application
@@ -154,24 +160,28 @@ function applyToItem(itemId: string, presetId: string, options: PresetApplyOptio
   }
 }
 
-function applyToLayer(layer: Layer, presetId: string, options: PresetApplyOptions): LayerApplication {
+function applyToLayer(layer: Layer, { presetId, options = {}, merge }: PresetRequest): LayerApplication {
   const { preset } = findPreset(presetId)
   if (!preset) return { status: 'skipped', reason: 'unknown_preset' }
-  const setting = settingFor(layer.item.id)
+  const setting = settingFor(layer.item)
   if (preset.library === 'text') {
     return applyTextPresetToItem(layer, preset, timedByWords(layer.item, options, setting.fps), setting)
   }
   if ('entry' in preset && preset.entry.capture === 'absolute') {
-    return applyAbsolutePresetToItem(layer, preset, preset.entry.legacy, setting)
+    return applyAbsolutePresetToItem(layer, preset, preset.entry.legacy, { ...setting, merge })
   }
   return applyMotionPresetToItem(layer, preset, options, setting)
 }
 
-function settingFor(itemId: string): LayerSetting {
+function settingFor({ id, durationInFrames }: TimelineItem): LayerSetting {
   const { width, height, fps } = getTimelineForComposition(
     CompositionNavigationStore.getState().activeCompositionId,
   )
-  return { fps, frame: { width, height }, takesKey: (frame) => isOutsideTransitionRegion(itemId, frame) }
+  const takesKey = (frame: number) => isOutsideTransitionRegion(id, frame)
+  let [from, to] = [0, durationInFrames - 1]
+  while (from <= to && !takesKey(from)) from++
+  while (from <= to && !takesKey(to)) to--
+  return { fps, frame: { width, height }, takesKey, room: from <= to ? { from, to } : undefined }
 }
 
 /** With the moments at which a caption's words are spoken, where one was named. */

@@ -15,6 +15,7 @@ import { animatablePropertiesOf } from '../properties/animatable-properties'
 import type { PresetApplicationSummary, PresetSkipReason } from '../records'
 import { cloneMotionLayer, createMotionModifier } from '../values/motion-layers'
 import { intensityOf, presetSourceOf } from './animator-presets'
+import { regenerateDecodeChanges } from './decoding-looks'
 import { addLaneKeys, applicationOf, changeLaneKeys, type Layer, lanesOf } from './layer-lanes'
 import {
   existingApplicationSpans,
@@ -22,6 +23,7 @@ import {
   presetApplicationsOf,
   removeApplicationParts,
   slotApplicationId,
+  withoutModifier,
 } from './preset-applications'
 import {
   applySavedMotionPreset,
@@ -40,8 +42,10 @@ import type {
   MotionPreset,
   PlannedKey,
   PresetPlan,
+  PresetWindow,
   SavedPreset,
   SavedPresetPlan,
+  TextMotionSlotName,
   TextPreset,
 } from './records'
 import { isSavedPreset } from './saved-presets'
@@ -51,6 +55,8 @@ export interface LayerSetting {
   frame: Size
   /** Whether a key may stand at that frame of the clip. */
   takesKey(frame: number): boolean
+  /** The frames between its transitions; undefined when they cover it all. */
+  room: PresetWindow | undefined
 }
 
 export type LayerApplication =
@@ -125,6 +131,7 @@ export function applyMotionPresetToItem(
       fps: setting.fps,
       frame: setting.frame,
       oppositeSlotUsed,
+      room: setting.room,
     })
     return isSavedPreset(preset)
       ? applySavedMotionPreset(preset, completed, context)
@@ -174,12 +181,15 @@ function checkPresetCompatibility(
     : { compatible: false, reason: 'missing-property' }
 }
 
-/** A saved preset of the older form: its own frames and values, in place of what the layer keys there. */
+/**
+ * A saved preset of the older form: its own frames and values, in place of what the layer keys there, or merged with
+ * it. Motion layers and modifiers are added to those that the layer has.
+ */
 export function applyAbsolutePresetToItem(
   layer: Layer,
   preset: SavedPreset,
   legacy: MotionPreset,
-  setting: LayerSetting,
+  { takesKey, merge = false }: Pick<LayerSetting, 'takesKey'> & { merge?: boolean },
 ): LayerApplication {
   const { item } = layer
   if (!checkPresetCompatibility(legacy, item).compatible) return skip('not_applicable')
@@ -190,29 +200,32 @@ export function applyAbsolutePresetToItem(
   if (lanes.length === 0 && !hasOther && !legacy.textMotion) return skip('no_target_effect')
 
   const taken = new Set(lanes.map(({ kind, property }) => `${kind}:${property}`))
-  const cut = presetApplicationsOf(item, layer.keyframes).filter(({ id }) =>
-    lanesOf(layer.keyframes).some(
-      ({ kind, property, keyframes }) =>
-        taken.has(`${kind}:${property}`) && keyframes.some((key) => applicationOf(key)?.applicationId === id),
-    ),
-  )
+  const own = lanesOf(layer.keyframes).filter(({ kind, property }) => taken.has(`${kind}:${property}`))
+  const isInTheWay = ({ id, presetId }: PresetApplicationSummary) =>
+    presetId === preset.id ||
+    own.some(({ keyframes }) => keyframes.some((key) => applicationOf(key)?.applicationId === id))
+  const cut = merge ? [] : presetApplicationsOf(item, layer.keyframes).filter(isInTheWay)
   const last = Math.max(0, item.durationInFrames - 1)
   const pace = Math.min(1, last / Math.max(1, legacy.sourceDurationInFrames - 1 || last))
-  const placed = lanes.map((lane) =>
-    placePresetKeys(lane, { last, pace, source, takesKey: setting.takesKey }),
-  )
-  const applied = placed.filter((lane) => lane.keyframes.length > 0)
-  if (applied.length === 0 && !hasOther && !legacy.textMotion) return skip('transition_region')
+  const placed = lanes
+    .map((lane) => placePresetKeys(lane, { last, pace, source, takesKey }))
+    .filter((lane) => lane.keyframes.length > 0)
+  const applied = merge ? placed.flatMap((lane) => besideOwnKeys(lane, own)) : placed
+  if (applied.length === 0 && !hasOther && !legacy.textMotion) {
+    return skip(placed.length > 0 ? 'all_frames_keyed' : 'transition_region')
+  }
 
   const cleared = cut.reduce(removeApplicationParts, layer)
-  const own = cleared.keyframes ?? { itemId: item.id, properties: [] }
-  const emptied = changeLaneKeys(own, (keys, { kind, property }) =>
-    taken.has(`${kind}:${property}`) ? [] : keys,
-  )
+  const container = cleared.keyframes ?? { itemId: item.id, properties: [] }
+  const room = merge
+    ? container
+    : changeLaneKeys(container, (keys, { kind, property }) => (taken.has(`${kind}:${property}`) ? [] : keys))
+  const { textMotion } = cleared.item
+  const [textSlot] = Object.keys(legacy.textMotion ?? {}) as TextMotionSlotName[]
   return {
     status: 'applied',
     layer: {
-      keyframes: addLaneKeys(emptied, applied),
+      keyframes: addLaneKeys(room, applied),
       item: patchItem(cleared.item, {
         ...(legacy.effects.length > 0 && {
           effects: [
@@ -221,15 +234,26 @@ export function applyAbsolutePresetToItem(
           ],
         }),
         ...(legacy.motionModifiers && {
-          motionModifiers: legacy.motionModifiers.map((modifier) => ({ ...modifier, id: newId(), source })),
+          motionModifiers: [
+            ...(cleared.item.motionModifiers ?? []),
+            ...legacy.motionModifiers.map((modifier) => ({ ...modifier, id: newId(), source })),
+          ],
         }),
         ...(legacy.motionLayers && {
-          motionLayers: legacy.motionLayers.map(cloneMotionLayer),
+          motionLayers: [
+            ...(cleared.item.motionLayers ?? []),
+            ...legacy.motionLayers.map((entry) => ({ ...cloneMotionLayer(entry), presetSource: source })),
+          ],
         }),
-        ...(legacy.textMotion && { textMotion: legacy.textMotion }),
+        ...(legacy.textMotion && {
+          textMotion: merge
+            ? { ...legacy.textMotion, ...textMotion }
+            : { ...textMotion, ...legacy.textMotion },
+        }),
       }),
     },
-    applicationId: source.applicationId,
+    applicationId:
+      textSlot && applied.length === 0 && !hasOther ? slotApplicationId(textSlot) : source.applicationId,
     replaced: namesOf(cut),
     skippedParts: [],
   }
@@ -253,14 +277,14 @@ export function applyTextPresetToItem(
     ? applySavedTextPreset(preset, item, context)
     : applyTextPreset(preset, item, options, context)
   const { animators, keys = [], textChanges, caret, legacy } = application
-  // Two looks cannot both say what the text reads.
-  if (textChanges && item.textChanges?.length) return skip('not_applicable')
-  const patched = patchItem(item, {
+  const animated = patchItem(item, {
     ...(animators.length > 0 && { textAnimators: [...(item.textAnimators ?? []), ...animators] }),
-    ...(textChanges && { textChanges }),
     ...(caret && { textCaret: caret }),
     ...(legacy && { textMotion: { ...item.textMotion, [legacy.slot]: legacy.effect } }),
   })
+  const patched = textChanges
+    ? patchItem(animated, { textChanges: regenerateDecodeChanges(animated as typeof item, context.fps) })
+    : animated
   const lanes = keys.map((lane: KeyframeLane) => ({ kind: 'scalar' as const, ...lane }))
   const own = cleared.keyframes ?? { itemId: item.id, properties: [] }
   return {
@@ -349,7 +373,7 @@ function writePlanExtras(
     ...(effects.length > 0 && { effects: [...(layer.item.effects ?? []), ...effects] }),
     ...(modifier && {
       motionModifiers: [
-        ...(layer.item.motionModifiers ?? []).filter(({ type }) => type !== modifier),
+        ...withoutModifier(layer.item.motionModifiers, modifier),
         { ...createMotionModifier(modifier, newId(), intensityOf(source.options ?? {})), source },
       ],
     }),
@@ -387,6 +411,14 @@ function absoluteLanes(
     return [{ kind: 'scalar', ...lane, property: effectPropertyKey(effectType, target, param) }]
   })
   return [...scalar, ...vectorProperties.map((lane) => ({ kind: 'vector' as const, ...lane }))]
+}
+
+/** The lane with the keys for which the layer has none of its own on the frame; nothing when it has them all. */
+function besideOwnKeys(lane: LaneKeyframes, own: readonly LaneKeyframes[]): LaneKeyframes[] {
+  const current = own.find(({ kind, property }) => kind === lane.kind && property === lane.property)
+  const taken = new Set(current?.keyframes.map(({ frame }) => frame))
+  const keyframes = lane.keyframes.filter(({ frame }) => !taken.has(frame))
+  return keyframes.length > 0 ? [{ ...lane, keyframes } as LaneKeyframes] : []
 }
 
 /** The keys of a lane at their place in the clip; of two on one frame the later one stays. */

@@ -1,7 +1,7 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { patchItem } from '@/document/core/item-patch'
 import { patchRecord } from '@/document/core/patch-record'
-import type { ItemKeyframes, PresetSource, TextItem, TimelineItem } from '@/document/records'
+import type { ItemKeyframes, MotionModifier, PresetSource, TextItem, TimelineItem } from '@/document/records'
 import type { PresetApplicationSummary } from '../records'
 import { findPreset, listPresets } from './catalogue'
 import { applicationOf, changeLaneKeys, type Layer, lanesOf } from './layer-lanes'
@@ -15,7 +15,7 @@ export interface PresetSourceEntry {
   count(summary: PresetApplicationSummary): void
 }
 
-/** Motion slots and modifiers have one entry each, whoever set it: its place is its application. */
+/** Motion slots and modifiers of looks have one entry each, whoever set it: its place is its application. */
 const SLOT_PREFIX = 'text-motion:'
 const MODIFIER_PREFIX = 'motion-modifier:'
 
@@ -41,7 +41,7 @@ export function presetApplicationsOf(
   return [...summaries.values()]
 }
 
-/** The text's parts first, then keys, behaviours and effects. */
+/** The text's parts first, then keys, behaviours, effects and what a saved preset lays over the motion. */
 function presetSourcesOfItem(item: TimelineItem, keyframes: ItemKeyframes | undefined): PresetSourceEntry[] {
   const entries: PresetSourceEntry[] = []
   const add = (source: PresetSource | undefined, count: PresetSourceEntry['count']) => {
@@ -61,6 +61,8 @@ function presetSourcesOfItem(item: TimelineItem, keyframes: ItemKeyframes | unde
     add(presetSource, (summary) => summary.behaviourIds.push(id))
   }
   for (const { id, source } of item.effects ?? []) add(source, (summary) => summary.effectIds.push(id))
+  for (const { presetSource } of item.motionLayers ?? []) add(presetSource, () => {})
+  for (const modifier of item.motionModifiers ?? []) add(savedSourceOf(modifier), () => {})
   return entries
 }
 
@@ -140,7 +142,7 @@ export function removeApplicationParts(layer: Layer, application: PresetApplicat
   }
   if (id.startsWith(MODIFIER_PREFIX)) {
     const type = id.slice(MODIFIER_PREFIX.length)
-    const motionModifiers = filled(item.motionModifiers?.filter((modifier) => modifier.type !== type))
+    const motionModifiers = filled(withoutModifier(item.motionModifiers, type))
     return { ...layer, item: patchItem(item, { motionModifiers }) }
   }
   const isOther = (source: PresetSource | undefined) => source?.applicationId !== id
@@ -159,9 +161,28 @@ export function removeApplicationParts(layer: Layer, application: PresetApplicat
         textChanges: filled(item.textChanges?.filter(({ source }) => isOther(source))),
       }),
       ...(item.textCaret && !isOther(item.textCaret.source) && { textCaret: undefined }),
+      ...(item.motionLayers && {
+        motionLayers: filled(item.motionLayers.filter(({ presetSource }) => isOther(presetSource))),
+      }),
+      ...(item.motionModifiers && {
+        motionModifiers: filled(item.motionModifiers.filter((entry) => isOther(savedSourceOf(entry)))),
+      }),
     }),
     keyframes: layer.keyframes && withoutKeys(layer.keyframes, id, effectIds, behaviourIds),
   }
+}
+
+/** The modifiers without the one that looks and people set of a type; those of saved presets are their own. */
+export function withoutModifier(modifiers: readonly MotionModifier[] = [], type: string): MotionModifier[] {
+  return modifiers.filter((modifier) => modifier.type !== type || savedSourceOf(modifier))
+}
+
+function savedSourceOf({ source }: MotionModifier): PresetSource | undefined {
+  return source && isSavedId(source.presetId) ? source : undefined
+}
+
+function isSavedId(presetId: string): boolean {
+  return presetId.startsWith('saved:')
 }
 
 function withoutKeys(
@@ -199,9 +220,10 @@ function namedPlacesOf(item: TimelineItem): PresetSourceEntry[] {
       { source: { applicationId: slotApplicationId(slot), presetId, library: 'text', options }, count() {} },
     ]
   })
-  const types = [...new Set((item.motionModifiers ?? []).map(({ type }) => type))]
+  const placed = (item.motionModifiers ?? []).filter((modifier) => !savedSourceOf(modifier))
+  const types = [...new Set(placed.map(({ type }) => type))]
   const modifiers = types.map((type): PresetSourceEntry => {
-    const modifier = item.motionModifiers!.find((entry) => entry.type === type)!
+    const modifier = placed.find((entry) => entry.type === type)!
     const look = listPresets({ library: 'motion' }).find((preset) => preset.modifier === type)
     const presetId = modifier.source?.presetId ?? look?.id ?? type
     const options = { intensity: modifier.amplitude }
@@ -226,7 +248,7 @@ function emptySummary({ applicationId, presetId, library, options }: PresetSourc
     caret: false,
     behaviourIds: [],
     effectIds: [],
-    saved: presetId.startsWith('saved:'),
+    saved: isSavedId(presetId),
   }
 }
 

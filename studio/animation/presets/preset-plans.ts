@@ -51,7 +51,7 @@ import { slotTiming } from './slot-timing'
 export function presetApplyContext(
   item: TimelineItem,
   keyframes: ItemKeyframes | undefined,
-  setting: Pick<PresetContext, 'applicationId' | 'fps' | 'frame' | 'oppositeSlotUsed'>,
+  setting: Pick<PresetContext, 'applicationId' | 'fps' | 'frame' | 'oppositeSlotUsed' | 'room'>,
 ): PresetContext {
   const { fps, frame: canvas } = setting
   const base = fittedTransform(item, canvas)
@@ -86,30 +86,43 @@ export function presetApplyContext(
   }
 }
 
-/** Where each frame of a look stands in the clip. Looks at its two ends meet in its middle at most. */
+/**
+ * Where each frame of a look stands in the clip: between its transitions, unless the request names a frame. Looks at its
+ * two ends meet in its middle at most.
+ */
 export function presetRetimer(
   slot: PresetSlot,
   natural: PresetWindow,
   options: Pick<PresetApplyOptions, 'atFrame' | 'durationFrames'>,
-  { durationInFrames, oppositeSlotUsed }: Pick<PresetContext, 'durationInFrames' | 'oppositeSlotUsed'>,
+  {
+    durationInFrames,
+    oppositeSlotUsed,
+    room,
+  }: Pick<PresetContext, 'durationInFrames' | 'oppositeSlotUsed' | 'room'>,
 ): (frame: number) => number {
-  const last = Math.max(0, durationInFrames - 1)
-  const middle = Math.ceil(last / 2)
+  const end = Math.max(0, durationInFrames - 1)
+  const { from: first, to: last } = room ?? { from: 0, to: end }
+  const middle = first + Math.ceil((last - first) / 2)
   const length = natural.to - natural.from
-  const factor = (room: number) =>
-    length === 0 ? 0 : Math.min(options.durationFrames ?? length, Math.max(0, room)) / length
-  const at = options.atFrame ?? 0
+  const factor = (frames: number) =>
+    length === 0 ? 0 : Math.min(options.durationFrames ?? length, Math.max(0, frames)) / length
+  const { atFrame } = options
   switch (slot) {
     case 'out': {
-      const end = Math.min(last, Math.max(0, last - at))
-      const pace = factor(oppositeSlotUsed ? end - middle : end)
-      return (frame) => Math.round(end - (natural.to - frame) * pace)
+      const stop = atFrame === undefined ? last : Math.min(end, Math.max(0, end - atFrame))
+      const pace = factor(stop - (oppositeSlotUsed ? middle : first))
+      return (frame) => Math.round(stop - (natural.to - frame) * pace)
     }
     case 'in':
     case 'emphasis': {
-      const start = Math.min(last, Math.max(0, at))
+      const start = atFrame === undefined ? first : Math.min(end, Math.max(0, atFrame))
       const pace = factor((slot === 'in' && oppositeSlotUsed ? middle - 1 : last) - start)
       return (frame) => Math.round(start + (frame - natural.from) * pace)
+    }
+    case 'span': {
+      const from = Math.max(first, natural.from)
+      const pace = length === 0 ? 0 : Math.max(0, Math.min(last, natural.to) - from) / length
+      return (frame) => Math.round(from + (frame - natural.from) * pace)
     }
     default:
       return (frame) => frame

@@ -251,6 +251,8 @@ export interface PresetContext {
   /** A look on the layer stands at the other end of the clip. */
   oppositeSlotUsed: boolean
   durationInFrames: number
+  /** Where keys may stand: between the clip's transitions. The whole clip when left out. */
+  room?: PresetWindow
   fps: number
   frame: Size
   applicationId: string

@@ -1,6 +1,7 @@
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { patchItem } from '@/document/core/item-patch'
 import { isIn3D } from '@/document/core/item-rules'
+import { layersInOrder } from '@/document/core/tracks'
 import type {
   Canvas,
   Composition,
@@ -245,16 +246,12 @@ function timelineContext(
 ): EvaluationContext {
   const { fps, width = 1920, height = 1080, tracks = [], markers } = state
   const items = state.items ?? tracks.flatMap((track) => track.items)
-  let arranged: readonly TimelineItem[] | undefined
   let schedule: ((frame: number) => string | null) | undefined
   const context: EvaluationContext = {
     ...lookUps(items, state.keyframes ?? []),
     ...{ id, name, markers },
     canvas: { width, height, fps, textParentScale },
-    getItems: () => {
-      arranged ??= inTrackOrder(items, tracks)
-      return arranged
-    },
+    getItems: () => layersInOrder(items, tracks),
     activeCameraAt: (frame) => {
       schedule ??= cameraSchedule(tracks, items)
       return schedule(frame)
@@ -282,13 +279,6 @@ function lookUps(items: readonly TimelineItem[], containers: readonly ItemKeyfra
     },
     entries: () => containers,
   }
-}
-
-/** From the top track down, as layers are numbered. */
-function inTrackOrder(items: readonly TimelineItem[], tracks: readonly Track[]): TimelineItem[] {
-  const orderOf = new Map(tracks.map((track) => [track.id, track.order]))
-  const place = (item: TimelineItem) => orderOf.get(item.trackId) ?? Number.MAX_SAFE_INTEGER
-  return [...items].sort((a, b) => place(a) - place(b) || a.from - b.from)
 }
 
 interface MovingField {

@@ -3,7 +3,6 @@ import { isVectorProperty, vectorPropertyOf } from '../properties/vector-compone
 import type {
   EvaluationContext,
   EvaluationSession,
-  ExpressionContext,
   ExpressionRequest,
   ExpressionResult,
   ExpressionRunContext,
@@ -11,6 +10,7 @@ import type {
   SessionContext,
 } from '../records'
 import { envelopeLevelAt, loudnessEnvelopeKey } from './audio-envelopes'
+import { cameraSchedule } from './camera-schedule'
 import { readEffectParamForExpression } from './effect-values'
 import { retimeRovingKeys } from './interpolation'
 import { laneIndexOf } from './lane-index'
@@ -57,10 +57,7 @@ function expressionRunFor({ itemId, property, preValue, context }: ExpressionReq
 }
 
 /** What the layers of a composition show at the context's frame. */
-function compositionRun(
-  context: SessionContext,
-  activeCameraAt = firstCamera(context),
-): ExpressionRunContext {
+function compositionRun(context: SessionContext): ExpressionRunContext {
   const { session, canvas, globalFrame } = context
   return {
     preValue: 0,
@@ -73,9 +70,7 @@ function compositionRun(
     comp: (name) => {
       const found = context.compositions?.find(name)
       if (!found) return { error: `Couldn’t find comp named “${name}”` }
-      return 'error' in found
-        ? found
-        : compositionRun(insideComposition(found, context), found.activeCameraAt)
+      return 'error' in found ? found : compositionRun(insideComposition(found, context))
     },
     effectParam: (id, effect, param, frame) =>
       readEffectParamForExpression(context, id, effect, param, frame),
@@ -83,7 +78,8 @@ function compositionRun(
       const layer = context.getItem(id)
       return layer ? worldTransformAt(layer, context, frame, session) : null
     },
-    activeCameraAt,
+    activeCameraAt: (frame) =>
+      (context.activeCameraAt ?? cameraSchedule([], context.getItems?.() ?? []))(frame),
     sceneAt: (frame) => sceneOf(context)?.at(frame),
     audioLevel: (id, frame) =>
       envelopeLevelAt(session.audioBehaviourEnvelopes?.get(loudnessEnvelopeKey(id)), frame),
@@ -96,12 +92,13 @@ function insideComposition(composition: EvaluationContext, context: SessionConte
   const known = session.compositions.get(composition.id)
   const own = known ?? { ...freshCaches(session), audioBehaviourEnvelopes: undefined }
   session.compositions.set(composition.id, own)
-  const { canvas, getItem, getItems, getKeyframes, markers, scene3dFor } = composition
+  const { canvas, getItem, getItems, activeCameraAt, getKeyframes, markers, scene3dFor } = composition
   return {
     globalFrame: (context.globalFrame / context.canvas.fps) * canvas.fps,
     canvas,
     getItem,
     getItems,
+    activeCameraAt,
     getKeyframes,
     markers,
     compositions: context.compositions,
@@ -113,15 +110,6 @@ function insideComposition(composition: EvaluationContext, context: SessionConte
 function sceneOf({ session, scene3dFor }: SessionContext) {
   session.scene ??= { view: scene3dFor?.(session) }
   return session.scene.view
-}
-
-function firstCamera(context: ExpressionContext): (frame: number) => string | null {
-  return (frame) =>
-    context
-      .getItems?.()
-      .find(
-        (item) => item.type === 'camera' && item.from <= frame && frame < item.from + item.durationInFrames,
-      )?.id ?? null
 }
 
 function keysOf(

@@ -18,6 +18,7 @@ export function expressionContextForFrame(
     },
     getItem: getExpressionItem,
     getItems: canvas.getExpressionItems,
+    activeCameraAt: canvas.expressionCameraAt,
     getKeyframes: getExpressionKeyframes,
     getPreviewTransform: canvas.getPreviewTransform,
     getPreview3D: canvas.getPreview3D,

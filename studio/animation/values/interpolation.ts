@@ -141,17 +141,12 @@ export function retimeRovingKeys(
   keys: readonly VectorKeyframe[],
   fps: number,
 ): readonly VectorKeyframe[] {
-  if (property !== 'position' || !keys.some((key) => key.roving)) return keys
+  if (property !== 'position') return keys
   const known = retimed.get(keys)
   if (known?.fps === fps) return known.keys
-  const next = [...keys]
-  for (let start = 0; start < keys.length - 1; ) {
-    const [, end] = rovingRun(keys, start)
-    placeRovingKeys(next, start, end, fps)
-    start = end
-  }
-  retimed.set(keys, { fps, keys: next })
-  return next
+  const placed = keys.some((key) => key.roving) ? placeAllRovingKeys(keys, fps) : keys
+  retimed.set(keys, { fps, keys: placed })
+  return placed
 }
 
 /** Units a second along the lane, for the speed graph; shared keys appear once. */
@@ -282,6 +277,16 @@ function rovingRun(keys: readonly VectorKeyframe[], at: number): [first: number,
   let last = at + 1
   while (last < keys.length - 1 && keys[last]!.roving) last++
   return [first, last]
+}
+
+function placeAllRovingKeys(keys: readonly VectorKeyframe[], fps: number): VectorKeyframe[] {
+  const next = [...keys]
+  for (let start = 0; start < keys.length - 1; ) {
+    const [, end] = rovingRun(keys, start)
+    placeRovingKeys(next, start, end, fps)
+    start = end
+  }
+  return next
 }
 
 function placeRovingKeys(keys: VectorKeyframe[], start: number, end: number, fps: number): void {

@@ -67,7 +67,8 @@ export function worldTransformAt(
   if (isAlike) return worldTransformOf(item, resolver, shared)
 
   // Another version of the layer: its parents are the same, its own place is for this answer alone.
-  const local = makeTransformResolver(source, frame, freshCaches(session), own).resolveLocal(item)
+  const alone = { ...source, springs: undefined }
+  const local = makeTransformResolver(alone, frame, freshCaches(session), own).resolveLocal(item)
   const { cache, locals } = shared
   const kept = { world: cache.get(item.id), local: locals.get(item.id) }
   cache.delete(item.id)

@@ -4,6 +4,7 @@ import { getGpuEffect } from '@/document/core/effect-registry'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
+import { getMediaIdByUrl } from '@/storage/library/media-urls'
 import { downmixToMono } from '../decode/mono-samples'
 import { openSoundTrack } from '../decode/sound-track'
 
@@ -79,7 +80,8 @@ async function decodeAudioForAnalysis(source: string, block: number): Promise<An
     }
     return sound
   } catch (error) {
-    log.warn('Audio analysis could not decode a source', { source, block, error })
+    const mediaId = getMediaIdByUrl(source)
+    log.warn('Audio analysis could not decode a source', { mediaId, block, error })
     return null
   }
 }

@@ -16,7 +16,7 @@ import { PlaybackStore } from '../core/playback-store'
 import { CurrentProjectStore } from '../core/project-store'
 import { ShadersStore } from '../core/shaders-store'
 import { useTimelineStore } from '../core/timeline-store'
-import { createTrack } from '../core/tracks'
+import { createTrack, layersInOrder } from '../core/tracks'
 import type {
   Composition,
   CompositionSnapshot,
@@ -97,15 +97,15 @@ export function getTimelineForComposition(id: string | null): TimelineView {
   }
 }
 
-/** The layers and key containers of every timeline, for checks of expressions. */
+/** The layers, as expressions number them, and key containers of every timeline. */
 export function compositionIndex(): CompositionIndex {
   const { textParentScale } = projectCanvas()
   const views = [null, ...allCompositions().map(({ id }) => id)].map(getTimelineForComposition)
-  const entries = views.map(({ id, name, width, height, fps, items, keyframes }) => ({
+  const entries = views.map(({ id, name, width, height, fps, items, tracks, keyframes }) => ({
     id: id ?? 'main',
     name,
     canvas: { width, height, fps, ...(textParentScale && { textParentScale }) },
-    layers: items,
+    layers: layersInOrder(items, tracks),
     entries: keyframes,
   }))
   return { byId: new Map(entries.map((entry) => [entry.id, entry])) }

@@ -12,8 +12,8 @@ const FOLLOW_UP_ORDER = [
   'caption-clips',
   'preset-exits',
   'group-states',
-  'track-followers',
   'clip-markers',
+  'track-followers',
   'text-animations',
   'ownership',
 ] as const

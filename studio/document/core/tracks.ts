@@ -97,6 +97,25 @@ export function rebuildTracksFromItems(items: readonly TimelineItem[], tracks: r
   return all.map((track) => ({ ...track, items: itemsByTrack.get(track.id) ?? [] })).sort(byOrder)
 }
 
+const orderedLayers = new WeakMap<
+  readonly TimelineItem[],
+  { tracks: readonly Track[]; layers: readonly TimelineItem[] }
+>()
+
+/** As expressions number them: from the top track down, on each by time. The same list until one of the two changes. */
+export function layersInOrder(
+  items: readonly TimelineItem[],
+  tracks: readonly Track[],
+): readonly TimelineItem[] {
+  const known = orderedLayers.get(items)
+  if (known?.tracks === tracks) return known.layers
+  const orderOf = new Map(tracks.map((track) => [track.id, track.order]))
+  const place = (item: TimelineItem) => orderOf.get(item.trackId) ?? Number.MAX_SAFE_INTEGER
+  const layers = [...items].sort((a, b) => place(a) - place(b) || a.from - b.from)
+  orderedLayers.set(items, { tracks, layers })
+  return layers
+}
+
 /** Drops empty groups and lost parents; the same list when there are none. */
 export function normalizeTrackGroups(tracks: Track[]): Track[] {
   const groups = new Set(tracks.filter((track) => track.isGroup).map((track) => track.id))

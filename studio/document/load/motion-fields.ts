@@ -28,6 +28,7 @@ export const readMotionLayer: Reader<MotionLayer> = (value) => {
       source: choiceOf('built-in-preset', 'saved-preset'),
       sourcePresetId: readText,
       tracks: listOf(readTrack),
+      presetSource: normalizePresetSource,
     },
     ['id', 'name', 'source', 'sourcePresetId', 'tracks'],
   )(value)

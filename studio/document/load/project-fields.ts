@@ -8,6 +8,7 @@ import type {
 import { normalizeMotionBlur } from '../values/canvas-rules'
 import {
   choiceOf,
+  type FieldReaders,
   fileNameId,
   listOf,
   numberWithin,
@@ -30,9 +31,10 @@ const readEnvironmentSource: Reader<SceneEnvironment['source']> = (value) => {
 
 const readStrength = numberWithin(0, Number.POSITIVE_INFINITY)
 
-/** Null switches off what the project's settings turn on. */
-function orNull<T>(read: Reader<T>): Reader<T | null> {
-  return (value) => (value === null ? null : read(value))
+/** On with its usual settings when it has none of its own; null switches off what the project's settings turn on. */
+function finishing<T extends object>(readers: FieldReaders<T>): Reader<Partial<T> | null> {
+  const read = recordOf(readers)
+  return (value) => (value === null ? null : (read(value) ?? (isRecord(value) ? {} : undefined)))
 }
 
 export const normalizeScene3dSettings = recordOf<Scene3DSettings>({
@@ -40,19 +42,15 @@ export const normalizeScene3dSettings = recordOf<Scene3DSettings>({
   shadowFilter: choiceOf('pcf', 'vsm'),
   toneMapping: choiceOf('none', 'aces', 'agx', 'neutral'),
   exposure: readNumber,
-  bloom: orNull(
-    recordOf<NonNullable<Scene3DSettings['bloom']>>({
-      intensity: readStrength,
-      threshold: readStrength,
-      radius: readStrength,
-    }),
-  ),
-  ambientOcclusion: orNull(
-    recordOf<NonNullable<Scene3DSettings['ambientOcclusion']>>({
-      intensity: readStrength,
-      radius: readStrength,
-    }),
-  ),
+  bloom: finishing<NonNullable<Scene3DSettings['bloom']>>({
+    intensity: readStrength,
+    threshold: readStrength,
+    radius: readStrength,
+  }),
+  ambientOcclusion: finishing<NonNullable<Scene3DSettings['ambientOcclusion']>>({
+    intensity: readStrength,
+    radius: readStrength,
+  }),
   antialiasing: choiceOf('msaa4', 'off'),
   defaultLighting: choiceOf('studio', 'none'),
   environment: recordOf<SceneEnvironment>(

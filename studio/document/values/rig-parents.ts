@@ -18,10 +18,10 @@ const readPose: Reader<ItemTransform> = (value) => {
   return places?.every(isNumber) ? pose : undefined
 }
 
-/** The bond is lost without the parent's id or the child's two poses. */
+/** The bond is lost without the child's two poses. With an empty parent's id they keep a freed layer in its place. */
 export const readTransformParent = recordOf<TransformParent>(
   {
-    parentItemId: readText,
+    parentItemId: (value) => (typeof value === 'string' ? value : undefined),
     childLocalReference: readPose,
     childWorldReference: readPose,
     parentReference: readPose,
@@ -34,6 +34,6 @@ export const readTransformParent = recordOf<TransformParent>(
 /** A weighted parent as a load leaves it; null without a layer to follow and the poses of its binding. */
 export function normalizeRigParentEntry(value: unknown): RigParent | null {
   const id = isRecord(value) && readText(value.id)
-  const binding = isRecord(value) && readTransformParent(value.binding)
-  return id && binding ? { id, weight: numberOr(value.weight, 1, [0, 1]), binding } : null
+  const binding = isRecord(value) ? readTransformParent(value.binding) : undefined
+  return id && binding?.parentItemId ? { id, weight: numberOr(value.weight, 1, [0, 1]), binding } : null
 }

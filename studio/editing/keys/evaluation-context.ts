@@ -4,6 +4,7 @@ import type {
   EvaluationSession,
   ExpressionContext,
   Scene3DFor,
+  TransformSource,
 } from '@/animation/records'
 import { buildEvaluationContext, createEvaluationSession } from '@/animation/values/evaluate-item'
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
@@ -14,6 +15,7 @@ import { MarkersStore } from '@/document/core/markers-store'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { layersInOrder } from '@/document/core/tracks'
 import type { Canvas, Composition } from '@/document/records'
 import { editingPorts } from '../ports'
 
@@ -21,6 +23,7 @@ interface OpenEvaluation {
   inputs: readonly unknown[]
   canvas: Canvas
   compositions: CompositionLookup
+  activeCameraAt: (timelineFrame: number) => string | null
   scene3dFor: Scene3DFor
   soundLevels: () => AudioEnvelopes | undefined
 }
@@ -36,20 +39,30 @@ export function openTimelineCanvas(): Canvas {
   return openEvaluation().canvas
 }
 
-/** What the layers of the open timeline read at a frame; without a session each value is worked out anew. */
-export function openExpressionContext(globalFrame: number): ExpressionContext {
-  const { items, itemById } = ItemsStore.getState()
-  const { canvas, compositions, scene3dFor } = openEvaluation()
+/** The open timeline as all that moves its layers reads it. */
+export function openTransformSource(): TransformSource & Pick<ExpressionContext, 'getKeyframes'> {
+  const { items, itemById, tracks } = ItemsStore.getState()
+  const { canvas, compositions, activeCameraAt } = openEvaluation()
   return {
-    globalFrame,
     canvas,
     compositions,
-    scene3dFor,
+    activeCameraAt,
     getItem: (id) => itemById.get(id),
-    getItems: () => items,
+    getItems: () => layersInOrder(items, tracks),
     getKeyframes: KeyframesStore.getState().getKeyframesForItem,
     markers: MarkersStore.getState().markers,
   }
+}
+
+/** What a follow of the open timeline reads besides its layers. */
+export function surroundingsOfOpenTimeline() {
+  const { compositions, activeCameraAt } = openEvaluation()
+  return { compositions, activeCameraAt, evaluationSession: openEvaluationSession() }
+}
+
+/** What its layers read at a frame; without a session each value is worked out anew. */
+export function openExpressionContext(globalFrame: number): ExpressionContext {
+  return { ...openTransformSource(), globalFrame, scene3dFor: openEvaluation().scene3dFor }
 }
 
 /** For one moment of the open timeline, whose layers may follow its sound. */
@@ -99,13 +112,15 @@ function buildOpenEvaluation(): Omit<OpenEvaluation, 'inputs'> {
         compositionById(),
       ),
   )
+  const open = () => {
+    const found = id === null ? compositions.root : compositions.find(id)
+    return 'error' in found ? undefined : found
+  }
   return {
     canvas: { width, height, fps, ...(textParentScale && { textParentScale }) },
     compositions,
-    scene3dFor(session) {
-      const open = id === null ? compositions.root : compositions.find(id)
-      return 'error' in open ? undefined : open.scene3dFor?.(session)
-    },
+    activeCameraAt: (frame) => open()?.activeCameraAt(frame) ?? null,
+    scene3dFor: (session) => open()?.scene3dFor?.(session),
     soundLevels: editingPorts.followSoundLevels({ tracks, keyframes, fps }),
   }
 }

@@ -5,6 +5,7 @@ import { compositionIndex } from '@/document/compositions/compositions'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { layersInOrder } from '@/document/core/tracks'
 import type { PropertyExpression, PropertyLink } from '@/document/records'
 import { editableItem } from './editable-item'
 
@@ -65,7 +66,7 @@ export function setPropertyExpression(
           property,
           source,
           KeyframesStore.getState().keyframes,
-          ItemsStore.getState().items,
+          layersInOrder(ItemsStore.getState().items, ItemsStore.getState().tracks),
           compositionIndex(),
         )
       : null

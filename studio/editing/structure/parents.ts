@@ -10,7 +10,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { Canvas, ItemTransform, TransformParent } from '@/document/records'
 import { editableItem } from '../keys/editable-item'
-import { currentEvaluationContext, openEvaluationSession } from '../keys/evaluation-context'
+import { openEvaluationSession, openTransformSource } from '../keys/evaluation-context'
 import { editingPorts } from '../ports'
 
 /** Stays where it shows, goes onto the parent, or counts its own values in the parent's space again. */
@@ -67,8 +67,9 @@ export function planParentBinding(
   const parent = getItem(parentItemId ?? '')
   if (!child || (parentItemId && !parent)) return { status: 'invalid' }
   const resolver = createTransformResolver({
+    ...openTransformSource(),
     ...request,
-    compositions: currentEvaluationContext(),
+    markers: undefined,
     evaluationSession: openEvaluationSession(),
   })
   const { local, world } = localAndWorldTransform(child, resolver, moving)
@@ -115,12 +116,10 @@ export function openTransformResolver(
   getItem: GetItem = openLookUps().getItem,
 ): TransformResolver {
   return createTransformResolver({
-    frame,
-    canvas,
-    getItem,
-    getItems: () => ItemsStore.getState().items,
-    getKeyframes: KeyframesStore.getState().getKeyframesForItem,
-    compositions: currentEvaluationContext(),
+    ...openTransformSource(),
+    ...{ frame, canvas, getItem },
+    // The zoom of a marker passes, a binding stays.
+    markers: undefined,
     evaluationSession: openEvaluationSession(),
   })
 }

@@ -32,9 +32,9 @@ export function evaluateFrame(view: ReviewTimeline, frame: number): FrameEvaluat
   const { canvas, itemById, keyframesById, compositions } = known
   const session = createEvaluationSession()
   const getItem = (id: string) => itemById.get(id)
-  const getItems = () => view.items
   const getKeyframes = (id: string) => keyframesById.get(id)
-  const source = { canvas, getItem, getItems, getKeyframes, compositions }
+  const { getItems, activeCameraAt } = compositions.root
+  const source = { canvas, getItem, getItems, activeCameraAt, getKeyframes, compositions }
   known.lastFrame = {
     ...{ frame, canvas, itemById, keyframesOf: getKeyframes },
     transformOf: (item) =>

@@ -132,7 +132,7 @@ function soloTimeline(
     return (sourceId && matteSourceItemAt(items, sourceId, frame)?.id) || []
   })
   const drawn = [...ids, ...mattes]
-  const kept = new Set([...drawn, ...renderDependencyIds(items, keyframes, drawn, frame)])
+  const kept = new Set([...drawn, ...renderDependencyIds(items, keyframes, drawn, frame, tracks)])
   const soloTracks = new Set(items.filter((item) => chosen.has(item.id)).map((item) => item.trackId))
   return {
     tracks: tracks.flatMap((track) => {

@@ -54,9 +54,11 @@ export function resolveActiveShapeMasks(
     getKeyframes: GetKeyframes
     getItem: GetItem
     getItems?(): readonly TimelineItem[]
+    activeCameraAt?(frame: number): string | null
     getPreviewTransform?: GetPreviewTransform
     markers?: readonly Marker[]
     evaluationSession?: EvaluationSession
+    springs?: Map<string, unknown>
     compositions?: CompositionLookup
   },
 ): ActiveShapeMask[] {

@@ -107,9 +107,11 @@ function frameStateAt(
     getKeyframes: getCurrentKeyframes,
     getItem: (itemId) => canvas.getExpressionItem?.(itemId),
     getItems: canvas.getExpressionItems,
+    activeCameraAt: canvas.expressionCameraAt,
     getPreviewTransform: canvas.getPreviewTransform,
     markers,
     evaluationSession: canvas.evaluationSession,
+    springs: canvas.springs,
     compositions: canvas.expressionCompositions,
   })
   const scale = outputScale(canvas)
@@ -128,8 +130,23 @@ function frameStateAt(
   return state
 }
 
-/** Springs are stepped from frame to frame while a composition stays as it is. */
-const springs = new WeakMap<CompositionRenderData, Map<string, unknown>>()
+interface KeptSprings {
+  /** The state of the layers and the sound that they were stepped for. */
+  steppedFor: readonly unknown[]
+  springs: Map<string, unknown>
+}
+
+const keptSprings = new WeakMap<CompositionRenderData, KeptSprings>()
+
+/** Stepped on from frame to frame while a composition stays as it is. */
+function springsOf(data: CompositionRenderData, { revision, soundLevels }: RenderContext) {
+  const state = [revision, soundLevels.of(data)]
+  const known = keptSprings.get(data)
+  if (known?.steppedFor.every((part, at) => part === state[at])) return known.springs
+  const springs = new Map<string, unknown>()
+  keptSprings.set(data, { steppedFor: state, springs })
+  return springs
+}
 
 function contextOf(
   data: CompositionRenderData,
@@ -137,8 +154,6 @@ function contextOf(
   surface: Size,
   outer: RenderContext,
 ): RenderContext {
-  const isPreview = outer.renderMode === 'preview'
-  if (!springs.has(data)) springs.set(data, new Map())
   const getCurrentKeyframes = (itemId: string) =>
     outer.getCurrentKeyframes(itemId) ?? data.keyframesMap.get(itemId)
   const canvasSettings: CanvasSettings = {
@@ -153,14 +168,14 @@ function contextOf(
       return item && outer.getCurrentItem(item)
     },
     getExpressionItems: () => data.expressionItems,
+    expressionCameraAt: data.activeCameraAt,
     getExpressionKeyframes: getCurrentKeyframes,
     expressionMarkers: data.markers,
     evaluationSession: {
       ...createEvaluationSession(),
       audioBehaviourEnvelopes: outer.soundLevels.of(data),
     },
-    // What is being edited may be newer than the composition that its springs were stepped for.
-    springs: isPreview ? undefined : springs.get(data),
+    springs: springsOf(data, outer),
   }
   const { getExpressionItem: getItem, getExpressionItems: getItems } = canvasSettings
   const sceneOn = (canvas: CanvasSettings) =>

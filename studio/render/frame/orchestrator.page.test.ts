@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { CanvasPool } from '@/base/canvas-pool'
-import type { TimelineItem } from '@/document/records'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { EffectsPipeline } from '@/effects/pipeline'
 import { requestCachedDevice } from '@/gpu/device'
@@ -315,6 +315,36 @@ it('names what it cannot draw, inside compound clips too, or fails where a gap w
 
   const strict = await openRenderer(composition, { strictMedia: true })
   await expect(strict.orchestrator.renderFrame(0)).rejects.toThrow(/cannot be drawn|is missing/)
+})
+
+it('steps springs on from frame to frame in the preview, and anew after an edit', async () => {
+  const layers = [
+    makeSolid('lead', '#0000ff', { transform: { width: 2, height: 2, y: -80 } }),
+    makeSolid('spring', '#ff0000', { trackId: 'V2', transform: { width: 40, height: 40 } }),
+  ]
+  const follow = { type: 'spring-follow', sourceItemId: 'lead', stiffness: 400, damping: 40, mass: 1 }
+  const springing = {
+    ...{ itemId: 'spring', properties: [] },
+    behaviours: [{ ...follow, id: 'follow', enabled: true, targetProperty: 'x' }],
+  } as ItemKeyframes
+  let lead = makeKeys('lead', { x: [[0, 100]] })
+  let [revision, readings] = [0, 0]
+  const { pixelsAt } = await openRenderer(makeComposition(layers, { keyframes: [lead, springing] }), {
+    mode: 'preview',
+    getRevision: () => revision,
+    getLiveKeyframes(itemId) {
+      readings++
+      return itemId === 'lead' ? lead : undefined
+    },
+  })
+  expectColor((await pixelsAt(58, [260, 90]))[0], [255, 0, 0, 255])
+  readings = 0
+  await pixelsAt(59)
+  expect(readings).toBeLessThan(59)
+
+  lead = makeKeys('lead', { x: [[0, -100]] })
+  revision++
+  expectColor((await pixelsAt(59, [60, 90]))[0], [255, 0, 0, 255])
 })
 
 describe('when the GPU goes away', () => {

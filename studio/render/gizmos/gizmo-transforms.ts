@@ -10,9 +10,9 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
 import type { TimelineItem } from '@/document/records'
 import {
-  currentEvaluationContext,
   openEvaluationSession,
   openTimelineCanvas,
+  openTransformSource,
 } from '@/editing/keys/evaluation-context'
 import { itemEvaluationFrame } from '../frame/frame-state'
 import { PreviewOverrideStore, type PreviewRecord } from '../preview/preview-override-store'
@@ -25,21 +25,17 @@ export function openLayerResolver(
   previews: PreviewsById = {},
   own?: OwnLayer,
 ): TransformResolver {
-  const { items, itemById } = ItemsStore.getState()
+  const source = openTransformSource()
   const getItem = (id: string) => {
-    const item = itemById.get(id)
+    const item = source.getItem(id)
     const properties = previews[id]?.properties
     return item && properties ? patchItem(item, properties) : item
   }
   return createTransformResolver({
+    ...source,
     frame,
-    canvas: openTimelineCanvas(),
     getItem,
-    getItems: () => items,
-    getKeyframes: KeyframesStore.getState().getKeyframesForItem,
     getPreviewTransform: (id) => previews[id]?.transform,
-    markers: MarkersStore.getState().markers,
-    compositions: currentEvaluationContext(),
     evaluationSession: openEvaluationSession(),
     ...(own && { own }),
   })

@@ -21,11 +21,13 @@ export function resolveRenderTransform(
     previewTransform: canvas.getPreviewTransform?.(item.id),
     getItem: canvas.getExpressionItem,
     getItems: canvas.getExpressionItems,
+    activeCameraAt: canvas.expressionCameraAt,
     getKeyframes: canvas.getExpressionKeyframes,
     getPreviewTransform: canvas.getPreviewTransform,
     markers: canvas.expressionMarkers,
     compositions: canvas.expressionCompositions,
     evaluationSession: canvas.evaluationSession,
+    springs: canvas.springs,
   })
   const placed = scaleTransform(transform, outputScale(canvas))
   const fade = fadeFactor(renderSpan ? { ...item, ...renderSpan } : item, fadeFrame, canvas.fps)

@@ -2,7 +2,9 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo, useState
 import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
 import type { CompositionLookup } from '@/animation/records'
 import { useStore } from '@/base/use-store'
+import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { layersInOrder } from '@/document/core/tracks'
 import type { Canvas, ItemKeyframes, Marker, TimelineItem } from '@/document/records'
 
 interface TimelineRenderState {
@@ -50,6 +52,7 @@ export function TimelineRenderContextProvider({
 }: TimelineRenderContextProps) {
   const outer = useTimelineRenderContext()
   const live = useStore(KeyframesStore, (state) => state.keyframes)
+  const tracks = useStore(ItemsStore, (state) => state.tracks)
   const keyframes = preferLiveStoreKeyframes && live.length > 0 ? live : given
   const expressionRuntimeReady = useExpressionRuntime(keyframes, items)
   const shownCompositions = compositions ?? outer?.compositions
@@ -60,14 +63,14 @@ export function TimelineRenderContextProvider({
       keyframes,
       getItemKeyframes: (itemId) => keyframesById.get(itemId),
       getItem: (itemId) => itemById.get(itemId),
-      getItems: () => items,
+      getItems: () => layersInOrder(items, tracks),
       markers,
       expressionRuntimeReady,
       behaviourSpringCache: new Map(),
       canvas,
       compositions: shownCompositions,
     }
-  }, [keyframes, items, markers, expressionRuntimeReady, canvas, shownCompositions])
+  }, [keyframes, items, tracks, markers, expressionRuntimeReady, canvas, shownCompositions])
   return <TimelineRenderContext value={state}>{children}</TimelineRenderContext>
 }
 

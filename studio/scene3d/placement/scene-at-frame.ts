@@ -2,6 +2,7 @@ import { cameraSchedule } from '@/animation/values/camera-schedule'
 import { createEvaluationSession } from '@/animation/values/evaluate-item'
 import type { Point } from '@/base/geometry'
 import type { Vector3 } from '@/base/matrix4'
+import { layersInOrder } from '@/document/core/tracks'
 import type { ItemKeyframes, ItemTransform, TimelineItem, Track } from '@/document/records'
 import { add3, scale3, subtract3 } from '../math/vectors'
 import type { Layer3DPlacement } from '../records'
@@ -26,12 +27,14 @@ export function evaluateScene3d(timeline: SceneTimeline, frame: number): Scene3D
   const itemById = new Map(items.map((item) => [item.id, item]))
   const keysById = new Map(keyframes.map((container) => [container.itemId, container]))
   const getPreview = previews && ((id: string) => previews[id])
+  const cameraAt = cameraSchedule(tracks, items)
   const source = makeSceneSource({
     canvas: {
       ...{ width, height, fps, logicalWidth: width, logicalHeight: height },
       ...{ colorSpace: 'srgb', colorBlending: 'linear', hdrPeak: 1, strictEffects: false },
       getExpressionItem: (id) => itemById.get(id),
-      getExpressionItems: () => items,
+      getExpressionItems: () => layersInOrder(items, tracks),
+      expressionCameraAt: cameraAt,
       getExpressionKeyframes: (id) => keysById.get(id),
       getPreviewTransform: getPreview,
       getPreview3D: getPreview,
@@ -44,7 +47,7 @@ export function evaluateScene3d(timeline: SceneTimeline, frame: number): Scene3D
       return type === 'light' && from <= frame && frame < from + durationInFrames
     })
     .map(({ id, trackId }) => ({ id, trackOrder: orderOf.get(trackId) ?? 0 }))
-  return new Scene3DResolver(source, frame, cameraSchedule(tracks, items)(frame), lights)
+  return new Scene3DResolver(source, frame, cameraAt(frame), lights)
 }
 
 /** The nearest 3D layer that carries a flat one. */

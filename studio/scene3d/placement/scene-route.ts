@@ -68,6 +68,7 @@ export function makeCompositionScene3D(
     ...canvas,
     getExpressionItem: getItem,
     getExpressionItems: getItems,
+    expressionCameraAt: activeCameraAt,
     getExpressionKeyframes: getKeyframes,
     expressionMarkers: markers,
     expressionCompositions:
@@ -145,11 +146,13 @@ export function makeSceneSource({ canvas }: { canvas: CanvasSettings }): Scene3D
       frame,
       getItem: getItem ?? (() => undefined),
       getItems: canvas.getExpressionItems,
+      activeCameraAt: canvas.expressionCameraAt,
       getKeyframes,
       getPreviewTransform: canvas.getPreviewTransform,
       markers: canvas.expressionMarkers,
       compositions: canvas.expressionCompositions,
       evaluationSession: canvas.evaluationSession,
+      springs: canvas.springs,
     }),
     session: createTransformSession(),
   }))

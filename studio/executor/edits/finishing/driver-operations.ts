@@ -12,6 +12,7 @@ import { sameValueShape } from '@/animation/properties/animatable-properties'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { layersInOrder } from '@/document/core/tracks'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
 import {
   removeDirectPropertyLink,
@@ -101,9 +102,10 @@ function checkSetExpression({ itemId, property, source }: Operation<'set_express
     return
   }
   checkDriven(item, property, '/property')
-  const { items, itemById } = ItemsStore.getState()
+  const { items, itemById, tracks } = ItemsStore.getState()
   const problem = checkExpression({
-    ...{ itemId: item.id, property, source, layers: items, compositions: compositionIndex() },
+    ...{ itemId: item.id, property, source, compositions: compositionIndex() },
+    layers: layersInOrder(items, tracks),
     keyframes: KeyframesStore.getState().keyframes,
     exists: (id) => itemById.has(id),
   })
@@ -160,14 +162,14 @@ function checkSetBehaviours(operation: Operation<'set_behaviours'>): void {
     if (issue) refuseField(issue)
     checkBehaviourSource(behaviour, pointer)
   }
-  const { items, itemById } = ItemsStore.getState()
+  const { items, itemById, tracks } = ItemsStore.getState()
   const { keyframes, getKeyframesForItem } = KeyframesStore.getState()
   const own: ItemKeyframes = getKeyframesForItem(item.id) ?? { itemId: item.id, properties: [] }
   const others = keyframes.filter((container) => container !== own)
   const loop = diagnoseAnimationGraph(
     [...others, { ...own, behaviours }],
     (id) => itemById.has(id),
-    items,
+    layersInOrder(items, tracks),
     compositionIndex(),
   ).find(({ kind, code }) => kind === 'behaviour' && code === 'dependency_cycle')
   if (!loop) return

@@ -6,6 +6,7 @@ import { compositionIndex } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { layersInOrder } from '@/document/core/tracks'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { EffectEntry, TimelineItem, Transition } from '@/document/records'
 import { shaderIdOfEffectType } from '@/document/values/custom-shader'
@@ -31,9 +32,10 @@ const SHAPE_FIELD =
 export async function inspectFinishing({ args }: CapabilityCall): Promise<ToolResult> {
   const { itemIds, atFrame = PlaybackStore.getState().currentFrame } = args as InspectFinishingArgs
   const clips = findClips(itemIds)
-  const { items, itemById } = ItemsStore.getState()
+  const { items, itemById, tracks } = ItemsStore.getState()
   const { keyframes } = KeyframesStore.getState()
-  const issues = diagnoseAnimationGraph(keyframes, (id) => itemById.has(id), items, compositionIndex())
+  const layers = layersInOrder(items, tracks)
+  const issues = diagnoseAnimationGraph(keyframes, (id) => itemById.has(id), layers, compositionIndex())
   const space = reportLayers3D(
     openReviewTimeline(),
     clips.map(({ id }) => id),

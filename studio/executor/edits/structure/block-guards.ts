@@ -6,7 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { expandToLinkGroups, linkedGroupMembers } from '@/document/core/linked-clips'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { resolveTracks } from '@/document/core/tracks'
+import { layersInOrder, resolveTracks } from '@/document/core/tracks'
 import type { TimelineItem, Track } from '@/document/records'
 import { checkNewStart } from '@/editing/clips/edit-checks'
 import { acceptsItemType, mediaTracks } from '@/editing/clips/placement'
@@ -73,7 +73,8 @@ export function checkBlockDependencies(
   positions: readonly BlockPosition[],
   kind: 'duplicate' | 'reorder',
 ): void {
-  const { items } = ItemsStore.getState()
+  const { items, tracks } = ItemsStore.getState()
+  const layers = layersInOrder(items, tracks)
   const { getKeyframesForItem } = KeyframesStore.getState()
   const places = new Map(positions.map((position) => [position.id, position.from]))
   const offsets = new Map(clips.map(({ id, from }) => [id, (places.get(id) ?? from) - from]))
@@ -85,7 +86,7 @@ export function checkBlockDependencies(
   }
   for (const { id, transformParent } of items) {
     const keyframes = getKeyframesForItem(id)
-    const sources = keyframes ? dependencySources(keyframes, { layers: items }) : []
+    const sources = keyframes ? dependencySources(keyframes, { layers }) : []
     if (transformParent) sources.push(transformParent.parentItemId)
     if (sources.every((sourceId) => isKept(id, sourceId))) continue
     refuseInvalid(

@@ -5,6 +5,7 @@ import { valueBeforeExpression } from '@/animation/values/property-values'
 import { compositionIndex } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
+import { layersInOrder } from '@/document/core/tracks'
 import { openEvaluationSession, openExpressionContext } from '@/editing/keys/evaluation-context'
 
 /** What a draft comes to at a frame of the timeline, or why it cannot stand there. */
@@ -19,14 +20,14 @@ export function checkPropertyExpression({
   source: string
   frame: number
 }): { error: string; value: null } | { error: null; value: PropertyValue } {
-  const { items, itemById } = ItemsStore.getState()
+  const { items, itemById, tracks } = ItemsStore.getState()
   const problem = checkExpression({
     itemId,
     property,
     source,
     keyframes: KeyframesStore.getState().keyframes,
     exists: (id) => itemById.has(id),
-    layers: items,
+    layers: layersInOrder(items, tracks),
     compositions: compositionIndex(),
   })
   if (problem) return { error: problem.message, value: null }
