@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { runInNewContext } from 'node:vm'
 import react from '@vitejs/plugin-react'
 import { defineConfig, type Plugin, transformWithOxc } from 'vite'
-import { inlineScriptHashes, studioContentSecurityPolicy } from './desktop/window/security-policy.ts'
+import { inlineScriptHashes, policyOfPage } from './desktop/window/security-policy.ts'
 import { codeLayerPage } from './scripts/code-layer-page.ts'
 import { pureWorkers } from './scripts/pure-workers.ts'
 
@@ -27,11 +27,10 @@ function studioPage(): Plugin {
       return page.replace('/* theme */', () => script)
     },
     async configurePreviewServer(server) {
-      const policy = studioContentSecurityPolicy(null, await inlineScriptHashes(folder('./studio/dist')))
-      const framedPolicy = policy.replace("frame-ancestors 'none'", "frame-ancestors 'self'")
+      const hashes = await inlineScriptHashes(folder('./studio/dist'))
       server.middlewares.use((request, response, next) => {
-        const isFramed = request.url?.startsWith('/local-ai/')
-        response.setHeader('Content-Security-Policy', isFramed ? framedPolicy : policy)
+        const origin = `http://${request.headers.host}`
+        response.setHeader('Content-Security-Policy', policyOfPage(request.url ?? '/', hashes, origin))
         next()
       })
     },

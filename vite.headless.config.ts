@@ -11,11 +11,16 @@ export default defineConfig({
     ...studio.build,
     emptyOutDir: false,
     rolldownOptions: {
-      input: [
-        page('headless.html'),
-        page('local-ai/voice-clone/host.html'),
-        page('local-ai/voice-clone/tokenizer-sandbox.html'),
-      ],
+      input: {
+        headless: page('headless.html'),
+        host: page('local-ai/voice-clone/host.html'),
+        'tokenizer-sandbox': page('local-ai/voice-clone/tokenizer-sandbox.html'),
+        'desktop-bridge': page('../desktop/window/bridge-client.ts'),
+      },
+      output: {
+        // The desktop host names its script.
+        entryFileNames: ({ name }) => (name === 'desktop-bridge' ? '[name].js' : 'assets/[name]-[hash].js'),
+      },
     },
   },
 })

@@ -1,14 +1,39 @@
 import { fileURLToPath } from 'node:url'
-import { defineConfig } from 'vite'
+import type { BuildInfo } from '@quobrix/desktop-bridge/bridge'
+import { defineConfig, loadEnv, type Plugin } from 'vite'
 import { resolve } from './vite.config.ts'
 
 const file = (path: string) => fileURLToPath(new URL(path, import.meta.url))
+
+/** What the desktop app has to know of the build. The studio's own settings say it. */
+function buildInfo(): Plugin {
+  const env = loadEnv('production', file('./studio'))
+  const { VITE_API_ORIGIN: api = '', VITE_STUDIO_ORIGIN: studioOrigin = '' } = env
+  const info: BuildInfo = {
+    environment: 'production',
+    apiOrigin: api === '/' ? studioOrigin : api,
+    studioOrigin,
+    marketingOrigin: env.VITE_SITE_ORIGIN ?? '',
+    authRealm: env.VITE_AUTH_REALM || 'quobrix-production',
+    authProtocol: env.VITE_APP_SCHEME || 'quobrix-studio',
+    rendererDevOrigin: process.env.QUOBRIX_DEV_SERVER || null,
+    updateOrigin: env.VITE_UPDATE_ORIGIN ?? '',
+    profileName: 'Quobrix Studio',
+  }
+  return {
+    name: 'build-info',
+    generateBundle() {
+      this.emitFile({ type: 'asset', fileName: 'build-info.json', source: JSON.stringify(info, null, 2) })
+    },
+  }
+}
 
 /** The programs that run in Node, with all they use of the repository in them. */
 export default defineConfig({
   resolve,
   publicDir: false,
-  ssr: { noExternal: true, external: ['playwright-core', '@sparticuz/chromium'] },
+  plugins: [buildInfo()],
+  ssr: { noExternal: true, external: ['playwright-core', '@sparticuz/chromium', 'ws'] },
   build: {
     ssr: true,
     outDir: 'dist',

@@ -54,15 +54,20 @@ export function catalogOnly([first, ...rest]: readonly string[]): boolean {
 export function attachment(env: NodeJS.ProcessEnv, home = homedir()): AttachRecord | undefined {
   const { QUOBRIX_SOCKET: socket, QUOBRIX_TOKEN: token } = env
   if (socket && token) return { socket, token }
-  const support =
-    process.platform === 'darwin'
-      ? join(home, 'Library', 'Application Support')
-      : env.XDG_CONFIG_HOME || join(home, '.config')
-  for (const folder of SUPPORT_FOLDERS) {
-    const record = readAttachRecord(join(support, folder, 'cli', 'attach.json'))
+  for (const name of SUPPORT_FOLDERS) {
+    const record = readAttachRecord(join(supportFolder(name, env, home), 'cli', 'attach.json'))
     if (record) return record
   }
   return undefined
+}
+
+/** Where the desktop app of that name keeps its own files. */
+export function supportFolder(name: string, env: NodeJS.ProcessEnv = process.env, home = homedir()): string {
+  const parent =
+    process.platform === 'darwin'
+      ? join(home, 'Library', 'Application Support')
+      : env.XDG_CONFIG_HOME || join(home, '.config')
+  return join(parent, name)
 }
 
 function readAttachRecord(file: string): AttachRecord | undefined {

@@ -18,6 +18,13 @@ export async function cli(
     if (first === '--serve' && port > 0) await serveEngines(service, splitEngineOptions(rest).engine, port)
     return undefined
   }
+  if (first === 'studio') {
+    const { runStudio } = await import('../desktop/main')
+    return runStudio(rest).then(
+      () => undefined,
+      (error: Error) => ({ exit: 1, text: `The studio could not open its window: ${error.message}` }),
+    )
+  }
   if (first === '--version' || first === '-v') {
     const version = settings.version ?? serviceVersion()
     return { exit: 0, text: `quobrix ${version} (catalog ${CATALOG_VERSION})` }

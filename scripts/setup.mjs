@@ -1,6 +1,6 @@
 // @ts-check
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -38,6 +38,28 @@ function areLockedPackagesInstalled() {
     ([path, { version, optional }]) =>
       optional || !path.startsWith('node_modules/') || installed[path]?.version === version,
   )
+}
+
+/** What pages and programs are made of. */
+const SOURCES = ['agent-host', 'cli', 'desktop', 'packages', 'studio', 'package-lock.json']
+
+/** Builds pages and programs unless they are as new as their sources. */
+export function buildWhatChanged() {
+  const built = ['studio/dist/index.html', 'dist/quobrix.js'].map(
+    (file) => statSync(join(ROOT, file), { throwIfNoEntry: false })?.mtimeMs ?? 0,
+  )
+  const configs = readdirSync(ROOT).filter((name) => name.endsWith('.config.ts'))
+  const isOutdated = [...SOURCES, ...configs].some((name) => isNewer(join(ROOT, name), Math.min(...built)))
+  if (isOutdated) runScript('build')
+}
+
+/** @param {string} path @param {number} time @returns {boolean} */
+function isNewer(path, time) {
+  const info = statSync(path)
+  if (!info.isDirectory()) return info.mtimeMs > time
+  return readdirSync(path)
+    .filter((name) => name !== 'dist' && name !== 'node_modules')
+    .some((name) => isNewer(join(path, name), time))
 }
 
 /** @param {string} file */

@@ -6,8 +6,9 @@ export interface DesktopShell {
   readonly engine: string
   /** Opens the studio's window and loads the address in it. */
   openWindow(options: StudioWindowOptions): Promise<StudioWindow>
-  /** A page that nobody sees, with storage of its own that ends with it. */
-  openHiddenPage(options: { width: number; height: number }): Promise<HiddenPage>
+  openHiddenPage(options: HiddenPageOptions): Promise<HiddenPage>
+  /** Forgets what the pages of that partition have stored, open ones included. */
+  clearPartition(name: string): Promise<void>
   /** Answers the chosen paths, none when the person closed the question. */
   pickPaths(options: PickOptions): Promise<string[]>
   ask(question: MessageBox): Promise<MessageBoxAnswer>
@@ -27,6 +28,8 @@ export interface StudioWindowOptions {
   title: string
   width: number
   height: number
+  /** Sent with every request to the address's host; no script can read them. */
+  cookies?: Readonly<Record<string, string>>
 }
 
 export interface StudioWindow {
@@ -41,13 +44,35 @@ export interface StudioWindow {
   /** The page began a new document: it was loaded again or had to be replaced. */
   onDocument(listener: () => void): void
   onClosed(listener: () => void): void
+  /** Whether the pages of the window's address may listen to the person. */
+  allowMicrophone(isAllowed: boolean): Promise<void>
 }
 
 /** What happens in a hidden page. */
 export interface HiddenPageEvents {
   console: { type: 'error' | 'log'; text: string }
   pageerror: Error
-  download: { url: string; path(): Promise<string> }
+  download: HiddenDownload
+}
+
+export interface HiddenDownload {
+  url: string
+  /** As the page suggests it. */
+  fileName: string
+  /** The saved file; fails with a download that doesn't complete. */
+  path(): Promise<string>
+}
+
+/** A page that nobody sees. */
+export interface HiddenPageOptions {
+  width: number
+  height: number
+  /** Pages of one partition share their storage; without it, it is the page's own and ends with it. */
+  partition?: string
+  /** An HTTP proxy that every request goes through, also those to this computer. */
+  proxy?: string
+  /** The folder that takes the page's downloads; without it there are none. */
+  downloads?: string
 }
 
 export interface HiddenPage {

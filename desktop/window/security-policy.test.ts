@@ -18,10 +18,12 @@ it('hashes only the scripts that a browser runs inline, with its line ends', asy
 })
 
 it('allows inline scripts by hash in a release and at large only while developing', () => {
-  const released = studioContentSecurityPolicy(null, ['sha256-abc'])
+  const released = studioContentSecurityPolicy(null, ['sha256-abc'], 'http://quobrix.localhost')
   expect(released).toContain("script-src 'self' 'wasm-unsafe-eval' 'sha256-abc';")
   expect(released).not.toContain('ws:')
-  const developing = studioContentSecurityPolicy('http://localhost:5173', ['sha256-abc'])
+  expect(released).toContain('frame-src http://quobrix.localhost/code-layer.html ')
+  const server = 'http://localhost:5173'
+  const developing = studioContentSecurityPolicy(server, ['sha256-abc'], server)
   expect(developing).toContain("script-src 'self' 'wasm-unsafe-eval' 'unsafe-inline';")
   expect(developing).toContain("connect-src 'self' blob: https: http://localhost:5173 ws://localhost:5173;")
 })

@@ -5,10 +5,23 @@ import { join } from 'node:path'
 const FONT_STYLES_ORIGIN = 'https://fonts.googleapis.com'
 const FONT_FILES_ORIGIN = 'https://fonts.gstatic.com'
 
-/** The policy of every studio page; a development server needs inline scripts and its own socket. */
+const SCENE_PAGE = '/code-layer.html'
+
+/** A scene's frame could carry what it was handed to any other address. */
+const FRAMED_PAGES = [
+  SCENE_PAGE,
+  '/local-ai/voice-clone/host.html',
+  '/local-ai/voice-clone/tokenizer-sandbox.html',
+]
+
+/**
+ * The policy of every studio page; a development server needs inline scripts and its own socket. `origin` is the pages'
+ * own.
+ */
 export function studioContentSecurityPolicy(
   developmentOrigin: string | null,
-  hashes: readonly string[] = [],
+  hashes: readonly string[],
+  origin: string,
 ): string {
   const inlineScripts = developmentOrigin ? ["'unsafe-inline'"] : hashes.map((hash) => `'${hash}'`)
   const developmentSources = developmentOrigin
@@ -23,7 +36,7 @@ export function studioContentSecurityPolicy(
     'media-src': ["'self'", 'blob:', 'https:'],
     'connect-src': ["'self'", 'blob:', 'https:', ...developmentSources],
     'worker-src': ["'self'"],
-    'frame-src': ["'self'"],
+    'frame-src': FRAMED_PAGES.map((page) => origin + page),
     'object-src': ["'none'"],
     'base-uri': ["'none'"],
     'form-action': ["'none'"],
@@ -32,6 +45,19 @@ export function studioContentSecurityPolicy(
   return Object.entries(directives)
     .map(([name, sources]) => [name, ...sources].join(' '))
     .join('; ')
+}
+
+/** What goes out with the page at that path. The page of scenes carries a stricter policy in itself. */
+export function policyOfPage(
+  path: string,
+  hashes: readonly string[],
+  origin: string,
+  developmentOrigin: string | null = null,
+): string {
+  const framed = "frame-ancestors 'self'"
+  if (path.startsWith(SCENE_PAGE)) return framed
+  const policy = studioContentSecurityPolicy(developmentOrigin, hashes, origin)
+  return path.startsWith('/local-ai/') ? policy.replace("frame-ancestors 'none'", framed) : policy
 }
 
 /** One hash source for each inline script of the built index page, in document order. */

@@ -46,6 +46,7 @@ export function rootHelp(): string {
   quobrix docs [topic]           shows the guides
   quobrix wait <id>              collects the answer of a command that was still running
   quobrix toolbelt               manages the outside tools
+  quobrix studio                 opens the studio in a window of its own
   quobrix mcp                    serves search and execute over MCP
 
 --sequence <name> works on another timeline than the open one.

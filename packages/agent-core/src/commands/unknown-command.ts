@@ -4,7 +4,18 @@ import { searchCommands } from './help'
 import { type CommandLineResult, EXIT } from './host'
 
 const MAX_SUGGESTIONS = 3
-const OWN_WORDS = ['help', 'search', 'execute', 'check', 'docs', 'wait', 'toolbelt', 'mcp', 'engine']
+const OWN_WORDS = [
+  'help',
+  'search',
+  'execute',
+  'check',
+  'docs',
+  'wait',
+  'toolbelt',
+  'studio',
+  'mcp',
+  'engine',
+]
 const FIRST_WORDS = new Set([...OWN_WORDS, ...COMMAND_ROWS.map(({ name }) => name.split(' ')[0]!)])
 
 export function beginsCommand(word: string): boolean {

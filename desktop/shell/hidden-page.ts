@@ -1,0 +1,99 @@
+import { EventEmitter } from 'node:events'
+import type { HiddenDownload, HiddenPage } from './desktop-shell'
+import type { DevToolsSession } from './devtools'
+
+export interface DrivenPage extends HiddenPage {
+  /** Tells the listeners of the page about its download. */
+  download(download: HiddenDownload): void
+}
+
+const ISOLATED_WORLD = 'quobrix'
+
+/** Drives a page of a headless browser. No dialog of the page holds it up. */
+export async function driveHiddenPage(
+  page: DevToolsSession,
+  {
+    frameId,
+    width,
+    height,
+    close,
+  }: { frameId: string; width: number; height: number; close(): Promise<void> },
+): Promise<DrivenPage> {
+  const events = new EventEmitter()
+  let stopped: Error | undefined
+  let refuse = (_: Error) => {}
+  const stop = new Promise<never>((_, reject) => {
+    refuse = reject
+  })
+  stop.catch(() => {})
+
+  page.on('Inspector.targetCrashed', () => {
+    stopped = new Error('The page stopped (crashed).')
+    refuse(stopped)
+    events.emit('pageerror', stopped)
+  })
+  page.on('Page.javascriptDialogOpening', () => {
+    page.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
+  })
+  page.on('Runtime.consoleAPICalled', ({ type, args }) => {
+    const text = args.map(({ value, description }) => description ?? String(value)).join(' ')
+    events.emit('console', { type: type === 'error' ? 'error' : 'log', text })
+  })
+  page.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
+    const text = `${exceptionDetails.text} ${exceptionDetails.exception?.description ?? ''}`.trim()
+    events.emit('console', { type: 'error', text })
+    events.emit('pageerror', new Error(text))
+  })
+  page.on('Log.entryAdded', ({ entry }) => {
+    events.emit('console', { type: entry.level === 'error' ? 'error' : 'log', text: entry.text })
+  })
+  await Promise.all([
+    page.send('Page.enable'),
+    page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+    page.send('Runtime.enable'),
+    page.send('Log.enable'),
+    page.send('Inspector.enable'),
+    page.send('Emulation.setDeviceMetricsOverride', { width, height, deviceScaleFactor: 1, mobile: false }),
+  ])
+
+  return {
+    async load(url) {
+      const { frameTree } = await page.send('Page.getFrameTree')
+      const loaded = new Promise<void>((done) => {
+        const watch = ({ name, loaderId, ...event }: { name: string; loaderId: string; frameId: string }) => {
+          if (name !== 'load' || event.frameId !== frameId || loaderId === frameTree.frame.loaderId) return
+          page.off('Page.lifecycleEvent', watch)
+          done()
+        }
+        page.on('Page.lifecycleEvent', watch)
+      })
+      const { errorText } = await Promise.race([stop, page.send('Page.navigate', { url })])
+      if (errorText) throw new Error(errorText)
+      await Promise.race([stop, loaded])
+    },
+    async evaluate(expression, { isolated } = {}) {
+      if (stopped) throw stopped
+      const world = isolated
+        ? await page.send('Page.createIsolatedWorld', { frameId, worldName: ISOLATED_WORLD })
+        : undefined
+      const { result, exceptionDetails } = await Promise.race([
+        stop,
+        page.send('Runtime.evaluate', {
+          ...{ expression, awaitPromise: true, returnByValue: true, userGesture: true },
+          contextId: world?.executionContextId,
+        }),
+      ])
+      if (!exceptionDetails) return result.value
+      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
+    },
+    async screenshot(format, quality) {
+      const { data } = await Promise.race([stop, page.send('Page.captureScreenshot', { format, quality })])
+      return Buffer.from(data, 'base64')
+    },
+    on(name, listener) {
+      events.on(name, listener)
+    },
+    download: (download) => void events.emit('download', download),
+    close,
+  }
+}

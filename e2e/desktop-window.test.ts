@@ -1,0 +1,109 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { access, mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { supportFolder } from '../cli/engine-options'
+
+const QUOBRIX = fileURLToPath(new URL('../cli/quobrix.mjs', import.meta.url))
+
+test('the studio keeps its projects from a window of its own, which comes back when page or browser die', async () => {
+  const home = await mkdtemp(join(tmpdir(), 'quobrix-desktop-'))
+  const env = {
+    ...process.env,
+    ...{ HOME: home, XDG_CONFIG_HOME: join(home, 'config'), QUOBRIX_RUNTIME_DIR: join(home, 'runtime') },
+    // The same window as a person's, with a second way in for the test.
+    QUOBRIX_STUDIO_CHROME_ARGS: '--remote-debugging-port=0',
+  }
+  const start = () => spawn(process.execPath, [QUOBRIX, 'studio', '--headless'], { env, stdio: 'inherit' })
+  const host = start()
+  onTestFinished(async () => {
+    if (host.exitCode === null && host.kill('SIGKILL')) await once(host, 'exit')
+    await rm(home, { recursive: true, force: true, maxRetries: 20 })
+  })
+  const profile = join(supportFolder('Quobrix Studio', env, home), 'window', 'browser')
+
+  let { browser, page } = await lookInto(profile)
+  const abilities = await page.evaluate(async () => ({
+    isIsolated: crossOriginIsolated,
+    hasGpu: (await navigator.gpu.requestAdapter()) !== null,
+    encodes: (await VideoEncoder.isConfigSupported({ codec: 'avc1.42001f', width: 640, height: 360 }))
+      .supported,
+  }))
+  expect(abilities).toEqual({ isIsolated: true, hasGpu: true, encodes: true })
+
+  const microphone = () =>
+    page.evaluate(async () => (await navigator.permissions.query({ name: 'microphone' })).state)
+  expect(await microphone()).toBe('denied')
+  const record = () =>
+    page.evaluate(() => navigator.mediaDevices.getUserMedia({ audio: true }).catch(() => {}))
+  for (const [answer, state] of [
+    ['Allow', 'granted'],
+    ['Cancel', 'denied'],
+  ] as const) {
+    const recording = record()
+    await page.getByRole('dialog', { name: 'Allow microphone recording?' }).waitFor()
+    await page.getByRole('button', { name: answer }).click()
+    await recording
+    expect(await microphone()).toBe(state)
+  }
+
+  await page.getByRole('button', { name: 'Choose a folder' }).click()
+  await page.getByRole('dialog', { name: 'Where your projects are kept' }).waitFor()
+  await page.getByRole('button', { name: 'Choose', exact: true }).click()
+  await page.getByText('What do you want to create today?').waitFor()
+  await access(join(home, 'Quobrix Studio', 'accounts'))
+
+  expect(await exitCode(start())).toBe(0) // a second start only shows the window of the first
+
+  const devtools = await page.context().newCDPSession(page)
+  devtools.send('Page.crash').catch(() => {})
+  await browser.close()
+  ;({ browser, page } = await lookInto(profile))
+  expect(await page.evaluate(() => typeof quobrixDesktop?.storage)).toBe('function')
+
+  const control = await browser.newBrowserCDPSession()
+  const { processInfo } = await control.send('SystemInfo.getProcessInfo')
+  await rm(join(profile, 'DevToolsActivePort'))
+  process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL')
+  ;({ browser, page } = await lookInto(profile))
+  await page.getByText('What do you want to create today?').waitFor()
+
+  host.kill('SIGTERM')
+  expect(await exitCode(host)).toBe(0)
+})
+
+async function exitCode(program: ChildProcess): Promise<number | null> {
+  if (program.exitCode === null) await once(program, 'exit')
+  return program.exitCode
+}
+
+/** The window's page, once the studio has started in it. */
+async function lookInto(profile: string): Promise<{ browser: Browser; page: Page }> {
+  let found: { browser: Browser; page: Page } | undefined
+  const look = async () => {
+    const [port] = (await readFile(join(profile, 'DevToolsActivePort'), 'utf8')).split('\n')
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const page = browser
+      .contexts()[0]
+      ?.pages()
+      .find((each) => each.url().startsWith('http://quobrix.localhost'))
+    if (!page) return browser.close()
+    await page.locator('#root > *').first().waitFor()
+    found = { browser, page }
+  }
+  await expect
+    .poll(
+      () =>
+        look().then(
+          () => found !== undefined,
+          () => false,
+        ),
+      { timeout: 60_000 },
+    )
+    .toBe(true)
+  return found!
+}
