@@ -5,6 +5,7 @@ import { registerEditFollowUp } from '@/document/core/history'
 import { ShadersStore } from '@/document/core/shaders-store'
 import { documentPorts } from '@/document/load/ports'
 import type { CustomShaderDefinition } from '@/document/records'
+import { handBondsOfRemoved } from '@/editing/clips/layer-bonds'
 import { surroundingsOfOpenTimeline } from '@/editing/keys/evaluation-context'
 import { editingPorts } from '@/editing/ports'
 import { resyncGroupStates } from '@/editing/structure/groups'
@@ -23,6 +24,7 @@ export function wireEdits(): void {
   registerBuiltInEffects()
   ShadersStore.subscribe(followShaders)
   registerEditFollowUp('caption-clips', syncCaptionsWithClips)
+  registerEditFollowUp('removed-pieces', handBondsOfRemoved)
   registerEditFollowUp('preset-exits', refreshPresetExits)
   registerEditFollowUp('group-states', resyncGroupStates)
   registerEditFollowUp('clip-markers', moveClipMarkers)

@@ -249,6 +249,8 @@ export interface BaseItem {
   hidden?: boolean
   /** Shared by the pieces and copies of one placement of a source. */
   originId?: string
+  /** Frames that cuts and trims took off its beginning: endless motion, and markers on stills, count from there. */
+  ageAtStart?: number
   /** Shared by clips that move, trim and split together. */
   linkedGroupId?: string
   transform?: ItemTransform
@@ -1191,6 +1193,8 @@ export interface MarkerTrigger {
   id: string
   kind: 'beat' | 'zoom' | 'emphasis' | 'cut' | 'accent'
   itemId: string
+  /** Of a layer that was cut: the trigger acts on all of its pieces. */
+  originId?: string
   sceneFrame?: number
   beat?: string
   scale?: number
@@ -1771,6 +1775,7 @@ export interface TextCaretSettings {
 export interface TextMotionSlot {
   presetId: string
   durationFrames: number
+  /** Of a loop without an entrance: the age of the text at which it began. */
   offsetFrames?: number
   staggerFrames: number
   intensity: number

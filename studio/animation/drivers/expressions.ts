@@ -102,7 +102,7 @@ export function runTextSelectorExpression(
   if (!engine) return { error: NOT_READY }
   if (units.length === 0) return { values: [] }
   const context: ExpressionRunContext = {
-    ...{ preValue: 0, globalFrame, fps, seed: `${itemId}:${seed}`, itemId, property: 'opacity' },
+    ...{ preValue: 0, globalFrame, fps, seed: String(seed), itemId, property: 'opacity' },
     resolveProperty: () => null,
   }
   try {

@@ -85,7 +85,8 @@ function sampleMotionForBake(
     .flatMap((frame) => {
       const keyed = animateTransform(base, keyframes, frame, fps)
       const laid = applyMotionOffsets(keyed, motionLayerOffsets(layers, frame, fps))
-      const moved = applyMotionModifiers(laid, modifiers, { frame, fps, frameWidth, frameHeight })
+      const age = frame + (item.ageAtStart ?? 0)
+      const moved = applyMotionModifiers(laid, modifiers, { frame: age, fps, frameWidth, frameHeight })
       return properties.map(
         (property): NewKeyframe => ({
           itemId: item.id,

@@ -282,19 +282,21 @@ export function resyncTrackFollowers(before: EditorSnapshot, edited: ItemChanges
 }
 
 /** Markers go with the moment of their clip, after a cut with the piece that holds it. */
-export function moveClipMarkers(): void {
+export function moveClipMarkers(before: Pick<EditorSnapshot, 'items'>): void {
   const { markers, setMarkers } = MarkersStore.getState()
   if (!markers.some(({ clipId }) => clipId)) return
   const { itemById, items } = ItemsStore.getState()
   const next = markers.flatMap((marker): Marker[] => {
     if (!marker.clipId) return [marker]
-    const named = itemById.get(marker.clipId)
+    const kept = itemById.get(marker.clipId)
+    const named = kept ?? before.items.find(({ id }) => id === marker.clipId)
     if (!named) return []
     const frameIn = (clip: TimelineItem) =>
       Math.max(0, Math.round(markerOrigin(clip) + (marker.clipOffset ?? 0)))
     const holds = (clip: TimelineItem) => frameIn(clip) >= clip.from && frameIn(clip) < itemEnd(clip)
-    const pieces = holds(named) ? [] : items.filter((item) => isPieceOf(item, named))
-    const clip = pieces.find(holds) ?? named
+    const pieces = kept && holds(kept) ? [] : items.filter((item) => isPieceOf(item, named))
+    const clip = pieces.find(holds) ?? kept
+    if (!clip) return []
     const frame = frameIn(clip)
     if (frame === marker.frame && clip === named) return [marker]
     const triggers = marker.triggers?.map((trigger) =>

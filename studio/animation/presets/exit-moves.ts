@@ -1,3 +1,4 @@
+import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import type { ItemKeyframes } from '@/document/records'
 import { applicationOf, changeLaneKeys, type Layer, lanesOf } from './layer-lanes'
 import { applicationsByKeys, type KeyedApplication } from './preset-applications'
@@ -37,6 +38,18 @@ export function planExitMovesAfterLengthChange(after: Layer, before: Layer): Exi
     } else parked.add(id)
   }
   return { moves, parked: [...parked] }
+}
+
+/**
+ * The animation of a clip whose start moved later by these frames: its keys stay on the picture, and its entrance goes
+ * with the start unless other keys are in the way.
+ */
+export function keepKeysOnPicture(keyframes: ItemKeyframes, frames: number): ItemKeyframes {
+  const shifted = shiftItemKeyframes(keyframes, keyframes.itemId, frames)
+  const entrances = [...applicationsByKeys(shifted)].filter(
+    ([id, application]) => application.slot === 'in' && hasRoom(shifted, id, application, frames),
+  )
+  return moveApplicationKeys(shifted, new Map(entrances.map(([id]) => [id, frames])))
 }
 
 export function moveApplicationKeys(

@@ -1,4 +1,5 @@
 import type { Point } from '@/base/geometry'
+import { layerAge } from '@/document/core/later-starts'
 import type { ItemKeyframes, LayerBehaviour, TimelineItem } from '@/document/records'
 import type { EvaluationSession, PropertyValue } from '../records'
 import { behaviourEnvelopeKey, envelopeLevelAt } from './audio-envelopes'
@@ -74,17 +75,18 @@ function moveByBehaviour(
   value: PropertyValue,
   context: BehaviourContext,
 ): PropertyValue {
-  const frame = context.globalFrame - context.item.from
+  const { item, globalFrame, fps } = context
+  const frame = globalFrame - item.from
   switch (behaviour.type) {
     case 'oscillate':
-      return oscillate(behaviour, value, frame, context.fps)
+      return oscillate(behaviour, value, frame, context)
     case 'wiggle':
-      return wiggle(behaviour, value, frame / context.fps)
+      return wiggle(behaviour, value, layerAge(item, globalFrame) / fps)
     case 'inertia':
     case 'bounce':
       return carryOn(behaviour, value, frame, context)
     case 'spring-follow':
-      return followBySpring(behaviour, value, frame, context)
+      return followBySpring(behaviour, value, context)
     case 'look-at':
       return lookAtAngle(value, behaviour, context)
     case 'follow-path':
@@ -94,11 +96,19 @@ function moveByBehaviour(
   }
 }
 
-function oscillate(behaviour: Kind<'oscillate'>, value: PropertyValue, frame: number, fps: number) {
-  const { amplitude, frequency, phase, decay, start = 0, end = Number.POSITIVE_INFINITY } = behaviour
-  if (frame < start || frame > end) return value
-  const seconds = (frame - start) / fps
-  const swing = waveAt(behaviour.wave, frequency * seconds + phase / 360) * Math.exp(-decay * seconds)
+/** Without a start of its own it swings from the first frame of the layer, cut off or not. */
+function oscillate(
+  behaviour: Kind<'oscillate'>,
+  value: PropertyValue,
+  frame: number,
+  { item, fps }: BehaviourContext,
+): PropertyValue {
+  const { amplitude, frequency, phase, decay, start, end = Number.POSITIVE_INFINITY } = behaviour
+  const age = item.ageAtStart ?? 0
+  if (frame < (start ?? Math.min(0, -age)) || frame > end) return value
+  const seconds = (frame - (start ?? -age)) / fps
+  const fading = Math.exp(-decay * Math.max(0, seconds))
+  const swing = waveAt(behaviour.wave, frequency * seconds + phase / 360) * fading
   return mapAxes(value, (component, axis) => component + axisAmount(amplitude, axis) * swing)
 }
 
@@ -193,22 +203,23 @@ interface SpringState {
   velocity: PropertyValue
 }
 
-/** Stepped once a frame from the clip's start; the frames behind it are kept in the context's springs. */
+/** Stepped once a frame from the layer's first one; the frames behind it are kept in the context's springs. */
 function followBySpring(
   behaviour: Kind<'spring-follow'>,
   value: PropertyValue,
-  frame: number,
   context: BehaviourContext,
 ): PropertyValue {
-  const { item, session, springs, fps } = context
+  const { item, session, springs, fps, globalFrame } = context
+  const age = Math.max(0, item.ageAtStart ?? 0)
+  const first = item.from - age
   const property = behaviour.sourceProperty ?? behaviour.targetProperty
-  const targetAt = (clipFrame: number) => {
-    const target = context.resolveProperty(behaviour.sourceItemId, property, item.from + clipFrame)
+  const targetAt = (elapsed: number) => {
+    const target = context.resolveProperty(behaviour.sourceItemId, property, first + elapsed)
     if (!isPropertyValue(target) || !isSameShape(target, value)) return null
     return mapAxes(target, (component, axis) => component + axisAmount(behaviour.offset ?? 0, axis))
   }
-  const stepTo = (state: SpringState, clipFrame: number, frames: number): SpringState | null => {
-    const target = targetAt(clipFrame)
+  const stepTo = (state: SpringState, elapsed: number, frames: number): SpringState | null => {
+    const target = targetAt(elapsed)
     if (target === null) return null
     const [next, velocity] = springFollowStep(state.value, state.velocity, target, frames / fps, behaviour)
     return { value: next, velocity }
@@ -217,8 +228,9 @@ function followBySpring(
   const key = `${item.id}:${behaviour.id}`
   const cuts = session.loops.cut
   const stored = springs.get(key) as SpringState[] | undefined
-  const states = stored ?? [{ value: context.preBehaviourValueAt(item.from), velocity: 0 }]
+  const states = stored ?? [{ value: context.preBehaviourValueAt(first), velocity: 0 }]
   const known = states.length
+  const frame = globalFrame - first
   const wholeFrame = Math.max(0, Math.floor(frame))
   while (states.length <= wholeFrame) {
     const next = stepTo(states.at(-1)!, states.length, 1)

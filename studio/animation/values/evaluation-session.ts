@@ -47,7 +47,7 @@ function expressionRunFor({ itemId, property, preValue, context }: ExpressionReq
   return {
     ...compositionRun(context),
     preValue,
-    seed: `${itemId}:${property}`,
+    seed: `${item?.originId ?? itemId}:${property}`,
     itemId,
     property,
     valueAtFrame: (frame) =>

@@ -30,7 +30,7 @@ export function layerTransformAt(
     transform = applyMotionOffsets(transform, motionLayerOffsets(item.motionLayers, relativeFrame, fps))
   }
   transform = applyMotionModifiers(transform, item.motionModifiers, {
-    frame: relativeFrame,
+    frame: relativeFrame + (item.ageAtStart ?? 0),
     fps,
     frameWidth: width,
     frameHeight: height,

@@ -16,7 +16,7 @@ export interface MotionOffsets {
 }
 
 interface ModifierMoment {
-  /** Of the clip: its clock starts with it. */
+  /** The age of the layer: its pieces go on where it was cut. */
   frame: number
   fps: number
   frameWidth: number

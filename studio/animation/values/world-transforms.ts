@@ -44,7 +44,7 @@ export function makeTransformResolver(
           relativeFrame: frame - item.from,
           keyframes: getKeyframes(item.id),
           previewTransform: getPreviewTransform(item.id),
-          markerZoom: markers?.length ? markerZoomAt(markers, item.id, frame, canvas.fps) : 1,
+          markerZoom: markers?.length ? markerZoomAt(markers, item.id, frame, canvas.fps, item.originId) : 1,
         },
         context,
       ),

@@ -16,7 +16,7 @@ export interface ClipBeat {
 export function clipBeats(clip: GraphicItem, declared: readonly SceneBeat[], fps: number): ClipBeat[] {
   const { scene, retime } = clip
   const { sourceStart, sourceEnd = scene.durationFrames, speed } = clipSourceTiming(clip)
-  const triggers = markerBeatTriggers(MarkersStore.getState().markers, clip.id)
+  const triggers = markerBeatTriggers(MarkersStore.getState().markers, clip)
   const titles = new Map(declared.map(({ id, title }) => [id, title]))
   return lookupSceneBeats(scene, declared, { ...(retime && { retime }), triggers }).map(
     ({ id, at, marker }) => {

@@ -148,7 +148,7 @@ function retimed(
       return [id, graphicSceneSourceFrame(target, target.from + frame, fps)]
     return refuseInvalid(`Beat ${id} at ${frame} lands past the clip's ${target.durationInFrames} frames.`)
   })
-  const triggers = markerBeatTriggers(MarkersStore.getState().markers, clip.id)
+  const triggers = markerBeatTriggers(MarkersStore.getState().markers, clip)
   try {
     const retime = buildBeatRetime(target, declared, Object.fromEntries(moves), triggers)
     return { target, result: withRetime(target, retime) }

@@ -62,9 +62,13 @@ export function buildBeatRetime(
 }
 
 /** What markers place on the clip. */
-export function markerBeatTriggers(markers: readonly Marker[], clipId: string): BeatTrigger[] {
-  return markerTriggersFor(markers, clipId, 'beat').flatMap(({ marker, trigger: { beat, sceneFrame } }) =>
-    sceneFrame === undefined ? [] : [{ sceneFrame, marker: marker.frame, ...(beat && { beat }) }],
+export function markerBeatTriggers(
+  markers: readonly Marker[],
+  { id, originId }: Pick<GraphicItem, 'id' | 'originId'>,
+): BeatTrigger[] {
+  return markerTriggersFor(markers, id, 'beat', originId).flatMap(
+    ({ marker, trigger: { beat, sceneFrame } }) =>
+      sceneFrame === undefined ? [] : [{ sceneFrame, marker: marker.frame, ...(beat && { beat }) }],
   )
 }
 

@@ -57,7 +57,7 @@ it('moves clips into a composition with everything on them, and back', () => {
   const [, wrapper, sound] = ItemsStore.getState().items
   expect(wrapper?.linkedGroupId).toBe(sound?.linkedGroupId)
 
-  expect(dissolveCompoundClip(wrapper!.id)).toBe(true)
+  expect(dissolveCompoundClip(wrapper!.id, () => undefined)).toBe(true)
   expect([spansOnTrack('V1'), spansOnTrack('A1')]).toEqual([
     [
       [0, 20],
@@ -81,7 +81,7 @@ it('lays back only what a trimmed and faster clip showed, with keys in step', ()
   ItemsStore.getState()._updateItems([
     [wrapper.id, { sourceStart: 10, sourceEnd: 50, speed: 2, durationInFrames: 20 }],
   ])
-  dissolveCompoundClip(wrapper.id)
+  dissolveCompoundClip(wrapper.id, () => undefined)
   expect(spansOnTrack('V1').slice(1)).toEqual([
     [20, 35],
     [35, 40],
@@ -158,7 +158,10 @@ it('keeps a picture silent without its linked sound, and leads a voice to the in
   expect(inner('picture').embeddedAudioMuted).toBe(true)
   expect(inner('voice').audioDucking!.targetTrackIds).toEqual([inner('music').trackId])
 
-  dissolveCompoundClip(ItemsStore.getState().items.find((item) => item.type === 'composition')!.id)
+  dissolveCompoundClip(
+    ItemsStore.getState().items.find((item) => item.type === 'composition')!.id,
+    () => undefined,
+  )
   const outer = (label: string) => ItemsStore.getState().items.find((item) => item.label === label)!
   expect(outer('voice').audioDucking!.targetTrackIds).toEqual([outer('music').trackId])
 })
@@ -170,7 +173,7 @@ it('keeps a sound on the landing of its layer, inside and back outside', () => {
   expect(inner.items.find(({ id }) => id === 'hit')!.alignedTo).toEqual({ ...alignedTo, frame: 14 })
   const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
   ItemsStore.getState()._updateItem(wrapper.id, { from: 100, durationInFrames: 20, speed: 2 })
-  dissolveCompoundClip(wrapper.id)
+  dissolveCompoundClip(wrapper.id, () => undefined)
   const outer = (label: string) => ItemsStore.getState().items.find((item) => item.label === label)!
   expect(outer('hit').alignedTo).toEqual({ ...alignedTo, itemId: outer('b').id, frame: 107, offsetFrames: 2 })
   const alone = compositionOf(createCompoundClip(undefined, [outer('hit').id]))!

@@ -1,11 +1,12 @@
 import { newId } from '@/base/ids'
+import { splitClip } from '../core/clip-pieces'
 import { CompositionsStore } from '../core/compositions-store'
 import { runHistoryCommand } from '../core/history'
 import { withDuckedTracks, withLanding } from '../core/item-copies'
 import { patchItem } from '../core/item-patch'
 import { itemEnd, transcriptClipIdOf } from '../core/item-rules'
 import { ItemsStore } from '../core/items-store'
-import { shiftItemKeyframes } from '../core/keyframe-lanes'
+import { shiftItemKeyframes, withScaledSpeed } from '../core/keyframe-lanes'
 import { KeyframesStore } from '../core/keyframes-store'
 import {
   expandToLinkGroups,
@@ -21,7 +22,7 @@ import { withComposition } from '../core/snapshots'
 import { useTimelineStore } from '../core/timeline-store'
 import { createTrack } from '../core/tracks'
 import { TransitionsStore } from '../core/transitions-store'
-import type { Composition, CompositionItem, TimelineItem, Track, TrackKind } from '../records'
+import type { Composition, CompositionItem, ItemKeyframes, TimelineItem, Track, TrackKind } from '../records'
 import { compositionsPlayedBy } from './composition-rules'
 import { allCompositions, compositionContainsEdited, getTimelineForComposition } from './compositions'
 import { collectOwnedAudioSources, mapItemIntoParent } from './nested-timing'
@@ -104,8 +105,16 @@ function withCaptions(items: readonly TimelineItem[], clipIds: readonly string[]
   return ids
 }
 
+/** Where clips with speed keys are cut in their source; nothing for those of constant speed. */
+type SourceFrameAtCut = (
+  item: TimelineItem,
+  localFrame: number,
+  keyframes: ItemKeyframes | undefined,
+  timeline: { fps: number },
+) => number | undefined
+
 /** Lays the clips of its composition back onto this timeline, each as long as the compound clip showed it. */
-export function dissolveCompoundClip(itemId: string): boolean {
+export function dissolveCompoundClip(itemId: string, sourceFrameAtCut: SourceFrameAtCut): boolean {
   const { items, tracks } = liveTimeline()
   const clip = items.find((item) => item.id === itemId)
   const composition = allCompositions().find(({ id }) => id === clip?.compositionId)
@@ -115,10 +124,15 @@ export function dissolveCompoundClip(itemId: string): boolean {
   const { fps } = useTimelineStore.getState()
   const { transitions = [], keyframes = [], markers = [] } = composition
   const copy = copyTimeline({ ...composition, transitions, keyframes, markers })
-  const mapped = copy.items.flatMap((item) => mapItemIntoParent(item, clip, fps, composition.fps) ?? [])
+  const keyframesOf = new Map(copy.keyframes.map((container) => [container.itemId, container]))
+  const shownFrom = Math.round(clip.sourceStart ?? clip.trimStart ?? 0)
+  const mapped = copy.items.flatMap((item) => {
+    const cut = sourceFrameAtCut(item, shownFrom - item.from, keyframesOf.get(item.id), composition)
+    const shown = beginAt(item, shownFrom, composition.fps, cut)
+    return mapItemIntoParent(shown, clip, fps, composition.fps) ?? []
+  })
   const placedIds = new Set(mapped.map((item) => item.id))
   const placedId = (id: string) => (placedIds.has(id) ? id : undefined)
-  const shownFrom = clip.sourceStart ?? clip.trimStart ?? 0
   const pace = (clip.speed ?? 1) * ((clip.sourceFps ?? composition.fps) / fps)
   const outerFrame = (frame: number) => clip.from + Math.round((frame - shownFrom) / pace)
 
@@ -140,12 +154,13 @@ export function dissolveCompoundClip(itemId: string): boolean {
         }),
       )
       for (const original of copy.items) {
-        const container = copy.keyframes.find((entry) => entry.itemId === original.id)
+        const container = keyframesOf.get(original.id)
         const placed = mapped.find((item) => item.id === original.id)
         if (!container || !placed) continue
         const hidden = Math.max(0, shownFrom - original.from)
         const { setItemKeyframes, _scaleKeyframesForItem } = KeyframesStore.getState()
-        setItemKeyframes(hidden > 0 ? shiftItemKeyframes(container, original.id, hidden) : container)
+        const sped = withScaledSpeed(container, clip.speed ?? 1)
+        setItemKeyframes(hidden > 0 ? shiftItemKeyframes(sped, original.id, hidden) : sped)
         _scaleKeyframesForItem(original.id, placed.durationInFrames * pace, placed.durationInFrames)
       }
       for (const transition of copy.transitions) {
@@ -158,6 +173,14 @@ export function dissolveCompoundClip(itemId: string): boolean {
     { compositionId: composition.id, itemCount: mapped.length },
   )
   return true
+}
+
+/** The clip without what lies before the frame. */
+function beginAt(item: TimelineItem, frame: number, fps: number, sourceFrame?: number): TimelineItem {
+  const pieces = splitClip(item, frame, fps, sourceFrame)
+  if (!pieces) return item
+  const { id, originId, linkedGroupId } = item
+  return patchItem(pieces.right, { id, originId, linkedGroupId })
 }
 
 /**

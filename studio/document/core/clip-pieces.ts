@@ -1,10 +1,9 @@
 import { newId } from '@/base/ids'
-import type { EffectEntry, MotionLayer, TextAnimator, TextItem, TimelineItem } from '../records'
-import { shownTextChange, withTextChange } from '../values/text-changes'
+import type { TextAnimator, TimelineItem } from '../records'
 import { type ItemPatch, patchItem } from './item-patch'
 import { itemEnd } from './item-rules'
-import { patchRecord } from './patch-record'
-import { clipSourceTiming, shiftReverseConform, timelineFramesToSourceFrames } from './source-window'
+import { startLater } from './later-starts'
+import { clipSourceTiming, timelineFramesToSourceFrames } from './source-window'
 import { clipsMeetAtCut } from './transition-rules'
 
 /** Source frames by which two pieces may miss each other and still run on. */
@@ -27,15 +26,12 @@ export function splitClip(
   const frames = cut - item.from
   const originId = item.originId ?? item.id
   const source = cutSource(item, frames, fps, sourceFrame)
-  const left = patchItem(item, {
+  const left = patchItem(endEarlier(item, frames, fps), {
     originId,
     durationInFrames: frames,
     ...source.left,
-    ...(item.fadeOut !== undefined && { fadeOut: 0 }),
-    ...(item.audioFadeOut !== undefined && { audioFadeOut: 0 }),
-    ...(item.textMotion?.out && { textMotion: { ...item.textMotion, out: undefined } }),
   })
-  const right = patchItem(continueAfter(item, frames, fps), {
+  const right = patchItem(startLater(item, frames, fps, 'cut'), {
     id: newId(),
     originId,
     linkedGroupId: undefined,
@@ -57,6 +53,7 @@ export function areContiguousPieces(left: TimelineItem, right: TimelineItem, fps
   if (!left.originId || left.originId !== right.originId || left.trackId !== right.trackId) return false
   if (!clipsMeetAtCut(itemEnd(left), right.from)) return false
   if ((left.speed ?? 1) !== (right.speed ?? 1) || !left.isReversed !== !right.isReversed) return false
+  if (left.timeRemapExtrapolation || right.timeRemapExtrapolation) return isSameRemapGoingOn(left, right)
   const [earlier, later] = left.isReversed ? [right, left] : [left, right]
   const span = timelineFramesToSourceFrames(
     earlier.durationInFrames,
@@ -66,6 +63,17 @@ export function areContiguousPieces(left: TimelineItem, right: TimelineItem, fps
   )
   const end = earlier.sourceEnd ?? (earlier.sourceStart ?? 0) + span
   return Math.abs(end - (later.sourceStart ?? 0)) <= LARGEST_SOURCE_JUMP
+}
+
+/** Keys of a time remap read the whole window in each piece, so only its age tells where one goes on. */
+function isSameRemapGoingOn(left: TimelineItem, right: TimelineItem): boolean {
+  const { timeRemapExtrapolation, sourceStart, sourceEnd, ageAtStart = 0, durationInFrames } = left
+  return (
+    timeRemapExtrapolation === right.timeRemapExtrapolation &&
+    sourceStart === right.sourceStart &&
+    sourceEnd === right.sourceEnd &&
+    ageAtStart + durationInFrames === right.ageAtStart
+  )
 }
 
 /** The first piece drawn out to the end of the last, with that one's source end and closing fades. */
@@ -82,6 +90,20 @@ export function joinPieces(pieces: readonly TimelineItem[]): TimelineItem {
   for (const field of CLOSING_FADE_FIELDS) patch[field] = last[field]
   if (last.textMotion?.out) patch.textMotion = { ...first.textMotion, out: last.textMotion.out }
   return patchItem(first, patch)
+}
+
+/** The item without what belongs to its end, for a piece that ends with a cut. */
+function endEarlier(item: TimelineItem, frames: number, fps: number): TimelineItem {
+  const { fadeOut, audioFadeOut, textMotion, textAnimators } = item
+  const stays = (animator: TextAnimator) =>
+    !animator.selectors.some((selector) => selector.type === 'stagger' && selector.anchor === 'end')
+  return patchItem(item, {
+    ...(fadeOut !== undefined && { fadeOut: 0 }),
+    ...(audioFadeOut !== undefined && { audioFadeOut: 0 }),
+    ...(textMotion?.out && { textMotion: { ...textMotion, out: undefined } }),
+    ...(textAnimators && !textAnimators.every(stays) && { textAnimators: textAnimators.filter(stays) }),
+    ...(item.type === 'subtitle' && { cues: item.cues.filter((cue) => cue.startSeconds < frames / fps) }),
+  })
 }
 
 /** The source windows of the two pieces; keys of a time remap read the whole window in both. */
@@ -101,75 +123,16 @@ function cutSource(
   }
   if (item.isReversed) {
     const end = sourceEnd ?? sourceStart + toSource(item.durationInFrames)
-    const cut = Math.max(sourceStart, sourceFrame === undefined ? end - toSource(frames) : sourceFrame + 1)
+    // Speed keys may run on past the window.
+    const cut = sourceFrame === undefined ? Math.max(sourceStart, end - toSource(frames)) : sourceFrame + 1
     return {
       left: { sourceStart: cut, sourceEnd: Math.max(end, cut + toSource(1)) },
-      right: { sourceEnd: cut },
+      right: { sourceStart: Math.min(sourceStart, sourceFrame ?? sourceStart), sourceEnd: cut },
     }
   }
   const cut = sourceFrame ?? sourceStart + toSource(frames)
   return {
     left: { sourceStart, sourceEnd: cut },
     right: { sourceStart: cut, ...(sourceEnd !== undefined && { sourceEnd: Math.max(cut, sourceEnd) }) },
-  }
-}
-
-/** The item with all that runs in time led on from a cut, as its keys are led on by `shiftItemKeyframes`. */
-function continueAfter(item: TimelineItem, frames: number, fps: number): TimelineItem {
-  const shift = <Timed extends { frame: number }>(entry: Timed): Timed => ({
-    ...entry,
-    frame: entry.frame - frames,
-  })
-  const text = item.type === 'text' ? continueText(item, frames, fps) : item
-  const { groupStates, motionLayers, effects } = item
-  return patchItem(text, {
-    ...shiftReverseConform(item, frames),
-    ...(groupStates && { groupStates: { ...groupStates, changes: groupStates.changes.map(shift) } }),
-    ...(motionLayers && { motionLayers: motionLayers.map((layer) => continueMotion(layer, shift)) }),
-    ...(effects?.some((entry) => entry.audioPulse) && {
-      effects: effects.map((entry) => continuePulse(entry, shift)),
-    }),
-  })
-}
-
-type ShiftKey = <Timed extends { frame: number }>(entry: Timed) => Timed
-
-function continueMotion(layer: MotionLayer, shift: ShiftKey): MotionLayer {
-  return {
-    ...layer,
-    tracks: layer.tracks.map((track) => ({ ...track, keyframes: track.keyframes.map(shift) })),
-  }
-}
-
-function continuePulse(entry: EffectEntry, shift: ShiftKey): EffectEntry {
-  if (!entry.audioPulse) return entry
-  return { ...entry, audioPulse: { ...entry.audioPulse, beats: entry.audioPulse.beats.map(shift) } }
-}
-
-/** Its own words are those shown at the cut. */
-function continueText(item: TextItem, frames: number, fps: number): TextItem {
-  const shown = withTextChange(item, shownTextChange(item, frames))
-  const later = item.textChanges?.filter((change) => change.frame > frames)
-  return patchRecord<TextItem>(shown, {
-    textChanges: later?.length
-      ? later.map((change) => ({ ...change, frame: change.frame - frames }))
-      : undefined,
-    ...(item.textAnimators && {
-      textAnimators: item.textAnimators.map((animator) => continueAnimator(animator, frames, fps)),
-    }),
-  })
-}
-
-function continueAnimator(animator: TextAnimator, frames: number, fps: number): TextAnimator {
-  return {
-    ...animator,
-    selectors: animator.selectors.map((selector) => {
-      if (selector.type === 'stagger' && selector.anchor !== 'end') {
-        return { ...selector, startFrame: selector.startFrame - frames }
-      }
-      if (selector.type !== 'wiggly') return selector
-      const turns = (frames / fps) * selector.wigglesPerSecond
-      return { ...selector, temporalPhase: selector.temporalPhase + turns * 360 }
-    }),
   }
 }

@@ -10,6 +10,7 @@ const FOLLOW_UP_ORDER = [
   'removed-sound',
   'landing-sounds',
   'caption-clips',
+  'removed-pieces',
   'preset-exits',
   'group-states',
   'clip-markers',

@@ -5,11 +5,11 @@ import { itemEnd } from './item-rules'
 /** What of a clip runs in frames of its timeline; everything else counts seconds or frames of a source. */
 const TIMED_FIELDS = [
   ...['textMotion', 'textAnimators', 'textChanges', 'groupStates', 'motionLayers', 'motionModifiers'],
-  ...['effects', 'ownership', 'alignedTo', 'reverseConformLocalStart'],
+  ...['effects', 'ownership', 'alignedTo', 'reverseConformLocalStart', 'ageAtStart'],
 ] as const
 
 const FRAME_KEY =
-  /^(?:frame|unitFrames|reverseConformLocalStart|(?:duration|offset|stagger|delay|phase|timeOffset)Frames|(?:at|start|capture)Frame)$/
+  /^(?:frame|unitFrames|reverseConformLocalStart|ageAtStart|(?:duration|offset|stagger|delay|phase|timeOffset)Frames|(?:at|start|capture)Frame)$/
 
 /** Free values, where a name says nothing of frames. */
 const VALUES = new Set(['params', 'agentValue', 'layers'])

@@ -1,4 +1,11 @@
-import type { ItemKeyframes, KeyframeLane, LayerBehaviour, TimelineItem, VectorLane } from '../records'
+import type {
+  ItemKeyframes,
+  Keyframe,
+  KeyframeLane,
+  LayerBehaviour,
+  TimelineItem,
+  VectorLane,
+} from '../records'
 import { clipSourceTiming, sourceFramesToTimelineFrames } from './source-window'
 
 /** Lanes that belong to one clip alone: pieces without keys do not borrow them. */
@@ -76,6 +83,18 @@ function offsetInOrigin(item: TimelineItem, items: readonly TimelineItem[], fps:
   const { sourceStart, sourceFps = fps, speed } = clipSourceTiming(item)
   const first = Math.min(sourceStart, ...pieces.map((piece) => clipSourceTiming(piece).sourceStart))
   return Math.round(sourceFramesToTimelineFrames(sourceStart - first, speed, sourceFps, fps))
+}
+
+/** Speed keys stand in place of the clip's speed, so they change with it. */
+export function withScaledSpeed(container: ItemKeyframes, factor: number): ItemKeyframes {
+  if (factor === 1 || !container.properties.some((lane) => lane.property === 'speedRamp')) return container
+  const scale = (key: Keyframe) => ({ ...key, value: Number(key.value) * factor })
+  return {
+    ...container,
+    properties: container.properties.map((lane) =>
+      lane.property === 'speedRamp' ? { ...lane, keyframes: lane.keyframes.map(scale) } : lane,
+    ),
+  }
 }
 
 /** An oscillation's own stretch of the clip. */

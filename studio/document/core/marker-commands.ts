@@ -5,7 +5,7 @@ import { ItemsStore } from './items-store'
 import { MarkersStore } from './markers-store'
 import { pointsInTimeline } from './open-timeline'
 import { patchRecord } from './patch-record'
-import { timelineFrameOfSource } from './source-window'
+import { isLimitedBySource, timelineFrameOfSource } from './source-window'
 import { useTimelineStore } from './timeline-store'
 
 const MARKER_COLOR = '#3B82F6'
@@ -41,9 +41,10 @@ export function removeMarker(id: string): void {
 
 export function attachMarkerTrigger(markerId: string, trigger: Omit<MarkerTrigger, 'id'>): string {
   const id = newId()
+  const originId = ItemsStore.getState().itemById.get(trigger.itemId)?.originId
   changeMarker('ATTACH_MARKER_TRIGGER', markerId, (marker) => ({
     ...marker,
-    triggers: [...(marker.triggers ?? []), { ...trigger, id }],
+    triggers: [...(marker.triggers ?? []), { ...trigger, ...(originId && { originId }), id }],
   }))
   return id
 }
@@ -73,8 +74,9 @@ export function clearInOutPoints(): void {
   setPoints('CLEAR_IN_OUT_POINTS', null, null)
 }
 
-/** The timeline frame from which a marker's `clipOffset` counts: where the clip's source would begin. */
+/** The timeline frame from which a marker's `clipOffset` counts: where its source, or the layer itself, would begin. */
 export function markerOrigin(clip: TimelineItem): number {
+  if (!isLimitedBySource(clip)) return clip.from - (clip.ageAtStart ?? 0)
   return timelineFrameOfSource(clip, 0, useTimelineStore.getState().fps)
 }
 

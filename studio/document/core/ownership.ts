@@ -73,7 +73,7 @@ const FIELDS_OF_PROPERTY: Record<string, readonly string[]> = {
 
 /** Where a layer stands in time and what the editor derives: agents may move and cut what a person touched. */
 const UNOWNED_FIELDS =
-  /^(?:id|type|trackId|from|durationInFrames|originId|linkedGroupId|transform|ownership|parkedExitIds|src|audioSrc|thumbnailUrl|source\w+|trim\w+|reverseConform\w+|motionTracks|cameraSolve|recipe|pending|cues)$/
+  /^(?:id|type|trackId|from|durationInFrames|originId|ageAtStart|linkedGroupId|transform|ownership|parkedExitIds|src|audioSrc|thumbnailUrl|source\w+|trim\w+|reverseConform\w+|motionTracks|cameraSolve|recipe|pending|cues)$/
 
 /** The field groups that a property is charged to. */
 export function fieldGroupOf(property: string): string[] {

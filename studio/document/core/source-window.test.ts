@@ -91,7 +91,8 @@ it.each([
   ['end without a stored one', clip({ sourceEnd: undefined, speed: 2 }), 'end', 10, { sourceEnd: 240 }],
   ['end, reversed', clip({ isReversed: true }), 'end', 10, { sourceStart: 10 }],
   ['a source at another rate', clip({ sourceFps: 25 }), 'start', 10, { sourceStart: 28 }],
-  ['a still', clip({ type: 'image' } as never), 'start', 10, null],
+  ['an animated picture', clip({ type: 'image' } as never), 'start', 10, { sourceStart: 30 }],
+  ['a text', clip({ type: 'text' } as never), 'start', 10, null],
 ] as const)('moves the source bound along with a trimmed edge: %s', (_, item, edge, amount, patch) => {
   const duration = item.durationInFrames + (edge === 'end' ? amount : -amount)
   expect(trimSourcePatch(item, edge, amount, duration, FPS)).toEqual(patch)

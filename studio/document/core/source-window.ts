@@ -1,6 +1,7 @@
 import { firstPlace } from '@/base/binary-search'
-import type { TimelineItem } from '../records'
-import { type ItemPatch, patchItem } from './item-patch'
+import type { ItemType, TimelineItem } from '../records'
+import { patchItem } from './item-patch'
+import { startLater } from './later-starts'
 
 /** Frames of the source at `sourceFps`. */
 export interface ClipSourceTiming {
@@ -18,6 +19,8 @@ type Edge = 'start' | 'end'
 
 /** Absorbs what a division leaves of a whole number. */
 const ROUNDING_SLACK = 1e-6
+/** They begin anew where they end; of pictures the animated ones. */
+const LOOPING: ReadonlySet<ItemType> = new Set(['lottie', 'model', 'image'])
 /** Speed keys that hardly move would find no end. */
 const MAX_RAMP_FRAMES = 2 ** 30
 
@@ -121,7 +124,7 @@ export function trimSourcePatch(
   newDuration: number,
   fps = 30,
 ): { sourceStart: number } | { sourceEnd: number } | null {
-  if (item.type === 'lottie' || item.type === 'model') return trimLoopingSource(item, edge, amount, fps)
+  if (LOOPING.has(item.type)) return trimLoopingSource(item, edge, amount, fps)
   if (!isLimitedBySource(item)) return null
   const timing = clipSourceTiming(item)
   const { sourceStart, sourceDuration, speed } = timing
@@ -150,10 +153,9 @@ export function trimSourcePatch(
 export function trimItemStart(item: TimelineItem, amount: number, fps: number): TimelineItem {
   const moved = withinTimeline(item, 'start', amount)
   const durationInFrames = item.durationInFrames - moved
-  return patchItem(item, {
+  return patchItem(startLater(item, moved, fps, 'trim'), {
     from: item.from + moved,
     durationInFrames,
-    ...shiftReverseConform(item, moved),
     ...(moved !== 0 && trimSourcePatch(item, 'start', moved, durationInFrames, fps)),
   })
 }
@@ -175,18 +177,6 @@ function withinTimeline(item: TimelineItem, edge: Edge, amount: number): number 
       ? Math.min(Math.max(amount, -item.from), item.durationInFrames - 1)
       : Math.max(amount, 1 - item.durationInFrames)
   return allowed || 0
-}
-
-/**
- * Where a clip that starts later begins in the reversed copy made for it. Frames from before the copy began
- * are not in it, so it goes.
- */
-export function shiftReverseConform(item: TimelineItem, frames: number): ItemPatch {
-  if (frames === 0 || !(item.reverseConformSrc || item.reverseConformPreviewSrc)) return {}
-  const reverseConformLocalStart = (item.reverseConformLocalStart ?? 0) + frames
-  if (reverseConformLocalStart >= 0) return { reverseConformLocalStart }
-  const fields = Object.keys(item).filter((field) => field.startsWith('reverseConform'))
-  return Object.fromEntries(fields.map((field) => [field, undefined]))
 }
 
 /** A reversed clip plays back from the end of its window. */

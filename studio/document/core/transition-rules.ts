@@ -240,7 +240,10 @@ export function canAddTransition(
   if (left.trackId !== right.trackId) return refuse('Clips must be on the same track')
   const leftEnd = itemEnd(left)
   const meets = clipsMeetAtCut(leftEnd, right.from)
-  if (!meets && !clipsOverlapAtCut(leftEnd, right.from)) return refuse('Clips must meet at the cut')
+  const isInOrder = left.from <= right.from
+  if (!isInOrder || !(meets || clipsOverlapAtCut(leftEnd, right.from))) {
+    return refuse('Clips must meet at the cut')
+  }
   if (!isTransitionCapable(left) || !isTransitionCapable(right)) {
     return refuse('Transitions require video, image, graphic or composition clips')
   }

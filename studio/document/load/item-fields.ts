@@ -212,6 +212,7 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     'audioFadeOut',
   ]),
   ...fieldsRead(readNumber, [
+    'ageAtStart',
     'volume',
     'audioGainLeft',
     'audioGainRight',

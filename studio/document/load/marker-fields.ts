@@ -23,6 +23,7 @@ const normalizeMarkerTrigger = recordOf<MarkerTrigger>(
     id: readText,
     kind: choiceOf('beat', 'zoom', 'emphasis', 'cut', 'accent'),
     itemId: readText,
+    originId: readText,
     sceneFrame: numberWithin(0, Number.POSITIVE_INFINITY),
     beat: textUpTo(MAX_BEAT_LENGTH),
     scale: (value) => (isNumber(value) && value > 0 ? Math.min(MAX_ZOOM, value) : undefined),

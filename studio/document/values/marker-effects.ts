@@ -4,15 +4,20 @@ import type { CaptionItem, CaptionWord, GraphicItem, Marker, MarkerTrigger } fro
 const ZOOM_EDGE_SECONDS = 0.25
 const DEFAULT_TRIGGER_SECONDS = 0.5
 
-/** The triggers of one kind on a layer, with their markers. */
+/** The triggers of one kind on a layer or on another piece of it, with their markers. */
 export function markerTriggersFor(
   markers: readonly Marker[],
   itemId: string,
   kind: MarkerTrigger['kind'],
+  originId = itemId,
 ): { marker: Marker; trigger: MarkerTrigger }[] {
   return markers.flatMap((marker) =>
     (marker.triggers ?? [])
-      .filter((trigger) => trigger.kind === kind && trigger.itemId === itemId)
+      .filter(
+        (trigger) =>
+          trigger.kind === kind &&
+          (trigger.itemId === itemId || (trigger.originId ?? trigger.itemId) === originId),
+      )
       .map((trigger) => ({ marker, trigger })),
   )
 }
@@ -32,8 +37,9 @@ export function markerZoomAt(
   itemId: string,
   timelineFrame: number,
   fps: number,
+  originId?: string,
 ): number {
-  return markerTriggersFor(markers, itemId, 'zoom').reduce((zoom, { marker, trigger }) => {
+  return markerTriggersFor(markers, itemId, 'zoom', originId).reduce((zoom, { marker, trigger }) => {
     const duration = triggerDurationFrames(marker, trigger, fps)
     const elapsed = timelineFrame - marker.frame
     if (elapsed < 0 || elapsed >= duration) return zoom
@@ -57,7 +63,7 @@ export function beatSceneFrame(
   mapSceneFrame: (sceneFrame: number) => number = (sceneFrame) => sceneFrame,
 ): number {
   if (graphic.isReversed) return plainSceneFrame
-  const beats = markerTriggersFor(markers, graphic.id, 'beat')
+  const beats = markerTriggersFor(markers, graphic.id, 'beat', graphic.originId)
     .flatMap(({ marker, trigger }) =>
       trigger.sceneFrame === undefined
         ? []
@@ -82,15 +88,17 @@ export function applyMarkerEmphasis<
   Word extends Pick<CaptionWord, 'startSeconds' | 'endSeconds' | 'emphasis'>,
 >(
   words: readonly Word[],
-  captionItem: Pick<CaptionItem, 'id' | 'from'>,
+  captionItem: Pick<CaptionItem, 'id' | 'from' | 'originId'>,
   markers: readonly Marker[],
   fps: number,
 ): readonly Word[] {
-  const windows = markerTriggersFor(markers, captionItem.id, 'emphasis').map(({ marker, trigger }) => {
-    const start = (marker.frame - captionItem.from) / fps
-    const end = start + triggerDurationFrames(marker, trigger, fps) / fps
-    return { start, end, tier: trigger.emphasis ?? 'primary' }
-  })
+  const windows = markerTriggersFor(markers, captionItem.id, 'emphasis', captionItem.originId).map(
+    ({ marker, trigger }) => {
+      const start = (marker.frame - captionItem.from) / fps
+      const end = start + triggerDurationFrames(marker, trigger, fps) / fps
+      return { start, end, tier: trigger.emphasis ?? 'primary' }
+    },
+  )
   if (windows.length === 0) return words
   const emphasised = words.map((word) => {
     const hit = windows.find(({ start, end }) => word.startSeconds < end && start < word.endSeconds)

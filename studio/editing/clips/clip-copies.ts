@@ -132,8 +132,9 @@ function addMarkers({ markers: taken, items }: TakenClips, copyOf: Copies): void
     const leader = clipsOfMarker(marker).find((id) => copyOf.has(id))
     if (leader === undefined) return []
     const triggers = marker.triggers?.flatMap((trigger) => {
-      const itemId = copyOf.get(trigger.itemId)?.id
-      return itemId ? [{ ...trigger, id: newId(), itemId }] : []
+      const copy = copyOf.get(trigger.itemId)
+      const originId = trigger.originId && copy?.originId
+      return copy ? [patchRecord(trigger, { id: newId(), itemId: copy.id, originId })] : []
     })
     const clipId = copyOf.get(marker.clipId ?? '')?.id
     const frame = marker.frame + copyOf.get(leader)!.from - fromOf.get(leader)!

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest'
+import { sourceSecondsAt } from '@/animation/values/source-time'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -139,6 +140,30 @@ describe('reversing', () => {
     requestReverseItems(['a'])
     expect(ReverseRequestStore.getState().request).toBeNull()
     expect(itemOf('v').isReversed ?? itemOf('v').reverseConformSrc).toBeUndefined()
+  })
+
+  it.each([
+    ['longer than its picture', 20, 130, 100, [20, 130]],
+    ['shorter at both ends', 45, 90, 100, [45, 90]],
+    ['longer than the source goes back', 30, 160, -20, [30, 110]],
+  ])('keeps a sound in step that is %s', (_, from, end, offset, span) => {
+    const shot = { linkedGroupId: 'pair', sourceDuration: 1000 }
+    const source = (frame: number) => frame + offset
+    fillTimeline({
+      items: [
+        makeClip('v', 'V1', 30, 100, { ...shot, sourceStart: source(30), sourceEnd: source(100) }),
+        makeClip('a', 'A1', from, end, { ...shot, sourceStart: source(from), sourceEnd: source(end) }),
+      ],
+    })
+    const before = ItemsStore.getState().items
+    const shownAt = (id: string) => [45, 60, 89].map((frame) => sourceSecondsAt(itemOf(id), frame, 30))
+    reverseItems(before, [])
+    expect(shownAt('a')).toEqual(shownAt('v'))
+    expect(spansOnTrack('A1')).toEqual([span])
+    reverseItems(ItemsStore.getState().items, [], false)
+    expect(shownAt('a')).toEqual(shownAt('v'))
+    if (end === span[1])
+      expect(itemOf('a')).toMatchObject({ sourceStart: source(from), sourceEnd: source(end) })
   })
 
   it('leaves remapped clips', () => {

@@ -3,6 +3,7 @@ import { createStore } from '@/base/store'
 import { AssetOrganizationStore } from '@/document/core/asset-organization-store'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { HistoryStore, runHistoryCommand } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { firstOverlap, itemEnd, itemTimingPatch } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -10,7 +11,12 @@ import { expandToLinkGroups } from '@/document/core/linked-clips'
 import { MarkersStore } from '@/document/core/markers-store'
 import { refusesEdit } from '@/document/core/open-timeline'
 import { PlanStore } from '@/document/core/plan-store'
-import { sourceFramesToTimelineFrames, timelineFramesToSourceFrames } from '@/document/core/source-window'
+import {
+  clipSourceSeconds,
+  clipSourceTiming,
+  sourceFramesToTimelineFrames,
+  timelineFramesToSourceFrames,
+} from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { clipsMeetAtCut, isTransitionCapable } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
@@ -20,7 +26,7 @@ import { collectLinkedTargets } from './edit-limits'
 import { clipsBehind, freeShift } from './free-space'
 import { idsOf } from './item-ids'
 import { dropOutdatedReverseCopy, NO_REVERSE_COPY } from './reverse-copies'
-import { hasTimeRemapKeys, scaleSpeedKeys } from './time-lanes'
+import { hasTimeRemapKeys, scaleSpeedKeys, speedTravelOf, trimEdge } from './time-lanes'
 
 const SLOWEST_STRETCH = 0.1
 const FASTEST_STRETCH = 16
@@ -206,7 +212,17 @@ export function reverseItems(
   const conformOf = new Map(conforms.map((conform) => [conform.itemId, conform]))
   runHistoryCommand(
     'REVERSE_ITEMS',
-    () =>
+    () => {
+      const windows = new Map(
+        turned.flatMap((item) => {
+          const window = windowInStep(item, turned, reversed)
+          return window ? [[item.id, window] as const] : []
+        }),
+      )
+      for (const [id, { missing }] of windows) {
+        trimEdge(id, 'start', missing.start)
+        trimEdge(id, 'end', -missing.end)
+      }
       ItemsStore.getState()._updateItems(
         turned.map((item) => {
           const conform = reversed && item.type === 'video' ? conformOf.get(item.id) : undefined
@@ -215,13 +231,49 @@ export function reverseItems(
             {
               isReversed: reversed || undefined,
               ...NO_REVERSE_COPY,
+              ...windows.get(item.id)?.source,
               ...(conform && reverseCopyFields(conform)),
             },
           ]
         }),
-      ),
+      )
+    },
     { ids, reversed, conformed: conforms.length },
   )
+}
+
+/**
+ * The source of a sound that begins or ends elsewhere than its picture, so that both still meet once they are turned
+ * round; and the frames at its edges for which there is none. Nothing for other clips.
+ */
+function windowInStep(
+  sound: TimelineItem,
+  turned: readonly TimelineItem[],
+  reversed: boolean,
+): { source: ItemPatch; missing: { start: number; end: number } } | undefined {
+  const { linkedGroupId, from, durationInFrames } = sound
+  if (sound.type !== 'audio' || !linkedGroupId || !sound.isReversed !== reversed) return undefined
+  const picture = turned.find((item) => item.type === 'video' && item.linkedGroupId === linkedGroupId)
+  if (!picture || !picture.isReversed !== reversed || speedTravelOf(picture) || speedTravelOf(sound)) {
+    return undefined
+  }
+  const { fps } = useTimelineStore.getState()
+  const { sourceFps = fps, sourceDuration = Number.POSITIVE_INFINITY, speed } = clipSourceTiming(sound)
+  const lead = picture.from - from
+  const tail = itemEnd(sound) - itemEnd(picture)
+  if (lead === tail || clipSourceTiming(picture).speed !== speed) return undefined
+
+  const pace = timelineFramesToSourceFrames(1, speed, sourceFps, fps)
+  const start =
+    clipSourceSeconds(sound, fps).start * sourceFps + (reversed ? lead - tail : tail - lead) * pace
+  const end = start + durationInFrames * pace
+  const framesFor = (source: number) => Math.max(0, Math.ceil(source / pace - ROUNDING_SLACK))
+  const [before, after] = [framesFor(-start), framesFor(end - sourceDuration)]
+  if (before + after >= durationInFrames) return undefined
+  return {
+    source: { sourceStart: Math.round(start + before * pace), sourceEnd: Math.round(end - after * pace) },
+    missing: reversed ? { start: after, end: before } : { start: before, end: after },
+  }
 }
 
 /** Empties the open timeline and the undo history. It cannot be undone. */

@@ -1,3 +1,4 @@
+import { slotTiming } from '@/animation/presets/slot-timing'
 import { newId } from '@/base/ids'
 import { copyGroupStateLayers } from '@/document/core/group-states'
 import { itemEnd } from '@/document/core/item-rules'
@@ -5,11 +6,12 @@ import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { linkedAudioItemOf } from '@/document/core/linked-clips'
+import { patchRecord } from '@/document/core/patch-record'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { TimelineItem } from '@/document/records'
+import type { TextItem, TimelineItem } from '@/document/records'
 import type { SplitRecord } from '../records'
 import { idsOf } from './item-ids'
-import { rebindLayers } from './layer-bonds'
+import { changeTriggers, rebindLayers } from './layer-bonds'
 import { sourceFrameAtCut } from './time-lanes'
 
 /**
@@ -55,6 +57,8 @@ export function runSplitFollowUps(records: readonly SplitRecord[]): void {
   handKeyframesOn(records)
   handGroupStatesOn(records)
   handBondsOn(records)
+  handTriggersOn(records)
+  handTextLoopsOn(records)
   handTransitionsOn(records)
 }
 
@@ -125,6 +129,34 @@ function handBondsOn(records: readonly SplitRecord[]): void {
     if (piece) return layer.from >= piece.from ? piece.id : id
     return pieceIds.has(layer.id) ? pieceCovering(id, layer.from) : id
   })
+}
+
+/** What a marker sets off crosses the cut. */
+function handTriggersOn(records: readonly SplitRecord[]): void {
+  const originOf = new Map(records.map(({ originalId, result }) => [originalId, result.rightItem.originId]))
+  changeTriggers((trigger) =>
+    patchRecord(trigger, { originId: originOf.get(trigger.itemId) ?? trigger.originId }),
+  )
+}
+
+function handTextLoopsOn(records: readonly SplitRecord[]): void {
+  ItemsStore.getState()._updateItems(
+    records.map(({ result: { leftItem, rightItem } }) => [
+      rightItem.id,
+      { textMotion: continueTextLoop(leftItem, rightItem) },
+    ]),
+  )
+}
+
+/** The motion of the piece behind a cut, whose loop began when the entrance of the first piece was over. */
+export function continueTextLoop(left: TimelineItem, right: TimelineItem): TextItem['textMotion'] {
+  const { in: entrance, loop } = left.textMotion ?? {}
+  if (left.type !== 'text' || !entrance || !loop) return right.textMotion
+  const durationInFrames = left.durationInFrames + right.durationInFrames
+  const { length } = slotTiming(entrance, { ...left, durationInFrames })
+  const begin = Math.min(Math.max(0, entrance.offsetFrames ?? 0), durationInFrames - length)
+  const offsetFrames = (left.ageAtStart ?? 0) + begin + length
+  return { ...right.textMotion, loop: { ...loop, offsetFrames } }
 }
 
 /** An earlier cut may have left the parent of a new piece behind. */

@@ -203,29 +203,27 @@ export function slideMoveLimit(
   return limit || 0
 }
 
-/** The part of a slide that keeps the keys of its clips inside them and out of transitions. */
+/**
+ * The part of a slide that keeps the keys of the clips before it inside them and out of transitions. Those of the
+ * clips behind it stay on their picture.
+ */
 export function slideKeyframeLimit(
   frames: number,
   edits: readonly SlideEdit[],
   transitions: readonly Transition[],
   keyframesByItemId: KeyframesByItemId,
 ): number {
-  const trimmed = edits.flatMap(({ leftNeighbor, rightNeighbor }) => [
-    ...(leftNeighbor ? [{ clip: leftNeighbor, growth: 1 }] : []),
-    ...(rightNeighbor ? [{ clip: rightNeighbor, growth: -1 }] : []),
-  ])
-  const tracked = trimmed
-    .map(({ clip, growth }) => ({ clip, growth, keys: keysToKeep(clip, transitions, keyframesByItemId) }))
+  const tracked = edits
+    .flatMap(({ leftNeighbor }) => leftNeighbor ?? [])
+    .map((clip) => ({ clip, keys: keysToKeep(clip, transitions, keyframesByItemId) }))
     .filter(({ keys }) => keys.length > 0)
   return largestPassing(frames, (amount) =>
-    tracked.every(({ clip, growth, keys }) =>
-      holdsKeys(clip, clip.durationInFrames + growth * amount, keys, transitions),
-    ),
+    tracked.every(({ clip, keys }) => holdsKeys(clip, clip.durationInFrames + amount, keys, transitions)),
   )
 }
 
 /**
- * The part of a ripple trim that keeps the keys of the clip inside it and each transition possible. The later
+ * The part of a ripple trim that keeps the keys at the clip's end inside it and each transition possible. The later
  * clips of the track move along, except the excluded ones.
  */
 export function rippleTrimLimit(
@@ -253,7 +251,7 @@ export function rippleTrimLimit(
       leftClipId === item.id || rightClipId === item.id || moving.has(leftClipId) !== moving.has(rightClipId),
   )
   const clips = lookUp(items, touched)
-  const keys = preserveKeyframes ? keysToKeep(item, transitions, keyframesByItemId) : []
+  const keys = preserveKeyframes && edge === 'end' ? keysToKeep(item, transitions, keyframesByItemId) : []
   const growth = edge === 'end' ? 1 : -1
   return largestPassing(frames, (amount) => {
     const trimmed =

@@ -1,6 +1,20 @@
-import type { ItemPatch } from '@/document/core/item-patch'
+import { rewriteExpressionReferences } from '@/animation/drivers/expressions'
+import { type ItemPatch, patchBetween } from '@/document/core/item-patch'
+import { itemEnd, remapItemReferences } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
-import type { Rig, TimelineItem, TransformParent } from '@/document/records'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { MarkersStore } from '@/document/core/markers-store'
+import { patchRecord } from '@/document/core/patch-record'
+import type {
+  EditorSnapshot,
+  ItemChanges,
+  ItemKeyframes,
+  LayerBehaviour,
+  MarkerTrigger,
+  Rig,
+  TimelineItem,
+  TransformParent,
+} from '@/document/records'
 
 /** Answers the layer that takes over from the one with this id, or the id itself. */
 type Successor = (id: string, layer: TimelineItem) => string
@@ -18,6 +32,90 @@ export function rebindLayers(successor: Successor): void {
     return [[layer.id, patch] as const]
   })
   _updateItems(patches)
+}
+
+/** After an edit that took pieces of cut layers away. */
+export function handBondsOfRemoved(before: EditorSnapshot, { removed }: ItemChanges): void {
+  if (removed.length === 0) return
+  const gone = new Set(removed)
+  handBondsToPiecesLeft(before.items.filter(({ id }) => gone.has(id)))
+}
+
+/** Whatever names one of these layers names the nearest piece of it that is left. */
+export function handBondsToPiecesLeft(removed: readonly TimelineItem[]): void {
+  const heirs = piecesLeft(removed)
+  if (heirs.size === 0) return
+  const follow = (id: string) => heirs.get(id) ?? id
+  rebindLayers(follow)
+  const { items, _updateItems } = ItemsStore.getState()
+  _updateItems(
+    items.flatMap((layer) => {
+      const next = remapItemReferences(layer, heirs)
+      if (next === layer) return []
+      const { captionSource, source, captionLook, alignedTo } = layer
+      return [[layer.id, { ...patchBetween(layer, next), captionSource, source, captionLook, alignedTo }]]
+    }),
+  )
+  const { keyframes, setKeyframes } = KeyframesStore.getState()
+  const rebound = keyframes.map((container) => rebindDrivers(container, heirs))
+  if (rebound.some((container, at) => container !== keyframes[at])) setKeyframes(rebound)
+  changeTriggers((trigger) => patchRecord(trigger, { itemId: follow(trigger.itemId) }))
+}
+
+/** Of all markers. */
+export function changeTriggers(change: (trigger: MarkerTrigger) => MarkerTrigger): void {
+  const { markers, setMarkers } = MarkersStore.getState()
+  const next = markers.map((marker) => patchRecord(marker, { triggers: changeList(marker.triggers, change) }))
+  if (next.some((marker, at) => marker !== markers[at])) setMarkers(next)
+}
+
+function piecesLeft(removed: readonly TimelineItem[]): Map<string, string> {
+  const gone = new Set(removed.map(({ id }) => id))
+  const pieces = new Map(removed.map((item) => [pieceKey(item), [] as TimelineItem[]]))
+  for (const item of ItemsStore.getState().items)
+    if (!gone.has(item.id)) pieces.get(pieceKey(item))?.push(item)
+  return new Map(
+    removed.flatMap((item) => {
+      const distance = (piece: TimelineItem) =>
+        Math.max(piece.from - itemEnd(item), item.from - itemEnd(piece))
+      const [heir, ...others] = pieces.get(pieceKey(item)) ?? []
+      if (!heir) return []
+      return [[item.id, others.reduce((a, b) => (distance(b) < distance(a) ? b : a), heir).id]]
+    }),
+  )
+}
+
+function pieceKey({ type, originId, id }: TimelineItem): string {
+  return `${type}:${originId ?? id}`
+}
+
+function rebindDrivers(container: ItemKeyframes, heirs: ReadonlyMap<string, string>): ItemKeyframes {
+  const follow = (id: string) => heirs.get(id) ?? id
+  const names = (script: string) => [...heirs.keys()].some((id) => script.includes(id))
+  const { propertyLinks, expressions, behaviours } = container
+  return patchRecord<ItemKeyframes>(container, {
+    propertyLinks: changeList(propertyLinks, (link) =>
+      patchRecord(link, { sourceItemId: follow(link.sourceItemId) }),
+    ),
+    expressions: changeList(expressions, (expression) =>
+      names(expression.source)
+        ? patchRecord(expression, { source: rewriteExpressionReferences(expression.source, follow) })
+        : expression,
+    ),
+    behaviours: changeList(behaviours, (behaviour) => rebindBehaviour(behaviour, follow)),
+  })
+}
+
+function rebindBehaviour(behaviour: LayerBehaviour, follow: (id: string) => string): LayerBehaviour {
+  if ('pathItemId' in behaviour) return patchRecord(behaviour, { pathItemId: follow(behaviour.pathItemId) })
+  if (!('sourceItemId' in behaviour) || !behaviour.sourceItemId) return behaviour
+  return patchRecord(behaviour, { sourceItemId: follow(behaviour.sourceItemId) })
+}
+
+/** The same list when no entry changes. */
+function changeList<Entry>(list: Entry[] | undefined, change: (entry: Entry) => Entry): Entry[] | undefined {
+  const next = list?.map(change)
+  return next?.every((entry, at) => entry === list![at]) ? list : next
 }
 
 function rebindParent(binding: TransformParent, follow: (id: string) => string): TransformParent {

@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { HistoryStore } from '@/document/core/history'
+import type { ItemPatch } from '@/document/core/item-patch'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
@@ -123,6 +125,34 @@ describe('commitFreezeFrame', () => {
     expect(spansOnTrack('A1')).toEqual([[0, 40]])
     expect(itemOf(placed!.freezeItemId)).toMatchObject({ type: 'image', mediaId: 'still', from: 10 })
     expect(placed?.shiftedItemIds).toEqual(['next', 'last'])
+  })
+
+  it('looks as the clip does at that frame', () => {
+    const look = {
+      crop: { left: 0.2 },
+      blendMode: 'screen',
+      masks: [{ id: 'mask' }],
+      effects: [
+        {
+          id: 'blur',
+          enabled: true,
+          effect: { type: 'gpu-effect', gpuEffectType: 'gpu-gaussian-blur', params: {} },
+        },
+      ],
+    } as ItemPatch
+    const transform = { x: 0, y: 5, width: 100, height: 50, rotation: 0, opacity: 1 }
+    ItemsStore.getState()._updateItem('v', { ...look, transform })
+    const slide = [0, 30].map((frame) => ({
+      id: `${frame}`,
+      frame,
+      value: frame * 4,
+      easing: 'linear' as const,
+    }))
+    KeyframesStore.getState().setKeyframes([
+      { itemId: 'v', properties: [{ property: 'x', keyframes: slide }] },
+    ])
+    const still = itemOf(commitFreezeFrame(freeze())!.freezeItemId)
+    expect(still).toMatchObject({ ...look, transform: { ...transform, x: 40 } })
   })
 
   it.each([

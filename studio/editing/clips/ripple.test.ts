@@ -1,4 +1,5 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
+import { installNoticePresenter, type Notice } from '@/base/notices'
 import { HistoryStore, runHistoryCommand, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { linkedGroupMembers } from '@/document/core/linked-clips'
@@ -289,5 +290,52 @@ describe('gaps', () => {
       [22, 32],
     ])
     expect(spansOnTrack('A1')[1]).toEqual([12, 22])
+  })
+})
+
+describe('linked clips stay in step', () => {
+  const inStep = (...pairs: [string, string][]) => {
+    const { itemById } = ItemsStore.getState()
+    return pairs.map(([video, audio]) => itemById.get(audio)!.from - itemById.get(video)!.from)
+  }
+
+  it.each([
+    ['later', 60],
+    ['earlier', 44],
+  ])('when the sound of a deleted clip ends %s than its picture', (_, soundEnd) => {
+    fillTimeline({
+      items: [
+        makeClip('v0', 'V1', 0, 50, { linkedGroupId: 'first' }),
+        makeClip('a0', 'A1', 0, soundEnd, { linkedGroupId: 'first' }),
+        makeClip('v1', 'V1', 50, 100, { linkedGroupId: 'second' }),
+        makeClip('a1', 'A1', soundEnd, 100, { linkedGroupId: 'second' }),
+        makeClip('v2', 'V1', 120, 150, { linkedGroupId: 'third' }),
+        makeClip('a2', 'A1', 120, 150, { linkedGroupId: 'third' }),
+        makeClip('title', 'V2', 110, 130),
+      ],
+    })
+    rippleDeleteItems(['v0'])
+    expect(inStep(['v1', 'a1'], ['v2', 'a2'], ['v2', 'title'])).toEqual([soundEnd - 50, 0, -10])
+    expect(ItemsStore.getState().itemById.get('v2')!.from).toBe(120 - Math.min(50, soundEnd))
+  })
+
+  it.each([
+    ['a gap closes', () => closeGap('V1', 15)],
+    ['a clip on another track is deleted', () => rippleDeleteItems(['title'])],
+  ])('and are refused where the sound is locked when %s', (_, edit) => {
+    const shown = vi.fn<(notice: Notice) => void>()
+    installNoticePresenter(shown)
+    fillTimeline({
+      items: [
+        makeClip('x', 'V1', 0, 10),
+        makeClip('title', 'V2', 0, 10),
+        makeClip('v', 'V1', 30, 60, { linkedGroupId: 'pair' }),
+        makeClip('a', 'A1', 30, 60, { linkedGroupId: 'pair' }),
+      ],
+      tracks: { A1: { locked: true, name: 'Voice' } },
+    })
+    edit()
+    expect(HistoryStore.getState().undoStack).toEqual([])
+    expect(shown).toHaveBeenCalledOnce()
   })
 })

@@ -1,3 +1,5 @@
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
 import { runHistoryCommand } from '@/document/core/history'
 import { itemEnd, transcriptClipIdOf } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -11,6 +13,7 @@ import type { TimelineItem } from '@/document/records'
 import type { EditResult, FrameRange, ItemMove, RangeEdit, SplitRecord } from '../records'
 import { cutTracksAtFrame, followsItsClip } from './cuts'
 import { idsOf } from './item-ids'
+import { handBondsToPiecesLeft } from './layer-bonds'
 import { isSyncLocked } from './placement'
 
 /** Whole frames in order; ranges that touch are one. */
@@ -147,7 +150,11 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
     ? expandToLinkGroups(items, itemIds)
     : [...new Set(itemIds)]
   const removed = ids.flatMap((id) => itemById.get(id) ?? [])
-  if (removed.length === 0 || refusesEdit(ids)) return { affectedIds: [], removedIds: [] }
+  const from = Math.min(...removed.map(itemEnd))
+  const trackIds = [...new Set(removed.map((item) => item.trackId))]
+  if (removed.length === 0 || refusesEdit(ids) || refusesRipple(trackIds, from)) {
+    return { affectedIds: [], removedIds: [] }
+  }
   return runHistoryCommand(
     'RIPPLE_DELETE_ITEMS',
     () => {
@@ -157,11 +164,14 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
         rangesOf.set(item.trackId, [...ranges, { start: item.from, end: itemEnd(item) }])
       }
       removeWithKeyframes(idsOf(removed))
-      const intervals = [...rangesOf.values()].flat()
+      const intervals = closableRanges(rangesOf)
       const rippled = rippleDeleteRanges({ editedTrackIds: [...rangesOf.keys()], intervals })
       const inStep = new Set(rippleTrackIds([]))
       const moved = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
-        closeRanges([trackId], mergeFrameIntervals(inStep.has(trackId) ? intervals : ranges)),
+        closeRanges(
+          [trackId],
+          inStep.has(trackId) ? intervals : mergeFrameIntervals(overlaps(intervals, ranges)),
+        ),
       )
       return {
         affectedIds: [...new Set([...moved, ...rippled.affectedIds])],
@@ -172,10 +182,74 @@ export function rippleDeleteItems(itemIds: readonly string[]): EditResult {
   )
 }
 
+/** Tells the person when clips behind the frame would move away from linked ones on a locked track. */
+function refusesRipple(editedTrackIds: readonly string[], frame: number): boolean {
+  const { items, itemById, tracks } = ItemsStore.getState()
+  const { linkedSelectionEnabled } = useTimelineStore.getState()
+  if (!linkedSelectionEnabled || !tracks.some((track) => track.locked)) return false
+  const moving = [...editedTrackIds, ...rippleTrackIds(editedTrackIds)].flatMap((trackId) =>
+    idsOf(itemsOn(trackId).filter((item) => item.from >= frame)),
+  )
+  const linkedTracks = new Set(expandToLinkGroups(items, moving).map((id) => itemById.get(id)?.trackId ?? ''))
+  const locked = tracks.find((track) => linkedTracks.has(track.id) && isTrackLocked(track.id))
+  if (!locked) return false
+  notices.warning(translate('timeline.ripple.linkedLocked', { track: locked.name }))
+  return true
+}
+
+/**
+ * The time that a deletion closes: all that it took away, or what came free on all of its tracks alike where linked
+ * clips behind it would fall out of step.
+ */
+function closableRanges(rangesOf: ReadonlyMap<string, readonly FrameRange[]>): FrameRange[] {
+  const taken = mergeFrameIntervals([...rangesOf.values()].flat())
+  if (keepsLinkedInStep([...rangesOf.keys()], taken)) return taken
+  return taken.flatMap((range) => {
+    const left = Array.from(rangesOf).flatMap(([trackId, ranges]) =>
+      overlaps([range], ranges).length > 0
+        ? itemsOn(trackId).map((item) => ({ start: item.from, end: itemEnd(item) }))
+        : [],
+    )
+    return freeRanges(range, mergeFrameIntervals(left))
+  })
+}
+
+function keepsLinkedInStep(trackIds: readonly string[], ranges: readonly FrameRange[]): boolean {
+  const shiftOf = new Map<string, number>()
+  const moving = trackIds.flatMap((trackId) =>
+    fitShifts(trackId, (item) => framesRemovedBefore(ranges, item.from)),
+  )
+  return moving.every(({ item: { linkedGroupId }, shift }) => {
+    if (!linkedGroupId) return true
+    const shared = shiftOf.get(linkedGroupId) ?? shift
+    shiftOf.set(linkedGroupId, shared)
+    return shift === shared
+  })
+}
+
+/** What these ranges, in order, leave of one. */
+function freeRanges({ start, end }: FrameRange, taken: readonly FrameRange[]): FrameRange[] {
+  const inside = taken.filter((range) => range.start < end && range.end > start)
+  const starts = [start, ...inside.map((range) => range.end)]
+  const ends = [...inside.map((range) => range.start), end]
+  return starts.flatMap((from, at) => (from < ends[at]! ? [{ start: from, end: ends[at]! }] : []))
+}
+
+/** What the ranges have in common with the others. */
+function overlaps(ranges: readonly FrameRange[], others: readonly FrameRange[]): FrameRange[] {
+  return ranges.flatMap((range) =>
+    others.flatMap((other) => {
+      const start = Math.max(range.start, other.start)
+      const end = Math.min(range.end, other.end)
+      return start < end ? [{ start, end }] : []
+    }),
+  )
+}
+
 /** Closes the gap at the frame, on the tracks that move along too; false when there is none. */
 export function closeGap(trackId: string, frame: number): boolean {
   const gap = findGap(itemsOn(trackId), Math.max(0, Math.round(frame)))
-  if (!gap || isTrackLocked(trackId)) return false
+  if (!gap || isTrackLocked(trackId) || refusesRipple([trackId], gap.end)) return false
   runHistoryCommand(
     'CLOSE_GAP',
     () => {
@@ -311,6 +385,9 @@ function movesOf(shifts: readonly Shift[]): ItemMove[] {
 
 function removeWithKeyframes(itemIds: readonly string[]): void {
   if (itemIds.length === 0) return
+  const { itemById } = ItemsStore.getState()
+  // Pieces that the same edit has made are gone before its follow-ups could find them.
+  handBondsToPiecesLeft(itemIds.flatMap((id) => itemById.get(id) ?? []))
   KeyframesStore.getState()._removeKeyframesForItems(itemIds)
   ItemsStore.getState()._removeItems(itemIds)
 }

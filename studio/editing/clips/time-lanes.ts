@@ -1,13 +1,15 @@
+import { keepKeysOnPicture } from '@/animation/presets/exit-moves'
 import { propertyKeysOf } from '@/animation/values/interpolation'
 import { localFrameToSourceFrame, sourceTimeRequest, speedRampIntegral } from '@/animation/values/source-time'
 import { ItemsStore } from '@/document/core/items-store'
+import { withScaledSpeed } from '@/document/core/keyframe-lanes'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import type { SpeedTravel } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { ItemKeyframes, Keyframe, TimelineItem } from '@/document/records'
 import type { Edge } from '../records'
 
-/** They tell which source moment a frame shows, so they stay with the picture when a clip starts later. */
+/** They tell which source moment a frame shows. */
 export const TIME_LANES: ReadonlySet<string> = new Set(['timeRemap', 'speedRamp'])
 
 /** What the clip's speed keys use of its source; nothing for clips of constant speed. */
@@ -29,19 +31,30 @@ export function playedSource(item: TimelineItem, fps: number): { start: number; 
 
 /** Puts other source under a remapped clip. */
 export function shiftRemapValues(itemId: string, seconds: number): void {
-  changeValues(itemId, 'timeRemap', (value) => value + seconds)
+  const updates = timeRemapKeysOf(itemId).map((key) => ({
+    itemId,
+    property: 'timeRemap',
+    keyframeId: key.id,
+    updates: { value: Number(key.value) + seconds },
+  }))
+  if (updates.length > 0) KeyframesStore.getState()._updateKeyframes(updates)
 }
 
-/** Speed keys stand in place of the clip's speed, so they change with it. */
 export function scaleSpeedKeys(itemId: string, factor: number): void {
-  changeValues(itemId, 'speedRamp', (value) => value * factor)
+  const keyframes = keyframesOf(itemId)
+  const scaled = keyframes && withScaledSpeed(keyframes, factor)
+  if (scaled && scaled !== keyframes) KeyframesStore.getState().setItemKeyframes(scaled)
 }
 
 /** Where a clip with speed keys is cut in its source; nothing for clips of constant speed. */
-export function sourceFrameAtCut(item: TimelineItem, localFrame: number): number | undefined {
-  if (speedKeysOf(item).length === 0) return undefined
-  const { fps } = useTimelineStore.getState()
-  return localFrameToSourceFrame(sourceTimeRequest(item, keyframesOf(item.id), localFrame, fps))
+export function sourceFrameAtCut(
+  item: TimelineItem,
+  localFrame: number,
+  keyframes = keyframesOf(item.id),
+  { fps }: { fps: number } = useTimelineStore.getState(),
+): number | undefined {
+  if (speedKeysOf(item, keyframes).length === 0) return undefined
+  return localFrameToSourceFrame(sourceTimeRequest(item, keyframes, localFrame, fps))
 }
 
 /** Moves one edge, whatever lies beside the clip. Answers the frames by which it moved. */
@@ -58,40 +71,20 @@ export function trimEdge(itemId: string, edge: Edge, frames: number): number {
     sourceFrame: sourceFrameAtCut(before, frames),
   })
   const moved = currentItem(before).from - before.from
-  shiftTimeLanes(itemId, moved)
+  const keyframes = keyframesOf(itemId)
+  if (keyframes && moved !== 0) {
+    KeyframesStore.getState().setItemKeyframes(keepKeysOnPicture(keyframes, moved))
+  }
   return moved
 }
 
 /** Empty where a time remap stands above them. */
-function speedKeysOf(item: TimelineItem): readonly Keyframe[] {
-  return item.timeRemapExtrapolation ? [] : propertyKeysOf(keyframesOf(item.id), 'speedRamp')
+function speedKeysOf(item: TimelineItem, keyframes = keyframesOf(item.id)): readonly Keyframe[] {
+  return item.timeRemapExtrapolation ? [] : propertyKeysOf(keyframes, 'speedRamp')
 }
 
 function currentItem(item: TimelineItem): TimelineItem {
   return ItemsStore.getState().itemById.get(item.id) ?? item
-}
-
-function shiftTimeLanes(itemId: string, frames: number): void {
-  const container = keyframesOf(itemId)
-  if (frames === 0 || !container?.properties.some((lane) => TIME_LANES.has(lane.property))) return
-  KeyframesStore.getState().setItemKeyframes({
-    ...container,
-    properties: container.properties.map((lane) =>
-      TIME_LANES.has(lane.property)
-        ? { ...lane, keyframes: lane.keyframes.map((key) => ({ ...key, frame: key.frame - frames })) }
-        : lane,
-    ),
-  })
-}
-
-function changeValues(itemId: string, property: string, change: (value: number) => number): void {
-  const updates = propertyKeysOf(keyframesOf(itemId), property).map((key) => ({
-    itemId,
-    property,
-    keyframeId: key.id,
-    updates: { value: change(Number(key.value)) },
-  }))
-  if (updates.length > 0) KeyframesStore.getState()._updateKeyframes(updates)
 }
 
 function timeRemapKeysOf(itemId: string): readonly Keyframe[] {

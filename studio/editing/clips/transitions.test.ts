@@ -4,6 +4,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import { indexTransitionsByClip } from '../interaction/timeline-indexes'
+import { moveItem } from './move'
 import { transitionChains } from './transition-chains'
 import {
   addTransition,
@@ -34,6 +35,12 @@ beforeEach(() =>
     ],
   }),
 )
+
+it('a crossfade goes when its left clip is moved behind the right one', () => {
+  TransitionsStore.getState().setTransitions([makeCrossfade('a', 'b', 10)])
+  moveItem('a', 300)
+  expect([ItemsStore.getState().itemById.get('a')?.from, transitions()]).toEqual([300, []])
+})
 
 describe('placement', () => {
   it.each([

@@ -1,6 +1,7 @@
 import { splitClip } from '@/document/core/clip-pieces'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { runHistoryCommand } from '@/document/core/history'
+import { patchItem } from '@/document/core/item-patch'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { shiftItemKeyframes } from '@/document/core/keyframe-lanes'
@@ -11,6 +12,7 @@ import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { Composition, TimelineItem } from '@/document/records'
+import { continueTextLoop } from '../clips/cuts'
 import { sourceFrameAtCut } from '../clips/time-lanes'
 import type { FrameRange } from '../records'
 
@@ -66,8 +68,14 @@ function beginAt(item: TimelineItem, frame: number): TimelineItem {
   if (item.from >= frame) return { ...item, from: item.from - frame }
   const { fps } = useTimelineStore.getState()
   const pieces = splitClip(item, frame, fps, sourceFrameAtCut(item, frame - item.from))
+  if (!pieces) return { ...item, from: 0 }
   const { id, linkedGroupId } = item
-  return { ...(pieces?.right ?? item), id, from: 0, ...(linkedGroupId && { linkedGroupId }) }
+  return patchItem(pieces.right, {
+    id,
+    from: 0,
+    linkedGroupId,
+    textMotion: continueTextLoop(pieces.left, pieces.right),
+  })
 }
 
 function cutKeyframes(kept: readonly TimelineItem[], frame: number): void {

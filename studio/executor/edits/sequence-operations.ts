@@ -11,6 +11,7 @@ import { createCompoundClip, dissolveCompoundClip } from '@/document/composition
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
 import type { Composition } from '@/document/records'
+import { sourceFrameAtCut } from '@/editing/clips/time-lanes'
 import { findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { resolveTimeline } from '../core/timelines'
@@ -86,7 +87,7 @@ export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
     },
     describe: ({ itemId }) => `Dissolve ${clipName(itemId)} back onto this timeline`,
     apply({ itemId }) {
-      if (dissolveCompoundClip(editableClip(itemId).id)) return
+      if (dissolveCompoundClip(editableClip(itemId).id, sourceFrameAtCut)) return
       refuseInvalid('This compound clip could not be dissolved.')
     },
   },

@@ -7,7 +7,7 @@ import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { canRateStretch, rateStretchItem, setTimeRemapEnabled } from '@/editing/clips/clip-modes'
-import { addKeyframes, removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
 import { refuseInvalid } from '../core/errors'
 import { clipName, editableClip } from './edit-targets'
 import type { FamiliesOf } from './operation-family'
@@ -111,11 +111,11 @@ function hasTimeLane(clip: TimelineItem, lane: TimeLane): boolean {
   return propertyKeysOf(KeyframesStore.getState().getKeyframesForItem(clip.id), lane).length > 0
 }
 
+/** A transition keeps no key of these lanes out: they tell what the clip plays, below it too. */
 function replaceTimeKeys(itemId: string, property: TimeLane, keys: readonly TimeKey[]): void {
   removeKeyframesForProperty(itemId, property)
-  if (keys.length === 0) return
   const inOrder = keys.toSorted((a, b) => a.frame - b.frame)
-  const added = addKeyframes(
+  KeyframesStore.getState()._addKeyframes(
     inOrder.map(({ frame, value, easing }) => {
       const easingConfig = easing === undefined ? null : resolveEasingName(easing)
       return {
@@ -124,6 +124,4 @@ function replaceTimeKeys(itemId: string, property: TimeLane, keys: readonly Time
       }
     }),
   )
-  if (added.length === keys.length) return
-  refuseInvalid('A transition covers one of these key frames. Choose frames outside of it.')
 }

@@ -40,7 +40,7 @@ function cuesOf(item: TimelineItem, fps: number, source: 'all' | 'transcript'): 
   return item.cues
     .filter((cue) => !cue.hidden)
     .map((cue) => ({
-      startSeconds: start + cue.startSeconds,
+      startSeconds: Math.max(start, start + cue.startSeconds),
       endSeconds: Math.min(end, start + cue.endSeconds),
       text: cue.words ? cue.text : parseSubtitleMarkup(cue.text).plainText,
     }))

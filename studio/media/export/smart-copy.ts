@@ -18,7 +18,8 @@ import { exportPorts } from './ports'
 
 /** What a clip holds that was only placed; anything else changes its picture or sound. */
 const PLAIN_FIELDS = new Set([
-  ...['id', 'type', 'trackId', 'from', 'durationInFrames', 'label', 'originId', 'linkedGroupId', 'ownership'],
+  ...['id', 'type', 'trackId', 'from', 'durationInFrames', 'label', 'originId', 'ageAtStart'],
+  ...['linkedGroupId', 'ownership'],
   ...['mediaId', 'src', 'thumbnailUrl', 'sourceWidth', 'sourceHeight', 'transform'],
   ...['sourceStart', 'sourceEnd', 'sourceDuration', 'sourceFps', 'trimStart', 'trimEnd', 'speed'],
   ...['volume', 'embeddedAudioMuted'],

@@ -18,7 +18,7 @@ import { isShownAt, type PlannedMask } from './render-plan'
  * same frame, or they leave the layer.
  */
 export function itemEvaluationFrame(
-  item: Pick<TimelineItem, 'from' | 'effects'>,
+  item: Pick<TimelineItem, 'from' | 'ageAtStart' | 'effects'>,
   frame: number,
   fps: number,
 ): number {
@@ -26,9 +26,11 @@ export function itemEvaluationFrame(
   if (!posterize) return frame
   const { frameRate, phase, anchorOffset } = posterize
   const framesAStep = fps / frameRate
-  const anchor = item.from - anchorOffset
+  // The pieces of a cut layer share its steps, and the first of them may begin before the cut.
+  const first = item.from - Math.max(0, item.ageAtStart ?? 0)
+  const anchor = first - anchorOffset
   const step = Math.floor((frame - anchor) / framesAStep + phase) - phase
-  return Math.max(item.from, anchor + Math.ceil(step * framesAStep))
+  return Math.max(first, anchor + Math.ceil(step * framesAStep))
 }
 
 export function activeTransitionsAtFrame(

@@ -16,7 +16,8 @@ export async function drawImageItem(
     return
   }
   const { still, animation } = picture
-  const milliseconds = ((frame - item.from) / fps) * 1000 * (item.speed ?? 1)
+  const { speed = 1, sourceStart = 0, sourceFps = fps } = item
+  const milliseconds = (((frame - item.from) * speed) / fps + sourceStart / sourceFps) * 1000
   const source = animation?.frames.length
     ? gifFrameCache.getFrameAtTime(animation, milliseconds).frame
     : still.source

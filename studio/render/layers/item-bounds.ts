@@ -1,5 +1,6 @@
 import { multiply, placePoint } from '@/animation/values/box-matrix'
 import type { Rect } from '@/base/geometry'
+import { layerAge } from '@/document/core/later-starts'
 import { isCornerPinActive } from '@/document/values/corner-pin'
 import { outputScale } from '@/document/values/output-scale'
 import { measureSubtitleBounds } from '@/text/captions/draw-captions'
@@ -65,7 +66,7 @@ export function itemContentBounds({ item, transform, frame, rctx }: ItemDrawRequ
   }
   if (item.type === 'shape') {
     if (item.isMask) return { x: 0, y: 0, width: 0, height: 0 }
-    const region = shapeContentBounds(item, box, (frame - item.from) / canvas.fps)
+    const region = shapeContentBounds(item, box, layerAge(item, frame) / canvas.fps)
     const outset = strokeOutset(item)
     return {
       x: region.x - outset,

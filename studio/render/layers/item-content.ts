@@ -1,5 +1,6 @@
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
+import { layerAge } from '@/document/core/later-starts'
 import type { ItemTransform, ItemType } from '@/document/records'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { renderVideoLayerFrame } from '@/media/frames/video-layer-frame'
@@ -136,7 +137,7 @@ function drawShapeContent(
       const left = canvas.logicalWidth / 2 + box.x - box.width / 2
       const top = canvas.logicalHeight / 2 + box.y - box.height / 2
       context.translate(left, top)
-      drawShape(context, item, box, { pool, picture, seconds: (frame - item.from) / canvas.fps })
+      drawShape(context, item, box, { pool, picture, seconds: layerAge(item, frame) / canvas.fps })
     })
   if (item.htmlPaint) return renderHtmlPaint(item, rctx, frame, draw)
   draw(item.transitionSource && transitionSources?.[item.transitionSource])

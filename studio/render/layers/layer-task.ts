@@ -27,7 +27,7 @@ export function resolveLayerRenderRequest(
   const { canvasSettings: canvas } = rctx
   const item = rctx.getCurrentItem(layer)
   const effects = effectsOf(item, rctx)
-  const renderFrame = itemEvaluationFrame({ from: item.from, effects }, frame, canvas.fps)
+  const renderFrame = itemEvaluationFrame({ ...item, effects }, frame, canvas.fps)
   const keyframes = rctx.getCurrentKeyframes(item.id)
   const own = effectsAt(item, effects, renderFrame, rctx)
   const above = adjustmentEffectsAbove(trackOrder, stack)

@@ -1,6 +1,7 @@
 import type { CanvasSettings } from '@/animation/records'
 import { IDENTITY, multiply } from '@/animation/values/box-matrix'
 import type { Canvas2D, CanvasPool } from '@/base/canvas-pool'
+import { layerAge } from '@/document/core/later-starts'
 import type { ItemTransform, ShapeItem, ShapePath } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import type { ActiveShapeMask, ShapeMaskRecord } from '../records'
@@ -33,7 +34,7 @@ export function shapeMaskRecord(
 }
 
 function maskPathOnCanvas(shape: ShapeItem, transform: ItemTransform, canvas: CanvasSettings): Path2D {
-  const seconds = (canvas.effectTimeSeconds ?? 0) - shape.from / canvas.fps
+  const seconds = layerAge(shape, (canvas.effectTimeSeconds ?? 0) * canvas.fps) / canvas.fps
   const box = authoredBox(transform, canvas)
   const outline = buildShapeOutline(shape, box, seconds)
   const corner = boxOnCanvas(transform, canvas)

@@ -6,7 +6,17 @@ type Field = keyof TimelineItem
 
 /** What a shape and a group take over as it is. */
 const CARRIED = [
-  ...['id', 'trackId', 'from', 'durationInFrames', 'label', 'hidden', 'originId', 'linkedGroupId'],
+  ...[
+    'id',
+    'trackId',
+    'from',
+    'durationInFrames',
+    'label',
+    'hidden',
+    'originId',
+    'linkedGroupId',
+    'ageAtStart',
+  ],
   ...['effects', 'blendMode', 'ownership', 'transformParent', 'rig', 'constraints', 'autoOrient'],
   ...['trackFollow', 'motionLayers', 'motionModifiers', 'parkedExitIds', 'threeD', 'motionBlur'],
   ...['fadeIn', 'fadeOut', 'masks', 'trackMatte', 'occlusion', 'layerStyles'],

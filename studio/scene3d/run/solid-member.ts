@@ -1,4 +1,5 @@
 import { multiply4 } from '@/base/matrix4'
+import { layerAge } from '@/document/core/later-starts'
 import { outputScale } from '@/document/values/output-scale'
 import { isExtrudedSolid, recordSolidNotices } from '../extrusion/solid-notices'
 import { type OutlineText, shapeSolidParts, textSolidParts } from '../extrusion/solid-parts'
@@ -26,7 +27,7 @@ export async function buildSolidSceneMember(
       : item.type === 'shape'
         ? shapeSolidParts(
             item,
-            rctx.layerDrawing?.shapePath(item, size, (frame - item.from) / rctx.fps) ?? [],
+            rctx.layerDrawing?.shapePath(item, size, layerAge(item, frame) / rctx.fps) ?? [],
             extrusion,
           )
         : { parts: [], notices: [] }

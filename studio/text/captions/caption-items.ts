@@ -1,7 +1,6 @@
 import { newId } from '@/base/ids'
 import { captionFramesOf, captionTimingFields } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
-import { patchRecord } from '@/document/core/patch-record'
 import type {
   CaptionCue,
   CaptionItem,
@@ -12,6 +11,7 @@ import type {
   TimelineItem,
 } from '@/document/records'
 import { defaultCaptionStyle } from '@/document/values/caption-box'
+import { shiftCueTimes } from '@/document/values/cue-times'
 import type { SourceRange } from '@/storage/records'
 
 type CaptionStyle = Partial<CaptionItem>
@@ -200,16 +200,6 @@ export function captionEntries(items: readonly TimelineItem[], timelineFps: numb
       },
     ]
   })
-}
-
-/** The line later by these seconds, with its words. */
-export function shiftCueTimes(cue: CaptionCue, seconds: number): CaptionCue {
-  const shift = <Timed extends { startSeconds: number; endSeconds: number }>(timed: Timed): Timed => ({
-    ...timed,
-    startSeconds: timed.startSeconds + seconds,
-    endSeconds: timed.endSeconds + seconds,
-  })
-  return patchRecord(shift(cue), { words: cue.words?.map(shift) })
 }
 
 function nearestCaption(

@@ -16,12 +16,12 @@ import type {
   CaptionWord,
   TimelineItem,
 } from '@/document/records'
+import { shiftCueTimes } from '@/document/values/cue-times'
 import {
   captionItemOf,
   createTranscriptCaptionItem,
   isSpeechClip,
   isTranscriptCaption,
-  shiftCueTimes,
   type TranscriptCaptionAttachment,
 } from './caption-items'
 import { createCaptionLook, drawnSpan, releaseCuesFromOtherLooks } from './caption-looks'

@@ -1,7 +1,7 @@
 import type { CaptionEdit } from '@quobrix/agent-core/operations/captions'
 import { patchRecord } from '@/document/core/patch-record'
 import type { CaptionCue, CuePresentation } from '@/document/records'
-import { shiftCueTimes } from './caption-items'
+import { shiftCueTimes } from '@/document/values/cue-times'
 import { normalizeCuePresentation } from './presentation'
 import { joinSpokenWords } from './spoken-text'
 import { applyCaptionWordEdit, type CaptionWordEdit } from './word-edits'

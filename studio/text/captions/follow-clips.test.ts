@@ -166,7 +166,7 @@ it('captions and their looks go into a compound clip with their clip', () => {
   const inside = CompositionsStore.getState().getComposition(compositionId)!.items
   expect(inside.map(({ type }) => type).sort()).toEqual(['audio', 'graphic', 'subtitle', 'video'])
   expect(captions()).toEqual([])
-  dissolveCompoundClip(items().find(({ type }) => type === 'composition')!.id)
+  dissolveCompoundClip(items().find(({ type }) => type === 'composition')!.id, () => undefined)
   expect(linesOf(captions()[0])).toHaveLength(4)
   expect(items().filter(isCaptionLook)).toHaveLength(1)
 })

@@ -70,7 +70,7 @@ const emphasised = new WeakMap<CaptionItem, { markers: readonly Marker[]; fps: n
 
 /** The captions with the words that markers emphasise; the same record when they emphasise none. */
 export function withMarkerEmphasis(item: CaptionItem, markers: readonly Marker[], fps: number): CaptionItem {
-  if (markerTriggersFor(markers, item.id, 'emphasis').length === 0) return item
+  if (markerTriggersFor(markers, item.id, 'emphasis', item.originId).length === 0) return item
   const known = emphasised.get(item)
   if (known?.markers === markers && known.fps === fps) return known.item
   const cues = item.cues.map((cue) => {

@@ -100,7 +100,7 @@ export function isCaretShown(
   return seconds % settings.blinkSeconds < settings.blinkSeconds / 2
 }
 
-/** The frames of the clip in which letters come in one after the other; an empty span at 0 without any. */
+/** The frames of the clip in which letters come in one after the other; an empty span at its beginning without any. */
 function typingSpan(
   item: TextItem,
   lineTexts: readonly string[],
@@ -122,8 +122,12 @@ function typingSpan(
         })
       : [],
   )
+  if (spans.length === 0) {
+    const start = -(item.ageAtStart ?? 0)
+    return { start, end: start }
+  }
   return {
-    start: Math.min(...spans.map((span) => span.start), spans.length > 0 ? Infinity : 0),
-    end: Math.max(0, ...spans.map((span) => span.end)),
+    start: Math.min(...spans.map((span) => span.start)),
+    end: Math.max(...spans.map((span) => span.end)),
   }
 }

@@ -37,14 +37,23 @@ export function createTextMotionState(
   { relativeFrame, fps, durationInFrames }: TextFrameInfo,
   orderOf?: (line: number) => LetterOrder,
 ): TextMotionState {
-  const active = resolveTextMotionSlot(item.textMotion, relativeFrame, durationInFrames, lineTexts)
+  const { originId, ageAtStart } = item
+  const active = resolveTextMotionSlot(
+    item.textMotion,
+    relativeFrame,
+    durationInFrames,
+    lineTexts,
+    ageAtStart,
+  )
   const units: TextUnitAssignment | null =
     active && assignTextAnimationUnits(lineTexts, unitOfSlot(active.effect))
   const unitMotion = active && units && unitMotionsAt(active, relativeFrame, units.unitCount)
   const context = {
     itemId: item.id,
+    originId,
     globalFrame: item.from + relativeFrame,
     relativeFrame,
+    ageAtStart,
     fps,
     durationInFrames,
   }

@@ -35,6 +35,7 @@ export function resolveTextMotionSlot(
   relativeFrame: number,
   durationInFrames: number,
   lineTexts: readonly string[],
+  ageAtStart = 0,
 ): ActiveTextMotion | null {
   if (!textMotion || durationInFrames <= 0) return null
   const placeSlot = (slot: 'in' | 'out') => {
@@ -53,7 +54,8 @@ export function resolveTextMotionSlot(
   if (entrance && relativeFrame < entranceEnd) return entrance
   const { loop } = textMotion
   if (!loop || !hasUnitMotion(loop.presetId)) return null
-  return { slot: 'loop', effect: loop, window: null, startFrame: entranceEnd }
+  const startFrame = entrance ? entranceEnd : (loop.offsetFrames ?? 0) - ageAtStart
+  return { slot: 'loop', effect: loop, window: null, startFrame }
 }
 
 /** False only where no slot can move the text, told without its layout. */

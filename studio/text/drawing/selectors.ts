@@ -6,10 +6,13 @@ import type { TextSelector, TextUnit } from '@/document/records'
 
 export interface SelectorContext {
   itemId: string
+  /** Chance falls alike in all pieces of a cut text. */
+  originId?: string
   /** Of the timeline. */
   globalFrame: number
   /** Of the clip. */
   relativeFrame: number
+  ageAtStart?: number
   fps: number
   durationInFrames: number
 }
@@ -72,12 +75,12 @@ export function selectorAmounts(
         { length: unitCount },
         (_, unit) => 100 * combineAmounts(earlier, () => unit, 'amounts'),
       )
-      const { globalFrame, fps, itemId } = context
+      const { globalFrame, fps, itemId, originId = itemId } = context
       const answer = runTextSelectorExpression(itemId, selector.amount, {
         selectorValues,
         globalFrame,
         fps,
-        seed: 0,
+        seed: `${originId}:0`,
       })
       // A failing script moves nothing; its editor tells why.
       const values = 'values' in answer ? answer.values : []
@@ -164,11 +167,11 @@ const SEED_STEP = 7919
 function wigglyAmounts(
   selector: WigglySelector,
   unitCount: number,
-  { relativeFrame, fps }: SelectorContext,
+  { relativeFrame, ageAtStart = 0, fps }: SelectorContext,
   direction: number,
 ): number[] {
   const { minAmount, maxAmount, correlation, randomSeed, temporalPhase, spatialPhase } = selector
-  const time = (relativeFrame / fps) * selector.wigglesPerSecond + temporalPhase / 360
+  const time = ((relativeFrame + ageAtStart) / fps) * selector.wigglesPerSecond + temporalPhase / 360
   const shared = randomSeed + direction * SEED_STEP
   return Array.from({ length: unitCount }, (_, unit) => {
     const unitTime = time + (spatialPhase / 360) * unit

@@ -40,7 +40,7 @@ interface JoinPreparation {
 /** Where a clip lies and what a join works out anew; the rest must be alike in both pieces. */
 const OWN_FIELDS: ReadonlySet<string> = new Set([
   ...['id', 'from', 'durationInFrames', 'sourceStart', 'sourceEnd', 'trimStart', 'trimEnd', 'offset'],
-  ...['linkedGroupId', 'originId', 'label', 'ownership', 'alignedTo'],
+  ...['linkedGroupId', 'originId', 'ageAtStart', 'label', 'ownership', 'alignedTo'],
   ...['fadeIn', 'fadeOut', 'audioFadeIn', 'audioFadeOut', 'audioFadeInCurve', 'audioFadeInCurveX'],
   ...['audioFadeOutCurve', 'audioFadeOutCurveX'],
 ])

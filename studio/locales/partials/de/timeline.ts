@@ -199,6 +199,7 @@ export const timeline = {
   ripple: {
     cutAlong: 'Auch geschnitten: {{tracks}}',
     keepWhole: 'Spuren mit Sync-Sperre bleiben im Takt. Sperr eine Spur, damit ihre Clips ganz bleiben.',
+    linkedLocked: 'Entsperr zuerst {{track}}: Dort liegen Clips, die mit den nachrückenden verknüpft sind.',
   },
   freezeFrame: {
     noVideo: 'Setz den Abspielkopf auf ein Video, außerhalb seiner Übergänge, um dieses Bild einzufrieren.',

@@ -197,6 +197,7 @@ export const timeline = {
   ripple: {
     cutAlong: 'Also cut: {{tracks}}',
     keepWhole: 'Tracks with sync lock stay in step. Lock a track to keep its clips whole.',
+    linkedLocked: 'Unlock {{track}} first: it holds clips linked with those that would move.',
   },
   freezeFrame: {
     noVideo: 'Put the playhead over a video, outside its transitions, to freeze that frame.',

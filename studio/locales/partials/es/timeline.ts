@@ -198,6 +198,7 @@ export const timeline = {
     cutAlong: 'También se cortó: {{tracks}}',
     keepWhole:
       'Las pistas con bloqueo de sincronización siguen al corte. Bloquea una pista para conservar sus clips enteros.',
+    linkedLocked: 'Desbloquea antes {{track}}: contiene clips enlazados con los que se moverían.',
   },
   freezeFrame: {
     noVideo: 'Coloca el cabezal sobre un video, fuera de sus transiciones, para congelar ese fotograma.',

@@ -198,6 +198,8 @@ export const timeline = {
     cutAlong: 'Également coupé : {{tracks}}',
     keepWhole:
       'Les pistes à synchronisation verrouillée suivent la coupe. Verrouillez une piste pour garder ses clips entiers.',
+    linkedLocked:
+      'Déverrouillez d’abord {{track}} : elle contient des clips liés à ceux qui se déplaceraient.',
   },
   freezeFrame: {
     noVideo: 'Placez la tête de lecture sur une vidéo, hors de ses transitions, pour figer cette image.',

@@ -197,6 +197,7 @@ export const timeline = {
   ripple: {
     cutAlong: '함께 잘린 트랙: {{tracks}}',
     keepWhole: '동기화 잠금 트랙은 편집을 따라갑니다. 클립을 그대로 두려면 트랙을 잠그세요.',
+    linkedLocked: '먼저 {{track}}의 잠금을 해제하세요. 이동할 클립과 연결된 클립이 있습니다.',
   },
   freezeFrame: {
     noVideo: '프레임을 정지하려면 전환 구간이 아닌 비디오 위에 재생 헤드를 놓으세요.',

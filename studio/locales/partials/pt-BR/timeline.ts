@@ -198,6 +198,7 @@ export const timeline = {
     cutAlong: 'Também cortado: {{tracks}}',
     keepWhole:
       'As faixas com bloqueio de sincronia acompanham o corte. Bloqueie uma faixa para manter seus clipes inteiros.',
+    linkedLocked: 'Desbloqueie {{track}} primeiro: ela contém clipes vinculados aos que seriam movidos.',
   },
   freezeFrame: {
     noVideo:

@@ -197,6 +197,7 @@ export const timeline = {
   ripple: {
     cutAlong: 'Bunlar da kesildi: {{tracks}}',
     keepWhole: 'Senkron kilidi açık izler kesime uyar. Kliplerin bütün kalması için izi kilitleyin.',
+    linkedLocked: 'Önce {{track}} izinin kilidini açın: Kayacak kliplerle bağlantılı klipler orada.',
   },
   freezeFrame: {
     noVideo: 'Kareyi dondurmak için oynatma kafasını bir videonun üzerine, geçişlerinin dışına getirin.',

@@ -195,6 +195,7 @@ export const timeline = {
   ripple: {
     cutAlong: '同时被剪切的轨道：{{tracks}}',
     keepWhole: '开启同步锁定的轨道会随剪辑同步变化。锁定轨道可保持其片段完整。',
+    linkedLocked: '请先解锁{{track}}：其中有与将要移动的片段链接的片段。',
   },
   freezeFrame: {
     noVideo: '请将播放头放在视频上（转场区域之外），以冻结该帧。',

@@ -18,7 +18,7 @@ import { requestReverseItems } from '@/editing/clips/clip-modes'
 import { canFreezeAt } from '@/editing/clips/freeze-frame'
 import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
 import { joinItems } from '@/editing/clips/split'
-import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
+import { hasTimeRemapKeys, sourceFrameAtCut } from '@/editing/clips/time-lanes'
 import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
@@ -335,7 +335,7 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
       {
         text: 'dissolveCompoundClip',
         isShown: item.type === 'composition',
-        run: () => dissolveCompoundClip(item.id),
+        run: () => dissolveCompoundClip(item.id, sourceFrameAtCut),
       },
       {
         text: 'createCompoundClip',

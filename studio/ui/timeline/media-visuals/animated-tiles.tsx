@@ -23,7 +23,8 @@ const log = createLogger('AnimatedTiles')
 
 /** The moments of an animated picture along its clip; nothing for a picture that stands still. */
 export function AnimatedTiles({ item, mediaId, fps }: AnimatedTilesProps) {
-  const { src, from, durationInFrames, speed = 1 } = item
+  const { src, from, durationInFrames, speed = 1, sourceStart = 0, sourceFps = fps } = item
+  const begin = sourceStart / sourceFps
   const canvas = useRef<HTMLCanvasElement>(null)
   const pixelsPerFrame = useContentPixelsPerSecond() / fps
   const { isVisible } = useClipVisibleWindow(from * pixelsPerFrame, durationInFrames * pixelsPerFrame)
@@ -46,11 +47,11 @@ export function AnimatedTiles({ item, mediaId, fps }: AnimatedTilesProps) {
       const { visibleStartPx, visibleEndPx, height, pixelsPerSecond } = window
       const width = Math.max(1, Math.round((height * first.width) / first.height))
       for (let x = Math.floor(visibleStartPx / width) * width; x < visibleEndPx; x += width) {
-        const picture = shown.current.getFrameAtTime((x / pixelsPerSecond) * 1000 * speed)
+        const picture = shown.current.getFrameAtTime(((x / pixelsPerSecond) * speed + begin) * 1000)
         if (picture) context.drawImage(picture, x, 0, width, height)
       }
     })
-  }, [format, speed])
+  }, [format, speed, begin])
   return format && <canvas className="quobrix-clip-visual" ref={canvas} />
 }
 
