@@ -18,13 +18,14 @@ import {
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { HostRun, type PendingCall } from './host-run'
 import { Installations } from './installations'
-import { conversationKey } from './providers/claude/session-table'
+import { claudeSessions, forgetClaudeSession } from './providers/claude/sessions'
 import { codexThreads, forgetCodexThread } from './providers/codex/thread'
 import type { CommandLineAttachment, Installation, RunContext } from './providers/contract'
-import { claudeSessions, type ProviderPlaces } from './providers/create-runtime'
+import type { ProviderPlaces } from './providers/create-runtime'
 import { refreshEditorContext } from './providers/editor-context'
 import { inspectProvider } from './providers/inspect'
 import { KeptRuntime } from './providers/kept-runtime'
+import { conversationKey } from './providers/session-table'
 import { INSTALLATION_GUIDES, runSignIn } from './providers/sign-in'
 import { openRunLog } from './run-log'
 import { rejection, SharedQuery } from './shared-query'
@@ -296,8 +297,8 @@ export class AgentHost {
     }
     await this.#runtime.close((request) => request.conversationId === conversationId)
     const { roots } = await this.options.openWorkspace(scope)
-    claudeSessions(this.options).forget(conversationId, scope, roots.cwd)
     const key = conversationKey(conversationId, scope, roots.cwd)
+    forgetClaudeSession(claudeSessions(this.options), key)
     await forgetCodexThread(
       codexThreads(this.options),
       key,

@@ -34,7 +34,8 @@ export class Installations {
   async one(id: ProviderId, refresh = false, signal?: AbortSignal): Promise<Installation> {
     this.#assertOpen()
     const known = this.#known.get(id)
-    if (known && !refresh && Date.now() - known.checkedAt < FRESH_MS) return known.value
+    const isFresh = known && !known.value.provider.installing && Date.now() - known.checkedAt < FRESH_MS
+    if (isFresh && !refresh) return known.value
     let query = this.#checks.get(id)
     if (!query) {
       query = new SharedQuery((ended) => this.#inspect(id, ended))

@@ -5,7 +5,7 @@ import type { AgentScope, ToolReceipt } from '@quobrix/agent-core/records'
 import { getCapabilityManifest } from '@quobrix/agent-core/tools/catalogue'
 import type { AgentHostEvent, AgentRunRequest, ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { onTestFinished, vi } from 'vitest'
-import { AgentHost } from './agent-host'
+import { AgentHost, type AgentHostOptions } from './agent-host'
 import { CommandHosts } from './command-host'
 import { serveCommandSocket } from './command-socket'
 
@@ -119,55 +119,10 @@ createInterface({ input: process.stdin }).on('line', (line) => {
 })
 `
 
-/** Both libraries in the form that the adapters ask for; they answer what was asked, and delete when told to. */
-const LIBRARIES = `
-const work = async (text, permit, tell) => {
-  const wish = text.split('\\n').at(-1)
-  const said = wish === 'delete' ? String(await permit({ kind: 'shell', fullCommandText: 'rm -rf media' }, 'a')) : wish
-  tell({ type: 'text', itemId: 'm', text: said, mode: 'replace', final: true })
-  tell({ type: 'usage', usage: { inputTokens: 5, cost: 1 } })
-  tell({ type: 'end' })
-}
-export function query({ prompt, options, resume, permit }) {
-  const read = async function* () {
-    yield { type: 'session', id: '01234567-89ab-cdef-0123-456789abcdef' }
-    for await (const { message } of prompt) {
-      const told = []
-      const { content } = message
-      await work(content.endsWith('resume') ? resume ?? 'new' : content, permit, (line) => told.push(line))
-      yield* told
-    }
-  }
-  return Object.assign(read(), {
-    supportedModels: async () => [{ value: 'large', displayName: 'Large', supportedEffortLevels: ['high', '?'] }],
-    interrupt: async () => {},
-    close: async () => {},
-  })
-}
-export const seen = []
-export const createClient = ({ env }) => ({
-  start: async () => {},
-  status: async () => ({ version: '1.2' }),
-  signInState: async () => ({ isSignedIn: env.HOME !== '/nobody' }),
-  models: async () => [
-    { id: 'a', name: 'A', supportedReasoningEfforts: ['high', 'odd'], defaultReasoningEffort: 'odd' },
-    { id: 'b', name: 'B', policy: { state: 'disabled' } },
-  ],
-  openSession: async ({ hear, permit }) => ({
-    setModel: async (model, effort) => void seen.push([model, effort]),
-    send: async (text) => void work(text, permit, hear),
-    interrupt: async () => {},
-    disconnect: async () => {},
-  }),
-  deleteSession: async () => {},
-  stop: async () => [],
-  forceStop: async () => {},
-})
-`
-
 /** A host with a stand-in agent, a project on disk and a studio that answers the calls. */
 export async function startStandInHost(
   answer: (call: ToolCall) => Partial<ToolReceipt> | undefined = () => ({}),
+  changes: Partial<AgentHostOptions> = {},
 ) {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-agent-')))
   const project = join(folder, 'film')
@@ -175,8 +130,6 @@ export async function startStandInHost(
   const executable = join(folder, 'codex')
   writeFileSync(executable, STAND_IN)
   chmodSync(executable, 0o700)
-  const library = join(folder, 'libraries.mjs')
-  writeFileSync(library, LIBRARIES)
 
   vi.stubEnv('TMPDIR', join(folder, 'tmp')) // an agent may do there what it likes
   const events: AgentHostEvent[] = []
@@ -187,8 +140,6 @@ export async function startStandInHost(
     dataFolder: join(folder, 'data'),
     logFolder: join(folder, 'logs'),
     copilotProfile: join(folder, 'copilot'),
-    copilotRuntime: { executable, sdkPath: library },
-    claudeLibrary: library,
     commandLine: { socket, bin: join(folder, 'bin') },
     authorize: async () => {},
     openLink: () => {},
@@ -208,6 +159,7 @@ export async function startStandInHost(
       events.push(event)
       if (event.type === 'tool' || event.type === 'attach-call') void reply(event.call)
     },
+    ...changes,
   })
   const hosts = new CommandHosts(host, { pictureFolder: join(folder, 'pictures') })
   const served = await serveCommandSocket({ socket, supportFolder: folder, host, hosts })
@@ -215,7 +167,7 @@ export async function startStandInHost(
     vi.unstubAllEnvs()
     served.close()
     await host.cancel()
-    rmSync(folder, { recursive: true, force: true })
+    rmSync(folder, { recursive: true, force: true, maxRetries: 3 })
   })
 
   async function reply(call: ToolCall): Promise<void> {
@@ -230,7 +182,7 @@ export async function startStandInHost(
   }
 
   return {
-    ...{ host, events, library, executable, folder, project, socket, receiptFor },
+    ...{ host, events, executable, folder, project, socket, receiptFor },
     closeWorkspace: () => closing.abort(),
     request: (prompt: string, changes: Partial<AgentRunRequest> = {}): AgentRunRequest => ({
       ...{

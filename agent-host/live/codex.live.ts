@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -10,19 +9,18 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { delimiter, dirname, join, resolve } from 'node:path'
+import { delimiter, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { AgentHostEvent, AgentRunRequest } from '@quobrix/desktop-bridge/agent-host-protocol'
-import { build } from 'vite'
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { codexExecutable } from '../providers/codex/executable'
 import { type HostProcess, startHostProcess } from './host-process'
 import { type ModelAnswer, type ModelService, startModelService } from './model-service'
+import { preparePrograms, programs, searchPath } from './programs'
 import { RESPONSES } from './responses-protocol'
 import { recordCodex } from './turn-recorder'
 
-const programs = process.env.LIVE_AGENTS ?? join(tmpdir(), 'quobrix-live-agents')
 const folder = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-codex-live-')))
 const project = join(folder, 'film')
 const home = join(folder, 'home')
@@ -34,9 +32,7 @@ const scope = {
 const env = {
   HOME: home,
   TMPDIR: join(folder, 'tmp'),
-  PATH: [join(programs, 'node_modules', '.bin'), dirname(process.execPath), '/usr/bin', '/bin'].join(
-    delimiter,
-  ),
+  PATH: searchPath,
   OPENAI_API_KEY: 'invented',
 }
 
@@ -56,11 +52,7 @@ const openHost = (changes = {}) =>
   )
 
 beforeAll(async () => {
-  if (!existsSync(join(programs, 'node_modules', '@openai', 'codex'))) {
-    mkdirSync(programs, { recursive: true })
-    execFileSync('npm', ['install', '--no-audit', '--no-fund', '--prefix', programs, '@openai/codex'])
-  }
-  await build({ configFile: 'vite.node.config.ts', logLevel: 'error' })
+  await preparePrograms('@openai/codex')
   for (const name of ['film/authoring', 'film/media', 'home/.codex', 'bin', 'tmp']) {
     mkdirSync(join(folder, name), { recursive: true })
   }

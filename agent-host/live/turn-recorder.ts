@@ -2,7 +2,7 @@ import { chmodSync, readFileSync, realpathSync, rmSync, symlinkSync, writeFileSy
 import { dirname, join } from 'node:path'
 
 /** Characters; what is longer tells nothing of the protocol. */
-const MAX_TEXT = 200
+const MAX_TEXT = 400
 
 /** Notices about other things than the turn. */
 const ASIDE =
@@ -54,7 +54,8 @@ export function recordCodex(codex: string, bin: string): TurnRecorder {
   }
 }
 
-function shorten(line: string, names: Readonly<Record<string, string>>): string {
+/** Without the length of texts and lists, and with these folders under other names. */
+export function shorten(line: string, names: Readonly<Record<string, string>>): string {
   const message: unknown = JSON.parse(line, (key, value) => {
     if (typeof value === 'string') return value.slice(0, MAX_TEXT)
     if (key === 'config') return { model: value.model, features: value.features }

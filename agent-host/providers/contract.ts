@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import type { ToolReceipt } from '@quobrix/agent-core/records'
 import type { RequestAgentAccessArgs } from '@quobrix/agent-core/tools/conversation'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
@@ -25,6 +26,15 @@ export interface CommandLineAttachment {
   /** Holds the `quobrix` command. */
   bin: string
   toolbelt?: { bin: string }
+}
+
+/** An edit may wait for the person, or render for hours. */
+const LONGEST_CALL_MS = 24 * 60 * 60 * 1000
+
+/** Our commands as an MCP server, for agents that would rather not run them in a shell. */
+export function editorServer({ bin, socket, token }: CommandLineAttachment) {
+  const env = { QUOBRIX_SOCKET: socket, QUOBRIX_TOKEN: token }
+  return { command: join(bin, 'quobrix'), args: ['mcp'], env, timeout: LONGEST_CALL_MS }
 }
 
 type WithoutRun<Event> = Event extends { runId: string } ? Omit<Event, 'runId'> : never

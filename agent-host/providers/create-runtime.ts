@@ -1,6 +1,6 @@
-import { join } from 'node:path'
 import { ClaudeCodeProvider } from './claude/provider'
-import { ClaudeSessionTable } from './claude/session-table'
+import { claudeSessions } from './claude/sessions'
+import { clientLibrary } from './client-libraries'
 import { CodexAppServerClient } from './codex/client'
 import { codexThreads } from './codex/thread'
 import type { CommandLineAttachment, ProviderRuntime, RunContext } from './contract'
@@ -12,7 +12,9 @@ export interface ProviderPlaces {
   dataFolder: string
   /** Keeps Copilot apart from the person's own use of it. */
   copilotProfile: string
+  /** Instead of the person's own Copilot and the library that is installed for it. */
   copilotRuntime?: CopilotRuntimeChoice
+  /** Instead of the library that is installed for Claude Code. */
   claudeLibrary?: string
 }
 
@@ -23,14 +25,20 @@ export function createProviderRuntime(
 ): ProviderRuntime {
   switch (run.request.providerId) {
     case 'copilot':
-      return new CopilotProvider(run, places.copilotProfile, places.copilotRuntime, attachment)
+      return new CopilotProvider(
+        run,
+        places.copilotProfile,
+        () => clientLibrary('copilot', places),
+        attachment,
+      )
     case 'codex':
       return new CodexAppServerClient(run, codexThreads(places), attachment)
     default:
-      return new ClaudeCodeProvider(run, claudeSessions(places), places.claudeLibrary, attachment)
+      return new ClaudeCodeProvider(
+        run,
+        claudeSessions(places),
+        () => clientLibrary('claude-code', places),
+        attachment,
+      )
   }
-}
-
-export function claudeSessions({ dataFolder }: Pick<ProviderPlaces, 'dataFolder'>): ClaudeSessionTable {
-  return new ClaudeSessionTable(join(dataFolder, 'claude-sessions.json'))
 }

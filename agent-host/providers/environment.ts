@@ -53,3 +53,13 @@ export function providerEnvironment(
     ...(toolbelt && { QUOBRIX_TOOLBELT: toolbelt }),
   }
 }
+
+const SESSION = [
+  ...['DISPLAY', 'WAYLAND_DISPLAY', 'XAUTHORITY', 'BROWSER'],
+  ...['XDG_RUNTIME_DIR', 'DBUS_SESSION_BUS_ADDRESS'],
+]
+
+/** Without it no program opens a browser on Linux, or reaches the person's secret storage. */
+export function desktopSession(env: NodeJS.ProcessEnv = process.env): Record<string, string> {
+  return Object.fromEntries(SESSION.flatMap((name) => (env[name] ? [[name, env[name]]] : [])))
+}

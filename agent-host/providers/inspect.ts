@@ -4,16 +4,16 @@ import {
   type ProviderId,
   type ProviderInfo,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
-import { listClaudeModels, loadClaudeLibrary } from './claude/library'
+import { discoverClaude } from './claude/discovery'
+import { clientLibrary, prepareLibrary } from './client-libraries'
 import { discoverCodex } from './codex/discovery'
 import { codexExecutable } from './codex/executable'
-import { CodexPolicyError } from './codex/settings'
 import type { Installation } from './contract'
 import { discoverCopilot } from './copilot/discovery'
+import { copilotExecutable } from './copilot/executable'
 import type { ProviderPlaces } from './create-runtime'
-import { providerEnvironment } from './environment'
 import { findProgram } from './find-program'
-import { needsSignIn } from './provider-errors'
+import { needsSignIn, UnfitAgentError } from './provider-errors'
 
 /** Looks for one coding agent on this machine, and asks it for its models. */
 export async function inspectProvider(
@@ -29,18 +29,23 @@ export async function inspectProvider(
     const detail = `${label} is not installed on this computer. Install it, then refresh.`
     return { provider: describe({ status: 'unavailable', detail }) }
   }
+  const missing = missingLibrary(id, places)
+  if (missing) return { provider: { ...describe({ status: 'unavailable', detail: '' }), ...missing } }
   if (id === 'copilot') {
-    const { copilotProfile, copilotRuntime } = places
-    const { models, ...state } = await discoverCopilot(executable, copilotProfile, signal, copilotRuntime)
+    const runtime = { executable, sdkPath: await clientLibrary(id, places) }
+    const { models, ...state } = await discoverCopilot(runtime, places.copilotProfile, signal)
     return { provider: describe(state), executable, models }
   }
   try {
-    const models = id === 'codex' ? await discoverCodex(executable, tmpdir(), signal) : await claudeModels()
+    const models =
+      id === 'codex'
+        ? await discoverCodex(executable, tmpdir(), signal)
+        : await discoverClaude(executable, await clientLibrary(id, places), signal)
     const detail = `Connected to ${label} on this computer. Uses your provider account and quota.`
     return { provider: describe({ status: 'ready', detail }), executable, models }
   } catch (error) {
     signal.throwIfAborted()
-    if (error instanceof CodexPolicyError) {
+    if (error instanceof UnfitAgentError) {
       return { provider: describe({ status: 'unavailable', detail: error.message }), executable }
     }
     if (!needsSignIn(error)) throw error
@@ -49,15 +54,28 @@ export async function inspectProvider(
       executable,
     }
   }
+}
 
-  async function claudeModels() {
-    const place = { executable: executable!, cwd: tmpdir(), env: providerEnvironment(executable!) }
-    return listClaudeModels(await loadClaudeLibrary(places.claudeLibrary), place, signal)
+/** What the person is told while the agent's library is not there. Asking for it begins its installation. */
+function missingLibrary(
+  id: ProviderId,
+  places: ProviderPlaces,
+): Pick<ProviderInfo, 'detail' | 'installing'> | undefined {
+  const label = PROVIDER_LABELS[id]
+  try {
+    if (id === 'codex' || prepareLibrary(id, places)) return undefined
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error)
+    const advice = 'Check the internet connection, then refresh.'
+    return { detail: `The library to work with ${label} is missing. ${advice} (${reason})` }
   }
+  const detail = `Quobrix is downloading the library that it needs to work with ${label}. This happens once.`
+  return { detail, installing: true }
 }
 
 function findExecutable(id: ProviderId, { copilotRuntime }: ProviderPlaces): string | undefined {
-  if (id === 'copilot') return copilotRuntime?.executable ?? findProgram('copilot')
-  const command = findProgram(id === 'codex' ? 'codex' : 'claude')
-  return command && id === 'codex' ? codexExecutable(command) : command
+  if (id === 'copilot' && copilotRuntime) return copilotRuntime.executable
+  const command = findProgram({ codex: 'codex', 'claude-code': 'claude', copilot: 'copilot' }[id])
+  if (!command || id === 'claude-code') return command
+  return id === 'codex' ? codexExecutable(command) : copilotExecutable(command)
 }

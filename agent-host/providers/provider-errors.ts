@@ -2,6 +2,11 @@ const FIELDS = ['code', 'type', 'errorCode', 'message', 'error', 'cause', 'data'
 const STATUS_FIELDS = ['httpStatusCode', 'statusCode', 'status']
 const MAX_DEPTH = 4
 
+/** As it is installed or set up, the agent can't work for us. */
+export class UnfitAgentError extends Error {
+  override name = 'UnfitAgentError'
+}
+
 /** A provider's error as one line of words, to search and to log. */
 export function flattenProviderError(value: unknown, depth = 0): string {
   if (depth > MAX_DEPTH || !value) return ''

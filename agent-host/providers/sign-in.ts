@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process'
 import type { ProviderId } from '@quobrix/desktop-bridge/agent-host-protocol'
+import { claudeEnvironment } from './claude/settings'
 import { prepareCopilotProfile } from './copilot/profile'
 import type { ProviderPlaces } from './create-runtime'
-import { providerEnvironment } from './environment'
+import { desktopSession, providerEnvironment } from './environment'
 
 /** Where people read how to install an agent. */
 export const INSTALLATION_GUIDES: Readonly<Record<ProviderId, string>> = {
@@ -20,13 +21,15 @@ export function runSignIn(
   { copilotProfile }: ProviderPlaces,
   signal: AbortSignal,
 ): Promise<void> {
-  const env =
-    id === 'copilot'
-      ? prepareCopilotProfile(executable, copilotProfile, copilotProfile)
-      : providerEnvironment(executable)
+  const [args, own] = {
+    codex: () => [['login'], providerEnvironment(executable)] as const,
+    'claude-code': () => [['auth', 'login'], claudeEnvironment(executable)] as const,
+    copilot: () => [['login'], prepareCopilotProfile(executable, copilotProfile, copilotProfile)] as const,
+  }[id]()
+  const env = { ...own, ...desktopSession() }
   const limit = AbortSignal.any([signal, AbortSignal.timeout(SIGN_IN_MS)])
   return new Promise((signedIn, failed) => {
-    spawn(executable, ['login'], { env, signal: limit, stdio: 'ignore' })
+    spawn(executable, args, { env, signal: limit, stdio: 'ignore' })
       .once('error', failed)
       .once('exit', (code) => {
         if (code === 0) signedIn()

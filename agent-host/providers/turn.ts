@@ -9,6 +9,11 @@ export type TurnMessage =
   | { type: 'usage'; usage: UsageReport }
   | { type: 'end'; error?: unknown }
 
+/** A thought begins with its headline, mostly in bold. */
+export function headlineOf(thought: string): string | undefined {
+  return thought.replaceAll('**', '').trim().split('\n')[0]?.slice(0, 200).trim() || undefined
+}
+
 /** One turn of a run, from its prompt to its end. */
 export class ProviderTurn {
   readonly ended: Promise<void>

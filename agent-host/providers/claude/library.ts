@@ -1,38 +1,31 @@
 import { pathToFileURL } from 'node:url'
 import { effortIdSchema, type ModelInfo, modelListSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
-import type { ProviderOperation } from '../../provider-approvals'
 import { rejection } from '../../shared-query'
-import type { TurnMessage } from '../turn'
 import { PromptStream, type UserMessage } from './prompt-stream'
 
-/** What we need of the library that drives an installed Claude Code. */
+/** What we use of `@anthropic-ai/claude-agent-sdk`, which drives an installed Claude Code. */
 export interface ClaudeLibrary {
-  query(session: {
-    prompt: AsyncIterable<UserMessage>
-    options: object
-    /** A session of earlier runs to take up again. */
-    resume?: string
-    /** Asks before an operation that the options neither allow nor refuse. */
-    permit?(operation: ProviderOperation, callId: string): Promise<boolean>
-  }): ClaudeQuery
+  query(session: { prompt: AsyncIterable<UserMessage>; options: object }): ClaudeQuery
 }
 
-/** A session at work; reading it gives what it tells of its turns. */
-export interface ClaudeQuery extends AsyncIterable<TurnMessage> {
+/** A session at work; reading it gives its messages. */
+export interface ClaudeQuery extends AsyncIterable<unknown> {
+  accountInfo(): Promise<unknown>
   supportedModels(): Promise<unknown>
-  interrupt(): Promise<void>
-  close(): Promise<void>
+  setModel(model: string | undefined): Promise<void>
+  applyFlagSettings(settings: { effortLevel: string | null }): Promise<void>
+  /** Takes back a message that waits for its turn. Not every version can. */
+  cancelAsyncMessage?(uuid: string): Promise<unknown>
+  interrupt(): Promise<unknown>
+  close(): void
 }
 
-export async function loadClaudeLibrary(file: string | undefined): Promise<ClaudeLibrary> {
-  const library =
-    file && ((await import(/* @vite-ignore */ pathToFileURL(file).href)) as Partial<ClaudeLibrary>)
-  if (!library || typeof library.query !== 'function') {
-    throw new Error('The library that drives Claude Code is missing. Update Quobrix, then refresh.')
-  }
-  return library as ClaudeLibrary
+export async function loadClaudeLibrary(file: string): Promise<ClaudeLibrary> {
+  return (await import(/* @vite-ignore */ pathToFileURL(file).href)) as ClaudeLibrary
 }
+
+const accountSchema = z.object({ apiKeySource: z.string().nullish(), tokenSource: z.string().nullish() })
 
 const modelsSchema = z
   .array(
@@ -45,6 +38,7 @@ const modelsSchema = z
   )
   .max(300)
 
+/** Fails for want of a sign-in, which the list itself doesn't need. */
 export async function listClaudeModels(
   library: ClaudeLibrary,
   { executable, cwd, env }: { executable: string; cwd: string; env: Record<string, string> },
@@ -59,11 +53,15 @@ export async function listClaudeModels(
   const own = { settingSources: [], strictMcpConfig: true, persistSession: false, abortController }
   const query = library.query({ prompt, options: { ...place, ...own } })
   try {
-    return claudeModelEntries(await Promise.race([query.supportedModels(), rejection(signal)]))
+    const answers = Promise.all([query.accountInfo(), query.supportedModels()])
+    const [account, models] = await Promise.race([answers, rejection(signal)])
+    const { apiKeySource, tokenSource } = accountSchema.parse(account)
+    if (!apiKeySource && tokenSource === 'none') throw new Error('Claude Code is not logged in.')
+    return claudeModelEntries(models)
   } finally {
     signal.removeEventListener('abort', abort)
     prompt.close()
-    await query.close()
+    query.close()
   }
 }
 

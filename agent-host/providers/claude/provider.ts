@@ -3,70 +3,79 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { rejection } from '../../shared-query'
-import { type CommandLineAttachment, type ProviderRuntime, type RunContext, sessionKey } from '../contract'
+import {
+  type CommandLineAttachment,
+  editorServer,
+  type ProviderRuntime,
+  type RunContext,
+  sessionKey,
+} from '../contract'
 import { promptFor } from '../editor-context'
-import { providerEnvironment } from '../environment'
-import { permitOperation } from '../permit-operation'
-import { ProviderTurn, type TurnMessage } from '../turn'
+import { PathDisplay } from '../path-display'
+import { type SessionTable, sessionEntry } from '../session-table'
+import { ProviderTurn } from '../turn'
 import { type ClaudeQuery, loadClaudeLibrary } from './library'
-import { PathDisplay } from './path-display'
+import { ClaudeMessages } from './messages'
+import { answerClaude, type PermissionDetails } from './permissions'
 import { PromptStream } from './prompt-stream'
-import { claudeQueryOptions, readClaudeSettings } from './query-options'
-import { type ClaudeSessionTable, conversationKey } from './session-table'
+import { claudeQueryOptions } from './query-options'
+import { claudeEnvironment, readClaudeSettings } from './settings'
 
 const INTERRUPT_MS = 5000
 
 /** One session of Claude Code, which serves the runs of a conversation. */
 export class ClaudeCodeProvider implements ProviderRuntime {
   readonly #key: string
-  readonly #model: string
-  readonly #prompt = new PromptStream()
+  readonly #messages = new ClaudeMessages()
+  #prompt = new PromptStream()
   #query: Promise<ClaudeQuery> | undefined
+  /** The one whose process runs, also while it does not answer yet. */
+  #started: ClaudeQuery | undefined
+  /** The session knows what was said before. */
+  #remembers = false
+  #selection: string
   #turn: ProviderTurn | undefined
   #isClosed = false
 
   constructor(
     run: RunContext,
-    private readonly sessions: ClaudeSessionTable,
-    private readonly library: string | undefined,
+    private readonly sessions: SessionTable,
+    private readonly library: () => Promise<string>,
     private readonly attachment?: CommandLineAttachment,
   ) {
     this.#key = sessionKey(run)
-    this.#model = modelOf(run)
+    this.#selection = selectionOf(run)
   }
 
   matches(run: RunContext): boolean {
-    return !this.#isClosed && this.#key === sessionKey(run) && this.#model === modelOf(run)
+    return !this.#isClosed && this.#key === sessionKey(run)
   }
 
   async run(run: RunContext): Promise<void> {
-    const turn = new ProviderTurn(run)
-    this.#turn = turn
     try {
-      run.emit({ type: 'status', status: 'starting', message: 'Connecting to Claude Code' })
-      const isNewSession = !this.#query && this.#savedSession(run) === undefined
-      this.#query ??= this.#open(run)
-      await Promise.race([this.#query, rejection(run.signal)])
-      turn.begin('Claude Code')
-      this.#prompt.push(promptFor(run, isNewSession), randomUUID())
-      turn.noteTime('submitted')
-      await Promise.race([turn.ended, rejection(run.signal)])
-    } finally {
-      if (this.#turn === turn) this.#turn = undefined
+      await this.#takeTurn(run)
+    } catch (error) {
+      if (!isLostSession(error) || run.signal.aborted) throw error
+      this.sessions.set(sessionEntry(run), null)
+      await this.close()
+      this.#started = undefined
+      this.#query = undefined
+      this.#isClosed = false
+      await this.#takeTurn(run)
     }
   }
 
   async steer(text: string): Promise<boolean> {
-    if (!this.#turn || this.#isClosed) return false
-    this.#prompt.push(text, randomUUID())
+    if (!this.#turn || this.#isClosed || this.#messages.unanswered.size === 0) return false
+    this.#say(text)
     return true
   }
 
   async interrupt(): Promise<boolean> {
     const turn = this.#turn
     if (!turn || !this.#query) return false
-    await (await this.#query).interrupt()
-    const hasEnded = turn.ended.then(
+    const stopped = this.#stop(await this.#query).then(() => turn.ended)
+    const hasEnded = stopped.then(
       () => true,
       () => !this.#isClosed,
     )
@@ -76,72 +85,107 @@ export class ClaudeCodeProvider implements ProviderRuntime {
   async close(): Promise<void> {
     this.#isClosed = true
     this.#prompt.close()
-    const query = await this.#query?.catch(() => undefined)
-    await query?.close()
+    this.#started?.close()
+  }
+
+  async #takeTurn(run: RunContext): Promise<void> {
+    const turn = new ProviderTurn(run)
+    this.#turn = turn
+    try {
+      run.emit({ type: 'status', status: 'starting', message: 'Connecting to Claude Code' })
+      this.#query ??= this.#open(run)
+      const query = await Promise.race([this.#query, rejection(run.signal)])
+      await Promise.race([this.#configureSelection(query, run), rejection(run.signal)])
+      turn.begin('Claude Code')
+      this.#say(promptFor(run, !this.#remembers))
+      this.#remembers = true
+      turn.noteTime('submitted')
+      await Promise.race([turn.ended, rejection(run.signal)])
+    } finally {
+      if (this.#turn === turn) this.#turn = undefined
+    }
+  }
+
+  #say(text: string): void {
+    const uuid = randomUUID()
+    this.#messages.unanswered.add(uuid)
+    this.#prompt.push(text, uuid)
+  }
+
+  /** What still waits would run after the interrupt. */
+  async #stop(query: ClaudeQuery): Promise<void> {
+    const [, ...waiting] = this.#messages.unanswered
+    await Promise.all(waiting.map((uuid) => query.cancelAsyncMessage?.(uuid)))
+    for (const uuid of waiting) this.#messages.unanswered.delete(uuid)
+    await query.interrupt()
   }
 
   async #open(run: RunContext): Promise<ClaudeQuery> {
-    const { executable, cwd } = run
-    const library = await loadClaudeLibrary(this.library)
-    const env = providerEnvironment(executable, this.attachment)
+    const library = await loadClaudeLibrary(await this.library())
+    run.signal.throwIfAborted()
+    const resume = this.sessions.get(sessionEntry(run))
+    this.#remembers = resume !== undefined
+    const { executable, cwd, skillPack } = run
+    const env = claudeEnvironment(executable, this.attachment)
     const { settings, mcpServers } = readClaudeSettings(env)
+    this.#prompt = new PromptStream()
     const query = library.query({
       prompt: this.#prompt,
       options: {
-        ...claudeQueryOptions(run, skillsOf(run.skillPack)),
-        ...{ pathToClaudeCodeExecutable: executable, cwd, env, settings },
-        mcpServers: { ...mcpServers, ...this.#editorServer() },
-      },
-      resume: this.#savedSession(run),
-      permit: async (operation, callId) => {
-        const asking = this.#turn?.run
-        return asking ? permitOperation(asking, operation, `claude:${callId}`) : false
+        ...claudeQueryOptions(run, skillsOf(skillPack)),
+        ...{ pathToClaudeCodeExecutable: executable, cwd, env, resume },
+        ...{ settings, settingsDelivery: 'initialize' },
+        mcpServers: {
+          ...mcpServers,
+          ...(this.attachment && { quobrix: { ...editorServer(this.attachment), alwaysLoad: true } }),
+        },
+        canUseTool: async (tool: string, input: Record<string, unknown>, details: PermissionDetails) => {
+          const asking = this.#turn?.run
+          if (asking) return answerClaude(asking, tool, input, details)
+          return { behavior: 'deny', message: 'Nobody is there to allow this.' }
+        },
       },
     })
-    void this.#listen(query, new PathDisplay(cwd, run.skillPack))
+    this.#started = query
+    const heard = this.#listen(query, new PathDisplay(cwd, skillPack))
+    await Promise.race([query.accountInfo(), heard])
+    heard.catch((error) => {
+      if (this.#started !== query) return
+      this.#turn?.fail(error)
+      return this.close()
+    })
     return query
   }
 
-  /** Our commands, as tools that the agent need not run in a shell. */
-  #editorServer(): object {
-    if (!this.attachment) return {}
-    const { bin, socket, token } = this.attachment
-    const env = { QUOBRIX_SOCKET: socket, QUOBRIX_TOKEN: token }
-    return { quobrix: { command: join(bin, 'quobrix'), args: ['mcp'], env } }
-  }
-
-  async #listen(query: ClaudeQuery, paths: PathDisplay): Promise<void> {
-    try {
-      for await (const message of query) {
+  /** Ends with the session, and then always with an error. */
+  async #listen(query: ClaudeQuery, paths: PathDisplay): Promise<never> {
+    for await (const message of query) {
+      for (const told of this.#messages.read(message)) {
         const run = this.#turn?.run
-        if (message.type === 'session' && run) this.sessions.set(sessionEntry(run), message.id)
-        this.#turn?.show(withShortPaths(message, paths))
+        if (told.type === 'session' && run) this.sessions.set(sessionEntry(run), told.id)
+        this.#turn?.show(paths.shorten(told))
       }
-      this.#turn?.fail(new Error('Claude Code has closed.'))
-    } catch (error) {
-      this.#turn?.fail(error)
     }
-    this.#isClosed = true
+    throw new Error('Claude Code has closed.')
   }
 
-  #savedSession(run: RunContext): string | undefined {
-    return this.sessions.get(sessionEntry(run))
+  async #configureSelection(query: ClaudeQuery, run: RunContext): Promise<void> {
+    const selection = selectionOf(run)
+    if (selection === this.#selection) return
+    const { modelId, reasoningEffort } = run.request
+    await query.setModel(modelId)
+    await query.applyFlagSettings({ effortLevel: reasoningEffort ?? null })
+    this.#selection = selection
   }
 }
 
-function sessionEntry({ request, cwd }: RunContext): string {
-  return conversationKey(request.conversationId ?? request.runId, request.scope, cwd)
-}
-
-/** A session keeps the model and effort that it began with. */
-function modelOf({ request }: RunContext): string {
+function selectionOf({ request }: RunContext): string {
   return JSON.stringify([request.modelId, request.reasoningEffort])
 }
 
-function withShortPaths(message: TurnMessage, paths: PathDisplay): TurnMessage {
-  if (message.type !== 'runtime') return message
-  const { message: text, output } = message
-  return { ...message, message: paths.relative(text), ...(output && { output: paths.relative(output) }) }
+/** The person, or Claude Code itself, has cleared the conversation away. */
+function isLostSession(error: unknown): boolean {
+  return error instanceof Error && /No conversation found/i.test(error.message)
 }
 
 function skillsOf(skillPack: string | undefined): string[] {

@@ -1,15 +1,15 @@
-import { readFileSync } from 'node:fs'
-import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { RunContext } from '../contract'
 import { INSTRUCTIONS } from '../editor-context'
-import { claudeConfigFolder } from './session-table'
 
 /** The editor writes these itself; a second writer would lose the person's work. */
 const PROTECTED = ['project.json', 'media-links.json', 'conversations', 'exports', 'fonts']
 
-/** Of the person's own settings, the ones that a run follows. */
-const CARRIED_SETTINGS = ['model']
+/** Without those that plan ahead or go on after a turn. Only by name does the agent get tools for its plan. */
+const TOOLS = [
+  ...['Bash', 'Read', 'Edit', 'Write', 'Glob', 'Grep', 'WebFetch', 'WebSearch', 'Skill'],
+  ...['Task', 'TaskCreate', 'TaskUpdate', 'AskUserQuestion', 'ToolSearch'],
+]
 
 export function claudeQueryOptions(
   { request, workspace, cwd, skillPack }: Pick<RunContext, 'request' | 'workspace' | 'cwd' | 'skillPack'>,
@@ -23,20 +23,21 @@ export function claudeQueryOptions(
     ...(modelId && { model: modelId }),
     ...(reasoningEffort && { effort: reasoningEffort }),
     thinking: { type: 'adaptive', display: 'summarized' },
-    permissionMode: approvalMode,
-    ...(!isLimited && { allowDangerouslySkipPermissions: true }),
+    ...(isLimited || isRoot()
+      ? { permissionMode: 'default' }
+      : { permissionMode: 'bypassPermissions', allowDangerouslySkipPermissions: true }),
     systemPrompt: { type: 'preset', preset: 'claude_code', append: INSTRUCTIONS, snapshot: true },
     settingSources: [],
     strictMcpConfig: true,
     plugins: skillPack ? [{ type: 'local', path: skillPack }] : [],
     skills: skills.map((skill) => `quobrix:${skill}`),
+    tools: TOOLS,
     allowedTools: [
       ...(skillPack ? [below('Read', skillPack)] : []),
       ...(isLimited
         ? [
             ...workspace.writableRoots.map((root) => below('Edit', root)),
             ...workspace.readableRoots.map((root) => below('Read', root)),
-            'WebFetch',
             'WebSearch',
           ]
         : []),
@@ -51,25 +52,7 @@ export function claudeQueryOptions(
   }
 }
 
-/** What the person set up for Claude Code and a run takes over. */
-export function readClaudeSettings(env: NodeJS.ProcessEnv): { settings: object; mcpServers: object } {
-  const settings = readRecord(join(claudeConfigFolder(env), 'settings.json'))
-  const { mcpServers } = readRecord(join(env.CLAUDE_CONFIG_DIR || env.HOME || homedir(), '.claude.json'))
-  return {
-    settings: Object.fromEntries(Object.entries(settings).filter(([key]) => CARRIED_SETTINGS.includes(key))),
-    mcpServers: isRecord(mcpServers) ? mcpServers : {},
-  }
-}
-
-function readRecord(file: string): Record<string, unknown> {
-  try {
-    const value: unknown = JSON.parse(readFileSync(file, 'utf8'))
-    return isRecord(value) ? value : {}
-  } catch {
-    return {}
-  }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
+/** Claude Code skips no permissions for the system's administrator; our own rules allow everything then. */
+function isRoot(): boolean {
+  return process.getuid?.() === 0
 }

@@ -2,8 +2,9 @@ import { effortIdSchema, type ModelInfo, modelListSchema } from '@quobrix/deskto
 import { z } from 'zod'
 import { rejection } from '../../shared-query'
 import { providerEnvironment } from '../environment'
+import { UnfitAgentError } from '../provider-errors'
 import { CodexClosedError, CodexConnection } from './connection'
-import { CodexPolicyError, checkCodexPolicy, codexArguments } from './settings'
+import { checkCodexPolicy, codexArguments } from './settings'
 
 const MAX_PAGES = 3
 
@@ -66,7 +67,7 @@ export async function greetCodex(connection: CodexConnection): Promise<void> {
   await connection.request('initialize', introduction).catch((error) => {
     if (!(error instanceof CodexClosedError)) throw error
     // An older one ends at settings that it doesn't know.
-    throw new CodexPolicyError(
+    throw new UnfitAgentError(
       `Codex did not start, so no model request was sent. Update it, or check its settings. ${error.said.slice(0, 300)}`,
     )
   })

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { relativeText } from '../../provider-approvals'
 import { splitShellCommand } from '../../shell/tokens'
 import type { ProviderEvent } from '../contract'
+import { fileChange } from '../native-tool'
 
 const text = z.string().nullish()
 
@@ -34,7 +35,6 @@ export type CodexItem = z.infer<typeof codexItemSchema>
 /** Commands that only look at files. */
 const QUIET_ACTIONS = { read: 'Read files', search: 'Search files', list: 'List files' }
 
-const MAX_FILES = 32
 const DIFF_HEADER = /^(\+\+\+|---|@@|diff |index )/
 
 /** The item as an activity of the run; nothing for items that show in other ways. */
@@ -96,20 +96,10 @@ export function spokenCommand(command: CodexItem['command']): string {
 }
 
 function fileChanges({ changes }: CodexItem, cwd: string): AgentFileChange[] {
-  return (changes ?? []).slice(0, MAX_FILES).flatMap(({ path, kind, diff }) => {
+  return (changes ?? []).flatMap(({ path, kind, diff }) => {
     if (!path) return []
-    const lines = changedLines(kind?.type, diff ?? '')
-    const beginning = (sign: string) => lines.filter((line) => line.startsWith(sign)).length
-    return {
-      path: relativeText(path, cwd).slice(0, 512),
-      kind: kind?.type === 'add' ? 'create' : kind?.type === 'delete' ? 'delete' : 'edit',
-      added: beginning('+'),
-      removed: beginning('-'),
-      diff: lines
-        .filter((line) => /^[+\- ]/.test(line))
-        .join('\n')
-        .slice(0, 2000),
-    }
+    const made = kind?.type === 'add' ? 'create' : kind?.type === 'delete' ? 'delete' : 'edit'
+    return fileChange(relativeText(path, cwd), made, changedLines(kind?.type, diff ?? ''))
   })
 }
 

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { UnfitAgentError } from '../provider-errors'
 import { codexSandbox, SANDBOX_NAME, type Surroundings } from './sandbox'
 
 /** With these Codex uses its tools one by one, so that each reaches the editor or the person. */
@@ -48,17 +49,12 @@ export function codexArguments(surroundings?: Surroundings): string[] {
   return ['app-server', ...lines.flatMap((line) => ['-c', line])]
 }
 
-/** As it is set up, Codex can't work for us. */
-export class CodexPolicyError extends Error {
-  override name = 'CodexPolicyError'
-}
-
 /** A managed policy may win over our settings; then no model is asked. */
 export function checkCodexPolicy(answer: unknown): void {
   const { config } = (answer ?? {}) as { config?: { features?: Record<string, unknown> } }
   const features = config?.features ?? {}
   if (!Object.entries(FEATURES).every(([name, value]) => isDeepStrictEqual(features[name], value))) {
-    throw new CodexPolicyError(
+    throw new UnfitAgentError(
       'Codex settings prevent safe editor-tool routing. Update Quobrix or check the managed Codex policy; no model request was sent.',
     )
   }

@@ -2,9 +2,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { AgentRunRequest, ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
-import { ClaudeSessionTable, conversationKey } from '../claude/session-table'
 import type { RunContext } from '../contract'
 import { INSTRUCTIONS } from '../editor-context'
+import { SessionTable, sessionEntry } from '../session-table'
 import type { CodexConnection } from './connection'
 import { askCodex, type CodexDefaults, checkCodex, greetCodex, listCodexModels } from './discovery'
 import { EDITOR_TOOL } from './editor-tool'
@@ -24,7 +24,7 @@ export interface CodexThread {
 }
 
 /** Which thread of Codex belongs to which conversation, over restarts. */
-export type CodexThreads = Pick<ClaudeSessionTable, 'get' | 'set'>
+export type CodexThreads = Pick<SessionTable, 'get' | 'set'>
 
 const openedSchema = z.object({
   thread: z.object({ id: z.string() }),
@@ -32,7 +32,7 @@ const openedSchema = z.object({
 })
 
 export function codexThreads({ dataFolder }: { dataFolder: string }): CodexThreads {
-  return new ClaudeSessionTable(join(dataFolder, 'codex-threads.json'))
+  return new SessionTable(join(dataFolder, 'codex-threads.json'))
 }
 
 /** The thread of the conversation, which an earlier process may have begun. */
@@ -45,8 +45,7 @@ export async function openCodexThread(
   const defaults = await checkCodex(connection)
   const models = await listCodexModels(connection).catch(() => [])
   const settings = threadSettings(run)
-  const { request, cwd } = run
-  const key = conversationKey(request.conversationId ?? request.runId, request.scope, cwd)
+  const key = sessionEntry(run)
   const threadId = threads.get(key)
   const resumed =
     threadId &&

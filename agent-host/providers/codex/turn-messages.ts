@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { TurnMessage } from '../turn'
+import { headlineOf, type TurnMessage } from '../turn'
 import { codexFailure, turnErrorSchema } from './failures'
 import { type CodexItem, codexItemSchema, describeCodexItem } from './items'
 
@@ -86,7 +86,6 @@ function turnMessage({ method, params }: Notice, cwd: string): TurnMessage | und
 
 function stateOf({ type, summary }: CodexItem): TurnMessage | undefined {
   const state = STATES[type]
-  // A thought begins with its headline in bold.
-  const thought = summary?.at(-1)?.match(/^\**(.{1,200}?)\**$/m)?.[1]
+  const thought = headlineOf(summary?.at(-1) ?? '')
   return state && { type: 'status', status: 'working', ...state, ...(thought && { thought }) }
 }

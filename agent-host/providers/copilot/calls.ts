@@ -1,6 +1,5 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { rejection } from '../../shared-query'
 import { flattenProviderError } from '../provider-errors'
 import type { CopilotClient, CopilotSession } from './library'
 
@@ -14,22 +13,26 @@ export async function withCopilotTimeout<Value>(
   signal: AbortSignal,
   limitMs = CALL_MS,
 ): Promise<Value> {
-  let timer: NodeJS.Timeout | undefined
-  const slow = new Promise<never>((_, fail) => {
-    timer = setTimeout(() => fail(new Error('Copilot did not answer in time.')), limitMs)
+  const over = new AbortController()
+  const ended = new Promise<never>((_, fail) => {
+    if (signal.aborted) fail(signal.reason)
+    const options = { once: true, signal: over.signal }
+    signal.addEventListener('abort', () => fail(signal.reason), options)
+    const timer = setTimeout(() => fail(new Error('Copilot did not answer in time.')), limitMs)
     timer.unref()
+    over.signal.addEventListener('abort', () => clearTimeout(timer), { once: true })
   })
   const failed = operation.catch((error: unknown) => {
     const words = flattenProviderError(error).trim().slice(0, 300)
     throw new Error(`Copilot could not do this${words ? `: ${words}` : '.'}`, { cause: error })
   })
   try {
-    return await Promise.race([failed, slow, rejection(signal)])
+    return await Promise.race([failed, ended])
   } catch (error) {
     signal.throwIfAborted()
     throw error
   } finally {
-    clearTimeout(timer)
+    over.abort()
   }
 }
 

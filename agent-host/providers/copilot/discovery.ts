@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { ModelInfo, ProviderInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { stopCopilotClient, withCopilotTimeout } from './calls'
 import { type CopilotRuntimeChoice, createCopilotClient, readCopilotModels } from './library'
+import { ownProvider } from './own-provider'
 import { prepareCopilotProfile } from './profile'
 
 const PROBE_MS = 15_000
@@ -15,15 +16,14 @@ interface Probe {
 }
 
 export async function discoverCopilot(
-  executable: string,
+  runtime: CopilotRuntimeChoice,
   profile: string,
   signal: AbortSignal,
-  runtime?: CopilotRuntimeChoice,
 ): Promise<Pick<ProviderInfo, 'status' | 'detail' | 'version'> & { models: ModelInfo[] }> {
   const cwd = await mkdtemp(join(tmpdir(), 'quobrix-copilot-discovery-'))
   try {
     const limit = AbortSignal.any([signal, AbortSignal.timeout(PROBE_MS)])
-    const environment = prepareCopilotProfile(executable, cwd, profile)
+    const environment = prepareCopilotProfile(runtime.executable, cwd, profile)
     const { ready, version, models } = await probeCopilotRuntime({
       cwd,
       profile,
@@ -57,7 +57,7 @@ export async function probeCopilotRuntime({
 }: {
   cwd: string
   profile: string
-  runtime?: CopilotRuntimeChoice
+  runtime: CopilotRuntimeChoice
   environment: Record<string, string>
   signal: AbortSignal
 }): Promise<Probe> {
@@ -72,11 +72,11 @@ export async function probeCopilotRuntime({
   )
   try {
     await withCopilotTimeout(started, signal)
-    const { version } = await withCopilotTimeout(client.status(), signal)
-    if (environment.COPILOT_PROVIDER_BASE_URL) return { ready: true, version, models: [] }
-    const { isSignedIn } = await withCopilotTimeout(client.signInState(), signal)
-    if (!isSignedIn) return { ready: false, version, models: [] }
-    const models = readCopilotModels(await withCopilotTimeout(client.models(), signal))
+    const { version } = await withCopilotTimeout(client.getStatus(), signal)
+    if (ownProvider()) return { ready: true, version, models: [] }
+    const { isAuthenticated } = await withCopilotTimeout(client.getAuthStatus(), signal)
+    if (!isAuthenticated) return { ready: false, version, models: [] }
+    const models = readCopilotModels(await withCopilotTimeout(client.listModels(), signal))
     return { ready: true, version, models }
   } finally {
     isOver = true

@@ -1,34 +1,20 @@
 import { pathToFileURL } from 'node:url'
 import { effortIdSchema, type ModelInfo, modelListSchema } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { z } from 'zod'
-import type { ProviderOperation } from '../../provider-approvals'
-import type { TurnMessage } from '../turn'
 
-/** What we need of the client library of the Copilot runtime. */
-export interface CopilotLibrary {
-  createClient(options: {
-    mode: 'copilot-cli'
-    /** Spoken to over standard input and output. */
-    executable?: string
-    cwd: string
-    baseFolder: string
-    env: Record<string, string>
-    logging: false
-    applicationName: string
-  }): CopilotClient
+/** What we use of `@github/copilot-sdk`, which drives an installed Copilot. */
+interface CopilotLibrary {
+  CopilotClient: new (options: object) => CopilotClient
+  RuntimeConnection: { forStdio(runtime: { path: string }): object }
 }
 
 export interface CopilotClient {
   start(): Promise<void>
-  status(): Promise<{ version?: string }>
-  signInState(): Promise<{ isSignedIn: boolean }>
-  models(): Promise<unknown>
-  openSession(session: {
-    id: string
-    instructions: string
-    hear(message: TurnMessage): void
-    permit(operation: ProviderOperation, callId: string): Promise<boolean>
-  }): Promise<CopilotSession>
+  ping(): Promise<unknown>
+  getStatus(): Promise<{ version: string }>
+  getAuthStatus(): Promise<{ isAuthenticated: boolean }>
+  listModels(): Promise<unknown>
+  createSession(config: object): Promise<CopilotSession>
   deleteSession(id: string): Promise<void>
   /** The errors on the way. */
   stop(): Promise<readonly unknown[]>
@@ -36,10 +22,12 @@ export interface CopilotClient {
 }
 
 export interface CopilotSession {
-  setModel(model: string, effort: string | undefined): Promise<void>
-  send(text: string): Promise<void>
-  interrupt(): Promise<void>
+  setModel(model: string, options: { reasoningEffort?: string }): Promise<void>
+  /** Settles once the message is taken; an immediate one comes between the steps of the turn. */
+  send(message: { prompt: string; mode?: 'enqueue' | 'immediate' }): Promise<unknown>
+  abort(): Promise<void>
   disconnect(): Promise<void>
+  rpc: { plan: { readSqlTodos(): Promise<unknown> } }
 }
 
 export interface CopilotRuntimeChoice {
@@ -49,21 +37,19 @@ export interface CopilotRuntimeChoice {
 }
 
 export async function createCopilotClient(
-  runtime: CopilotRuntimeChoice | undefined,
-  cwd: string,
+  { executable, sdkPath }: CopilotRuntimeChoice,
+  workingDirectory: string,
   profile: string,
   environment: Record<string, string>,
 ): Promise<CopilotClient> {
-  const library =
-    runtime &&
-    ((await import(/* @vite-ignore */ pathToFileURL(runtime.sdkPath).href)) as Partial<CopilotLibrary>)
-  if (!library || typeof library.createClient !== 'function') {
-    throw new Error('The client library of Copilot is missing.')
-  }
-  return library.createClient({
-    ...{ mode: 'copilot-cli', executable: runtime?.executable, cwd, baseFolder: profile },
+  const library: CopilotLibrary = await import(/* @vite-ignore */ pathToFileURL(sdkPath).href)
+  return new library.CopilotClient({
+    mode: 'copilot-cli',
+    connection: library.RuntimeConnection.forStdio({ path: executable }),
+    ...{ workingDirectory, baseDirectory: profile },
     env: { ...environment, COPILOT_CLI_ENABLED_FEATURE_FLAGS: 'SANDBOX' },
-    ...{ logging: false, applicationName: 'Quobrix Studio' },
+    logLevel: 'none',
+    clientInfo: { applicationName: 'Quobrix Studio' },
   })
 }
 

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CommandLineAttachment } from '../contract'
-import { providerEnvironment } from '../environment'
+import { desktopSession, providerEnvironment } from '../environment'
 
 const SETTINGS = {
   disableAllHooks: true,
@@ -27,12 +27,17 @@ export function prepareCopilotProfile(
   const passed = Object.entries(providerEnvironment(executable, attachment))
   return {
     ...Object.fromEntries(passed.filter(([name]) => !WITHHELD.includes(name))),
+    // The sign-in lies in the person's secret storage.
+    ...desktopSession(),
     COPILOT_HOME: profile,
-    COPILOT_CACHE_HOME: join(workingFolder, 'cache'),
+    // Its program unpacks itself there, some 200 MB.
+    COPILOT_CACHE_HOME: join(profile, 'cache'),
     COPILOT_AUTO_UPDATE: 'false',
     COPILOT_OTEL_ENABLED: 'false',
     COPILOT_MCP_TOOL_CACHE: 'false',
     COPILOT_ALLOW_ALL: 'false',
+    // The person's shell would put its own folders before ours.
+    COPILOT_DISABLE_LOGIN_SHELL_ENV: 'true',
     GH_CONFIG_DIR: join(workingFolder, 'github'),
   }
 }

@@ -67,6 +67,8 @@ export const providerInfoSchema = z.strictObject({
   status: z.enum(['ready', 'sign-in', 'unavailable']),
   detail: z.string(),
   version: z.string().optional(),
+  /** What the host needs for it is on its way: another check will find it. */
+  installing: z.literal(true).optional(),
 })
 export type ProviderInfo = z.infer<typeof providerInfoSchema>
 

@@ -2,7 +2,7 @@ import type { ModelInfo, ProviderId, ProviderInfo } from '@quobrix/desktop-bridg
 import { createStore } from '@/base/store'
 import { readAgentChoice, rememberAgentChoice } from '../session/agent-choice'
 import { createAgentBridgeClient } from '../session/bridge-client'
-import { DISCOVERY_FAILED, pickProvider } from '../session/providers'
+import { awaitInstallation, DISCOVERY_FAILED, pickProvider } from '../session/providers'
 
 interface CreationAgentsState {
   providers: ProviderInfo[]
@@ -59,6 +59,7 @@ export const CreationAgents = createStore<CreationAgentsState>((set, get) => {
         const providerId = pickProvider(providers, selection.providerId)
         const isSame = providerId === selection.providerId
         select(isSame ? selection : { providerId, modelId: null, effort: null }, providers)
+        awaitInstallation(providers, () => void get().refresh())
       } catch {
         set({ error: DISCOVERY_FAILED })
       } finally {

@@ -3,6 +3,8 @@ import { readAgentChoice, rememberAgentChoice } from './agent-choice'
 import type { AgentBridgeClient } from './bridge-client'
 import type { AgentConversationStore } from './conversation-store'
 
+const INSTALLATION_POLL_MS = 2000
+
 export const DISCOVERY_FAILED = 'Could not check local agents. Refresh to try again.'
 
 /** The one in use, else the last chosen, else the first that could work. */
@@ -12,17 +14,30 @@ export function pickProvider(
 ): ProviderId | null {
   const { providerId: chosen } = readAgentChoice()
   const isInstalled = (id: ProviderId | null) =>
-    providers.some((provider) => provider.id === id && provider.status !== 'unavailable')
+    providers.some(
+      ({ id: known, status, installing }) => known === id && (status !== 'unavailable' || installing),
+    )
   if (isInstalled(current)) return current
   if (isInstalled(chosen)) return chosen
   const likely =
-    providers.find(({ status }) => status === 'ready') ?? providers.find(({ status }) => status === 'sign-in')
+    providers.find(({ status }) => status === 'ready') ??
+    providers.find(({ status }) => status === 'sign-in') ??
+    providers.find(({ installing }) => installing)
   return likely?.id ?? current
+}
+
+/** Looks again soon while something that an agent needs is on its way. */
+export function awaitInstallation(
+  providers: readonly ProviderInfo[],
+  look: () => void,
+): ReturnType<typeof setTimeout> | undefined {
+  return providers.some(({ installing }) => installing) ? setTimeout(look, INSTALLATION_POLL_MS) : undefined
 }
 
 /** The coding agents of this computer, as the conversation offers them. */
 export class ProviderChoice {
   private refreshId = 0
+  private poll: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly store: AgentConversationStore,
@@ -55,6 +70,8 @@ export class ProviderChoice {
     const providerId = pickProvider(providers, current)
     this.store.setState({ providers, discovery: 'ready' })
     if (providerId !== current) this.select(providerId)
+    clearTimeout(this.poll)
+    this.poll = awaitInstallation(providers, () => void (this.isDisposed() || this.refresh()))
   }
 
   /** Signs in, or opens the guide of an agent that is not installed. */

@@ -138,7 +138,7 @@ async function loadCompiler(dist: string): Promise<Compiler> {
 
 /** The pinned package, which is fetched when it is first wanted. */
 export async function hyperframesPackage(): Promise<HyperframesPackage> {
-  const packages = await installPackages(`hyperframes-${HYPERFRAMES_VERSION}`, { list, lock })
+  const packages = await installPackages({ name: `hyperframes-${HYPERFRAMES_VERSION}`, list, lock })
   return { folder: join(packages, 'hyperframes'), digest: PUBLISHED_DIGEST }
 }
 

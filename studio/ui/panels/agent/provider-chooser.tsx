@@ -132,7 +132,10 @@ function ProviderSetup(props: ProviderModelChooserProps & { provider: ProviderIn
   const isSettingUp = setupProviderId === provider.id
   return (
     <div className="quobrix-provider-setup">
-      <p>{provider.detail}</p>
+      <p className={provider.installing && 'quobrix-provider-note'}>
+        {provider.installing && <WaitingIcon size={14} className="quobrix-spinning" />}
+        {provider.detail}
+      </p>
       {isSettingUp && (
         <p className="quobrix-provider-note" role="status">
           <WaitingIcon size={14} className="quobrix-spinning" />
@@ -140,13 +143,15 @@ function ProviderSetup(props: ProviderModelChooserProps & { provider: ProviderIn
         </p>
       )}
       {setupError && <p role="alert">{setupError}</p>}
-      <Button
-        size="xs"
-        disabled={disabled || setupProviderId !== null}
-        onClick={() => void onSetup(provider.id)}
-      >
-        {translate(needsSignIn ? 'agentChooser.signIn' : 'agentChooser.openGuide')}
-      </Button>
+      {!provider.installing && (
+        <Button
+          size="xs"
+          disabled={disabled || setupProviderId !== null}
+          onClick={() => void onSetup(provider.id)}
+        >
+          {translate(needsSignIn ? 'agentChooser.signIn' : 'agentChooser.openGuide')}
+        </Button>
+      )}
     </div>
   )
 }

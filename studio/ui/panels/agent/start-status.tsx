@@ -14,7 +14,8 @@ export function StartStatus() {
   const state = useConversationState((conversation) => conversation)
   if (!needsStart(state)) return null
   const provider = chosenProvider(state)
-  const isWaiting = state.historyBusy || state.setupProviderId !== null || state.discovery === 'loading'
+  const isChecking = state.discovery === 'loading' || provider?.installing
+  const isWaiting = state.historyBusy || state.setupProviderId !== null || isChecking
   const needsSignIn = provider?.status === 'sign-in'
   return (
     <div className="quobrix-agent-status">

@@ -1,15 +1,15 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { homedir } from 'node:os'
-import { dirname, join } from 'node:path'
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
 import type { AgentScope } from '@quobrix/agent-core/records'
+import type { RunContext } from './contract'
 
 type Entries = Record<string, { id: string; at: number }>
 
 const MAX_SESSIONS = 200
 
-/** Which session of Claude Code belongs to which conversation, over restarts. */
-export class ClaudeSessionTable {
+/** Which session of an agent belongs to which conversation, over restarts. */
+export class SessionTable {
   constructor(private readonly file: string) {}
 
   get entries(): Entries {
@@ -39,43 +39,15 @@ export class ClaudeSessionTable {
     writeFileSync(temporary, JSON.stringify(kept), { mode: 0o600 })
     renameSync(temporary, this.file)
   }
+}
 
-  /** Removes the conversation's session, and what Claude Code kept of it. */
-  forget(
-    conversationId: string,
-    scope: AgentScope,
-    cwd: string,
-    configuration = claudeConfigFolder(process.env),
-  ): void {
-    const key = conversationKey(conversationId, scope, cwd)
-    const id = this.get(key)
-    if (id === undefined) return
-    this.set(key, null)
-    if (!/^[0-9a-f-]{36}$/i.test(id)) return
-    const projects = join(configuration, 'projects')
-    for (const folder of foldersIn(projects)) {
-      rmSync(join(projects, folder, `${id}.jsonl`), { force: true })
-      rmSync(join(projects, folder, id), { recursive: true, force: true })
-    }
-  }
+/** Under which the sessions of a run's conversation are kept. */
+export function sessionEntry({ request, cwd }: Pick<RunContext, 'request' | 'cwd'>): string {
+  return conversationKey(request.conversationId ?? request.runId, request.scope, cwd)
 }
 
 export function conversationKey(conversationId: string, scope: AgentScope, cwd: string): string {
   const { accountKey, workspaceId, projectId } = scope
   const parts = JSON.stringify([conversationId, accountKey, workspaceId, projectId, cwd])
   return createHash('sha256').update(parts).digest('hex')
-}
-
-export function claudeConfigFolder({ CLAUDE_CONFIG_DIR, HOME }: NodeJS.ProcessEnv): string {
-  return CLAUDE_CONFIG_DIR || join(HOME || homedir(), '.claude')
-}
-
-function foldersIn(folder: string): string[] {
-  try {
-    return readdirSync(folder, { withFileTypes: true }).flatMap((entry) =>
-      entry.isDirectory() ? [entry.name] : [],
-    )
-  } catch {
-    return []
-  }
 }
