@@ -4,12 +4,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import ffmpeg from '@ffmpeg-installer/ffmpeg'
-import type { NativeStorageRequest } from '@quobrix/desktop-bridge/native-storage'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { pageFilesOf } from '../desktop/shell/page-files'
-import { WorkspaceBroker } from '../desktop/workspace/workspace-broker'
 import { resolveMediaFile } from '../studio/headless/lib/workspace'
+import { connectDesktop } from './desktop-host'
 import { studioOfTests } from './studio'
 
 const studio = studioOfTests()
@@ -36,7 +34,7 @@ afterAll(() => rm(home, { recursive: true, force: true }))
 test('the desktop keeps projects in a folder, and films where they lie', async () => {
   const { page, messages } = await studio.open()
   const picks = [films]
-  await connectHost(page, picks)
+  await connectDesktop(page, { home, picks })
   await page.reload()
   await page.getByRole('button', { name: 'Choose' }).click()
   await page.getByRole('button', { name: 'Widescreen 1920 × 1080' }).click()
@@ -65,52 +63,6 @@ test('the desktop keeps projects in a folder, and films where they lie', async (
   expect(linked.sort()).toEqual([join(home, 'harbour.mp4'), join(home, 'market.mp4')])
   expect(messages).toEqual([])
 })
-
-/** The desktop's storage behind a page of the browser. */
-async function connectHost(page: Page, picks: string[]): Promise<void> {
-  const { origin } = new URL(page.url())
-  const files = pageFilesOf(await page.context().newCDPSession(page))
-  const broker = new WorkspaceBroker({
-    verifyUser: async () => 'local',
-    realm: 'local',
-    registryDirectory: join(home, 'registry'),
-    fileAddress: `${origin}/disk/`,
-    pickPaths: async () => picks.splice(0),
-    pageFiles: () => files,
-  })
-  await page.route('**/disk/**', async (route) => {
-    const request = route.request()
-    const response = await broker.read(new Request(request.url(), { headers: request.headers() }))
-    await route.fulfill({
-      status: response.status,
-      headers: Object.fromEntries(response.headers),
-      body: Buffer.from(await response.arrayBuffer()),
-    })
-  })
-  await page.exposeFunction('askHost', async (request: NativeStorageRequest, data: string | null) => {
-    const bytes = data === null ? {} : { data: new Uint8Array(Buffer.from(data, 'base64')) }
-    return broker.handle({ ...request, ...bytes }).then(
-      (answer) => ({ answer }),
-      ({ name, message }: Error) => ({ failure: { name, message } }),
-    )
-  })
-  await page.addInitScript(() => {
-    const { askHost } = globalThis as unknown as {
-      askHost(request: object, data: string | null): Promise<{ answer?: unknown; failure?: object }>
-    }
-    const storage = async (request: NativeStorageRequest) => {
-      const data =
-        'data' in request
-          ? btoa(Array.from(request.data, (code) => String.fromCharCode(code)).join(''))
-          : null
-      const { answer, failure } = await askHost(request, data)
-      if (failure) throw failure
-      return answer
-    }
-    const quobrixDesktop = { storage, onBeforeClose: () => () => {}, answerClose() {}, announceReady() {} }
-    Object.assign(globalThis, { quobrixDesktop })
-  })
-}
 
 /** As from the person's file browser. */
 async function drop(page: Page, x: number, y: number, file: string): Promise<void> {

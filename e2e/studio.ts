@@ -33,7 +33,7 @@ export function studioOfTests(service?: Connect.SimpleHandleFunction): Pick<Stud
   beforeAll(async () => {
     studio = await startStudio(service)
   }, START_TIMEOUT_MS)
-  afterAll(() => studio.close())
+  afterAll(() => studio.close(), START_TIMEOUT_MS)
   return { open: (...request) => studio.open(...request) }
 }
 

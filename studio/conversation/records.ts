@@ -1,5 +1,4 @@
 import type { AgentQuestion } from '@quobrix/agent-core/operations/questions'
-import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import type { CapabilityCall, ReceiptStatus, ToolReceipt } from '@quobrix/agent-core/records'
 import type {
   AgentFileChange,
@@ -158,7 +157,6 @@ export interface PlannerPort {
   running: boolean
   request: CreationRequest | null
   send(text: string): void
-  /** Null, or the sentence to show. */
-  editPlan(before: ProjectPlan, next: ProjectPlan): Promise<string | null>
-  approve(): Promise<{ status: string; message?: string }>
+  /** With the estimate that the person saw. */
+  approve(credits: number): Promise<{ status: string; message?: string }>
 }

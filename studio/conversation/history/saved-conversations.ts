@@ -81,8 +81,9 @@ export function assetIdsOf({ receipt }: Pick<ToolEntry, 'receipt'>): string[] | 
   return ids.length > 0 ? [...new Set(ids)] : undefined
 }
 
-export function operationIdOf({ receipt }: Pick<ToolEntry, 'receipt'>): string | undefined {
-  const { operationId } = factsOf(receipt?.data)
+/** Also of a tool that still runs: the agent names the operation. */
+export function operationIdOf({ call, receipt }: Pick<ToolEntry, 'call' | 'receipt'>): string | undefined {
+  const { operationId } = { ...call.args, ...factsOf(receipt?.data) }
   return typeof operationId === 'string' ? operationId : undefined
 }
 

@@ -2,6 +2,8 @@ import { beforeEach, expect, it } from 'vitest'
 import { ProjectMediaMatchStore } from '@/editing/interaction/project-media-match'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
+import type { PendingAgentRequest } from '../records'
+import { clearPendingRequest, PendingRequestStore } from '../requests/pending-request'
 import { setAgentEditing } from '../session/editing-lock'
 import { offerMatchToFirstVideo } from './first-video'
 
@@ -29,6 +31,18 @@ it.each([
   if (isOffered) expect(offer).toEqual({ projectId, video: FORMAT })
   close()
   showLibrary(projectId, ...known, 'new', 'newer')
+  expect(ProjectMediaMatchStore.getState().isOpen).toBe(false)
+  stop()
+})
+
+it('does not ask for what comes with a request from home', () => {
+  const pending = { projectId: 'fourth', request: { prompt: 'A teaser' } } as PendingAgentRequest
+  PendingRequestStore.setState({ pending, phase: 'preparing' })
+  showLibrary('fourth')
+  const stop = offerMatchToFirstVideo('fourth')
+  showLibrary('fourth', 'new')
+  clearPendingRequest()
+  showLibrary('fourth', 'new', 'newer')
   expect(ProjectMediaMatchStore.getState().isOpen).toBe(false)
   stop()
 })

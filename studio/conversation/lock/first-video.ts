@@ -1,11 +1,12 @@
 import { ProjectMediaMatchStore } from '@/editing/interaction/project-media-match'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
+import { PendingRequestStore } from '../requests/pending-request'
 import { agentEditingLock } from '../session/editing-lock'
 
 /**
  * Offers to match the project's settings to the first video that the person brings into it, until the answer is
- * called. What the agent brings in never asks.
+ * called. What the agent brings in never asks, nor does what comes with a request for it.
  */
 export function offerMatchToFirstVideo(projectId: string): () => void {
   const { markProjectMediaMatchHandled, hasHandledProjectMediaMatch, requestProjectMediaMatch } =
@@ -24,7 +25,7 @@ export function offerMatchToFirstVideo(projectId: string): () => void {
     }
     const added = videos.find(({ id }) => !knownIds?.has(id))
     if (!added || ProjectMediaMatchStore.getState().isOpen || hasHandledProjectMediaMatch(projectId)) return
-    if (agentEditingLock.locked) {
+    if (agentEditingLock.locked || isComingFromHome(projectId)) {
       markProjectMediaMatchHandled(projectId)
       return
     }
@@ -33,6 +34,11 @@ export function offerMatchToFirstVideo(projectId: string): () => void {
   }
   check()
   return MediaLibraryStore.subscribe(check)
+}
+
+function isComingFromHome(projectId: string): boolean {
+  const { pending, phase } = PendingRequestStore.getState()
+  return pending?.projectId === projectId && pending.request !== null && phase !== 'idle'
 }
 
 function isVideo({ mimeType, width, height, fps }: MediaMetadata): boolean {

@@ -199,12 +199,12 @@ export class AgentSessionController {
     this.cards.reconsider()
   }
 
-  /** Sends what the person wrote; while the agent works it goes into the running request. */
-  submit(prompt: string, { consent = false }: { consent?: boolean } = {}): void {
-    if (this.run) {
-      this.sendWhileRunning(prompt)
-      return
-    }
+  /**
+   * Sends what the person wrote; while the agent works it goes into the running request. False when it was not taken:
+   * neither sent nor kept as the draft.
+   */
+  submit(prompt: string, { consent = false }: { consent?: boolean } = {}): boolean {
+    if (this.run) return this.sendWhileRunning(prompt)
     this.hasConsented ||= consent
     const { requestContext, discovery, historyBusy } = this.store.getState()
     if (requestContext !== null && !this.hasConsented) {
@@ -212,8 +212,9 @@ export class AgentSessionController {
     } else if ((discovery !== 'ready' || historyBusy) && prompt.trim()) {
       this.store.setState({ draft: prompt, pendingStart: true, consent: null })
     } else {
-      this.begin(prompt)
+      return this.begin(prompt)
     }
+    return true
   }
 
   /**
@@ -273,16 +274,17 @@ export class AgentSessionController {
     return run
   }
 
-  sendWhileRunning(written: string): void {
+  sendWhileRunning(written: string): boolean {
     const text = written.trim()
     const { run } = this
-    if (!run || !text) return
+    if (!run || !text) return false
     if (text.length > MAX_PROMPT) {
       this.store.setState({ error: PROMPT_TOO_LONG })
-      return
+      return false
     }
     this.queue.add(text)
     void this.deliverQueued(run)
+    return true
   }
 
   /** Takes back a message that the agent does not have yet. */

@@ -6,7 +6,6 @@ import { pendingCreationRequest } from '../requests/pending-request'
 import type { AgentSessionController } from './agent-session-controller'
 import type { AgentConversationStore, ConversationState } from './conversation-store'
 
-const PLAN_NOT_CHANGED = 'The plan could not be changed.'
 const BUILD_PLAN = 'I approved the plan. Build it now.'
 
 /** What the port is made of. */
@@ -37,8 +36,7 @@ export function publishPlannerPort(
     remove = registerPlannerPort({
       ...{ projectId, request, ...plannerState(store.getState()) },
       send: (text) => controller.submit(text),
-      editPlan: async (before, next) => tryEdit(() => editProjectPlan(projectId, before, next)),
-      approve: async () => approvePlan(projectId, controller),
+      approve: async (credits) => approvePlan(projectId, controller, credits),
     })
     previous()
   }
@@ -71,23 +69,18 @@ function plannerState(state: ConversationState): Pick<PlannerPort, 'agentReady' 
 function approvePlan(
   projectId: string,
   controller: AgentSessionController,
+  credits: number,
 ): { status: string; message?: string } {
   const { plan } = PlanStore.getState()
   if (!plan) return { status: 'failed', message: 'This project has no plan.' }
-  const approved = { ...plan, approval: { version: plan.version, at: Date.now() } }
-  const message = tryEdit(() => editProjectPlan(projectId, plan, approved))
-  if (message !== null) return { status: 'failed', message }
+  const approved = { ...plan, approval: { version: plan.version, at: Date.now(), credits } }
+  try {
+    editProjectPlan(projectId, plan, approved)
+  } catch (error) {
+    return { status: 'failed', message: (error as Error).message }
+  }
   controller.submit(BUILD_PLAN)
   return { status: 'approved' }
-}
-
-function tryEdit(edit: () => void): string | null {
-  try {
-    edit()
-    return null
-  } catch (error) {
-    return (error as Error).message || PLAN_NOT_CHANGED
-  }
 }
 
 /** What home asked for, also once it was carried out. */

@@ -13,12 +13,19 @@ import {
 /** Of the last message that was sent. */
 let sentTargets: readonly PointedTargetInput[] = []
 
-/** What the next message points at: the selected clips unless the person left them out, then what is pinned. */
+/** The selected part of a clip, else the selected clips. */
+export function selectedTarget(): PointedTargetInput | null {
+  const { selectedItemIds } = SelectionStore.getState()
+  const clips = selectedItemIds.length > 0 ? ({ kind: 'clips', itemIds: selectedItemIds } as const) : null
+  return PointedTargetStore.getState().selectedPart ?? clips
+}
+
+/** What the next message points at: the selection unless the person left it out, then what is pinned. */
 export function nextMessageTargets(): PointedTargetInput[] {
   const { targets, dismissedSelection } = PointedTargetStore.getState()
-  const { selectedItemIds } = SelectionStore.getState()
-  const selection: PointedTargetInput = { kind: 'clips', itemIds: selectedItemIds }
-  const isLeftOut = selectedItemIds.length === 0 || isSameTarget(selection, dismissedSelection)
+  const selection = selectedTarget()
+  const known = [dismissedSelection, ...targets]
+  const isLeftOut = !selection || known.some((target) => isSameTarget(selection, target))
   return isLeftOut ? targets : [selection, ...targets]
 }
 

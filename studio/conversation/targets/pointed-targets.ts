@@ -1,4 +1,5 @@
 import { createStore } from '@/base/store'
+import { translate } from '@/base/translate'
 import { captionFramesOf } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
 import type { CaptionItem, TimelineItem } from '@/document/records'
@@ -34,6 +35,8 @@ export interface TargetContext {
 interface PointedTargetState {
   /** Pinned for the next message. */
   targets: PointedTargetInput[]
+  /** The line, word or letters that are selected inside a clip. */
+  selectedPart: PointedTargetInput | null
   /** The selection that the person left out of it. */
   dismissedSelection: PointedTargetInput | null
   point(target: PointedTargetInput): void
@@ -43,6 +46,7 @@ interface PointedTargetState {
 
 export const PointedTargetStore = createStore<PointedTargetState>((set, get) => ({
   targets: [],
+  selectedPart: null,
   dismissedSelection: null,
   point(target) {
     if (!get().targets.some((known) => isSameTarget(known, target)))
@@ -55,7 +59,7 @@ export const PointedTargetStore = createStore<PointedTargetState>((set, get) => 
   },
 }))
 
-export function isSameTarget(one: PointedTargetInput, other: PointedTargetInput | null): boolean {
+export function isSameTarget(one: PointedTargetInput | null, other: PointedTargetInput | null): boolean {
   return JSON.stringify(one) === JSON.stringify(other)
 }
 
@@ -89,7 +93,7 @@ type TargetOf<Kind extends PointedTargetInput['kind']> = Extract<PointedTargetIn
 function describeClips({ itemIds }: TargetOf<'clips'>, { items }: TargetContext): PointedTarget {
   const clips = itemIds.flatMap((id) => items.find((item) => item.id === id) ?? [])
   const [first] = clips
-  if (!first) return describeGone('clips', counted(itemIds.length, 'clip'), 'clips')
+  if (!first) return describeGone('clips', countedClips(itemIds.length), 'clips')
   const gone = itemIds.length - clips.length
   const more = clips.length - MAX_NAMED
   const pieces = clips
@@ -97,7 +101,7 @@ function describeClips({ itemIds }: TargetOf<'clips'>, { items }: TargetContext)
     .map((clip) => `${nameClip(clip)} ${frames(clip.from, itemEnd(clip))}`)
   return {
     kind: 'clips',
-    label: clips.length === 1 ? cut(first.label || first.type, 28) : counted(clips.length, 'clip'),
+    label: clips.length === 1 ? cut(first.label || first.type, 28) : countedClips(clips.length),
     line: `clips: ${pieces.join('; ')}${more > 0 ? `; and ${more} more` : ''}${gone > 0 ? ` (${gone} gone since)` : ''}`,
     data: {
       kind: 'clips',
@@ -119,7 +123,11 @@ function describeCaption(
   const cue = cues[index]
   const word = cue?.words?.find((entry) => entry.id === wordId)
   if (!caption || !cue || (wordId !== undefined && !word)) {
-    return describeGone('caption', 'Caption line', 'caption line')
+    return describeGone(
+      'caption',
+      shownAs('captionLine', 'Caption line {{number}}', { number: '' }),
+      'caption line',
+    )
   }
   const { clipId } = caption.source
   const clip = items.find((item) => item.id === clipId)
@@ -130,7 +138,9 @@ function describeCaption(
   const line = index + 1
   return {
     kind: 'caption',
-    label: word ? `Caption word ${cut(word.text, 20)}` : `Caption line ${line}`,
+    label: word
+      ? shownAs('captionWord', 'Caption word {{text}}', { text: cut(word.text, 20) })
+      : shownAs('captionLine', 'Caption line {{number}}', { number: line }),
     line: `caption ${caption.id} (follows clip ${clipId}) line ${line}: cue ${cue.id} ${quote(cue.text)}${told}${place}`,
     data: {
       ...{ kind: 'caption', captionId: caption.id, clipId, cueId, line, text: cut(cue.text, MAX_DATA_TEXT) },
@@ -144,7 +154,7 @@ function describeText({ itemId, start, end }: TargetOf<'text'>, { items }: Targe
   const item = items.find((entry) => entry.id === itemId)
   const text = item?.type === 'text' ? (item.textSpans?.map((span) => span.text).join('') ?? item.text) : ''
   if (!item || end > text.length || start >= end)
-    return describeGone('text', 'Title text', 'title characters')
+    return describeGone('text', shownAs('titleText', 'Title text'), 'title characters')
   const selected = text.slice(start, end)
   return {
     kind: 'text',
@@ -165,7 +175,10 @@ function describeRegion(
   const showing = layers.length > 0 ? `; layers showing then: ${listItems(layers)}` : ''
   return {
     kind: 'region',
-    label: `Region ${w}×${h} at ${formatFrameDuration(frame, fps)}`,
+    label: shownAs('region', 'Region {{size}} at {{time}}', {
+      size: `${w}×${h}`,
+      time: formatFrameDuration(frame, fps),
+    }),
     line: `canvas box ${w}×${h} centred at ${centerX},${centerY} from the canvas centre (top left ${Math.round(x)},${Math.round(y)} of ${canvas.width}×${canvas.height}) at frame ${frame}${showing}`,
     data: {
       ...{ kind: 'region', frame, x: Math.round(x), y: Math.round(y), width: w, height: h, centerX, centerY },
@@ -241,8 +254,14 @@ function frames(from: number, end: number): string {
   return `f${from}–${end}`
 }
 
-function counted(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`
+function countedClips(count: number): string {
+  const english = { defaultValue_one: '{{count}} clip', defaultValue_other: '{{count}} clips' }
+  return translate('agentPanel.targets.clips', { count, ...english })
+}
+
+/** In the person’s language, as the agent reads the line instead. */
+function shownAs(key: string, defaultValue: string, values: Record<string, unknown> = {}): string {
+  return translate(`agentPanel.targets.${key}`, { defaultValue, ...values }).trim()
 }
 
 function quote(text: string, length = QUOTE_LENGTH): string {

@@ -71,12 +71,12 @@ export function evaluateDraft(
   return 'issues' in built ? { ok: false, issues: built.issues } : { ok: true, ...built }
 }
 
-/** Sends the draft. The result lands at the playhead as it stands now. */
-export async function generateDraft(mode: GenerationMode): Promise<void> {
+/** Sends the draft. The result lands at the playhead as it stands now; the answer is the key of its task. */
+export async function generateDraft(mode: GenerationMode): Promise<string | null> {
   const model = draftModel(mode)
   const draft = GenerationStore.getState().drafts[mode]
   const evaluation = evaluateDraft(model, draft)
-  if (!model || !evaluation.ok) return
+  if (!model || !evaluation.ok) return null
   const { request } = evaluation
   const references = Object.entries(draft.references)
   const content = JSON.stringify([
@@ -100,6 +100,7 @@ export async function generateDraft(mode: GenerationMode): Promise<void> {
       }),
     })
     unconfirmed = null
+    return operationId
   } catch (error) {
     if (isRefusal(error)) unconfirmed = null
     throw error

@@ -18,6 +18,8 @@ const ALL_CHIPS: RequestChips = {
   language: { code: 'pt-BR', name: 'Português' },
 }
 
+const HALF_A_MINUTE = '@length: 30 seconds [30]'
+
 describe('a prompt carries its chips', () => {
   test('all kinds come back as they were written', () => {
     const parsed = parsePromptChips(writePromptChips('  Show the harbour.\n\nSlowly.', ALL_CHIPS, true))
@@ -28,12 +30,20 @@ describe('a prompt carries its chips', () => {
     })
   })
 
+  test('a voice without a name goes by its id', () => {
+    const prompt = writePromptChips('Go.', { voice: { id: 'n1', name: ' ' }, length: 30 }, false)
+    expect(parsePromptChips(prompt).chips).toEqual({ voice: { id: 'n1', name: 'n1' }, length: 30 })
+  })
+
   test.each([
     ['Make a film.', 'Make a film.', {}],
-    ['Make a film.\n\nLength: 30 seconds\nand a song', 'Make a film.\n\nLength: 30 seconds\nand a song', {}],
-    ['Make a film.\n\nLength: 30 seconds\n\n', 'Make a film.\n\nLength: 30 seconds', {}],
-    ['Length: 30 seconds', '', { length: 30 }],
-    ['Go.\n\nLength: 30 seconds\nLength: 45 seconds', 'Go.', { length: 45 }],
+    ['Make a teaser.\n\nLength: 30 seconds', 'Make a teaser.\n\nLength: 30 seconds', {}],
+    ['Make a teaser.\n\nPlan: first', 'Make a teaser.\n\nPlan: first', {}],
+    [`Make a film.\n\n${HALF_A_MINUTE}\nand a song`, `Make a film.\n\n${HALF_A_MINUTE}\nand a song`, {}],
+    [`Make a film.\n\n${HALF_A_MINUTE}\n\n`, `Make a film.\n\n${HALF_A_MINUTE}`, {}],
+    [HALF_A_MINUTE, '', { length: 30 }],
+    [`Go.\n\n${HALF_A_MINUTE}\n@length: 45 seconds [45]`, 'Go.', { length: 45 }],
+    ['Go.\n\n@length: long [long]', 'Go.\n\n@length: long [long]', {}],
     ['', '', {}],
   ])('%j reads as the text %j', (prompt, text, chips) => {
     expect(parsePromptChips(prompt)).toEqual({ text, chips, plan: false })

@@ -9,57 +9,59 @@ interface ParsedPrompt {
   plan: boolean
 }
 
-const PLAN_LINE = 'Plan: first'
+/** `@kind: name [id]`, which nobody writes by chance. Further facts stand behind the id. */
+const CHIP_LINE = /^@([a-z]+): (.+) \[([^[\]]+)\]$/
+const PLAN_LINE = '@plan'
 
-/** How each kind stands in a prompt, in the order in which the chips are shown. Agent and person read the line. */
+interface ChipLine<Value> {
+  /** For the agent to read, then what the chip is read from again. */
+  write(value: Value): [name: string, id: string, ...facts: string[]]
+  /** Nothing for a line that nobody wrote so. */
+  read(name: string, id: string, facts: readonly string[]): Value | undefined
+}
+
+const NAMED: ChipLine<{ id: string; name: string }> = {
+  write: ({ id, name }) => [name, id],
+  read: (name, id) => ({ id, name }),
+}
+
+/** In the order in which the chips are shown. */
 const CHIP_LINES: { [Kind in ChipKind]-?: ChipLine<NonNullable<RequestChips[Kind]>> } = {
-  workflow: namedLine('Workflow', 'workflow'),
-  blueprint: namedLine('Blueprint', 'blueprint'),
-  series: namedLine('Series', 'series'),
+  workflow: NAMED,
+  blueprint: NAMED,
+  series: NAMED,
   avatar: {
-    pattern: /^Presenter: (.+?) \[actor (\S+)\](?: \[picture (\S+)\])?(?: \[script (mine)\])?$/,
-    read: ([name, id, image, script]) => ({
-      id: readTag(id!),
-      name: name!,
-      ...(image && { image: readTag(image) }),
-      ...(script && { script: 'mine' as const }),
-    }),
-    write: ({ id, name, image, script }) =>
-      `Presenter: ${oneLine(name)} [actor ${writeTag(id)}]` +
-      (image ? ` [picture ${writeTag(image)}]` : '') +
-      (script ? ` [script ${script}]` : ''),
-  },
-  voice: namedLine('Voice', 'voice'),
-  look: namedLine('Captions', 'recipe'),
-  length: {
-    pattern: /^Length: (\d{1,5}) seconds$/,
-    read: ([seconds]) => Number(seconds),
-    write: (seconds) => `Length: ${seconds} seconds`,
-  },
-  frame: {
-    pattern: /^Frame: .+ \[frame (\S+)\]$/,
-    read: ([id]) => readTag(id!),
-    write: (id) => {
-      const preset = findFramePreset(id)
-      const size = preset ? `${preset.width} × ${preset.height}` : 'as in the footage'
-      return `Frame: ${size} [frame ${writeTag(id)}]`
+    write: ({ id, name, image, script }) => [
+      ...([name, id] as const),
+      ...(image ? [`picture=${image}`] : []),
+      ...(script ? [`script=${script}`] : []),
+    ],
+    read(name, id, facts) {
+      const image = facts.find((fact) => fact.startsWith('picture='))?.slice('picture='.length)
+      const isOwnScript = facts.includes('script=mine')
+      return { id, name, ...(image && { image }), ...(isOwnScript && { script: 'mine' as const }) }
     },
   },
+  voice: NAMED,
+  look: NAMED,
+  length: {
+    write: (seconds) => [`${seconds} seconds`, String(seconds)],
+    read: (_, id) => (/^\d{1,5}$/.test(id) ? Number(id) : undefined),
+  },
+  frame: {
+    write(id) {
+      const preset = findFramePreset(id)
+      return [preset ? `${preset.width} × ${preset.height}` : 'as in the footage', id]
+    },
+    read: (_, id) => id,
+  },
   language: {
-    pattern: /^Language: (.+) \[(\S+)\]$/,
-    read: ([name, code]) => ({ code: readTag(code!), name: name! }),
-    write: ({ code, name }) => `Language: ${oneLine(name)} [${writeTag(code)}]`,
+    write: ({ code, name }) => [name, code],
+    read: (name, code) => ({ code, name }),
   },
 }
 
 export const CHIP_KINDS = Object.keys(CHIP_LINES) as ChipKind[]
-
-interface ChipLine<Value> {
-  pattern: RegExp
-  /** Given what the pattern's groups caught. */
-  read(groups: (string | undefined)[]): Value
-  write(value: Value): string
-}
 
 /** Splits a prompt into what the person wrote and the chips below it. Any text is a prompt. */
 export function parsePromptChips(prompt: string): ParsedPrompt {
@@ -83,39 +85,32 @@ export function writePromptChips(text: string, chips: RequestChips, plan: boolea
 }
 
 function readChip(line: string, chips: RequestChips): boolean {
-  for (const kind of CHIP_KINDS) {
-    const { pattern, read } = CHIP_LINES[kind]
-    const match = pattern.exec(line)
-    if (!match) continue
-    Object.assign(chips, { [kind]: read(match.slice(1)) })
-    return true
-  }
-  return false
+  const [, kind, name, tag] = CHIP_LINE.exec(line) ?? []
+  if (!name || !tag || !isChipKind(kind)) return false
+  const [id, ...facts] = tag.split(' ').map(readWord)
+  const value = CHIP_LINES[kind].read(name, id!, facts)
+  Object.assign(chips, { [kind]: value })
+  return value !== undefined
 }
 
 function writeChip<Kind extends ChipKind>(kind: Kind, chips: RequestChips): string[] {
   const value = chips[kind]
+  if (value === undefined) return []
   const { write } = CHIP_LINES[kind] as ChipLine<NonNullable<RequestChips[Kind]>>
-  return value === undefined ? [] : [write(value as NonNullable<RequestChips[Kind]>)]
+  const [name, id, ...facts] = write(value as NonNullable<RequestChips[Kind]>)
+  const shown = name.replace(/\s+/g, ' ').trim() || id
+  return [`@${kind}: ${shown} [${[id, ...facts].map(writeWord).join(' ')}]`]
 }
 
-function namedLine(label: string, tag: string): ChipLine<{ id: string; name: string }> {
-  return {
-    pattern: new RegExp(`^${label}: (.+) \\[${tag} (\\S+)\\]$`),
-    read: ([name, id]) => ({ id: readTag(id!), name: name! }),
-    write: ({ id, name }) => `${label}: ${oneLine(name)} [${tag} ${writeTag(id)}]`,
-  }
+function isChipKind(kind: string | undefined): kind is ChipKind {
+  return kind !== undefined && Object.hasOwn(CHIP_LINES, kind)
 }
 
-function oneLine(name: string): string {
-  return name.replace(/\s+/g, ' ').trim()
-}
-
-function writeTag(value: string): string {
+function writeWord(value: string): string {
   return value.replace(/[%[\]\s]/g, encodeURIComponent)
 }
 
-function readTag(text: string): string {
+function readWord(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {

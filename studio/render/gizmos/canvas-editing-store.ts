@@ -8,6 +8,8 @@ export type CanvasEditing =
   | { kind: 'graphicPart'; itemId: string; partId: string | null }
   /** Draws a new shape. */
   | { kind: 'pen' }
+  /** Draws the box that a message to the assistant points at. */
+  | { kind: 'pointedBox' }
 
 interface CanvasEditingState {
   /** What is being edited on the canvas, one thing at a time. */

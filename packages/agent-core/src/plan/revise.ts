@@ -194,6 +194,32 @@ export function editSceneNarration(
   return addPlanVersion(plan, { ...planContent(plan), scenes }, { note, by: 'person', at })
 }
 
+/** Takes the person’s choice among the outlines for the script. */
+export function takePlanOutline(plan: ProjectPlan, outlineId: string, at: number): ProjectPlan {
+  const content = adoptOutline(planContent(plan), outlineId)
+  const { title } = plan.outlines.find(({ id }) => id === outlineId)!
+  return addPlanVersion(plan, content, { note: `Outline “${title}”`, by: 'person', at })
+}
+
+/** Puts one of the wordings that were offered into its scene. */
+export function takePlanWording(
+  plan: ProjectPlan,
+  alternativeId: string,
+  wording: string,
+  at: number,
+): ProjectPlan {
+  const alternative = plan.alternatives.find(({ id }) => id === alternativeId)
+  if (!alternative) throw new PlanError('The plan no longer offers these wordings.')
+  const { sceneId, field } = alternative
+  const { beat } = findPlanScene(plan, sceneId)
+  const content = {
+    ...planContent(plan),
+    scenes: plan.scenes.map((scene) => (scene.id === sceneId ? { ...scene, [field]: wording } : scene)),
+    alternatives: plan.alternatives.filter((other) => other !== alternative),
+  }
+  return addPlanVersion(plan, content, { note: `Other words in “${beat}”`, by: 'person', at })
+}
+
 /** Makes an earlier version the next one. */
 export function restorePlanVersion(plan: ProjectPlan, version: number, meta: PlanVersionMeta): ProjectPlan {
   const content = versionContent(plan, version)

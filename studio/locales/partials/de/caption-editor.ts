@@ -43,6 +43,7 @@ export const captionEditor = {
   mergePrevious: 'Mit der vorigen Zeile verbinden',
   mergeNext: 'Mit der nächsten Zeile verbinden',
   selectLine: 'Diese Zeile auswählen',
+  askAbout: 'Zu diesen Worten fragen',
   clearMarks: 'Markierungen der Wörter entfernen',
   emphasizeLine: 'Zeile hervorheben',
   styleLine: 'Diese Zeile gestalten',

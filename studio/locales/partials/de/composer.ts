@@ -82,6 +82,7 @@ export const composer = {
   chooseAgent: 'Agenten wählen',
   noAgent: {
     desktop: 'Auf diesem Computer ist noch kein Agent eingerichtet.',
+    signIn: 'Melde dich bei {{agent}} an, um loszulegen.',
     web: 'Agenten arbeiten in der Desktop-App.',
     guide: 'Agenten einrichten',
     check: 'Erneut prüfen',

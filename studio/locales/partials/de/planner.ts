@@ -67,8 +67,20 @@ export const planner = {
     add: 'Kommentieren',
     label: 'Kommentar zu den markierten Wörtern',
     placeholder: 'Was soll sich ändern?',
+    refused:
+      'Dieser Plan hat schon {{count}} offene Kommentare. Lass den Assistenten erst einige davon erledigen.',
   },
   sources: { label: 'Quellen' },
+  wordings: {
+    narration: 'Andere Worte zum Sprechen',
+    onScreenText: 'Andere Worte im Bild',
+    beat: 'Andere Namen für die Szene',
+  },
+  outlines: {
+    title: 'Entwürfe zur Auswahl',
+    take: '„{{title}}“ nehmen',
+    use: 'Diesen Entwurf nehmen',
+  },
   state: { making: 'Entsteht', queued: 'Wartet', ready: 'Fertig', failed: 'Fehlgeschlagen' },
   summary: {
     approve: 'Zustimmen und erstellen',

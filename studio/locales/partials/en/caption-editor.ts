@@ -36,6 +36,7 @@ export const captionEditor = {
   mergePrevious: 'Merge with the previous line',
   mergeNext: 'Merge with the next line',
   selectLine: 'Select this line',
+  askAbout: 'Ask about these words',
   clearMarks: 'Clear word marks',
   emphasizeLine: 'Emphasize the line',
   styleLine: 'Style this line',

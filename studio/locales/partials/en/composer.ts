@@ -79,6 +79,7 @@ export const composer = {
   chooseAgent: 'Choose creation agent',
   noAgent: {
     desktop: 'No agent is set up on this computer yet.',
+    signIn: 'Sign in to {{agent}} to start editing.',
     web: 'Agents work in the desktop app.',
     guide: 'Set up an agent',
     check: 'Check again',

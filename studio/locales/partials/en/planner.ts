@@ -67,8 +67,19 @@ export const planner = {
     add: 'Comment',
     label: 'Comment on the marked words',
     placeholder: 'What should change?',
+    refused: 'This plan holds {{count}} open comments. Have the assistant deal with some of them first.',
   },
   sources: { label: 'Sources' },
+  wordings: {
+    narration: 'Other words to say',
+    onScreenText: 'Other words on screen',
+    beat: 'Other names for the scene',
+  },
+  outlines: {
+    title: 'Outlines to choose from',
+    take: 'Use “{{title}}”',
+    use: 'Use this outline',
+  },
   state: { making: 'Making', queued: 'Waiting', ready: 'Ready', failed: 'Failed' },
   summary: {
     approve: 'Approve and build',

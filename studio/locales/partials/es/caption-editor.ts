@@ -43,6 +43,7 @@ export const captionEditor = {
   mergePrevious: 'Unir con la línea anterior',
   mergeNext: 'Unir con la línea siguiente',
   selectLine: 'Seleccionar esta línea',
+  askAbout: 'Preguntar sobre estas palabras',
   clearMarks: 'Quitar las marcas de las palabras',
   emphasizeLine: 'Destacar la línea',
   styleLine: 'Dar estilo a esta línea',

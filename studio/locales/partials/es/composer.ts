@@ -79,6 +79,7 @@ export const composer = {
   chooseAgent: 'Elegir el agente',
   noAgent: {
     desktop: 'Aún no hay ningún agente configurado en este equipo.',
+    signIn: 'Inicia sesión en {{agent}} para empezar a editar.',
     web: 'Los agentes funcionan en la app de escritorio.',
     guide: 'Configurar un agente',
     check: 'Volver a comprobar',

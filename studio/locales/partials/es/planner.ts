@@ -67,8 +67,20 @@ export const planner = {
     add: 'Comentar',
     label: 'Comentario sobre las palabras marcadas',
     placeholder: '¿Qué debería cambiar?',
+    refused:
+      'Este plan ya tiene {{count}} comentarios abiertos. Pide antes al asistente que resuelva algunos.',
   },
   sources: { label: 'Fuentes' },
+  wordings: {
+    narration: 'Otras palabras para decir',
+    onScreenText: 'Otras palabras en pantalla',
+    beat: 'Otros nombres para la escena',
+  },
+  outlines: {
+    title: 'Esquemas para elegir',
+    take: 'Usar «{{title}}»',
+    use: 'Usar este esquema',
+  },
   state: { making: 'Creando', queued: 'En espera', ready: 'Listo', failed: 'Error' },
   summary: {
     approve: 'Aprobar y crear',

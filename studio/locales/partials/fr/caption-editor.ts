@@ -44,6 +44,7 @@ export const captionEditor = {
   mergePrevious: 'Fusionner avec la ligne précédente',
   mergeNext: 'Fusionner avec la ligne suivante',
   selectLine: 'Sélectionner cette ligne',
+  askAbout: 'Poser une question sur ces mots',
   clearMarks: 'Effacer les marques des mots',
   emphasizeLine: 'Mettre la ligne en valeur',
   styleLine: 'Mettre en forme cette ligne',

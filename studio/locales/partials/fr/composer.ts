@@ -79,6 +79,7 @@ export const composer = {
   chooseAgent: 'Choisir l’agent',
   noAgent: {
     desktop: 'Aucun agent n’est encore configuré sur cet ordinateur.',
+    signIn: 'Connectez-vous à {{agent}} pour commencer.',
     web: 'Les agents fonctionnent dans l’application de bureau.',
     guide: 'Configurer un agent',
     check: 'Vérifier à nouveau',

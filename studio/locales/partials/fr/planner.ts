@@ -67,8 +67,20 @@ export const planner = {
     add: 'Commenter',
     label: 'Commentaire sur les mots sélectionnés',
     placeholder: 'Que faut-il changer ?',
+    refused:
+      'Ce plan compte déjà {{count}} commentaires ouverts. Demandez d’abord à l’assistant d’en traiter quelques-uns.',
   },
   sources: { label: 'Sources' },
+  wordings: {
+    narration: 'Autres mots à dire',
+    onScreenText: 'Autres mots à l’écran',
+    beat: 'Autres noms pour la scène',
+  },
+  outlines: {
+    title: 'Trames au choix',
+    take: 'Utiliser « {{title}} »',
+    use: 'Utiliser cette trame',
+  },
   state: { making: 'En cours', queued: 'En attente', ready: 'Prêt', failed: 'Échec' },
   summary: {
     approve: 'Approuver et créer',

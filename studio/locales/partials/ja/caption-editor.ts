@@ -43,6 +43,7 @@ export const captionEditor = {
   mergePrevious: '前の行と結合',
   mergeNext: '次の行と結合',
   selectLine: 'この行を選択',
+  askAbout: 'この言葉について質問',
   clearMarks: '単語の印を消去',
   emphasizeLine: '行を強調',
   styleLine: 'この行のスタイルを設定',

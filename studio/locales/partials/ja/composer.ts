@@ -79,6 +79,7 @@ export const composer = {
   chooseAgent: 'エージェントを選択',
   noAgent: {
     desktop: 'このコンピューターにはまだエージェントが設定されていません。',
+    signIn: '編集を始めるには{{agent}}にサインインしてください。',
     web: 'エージェントはデスクトップアプリで使えます。',
     guide: 'エージェントを設定',
     check: 'もう一度確認',

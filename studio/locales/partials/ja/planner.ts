@@ -67,8 +67,20 @@ export const planner = {
     add: 'コメント',
     label: '選択した言葉へのコメント',
     placeholder: '何を変えますか？',
+    refused:
+      'このプランには未対応のコメントが{{count}}件あります。先にアシスタントにいくつか対応してもらってください。',
   },
   sources: { label: '出典' },
+  wordings: {
+    narration: '別の言い回し',
+    onScreenText: '画面に出す別の言葉',
+    beat: 'シーンの別の名前',
+  },
+  outlines: {
+    title: '選べる構成案',
+    take: '「{{title}}」を使う',
+    use: 'この構成案を使う',
+  },
   state: { making: '作成中', queued: '待機中', ready: '完了', failed: '失敗' },
   summary: {
     approve: '承認して制作',

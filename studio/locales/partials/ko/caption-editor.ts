@@ -43,6 +43,7 @@ export const captionEditor = {
   mergePrevious: '이전 줄과 합치기',
   mergeNext: '다음 줄과 합치기',
   selectLine: '이 줄 선택',
+  askAbout: '이 말에 대해 질문',
   clearMarks: '단어 표시 지우기',
   emphasizeLine: '줄 강조',
   styleLine: '이 줄 스타일 지정',

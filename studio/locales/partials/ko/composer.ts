@@ -79,6 +79,7 @@ export const composer = {
   chooseAgent: '에이전트 선택',
   noAgent: {
     desktop: '이 컴퓨터에는 아직 설정된 에이전트가 없습니다.',
+    signIn: '편집을 시작하려면 {{agent}}에 로그인하세요.',
     web: '에이전트는 데스크톱 앱에서 사용할 수 있습니다.',
     guide: '에이전트 설정',
     check: '다시 확인',

@@ -67,8 +67,20 @@ export const planner = {
     add: '댓글',
     label: '선택한 단어에 댓글',
     placeholder: '무엇을 바꿀까요?',
+    refused:
+      '이 계획에는 처리되지 않은 댓글이 {{count}}개 있습니다. 먼저 어시스턴트에게 일부를 처리하게 하세요.',
   },
   sources: { label: '출처' },
+  wordings: {
+    narration: '다르게 말하기',
+    onScreenText: '화면에 넣을 다른 말',
+    beat: '장면의 다른 이름',
+  },
+  outlines: {
+    title: '고를 수 있는 구성안',
+    take: '“{{title}}” 사용',
+    use: '이 구성안 사용',
+  },
   state: { making: '만드는 중', queued: '대기 중', ready: '완료', failed: '실패' },
   summary: {
     approve: '승인하고 제작',

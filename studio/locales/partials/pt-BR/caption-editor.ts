@@ -43,6 +43,7 @@ export const captionEditor = {
   mergePrevious: 'Unir à linha anterior',
   mergeNext: 'Unir à próxima linha',
   selectLine: 'Selecionar esta linha',
+  askAbout: 'Perguntar sobre estas palavras',
   clearMarks: 'Remover as marcas das palavras',
   emphasizeLine: 'Destacar a linha',
   styleLine: 'Estilizar esta linha',

@@ -79,6 +79,7 @@ export const composer = {
   chooseAgent: 'Escolher o agente',
   noAgent: {
     desktop: 'Ainda não há um agente configurado neste computador.',
+    signIn: 'Entre em {{agent}} para começar a editar.',
     web: 'Os agentes funcionam no app para computador.',
     guide: 'Configurar um agente',
     check: 'Verificar de novo',

@@ -67,8 +67,20 @@ export const planner = {
     add: 'Comentar',
     label: 'Comentário sobre as palavras marcadas',
     placeholder: 'O que deve mudar?',
+    refused:
+      'Este plano já tem {{count}} comentários em aberto. Peça antes ao assistente que resolva alguns.',
   },
   sources: { label: 'Fontes' },
+  wordings: {
+    narration: 'Outras palavras para dizer',
+    onScreenText: 'Outras palavras na tela',
+    beat: 'Outros nomes para a cena',
+  },
+  outlines: {
+    title: 'Roteiros para escolher',
+    take: 'Usar “{{title}}”',
+    use: 'Usar este roteiro',
+  },
   state: { making: 'Criando', queued: 'Aguardando', ready: 'Pronto', failed: 'Falhou' },
   summary: {
     approve: 'Aprovar e criar',

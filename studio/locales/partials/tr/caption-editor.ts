@@ -43,6 +43,7 @@ export const captionEditor = {
   mergePrevious: 'Önceki satırla birleştir',
   mergeNext: 'Sonraki satırla birleştir',
   selectLine: 'Bu satırı seç',
+  askAbout: 'Bu sözler hakkında sor',
   clearMarks: 'Sözcük işaretlerini kaldır',
   emphasizeLine: 'Satırı vurgula',
   styleLine: 'Bu satıra stil ver',

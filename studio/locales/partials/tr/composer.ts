@@ -79,6 +79,7 @@ export const composer = {
   chooseAgent: 'Ajan seç',
   noAgent: {
     desktop: 'Bu bilgisayarda henüz bir ajan kurulu değil.',
+    signIn: 'Kurguya başlamak için {{agent}} oturumu açın.',
     web: 'Ajanlar masaüstü uygulamasında çalışır.',
     guide: 'Ajan kur',
     check: 'Yeniden denetle',

@@ -67,8 +67,19 @@ export const planner = {
     add: 'Yorum yap',
     label: 'İşaretli sözcüklere yorum',
     placeholder: 'Ne değişmeli?',
+    refused: 'Bu planda {{count}} açık yorum var. Önce asistan bazılarını ele alsın.',
   },
   sources: { label: 'Kaynaklar' },
+  wordings: {
+    narration: 'Söylenecek başka sözler',
+    onScreenText: 'Ekrandaki başka sözler',
+    beat: 'Sahne için başka adlar',
+  },
+  outlines: {
+    title: 'Seçilebilecek taslaklar',
+    take: '“{{title}}” taslağını kullan',
+    use: 'Bu taslağı kullan',
+  },
   state: { making: 'Oluşturuluyor', queued: 'Bekliyor', ready: 'Hazır', failed: 'Başarısız' },
   summary: {
     approve: 'Onayla ve oluştur',

@@ -43,6 +43,7 @@ export const captionEditor = {
   mergePrevious: '与上一行合并',
   mergeNext: '与下一行合并',
   selectLine: '选择此行',
+  askAbout: '就这些话提问',
   clearMarks: '清除文字标记',
   emphasizeLine: '强调此行',
   styleLine: '设置此行样式',

@@ -79,6 +79,7 @@ export const composer = {
   chooseAgent: '选择智能体',
   noAgent: {
     desktop: '这台电脑上还没有设置智能体。',
+    signIn: '登录 {{agent}} 后即可开始剪辑。',
     web: '智能体需要在桌面应用中使用。',
     guide: '设置智能体',
     check: '重新检查',

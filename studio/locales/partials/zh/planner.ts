@@ -67,8 +67,19 @@ export const planner = {
     add: '评论',
     label: '对选中文字的评论',
     placeholder: '应该改什么？',
+    refused: '此计划已有 {{count}} 条未处理的评论。请先让助手处理其中一些。',
   },
   sources: { label: '来源' },
+  wordings: {
+    narration: '其他说法',
+    onScreenText: '其他屏幕文字',
+    beat: '场景的其他名称',
+  },
+  outlines: {
+    title: '可选的大纲',
+    take: '使用“{{title}}”',
+    use: '使用此大纲',
+  },
   state: { making: '制作中', queued: '等待中', ready: '已完成', failed: '失败' },
   summary: {
     approve: '批准并制作',

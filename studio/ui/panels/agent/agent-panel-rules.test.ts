@@ -14,6 +14,7 @@ import { AttachmentStore, attachAsset, attachFiles, clearAttachments } from './a
 import { addToDraft } from './draft'
 import { isLongText } from './long-text'
 import { listModels } from './model-order'
+import { saidInEnglish } from './said-in-english'
 import { summarizeSteps } from './step-summary'
 import { groupTurns, turnBlocks } from './turns'
 
@@ -205,4 +206,18 @@ test('attachments travel below the text and are found there again', () => {
     expect(readAttached(writeAttached(text, attachments))).toEqual({ text, attachments })
   }
   expect(readAttached('Plain words')).toEqual({ text: 'Plain words', attachments: [] })
+})
+
+test.each([
+  ['Results sent to Codex CLI', 'Ergebnisse an Codex CLI gesendet'],
+  ['Stopping the agent', 'Der Agent wird angehalten'],
+  ['Colouring the sky', 'Colouring the sky'],
+])('%j of the session reads %j in German', async (said, shown) => {
+  await loadLocaleBundle('de')
+  const inGerman = (key: string, values = {}) =>
+    Object.entries(values).reduce(
+      (text, [name, value]) => text.replace(`{{${name}}}`, `${value}`),
+      textOf('de', key)!,
+    )
+  expect(saidInEnglish(said, inGerman)).toBe(shown)
 })

@@ -9,7 +9,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
-import type { Project } from '@/document/records'
+import type { Project, TextItem } from '@/document/records'
 import { loadEditorTexts, startTranslation } from '@/locales/runtime'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
@@ -17,7 +17,9 @@ import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
 import { EditorAgentSessionProvider } from '@/ui/shell/editor/agent-session-provider'
 import { EditorReadiness } from '@/ui/shell/editor/readiness'
+import { TextRangeStore } from '../text/text-range'
 import { AgentPanel } from './agent-panel'
+import { attachAsset, clearAttachments } from './attachments'
 
 const METADATA = { width: 320, height: 180, fps: 30, colorBlending: 'linear', textParentScale: 'scale' }
 const MOVE_B = { summary: 'Move b', operations: [{ type: 'move_clip', itemId: 'b', atFrame: 150 }] }
@@ -182,4 +184,30 @@ test('a pasted picture goes along, and the chosen model takes the request', asyn
   expect(run.prompt).toBe('Use this sky\n\nAttached image: sky.png [asset sky]')
   await expect.element(thread().getByText('sky.png')).toBeVisible()
   expect(page.getByRole('list', { name: 'Attached media' }).query()).toBeNull()
+})
+
+test('attachments alone stay when no agent takes them', async () => {
+  const media = { id: 'sky', fileName: 'sky.png', mimeType: 'image/png' } as MediaMetadata
+  attachAsset(media)
+  AgentSessionStore.getState().session!.conversation.store.setState({ providers: [] })
+  await button('Send').click()
+  await expect.element(page.getByText('Choose an available agent before sending.')).toBeVisible()
+  await expect.element(page.getByRole('list', { name: 'Attached media' })).toHaveTextContent('sky.png')
+  expect(host.sent('start')).toEqual([])
+  clearAttachments()
+})
+
+test('marked letters of a title are what the message means', async () => {
+  const title = { ...makeClip('title', 'V1', 0, 100), type: 'text', text: 'Summer sale' } as TextItem
+  fillTimeline({ items: [title] })
+  SelectionStore.getState().selectItems(['title'])
+  TextRangeStore.setState({ range: { itemId: 'title', start: 7, end: 11 } })
+  const pointed = page.getByRole('list', { name: 'What this message points at' })
+  await expect.element(pointed.getByText('sale', { exact: true })).toBeVisible()
+  await button('Point at something').click()
+  await page.getByRole('menuitem', { name: 'Keep the selection' }).click()
+  SelectionStore.getState().clearSelection()
+  await expect.element(pointed.getByText('sale', { exact: true })).toBeVisible()
+  const { prompt } = await send('Make this red')
+  expect(prompt).toContain('characters 7–11 "sale"')
 })

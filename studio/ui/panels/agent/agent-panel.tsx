@@ -7,7 +7,8 @@ import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useEditorAgentSession } from '@/ui/shell/editor/agent-session-provider'
-import { ConversationContext, useConversationState } from './conversation-context'
+import { ComingRequest, useComingRequest } from './coming-request'
+import { ConversationContext, useConversation, useConversationState } from './conversation-context'
 import { ConversationMenu, PanelHeader } from './conversation-header'
 import { addToDraft, editorRequestField } from './draft'
 import { EmptyState } from './empty-state'
@@ -16,6 +17,7 @@ import { MessageList } from './message-list'
 import { PlanCard } from './plan-card'
 import { RequestBox } from './request-box'
 import { RunStatus } from './run-status'
+import { followSelectedPart } from './selected-part'
 import { StartStatus } from './start-status'
 import { waitsForPerson } from './turns'
 import { WaitingGroup } from './waiting-group'
@@ -27,8 +29,8 @@ const PlanInPanel = lazy(() => import('./plan-in-panel'))
 const OpeningIcon = createIcon(LoaderCircle, 'OpeningIcon')
 
 interface AgentPanelProps {
-  /** The planner shows the plan itself, and has no column to fold. */
-  surface: 'editor' | 'planner'
+  /** Only the editor has a column to fold and a film to point at; the planner shows the plan itself. */
+  surface: 'editor' | 'planner' | 'home'
 }
 
 /** The conversation with the agent about the open project. */
@@ -77,6 +79,7 @@ function OpenConversation({ session, surface }: AgentPanelProps & { session: Edi
     }),
     [conversation, executor, textarea],
   )
+  useEffect(followSelectedPart, [])
   const reuse = useCallback(
     (text: string) => {
       if (addToDraft(conversation.store, text)) textarea.current?.focus()
@@ -86,13 +89,13 @@ function OpenConversation({ session, surface }: AgentPanelProps & { session: Edi
   return (
     <ConversationContext value={context}>
       <PanelHeader surface={surface}>
-        <ConversationMenu />
+        <ConversationMenu surface={surface} />
       </PanelHeader>
       <Thread surface={surface} onReuse={reuse} />
       <RunStatus />
       <StartStatus />
       <ErrorBars />
-      <RequestBox textareaRef={textarea} />
+      <RequestBox textareaRef={textarea} pointsAtFilm={surface === 'editor'} />
     </ConversationContext>
   )
 }
@@ -100,6 +103,7 @@ function OpenConversation({ session, surface }: AgentPanelProps & { session: Edi
 function Thread({ surface, onReuse }: AgentPanelProps & { onReuse(text: string): void }) {
   const entries = useConversationState((state) => state.entries)
   const waiting = entries.filter(waitsForPerson)
+  const coming = useComingRequest(useConversation().projectId)
   const [showsPlan, setShowsPlan] = useState(false)
   usePanelMarks()
   if (showsPlan) {
@@ -111,7 +115,8 @@ function Thread({ surface, onReuse }: AgentPanelProps & { onReuse(text: string):
   }
   return (
     <MessageList onReuse={onReuse}>
-      {entries.length === 0 && <EmptyState onChoose={onReuse} />}
+      {coming !== undefined && <ComingRequest prompt={coming} />}
+      {entries.length === 0 && coming === undefined && <EmptyState onChoose={onReuse} />}
       {surface === 'editor' && <PlanCard onOpen={() => setShowsPlan(true)} />}
       {waiting.length > 0 && <WaitingGroup entries={waiting} />}
     </MessageList>

@@ -8,17 +8,26 @@ import type { MediaMetadata } from '@/storage/records'
 import type { Attachment } from './attached-lines'
 
 interface AttachmentState {
+  /** Whose next message they belong to. */
+  projectId: string | null
   /** Of the message that is being written, in the order in which they came. */
   attachments: readonly Attachment[]
   importing: boolean
 }
 
 const MAX_ATTACHMENTS = 8
-const NOTHING_ATTACHED: AttachmentState = { attachments: [], importing: false }
+const NOTHING_ATTACHED: AttachmentState = { projectId: null, attachments: [], importing: false }
 
 const log = createLogger('AgentAttachments')
 
 export const AttachmentStore = createStore<AttachmentState>(() => NOTHING_ATTACHED)
+
+/** What another project’s message was to bring along is dropped. */
+export function openAttachments(projectId: string): void {
+  if (AttachmentStore.getState().projectId !== projectId) {
+    AttachmentStore.setState({ ...NOTHING_ATTACHED, projectId })
+  }
+}
 
 /** Takes the files into Assets first. The answer is what the person should know of it. */
 export async function attachFiles(files: readonly File[]): Promise<string | null> {
@@ -49,6 +58,13 @@ export function attachAsset(media: MediaMetadata | undefined): boolean {
   const attachment = { mediaId: media.id, fileName: media.fileName, kind }
   AttachmentStore.setState({ attachments: [...attachments, attachment] })
   return true
+}
+
+/** Those of a message that is written again. */
+export function bringBackAttachments(earlier: readonly Attachment[]): void {
+  const { attachments } = AttachmentStore.getState()
+  const added = attachments.filter(({ mediaId }) => !earlier.some((one) => one.mediaId === mediaId))
+  AttachmentStore.setState({ attachments: [...earlier, ...added].slice(0, MAX_ATTACHMENTS) })
 }
 
 export function removeAttachment(mediaId: string): void {

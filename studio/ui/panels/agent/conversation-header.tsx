@@ -1,10 +1,12 @@
 import { Ellipsis, PanelRightClose } from 'lucide'
 import type { ReactNode } from 'react'
 import { notices } from '@/base/notices'
+import { useStore } from '@/base/use-store'
 import type { SavedConversation } from '@/conversation/history/saved-conversations'
 import { Button } from '@/ui/kit/button'
 import {
   DropdownMenu,
+  DropdownMenuCheckboxItem,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuLabel,
@@ -24,7 +26,7 @@ const FoldIcon = createIcon(PanelRightClose, 'FoldIcon')
 const MAX_LISTED = 12
 
 interface PanelHeaderProps {
-  surface: 'editor' | 'planner'
+  surface: 'editor' | 'planner' | 'home'
   children?: ReactNode
 }
 
@@ -52,7 +54,7 @@ export function PanelHeader({ surface, children }: PanelHeaderProps) {
 }
 
 /** The conversations of the project. They rest while the agent works. */
-export function ConversationMenu() {
+export function ConversationMenu({ surface }: Pick<PanelHeaderProps, 'surface'>) {
   const translate = useTranslate()
   const { store, controller, projectId } = useConversation()
   const openId = useConversationState(({ conversationId }) => conversationId)
@@ -98,7 +100,25 @@ export function ConversationMenu() {
             ))}
           </>
         )}
+        {surface === 'editor' && <FullHeightRow />}
       </DropdownMenuContent>
     </DropdownMenu>
+  )
+}
+
+/** Room for long conversations; the timeline gets narrower for it. */
+function FullHeightRow() {
+  const translate = useTranslate()
+  const isFull = useStore(EditorLayoutStore, (state) => !state.fullWidthTimeline)
+  return (
+    <>
+      <DropdownMenuSeparator />
+      <DropdownMenuCheckboxItem
+        checked={isFull}
+        onCheckedChange={EditorLayoutStore.getState().toggleFullWidthTimeline}
+      >
+        {translate('agentPanel.fullHeight')}
+      </DropdownMenuCheckboxItem>
+    </>
   )
 }

@@ -5,6 +5,7 @@ import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProblemReportDialog, problemReportsAllowed } from '@/ui/shell/start/problem-report-dialog'
 import { useConversation, useConversationState } from './conversation-context'
+import { saidInEnglish } from './said-in-english'
 import { refreshSavedConversations } from './saved-list'
 
 /** What went wrong, each with what the person can do about it. */
@@ -54,7 +55,16 @@ function RunErrorBar() {
     <>
       {error && (
         <div className="quobrix-agent-error" role="alert">
-          <p>{error}</p>
+          <p>{saidInEnglish(error, translate)}</p>
+          <Button
+            size="icon-xs"
+            variant="ghost"
+            aria-label={dismiss}
+            data-tooltip={dismiss}
+            onClick={() => store.setState({ error: null })}
+          >
+            <CloseIcon />
+          </Button>
           {canContinue && (
             <Button size="xs" variant="secondary" onClick={continueRun}>
               {translate('agentPanel.continue')}
@@ -65,15 +75,6 @@ function RunErrorBar() {
               {translate('privacy.report.send')}
             </Button>
           )}
-          <Button
-            size="icon-xs"
-            variant="ghost"
-            aria-label={dismiss}
-            data-tooltip={dismiss}
-            onClick={() => store.setState({ error: null })}
-          >
-            <CloseIcon />
-          </Button>
         </div>
       )}
       {reportedRun && (

@@ -2,6 +2,7 @@ import { memo, type ReactNode, useLayoutEffect, useMemo, useRef } from 'react'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversationState } from './conversation-context'
 import { MessageView } from './message-view'
+import { saidInEnglish } from './said-in-english'
 import { StepList } from './step-list'
 import { groupTurns, streamingEntryId, type Turn, turnBlocks } from './turns'
 
@@ -55,6 +56,7 @@ interface TurnViewProps {
 /** Drawn again only when one of its own entries has changed. */
 const TurnView = memo(
   function TurnView({ turn, streamingId, isOver, onReuse }: TurnViewProps) {
+    const translate = useTranslate()
     const blocks = turnBlocks(turn.entries)
     return (
       <div className="quobrix-agent-turn">
@@ -72,7 +74,7 @@ const TurnView = memo(
             case 'notice':
               return (
                 <p key={block.id} className="quobrix-agent-notice">
-                  {block.text}
+                  {saidInEnglish(block.text, translate)}
                 </p>
               )
             default:

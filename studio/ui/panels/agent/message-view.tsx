@@ -1,11 +1,13 @@
 import { CornerUpLeft } from 'lucide'
 import type { MessageEntry } from '@/conversation/records'
-import { parsePromptChips } from '@/creation/home/prompt-chips'
+import { CHIP_KINDS, parsePromptChips } from '@/creation/home/prompt-chips'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { chipValueLabel } from '@/ui/shell/home/composer/chip-kinds'
 import { AgentText } from './agent-text'
 import { readAttached } from './attached-lines'
+import { bringBackAttachments } from './attachments'
 import { useConversation } from './conversation-context'
 import { CopyButton } from './copy-button'
 import { LongText } from './long-text'
@@ -38,24 +40,10 @@ export function MessageView({ entry, isStreaming, onReuse }: MessageViewProps) {
 
 function RequestView({ entry, onReuse }: Pick<MessageViewProps, 'entry' | 'onReuse'>) {
   const translate = useTranslate()
-  const { text: message, attachments } = readAttached(entry.text)
-  const { text, chips } = splitChips(message)
-  const marks = [...attachments.map(({ fileName }) => fileName), ...chips]
   const reuse = translate('agentPanel.reuse')
   return (
     <div className="quobrix-agent-message" data-role="user">
-      <div className="quobrix-agent-bubble">
-        {text && <LongText title={translate('agentPanel.yourMessage')} text={text} />}
-        {marks.length > 0 && (
-          <ul className="quobrix-agent-chips">
-            {marks.map((mark) => (
-              <li key={mark} data-tooltip="">
-                {mark}
-              </li>
-            ))}
-          </ul>
-        )}
-      </div>
+      <RequestBubble message={entry.text} />
       {entry.pending ? (
         <PendingActions entry={entry} />
       ) : (
@@ -65,7 +53,7 @@ function RequestView({ entry, onReuse }: Pick<MessageViewProps, 'entry' | 'onReu
           size="icon-xs"
           aria-label={reuse}
           data-tooltip={reuse}
-          onClick={() => onReuse(message)}
+          onClick={() => onReuse(readAttached(entry.text).text)}
         >
           <ReuseIcon />
         </Button>
@@ -74,10 +62,36 @@ function RequestView({ entry, onReuse }: Pick<MessageViewProps, 'entry' | 'onReu
   )
 }
 
+/** What the person wrote, with what goes with it. */
+export function RequestBubble({ message }: { message: string }) {
+  const translate = useTranslate()
+  const { text: written, attachments } = readAttached(message)
+  const prompt = parsePromptChips(written)
+  const { text } = prompt
+  const marks = [
+    ...attachments.map(({ fileName }) => fileName),
+    ...chipLabels(prompt, translate('runMode.plan')),
+  ]
+  return (
+    <div className="quobrix-agent-bubble">
+      {text && <LongText title={translate('agentPanel.yourMessage')} text={text} />}
+      {marks.length > 0 && (
+        <ul className="quobrix-agent-chips">
+          {marks.map((mark) => (
+            <li key={mark} data-tooltip="">
+              {mark}
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}
+
 /** What the person can still do with a message that they wrote while the agent worked. */
 function PendingActions({ entry }: { entry: MessageEntry }) {
   const translate = useTranslate()
-  const { controller, focusRequest } = useConversation()
+  const { store, controller, focusRequest } = useConversation()
   if (entry.pending === 'sent') {
     return (
       <p className="quobrix-agent-pending" role="status">
@@ -87,6 +101,11 @@ function PendingActions({ entry }: { entry: MessageEntry }) {
   }
   const withdraw = (edit: boolean) => {
     controller.withdrawQueued(entry.id, { edit })
+    if (edit) {
+      const { text, attachments } = readAttached(entry.text)
+      store.setState(({ draft }) => ({ draft: (text + draft.slice(entry.text.length)).trimStart() }))
+      bringBackAttachments(attachments)
+    }
     focusRequest()
   }
   return (
@@ -105,10 +124,8 @@ function PendingActions({ entry }: { entry: MessageEntry }) {
   )
 }
 
-/** What the person set on the home screen stands below their words, with ids for the agent in brackets. */
-function splitChips(message: string): { text: string; chips: string[] } {
-  const { text, chips, plan } = parsePromptChips(message)
-  if (!plan && Object.keys(chips).length === 0) return { text, chips: [] }
-  const lines = message.trim().slice(text.length).trim().split('\n')
-  return { text, chips: lines.map((line) => line.replace(/ \[[^\]]*\]/g, '').trim()) }
+/** What the person set on the home screen, as its chips name it. */
+function chipLabels({ chips, plan }: ReturnType<typeof parsePromptChips>, planLabel: string): string[] {
+  const labels = CHIP_KINDS.flatMap((kind) => chipValueLabel(kind, chips) ?? [])
+  return plan ? [...labels, planLabel] : labels
 }

@@ -3,9 +3,11 @@ import { useId, useState, useSyncExternalStore } from 'react'
 import { notices } from '@/base/notices'
 import { useStore } from '@/base/use-store'
 import { onPlannerPort, plannerPort } from '@/conversation/planner-port'
+import { usePlanFigures } from '@/creation/planner/use-plan'
 import { PlanStore } from '@/document/core/plan-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { creditsText } from '../planner/plan-summary'
 import { useConversation } from './conversation-context'
 import './cards.css'
 
@@ -15,9 +17,10 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
   const { store, projectId, focusRequest } = useConversation()
   const plan = useStore(PlanStore, (state) => (state.projectId === projectId ? state.plan : null))
   const port = useSyncExternalStore(onPlannerPort, plannerPort)
+  const figures = usePlanFigures(plan)
   const [isApproving, setIsApproving] = useState(false)
   const titleId = useId()
-  if (!plan || plan.scenes.length === 0) return null
+  if (!plan || !figures || plan.scenes.length === 0) return null
 
   const total = plan.scenes.length
   const ready = plan.scenes.filter(({ build }) => build?.status === 'ready').length
@@ -28,7 +31,7 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
   }
   const run = async () => {
     setIsApproving(true)
-    const outcome = await port?.approve()
+    const outcome = await port?.approve(figures.credits)
     if (outcome?.message) notices.error(outcome.message)
     setIsApproving(false)
   }
@@ -48,6 +51,7 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
           </small>
         )}
       </header>
+      {(figures.credits > 0 || figures.unpriced > 0) && <p>{creditsText(figures, translate)}</p>}
       {isPlanning && (
         <footer>
           <Button size="xs" disabled={isApproving || !port?.agentReady || port.running} onClick={run}>

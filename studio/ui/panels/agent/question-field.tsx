@@ -4,7 +4,6 @@ import { useId } from 'react'
 import { Checkbox } from '@/ui/kit/checkbox'
 import { Textarea } from '@/ui/kit/textarea'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { LongText } from './long-text'
 import './question-field.css'
 
 export type Answer = AgentAnswers[number]
@@ -62,7 +61,7 @@ function FieldControl({ field, answer, onChange, ...names }: QuestionFieldProps 
         />
       )
     case 'document':
-      if (!field.editable) return <LongText title={field.label} text={field.content} />
+      if (!field.editable) return <p className="quobrix-agent-text">{field.content}</p>
       return (
         <Textarea
           {...names}

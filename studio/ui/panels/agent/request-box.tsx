@@ -18,27 +18,35 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { RunModePicker } from '@/ui/panels/workflows/run-mode-picker'
 import { writeAttached } from './attached-lines'
 import { AttachmentList } from './attachment-list'
-import { AttachmentStore, attachAsset, attachFiles, clearAttachments } from './attachments'
+import { AttachmentStore, attachAsset, attachFiles, clearAttachments, openAttachments } from './attachments'
 import { type Conversation, useConversation, useConversationState } from './conversation-context'
+import { PointMenu } from './point-menu'
 import { PointedChips } from './pointed-chips'
 import { ProviderModelChooser } from './provider-chooser'
+import { saidInEnglish } from './said-in-english'
 import './request-box.css'
 
 const AttachIcon = createIcon(Paperclip, 'AttachIcon')
 const SendIcon = createIcon(ArrowUp, 'SendIcon')
 const StopIcon = createIcon(Square, 'StopIcon')
 
+interface RequestBoxProps {
+  textareaRef: RefObject<HTMLTextAreaElement | null>
+  /** Picture and timeline stand beside it. */
+  pointsAtFilm: boolean
+}
+
 /** Where the next message is written, with what it brings along and points at. */
-export function RequestBox({ textareaRef }: { textareaRef: RefObject<HTMLTextAreaElement | null> }) {
+export function RequestBox({ textareaRef, pointsAtFilm }: RequestBoxProps) {
   const translate = useTranslate()
-  const { store, controller } = useConversation()
+  const { store, controller, projectId } = useConversation()
   const draft = useConversationState((state) => state.draft)
   const phase = useConversationState((state) => state.phase)
   const consent = useConversationState((state) => state.consent)
   const { attachments, importing } = useStore(AttachmentStore, (state) => state)
   const [notice, setNotice] = useState<string | null>(null)
   const { isOver, handlers } = useMediaDrop(setNotice)
-  useEffect(() => clearAttachments, [])
+  useEffect(() => openAttachments(projectId), [projectId])
 
   const isRunning = phase !== 'idle'
   const canSend = !importing && phase !== 'stopping' && (draft.trim() !== '' || attachments.length > 0)
@@ -62,7 +70,7 @@ export function RequestBox({ textareaRef }: { textareaRef: RefObject<HTMLTextAre
     >
       {consent && (
         <div className="quobrix-agent-consent" role="alert">
-          <p>{consent}</p>
+          <p>{saidInEnglish(consent, translate)}</p>
           <Button size="xs" onClick={() => send(true)}>
             {translate('agentPanel.agree')}
           </Button>
@@ -82,6 +90,7 @@ export function RequestBox({ textareaRef }: { textareaRef: RefObject<HTMLTextAre
       />
       <footer>
         <AttachButton onNotice={setNotice} />
+        {pointsAtFilm && <PointMenu />}
         <ModePicker />
         <AgentChooser />
         {isRunning && (
@@ -112,14 +121,10 @@ export function RequestBox({ textareaRef }: { textareaRef: RefObject<HTMLTextAre
   )
 }
 
-/** What could not be sent stays as it is. */
+/** What was not taken stays as it is. */
 function sendDraft({ store, controller }: Conversation, consent: boolean): void {
-  const { draft } = store.getState()
-  const message = writeAttached(draft, AttachmentStore.getState().attachments)
-  controller.submit(message, { consent })
-  const { draft: left } = store.getState()
-  // While the agents are still sought, the whole message waits as the draft.
-  if (left === '' || left === message) clearAttachments()
+  const message = writeAttached(store.getState().draft, AttachmentStore.getState().attachments)
+  if (controller.submit(message, { consent })) clearAttachments()
 }
 
 function AttachButton({ onNotice }: { onNotice(notice: string | null): void }) {

@@ -2,6 +2,7 @@ import { Check, Circle, LoaderCircle } from 'lucide'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useConversationState } from './conversation-context'
+import { saidInEnglish } from './said-in-english'
 import './run-status.css'
 
 const WorkingIcon = createIcon(LoaderCircle, 'WorkingIcon')
@@ -13,10 +14,14 @@ const PLAN_ICONS = {
 
 /** What the agent is doing now, or how its last request ended. */
 export function RunStatus() {
+  const translate = useTranslate()
   const isRunning = useConversationState(({ phase }) => phase !== 'idle')
   const status = useConversationState((state) => state.status)
   const aim = useConversationState(({ thought, intent }) => thought ?? intent)
-  const hasError = useConversationState(({ error }) => error !== null)
+  /** Others tell what went wrong, or how signing in goes. */
+  const isToldElsewhere = useConversationState(
+    ({ error, setupProviderId }) => error !== null || setupProviderId !== null,
+  )
   const isWaiting = useConversationState(({ phase }) => phase === 'approval')
   return (
     <div className="quobrix-agent-run">
@@ -24,7 +29,7 @@ export function RunStatus() {
       {/* Always there, so that screen readers tell what comes into it. */}
       <p role="status">
         {isRunning && !isWaiting && <WorkingIcon size={14} className="quobrix-spinning" />}
-        {(isRunning || !hasError) && <span>{status}</span>}
+        {(isRunning || !isToldElsewhere) && <span>{saidInEnglish(status, translate)}</span>}
       </p>
       {isRunning && aim && <small data-tooltip="">{aim}</small>}
     </div>

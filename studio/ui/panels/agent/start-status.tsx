@@ -58,6 +58,6 @@ function startStatusText(state: ConversationState, translate: ReturnType<typeof 
   if (state.historyBusy) return text('history')
   if (state.setupProviderId) return text('signingIn')
   if (state.discovery === 'loading') return text('checking', provider?.label ?? text('yourAgent'))
-  if (provider?.status === 'sign-in') return text('signIn', provider.label)
+  if (provider?.status === 'sign-in') return translate('composer.noAgent.signIn', { agent: provider.label })
   return provider?.detail ?? text('choose')
 }

@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
-import { assetIdsOf } from '@/conversation/history/saved-conversations'
+import { assetIdsOf, operationIdOf } from '@/conversation/history/saved-conversations'
 import { RenderQueueStore } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -11,24 +11,36 @@ import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { BackgroundTaskRow } from '../tasks/background-task-row'
+import { useBackgroundTasks, useSeconds } from '../tasks/background-tasks-list'
+import { PreviewControl } from './preview-control'
 import type { StepEntry } from './turns'
 import './step-attachments.css'
 
 const LoadingIcon = createIcon(LoaderCircle, 'LoadingIcon')
 
-/** The assets or the export that came out of a step; null for most. */
-export function stepAttachments(entry: StepEntry): { assetIds: string[] } | { jobId: string } | null {
+type Made = { assetIds: string[] } | { taskKey: string } | { jobId: string }
+
+/** The assets, the work at a service or the render that came out of a step; null for most. */
+export function stepAttachments(entry: StepEntry): Made | null {
   if (entry.kind === 'runtime') return null
-  const assetIds = entry.kind === 'history' ? entry.assetIds : assetIdsOf(entry)
+  if (entry.kind === 'history') {
+    const { assetIds, operationId } = entry
+    return assetIds ? { assetIds } : operationId ? { taskKey: operationId } : null
+  }
+  const assetIds = assetIdsOf(entry)
   if (assetIds) return { assetIds }
-  const { jobId } = ((entry.kind === 'tool' && entry.receipt?.data) || {}) as { jobId?: unknown }
+  const taskKey = operationIdOf(entry)
+  if (taskKey) return { taskKey }
+  const { jobId } = (entry.receipt?.data ?? {}) as { jobId?: unknown }
   return typeof jobId === 'string' ? { jobId } : null
 }
 
 export function StepAttachments({ entry }: { entry: StepEntry }) {
   const made = stepAttachments(entry)
   if (!made) return null
-  if ('jobId' in made) return <ExportJobLine jobId={made.jobId} />
+  if ('taskKey' in made) return <HostedTask taskKey={made.taskKey} />
+  if ('jobId' in made) return <RenderJob jobId={made.jobId} />
   return made.assetIds.map((id) => <MediaPreview key={id} mediaId={id} />)
 }
 
@@ -80,11 +92,28 @@ function LoadedPreview({ media: { id, mimeType, fileName } }: { media: MediaMeta
   return <img className="quobrix-agent-media" src={url} alt={fileName} draggable={false} />
 }
 
-function ExportJobLine({ jobId }: { jobId: string }) {
-  const translate = useTranslate()
+/** Work that a hosted service does for a step, until its result is an asset. */
+function HostedTask({ taskKey }: { taskKey: string }) {
+  const task = useBackgroundTasks().find(({ key }) => key === taskKey)
+  const now = useSeconds(task?.status === 'active')
+  if (!task) return null
+  return (
+    <ul className="quobrix-task-rows">
+      <BackgroundTaskRow task={task} now={now} />
+    </ul>
+  )
+}
+
+function RenderJob({ jobId }: { jobId: string }) {
   const job = useStore(RenderQueueStore, ({ jobs }) => jobs.find(({ id }) => id === jobId))
-  const isPaused = useStore(RenderQueueStore, (state) => state.isPaused)
   if (!job) return null
+  const isWatchable = job.assistant?.purpose === 'preview' && job.status === 'completed'
+  return isWatchable ? <PreviewControl job={job} /> : <ExportJobLine job={job} />
+}
+
+function ExportJobLine({ job }: { job: RenderQueueJob }) {
+  const translate = useTranslate()
+  const isPaused = useStore(RenderQueueStore, (state) => state.isPaused)
   const waits = job.status === 'queued' && isPaused
   return (
     <div className="quobrix-agent-export">

@@ -23,6 +23,7 @@ import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { EditControl } from './edit-control'
+import { saidInEnglish } from './said-in-english'
 import { StepAttachments, stepAttachments } from './step-attachments'
 import { summarizeSteps } from './step-summary'
 import type { StepEntry } from './turns'
@@ -103,7 +104,7 @@ function StepRow({ line, tool }: { line: StepLine; tool: ToolEntry | undefined }
       ) : (
         <Icon size={14} />
       )}
-      <span data-tooltip="">{text}</span>
+      <span data-tooltip="">{saidInEnglish(text, translate)}</span>
       {count > 1 && <small>{`×${count}`}</small>}
       {tool && <ShowClipsButton entry={tool} />}
       {edit && <EditControl entry={edit} />}

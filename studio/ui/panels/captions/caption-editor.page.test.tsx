@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { nextMessageTargets } from '@/conversation/targets/message-targets'
 import { HistoryStore, registerEditFollowUp, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -15,6 +16,7 @@ import { captionItemOf } from '@/text/captions/caption-items'
 import { attachTranscriptCaptions } from '@/text/captions/commands'
 import { syncCaptionsWithClips } from '@/text/captions/follow-clips'
 import '@/ui/kit/theme.css'
+import { followSelectedPart } from '../agent/selected-part'
 import { CaptionPanel } from './caption-editor'
 import { CaptionSelectionStore } from './caption-selection'
 
@@ -171,4 +173,22 @@ describe('the look', () => {
     ])
     await expect.element(page.getByRole('radio', { name: 'Templates' })).not.toBeInTheDocument()
   })
+})
+
+test('a message to the assistant can be about a word and about what is said', async () => {
+  vi.stubGlobal('quobrixDesktop', { agents: () => {} })
+  const stopFollowing = followSelectedPart()
+  await userEvent.click(word('dusk'))
+  const { id: itemId } = captions()
+  const dusk = { kind: 'caption', itemId, cueId: 'a', wordId: 'a3' }
+  expect(nextMessageTargets()).toEqual([dusk])
+
+  await userEvent.click(page.getByRole('button', { name: 'Caption settings for Then we cut' }), {
+    force: true,
+  })
+  await userEvent.click(page.getByRole('button', { name: 'Ask about these words' }))
+  const phrase = { kind: 'phrase', clipId: 'shot', text: 'Then we cut', startSeconds: 4, endSeconds: 7 }
+  expect(nextMessageTargets()).toEqual([dusk, phrase])
+  stopFollowing()
+  vi.unstubAllGlobals()
 })

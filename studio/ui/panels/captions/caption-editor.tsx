@@ -54,7 +54,10 @@ export function CaptionEditor({ captions }: { captions: readonly CaptionItem[] }
   const view = useStore(CaptionSelectionStore, (state) => state.view)
   const phrases = useMemo(() => captions.flatMap((caption) => buildPhrases(caption, fps)), [captions, fps])
   const captionIds = useMemo(() => captions.map(({ id }) => id), [captions])
-  useEffect(() => CaptionSelectionStore.setState({ shownIds: captionIds }), [captionIds])
+  useEffect(() => {
+    CaptionSelectionStore.setState({ shownIds: captionIds })
+    return () => CaptionSelectionStore.setState({ shownIds: [] })
+  }, [captionIds])
   if (phrases.length === 0) return <NoCaptions />
   return (
     <div className="quobrix-caption-editor">

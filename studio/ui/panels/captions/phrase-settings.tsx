@@ -1,6 +1,7 @@
 import {
   ArrowDownToLine,
   ArrowUpToLine,
+  AtSign,
   Ellipsis,
   Eraser,
   Highlighter,
@@ -8,11 +9,15 @@ import {
   PencilLine,
 } from 'lucide'
 import { useState } from 'react'
+import type { CaptionCue } from '@/document/records'
+import { isTranscriptCaption, type TranscriptCaption } from '@/text/captions/caption-items'
 import { updateCaptionWords } from '@/text/captions/commands'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/kit/popover'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { hasAssistant } from '@/ui/shell/editor/assistant-place'
+import { pointAt } from '../agent/point-at'
 import { ActionRow } from './action-row'
 import { commitCueEdit } from './caption-edits'
 import type { CaptionPhrase } from './caption-phrases'
@@ -22,6 +27,7 @@ const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
 const EditIcon = createIcon(PencilLine, 'EditIcon')
 const JoinUpIcon = createIcon(ArrowUpToLine, 'JoinUpIcon')
 const JoinDownIcon = createIcon(ArrowDownToLine, 'JoinDownIcon')
+const AskIcon = createIcon(AtSign, 'AskIcon')
 const SelectIcon = createIcon(MousePointerClick, 'SelectIcon')
 const ClearIcon = createIcon(Eraser, 'ClearIcon')
 const EmphasizeIcon = createIcon(Highlighter, 'EmphasizeIcon')
@@ -88,6 +94,13 @@ export function PhraseSettings({ phrase, hasPrevious, hasNext, onSelect }: Phras
           label={translate('captionEditor.selectLine')}
           onClick={closing(onSelect)}
         />
+        {hasAssistant() && isTranscriptCaption(caption) && (
+          <ActionRow
+            icon={AskIcon}
+            label={translate('captionEditor.askAbout')}
+            onClick={closing(() => pointAt(spokenPhrase(caption, cue)))}
+          />
+        )}
         {words.length > 0 && (
           <>
             <ActionRow
@@ -115,4 +128,9 @@ export function PhraseSettings({ phrase, hasPrevious, hasNext, onSelect }: Phras
       </PopoverContent>
     </Popover>
   )
+}
+
+/** The cue as it is stored has the times of the source. */
+function spokenPhrase({ source }: TranscriptCaption, { text, startSeconds, endSeconds }: CaptionCue) {
+  return { kind: 'phrase', clipId: source.clipId, text, startSeconds, endSeconds } as const
 }

@@ -15,6 +15,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { startTranslation } from '@/locales/runtime'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import '@/ui/kit/theme.css'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { wireStudio } from '@/wire'
 import { GeneratePanel } from './generate-panel'
 
@@ -86,6 +87,7 @@ test('a picture is priced, paid for once and lands where the playhead stood', as
   expect(operations[0]).toBe(operations[1])
   await expect.element(page.getByText('Queued')).toBeVisible()
   PlaybackStore.getState().setCurrentFrame(0)
+  EditorLayoutStore.getState().showPanelTab('text')
 
   view = makeView({ status: 'completed', outputs: [{ index: 0, kind: 'image', contentType: 'image/png' }] })
   await vi.waitFor(() => expect(ItemsStore.getState().items).toHaveLength(1), { timeout: 30_000 })
@@ -100,6 +102,8 @@ test('a picture is priced, paid for once and lands where the playhead stood', as
   ])
   await vi.waitFor(() => expect(BackgroundTaskRegistry.get(operations[0]!)?.delivered).toBe(true))
   expect(requests.filter((name) => name === 'POST /api/generations')).toHaveLength(2)
+  // The result brings the panel back to which it belongs.
+  expect(EditorLayoutStore.getState().activeTab).toBe('create')
 })
 
 async function picture(): Promise<Blob> {

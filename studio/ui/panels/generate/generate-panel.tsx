@@ -10,6 +10,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { openSpeechDialog } from '../speech/speech-dialog'
+import { trackCreateTabTask } from './create-tab-tasks'
 import { GenerateForm, ModelCatalogStatus } from './generate-form'
 import './generate-panel.css'
 import { GenerationResults } from './generation-results'
@@ -115,7 +116,8 @@ function ModeView({ mode }: { mode: GenerationMode }) {
   const jobs = useMemo(() => allJobs.filter(({ modality }) => modality === mode), [allJobs, mode])
   const generate = () =>
     run.run(async () => {
-      await generateDraft(mode)
+      const taskKey = await generateDraft(mode)
+      if (taskKey) trackCreateTabTask(taskKey)
       return undefined
     })
   return (

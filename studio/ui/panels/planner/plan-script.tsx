@@ -3,6 +3,7 @@ import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { PlanBriefRows } from './plan-brief'
+import { PlanOutlines } from './plan-outlines'
 import { SceneRow } from './scene-row'
 import { useLitScenes } from './use-lit-scenes'
 import type { PlanEdit } from './use-planner-port'
@@ -24,6 +25,7 @@ export function PlanScript({ plan, figures, onEdit }: PlanScriptProps) {
         <h2 id="plan-title">{plan.title}</h2>
         <ScriptFacts plan={plan} figures={figures} />
       </header>
+      <PlanOutlines plan={plan} onEdit={onEdit} />
       <PlanBriefRows plan={plan} onEdit={onEdit} />
       <ol>
         {plan.scenes.map((scene, index) => (

@@ -7,6 +7,7 @@ import type { PlanFigures } from '@/creation/planner/plan-figures'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { linkHost } from './link-host'
 import { returnToVersion } from './plan-edits'
 import type { PlanEdit } from './use-planner-port'
 import './plan-summary.css'
@@ -36,7 +37,9 @@ export function PlanSummary({ plan, figures, port, onEdit }: PlanSummaryProps) {
   const translate = useTranslate()
   return (
     <div className="quobrix-plan-summary">
-      {!isPlanApproved(plan) && <ApproveControl port={port} editable={onEdit !== null} />}
+      {!isPlanApproved(plan) && (
+        <ApproveControl port={port} editable={onEdit !== null} credits={figures.credits} />
+      )}
       {(figures.credits > 0 || figures.unpriced > 0) && <p>{creditsText(figures, translate)}</p>}
       {plan.assets.length + plan.references.length > 0 && (
         <section>
@@ -46,7 +49,7 @@ export function PlanSummary({ plan, figures, port, onEdit }: PlanSummaryProps) {
               <SummaryRow key={id} Icon={ASSET_ICONS[kind]} title={title} detail={licence} />
             ))}
             {plan.references.map(({ id, title, url }) => (
-              <SummaryRow key={id} Icon={ReferenceIcon} title={title} detail={url && new URL(url).host} />
+              <SummaryRow key={id} Icon={ReferenceIcon} title={title} detail={linkHost(url)} />
             ))}
           </ul>
         </section>
@@ -64,7 +67,14 @@ export function creditsText(
   return unpriced > 0 ? `${total} · ${translate('planner.unpriced', { count: unpriced })}` : total
 }
 
-function ApproveControl({ port, editable }: { port: PlannerPort | null; editable: boolean }) {
+interface ApproveControlProps {
+  port: PlannerPort | null
+  editable: boolean
+  /** The estimate that the person sees. */
+  credits: number
+}
+
+function ApproveControl({ port, editable, credits }: ApproveControlProps) {
   const translate = useTranslate()
   const [isApproving, setIsApproving] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
@@ -75,7 +85,7 @@ function ApproveControl({ port, editable }: { port: PlannerPort | null; editable
   const approve = async () => {
     setFailure(null)
     setIsApproving(true)
-    const result = await port!.approve()
+    const result = await port!.approve(credits)
     setIsApproving(false)
     if (result.status === 'failed') setFailure(result.message ?? null)
   }

@@ -70,11 +70,40 @@ function openSession(): void {
   AgentSessionStore.getState().setSession(session)
 }
 
-test('without a session the plan can only be read', async () => {
-  await expect.element(narration()).toHaveAttribute('readonly')
+test('without an agent the plan can be changed, but not built', async () => {
+  await userEvent.fill(narration(), 'Wind sings at a thin edge.')
+  await userEvent.keyboard('{Enter}')
+  await vi.waitFor(() => expect(plan().scenes[0]!.narration).toBe('Wind sings at a thin edge.'))
   await expect.element(button('Approve and build')).toBeDisabled()
-  await expect.element(button('Go back to version 1')).toBeDisabled()
-  await expect.element(button('Pace: Steady')).toBeDisabled()
+})
+
+test('the person chooses among the words and the outlines that the agent offers', async () => {
+  const end = { beat: 'The storm', visual: { kind: 'footage', description: 'Rain.' } }
+  PlanStore.setState({
+    plan: makePlan({
+      alternatives: [{ id: 'w', sceneId: 'slat', field: 'narration', options: ['Wind hums.', 'Air hums.'] }],
+      outlines: [{ id: 'o', title: 'Backwards', summary: 'From the end.', scenes: [end] }] as never,
+    }),
+  })
+  await button('Air hums.').click()
+  await expect.element(narration()).toHaveValue('Air hums.')
+  await expect.element(button('Wind hums.')).not.toBeInTheDocument()
+  await button('Use “Backwards”').click()
+  await expect.element(page.getByRole('heading', { name: '1 The storm' })).toBeVisible()
+  expect(
+    plan()
+      .versions.slice(-2)
+      .map(({ by }) => by),
+  ).toEqual(['person', 'person'])
+  expect(plan().outlines).toEqual([])
+})
+
+test('a link that leads nowhere is plain text', async () => {
+  const facts = [{ text: 'Since 1871', sceneIds: ['slat'] }]
+  const reference = { id: 'r', kind: 'link', title: 'History', url: 'https://example.com:99999/a', facts }
+  PlanStore.setState({ plan: makePlan({ references: [reference] as never }) })
+  await expect.element(page.getByText('History').first()).toBeVisible()
+  expect(page.getByRole('link').query()).toBeNull()
 })
 
 test('words, pace and versions change as steps that can be undone', async () => {
@@ -123,11 +152,31 @@ test('marked words take a comment', async () => {
   await expect.element(page.getByText('Which wind?')).toBeVisible()
 })
 
+test('a comment that the plan has no room for stays in its field', async () => {
+  const comment = {
+    sceneId: 'slat',
+    field: 'narration',
+    quote: 'Wind',
+    start: 0,
+    text: 'Why?',
+    at: 1,
+  } as const
+  const comments = Array.from({ length: 60 }, (_, at) => ({ ...comment, id: String(at) }))
+  PlanStore.setState({ plan: makePlan({ comments }) })
+  await narration().click()
+  await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{ArrowRight}{/Shift}')
+  await button('Comment').click()
+  await userEvent.keyboard('Which wind?{Enter}')
+  const field = page.getByRole('textbox', { name: 'Comment on the marked words' })
+  await expect.element(field).toHaveValue('Which wind?')
+  expect(plan().comments).toHaveLength(60)
+})
+
 test('approving the plan has the agent build it', async () => {
   openSession()
   await button('Approve and build').click()
   await host.started()
-  expect(plan().approval?.version).toBe(2)
+  expect(plan().approval).toMatchObject({ version: 2, credits: 0 })
   await expect.element(button('Approve and build')).not.toBeInTheDocument()
   await expect.element(page.getByText('Building', { exact: true })).toBeVisible()
 })

@@ -24,7 +24,7 @@ export default function PlannerScreen({ projectId, isEditorReady, onShowEditor }
   const figures = usePlanFigures(plan)
   const port = usePlannerPort(projectId)
   const hasAgents = getDesktopBridge()?.agents !== undefined
-  const onEdit = plan && port && editable ? (edit: PlanEdit) => void editPlan(port, plan, edit) : null
+  const onEdit = plan && editable ? (edit: PlanEdit) => editPlan(projectId, plan, edit) : null
   return (
     <div className="quobrix-planner">
       <PlannerTabs

@@ -1,5 +1,5 @@
-import { addPlanComment, openComments } from '@quobrix/agent-core/plan/comments'
-import type { PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
+import { addPlanComment, MAX_PLAN_COMMENTS, openComments } from '@quobrix/agent-core/plan/comments'
+import type { PlanComment, PlanScene, ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { MessageSquarePlus } from 'lucide'
 import { type KeyboardEvent, useState } from 'react'
 import { newId } from '@/base/ids'
@@ -17,20 +17,28 @@ const LONGEST_COMMENT = 1000
 interface SceneCommentsProps {
   plan: ProjectPlan
   scene: PlanScene
+  field: PlanComment['field']
   marked: TextRange | null
   onEdit: ((edit: PlanEdit) => void) | null
 }
 
 /** What the person wants changed in the words of a scene; the agent reads it with the plan. */
-export function SceneComments({ plan, scene, marked, onEdit }: SceneCommentsProps) {
+export function SceneComments({ plan, scene, field, marked, onEdit }: SceneCommentsProps) {
   const translate = useTranslate()
   const [range, setRange] = useState<TextRange | null>(null)
-  const comments = openComments(plan).filter(({ sceneId }) => sceneId === scene.id)
+  const comments = openComments(plan).filter(
+    (comment) => comment.sceneId === scene.id && comment.field === field,
+  )
+  const isWorded = marked && scene[field].slice(marked.start, marked.end).trim() !== ''
 
   const add = (text: string) => {
-    const request = { sceneId: scene.id, field: 'narration', ...range!, text } as const
-    onEdit?.((current, at) => addPlanComment(current, request, { id: newId(), at }) ?? current)
-    setRange(null)
+    onEdit?.((current, at) => {
+      const next = addPlanComment(current, { sceneId: scene.id, field, ...range!, text }, { id: newId(), at })
+      // The text stays in the field.
+      if (!next) throw new Error(translate('planner.comment.refused', { count: MAX_PLAN_COMMENTS }))
+      setRange(null)
+      return next
+    })
   }
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     event.stopPropagation()
@@ -57,10 +65,10 @@ export function SceneComments({ plan, scene, marked, onEdit }: SceneCommentsProp
           aria-label={translate('planner.comment.label')}
           placeholder={translate('planner.comment.placeholder')}
           onKeyDown={handleKey}
-          onBlur={() => setRange(null)}
+          onBlur={({ currentTarget }) => !currentTarget.value.trim() && setRange(null)}
         />
       ) : (
-        marked &&
+        isWorded &&
         onEdit && (
           <Button
             className="quobrix-plan-comment"

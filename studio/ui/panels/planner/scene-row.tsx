@@ -9,6 +9,7 @@ import { SceneComments } from './scene-comments'
 import { SceneDirection } from './scene-direction'
 import { ScenePreview } from './scene-preview'
 import { SceneSources } from './scene-sources'
+import { SceneWordings } from './scene-wordings'
 import type { PlanEdit } from './use-planner-port'
 import './scene-row.css'
 import './scene-words.css'
@@ -45,7 +46,8 @@ export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: 
           <SceneDirection plan={plan} scene={scene} number={number} onEdit={onEdit} />
         </header>
         <NarrationField scene={scene} number={number} onEdit={onEdit} onMark={setMarked} />
-        <SceneComments plan={plan} scene={scene} marked={marked} onEdit={onEdit} />
+        <SceneWordings plan={plan} scene={scene} onEdit={onEdit} />
+        <SceneComments plan={plan} scene={scene} field="narration" marked={marked} onEdit={onEdit} />
         <dl>
           <div>
             <dt>{translate(`planner.visual.${visual.kind}`)}</dt>
@@ -54,13 +56,39 @@ export function SceneRow({ plan, scene, figure, frame, number, isLit, onEdit }: 
           {onScreenText && (
             <div>
               <dt>{translate('planner.script.onScreen')}</dt>
-              <dd>{onScreenText}</dd>
+              <dd>
+                <OnScreenText plan={plan} scene={scene} onEdit={onEdit} />
+              </dd>
             </div>
           )}
         </dl>
         <SceneSources plan={plan} sceneId={scene.id} />
       </div>
     </li>
+  )
+}
+
+/** Its words are the agent’s to change; they can be marked for a comment. */
+function OnScreenText({ plan, scene, onEdit }: Pick<SceneRowProps, 'plan' | 'scene' | 'onEdit'>) {
+  const translate = useTranslate()
+  const [marked, setMarked] = useState<TextRange | null>(null)
+  return (
+    <>
+      <textarea
+        className="quobrix-plan-on-screen"
+        rows={1}
+        // Not `readOnly`, which takes the cursor away by which the keyboard marks.
+        aria-readonly
+        value={scene.onScreenText}
+        aria-label={translate('planner.script.onScreen')}
+        onChange={() => {}}
+        onKeyDown={(event) => event.stopPropagation()}
+        onSelect={({ currentTarget: { selectionStart: start, selectionEnd: end } }) =>
+          setMarked(end > start ? { start, end } : null)
+        }
+      />
+      <SceneComments plan={plan} scene={scene} field="onScreenText" marked={marked} onEdit={onEdit} />
+    </>
   )
 }
 

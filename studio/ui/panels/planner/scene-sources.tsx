@@ -2,6 +2,7 @@ import type { PlanReference, ProjectPlan } from '@quobrix/agent-core/plan/record
 import { ExternalLink } from 'lucide'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { linkHost } from './link-host'
 
 const LinkIcon = createIcon(ExternalLink, 'LinkIcon')
 
@@ -25,9 +26,10 @@ export function SceneSources({ plan, sceneId }: { plan: ProjectPlan; sceneId: st
 
 function SourceChip({ reference, facts }: { reference: PlanReference; facts: readonly string[] }) {
   const { title, url } = reference
-  const heading = url ? `${title} · ${new URL(url).host}` : title
+  const host = linkHost(url)
+  const heading = host ? `${title} · ${host}` : title
   const tooltip = [heading, ...facts].join('\n')
-  if (!url) {
+  if (!host) {
     return (
       <span className="quobrix-plan-source" data-tooltip={tooltip}>
         <span>{title}</span>
@@ -35,7 +37,13 @@ function SourceChip({ reference, facts }: { reference: PlanReference; facts: rea
     )
   }
   return (
-    <a className="quobrix-plan-source" href={url} target="_blank" rel="noreferrer" data-tooltip={tooltip}>
+    <a
+      className="quobrix-plan-source"
+      href={url}
+      target="_blank"
+      rel="noopener noreferrer"
+      data-tooltip={tooltip}
+    >
       <span>{title}</span>
       <LinkIcon size={10} />
     </a>

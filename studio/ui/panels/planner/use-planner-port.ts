@@ -1,7 +1,7 @@
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import { useSyncExternalStore } from 'react'
 import { notices } from '@/base/notices'
-import { onPlannerPort, plannerPort } from '@/conversation/planner-port'
+import { editProjectPlan, onPlannerPort, plannerPort } from '@/conversation/planner-port'
 import type { PlannerPort } from '@/conversation/records'
 
 /** Makes the next plan; throws the sentence to show. */
@@ -13,11 +13,11 @@ export function usePlannerPort(projectId: string): PlannerPort | null {
   return port?.projectId === projectId ? port : null
 }
 
-export async function editPlan(port: PlannerPort, plan: ProjectPlan, edit: PlanEdit): Promise<void> {
+/** Takes no agent, only the open project. */
+export function editPlan(projectId: string, plan: ProjectPlan, edit: PlanEdit): void {
   try {
     const next = edit(plan, Date.now())
-    const refusal = next === plan ? null : await port.editPlan(plan, next)
-    if (refusal) notices.error(refusal)
+    if (next !== plan) editProjectPlan(projectId, plan, next)
   } catch (error) {
     notices.error((error as Error).message)
   }

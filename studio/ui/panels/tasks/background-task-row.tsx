@@ -11,6 +11,7 @@ import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { CloseIcon } from '@/ui/kit/icons'
 import { useTranslate } from '@/ui/kit/use-translate'
+import './background-task-row.css'
 
 const STATUS_ICONS: Record<BackgroundTask['status'], IconComponent> = {
   active: createIcon(LoaderCircle, 'RunningIcon'),

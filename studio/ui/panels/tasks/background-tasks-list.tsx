@@ -18,7 +18,7 @@ export function BackgroundTasksList() {
     <section className="quobrix-tasks">
       <h2>{translate('backgroundTasks.title')}</h2>
       <p>{translate('backgroundTasks.note')}</p>
-      <ul>
+      <ul className="quobrix-task-rows">
         {tasks.map((task) => (
           <BackgroundTaskRow key={task.key} task={task} now={now} />
         ))}

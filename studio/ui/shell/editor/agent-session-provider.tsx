@@ -1,9 +1,10 @@
-import { createContext, type ReactNode, useContext, useEffect } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useSyncExternalStore } from 'react'
 import { getDesktopBridge } from '@/base/desktop-bridge'
 import { createLogger } from '@/base/logger'
 import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { AgentSessionStore, type EditorAgentSession } from '@/conversation/session/agent-session-store'
+import type { ConversationState } from '@/conversation/session/conversation-store'
 import { registerLeaveBlocker } from '../home/leave-blockers'
 import { EditorStage } from '../home/project-launch'
 import { EditorReadiness } from './readiness'
@@ -23,6 +24,15 @@ const AgentSessionContext = createContext<AgentSessionAccess>({ session: null, e
 /** The agent's session of the open project, or of the one that is made ready behind home. */
 export function useEditorAgentSession(): AgentSessionAccess {
   return useContext(AgentSessionContext)
+}
+
+/** `idle` also without a session. */
+export function useAgentPhase(): ConversationState['phase'] {
+  const store = useEditorAgentSession().session?.conversation.store
+  return useSyncExternalStore(
+    (listener) => store?.subscribe(listener) ?? (() => {}),
+    () => store?.getState().phase ?? 'idle',
+  )
 }
 
 export function EditorAgentSessionProvider({ children }: { children: ReactNode }) {

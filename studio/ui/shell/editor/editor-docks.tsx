@@ -1,4 +1,4 @@
-import { MessageCircle } from 'lucide'
+import { LoaderCircle, MessageCircle } from 'lucide'
 import { memo, type ReactNode, Suspense } from 'react'
 import { useStore } from '@/base/use-store'
 import { Button } from '@/ui/kit/button'
@@ -6,6 +6,8 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ErrorBoundary } from '../start/error-boundary'
 import { useAgentEditing } from './agent-editing'
+import { useAgentPhase } from './agent-session-provider'
+import { AgentPanel } from './assistant-place'
 import { EditorRail, panelTabLabel } from './editor-rail'
 import { InteractionLockedPane } from './interaction-locked-pane'
 import { EditorLayoutStore } from './layout-store'
@@ -13,10 +15,11 @@ import { LibraryCategorySections } from './library-category-sections'
 import { PanelGroupChips } from './panel-group-chips'
 import { openAssistant, useResponsivePanelLayout } from './panel-layout'
 import { currentPanelTabViewKey, findPanelTab } from './panel-tabs'
-import { AgentPanel, ClipInspector, sidePanel } from './places'
+import { ClipInspector, sidePanel } from './places'
 import { SidePanelResizeHandle } from './side-panel-resize-handle'
 
 const AssistantIcon = createIcon(MessageCircle, 'AssistantIcon')
+const WorkingIcon = createIcon(LoaderCircle, 'WorkingIcon')
 
 export interface AssistantDock {
   content: ReactNode
@@ -118,9 +121,14 @@ const SidePanel = memo(function SidePanel() {
   )
 })
 
+/** Tells what the folded assistant does, and that it waits for the person. */
 function AssistantStrip() {
   const translate = useTranslate()
-  const label = translate('editor.shell.openAssistant')
+  const phase = useAgentPhase()
+  const open = translate('editor.shell.openAssistant')
+  const isWaiting = phase === 'approval'
+  const label = isWaiting ? `${open} · ${translate('agentPanel.waitingForYou')}` : open
+  const Icon = phase === 'idle' || isWaiting ? AssistantIcon : WorkingIcon
   return (
     <div className="quobrix-assistant-strip" data-testid="assistant-strip">
       <Button
@@ -129,9 +137,10 @@ function AssistantStrip() {
         aria-label={label}
         data-tooltip={label}
         data-tooltip-side="left"
+        data-waiting={isWaiting || undefined}
         onClick={openAssistant}
       >
-        <AssistantIcon />
+        <Icon className={Icon === WorkingIcon ? 'quobrix-spinning' : undefined} />
       </Button>
     </div>
   )

@@ -5,6 +5,7 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import './empty-project-start.css'
+import { useAgentPhase } from './agent-session-provider'
 import { EditorLayoutStore } from './layout-store'
 
 /** Over the picture while the film has no clip yet. */
@@ -14,7 +15,8 @@ export function EmptyProjectStart({ onOpenText }: { onOpenText(): void }) {
   const isMainOpen = useStore(CompositionNavigationStore, (state) => state.activeCompositionId === null)
   /** Home has begun the film and puts its clips there. */
   const isBeingSetUp = useStore(PendingRequestStore, ({ phase }) => phase !== 'idle')
-  if (hasClips || !isMainOpen || isBeingSetUp) return null
+  const isAgentAtWork = useAgentPhase() !== 'idle'
+  if (hasClips || !isMainOpen || isBeingSetUp || isAgentAtWork) return null
   return (
     <div className="quobrix-empty-project" data-testid="empty-project-start">
       <div>

@@ -30,7 +30,7 @@ interface EditorLayoutState extends PanelTabState {
   assistantPanelWidth: number | null
   /** Of the column beside the timeline's lanes. */
   trackHeadersWidth: number | null
-  /** The assistant then stands above the timeline. */
+  /** The assistant then stands above the timeline, else beside it in the full height. */
   fullWidthTimeline: boolean
   /** Hover previews of the timeline rest while it is above 0. */
   transcriptionDialogDepth: number
@@ -43,7 +43,7 @@ interface EditorLayoutState extends PanelTabState {
   toggleFocusMode(): void
   toggleLeftSide(): void
   setAssistantSidebarOpen(open: boolean): void
-  toggleAssistantSidebar(): void
+  toggleFullWidthTimeline(): void
   showPanelTab(tab: PanelTabId): void
   showInspector(): void
   /** The rail's choice: what is shown already closes the panel. */
@@ -103,7 +103,7 @@ export const EditorLayoutStore = createStore<EditorLayoutState>((set, get) => {
     assistantSidebarOpen: read('assistant') !== false,
     assistantPanelWidth: readWidth('assistantPanelWidth'),
     trackHeadersWidth: readWidth('trackHeadersWidth'),
-    fullWidthTimeline: true,
+    fullWidthTimeline: read('wideTimeline') !== false,
     transcriptionDialogDepth: 0,
 
     setWorkspace: (workspace) => set({ workspace, preferences: readPreferences(workspace) }),
@@ -125,7 +125,10 @@ export const EditorLayoutStore = createStore<EditorLayoutState>((set, get) => {
       set({ assistantSidebarOpen })
       write('assistant', assistantSidebarOpen)
     },
-    toggleAssistantSidebar: () => get().setAssistantSidebarOpen(!get().assistantSidebarOpen),
+    toggleFullWidthTimeline() {
+      set(({ fullWidthTimeline }) => ({ fullWidthTimeline: !fullWidthTimeline }))
+      write('wideTimeline', get().fullWidthTimeline)
+    },
     showPanelTab: (tab) => openPanelTabView(panelTabViewFor(get(), tab)),
     showInspector: () => showSidePanel(true),
     pickPanelTab(tab) {

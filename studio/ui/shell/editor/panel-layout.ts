@@ -1,9 +1,8 @@
 import { useMemo, useState, useSyncExternalStore } from 'react'
-import { getDesktopBridge } from '@/base/desktop-bridge'
 import { useStore } from '@/base/use-store'
+import { hasAssistant } from './assistant-place'
 import { EditorLayoutStore } from './layout-store'
 import { type PanelLayout, RAIL_WIDTH, solvePanelWidths } from './panel-widths'
-import { AgentPanel } from './places'
 import { readStoredTimelineSize } from './timeline-split'
 
 type LayoutState = ReturnType<typeof EditorLayoutStore.getState>
@@ -36,17 +35,33 @@ export function useInitialEditorSizes(): {
 
 /** Opens the assistant; where it finds no column beside the side panel, that one makes room. */
 export function openAssistant(): void {
-  const { setAssistantSidebarOpen, setPanelOpen } = EditorLayoutStore.getState()
+  const { focusMode, toggleFocusMode, setAssistantSidebarOpen, setPanelOpen } = EditorLayoutStore.getState()
+  if (focusMode) toggleFocusMode()
   setAssistantSidebarOpen(true)
-  const { assistant } = solveLayout({ ...EditorLayoutStore.getState(), focusMode: false }, innerWidth)
-  if (assistant.mode !== 'column') setPanelOpen(false)
+  const hasColumn = EditorLayoutStore.getState().workspace !== 'color'
+  if (hasColumn && !isAssistantShown()) setPanelOpen(false)
+}
+
+/** The agent begins with what the person asked for on home, and they can follow it. */
+export function arrangeForRequest(): void {
+  EditorLayoutStore.getState().setWorkspace('edit')
+  openAssistant()
+}
+
+export function toggleAssistant(): void {
+  if (isAssistantShown()) EditorLayoutStore.getState().setAssistantSidebarOpen(false)
+  else if (hasAssistant()) openAssistant()
+}
+
+function isAssistantShown(): boolean {
+  return solveLayout(EditorLayoutStore.getState(), innerWidth).assistant.mode === 'column'
 }
 
 function solveLayout(state: LayoutState, viewportWidth: number): PanelLayout {
   return solvePanelWidths({
     viewportWidth,
     assistant: {
-      available: AgentPanel !== null && getDesktopBridge()?.agents !== undefined,
+      available: hasAssistant(),
       open: state.assistantSidebarOpen,
       width: state.assistantPanelWidth,
     },

@@ -8,6 +8,9 @@ export const CanvasGizmos = lazy(async () => ({
 export const TrackPicker = lazy(async () => ({
   default: (await import('@/ui/panels/tracking/track-picker')).TrackPicker,
 }))
+export const PointedBoxPicker = lazy(async () => ({
+  default: (await import('@/ui/panels/agent/pointed-box-picker')).PointedBoxPicker,
+}))
 export const TimelinePanel = lazy(async () => ({
   default: (await import('@/ui/timeline/timeline-panel')).TimelinePanel,
 }))
@@ -23,15 +26,6 @@ export const ColorPage = lazy(async () => ({
 export const ColorScopesMonitor = lazy(async () => ({
   default: (await import('@/ui/panels/color/color-scopes-monitor')).ColorScopesMonitor,
 }))
-
-type AssistantModule = { AgentPanel: ComponentType<{ surface: 'editor' }> }
-
-const [loadAssistant] = Object.values(import.meta.glob<AssistantModule>('@/ui/panels/agent/agent-panel.tsx'))
-
-/** Null in a studio that was built without it. */
-export const AgentPanel = loadAssistant
-  ? lazy(async () => ({ default: (await loadAssistant()).AgentPanel }))
-  : null
 
 /** `active` is given to categories of the library, which stay while others are shown. */
 type SidePanelContent = ComponentType<{ active?: boolean }>

@@ -1,10 +1,16 @@
 import { useEffect } from 'react'
 import { useStore } from '@/base/use-store'
-import { clearPendingRequest, PendingRequestStore } from '@/conversation/requests/pending-request'
+import {
+  clearPendingRequest,
+  PendingRequestStore,
+  pendingCreationRequest,
+} from '@/conversation/requests/pending-request'
+import { AgentSessionStore } from '@/conversation/session/agent-session-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ProcessingStatusIndicator } from '@/ui/panels/tasks/processing-status'
 import { EditorLayoutStore } from './layout-store'
+import { arrangeForRequest } from './panel-layout'
 import { findPanelTab } from './panel-tabs'
 import { continueFromHome, runQuickstartSetup } from './quickstart-setup'
 import './quickstart-watcher.css'
@@ -32,7 +38,7 @@ export default function QuickstartSetupWatcher({ projectId }: { projectId: strin
       {error && (
         <>
           <p>{error}</p>
-          <Button variant="ghost" size="sm" onClick={clearPendingRequest}>
+          <Button variant="ghost" size="sm" onClick={continueManually}>
             {translate('quickTools.continueManually')}
           </Button>
           <Button size="sm" onClick={() => void runQuickstartSetup(pending)}>
@@ -44,9 +50,20 @@ export default function QuickstartSetupWatcher({ projectId }: { projectId: strin
   )
 }
 
+/** What the person wrote stays in the assistant’s field. */
+function continueManually(): void {
+  const prompt = pendingCreationRequest()?.request.prompt
+  const store = AgentSessionStore.getState().session?.conversation.store
+  if (prompt && store?.getState().draft === '') store.setState({ draft: prompt })
+  clearPendingRequest()
+}
+
 function arrangeEditor(hasRequest: boolean, panel: string | undefined): void {
-  const { setWorkspace, setAssistantSidebarOpen, showPanelTab } = EditorLayoutStore.getState()
+  if (hasRequest) {
+    arrangeForRequest()
+    return
+  }
+  const { setWorkspace, showPanelTab } = EditorLayoutStore.getState()
   setWorkspace('edit')
-  if (hasRequest) setAssistantSidebarOpen(true)
-  else showPanelTab(findPanelTab(panel)?.id ?? 'media')
+  showPanelTab(findPanelTab(panel)?.id ?? 'media')
 }

@@ -1,7 +1,9 @@
 import { memo, Suspense } from 'react'
 import { useStore } from '@/base/use-store'
+import type { FrameRange } from '@/editing/records'
 import { ErrorBoundary } from '../start/error-boundary'
 import { AddMenu } from './add-menu'
+import { hasAssistant } from './assistant-place'
 import { EditorLayoutStore } from './layout-store'
 import { ColorPage, MotionPanel, TimelinePanel } from './places'
 
@@ -12,15 +14,27 @@ interface TimelineDockProps {
 
 const ADD_MENU = <AddMenu />
 
+const askAboutSpan = async ({ start, end }: FrameRange) => {
+  const { pointAt } = await import('@/ui/panels/agent/point-at')
+  pointAt({ kind: 'span', startFrame: start, endFrame: end })
+}
+
 /** Drawn again only when it is minimized or restored, whatever moves above it. */
 export const TimelineDock = memo(function TimelineDock(props: TimelineDockProps) {
   const workspace = useStore(EditorLayoutStore, (state) => state.workspace)
-  const Layers = workspace === 'motion' ? MotionPanel : TimelinePanel
   return (
     <div className="quobrix-editor-timeline">
       <ErrorBoundary level="feature">
         <Suspense>
-          {workspace === 'color' ? <ColorPage /> : <Layers {...props} addMenu={ADD_MENU} />}
+          {workspace === 'color' && <ColorPage />}
+          {workspace === 'motion' && <MotionPanel {...props} addMenu={ADD_MENU} />}
+          {workspace === 'edit' && (
+            <TimelinePanel
+              {...props}
+              addMenu={ADD_MENU}
+              onAskAboutSpan={hasAssistant() ? askAboutSpan : undefined}
+            />
+          )}
         </Suspense>
       </ErrorBoundary>
     </div>

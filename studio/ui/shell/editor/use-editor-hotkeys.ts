@@ -3,6 +3,7 @@ import { bindHotkey, type HotkeyCommand } from '@/base/hotkeys'
 import { stepEditorHistory } from '@/document/core/history'
 import { SceneBrowserStore } from '@/local-ai/search/scene-browser'
 import { EditorLayoutStore } from './layout-store'
+import { toggleAssistant } from './panel-layout'
 import { transportHotkeys } from './transport'
 import type { EditorWorkspace } from './ui-preferences'
 
@@ -28,7 +29,7 @@ export function useEditorHotkeys({ onSave, onExport, onShowShortcuts }: EditorHo
       bindHotkey('SHOW_SHORTCUTS', () => showShortcuts()),
       ...bindAll({
         TOGGLE_TOOLS_PANEL: () => EditorLayoutStore.getState().togglePanel(),
-        TOGGLE_ASSISTANT_PANEL: () => EditorLayoutStore.getState().toggleAssistantSidebar(),
+        TOGGLE_ASSISTANT_PANEL: toggleAssistant,
         TOGGLE_LEFT_SIDE: () => EditorLayoutStore.getState().toggleLeftSide(),
         TOGGLE_FOCUS_MODE: () => EditorLayoutStore.getState().toggleFocusMode(),
         UNDO: () => void stepEditorHistory('undo'),

@@ -7,12 +7,13 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { PreviewRenderer } from '@/render/preview/preview-renderer'
 import { useAgentEditing } from './agent-editing'
+import { hasAssistant } from './assistant-place'
 import { editSelectedWords } from './edit-words'
 import { EmptyProjectStart } from './empty-project-start'
 import { EditorLayoutMetrics } from './layout-metrics'
 import { EditorLayoutStore } from './layout-store'
 import { acceptLayerDrag, dropLayer } from './picture-drop'
-import { CanvasGizmos, TrackPicker } from './places'
+import { CanvasGizmos, PointedBoxPicker, TrackPicker } from './places'
 import { TransportBar } from './transport-bar'
 import './viewer.css'
 
@@ -47,6 +48,7 @@ export const Viewer = memo(function Viewer() {
             <Suspense>
               <CanvasGizmos playerSize={playerSize} projectSize={projectSize} />
               <TrackPicker playerSize={playerSize} projectSize={projectSize} />
+              {hasAssistant() && <PointedBoxPicker playerSize={playerSize} projectSize={projectSize} />}
             </Suspense>
           </div>
         )}

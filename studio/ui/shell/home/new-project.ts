@@ -7,7 +7,7 @@ import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { DEFAULT_CANVAS } from '@/creation/home/frame-presets'
 import { createProject } from '@/storage/workspace/project-list'
-import { launchProjectFromHome } from './project-launch'
+import { launchProjectFromHome, stageSettled } from './project-launch'
 
 const log = createLogger('NewProject')
 
@@ -38,6 +38,7 @@ export function useStartBlankProject(): { start(): Promise<void>; creating: bool
         await navigate({ to: '/editor/$projectId', params: { projectId } })
       } else {
         await launchProjectFromHome({ projectId, fresh: true, prepare: create, request: null })
+        await stageSettled()
       }
     } catch (error) {
       reportFailedCreation(error)

@@ -90,7 +90,11 @@ async function handOverRequest(
   request: SavedAgentRequest,
   launch: Parameters<typeof openLaunchAgentSession>[0],
 ): Promise<void> {
-  const session = await import('@/conversation/session/open-session')
+  const [session, { arrangeForRequest }] = await Promise.all([
+    import('@/conversation/session/open-session'),
+    import('../editor/panel-layout'),
+  ])
+  arrangeForRequest()
   const { restored, conversation } = session.openLaunchAgentSession(launch)
   await restored
   session.restoreAgentRequest(conversation, request)
@@ -111,6 +115,21 @@ export function showStagedEditor(options: { from: string; now?: boolean; onShown
     })
   }
   return reveal.promise
+}
+
+/** Settles when the staged editor is shown, offered or given up: until then whoever asked for it is busy. */
+export function stageSettled(): Promise<void> {
+  return new Promise((resolve) => {
+    let end = () => {}
+    const follow = () => {
+      const { projectId, isOffered } = EditorStage.getState()
+      if (projectId !== null && !isOffered) return
+      end()
+      resolve()
+    }
+    end = EditorStage.subscribe(follow)
+    follow()
+  })
 }
 
 /** The staged editor is on the screen, or, with a failure, will never be. */

@@ -15,6 +15,7 @@ const asked: AgentHostRequest[] = []
 let root: Root
 
 beforeEach(async () => {
+  asked.length = 0
   localStorage.setItem('quobrix-studio-language', 'en')
   await startTranslation()
   await openTestWorkspace()
@@ -51,7 +52,7 @@ test('a request reaches the agent with its settings, in a project of the wanted 
   await page.getByRole('menuitemradio', { name: '9:16' }).click()
   await page.getByRole('button', { name: 'Remove Length' }).click()
   await page.getByRole('button', { name: 'Show what is sent' }).click()
-  const sent = 'Show the harbour.\n\nFrame: 1080 × 1920 [frame vertical]'
+  const sent = 'Show the harbour.\n\n@frame: 1080 × 1920 [vertical]'
   expect(page.getByTestId('sends-preview-text').element().textContent).toBe(sent)
 
   await prompt.click()

@@ -3,7 +3,7 @@ import { isAbortError } from '@/base/failures'
 import { newId } from '@/base/ids'
 import { CreationAgents } from '@/conversation/requests/creation-agents'
 import { type ComposedRequest, createRequestProject } from '@/creation/home/start-request'
-import { launchProjectFromHome } from './project-launch'
+import { launchProjectFromHome, stageSettled } from './project-launch'
 
 /**
  * Makes the project of a request and hands it to the agent, where there is one. What is still being made when home
@@ -28,6 +28,7 @@ export function useRequestLaunch() {
       const prepare = async (onDisk: () => void) => onDisk()
       const hasAgent = CreationAgents.getState().selected?.status === 'ready'
       await launchProjectFromHome({ projectId, fresh: true, prepare, request: hasAgent ? request : null })
+      await stageSettled()
     } catch (failure) {
       if (!isAbortError(failure)) setError((failure as Error).message)
     } finally {

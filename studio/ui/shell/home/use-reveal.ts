@@ -1,6 +1,7 @@
 import { useNavigate } from '@tanstack/react-router'
 import { type RefObject, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
+import { isWriting } from '@/ui/kit/is-writing'
 import { EditorReadiness } from '../editor/readiness'
 import { decideLaunch, LONGEST_WAIT_FOR_AGENT_MS } from './launch-decision'
 import { type EditorProject, EditorStage, endStage } from './project-launch'
@@ -8,7 +9,6 @@ import { revealEditor } from './reveal-editor'
 
 /** What takes longer, or cannot get ready, is told by the editor itself. */
 const LONGEST_WAIT_MS = 4_000
-const TEXT_FIELDS = 'input, textarea, [contenteditable="true"]'
 
 /** Shows the staged editor once it is asked for and ready; somebody who is typing on home is not interrupted. */
 export function useReveal(layer: RefObject<HTMLElement | null>, staged: EditorProject | null): void {
@@ -77,11 +77,4 @@ function useHasWaited(projectId: string | null): boolean {
     return () => clearTimeout(timer)
   }, [projectId])
   return projectId !== null && waitedFor === projectId
-}
-
-/** A field that holds nothing yet keeps nobody busy. */
-function isWriting(): boolean {
-  const focused = document.activeElement
-  if (!(focused instanceof HTMLElement && focused.matches(TEXT_FIELDS))) return false
-  return ((focused as Partial<HTMLInputElement>).value ?? focused.textContent ?? '').trim() !== ''
 }

@@ -56,22 +56,40 @@ export function FolderScanStatus({ controller }: { controller: AbortController }
   )
 }
 
+interface IntakeSummaryProps {
+  /** Of the folder. */
+  name: string
+  scan: FolderScan
+  disabled: boolean
+  onRemove(): void
+}
+
 /** What was found in a folder, and what was left out of it. */
-export function IntakeSummary({ scan, onRemove }: { scan: FolderScan; onRemove(): void }) {
+export function IntakeSummary({ name, scan, disabled, onRemove }: IntakeSummaryProps) {
   const translate = useTranslate()
   const { files, skipped } = scan
   const [shown, setShown] = useState(SHOWN_ENTRIES)
   if (files.length === 0 && skipped.length === 0) return null
   const count = translate('composer.intake.files', { count: files.length })
+  const remove = translate('composer.intake.remove', { name })
   return (
     <div className="quobrix-intake-summary">
       <p className="quobrix-intake-status" role="status">
         <ScanIcon size={14} />
-        {skipped.length > 0
-          ? `${count} · ${translate('composer.intake.skipped', { count: skipped.length })}`
-          : count}
-        <Button variant="ghost" size="xs" onClick={onRemove}>
-          {translate('common.delete')}
+        {[
+          name,
+          count,
+          ...(skipped.length > 0 ? [translate('composer.intake.skipped', { count: skipped.length })] : []),
+        ].join(' · ')}
+        <Button
+          variant="ghost"
+          size="icon-xs"
+          disabled={disabled}
+          aria-label={remove}
+          data-tooltip={remove}
+          onClick={onRemove}
+        >
+          <CloseIcon />
         </Button>
       </p>
       {skipped.length > 0 && (

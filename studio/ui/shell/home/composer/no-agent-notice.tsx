@@ -8,16 +8,21 @@ export function NoAgentNotice({ onUseQuickTools }: { onUseQuickTools(): void }) 
   const translate = useTranslate()
   const agents = useStore(CreationAgents, (state) => state)
   const provider = agents.selected ?? agents.providers[0]
+  const needsSignIn = provider?.status === 'sign-in'
   return (
     <section className="quobrix-no-agent" data-testid="no-agent">
-      <p>{translate('composer.noAgent.desktop')}</p>
+      <p>
+        {needsSignIn
+          ? translate('composer.noAgent.signIn', { agent: provider.label })
+          : translate('composer.noAgent.desktop')}
+      </p>
       {provider && (
         <Button
           size="sm"
           disabled={agents.setupProviderId !== null}
           onClick={() => void agents.setup(provider.id)}
         >
-          {translate('composer.noAgent.guide')}
+          {translate(needsSignIn ? 'agentChooser.signIn' : 'composer.noAgent.guide')}
         </Button>
       )}
       <Button

@@ -150,9 +150,8 @@ function HostedChoice({ kind, chips, onChange, children, ...menu }: HostedChoice
         <AvatarPicker
           {...menu}
           selectedId={chips.avatar?.id}
-          onPick={({ id, name, image }) =>
-            onChange({ ...chips, avatar: { ...chips.avatar, id, name, image } })
-          }
+          // The agent writes the script of a new presenter.
+          onPick={({ id, name, image }) => onChange({ ...chips, avatar: { id, name, image } })}
         >
           {children}
         </AvatarPicker>

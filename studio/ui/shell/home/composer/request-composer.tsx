@@ -103,7 +103,7 @@ export default function RequestComposer({ onUseQuickTools }: { onUseQuickTools()
           onRemove={(index) => setFiles(files.filter((_, other) => other !== index))}
         />
         {folder.scanning && <FolderScanStatus controller={folder.scanning} />}
-        {folder.found && <IntakeSummary scan={folder.found.scan} onRemove={folder.clear} />}
+        {folder.found && <IntakeSummary {...folder.found} disabled={isSending} onRemove={folder.clear} />}
         <footer>
           <ComposerAddMenu chips={chips} disabled={isSending} onOpen={setOpening}>
             <SeriesChooser onChoose={(series) => setChips({ ...chips, ...series })} />

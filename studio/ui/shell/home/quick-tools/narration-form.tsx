@@ -1,8 +1,8 @@
 import { avatarCredits, narrationSeconds, voiceoverCredits } from '@quobrix/agent-core/plan/figures'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Presenter } from '@/creation/generation/presenters'
 import { SERVICE_PRICES } from '@/creation/generation/service-prices'
-import type { Voice } from '@/creation/generation/voices'
+import { listVoices, type Voice } from '@/creation/generation/voices'
 import type { ProjectSummary } from '@/storage/records'
 import { ChevronDownIcon } from '@/ui/kit/icons'
 import { Textarea } from '@/ui/kit/textarea'
@@ -28,7 +28,7 @@ interface NarrationFormProps {
 export default function NarrationForm({ tool, run, recent }: NarrationFormProps) {
   const translate = useTranslate()
   const [script, setScript] = useState('')
-  const [voice, setVoice] = useState<Voice | null>(null)
+  const [voice, setVoice] = useVoice()
   const [presenter, setPresenter] = useState<Presenter | null>(null)
   const [language, setLanguage] = useState('en')
   const [resolution, setResolution] = useState<(typeof RESOLUTIONS)[number]>('480p')
@@ -124,4 +124,18 @@ export default function NarrationForm({ tool, run, recent }: NarrationFormProps)
       }
     />
   )
+}
+
+/** The first voice of the service, until the person picks another. */
+function useVoice() {
+  const [voice, setVoice] = useState<Voice | null>(null)
+  useEffect(() => {
+    const takeFirst = async () => {
+      const [first] = await listVoices()
+      setVoice((picked) => picked ?? first ?? null)
+    }
+    // The picker tells why there are no voices.
+    takeFirst().catch(() => {})
+  }, [])
+  return [voice, setVoice] as const
 }

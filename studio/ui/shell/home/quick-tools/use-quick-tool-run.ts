@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { isAbortError } from '@/base/failures'
 import type { ProjectCreationService } from '@/creation/home/quick-tools'
 import type { QuickToolRequest } from '@/creation/records'
-import { openProjectFromHome } from '../project-launch'
+import { openProjectFromHome, stageSettled } from '../project-launch'
 
 export interface QuickToolRun {
   running: boolean
@@ -26,6 +26,7 @@ export function useQuickToolRun(): QuickToolRun {
       service.current ??= new ProjectCreationService(openProjectFromHome)
       await new QuickToolRunner(service.current).run(request)
       onStarted?.()
+      await stageSettled()
     } catch (failure) {
       if (!isAbortError(failure)) setError((failure as Error).message)
     } finally {

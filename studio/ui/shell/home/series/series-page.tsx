@@ -1,8 +1,10 @@
 import { Link, useNavigate } from '@tanstack/react-router'
 import { Ellipsis } from 'lucide'
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
+import { useStore } from '@/base/use-store'
 import { MakeSeriesDialogStore } from '@/creation/series/make-series-dialog-store'
 import type { SeriesRecord } from '@/creation/series/series-record'
+import { withEditorTexts } from '@/locales/runtime'
 import type { ProjectSummary } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import {
@@ -14,6 +16,8 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { useEditorAgentSession } from '../../editor/agent-session-provider'
+import { EditorStage } from '../project-launch'
 import { DeleteSeriesDialog } from './delete-series-dialog'
 import { type LiveEpisode, useLiveEpisodes } from './live-series'
 import { ProjectPickerDialog } from './project-picker-dialog'
@@ -23,6 +27,10 @@ import { SeriesStyleSection } from './series-style-section'
 import { TopicComposer } from './topic-composer'
 import { useSeries } from './use-series'
 import './series-page.css'
+
+const AgentPanel = lazy(async () => ({
+  default: (await withEditorTexts(import('@/ui/panels/agent/agent-panel'))).AgentPanel,
+}))
 
 const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
 
@@ -51,15 +59,37 @@ export function SeriesPageOf({ seriesId }: { seriesId: string }) {
 function SeriesPage({ series }: { series: SeriesRecord }) {
   const [dialog, setDialog] = useState<SeriesDialog | null>(null)
   const episodes = useLiveEpisodes(series)
+  const isConversing = useConversationOnHome()
   return (
-    <div className="quobrix-series-page">
-      <SeriesHeader name={series.name} onOpen={setDialog} />
-      <TopicComposer series={series} />
-      <SeriesEpisodes series={series} episodes={episodes} />
-      <SeriesStyleSection series={series} onEdit={setDialog} />
-      <SeriesPageDialog series={series} episodes={episodes} dialog={dialog} onClose={() => setDialog(null)} />
-    </div>
+    <>
+      {isConversing && (
+        <div className="quobrix-series-conversation">
+          <Suspense>
+            <AgentPanel surface="home" />
+          </Suspense>
+        </div>
+      )}
+      <div className="quobrix-series-page" hidden={isConversing}>
+        <SeriesHeader name={series.name} onOpen={setDialog} />
+        <TopicComposer series={series} />
+        <SeriesEpisodes series={series} episodes={episodes} />
+        <SeriesStyleSection series={series} onEdit={setDialog} />
+        <SeriesPageDialog
+          series={series}
+          episodes={episodes}
+          dialog={dialog}
+          onClose={() => setDialog(null)}
+        />
+      </div>
+    </>
   )
+}
+
+/** The agent has the request, while the editor of its project is still made ready behind home. */
+function useConversationOnHome(): boolean {
+  const { session } = useEditorAgentSession()
+  const stagedId = useStore(EditorStage, (state) => state.projectId)
+  return stagedId !== null && session?.executor.scope.projectId === stagedId
 }
 
 function SeriesHeader({ name, onOpen }: { name: string; onOpen(dialog: SeriesDialog): void }) {

@@ -1,0 +1,141 @@
+import { mkdir, mkdtemp, realpath, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { ToolReceipt } from '@quobrix/agent-core/records'
+import type { ToolName } from '@quobrix/agent-core/tools/names'
+import type {
+  AgentHostEvent,
+  AgentHostRequest,
+  AgentHostResult,
+  AgentRunRequest,
+} from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { connectDesktop } from './desktop-host'
+import { studioOfTests } from './studio'
+
+const PATIENCE = { timeout: 30_000 }
+const PICTURE =
+  'iVBORw0KGgoAAAANSUhEUgAAACAAAAASCAIAAAC1qksFAAAAH0lEQVR42mMwSJhAU8QwasGoBaMWjFowasGoBfSwAAB4QYgfAeDhWQAAAABJRU5ErkJggg=='
+
+const studio = studioOfTests()
+let home: string
+
+beforeAll(async () => {
+  home = await realpath(await mkdtemp(join(tmpdir(), 'quobrix-home-')))
+  await mkdir(join(home, 'Films'))
+  await mkdir(join(home, 'Harbour trip'))
+  await writeFile(join(home, 'Harbour trip', 'harbour.png'), Buffer.from(PICTURE, 'base64'))
+})
+
+afterAll(() => rm(home, { recursive: true, force: true }))
+
+test('a sentence and a folder become a project on which the agent works with the person', async () => {
+  const { page, messages } = await studio.open()
+  page.setDefaultTimeout(PATIENCE.timeout)
+  const picks = [join(home, 'Films')]
+  const agent = await ScriptedAgent.connect(page, picks)
+  await page.reload()
+  await page.getByRole('button', { name: 'Choose' }).click()
+  await page.getByRole('dialog', { name: 'Local AI' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('textbox', { name: 'Your request' }).fill('Make a teaser of our trip')
+  picks.push(join(home, 'Harbour trip'))
+  await addToRequest(page, 'Add a folder')
+  await page.getByText('Harbour trip · 1 media file').waitFor()
+  await addToRequest(page, 'Length')
+  await page.getByRole('menuitemradio', { name: 'About 0:30' }).click()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+
+  const assistant = page.getByTestId('editor-assistant-column')
+  await assistant.getByText('Make a teaser of our trip').waitFor()
+  const run = await agent.startedRun(1)
+  expect(run.prompt).toBe('Make a teaser of our trip\n\n@length: 30 seconds [30]')
+  const { assets } = (await agent.useTool(run, 'read_project', {})).data as { assets: { id: string }[] }
+  expect(assets).toMatchObject([{ fileName: 'harbour.png' }])
+
+  const question = agent.useTool(run, 'ask_user', {
+    title: 'How long may it stand?',
+    fields: [{ id: 'length', type: 'text', label: 'Seconds', initialValue: '2' }],
+  })
+  await assistant.getByRole('button', { name: 'Continue' }).click()
+  expect((await question).data).toMatchObject({ answers: [{ id: 'length', text: '2' }] })
+
+  const placed = await agent.useTool(run, 'insert_media', {
+    ...{ assetId: assets[0]!.id, mode: 'append', target: { type: 'new' }, durationFrames: 60 },
+  })
+  expect(placed.summary).toContain('harbour.png')
+  const clip = page.locator('[data-timeline-item]')
+  await assistant.getByRole('button', { name: 'Stop' }).click()
+  await assistant.getByText('Stopped. Completed edits are kept and can be undone.').waitFor()
+
+  await assistant.getByRole('button', { name: /^Undo/ }).click()
+  await clip.waitFor({ state: 'detached' })
+  await assistant.getByRole('button', { name: /^Redo/ }).click()
+
+  await clip.click()
+  await page.keyboard.press('o')
+  await page.getByRole('button', { name: 'More timeline actions' }).click()
+  await page.getByRole('menuitem', { name: 'Ask about this span' }).click()
+  await assistant.getByRole('textbox').and(page.locator(':focus')).waitFor()
+  await page.keyboard.type('Make this brighter')
+  await page.keyboard.press('Enter')
+  const { prompt } = await agent.startedRun(2)
+  expect(prompt).toMatch(/^Make this brighter\n/)
+  expect(prompt).toMatch(/^- clips: image /m)
+  expect(prompt).toMatch(/^- span f0–/m)
+  expect(messages.filter((message) => /error|failed/i.test(message))).toEqual([])
+})
+
+async function addToRequest(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Add a setting' }).click()
+  await page.getByRole('menuitem', { name }).click()
+}
+
+/** Does what the test says. */
+class ScriptedAgent {
+  private readonly requests: AgentHostRequest[] = []
+  private tell!: (event: AgentHostEvent) => Promise<void>
+
+  static async connect(page: Page, picks: string[]): Promise<ScriptedAgent> {
+    const agent = new ScriptedAgent()
+    agent.tell = await connectDesktop(page, { home, picks, agents: (request) => agent.answer(request) })
+    return agent
+  }
+
+  async startedRun(count: number): Promise<AgentRunRequest> {
+    const started = () => this.requests.flatMap((request) => (request.op === 'start' ? request.request : []))
+    await expect.poll(started, PATIENCE).toHaveLength(count)
+    const run = started().at(-1)!
+    await this.tell({ type: 'status', runId: run.runId, status: 'working', message: 'Looking' })
+    return run
+  }
+
+  /** What the agent gets for a call of an editor tool. */
+  async useTool(
+    { runId, scope }: AgentRunRequest,
+    tool: ToolName,
+    args: Record<string, unknown>,
+  ): Promise<ToolReceipt> {
+    await this.tell({ type: 'tool', runId, call: { version: 1, runId, callId: tool, scope, tool, args } })
+    const receipts = () =>
+      this.requests.flatMap((request) =>
+        request.op === 'reply' && request.receipt.callId === tool ? request.receipt : [],
+      )
+    await expect.poll(receipts, PATIENCE).toMatchObject([{ status: 'success' }])
+    return receipts()[0]!
+  }
+
+  private answer(request: AgentHostRequest): AgentHostResult {
+    this.requests.push(request)
+    const codex = {
+      id: 'codex',
+      label: 'Codex CLI',
+      location: 'local',
+      status: 'ready',
+      detail: 'Ready.',
+    } as const
+    if (request.op === 'discover') return { ok: true, providers: [codex] }
+    return { ok: true, ...(request.op === 'steer' && { accepted: true }) }
+  }
+}

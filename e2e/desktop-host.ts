@@ -1,0 +1,80 @@
+import { join } from 'node:path'
+import type {
+  AgentHostEvent,
+  AgentHostRequest,
+  AgentHostResult,
+} from '@quobrix/desktop-bridge/agent-host-protocol'
+import type { NativeStorageRequest } from '@quobrix/desktop-bridge/native-storage'
+import type { Page } from 'playwright-core'
+import { pageFilesOf } from '../desktop/shell/page-files'
+import { WorkspaceBroker } from '../desktop/workspace/workspace-broker'
+
+interface DesktopHost {
+  /** Where the host keeps what it remembers. */
+  home: string
+  /** What the person picks next. */
+  picks: string[]
+  /** Without it the desktop has no assistant. */
+  agents?(request: AgentHostRequest): AgentHostResult
+}
+
+/** Puts the desktop's storage behind a page of the browser, from its next load on. The answer tells it of agents. */
+export async function connectDesktop(
+  page: Page,
+  { home, picks, agents }: DesktopHost,
+): Promise<(event: AgentHostEvent) => Promise<void>> {
+  const { origin } = new URL(page.url())
+  const files = pageFilesOf(await page.context().newCDPSession(page))
+  const broker = new WorkspaceBroker({
+    verifyUser: async () => 'local',
+    realm: 'local',
+    registryDirectory: join(home, 'registry'),
+    fileAddress: `${origin}/disk/`,
+    pickPaths: async () => picks.splice(0),
+    pageFiles: () => files,
+  })
+  await page.route('**/disk/**', async (route) => {
+    const request = route.request()
+    const response = await broker.read(new Request(request.url(), { headers: request.headers() }))
+    await route.fulfill({
+      status: response.status,
+      headers: Object.fromEntries(response.headers),
+      body: Buffer.from(await response.arrayBuffer()),
+    })
+  })
+  await page.exposeFunction('askHost', async (request: NativeStorageRequest, data: string | null) => {
+    const bytes = data === null ? {} : { data: new Uint8Array(Buffer.from(data, 'base64')) }
+    return broker.handle({ ...request, ...bytes }).then(
+      (answer) => ({ answer }),
+      ({ name, message }: Error) => ({ failure: { name, message } }),
+    )
+  })
+  if (agents) await page.exposeFunction('askAgents', agents)
+  await page.addInitScript(() => {
+    const { askHost, askAgents } = globalThis as unknown as {
+      askHost(request: object, data: string | null): Promise<{ answer?: unknown; failure?: object }>
+      askAgents?(request: object): Promise<AgentHostResult>
+    }
+    const storage = async (request: NativeStorageRequest) => {
+      const data =
+        'data' in request
+          ? btoa(Array.from(request.data, (code) => String.fromCharCode(code)).join(''))
+          : null
+      const { answer, failure } = await askHost(request, data)
+      if (failure) throw failure
+      return answer
+    }
+    const onAgentEvent = (listener: (event: AgentHostEvent) => void) => {
+      const hear = (event: Event) => listener((event as CustomEvent<AgentHostEvent>).detail)
+      addEventListener('agent-event', hear)
+      return () => removeEventListener('agent-event', hear)
+    }
+    const quobrixDesktop = {
+      ...{ storage, onBeforeClose: () => () => {}, answerClose() {}, announceReady() {} },
+      ...(askAgents && { agents: askAgents, onAgentEvent, agentAttention() {} }),
+    }
+    Object.assign(globalThis, { quobrixDesktop })
+  })
+  return (event) =>
+    page.evaluate((detail) => void dispatchEvent(new CustomEvent('agent-event', { detail })), event)
+}
