@@ -119,6 +119,14 @@ createInterface({ input: process.stdin }).on('line', (line) => {
 })
 `
 
+/** Answers the program, which is found where the folder is on the path. */
+export function installStandIn(folder: string): string {
+  const executable = join(folder, 'codex')
+  writeFileSync(executable, STAND_IN)
+  chmodSync(executable, 0o700)
+  return executable
+}
+
 /** A host with a stand-in agent, a project on disk and a studio that answers the calls. */
 export async function startStandInHost(
   answer: (call: ToolCall) => Partial<ToolReceipt> | undefined = () => ({}),
@@ -127,9 +135,7 @@ export async function startStandInHost(
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'quobrix-agent-')))
   const project = join(folder, 'film')
   for (const name of ['authoring', 'media']) mkdirSync(join(project, name), { recursive: true })
-  const executable = join(folder, 'codex')
-  writeFileSync(executable, STAND_IN)
-  chmodSync(executable, 0o700)
+  const executable = installStandIn(folder)
 
   vi.stubEnv('TMPDIR', join(folder, 'tmp')) // an agent may do there what it likes
   const events: AgentHostEvent[] = []

@@ -1,31 +1,18 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { access, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { installStandIn } from '../agent-host/stand-in-fixture'
 import { supportFolder } from '../cli/engine-options'
 
 const QUOBRIX = fileURLToPath(new URL('../cli/quobrix.mjs', import.meta.url))
 
 test('the studio keeps its projects from a window of its own, which comes back when page or browser die', async () => {
-  const home = await mkdtemp(join(tmpdir(), 'quobrix-desktop-'))
-  const env = {
-    ...process.env,
-    ...{ HOME: home, XDG_CONFIG_HOME: join(home, 'config'), QUOBRIX_RUNTIME_DIR: join(home, 'runtime') },
-    // The same window as a person's, with a second way in for the test.
-    QUOBRIX_STUDIO_CHROME_ARGS: '--remote-debugging-port=0',
-  }
-  const start = () => spawn(process.execPath, [QUOBRIX, 'studio', '--headless'], { env, stdio: 'inherit' })
-  const host = start()
-  onTestFinished(async () => {
-    if (host.exitCode === null && host.kill('SIGKILL')) await once(host, 'exit')
-    await rm(home, { recursive: true, force: true, maxRetries: 20 })
-  })
-  const profile = join(supportFolder('Quobrix Studio', env, home), 'window', 'browser')
-
+  const { home, profile, host, start } = await openStudio()
   let { browser, page } = await lookInto(profile)
   const abilities = await page.evaluate(async () => ({
     isIsolated: crossOriginIsolated,
@@ -51,10 +38,7 @@ test('the studio keeps its projects from a window of its own, which comes back w
     expect(await microphone()).toBe(state)
   }
 
-  await page.getByRole('button', { name: 'Choose a folder' }).click()
-  await page.getByRole('dialog', { name: 'Where your projects are kept' }).waitFor()
-  await page.getByRole('button', { name: 'Choose', exact: true }).click()
-  await page.getByText('What do you want to create today?').waitFor()
+  await chooseFolder(page)
   await access(join(home, 'Quobrix Studio', 'accounts'))
 
   expect(await exitCode(start())).toBe(0) // a second start only shows the window of the first
@@ -75,6 +59,67 @@ test('the studio keeps its projects from a window of its own, which comes back w
   host.kill('SIGTERM')
   expect(await exitCode(host)).toBe(0)
 })
+
+test('agent and terminal edit the project that is open in the window', async () => {
+  const { profile, host, quobrix } = await openStudio()
+  const { page } = await lookInto(profile)
+  await chooseFolder(page)
+  expect(await quobrix('project', 'read')).toMatch(/^No project is open/)
+  await page.getByRole('main').getByRole('button', { name: 'New project' }).click()
+  await page.getByRole('button', { name: 'Create project' }).click()
+  const request = page.getByRole('textbox', { name: 'Message to the assistant' })
+  await request.waitFor()
+  expect(await quobrix('track', 'add', '--kind', 'video', '--name', 'Titles')).toMatch(/"ok": true/)
+  await page.getByText('Titles', { exact: true }).waitFor()
+
+  await request.fill('edit')
+  await request.press('Enter')
+  await page.getByText('rm -rf media', { exact: true }).waitFor()
+  await page.getByRole('button', { name: 'Decline' }).click()
+  await page.getByText('"command": "project save"').waitFor()
+
+  await page.reload()
+  await expect.poll(() => quobrix('project', 'read'), { timeout: 60_000 }).toMatch(/ 1 track/)
+  host.kill('SIGTERM')
+  expect(await exitCode(host)).toBe(0)
+  expect(await quobrix('project', 'read')).toMatch(/^Quobrix is not open/)
+})
+
+/** A home of its own, with a coding agent on the path. */
+async function openStudio() {
+  const home = await mkdtemp(join(tmpdir(), 'quobrix-desktop-'))
+  installStandIn(home)
+  const env = {
+    ...process.env,
+    ...{ HOME: home, XDG_CONFIG_HOME: join(home, 'config'), QUOBRIX_RUNTIME_DIR: join(home, 'runtime') },
+    PATH: [home, process.env.PATH].join(delimiter),
+    // The same window as a person's, with a second way in for the test.
+    QUOBRIX_STUDIO_CHROME_ARGS: '--remote-debugging-port=0',
+  }
+  const start = () => spawn(process.execPath, [QUOBRIX, 'studio', '--headless'], { env, stdio: 'inherit' })
+  const host = start()
+  onTestFinished(async () => {
+    if (host.exitCode === null && host.kill('SIGKILL')) await once(host, 'exit')
+    await rm(home, { recursive: true, force: true, maxRetries: 20 })
+  })
+  return {
+    ...{ home, host, start },
+    profile: join(supportFolder('Quobrix Studio', env, home), 'window', 'browser'),
+    /** What the command answers in a terminal. */
+    quobrix: (...words: string[]) =>
+      new Promise<string>((answer) => {
+        execFile(process.execPath, [QUOBRIX, ...words], { env }, (_, text) => answer(text))
+      }),
+  }
+}
+
+async function chooseFolder(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Choose a folder' }).click()
+  await page.getByRole('dialog', { name: 'Where your projects are kept' }).waitFor()
+  await page.getByRole('button', { name: 'Choose', exact: true }).click()
+  await page.getByText('What do you want to create today?').waitFor()
+  await page.getByRole('dialog', { name: 'Local AI' }).getByRole('button', { name: 'Close' }).click()
+}
 
 async function exitCode(program: ChildProcess): Promise<number | null> {
   if (program.exitCode === null) await once(program, 'exit')

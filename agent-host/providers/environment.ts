@@ -43,7 +43,11 @@ export function providerEnvironment(
   )
   const home = passed.HOME ?? homedir()
   const toolbelt = attachment?.toolbelt?.bin
-  const folders = [toolbelt, attachment?.bin, dirname(executable), ...programFolders(home)]
+  const common = programFolders(home)
+  // The command `quobrix` needs a Node.js as new as this one.
+  const node = dirname(process.execPath)
+  const own = common.includes(node) ? [] : [node]
+  const folders = [toolbelt, attachment?.bin, dirname(executable), ...(attachment ? own : []), ...common]
   return {
     ...passed,
     HOME: home,

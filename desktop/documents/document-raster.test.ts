@@ -1,7 +1,6 @@
 import { DOCUMENT_LIMITS } from '@quobrix/desktop-bridge/bridge'
 import { expect, test } from 'vitest'
-import type { HiddenPage } from '../shell/desktop-shell'
-import { documentRaster, readDocumentRasterRequest } from './document-raster'
+import { readDocumentRasterRequest } from './document-raster'
 
 const document = (start: number, length = 2000) => {
   const bytes = new Uint8Array(length)
@@ -33,10 +32,4 @@ test.each<[string, unknown[]]>([
   [NOT_A_PDF, [{ ...request, bytes: document(1020) }]],
 ])('"%s"', (message, [given, ...extra]) => {
   expect(() => readDocumentRasterRequest(given, extra)).toThrow(message)
-})
-
-test('a browser without a document viewer offers no pictures of documents', async () => {
-  const openHiddenPage = async () =>
-    ({ evaluate: async () => false, close: async () => {} }) as unknown as HiddenPage
-  expect(await documentRaster({ openHiddenPage })).toBeUndefined()
 })

@@ -29,16 +29,8 @@ const FILLED = 0.99
 const LOOK_EVERY_MS = 250
 const LONGEST_DRAWING_MS = 30_000
 
-/** Serves the page's `rasterizeDocument`; nothing where the program behind the windows can't show documents. */
-export async function documentRaster(
-  shell: Windows,
-): Promise<((...request: readonly unknown[]) => Promise<Uint8Array>) | undefined> {
-  const page = await shell.openHiddenPage({ width: 64, height: 64 })
-  try {
-    if ((await page.evaluate('navigator.pdfViewerEnabled')) !== true) return undefined
-  } finally {
-    await page.close()
-  }
+/** Serves the page's `rasterizeDocument`. */
+export function documentRaster(shell: Windows): (...request: readonly unknown[]) => Promise<Uint8Array> {
   return async (request, ...extra) => drawDocumentPage(shell, readDocumentRasterRequest(request, extra))
 }
 

@@ -32,7 +32,8 @@ export function drawQuestion(question: DrawnQuestion): Promise<DrawnAnswer> {
     dialog.fills { width: 100vw; max-width: none; height: 100vh; max-height: none; border-radius: 0; box-shadow: none; }
     dialog::backdrop { background: var(--overlay, transparent); }
     h1 { margin: 0 0 6px; font-size: 13px; font-weight: 600; }
-    p { margin: 0; color: var(--text-secondary, color-mix(in srgb, CanvasText 75%, Canvas)); overflow-wrap: anywhere; }
+    p { margin: 0; color: var(--text-secondary, color-mix(in srgb, CanvasText 75%, Canvas)); overflow-wrap: anywhere;
+      white-space: pre-line; }
     label { display: flex; gap: 8px; align-items: center; margin-top: 12px; }
     ul { height: 260px; margin: 12px 0 0; padding: 4px; overflow: auto; list-style: none;
       border: 1px solid var(--line, GrayText); border-radius: var(--radius-field, 4px); }

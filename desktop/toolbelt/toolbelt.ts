@@ -5,6 +5,7 @@ import { dirname, join, sep } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
+import { cacheFolder } from '@/headless/lib/chrome-binary'
 import { mediaProgram, programOnPath, runProgram } from '@/headless/lib/outside-programs'
 import { ToolbeltError } from './errors'
 import { limitTo } from './size-limit'
@@ -16,6 +17,9 @@ import {
   type ToolPlatform,
   type ToolRelease,
 } from './tools'
+
+/** Where terminals and the window share what they download. */
+export const toolbeltFolder = () => join(cacheFolder(), 'toolbelt')
 
 export interface ToolbeltOptions {
   /** An absolute folder of its own. */

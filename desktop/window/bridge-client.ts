@@ -79,6 +79,7 @@ const members: Partial<Record<keyof BridgeCalls, Partial<DesktopBridge>>> = {
     agents: (request) => call('agents', request),
     onAgentEvent: (listener) => on('agentEvent', listener),
   },
+  agentRunLog: { agentRunLog: (runId) => call('agentRunLog', runId) },
   agentAttention: { agentAttention: (attention) => tell('agentAttention', attention) },
   updates: {
     updates: {
@@ -86,8 +87,12 @@ const members: Partial<Record<keyof BridgeCalls, Partial<DesktopBridge>>> = {
       onState: (listener) => on('updateState', listener),
     },
   },
+  appMenu: { appMenu: (command) => call('appMenu', command) },
   toolbelt: { toolbelt: (request) => call('toolbelt', request) },
-  rasterizeDocument: { rasterizeDocument: (request) => call('rasterizeDocument', request) },
+  // The host draws documents with the viewer of the same browser.
+  rasterizeDocument: navigator.pdfViewerEnabled
+    ? { rasterizeDocument: (request) => call('rasterizeDocument', request) }
+    : {},
 }
 
 /** Asked of the page's savers as if the window closed. */

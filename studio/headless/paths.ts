@@ -11,6 +11,7 @@ export const SKILL_PACK = join(ROOT, 'packages', 'agent-core', 'skill-pack')
 const PROGRAMS = join(ROOT, 'dist')
 
 export const QUOBRIX_PROGRAM = join(PROGRAMS, 'quobrix.js')
+export const AGENT_HOST_PROGRAM = join(PROGRAMS, 'agent-host.js')
 export const ENGINE_PROGRAM = join(PROGRAMS, 'engine.js')
 /** What the two programs share. */
 export const PROGRAM_MODULES = join(PROGRAMS, 'lib')

@@ -11,8 +11,10 @@ export const BRIDGE_PATH = '/__quobrix-desktop/bridge'
 export interface BridgeCalls {
   storage(request: NativeStorageRequest): Promise<unknown>
   agents(request: AgentHostRequest): Promise<AgentHostResult>
+  agentRunLog: NonNullable<DesktopBridge['agentRunLog']>
   agentAttention(attention: AgentAttention): void
   updates(command: UpdateCommand): Promise<UpdateState>
+  appMenu: NonNullable<DesktopBridge['appMenu']>
   toolbelt(request: ToolbeltJobRequest): Promise<ToolbeltJobAnswer>
   rasterizeDocument: NonNullable<DesktopBridge['rasterizeDocument']>
   answerClose(answer: CloseAnswer): void

@@ -11,7 +11,7 @@ export function WaitingGroup({ entries }: { entries: readonly ToolEntry[] }) {
   const group = useRef<HTMLElement>(null)
   const newest = entries.at(-1)!.id
   // biome-ignore lint/correctness/useExhaustiveDependencies: each new card comes into view.
-  useEffect(() => group.current?.scrollIntoView({ block: 'nearest' }), [newest])
+  useEffect(() => void group.current?.scrollIntoView({ block: 'nearest' }), [newest])
   return (
     <section ref={group} className="quobrix-agent-waiting" aria-label={translate('agentPanel.waitingForYou')}>
       <h2>{translate('agentPanel.waitingForYou')}</h2>
