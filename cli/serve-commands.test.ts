@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, readFileSync, statSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createConnection, createServer } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -10,7 +10,7 @@ import { makeFolder } from '@/headless/lib/workspace-fixture'
 import { idleMs } from './render-service'
 import { type ServedCommand, serveCommands } from './serve-commands'
 import { privateDir, readService, serviceFiles } from './service-files'
-import { ensureService, takeLock } from './service-start'
+import { ensureService } from './service-start'
 import { sendCommand } from './socket'
 
 const version = 'build 1/2'
@@ -185,13 +185,6 @@ it('says where its log is when it does not start', async () => {
   await expect(ensureService({ ...place, start: sleeping, timeoutMs: 300 })).rejects.toThrow(
     'did not start within',
   )
-})
-
-it('takes over the lock of a client that died', () => {
-  const lock = join(makeFolder(), 'service.lock')
-  expect([takeLock(lock), takeLock(lock)]).toEqual([true, false])
-  utimesSync(lock, new Date(), new Date(Date.now() - 61_000))
-  expect([takeLock(lock), takeLock(lock)]).toEqual([false, true])
 })
 
 it('removes what a dead service left, and leaves a silent one alone', async () => {

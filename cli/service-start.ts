@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { closeSync, openSync, rmSync } from 'node:fs'
+import { closeSync, openSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
-import { takeLockFile } from '@/headless/lib/file-lock'
+import { releaseLockFile, takeLockFile } from '@/headless/lib/file-lock'
 import { type CommandServiceRecord, privateDir, readService, serviceFiles } from './service-files'
 import { settings } from './settings'
 
@@ -32,7 +32,7 @@ export async function ensureService({
     while (Date.now() < deadline) {
       const record = await readService(folder, version)
       if (record) return record
-      if (!hasLock && takeLock(lock)) {
+      if (!hasLock && takeLockFile(lock, STALE_LOCK_MS)) {
         hasLock = true
         continue // another client may just have finished starting it
       }
@@ -48,17 +48,12 @@ export async function ensureService({
     const seconds = Math.round(timeoutMs / 1000)
     throw new Error(`The render service did not start within ${seconds} s; its log is ${log}.`)
   } finally {
-    if (hasLock) rmSync(lock, { force: true })
+    if (hasLock) releaseLockFile(lock)
   }
 }
 
 function hasEnded({ exitCode, signalCode, pid }: ChildProcess): boolean {
   return exitCode !== null || signalCode !== null || pid === undefined
-}
-
-/** A lock that a dead client left is removed, for the next try. */
-export function takeLock(lock: string): boolean {
-  return takeLockFile(lock, { staleMs: STALE_LOCK_MS })
 }
 
 /** A process of its own that outlives this one. */

@@ -19,6 +19,7 @@ it('keeps a second render off a film, of this process and of others, and leaves 
   await expect(other()).rejects.toThrow('Another command is rendering')
   for (const deadHolder of [999_999_999, process.pid, '']) {
     writeFileSync(claim, String(deadHolder))
+    utimesSync(claim, new Date(), Date.now() / 1000 - 2)
     expect([await other(), existsSync(claim)]).toEqual([true, false])
   }
 })

@@ -1,11 +1,9 @@
-import { mkdirSync, readFileSync, rmdirSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, rmdirSync, statSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { assertNoFolder } from './files'
 import { CliError } from './lib/engine-cli'
-import { takeLockFile } from './lib/file-lock'
+import { releaseLockFile, takeLockFile } from './lib/file-lock'
 import { isContained } from './lib/http-security'
-import { isRunning } from './lib/running'
-import { isUnfinished, markUnfinished, settleUnfinished } from './lib/unfinished-files'
 
 /** How long the running command stood behind others, whose films nobody had seen when it was given. */
 let wait = { from: 0, until: 0 }
@@ -24,16 +22,11 @@ export async function withOutputClaimed<T>(film: string, render: () => Promise<T
   const folder = dirname(film)
   const claim = join(folder, `.${basename(film)}.rendering`)
   const madeFolder = mkdirSync(folder, { recursive: true })
-  while (!takeLockFile(claim, { content: String(process.pid) })) {
-    if (isHeld(claim)) throw filmTaken(film)
-    rmSync(claim, { force: true })
-  }
-  markUnfinished(claim)
+  if (!takeLockFile(claim)) throw filmTaken(film)
   try {
     return await render()
   } finally {
-    rmSync(claim, { force: true })
-    settleUnfinished(claim)
+    releaseLockFile(claim)
     if (madeFolder !== undefined) removeEmptyFolders(folder, madeFolder)
   }
 }
@@ -46,16 +39,6 @@ export function filmTaken(file: string): CliError {
 function wasWrittenInWait(film: string): boolean {
   const writtenAt = statSync(film, { throwIfNoEntry: false })?.mtimeMs ?? 0
   return writtenAt > wait.from && writtenAt <= wait.until
-}
-
-/** A claim under our own number may have been left by a dead process that had it before us. */
-function isHeld(claim: string): boolean {
-  try {
-    const holder = Number(readFileSync(claim, 'utf8'))
-    return holder === process.pid ? isUnfinished(claim) : holder > 0 && isRunning(holder)
-  } catch {
-    return false
-  }
 }
 
 /** From the folder up to the topmost one that was made for it. */

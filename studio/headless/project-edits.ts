@@ -1,10 +1,11 @@
-import { existsSync } from 'node:fs'
+import { existsSync, realpathSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { type VideoKind, videoKindSchema } from '@quobrix/agent-core/fields'
 import type { Project } from '@/document/records'
 import { type Answer, type EngineRequest, serviceUrl, workspaceOf } from './engine-calls'
 import { parseProject, readProject, readText, writeProject } from './files'
 import { CliError, inlineJson, type Options, projectOutput, soundTrack } from './lib/engine-cli'
+import { withFileLock } from './lib/file-lock'
 import { writeMadeFiles } from './lib/workspace'
 import type { MadeFile } from './records'
 
@@ -28,16 +29,19 @@ export function projectToEdit(options: Options): ProjectToEdit {
   }
   const out = projectOutput(options, argument)
   const text = readText(argument, 'Project')
-  const beforeCommit = async () => {
-    if (resolve(out) !== resolve(argument) || readText(argument, 'Project') === text) return
+  const beforeCommit = () => {
+    if (readText(argument, 'Project') === text) return
     const message = `${argument} was changed by somebody else during this edit. Nothing was written: run it again.`
     throw new CliError('invalid_input', message)
   }
-  return {
-    project: parseProject(text),
-    out,
-    write: (edited) => writeProject(out, edited, argument, { beforeCommit }),
+  const project = parseProject(text)
+  if (resolve(out) !== resolve(argument)) {
+    return { project, out, write: (edited) => writeProject(out, edited, argument) }
   }
+  const file = realpathSync(argument)
+  const write = (edited: Project) =>
+    withFileLock(file, () => writeProject(out, edited, argument, { beforeCommit }))
+  return { project, out, write }
 }
 
 /** The edited project is written only once the page has answered. */

@@ -174,7 +174,38 @@ it('gives the scene no way out of its page', async () => {
           document.body.append(frame)
           return answered(window)
         },
+        attribute: () => {
+          document.body.append(frameByAttribute())
+          return answered(window)
+        },
+        shadow: () => {
+          const host = document.createElement('div')
+          host.attachShadow({ mode: 'closed' }).append(frameByAttribute())
+          document.body.append(host)
+          return answered(window)
+        },
+        clone: () => {
+          const host = document.createElement('div')
+          host.attachShadow({ mode: 'open', clonable: true })
+          const clone = host.cloneNode(true)
+          document.body.append(clone)
+          clone.shadowRoot.append(frameByAttribute())
+          return answered(window)
+        },
+        overwritten: () => {
+          Element.prototype.remove = () => {}
+          Document.prototype.querySelectorAll = () => []
+          document.body.append(frameByAttribute())
+          return answered(window)
+        },
         window: () => { if (!open('about:blank')) throw new Error('refused') },
+      }
+      const frameByAttribute = () => {
+        const attribute = document.createAttribute('srcdoc')
+        attribute.value = page
+        const frame = document.createElement('iframe')
+        frame.setAttributeNode(attribute)
+        return frame
       }
       const answered = (target) => new Promise((resolve, reject) => {
         target.addEventListener('message', resolve)

@@ -4,6 +4,8 @@ import { pixelParam, qualityParam } from '../param-specs'
 import { BLUR_MODES, blurEffect, blurModeFor, blurPassCount, separateModeFor } from './blur-effect'
 
 const MIN_RADIUS_PX = 0.5
+const MAX_GAUSSIAN_PX = 50
+const MAX_BOX_PX = 20
 /** Taps on each side of the pixel up to which one pass over the whole square is the faster way. */
 const MAX_GRID_REACH = 5
 /** Of the Gaussian, in radii: it ends within the radius, so that a point of light turns into a round spot. */
@@ -51,7 +53,7 @@ export const gaussianBlur = blurEffect({
   name: 'Gaussian Blur',
   entryPoint: 'gaussianBlurFragment',
   params: {
-    radius: pixelParam('Radius', 10, 0, 50),
+    radius: pixelParam('Radius', 10, 0, MAX_GAUSSIAN_PX),
     samples: qualityParam('Samples', 5, 1, 64),
   },
   uniforms: ['radius', 'width', 'height', 'samples', 'mode'],
@@ -92,7 +94,7 @@ export const boxBlur = blurEffect({
   id: 'gpu-box-blur',
   name: 'Box Blur',
   entryPoint: 'boxBlurFragment',
-  params: { radius: pixelParam('Radius', 5, 0, 20) },
+  params: { radius: pixelParam('Radius', 5, 0, MAX_BOX_PX) },
   uniforms: ['radius', 'width', 'height', 'mode'],
   uniformSize: 16,
   passes: (values) => passesOf(boxRadius(values), isWideBox(boxRadius(values))),
@@ -116,7 +118,12 @@ fn tapWeight(index: f32) -> f32 {
 })
 
 function gaussianOf(values: EffectValues): { radius: number; samples: number } {
-  return { radius: finiteOr(values.radius, 10), samples: finiteOr(values.samples, 5) }
+  return { radius: radiusOf(values, 10, MAX_GAUSSIAN_PX), samples: finiteOr(values.samples, 5) }
+}
+
+/** A file or an expression may say anything, and the shader takes a step for each pixel. */
+function radiusOf(values: EffectValues, defaultPx: number, maxPx: number): number {
+  return clampNumber(finiteOr(values.radius, defaultPx), 0, maxPx * finiteOr(values.lengthScale, 1))
 }
 
 function isWideGaussian(radius: number, samples: number): boolean {
@@ -125,7 +132,7 @@ function isWideGaussian(radius: number, samples: number): boolean {
 }
 
 function boxRadius(values: EffectValues): number {
-  return finiteOr(values.radius, 5)
+  return radiusOf(values, 5, MAX_BOX_PX)
 }
 
 function isWideBox(radius: number): boolean {

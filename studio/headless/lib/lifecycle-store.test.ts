@@ -42,6 +42,34 @@ it('leaves a file as it was when a write is given up', async () => {
   expect([readFileSync(file, 'utf8'), readdirSync(folder)]).toEqual(['new', ['record.json']])
 })
 
+it('takes away what killed processes left, and nothing else', async () => {
+  const dead = 999_999_999
+  const workspace = makeFolder({
+    'clip.mp4': 'film',
+    [`.record.json.${dead}.1.tmp`]: 'half',
+    [`.record.json.${process.ppid}.1.tmp`]: 'half',
+    [`.other.json.${dead}.1.tmp`]: 'half',
+    'media/killed/film.mp4': 'fi',
+    'media/killed/.unfinished': String(dead),
+    'media/copying/film.mp4': 'fi',
+    'media/copying/.unfinished': String(process.ppid),
+    'media/of-a-page/.unfinished': '',
+    'media/whole/.unfinished': String(dead),
+    'media/whole/metadata.json': {},
+  })
+  await atomicWriteFile(join(workspace, 'record.json'), Buffer.from('new'))
+  expect(
+    readdirSync(workspace)
+      .filter((name) => name.startsWith('.'))
+      .sort(),
+  ).toEqual([`.other.json.${dead}.1.tmp`, `.record.json.${process.ppid}.1.tmp`])
+  const staged = await stageLocalMedia(workspace, join(workspace, 'clip.mp4'), 'clip')
+  expect(readdirSync(join(workspace, 'media')).sort()).toEqual(['clip', 'copying', 'of-a-page', 'whole'])
+  expect(readdirSync(staged.dir).sort()).toEqual(['.unfinished', 'clip.mp4'])
+  await commitStagedMedia(staged, probe, { workspace })
+  expect(readdirSync(staged.dir).sort()).toEqual(['clip.mp4', 'metadata.json'])
+})
+
 it('brings a file into the library and links it to its project', async () => {
   const workspace = makeFolder({
     'what?.MP4': 'film',

@@ -8,6 +8,7 @@ import {
   mkdirSync,
   openSync,
   readdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   writeFileSync,
@@ -21,16 +22,19 @@ import { kindOfMimeType, MIME_TYPE_BY_EXTENSION } from '@/storage/library/media-
 import type { MediaMetadata } from '@/storage/records'
 import {
   isMediaSourceName,
+  MEDIA_FOLDER,
   mediaPath,
   PROJECTS_FOLDER,
   projectPath,
   splitFileName,
+  UNFINISHED_MARK,
 } from '@/storage/workspace/paths'
 import type { StagedMedia } from '../records'
 import { withFileLock } from './file-lock'
 import { assertSinglePathComponent, HttpError, isMissingPath, resolveContained } from './http-security'
+import { isRunning } from './running'
 import { readSourceLink } from './source-link'
-import { markUnfinished, settleUnfinished } from './unfinished-files'
+import { isLeftBehind, markUnfinished, settleUnfinished } from './unfinished-files'
 
 export interface Resource {
   /** The parsed JSON. */
@@ -109,11 +113,22 @@ function writeTemporaryFile(
   { temporary, mode = 0o600 }: { temporary: string; mode?: number },
 ): void {
   mkdirSync(dirname(file), { recursive: true })
+  removeCutOffWrites(file)
   try {
     writeFileSync(temporary, bytes, { flag: 'wx', mode, flush: true })
   } catch (error) {
     rmSync(temporary, { force: true })
     throw error
+  }
+}
+
+/** A process that is killed leaves its temporary file, which has its number in the name. */
+function removeCutOffWrites(file: string): void {
+  const start = `.${basename(file)}.`
+  for (const name of readdirSync(dirname(file))) {
+    if (!name.startsWith(start) || !name.endsWith('.tmp')) continue
+    const writer = Number(name.slice(start.length).split('.', 1)[0])
+    if (writer > 0 && !isRunning(writer)) rmSync(join(dirname(file), name), { force: true })
   }
 }
 
@@ -199,16 +214,30 @@ export async function stageLocalMedia(
   const target = join(dir, sanitizeFileName(fileName))
 
   await mkdir(dirname(dir), { recursive: true })
+  removeCutOffImports(workspace)
   await mkdir(dir) // fails when another import took the id meanwhile
   markUnfinished(dir)
   const staged = { id, dir, target, fileName, ...facts }
   try {
+    writeFileSync(join(dir, UNFINISHED_MARK), String(process.pid), { mode: 0o600 })
     await pipeline(createReadStream(sourceFile), createWriteStream(target, { flags: 'wx', mode: 0o600 }))
   } catch (error) {
     await rollbackStagedMedia(staged)
     throw error
   }
   return staged
+}
+
+/** What killed imports had copied. A medium with its record is whole. */
+function removeCutOffImports(workspace: string): void {
+  const media = workspaceFile(workspace, MEDIA_FOLDER)
+  for (const id of readdirSync(media)) {
+    const dir = join(media, id)
+    const mark = join(dir, UNFINISHED_MARK)
+    if (!existsSync(mark) || existsSync(join(dir, 'metadata.json'))) continue
+    const importer = Number(readFileSync(mark, 'utf8')) // the editor page has no number
+    if (importer > 0 && isLeftBehind(dir, importer)) rmSync(dir, { recursive: true, force: true })
+  }
 }
 
 async function checkSource(
@@ -259,6 +288,7 @@ export async function commitStagedMedia(
     updatedAt: now,
   }
   await atomicWriteFile(join(dir, 'metadata.json'), jsonBytes(record))
+  rmSync(join(dir, UNFINISHED_MARK), { force: true })
   if (projectId !== undefined) await linkMedia(workspace, projectId, id, now)
   settleUnfinished(dir)
   return getMediaResource(workspace, id)

@@ -1,4 +1,5 @@
 import { rmSync } from 'node:fs'
+import { isRunning } from './running'
 
 const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 
@@ -19,8 +20,13 @@ export function settleUnfinished(path: string): void {
   for (const signal of SIGNALS) process.off(signal, removeAndEnd)
 }
 
-export function isUnfinished(path: string): boolean {
+function isUnfinished(path: string): boolean {
   return unfinished.has(path)
+}
+
+/** Whether the process that noted its number for the path is gone. Our own may be that of a dead one before us. */
+export function isLeftBehind(path: string, holder: number): boolean {
+  return holder === process.pid ? !isUnfinished(path) : !isRunning(holder)
 }
 
 /** A task that can't be undone half-way is finished before the process ends. */

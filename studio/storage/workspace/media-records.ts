@@ -7,7 +7,7 @@ import { deleteHandleRecord, getHandle } from './handle-registry'
 import { mapWithConcurrency } from './map-with-concurrency'
 import { storeMediaHandle } from './media-handles'
 import { addMediaLinks, readMediaLinks, removeMediaLinks } from './media-links'
-import { isMediaSourceName, MEDIA_FOLDER, mediaPath } from './paths'
+import { isMediaSourceName, MEDIA_FOLDER, mediaPath, UNFINISHED_MARK } from './paths'
 import { readProjectRecord } from './project-records'
 import { deleteCaptions } from './visual-captions'
 import {
@@ -25,7 +25,6 @@ import {
 
 const READS_AT_ONCE = 8
 /** Tells of a folder without a record that its medium is still being stored, or already being removed. */
-const UNFINISHED_MARK = '.unfinished'
 
 const log = createLogger('MediaRecords')
 

@@ -88,6 +88,9 @@ export function isTemporaryFileName(name: string): boolean {
   return TEMPORARY_FILE.test(name)
 }
 
+/** Lies in the folder of a medium until its record is written, and again while it is deleted. */
+export const UNFINISHED_MARK = '.unfinished'
+
 /** Whether a file of a media folder can be the source: not a record, not hidden, not a write that was cut off. */
 export function isMediaSourceName(name: string): boolean {
   return !RESERVED_MEDIA_NAMES.has(name) && !name.startsWith('.') && !isTemporaryFileName(name)
