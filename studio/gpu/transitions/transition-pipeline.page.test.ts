@@ -57,6 +57,16 @@ it('uncovers the next clip with a wipe from every side', () => {
   }
 })
 
+it.each(['fade', 'clockWipe', 'iris'])('%s keeps the edge of the frame as bright as its middle', (id) => {
+  const white = testCanvas('#fff')
+  const canvas = testCanvas((context) =>
+    transitionRegistry.getRenderer(id)!.renderCanvas!(context, white, white, 0.7),
+  )
+  for (const drawn of [pipeline.render(id, white, white, 0.7, width, height, undefined, {})!, canvas]) {
+    expect(pixelAt(drawn, 0, 0)[3]).toBeGreaterThanOrEqual(pixelAt(drawn, width / 2, height / 2)[3] - 13)
+  }
+})
+
 it('leaves the ground bare where an overshooting slide has passed', () => {
   const slid = draw('slide', 1.1, 'from-left')
   expect(pixelAt(slid, 1)).toEqual([0, 0, 0, 0])

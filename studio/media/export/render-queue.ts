@@ -29,6 +29,9 @@ export { RenderQueueStore }
 
 const QUEUE_FILE = 'export-queue/queue.json'
 
+/** Other words after a dot belong to the name, as in "Version 1.10". */
+const CONTAINER_ENDING = /\.(mp4|mov|webm|mkv|mp3|aac|wav)$/i
+
 const log = createLogger('RenderQueue')
 
 interface JobRequest {
@@ -58,7 +61,7 @@ export async function buildRenderJob(request: JobRequest): Promise<RenderQueueJo
   return {
     id: newId(),
     projectId: CurrentProjectStore.getState().currentProject?.id ?? '',
-    fileName: `${fileName.replace(/\.[a-z0-9]{2,4}$/i, '')}.${clientSettings.container}`,
+    fileName: `${fileName.replace(CONTAINER_ENDING, '')}.${clientSettings.container}`,
     exportMode: settings.mode,
     status: 'queued',
     progress: 0,

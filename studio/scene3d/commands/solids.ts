@@ -4,6 +4,7 @@ import type { Vector3 } from '@/base/matrix4'
 import { runHistoryCommand } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { createModelItem, modelClipDuration } from '@/document/core/new-clips'
+import { defaultLayerDurationFrames } from '@/document/core/new-items'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { normalizeModelItem } from '@/document/load/feature-fields'
@@ -106,10 +107,11 @@ export function addPrimitive(
   })
 }
 
-/** At the playhead, and selected. */
+/** At the playhead, as long as other new layers, and selected. */
 export function addPrimitiveLayer(shape: PrimitiveShape): void {
   const at = Math.floor(PlaybackStore.getState().currentFrame)
-  const item = addPrimitive({ shape, canvas: openTimelineCanvas(), at })
+  const canvas = openTimelineCanvas()
+  const item = addPrimitive({ shape, canvas, at, durationInFrames: defaultLayerDurationFrames(canvas.fps) })
   SelectionStore.getState().selectItems([item.id])
 }
 

@@ -4,15 +4,16 @@ import { collectBatchImportResults, formatBatchImportMessage } from './import-ba
 
 const FAILED = 'failed'
 
-/** An entry: a name of a new file, `=name` of one that the library has, `!codec` of a silent one, or a failure. */
+/** An entry: a name of a new file, `=name` of one that the library has, `!codec` of a silent one, `#name` of a black one, or a failure. */
 function report(...entries: string[]) {
   const settled = entries.map((entry): PromiseSettledResult<ImportedMedia> => {
     if (entry === FAILED) return { status: 'rejected', reason: new Error('damaged') }
     const isDuplicate = entry.startsWith('=')
     const codec = entry.startsWith('!') && { hasUnsupportedCodec: true, audioCodec: entry.slice(1) }
-    return { status: 'fulfilled', value: { id: entry, isDuplicate, ...codec } as ImportedMedia }
+    const picture = entry.startsWith('#') && { videoCodecSupported: false }
+    return { status: 'fulfilled', value: { id: entry, isDuplicate, ...codec, ...picture } as ImportedMedia }
   })
-  const pending = entries.map((entry) => ({ fileName: entry.replace('=', '') }))
+  const pending = entries.map((entry) => ({ fileName: entry.replace(/^[=#]/, '') }))
   return collectBatchImportResults(settled, pending, (id) => id.startsWith('='), {
     includeDuplicatesInResults: false,
   })
@@ -26,6 +27,10 @@ it.each<[entries: string[], message: string | null]>([
   [
     ['!dts', '!dts', '!truehd'],
     'Imported 3 files. 3 files have unsupported audio codec (dts, truehd). Waveforms may not be available.',
+  ],
+  [
+    ['#a.mov', 'b'],
+    'Imported 2 files. The picture cannot be decoded here and stays black: a.mov. Convert to H.264 first.',
   ],
   [[FAILED], '1 file failed to import. Check the file and try again.'],
   [[FAILED, FAILED, 'a'], 'Imported 1 file. 2 files failed to import. Check the files and try again.'],

@@ -5,6 +5,8 @@ export interface BatchImportReport {
   importedCount: number
   duplicateNames: string[]
   unsupportedCodecFiles: { fileName: string; audioCodec: string; handle?: FileSystemFileHandle }[]
+  /** Films whose picture cannot be decoded here. */
+  blackFileNames: string[]
   failedCount: number
   /** Why, a sentence each. */
   failures: string[]
@@ -38,6 +40,7 @@ export function collectBatchImportResults(
     importedCount: 0,
     duplicateNames: [],
     unsupportedCodecFiles: [],
+    blackFileNames: [],
     failedCount: 0,
     failures: [],
   }
@@ -58,19 +61,19 @@ export function collectBatchImportResults(
     }
     report.results.push(media)
     report.importedCount++
-    if (media.hasUnsupportedCodec && media.audioCodec) {
-      report.unsupportedCodecFiles.push({ ...entry, audioCodec: media.audioCodec })
-    }
+    if (media.videoCodecSupported === false) report.blackFileNames.push(entry.fileName)
+    const audioCodec = media.audioCodec ?? media.codec
+    if (media.hasUnsupportedCodec && audioCodec) report.unsupportedCodecFiles.push({ ...entry, audioCodec })
   })
   return report
 }
 
 /** What the person should know of a batch; null when all went well. */
 export function formatBatchImportMessage(report: BatchImportReport): string | null {
-  const { importedCount, duplicateNames, unsupportedCodecFiles, failedCount } = report
+  const { importedCount, duplicateNames, unsupportedCodecFiles, blackFileNames, failedCount } = report
   const duplicates = duplicateNames.length
   const unsupported = unsupportedCodecFiles.length
-  if (duplicates + unsupported + failedCount === 0) return null
+  if (duplicates + unsupported + blackFileNames.length + failedCount === 0) return null
   const sentences: string[] = []
   if (importedCount > 0) sentences.push(`Imported ${countFiles(importedCount)}.`)
   if (duplicates > 0) {
@@ -86,6 +89,10 @@ export function formatBatchImportMessage(report: BatchImportReport): string | nu
     sentences.push(
       `${countFiles(unsupported)} ${verb} unsupported audio codec (${codecs}). Waveforms may not be available.`,
     )
+  }
+  if (blackFileNames.length > 0) {
+    const names = blackFileNames.join(', ')
+    sentences.push(`The picture cannot be decoded here and stays black: ${names}. Convert to H.264 first.`)
   }
   if (failedCount > 0) {
     const files = failedCount > 1 ? 'files' : 'file'

@@ -74,8 +74,8 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       includeDuplicatesInResults,
     })
     const message = formatBatchImportMessage(report)
-    const kind =
-      report.failedCount > 0 ? 'error' : report.unsupportedCodecFiles.length > 0 ? 'warning' : 'info'
+    const isPartlyReadable = report.unsupportedCodecFiles.length + report.blackFileNames.length > 0
+    const kind = report.failedCount > 0 ? 'error' : isPartlyReadable ? 'warning' : 'info'
     if (message) notices[kind](message, { description: report.failures.join('\n') || undefined })
     return report.results
   }
@@ -268,9 +268,9 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     },
     markMediaBroken(mediaId, info) {
       const { brokenMediaIds, brokenMediaInfo } = get()
-      if (brokenMediaIds.includes(mediaId)) return
+      if (brokenMediaInfo[mediaId]?.reason === info.reason) return
       set({
-        brokenMediaIds: [...brokenMediaIds, mediaId],
+        brokenMediaIds: [...new Set([...brokenMediaIds, mediaId])],
         brokenMediaInfo: { ...brokenMediaInfo, [mediaId]: info },
       })
     },

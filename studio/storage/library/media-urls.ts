@@ -38,7 +38,7 @@ export const mediaBlobUrls = {
     const known = blobUrlByMedia.get(mediaId)
     if (known && --known.holders === 0) mediaBlobUrls.invalidate(mediaId)
   },
-  /** The file behind it has changed or gone. */
+  /** The file behind it has changed, gone or come back. */
   invalidate(mediaId: string): void {
     const known = blobUrlByMedia.get(mediaId)
     const served = servedUrlByMedia.get(mediaId)
@@ -50,7 +50,7 @@ export const mediaBlobUrls = {
       mediaIdByUrl.delete(known.url)
       ObjectUrlRegistry.unregister(known.url)
     }
-    if (known || served) announceChange()
+    announceChange()
   },
   /** Grows when addresses have gone, so that views ask for new ones. */
   get version(): number {

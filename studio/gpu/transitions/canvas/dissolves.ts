@@ -74,10 +74,15 @@ export const smoothCutCanvas = canvasRenderer((frame) =>
 
 export const fadeCanvas = canvasRenderer((frame) =>
   drawApart(frame, (apart) => {
-    const { progress } = apart
+    const { context, progress, width, height } = apart
     const kept = Math.cos((progress * Math.PI) / 2) ** 2
-    fillScaled(apart, apart.outgoing, 1 - 0.04 * progress, kept)
-    apart.context.globalCompositeOperation = 'lighter'
-    fillScaled(apart, apart.incoming, 1.04 - 0.04 * progress, 1 - kept)
+    const scale = 1 - 0.04 * progress
+    fillScaled(apart, apart.incoming, 1.04 - 0.04 * progress, 1)
+    // The next clip gives way only where the receding one lies, or a dark frame shows beside it.
+    context.globalAlpha = kept
+    context.globalCompositeOperation = 'destination-out'
+    context.fillRect((width * (1 - scale)) / 2, (height * (1 - scale)) / 2, width * scale, height * scale)
+    context.globalCompositeOperation = 'lighter'
+    fillScaled(apart, apart.outgoing, scale, kept)
   }),
 )

@@ -10,9 +10,9 @@ export const fade = defineLook({
   let p = clamp(look.progress, 0.0, 1.0);
   let c = cos(p * PI / 2.0);
   let outgoingUv = scaleUv(in.uv, 1.0 - 0.04 * p);
-  let incomingUv = scaleUv(in.uv, 1.04 - 0.04 * p);
-  let color = outgoingAt(outgoingUv) * c * c * insideFrame(outgoingUv)
-    + incomingAt(incomingUv) * (1.0 - c * c) * insideFrame(incomingUv);
+  // Beside the receding clip the next one stands alone, or a dark frame shows.
+  let kept = c * c * insideFrame(outgoingUv);
+  let color = outgoingAt(outgoingUv) * kept + incomingAt(scaleUv(in.uv, 1.04 - 0.04 * p)) * (1.0 - kept);
   return vec4f(color.rgb, clamp(color.a, 0.0, 1.0));
 }
 `,

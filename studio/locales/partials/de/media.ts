@@ -111,6 +111,8 @@ export const media = {
     trace: 'In Ebenen nachzeichnen',
     menu: 'Aktionen für {{name}}',
     missing: 'Fehlt',
+    black: 'Muss umgewandelt werden',
+    locked: 'Kein Zugriff',
     assets: 'Medien',
   },
   embeddedSubtitles: {
@@ -199,6 +201,9 @@ export const media = {
   },
   relink: {
     allow: 'Zugriff erlauben …',
+    allowAll: 'Zugriff erlauben',
+    locked_one: '{{count}} Datei braucht wieder deine Erlaubnis',
+    locked_other: '{{count}} Dateien brauchen wieder deine Erlaubnis',
     locate: 'Datei suchen …',
     missing_one: '{{count}} Datei ist nicht zu finden',
     missing_other: '{{count}} Dateien sind nicht zu finden',

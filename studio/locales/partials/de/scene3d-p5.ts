@@ -1,7 +1,7 @@
 export const scene3d = {
   create: {
     primitiveHint:
-      'Ein Körper auf einer neuen obersten Spur, am Abspielkopf. Seine Oberfläche änderst du unter „Grundkörper“.',
+      'Ein Körper auf einer neuen obersten Spur, am Abspielkopf. Seine Oberfläche änderst du unter „3D-Modell“.',
   },
   geometry: {
     extrusionDepth: 'Extrusionstiefe',

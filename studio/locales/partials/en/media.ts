@@ -111,6 +111,8 @@ export const media = {
     trace: 'Trace into layers',
     menu: 'What to do with {{name}}',
     missing: 'Missing',
+    black: 'Needs conversion',
+    locked: 'No access',
     assets: 'assets',
   },
   embeddedSubtitles: {
@@ -195,6 +197,9 @@ export const media = {
   },
   relink: {
     allow: 'Allow access…',
+    allowAll: 'Allow access',
+    locked_one: '{{count}} file needs your permission again',
+    locked_other: '{{count}} files need your permission again',
     locate: 'Locate file…',
     missing_one: '{{count}} file cannot be found',
     missing_other: '{{count}} files cannot be found',

@@ -1,6 +1,6 @@
 export const scene3d = {
   create: {
-    primitiveHint: 'A solid shape on a new top track, at the playhead. Give it a surface in Primitive.',
+    primitiveHint: 'A solid shape on a new top track, at the playhead. Give it a surface under 3D model.',
   },
   geometry: {
     extrusionDepth: 'Extrusion Depth',

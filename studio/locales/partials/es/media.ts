@@ -111,6 +111,8 @@ export const media = {
     trace: 'Vectorizar en capas',
     menu: 'Acciones para {{name}}',
     missing: 'Falta',
+    black: 'Hay que convertirlo',
+    locked: 'Sin acceso',
     assets: 'recursos',
   },
   embeddedSubtitles: {
@@ -199,6 +201,9 @@ export const media = {
   },
   relink: {
     allow: 'Permitir acceso…',
+    allowAll: 'Permitir acceso',
+    locked_one: '{{count}} archivo necesita tu permiso de nuevo',
+    locked_other: '{{count}} archivos necesitan tu permiso de nuevo',
     locate: 'Buscar archivo…',
     missing_one: 'No se encuentra {{count}} archivo',
     missing_other: 'No se encuentran {{count}} archivos',

@@ -1,7 +1,7 @@
 export const scene3d = {
   create: {
     primitiveHint:
-      'Una forma sólida en una pista nueva, encima de las demás, en el cabezal. Dale una superficie en Primitiva.',
+      'Una forma sólida en una pista nueva, encima de las demás, en el cabezal. Dale una superficie en Modelo 3D.',
   },
   geometry: {
     extrusionDepth: 'Profundidad de extrusión',

@@ -111,6 +111,8 @@ export const media = {
     trace: 'Vectoriser en calques',
     menu: 'Actions pour {{name}}',
     missing: 'Manquant',
+    black: 'À convertir',
+    locked: 'Pas d’accès',
     assets: 'médias',
   },
   embeddedSubtitles: {
@@ -199,6 +201,9 @@ export const media = {
   },
   relink: {
     allow: 'Autoriser l’accès…',
+    allowAll: 'Autoriser l’accès',
+    locked_one: '{{count}} fichier a de nouveau besoin de votre autorisation',
+    locked_other: '{{count}} fichiers ont de nouveau besoin de votre autorisation',
     locate: 'Localiser le fichier…',
     missing_one: '{{count}} fichier est introuvable',
     missing_other: '{{count}} fichiers sont introuvables',

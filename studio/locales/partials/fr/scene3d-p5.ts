@@ -1,7 +1,7 @@
 export const scene3d = {
   create: {
     primitiveHint:
-      'Un solide sur une nouvelle piste au sommet, à la tête de lecture. Définissez sa surface dans Primitive.',
+      'Un solide sur une nouvelle piste au sommet, à la tête de lecture. Définissez sa surface dans Modèle 3D.',
   },
   geometry: {
     extrusionDepth: 'Profondeur d’extrusion',

@@ -111,6 +111,8 @@ export const media = {
     trace: 'トレースしてレイヤーに変換',
     menu: '「{{name}}」のメニュー',
     missing: '見つかりません',
+    black: '変換が必要',
+    locked: 'アクセス不可',
     assets: 'アセット',
   },
   embeddedSubtitles: {
@@ -194,6 +196,9 @@ export const media = {
   },
   relink: {
     allow: 'アクセスを許可…',
+    allowAll: 'アクセスを許可',
+    locked_one: '{{count}}個のファイルへのアクセスをもう一度許可してください',
+    locked_other: '{{count}}個のファイルへのアクセスをもう一度許可してください',
     locate: 'ファイルを探す…',
     missing_one: '{{count}}個のファイルが見つかりません',
     missing_other: '{{count}}個のファイルが見つかりません',

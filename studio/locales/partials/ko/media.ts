@@ -111,6 +111,8 @@ export const media = {
     trace: '추적하여 레이어로 변환',
     menu: '“{{name}}” 메뉴',
     missing: '누락됨',
+    black: '변환 필요',
+    locked: '액세스 불가',
     assets: '에셋',
   },
   embeddedSubtitles: {
@@ -194,6 +196,9 @@ export const media = {
   },
   relink: {
     allow: '액세스 허용…',
+    allowAll: '액세스 허용',
+    locked_one: '파일 {{count}}개에 대한 액세스를 다시 허용해야 합니다',
+    locked_other: '파일 {{count}}개에 대한 액세스를 다시 허용해야 합니다',
     locate: '파일 찾기…',
     missing_one: '파일 {{count}}개를 찾을 수 없습니다',
     missing_other: '파일 {{count}}개를 찾을 수 없습니다',

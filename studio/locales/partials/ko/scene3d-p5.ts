@@ -1,7 +1,7 @@
 export const scene3d = {
   create: {
     primitiveHint:
-      '맨 위 새 트랙의 재생 헤드 위치에 입체 도형을 추가합니다. 표면은 ‘기본 도형’에서 설정합니다.',
+      '맨 위 새 트랙의 재생 헤드 위치에 입체 도형을 추가합니다. 표면은 ‘3D 모델’에서 설정합니다.',
   },
   geometry: {
     extrusionDepth: '돌출 깊이',

@@ -111,6 +111,8 @@ export const media = {
     trace: 'Vetorizar em camadas',
     menu: 'O que fazer com {{name}}',
     missing: 'Ausente',
+    black: 'Precisa ser convertido',
+    locked: 'Sem acesso',
     assets: 'itens de mídia',
   },
   embeddedSubtitles: {
@@ -199,6 +201,9 @@ export const media = {
   },
   relink: {
     allow: 'Permitir acesso…',
+    allowAll: 'Permitir acesso',
+    locked_one: '{{count}} arquivo precisa da sua permissão de novo',
+    locked_other: '{{count}} arquivos precisam da sua permissão de novo',
     locate: 'Localizar arquivo…',
     missing_one: '{{count}} arquivo não foi encontrado',
     missing_other: '{{count}} arquivos não foram encontrados',

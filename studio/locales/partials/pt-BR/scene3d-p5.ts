@@ -1,7 +1,7 @@
 export const scene3d = {
   create: {
     primitiveHint:
-      'Uma forma sólida em uma nova faixa, acima das outras, no indicador de reprodução. Dê a ela uma superfície em Primitiva.',
+      'Uma forma sólida em uma nova faixa, acima das outras, no indicador de reprodução. Dê a ela uma superfície em Modelo 3D.',
   },
   geometry: {
     extrusionDepth: 'Profundidade da extrusão',

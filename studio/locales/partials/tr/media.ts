@@ -111,6 +111,8 @@ export const media = {
     trace: 'Katmanlara çiz',
     menu: 'Eylemler: {{name}}',
     missing: 'Eksik',
+    black: 'Dönüştürülmeli',
+    locked: 'Erişim yok',
     assets: 'medya öğesi',
   },
   embeddedSubtitles: {
@@ -199,6 +201,9 @@ export const media = {
   },
   relink: {
     allow: 'Erişime izin ver…',
+    allowAll: 'Erişime izin ver',
+    locked_one: '{{count}} dosya yeniden izninizi istiyor',
+    locked_other: '{{count}} dosya yeniden izninizi istiyor',
     locate: 'Dosyayı bul…',
     missing_one: '{{count}} dosya bulunamıyor',
     missing_other: '{{count}} dosya bulunamıyor',

@@ -1,7 +1,7 @@
 export const scene3d = {
   create: {
     primitiveHint:
-      'En üstte yeni bir izde, oynatma kafasında katı bir şekil. Yüzeyini Temel şekil bölümünde ayarlayın.',
+      'En üstte yeni bir izde, oynatma kafasında katı bir şekil. Yüzeyini 3B model bölümünde ayarlayın.',
   },
   geometry: {
     extrusionDepth: 'Ekstrüzyon derinliği',

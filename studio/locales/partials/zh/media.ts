@@ -111,6 +111,8 @@ export const media = {
     trace: '描摹为图层',
     menu: '对 {{name}} 的操作',
     missing: '缺失',
+    black: '需要转换',
+    locked: '无法访问',
     assets: '个素材',
   },
   embeddedSubtitles: {
@@ -186,6 +188,9 @@ export const media = {
   },
   relink: {
     allow: '允许访问…',
+    allowAll: '允许访问',
+    locked_one: '{{count}} 个文件需要你重新允许访问',
+    locked_other: '{{count}} 个文件需要你重新允许访问',
     locate: '查找文件…',
     missing_one: '找不到 {{count}} 个文件',
     missing_other: '找不到 {{count}} 个文件',

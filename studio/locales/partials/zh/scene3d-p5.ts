@@ -1,6 +1,6 @@
 export const scene3d = {
   create: {
-    primitiveHint: '在播放头处新的顶部轨道上添加一个立体形状。可在“基本体”中设置其表面。',
+    primitiveHint: '在播放头处新的顶部轨道上添加一个立体形状。可在“3D 模型”中设置其表面。',
   },
   geometry: {
     extrusionDepth: '挤出深度',

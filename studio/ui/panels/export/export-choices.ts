@@ -79,6 +79,15 @@ export function toExportSettings(choices: ExportChoices, canvas: ExportCanvas): 
   }
 }
 
+/** The last choices, as far as this film has them: Display P3 is for projects in Display P3. */
+export function choicesFor(
+  { colorSpace }: { colorSpace: ExportColorSpace },
+  choices: ExportChoices,
+): ExportChoices {
+  const isOffered = choices.colorSpace !== 'display-p3' || colorSpace === 'display-p3'
+  return isOffered ? choices : { ...choices, colorSpace: 'srgb' }
+}
+
 /** Ten-bit pictures are written as VP9 in WebM alone. */
 export function withColorSpace(choices: ExportChoices, colorSpace: ExportColorSpace): ExportChoices {
   const isTenBit = ['rec2020', 'hdr-pq', 'hdr-hlg'].includes(colorSpace)

@@ -14,7 +14,7 @@ import {
 } from '@/ui/kit/dialog'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ExportChecks } from './export-checks'
-import { type ExportChoices, FIRST_CHOICES, toExportSettings } from './export-choices'
+import { choicesFor, type ExportChoices, FIRST_CHOICES, toExportSettings } from './export-choices'
 import { ExportForm } from './export-form'
 import { ExportJobCard } from './export-job-card'
 import { readExportSource } from './export-source'
@@ -81,7 +81,10 @@ export function ExportDialog({ open, showsJobs = false, onOpenChange }: ExportDi
 function NewExport({ hasJobs, onShowJobs }: { hasJobs: boolean; onShowJobs(): void }) {
   const translate = useTranslate()
   const [source] = useState(readExportSource)
-  const choices = useStore(ExportChoicesStore, (state) => state)
+  const choices = choicesFor(
+    source,
+    useStore(ExportChoicesStore, (state) => state),
+  )
   const [fileName, setFileName] = useState(source.name)
   const [isSpanOnly, setIsSpanOnly] = useState(source.span !== null)
   const request: JobRequest = {

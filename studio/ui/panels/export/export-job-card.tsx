@@ -9,6 +9,7 @@ import { Button } from '@/ui/kit/button'
 import { Progress } from '@/ui/kit/progress'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { fileSizeText } from './file-size'
+import { leftOutItems } from './left-out-items'
 import { saveCopyOfExport } from './save-copy'
 
 const MESSAGE_MS = 4_000
@@ -82,16 +83,13 @@ function EndedJob({ job }: { job: RenderQueueJob }) {
 /** What the film lacks, each by the name of its layer. */
 function LeftOutItems({ job }: { job: RenderQueueJob }) {
   const translate = useTranslate()
-  const labelById = new Map(
-    job.snapshot.tracks.flatMap(({ items }) => items).map((item) => [item.id, item.label]),
-  )
   return (
     <div className="quobrix-export-left-out" role="alert">
       {translate('export.dialog.leftOut', { defaultValue: 'Left out of the file:' })}
       <ul>
-        {job.output!.leftOut.map(({ itemId, reason }) => (
+        {leftOutItems(job).map(({ itemId, label, reason }) => (
           <li key={itemId}>
-            <strong>{labelById.get(itemId) ?? itemId}</strong>: {reason}
+            <strong>{label}</strong>: {reason}
           </li>
         ))}
       </ul>

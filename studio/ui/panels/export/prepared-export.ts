@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { playedTimelines } from '@/media/export/played-timelines'
 import type { ExportPreflightResult } from '@/media/export/preflight'
 import { assessExportPreflight } from '@/media/export/preflight'
 import { buildRenderJob } from '@/media/export/render-queue'
@@ -36,7 +37,9 @@ export function usePreparedExport(request: JobRequest): PreparedExport {
 async function prepareExport(request: JobRequest): Promise<PreparedExport> {
   try {
     const job = await buildRenderJob(request)
-    const used = new Set(job.snapshot.tracks.flatMap(({ items }) => items.map(({ mediaId }) => mediaId)))
+    const used = new Set(
+      playedTimelines(job.snapshot).flatMap(({ items }) => items.map(({ mediaId }) => mediaId)),
+    )
     const preflight = await assessExportPreflight({
       settings: request.settings,
       fps: job.snapshot.fps,

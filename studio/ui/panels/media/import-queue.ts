@@ -33,6 +33,7 @@ export function stopImport(): void {
 async function workOff(): Promise<void> {
   const projectId = MediaLibraryStore.getState().currentProjectId
   const allowLeaving = registerLeaveBlocker({
+    outlivesSequence: true,
     id: 'import',
     title: translate('media.import.leaveTitle', { defaultValue: 'Files are still being imported' }),
     description: translate('media.import.leave', {

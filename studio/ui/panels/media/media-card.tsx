@@ -31,7 +31,7 @@ export function MediaCard(props: MediaCardProps) {
   const { media, name, isSelected, isCurrent, onSelect, onOpenMenu } = props
   const translate = useTranslate()
   const thumbnail = useThumbnail(media)
-  const isMissing = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id] !== undefined)
+  const fault = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id]?.reason)
   const progress = useStore(MediaLibraryStore, (state) => runningProgress(state, media.id))
   const endDrag = useRef(() => {})
   const Icon = mediaIconOf(media.mimeType)
@@ -44,7 +44,7 @@ export function MediaCard(props: MediaCardProps) {
       aria-label={name}
       tabIndex={isCurrent ? 0 : -1}
       data-media-id={media.id}
-      data-missing={isMissing || undefined}
+      data-missing={fault ? true : undefined}
       draggable
       onClick={onSelect}
       onDoubleClick={() => openSourceMonitor(media.id)}
@@ -61,10 +61,16 @@ export function MediaCard(props: MediaCardProps) {
     >
       <div className="quobrix-media-picture">
         {thumbnail ? <img src={thumbnail} alt="" draggable={false} /> : <Icon size={20} />}
-        {isMissing && (
+        {fault && (
           <span className="quobrix-media-missing">
             <MissingIcon size={14} />
-            {translate('media.card.missing', { defaultValue: 'Missing' })}
+            {translate(fault === 'permission_denied' ? 'media.card.locked' : 'media.card.missing')}
+          </span>
+        )}
+        {!fault && media.videoCodecSupported === false && (
+          <span className="quobrix-media-missing">
+            <MissingIcon size={14} />
+            {translate('media.card.black')}
           </span>
         )}
         {media.duration > 0 && <time>{formatDurationText(media.duration)}</time>}

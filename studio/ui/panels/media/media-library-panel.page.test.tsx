@@ -259,6 +259,18 @@ test('missing files are found again by their names', async () => {
   expect(library().mediaById[lost!]?.fileSize).toBe('moved'.length)
 })
 
+test('one click allows all files that the browser keeps back, and asks for none of them', async () => {
+  const ids = await importAll('one.mp4', 'two.mp4')
+  for (const id of ids) library().markMediaBroken(id, { reason: 'permission_denied' })
+  await expect.element(page.getByText('2 files need your permission again')).toBeVisible()
+  expect(page.getByRole('button', { name: 'Locate…' }).elements()).toEqual([])
+  const picker = vi.fn()
+  Object.assign(window, { showOpenFilePicker: picker })
+  await userEvent.click(page.getByRole('button', { name: 'Allow access' }))
+  await vi.waitFor(() => expect(library().brokenMediaIds).toEqual([]))
+  expect(picker).not.toHaveBeenCalled()
+})
+
 test('media of equal content lose their proxy together, by one deletion', async () => {
   const [first, second] = await importAll('a.mp4', 'b.mp4')
   const same = library().mediaItems.map((media) => ({ ...media, contentHash: 'same' }))

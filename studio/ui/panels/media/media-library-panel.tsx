@@ -20,7 +20,7 @@ import { LibraryOrganizationView, useLibraryOrganization } from './library-organ
 import { type LibraryView, LibraryViewMenu } from './library-view-menu'
 import { MediaGrid } from './media-grid'
 import './media-library-panel.css'
-import { relinkByName } from './relink'
+import { allowAccess, needsPermission, relinkByName } from './relink'
 
 const SearchIcon = createIcon(Search, 'SearchIcon')
 const ScenesIcon = createIcon(ScanSearch, 'ScenesIcon')
@@ -162,26 +162,33 @@ function ImportBar() {
   )
 }
 
-/** All lost files can be shown at once. */
+/** All lost files can be shown at once, and all that wait for permission allowed. */
 function MissingMediaBar() {
   const translate = useTranslate()
   const missingIds = useBrokenMediaIds()
   const mediaById = useStore(MediaLibraryStore, (state) => state.mediaById)
-  const missing = missingIds.flatMap((id) => mediaById[id] ?? [])
-  if (missing.length === 0) return null
+  const broken = missingIds.flatMap((id) => mediaById[id] ?? [])
+  const locked = broken.filter(needsPermission)
+  const missing = broken.filter((media) => !needsPermission(media))
   return (
-    <div className="quobrix-media-bar quobrix-media-missing-bar" role="status">
-      <span>
-        {translate('media.relink.missing', {
-          count: missing.length,
-          defaultValue_one: '{{count}} file cannot be found',
-          defaultValue_other: '{{count}} files cannot be found',
-        })}
-      </span>
-      <Button variant="secondary" size="xs" onClick={() => relinkByName(missing)}>
-        {translate('media.relink.locateAll', { defaultValue: 'Locate…' })}
-      </Button>
-    </div>
+    <>
+      {locked.length > 0 && (
+        <div className="quobrix-media-bar quobrix-media-missing-bar" role="status">
+          <span>{translate('media.relink.locked', { count: locked.length })}</span>
+          <Button variant="secondary" size="xs" onClick={() => allowAccess(locked)}>
+            {translate('media.relink.allowAll')}
+          </Button>
+        </div>
+      )}
+      {missing.length > 0 && (
+        <div className="quobrix-media-bar quobrix-media-missing-bar" role="status">
+          <span>{translate('media.relink.missing', { count: missing.length })}</span>
+          <Button variant="secondary" size="xs" onClick={() => relinkByName(missing)}>
+            {translate('media.relink.locateAll', { defaultValue: 'Locate…' })}
+          </Button>
+        </div>
+      )}
+    </>
   )
 }
 

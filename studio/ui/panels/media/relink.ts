@@ -1,19 +1,38 @@
 import { notices } from '@/base/notices'
 import { translate } from '@/base/translate'
 import { showMediaFilePicker } from '@/storage/library/file-picker'
+import { MediaFileAccessError } from '@/storage/library/import-errors'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { mediaBlobUrls } from '@/storage/library/media-urls'
 import type { MediaMetadata } from '@/storage/records'
 
 /** The person shows where the file is now, or allows the studio to read it again. */
 export async function relinkMedia(media: MediaMetadata): Promise<void> {
-  const { brokenMediaInfo, relinkMedia, scanMediaHealth } = MediaLibraryStore.getState()
-  if (brokenMediaInfo[media.id]?.reason === 'permission_denied') {
-    const { mediaLibraryService } = await import('@/storage/library/media-library-service')
-    const file = await mediaLibraryService.getMediaFile(media).catch(() => null)
-    if (file) return scanMediaHealth()
+  if (needsPermission(media)) {
+    await allowAccess([media])
+    if (!MediaLibraryStore.getState().brokenMediaInfo[media.id]) return
   }
   const [handle] = await showMediaFilePicker()
-  if (handle) await relinkMedia(media.id, handle)
+  if (handle) await MediaLibraryStore.getState().relinkMedia(media.id, handle)
+}
+
+/** The file is where it was, but the browser wants to ask the person before it is read again. */
+export function needsPermission({ id }: MediaMetadata): boolean {
+  return MediaLibraryStore.getState().brokenMediaInfo[id]?.reason === 'permission_denied'
+}
+
+/** The browser asks; its answer may hold for all files at once. A refusal ends the questions. */
+export async function allowAccess(media: readonly MediaMetadata[]): Promise<void> {
+  const { mediaLibraryService } = await import('@/storage/library/media-library-service')
+  for (const item of media) {
+    try {
+      await mediaLibraryService.getMediaFile(item)
+      mediaBlobUrls.invalidate(item.id)
+    } catch (error) {
+      if (!(error instanceof MediaFileAccessError) || error.code !== 'file_missing') break
+    }
+  }
+  await MediaLibraryStore.getState().scanMediaHealth()
 }
 
 /** Several files at once find their media by name. */

@@ -22,10 +22,13 @@ const log = createLogger('SourceMonitor')
 export function SourcePicture({ media }: { media: MediaMetadata }) {
   const translate = useTranslate()
   const url = useMediaUrl(media.id)
-  const isMissing = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id] !== undefined)
+  const fault = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id]?.reason)
   const [isUnreadable, setUnreadable] = useState(false)
   const fail = () => setUnreadable(true)
-  if (isMissing) return <p role="alert">{translate('media.card.missing', { defaultValue: 'Missing' })}</p>
+  if (fault) {
+    const key = fault === 'permission_denied' ? 'media.card.locked' : 'media.card.missing'
+    return <p role="alert">{translate(key)}</p>
+  }
   const kind = kindOfMimeType(media.mimeType)
   // Scenes and panoramas are no pictures by themselves, and neither is a file that the browser cannot show.
   if (isUnreadable || kind === 'model' || kind === 'environment') return <SourceThumbnail media={media} />

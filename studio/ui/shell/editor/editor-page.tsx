@@ -18,6 +18,7 @@ import { useClipVision } from './clip-vision'
 import { useEditorDocks } from './editor-docks'
 import { EditorLoadingVeil } from './editor-loading-veil'
 import { AssistantColumn, EditorWorkspace } from './editor-workspace'
+import { useFileDrops } from './file-drops'
 import { useImportPreparation } from './import-preparation'
 import { KeptProject, useLinkedSelectionSetting } from './kept-project'
 import { EditorLayoutStore } from './layout-store'
@@ -68,6 +69,7 @@ export default function EditorPage({ project, migration, isHidden }: EditorProje
   useReadiness(project.id, isOpen)
   useMissingMediaNotices(project.id, isOpen)
   useKeysOnHold()
+  useFileDrops(isOpen && !isHidden)
   useClipVision(project.id, isOpen)
   useImportPreparation(project.id, isOpen)
   useRunningExport(exportView !== null && !isHidden, () => setExportView('jobs'))

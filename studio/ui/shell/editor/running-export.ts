@@ -4,6 +4,7 @@ import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { RenderQueueStore } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
+import { leftOutItems } from '@/ui/panels/export/left-out-items'
 import { registerLeaveBlocker } from '../home/leave-blockers'
 
 /** Percent of the export that runs now; null without one. */
@@ -18,6 +19,7 @@ export function useRunningExport(isShown: boolean, show: () => void): void {
     if (!isBusy) return
     return registerLeaveBlocker({
       id: 'export',
+      outlivesSequence: true,
       title: translate('export.leave.title', { defaultValue: 'An export is running' }),
       description: translate('export.leave.description', {
         defaultValue: 'It stops as soon as another project opens.',
@@ -30,9 +32,13 @@ export function useRunningExport(isShown: boolean, show: () => void): void {
     const action = { label: translate('export.ended.show', { defaultValue: 'Show' }), onClick: show }
     const name = job.output?.fileName ?? job.fileName
     if (job.status === 'completed') {
-      notices.success(translate('export.ended.done', { defaultValue: '“{{name}}” is ready', name }), {
-        action,
-      })
+      const title = translate('export.ended.done', { defaultValue: '“{{name}}” is ready', name })
+      const leftOut = leftOutItems(job)
+      if (leftOut.length === 0) notices.success(title, { action })
+      else {
+        const names = [...new Set(leftOut.map(({ label }) => label))].join(', ')
+        notices.warning(title, { description: `${translate('export.dialog.leftOut')} ${names}`, action })
+      }
     } else if (job.status === 'failed') {
       const title = translate('export.ended.failed', {
         defaultValue: '“{{name}}” could not be exported',

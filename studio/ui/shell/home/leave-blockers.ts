@@ -4,6 +4,8 @@ export interface LeaveBlocker {
   id: string
   title: string
   description: string
+  /** The work goes on while another sequence of its project is open. */
+  outlivesSequence?: true
 }
 
 interface LeaveRequest {
@@ -31,13 +33,16 @@ export function leavingInterruptsWork(): boolean {
 
 /** True at once when leaving interrupts nothing. A new question answers the open one with no. */
 export function confirmLeave(scope: LeaveRequest['scope']): Promise<boolean> {
-  if (!leavingInterruptsWork()) return Promise.resolve(true)
+  const interrupted = [...blockers.values()].filter(
+    ({ outlivesSequence }) => scope === 'project' || !outlivesSequence,
+  )
+  if (interrupted.length === 0) return Promise.resolve(true)
   LeaveRequestStore.getState().request?.answer(false)
   return new Promise((resolve) => {
     const answer = (leaves: boolean) => {
       LeaveRequestStore.setState({ request: null })
       resolve(leaves)
     }
-    LeaveRequestStore.setState({ request: { scope, blockers: [...blockers.values()], answer } })
+    LeaveRequestStore.setState({ request: { scope, blockers: interrupted, answer } })
   })
 }

@@ -5,6 +5,7 @@ import { TooltipProvider } from '@/ui/kit/tooltip'
 import { blockBrowserZoom } from './block-zoom'
 import { answerCloseRequests } from './close-request'
 import { ErrorBoundary } from './error-boundary'
+import { blockFileDrops } from './file-drops'
 import { ENSURE_TOASTER } from './notice-toasts'
 import { OnboardingGate } from './onboarding-gate'
 import { router } from './routes'
@@ -31,7 +32,7 @@ function Studio() {
     if (getDesktopBridge()?.updates) {
       void import('./desktop-updates').then(({ followDesktopUpdates }) => followDesktopUpdates())
     }
-    const ends = [blockBrowserZoom(), followThemeChanges(), answerCloseRequests()]
+    const ends = [blockBrowserZoom(), blockFileDrops(), followThemeChanges(), answerCloseRequests()]
     return () => {
       for (const end of ends) end()
     }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { notices } from '@/base/notices'
 import { startTranslation } from '@/locales/runtime'
 import { blockBrowserZoom } from './block-zoom'
+import { blockFileDrops } from './file-drops'
 import { useHiddenPortals } from './hide-app'
 import Toaster from './toaster'
 import { checkForAppUpdate } from './update-notice'
@@ -33,6 +34,23 @@ test('the browser does not zoom, but keeps its other keys', () => {
   expect(isCancelled(new WheelEvent('wheel', { bubbles: true, cancelable: true, metaKey: true }))).toBe(true)
   end()
   expect(key({ key: '+', ctrlKey: true })).toBe(false)
+})
+
+test('a file that nobody takes does not open in place of the page', () => {
+  const end = blockFileDrops()
+  const isCancelled = (type: string, target: Element, kind: string) => {
+    const event = new DragEvent(type, { bubbles: true, cancelable: true })
+    Object.defineProperty(event, 'dataTransfer', { value: { types: [kind], dropEffect: 'copy' } })
+    return !target.dispatchEvent(event)
+  }
+  const chooser = host.appendChild(Object.assign(document.createElement('input'), { type: 'file' }))
+  for (const type of ['dragover', 'drop']) {
+    expect(isCancelled(type, host, 'Files')).toBe(true)
+    expect(isCancelled(type, host, 'text/plain')).toBe(false)
+    expect(isCancelled(type, chooser, 'Files')).toBe(false)
+  }
+  end()
+  expect(isCancelled('drop', host, 'Files')).toBe(false)
 })
 
 test('a dialog that opens while the app is hidden is out of reach until the app is back', async () => {
