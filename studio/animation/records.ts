@@ -82,7 +82,7 @@ export type Scene3DFor = (session: EvaluationSession) => { at(frame: number): Sc
 export interface ExpressionRunContext {
   /** The property's value before the expression. */
   preValue: PropertyValue
-  /** Of the timeline. */
+  /** Of the film, as all frames here: the canvas tells how many passed before frame 0 of the timeline. */
   globalFrame: number
   fps: number
   seed?: string

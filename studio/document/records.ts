@@ -121,6 +121,8 @@ export interface Canvas {
   height: number
   fps: number
   textParentScale?: 'scale' | 'reflow'
+  /** The frames that have passed before frame 0, for what moves with the seconds of the film. */
+  startFrame?: number
 }
 
 export interface Composition {
@@ -136,6 +138,8 @@ export interface Composition {
   width: number
   height: number
   durationInFrames: number
+  /** Where its layers began on the timeline that they were taken from: seconds count on from there. */
+  startFrame?: number
   /** Only of a `composite-2d`: a sequence shows the project's. */
   backgroundColor?: string
   compositionControls?: CompositionControls

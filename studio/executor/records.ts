@@ -113,6 +113,7 @@ export interface ReviewTimeline {
   width: number
   height: number
   textParentScale?: Canvas['textParentScale']
+  startFrame?: Canvas['startFrame']
 }
 
 /** A compiled scene script. */

@@ -39,6 +39,10 @@ export interface ExportComposition {
   shaders?: CustomShaderDefinition[]
   markers?: Marker[]
   scene3d?: Scene3DSettings
+  /** Those of the project, which the compositions that it plays start from; its own when left out. */
+  projectScene3d?: Scene3DSettings
+  /** Frames of the timeline before the first one: seconds count from its start. */
+  startFrame?: number
   backgroundColor?: string
   colorSpace?: 'srgb' | 'display-p3'
   colorBlending?: 'linear' | 'srgb'

@@ -189,6 +189,8 @@ export interface DecodedImage {
 export interface CompositionRenderData {
   fps: number
   durationInFrames: number
+  /** Those that have passed before frame 0, for what moves with the seconds of the film. */
+  startFrame: number
   width: number
   height: number
   compositionControls?: Composition['compositionControls']

@@ -238,6 +238,8 @@ export interface TextFrameInfo {
   relativeFrame: number
   fps: number
   durationInFrames: number
+  /** Those of the film before the timeline's first one. */
+  startFrame?: number
 }
 
 /** What drawing reads of the render context. */

@@ -1,4 +1,5 @@
 import type { CompositionIndex } from '@/document/compositions/composition-rules'
+import { namedItemIds } from '@/document/core/item-rules'
 import { layersInOrder } from '@/document/core/tracks'
 import type { ItemKeyframes, PropertyExpression, PropertyLink, TimelineItem, Track } from '@/document/records'
 import { isVectorProperty } from '../properties/vector-components'
@@ -145,6 +146,32 @@ export function renderDependencyIds(
   if (camera) needed.add(camera)
   for (const id of chosenIds) needed.delete(id)
   return [...needed].filter((id) => itemById.has(id))
+}
+
+/** The other layers that the chosen ones hang on or that hang on them, through any between. */
+export function boundLayerIds(
+  items: readonly TimelineItem[],
+  keyframes: readonly ItemKeyframes[],
+  chosenIds: readonly string[],
+): string[] {
+  const itemById = new Map(items.map((item) => [item.id, item]))
+  const containerById = new Map(keyframes.map((container) => [container.itemId, container]))
+  const bound = new Map<string, string[]>(items.map(({ id }) => [id, []]))
+  for (const item of items) {
+    const sources = directSources(
+      item.id,
+      (itemId) => itemById.get(itemId),
+      (itemId) => containerById.get(itemId),
+      { layers: items },
+    )
+    for (const source of [...sources, ...namedItemIds(item)]) {
+      if (!bound.has(source)) continue
+      bound.get(item.id)!.push(source)
+      bound.get(source)!.push(item.id)
+    }
+  }
+  const chosen = new Set(chosenIds)
+  return [...reachable(chosenIds, (id) => bound.get(id) ?? [])].filter((id) => !chosen.has(id))
 }
 
 /** What a layer reads itself: its parents, its rig and what its drivers name. */

@@ -66,7 +66,7 @@ export const HOST_FUNCTIONS = {
     const { context, layer } = layerOf(ref)
     const { width, height } = fittedTransform(layer, context.canvas ?? DEFAULT_CANVAS)
     const { from, durationInFrames, sourceStart = 0, speed = 1 } = layer
-    const start = from / context.fps
+    const start = (from + startOf(context)) / context.fps
     const skipped = sourceStart / (layer.sourceFps ?? context.fps) / speed
     const parent = layerNumber(context, layer.transformParent?.parentItemId)
     return [
@@ -105,7 +105,7 @@ export const HOST_FUNCTIONS = {
     const itemId = ref % SCOPE_FACTOR === 0 ? undefined : layerOf(ref).layer.id
     return (context.markers ?? [])
       .filter((marker) => itemId === undefined || marker.clipId === itemId)
-      .map(({ frame, label = '' }) => [frame / context.fps, label])
+      .map(({ frame, label = '' }) => [(frame + startOf(context)) / context.fps, label])
   },
 
   activeCamera(time: number, scope: number) {
@@ -208,6 +208,10 @@ function frameAt({ fps }: ExpressionRunContext, time: number): number {
   const frame = time * fps
   const whole = Math.round(frame)
   return Math.abs(frame - whole) < 1e-6 ? whole : frame
+}
+
+function startOf({ canvas }: ExpressionRunContext): number {
+  return canvas?.startFrame ?? 0
 }
 
 function plainValue(value: unknown): unknown {

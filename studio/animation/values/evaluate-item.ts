@@ -141,6 +141,7 @@ export interface TimelineState {
   fps: number
   width?: number
   height?: number
+  startFrame?: number
   items?: readonly TimelineItem[]
   tracks?: readonly Track[]
   keyframes?: readonly ItemKeyframes[]
@@ -244,13 +245,13 @@ function timelineContext(
   textParentScale: Canvas['textParentScale'],
   scene3dFor: MakeScene3D | undefined,
 ): EvaluationContext {
-  const { fps, width = 1920, height = 1080, tracks = [], markers } = state
+  const { fps, width = 1920, height = 1080, startFrame, tracks = [], markers } = state
   const items = state.items ?? tracks.flatMap((track) => track.items)
   let schedule: ((frame: number) => string | null) | undefined
   const context: EvaluationContext = {
     ...lookUps(items, state.keyframes ?? []),
     ...{ id, name, markers },
-    canvas: { width, height, fps, textParentScale },
+    canvas: { width, height, fps, textParentScale, startFrame },
     getItems: () => layersInOrder(items, tracks),
     activeCameraAt: (frame) => {
       schedule ??= cameraSchedule(tracks, items)

@@ -51,38 +51,41 @@ function expressionRunFor({ itemId, property, preValue, context }: ExpressionReq
     itemId,
     property,
     valueAtFrame: (frame) =>
-      (item && valueBeforeExpression(item, property, atFrame(context, frame))) ?? preValue,
+      (item && valueBeforeExpression(item, property, atFrame(context, frame - startOf(context)))) ?? preValue,
     propertyKeyframes: item && keysOf(item, property, context),
   }
 }
 
-/** What the layers of a composition show at the context's frame. */
+/** What the layers of a composition show at the context's frame. Expressions count the frames of the film. */
 function compositionRun(context: SessionContext): ExpressionRunContext {
-  const { session, canvas, globalFrame } = context
+  const { session, canvas } = context
+  const start = startOf(context)
+  const filmFrame = context.globalFrame + start
   return {
     preValue: 0,
-    globalFrame,
+    globalFrame: filmFrame,
     fps: canvas.fps,
     canvas,
     layers: context.getItems?.() ?? [],
     markers: context.markers,
-    resolveProperty: (id, key, frame = globalFrame) => propertyValueAt(id, key, atFrame(context, frame)),
+    resolveProperty: (id, key, frame = filmFrame) =>
+      propertyValueAt(id, key, atFrame(context, frame - start)),
     comp: (name) => {
       const found = context.compositions?.find(name)
       if (!found) return { error: `Couldn’t find comp named “${name}”` }
       return 'error' in found ? found : compositionRun(insideComposition(found, context))
     },
     effectParam: (id, effect, param, frame) =>
-      readEffectParamForExpression(context, id, effect, param, frame),
+      readEffectParamForExpression(context, id, effect, param, frame - start),
     worldTransform: (id, frame) => {
       const layer = context.getItem(id)
-      return layer ? worldTransformAt(layer, context, frame, session) : null
+      return layer ? worldTransformAt(layer, context, frame - start, session) : null
     },
     activeCameraAt: (frame) =>
-      (context.activeCameraAt ?? cameraSchedule([], context.getItems?.() ?? []))(frame),
-    sceneAt: (frame) => sceneOf(context)?.at(frame),
+      (context.activeCameraAt ?? cameraSchedule([], context.getItems?.() ?? []))(frame - start),
+    sceneAt: (frame) => sceneOf(context)?.at(frame - start),
     audioLevel: (id, frame) =>
-      envelopeLevelAt(session.audioBehaviourEnvelopes?.get(loudnessEnvelopeKey(id)), frame),
+      envelopeLevelAt(session.audioBehaviourEnvelopes?.get(loudnessEnvelopeKey(id)), frame - start),
   }
 }
 
@@ -94,7 +97,8 @@ function insideComposition(composition: EvaluationContext, context: SessionConte
   session.compositions.set(composition.id, own)
   const { canvas, getItem, getItems, activeCameraAt, getKeyframes, markers, scene3dFor } = composition
   return {
-    globalFrame: (context.globalFrame / context.canvas.fps) * canvas.fps,
+    globalFrame:
+      ((context.globalFrame + startOf(context)) / context.canvas.fps) * canvas.fps - (canvas.startFrame ?? 0),
     canvas,
     getItem,
     getItems,
@@ -105,6 +109,10 @@ function insideComposition(composition: EvaluationContext, context: SessionConte
     scene3dFor,
     session: own,
   }
+}
+
+function startOf({ canvas }: Pick<SessionContext, 'canvas'>): number {
+  return canvas.startFrame ?? 0
 }
 
 function sceneOf({ session, scene3dFor }: SessionContext) {
@@ -121,7 +129,7 @@ function keysOf(
   if (!keyframes) return []
   const index = laneIndexOf(keyframes)
   const { fps } = context.canvas
-  const timeOf = (frame: number) => (item.from + frame) / fps
+  const timeOf = (frame: number) => (item.from + frame + startOf(context)) / fps
   const lane = index.lanes.get(property)
   if (lane) {
     return lane.keyframes.map(({ frame, value }) => ({ time: timeOf(frame), value: Number(value) }))

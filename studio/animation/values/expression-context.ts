@@ -14,6 +14,7 @@ export function expressionContextForFrame(
       height: logicalHeight,
       fps: canvas.fps,
       textParentScale: canvas.textParentScale,
+      startFrame: canvas.startFrame,
       textFitHeights: canvas.textFitHeights,
     },
     getItem: getExpressionItem,

@@ -45,6 +45,12 @@ it('goes into compound clips', () => {
   const heard = pick([compound], [soundTrack('v1')], 30, () => inner)
   expect(heard).toMatchObject({ item: { id: 'inside' }, timeSeconds: 1 })
   expect(heard!.gain).toBeCloseTo(0.01)
+  const deep = { ...inner, items: [compound], tracks: [soundTrack('v1')] }
+  const isFound = (depth: number) => {
+    let level = 0
+    return pick([compound], deep.tracks, 0, () => (++level < depth ? deep : inner)) !== null
+  }
+  expect([isFound(64), isFound(65)]).toEqual([true, false])
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import { itemSourceFrameAt } from '@/animation/values/source-time'
 import { createStore } from '@/base/store'
+import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
 import { itemGainOverride } from '@/document/core/live-gains'
 import { timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { Composition, TimelineItem, Track } from '@/document/records'
@@ -36,7 +37,6 @@ const GRAIN_SECONDS = 0.08
 const GRAIN_FADE_SECONDS = 0.006
 const GRAIN_GAIN = 0.8
 const DEFAULT_FPS = 30
-const MAX_NESTING_DEPTH = 8
 /** Sound clips are heard before the sound of videos. */
 const AUDIO_CLIP_LEAD = 1000
 

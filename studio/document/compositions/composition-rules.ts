@@ -32,6 +32,9 @@ export type CompositionTree =
       keyframes: ItemKeyframes[]
     })
 
+/** Compositions in one another that are drawn and heard. */
+export const MAX_NESTING_DEPTH = 64
+
 export type TimelineContent = Pick<Composition, 'items' | 'transitions' | 'keyframes'>
 
 /** True when the inserted composition is the parent or holds it at any depth. */

@@ -5,6 +5,7 @@ import { ItemsStore } from '../core/items-store'
 import { CompositionNavigationStore, TopLevelSequencesStore } from '../core/navigation-store'
 import { CurrentProjectStore } from '../core/project-store'
 import { fillTimeline, makeClip, makeCrossfade } from '../core/timeline-fixture'
+import { createTrack } from '../core/tracks'
 import { TransitionsStore } from '../core/transitions-store'
 import { documentPorts } from '../load/ports'
 import type { Composition, ItemKeyframes, Project, TimelineItem } from '../records'
@@ -127,6 +128,69 @@ it('duplicates a sequence with its bonds led to the copies', () => {
     expressions: [{ source: `thisComp.layer("${first?.id}").opacity` }],
   })
   expect(duplicateSequence('gone')).toBeUndefined()
+})
+
+it('duplicates layers whose ids are words that records use', () => {
+  const items = [
+    makeClip('text', 'type', 0, 50, { type: 'text', text: 'text', label: 'from' } as object),
+    makeClip('from', 'type', 50, 90, {
+      transformParent: { parentItemId: 'text' },
+      audioDucking: { duckOthersDb: -6, targetTrackIds: ['type'] },
+    } as object),
+  ]
+  const tracks = [createTrack({ tracks: [], kind: 'video', order: 0 })].map((track) => ({
+    ...track,
+    id: 'type',
+  }))
+  const keyframes = [
+    {
+      itemId: 'from',
+      properties: [{ property: 'rigParent:text:weight', keyframes: [] }],
+      expressions: [
+        { type: 'expression', targetProperty: 'x', source: 'prop("text", "text") + from', enabled: true },
+      ],
+    },
+  ] as unknown as ItemKeyframes[]
+  const scene3d = { exposure: -2 }
+  const compositionControls = {
+    version: 1 as const,
+    controls: [
+      {
+        id: 'text',
+        name: 'text',
+        targetItemId: 'text',
+        property: 'text',
+        kind: 'text',
+        defaultValue: 'text',
+      },
+    ],
+  } as Composition['compositionControls']
+  CompositionsStore.getState().setCompositions([
+    composition('one', items, { keyframes, tracks, scene3d, compositionControls }),
+  ])
+  const copy = recordOf(duplicateSequence('one', undefined, false)!)!
+  const [first, second] = copy.items
+  const trackId = copy.tracks[0]?.id
+  expect(first).toEqual({ ...items[0], id: first?.id, trackId })
+  expect(second).toEqual({
+    ...items[1],
+    id: second?.id,
+    trackId,
+    transformParent: { parentItemId: first?.id },
+    audioDucking: { duckOthersDb: -6, targetTrackIds: [trackId] },
+  })
+  expect(copy.keyframes).toMatchObject([
+    {
+      itemId: second?.id,
+      properties: [{ property: `rigParent:${first?.id}:weight` }],
+      expressions: [{ source: `prop("${first?.id}", "text") + from` }],
+    },
+  ])
+  const [control] = compositionControls!.controls
+  expect(copy).toMatchObject({
+    scene3d,
+    compositionControls: { controls: [{ ...control, targetItemId: first?.id }] },
+  })
 })
 
 it.each([

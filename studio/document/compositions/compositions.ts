@@ -23,6 +23,7 @@ import type {
   CustomShaderDefinition,
   LiveTimeline,
   ProjectMetadata,
+  Scene3DSettings,
   TimelineItem,
 } from '../records'
 import { isSupportedProjectFps } from '../values/canvas-rules'
@@ -45,8 +46,12 @@ export interface TimelineView
   id: string | null
   name: string
   masterBusDb: number
+  /** What the compositions that it plays start from. */
+  projectScene3d: Scene3DSettings
   shaders: CustomShaderDefinition[]
   durationFrames: number
+  /** Of a composition. */
+  startFrame?: number
   /** Beside a composition. */
   mainTimeline?: CompositionSnapshot
 }
@@ -86,6 +91,7 @@ export function getTimelineForComposition(id: string | null): TimelineView {
     height: own.height,
     backgroundColor: isComposite ? composition.backgroundColor : project.backgroundColor,
     scene3d: composition?.scene3d ? { ...project.scene3d, ...composition.scene3d } : project.scene3d,
+    projectScene3d: project.scene3d ?? NO_SETTINGS,
     busAudioEq,
     masterBusDb: PlaybackStore.getState().masterBusDb,
     shaders: ShadersStore.getState().shaders,
@@ -93,6 +99,7 @@ export function getTimelineForComposition(id: string | null): TimelineView {
     markers,
     inPoint,
     outPoint,
+    ...(composition?.startFrame && { startFrame: composition.startFrame }),
     ...(composition && { mainTimeline: resolveTimeline(null) }),
   }
 }
@@ -168,8 +175,10 @@ export function duplicateSequence(sourceId: string | null, name?: string, open =
   if (source.id !== sourceId) return undefined
   const { width, height, backgroundColor } = projectCanvas()
   const { busAudioEq, inPoint, outPoint, fps, durationFrames } = source
+  const { scene3d, compositionControls, startFrame } =
+    CompositionsStore.getState().getComposition(sourceId ?? '') ?? {}
   const sequence: Composition = {
-    ...copyTimeline(source),
+    ...copyTimeline({ ...source, compositionControls }),
     id: newId(),
     name: name?.trim() || freeName(`${source.name} copy`),
     editorKind: 'sequence',
@@ -181,6 +190,8 @@ export function duplicateSequence(sourceId: string | null, name?: string, open =
     ...(busAudioEq && { busAudioEq }),
     ...(inPoint !== null && { inPoint }),
     ...(outPoint !== null && { outPoint }),
+    ...(scene3d && { scene3d }),
+    ...(startFrame && { startFrame }),
   }
   const details = { sourceId, sequenceId: sequence.id, itemCount: sequence.items.length }
   runHistoryCommand('DUPLICATE_SEQUENCE', () => addSequence(sequence, sourceId ?? undefined), details)
@@ -302,6 +313,8 @@ export function removeProjectItems(itemIds: readonly string[]): void {
     { count: itemIds.length },
   )
 }
+
+const NO_SETTINGS: Scene3DSettings = {}
 
 const EMPTY_TIMELINE: CompositionSnapshot = {
   compositionId: null,

@@ -3,11 +3,13 @@ import { CompositionsStore } from '../core/compositions-store'
 import { stepEditorHistory } from '../core/history'
 import { ItemsStore } from '../core/items-store'
 import { KeyframesStore } from '../core/keyframes-store'
+import { MarkersStore } from '../core/markers-store'
 import { CompositionNavigationStore } from '../core/navigation-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '../core/timeline-fixture'
 import { useTimelineStore } from '../core/timeline-store'
+import { visibleTracks } from '../core/tracks'
 import { TransitionsStore } from '../core/transitions-store'
-import type { Composition, ItemKeyframes } from '../records'
+import type { AudioEqSettings, Composition, ItemKeyframes, Marker, Track } from '../records'
 import { createCompoundClip, dissolveCompoundClip, removeEditorialItemsFromComposite } from './compound-clips'
 
 const opacityKeys = (itemId: string, ...frames: number[]): ItemKeyframes => ({
@@ -73,6 +75,145 @@ it('moves clips into a composition with everything on them, and back', () => {
   stepEditorHistory('undo')
   stepEditorHistory('undo')
   expect(ItemsStore.getState().items.map((item) => item.id)).toEqual(['before', 'a', 'b', 'sound'])
+})
+
+/** What tells how the layers look and sound, the top one first. */
+function layers() {
+  const { items, tracks } = ItemsStore.getState()
+  return tracks
+    .toSorted((a, b) => a.order - b.order)
+    .flatMap(({ id, visible, solo, muted, volume, guide = false, audioEq }) =>
+      items
+        .filter((item) => item.trackId === id)
+        .map((item) => [item.id, item.from, { visible, solo, muted, volume, guide, audioEq }]),
+    )
+}
+
+const audioEq = { midGainDb: -3 } as AudioEqSettings
+
+it.each<[string, Record<string, Partial<Track>>]>([
+  ['that stands last in the list', { V1: { order: 1 }, V2: { order: 0 } }],
+  ['that is quieter', { A1: { volume: -6 }, A2: { volume: -3 } }],
+  ['with an equaliser', { A1: { audioEq }, V2: { audioEq } }],
+  ['that is muted', { A2: { muted: true }, V2: { muted: true } }],
+  ['that is hidden', { V2: { visible: false } }],
+  ['for the preview alone', { V2: { guide: true } }],
+])('leaves layers as they are in a compound clip and after it, with a track %s', (_case, tracks) => {
+  fillTimeline({
+    items: [
+      makeClip('title', 'V1', 10, 50),
+      makeClip('shot', 'V2', 0, 60),
+      makeClip('song', 'A1', 0, 60),
+      makeClip('voice', 'A2', 20, 40),
+    ],
+    tracks,
+  })
+  const before = layers()
+  const inside = compositionOf(createCompoundClip('Scene', ['title', 'shot', 'song', 'voice']))
+  const wrappers = layers()
+  const neutral = { visible: true, solo: false, muted: false, volume: 0, guide: false, audioEq: undefined }
+  expect(wrappers.map(([, from, switches]) => [from, switches])).toEqual([
+    [0, neutral],
+    [0, neutral],
+  ])
+  expect(inside?.tracks.map((track) => track.order)).toEqual([0, 1, 2, 3])
+  dissolveCompoundClip(String(wrappers[0]![0]), () => undefined)
+  expect(layers()).toEqual(before)
+})
+
+it('shows the solo track alone, inside and after', () => {
+  fillTimeline({
+    items: [makeClip('title', 'V1', 0, 60), makeClip('shot', 'V2', 0, 60), makeClip('other', 'V3', 0, 60)],
+    tracks: { V1: { solo: true } },
+  })
+  createCompoundClip('Scene', ['title', 'shot'])
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
+  const shown = () =>
+    visibleTracks(ItemsStore.getState().tracks).flatMap(({ id }) =>
+      (ItemsStore.getState().itemsByTrackId.get(id) ?? []).flatMap((item) =>
+        item.type === 'audio' ? [] : item.id,
+      ),
+    )
+  expect(shown()).toEqual([wrapper.id])
+  dissolveCompoundClip(wrapper.id, () => undefined)
+  expect(shown()).toEqual(['title'])
+})
+
+it('never puts a layer above others that covered the compound clip', () => {
+  fillTimeline({
+    items: [makeClip('logo', 'V2', 0, 100), makeClip('title', 'V3', 0, 60), makeClip('shot', 'V4', 0, 60)],
+    tracks: { V1: {} },
+  })
+  createCompoundClip('Scene', ['title', 'shot'])
+  const { tracks, setTracks, items } = ItemsStore.getState()
+  setTracks(tracks.filter((track) => track.id !== 'V3'))
+  dissolveCompoundClip(items.find((item) => item.type === 'composition')!.id, () => undefined)
+  expect(layers().map(([id]) => id)).toEqual(['logo', 'title', 'shot'])
+})
+
+it('takes markers and what they set off along, and gives them back', () => {
+  const trigger = (itemId: string) => ({ id: `on ${itemId}`, kind: 'zoom' as const, itemId, scale: 2 })
+  const markers: Marker[] = [
+    {
+      id: 'own',
+      frame: 40,
+      color: '#fff',
+      note: 'Smile',
+      clipId: 'a',
+      clipOffset: 40,
+      triggers: [trigger('b')],
+    },
+    { id: 'shared', frame: 70, color: '#fff', triggers: [trigger('before'), trigger('b')] },
+    { id: 'plain', frame: 5, color: '#fff' },
+  ]
+  MarkersStore.getState().setMarkers(markers)
+  const inside = compositionOf(createCompoundClip('Scene', ['a', 'b']))
+  expect(inside?.markers).toEqual([
+    { ...markers[0], frame: 20 },
+    { ...markers[1], frame: 50, triggers: [trigger('b')] },
+  ])
+  expect(MarkersStore.getState().markers).toEqual([
+    { ...markers[1], triggers: [trigger('before')] },
+    markers[2],
+  ])
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
+  dissolveCompoundClip(wrapper.id, () => undefined)
+  const byId = new Map(MarkersStore.getState().markers.map((marker) => [marker.id, marker]))
+  expect([...byId.keys()].sort()).toEqual(['own', 'plain', 'shared'])
+  expect([byId.get('own'), byId.get('shared')]).toEqual(markers.slice(0, 2))
+})
+
+it('gives clips back under their ids unless another clip still plays them', () => {
+  createCompoundClip('Scene', ['a', 'b'])
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
+  ItemsStore.getState()._addItem({ ...wrapper, id: 'again', from: 200, linkedGroupId: undefined })
+  dissolveCompoundClip(wrapper.id, () => undefined)
+  const copied = ItemsStore.getState().items.map((item) => item.id)
+  expect(copied.some((id) => id === 'a' || id === 'b')).toBe(false)
+  dissolveCompoundClip('again', () => undefined)
+  const ids = ItemsStore.getState().items.map((item) => item.id)
+  expect(ids).toEqual(expect.arrayContaining(['a', 'b', 'sound']))
+  const stored = CompositionsStore.getState().compositions[0]!
+  expect(stored.items.some((item) => ids.includes(item.id))).toBe(false)
+})
+
+it('keeps what the controls of a clip set, and turns the layers of a reversed one round', () => {
+  const text = makeClip('name', 'V1', 0, 20, { type: 'text', text: 'Anna' } as object)
+  fillTimeline({ items: [text, makeClip('shot', 'V1', 20, 60)] })
+  const id = String(createCompoundClip('Card', ['name', 'shot']))
+  const control = { id: 'c', name: 'Name', targetItemId: 'name', property: 'text', kind: 'text' as const }
+  CompositionsStore.getState().updateComposition(id, {
+    compositionControls: { version: 1, controls: [{ ...control, defaultValue: 'Anna' }] },
+  })
+  const wrapper = ItemsStore.getState().items.find((item) => item.type === 'composition')!
+  const changes = { compositionControlOverrides: { c: 'Ben' }, isReversed: true }
+  ItemsStore.getState()._updateItems([[wrapper.id, changes as object]])
+  dissolveCompoundClip(wrapper.id, () => undefined)
+  const { itemById } = ItemsStore.getState()
+  expect([itemById.get('name'), itemById.get('shot')]).toMatchObject([
+    { text: 'Ben', from: 40 },
+    { from: 0, isReversed: true },
+  ])
 })
 
 it('lays back only what a trimmed and faster clip showed, with keys in step', () => {

@@ -10,31 +10,30 @@ import { shiftItemKeyframes, withScaledSpeed } from '../core/keyframe-lanes'
 import { KeyframesStore } from '../core/keyframes-store'
 import {
   expandToLinkGroups,
-  linkedAudioForVideo,
   linkedAudioItemFor,
   linkedAudioItemOf,
   silencedWithoutSound,
 } from '../core/linked-clips'
+import { MarkersStore } from '../core/markers-store'
 import { CompositionNavigationStore } from '../core/navigation-store'
 import { contentEndFrame, liveTimeline, refusesEdit } from '../core/open-timeline'
 import { SelectionStore } from '../core/selection-store'
 import { withComposition } from '../core/snapshots'
 import { useTimelineStore } from '../core/timeline-store'
-import { createTrack } from '../core/tracks'
 import { TransitionsStore } from '../core/transitions-store'
 import type { Composition, CompositionItem, ItemKeyframes, TimelineItem, Track, TrackKind } from '../records'
 import { compositionsPlayedBy } from './composition-rules'
-import { allCompositions, compositionContainsEdited, getTimelineForComposition } from './compositions'
+import {
+  allCompositions,
+  compositionContainsEdited,
+  countItemReferences,
+  getTimelineForComposition,
+} from './compositions'
+import { divideMarkers, joinMarkers, placeMarker } from './compound-markers'
+import { type Span, spreadOverTracks, trackForCompoundClip } from './compound-tracks'
+import { applyCompositionControlValues } from './control-values'
 import { collectOwnedAudioSources, mapItemIntoParent } from './nested-timing'
 import { copyTimeline } from './timeline-copy'
-
-interface Span {
-  from: number
-  end: number
-}
-
-/** Between two tracks that are next to each other. */
-const ORDER_STEP = 0.01
 
 /** Moves the clips into a new composition, with a clip in their place. False when one of them holds the open one. */
 export function createCompoundClip(name: string | undefined, itemIds: readonly string[]): string | false {
@@ -54,12 +53,14 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
   if (compositionsPlayedBy(chosen).some(compositionContainsEdited)) return false
 
   const span = { from: Math.min(...chosen.map((item) => item.from)), end: Math.max(...chosen.map(itemEnd)) }
-  const sources = tracks.filter((track) => chosen.some((item) => item.trackId === track.id))
+  const usedTracks = new Set(chosen.map((item) => item.trackId))
+  const sources = tracks.filter((track) => usedTracks.has(track.id)).sort((a, b) => a.order - b.order)
   const copies = new Map(sources.map((track, order) => [track.id, innerTrack(track, order)]))
   const trackOf = (trackId: string) => copies.get(trackId)?.id ?? trackId
   const innerTrackOf = new Map(Array.from(copies, ([id, track]) => [id, new Set([track.id])]))
   const { activeCompositionId } = CompositionNavigationStore.getState()
-  const { width, height, backgroundColor } = getTimelineForComposition(activeCompositionId)
+  const { width, height, backgroundColor, startFrame = 0 } = getTimelineForComposition(activeCompositionId)
+  const { leaving, staying } = divideMarkers(MarkersStore.getState().markers, chosenIds)
   const { compositions, getComposition } = CompositionsStore.getState()
   const composition: Composition = {
     id: newId(),
@@ -75,10 +76,14 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
       .filter(({ leftClipId, rightClipId }) => chosenIds.has(leftClipId) && chosenIds.has(rightClipId))
       .map((transition) => ({ ...transition, trackId: trackOf(transition.trackId) })),
     keyframes: keyframes.filter((container) => chosenIds.has(container.itemId)),
+    ...(leaving.length > 0 && {
+      markers: leaving.map((marker) => ({ ...marker, frame: Math.max(0, marker.frame - span.from) })),
+    }),
     fps: useTimelineStore.getState().fps,
     width,
     height,
     durationInFrames: span.end - span.from,
+    ...(span.from + startFrame > 0 && { startFrame: span.from + startFrame }),
     ...(backgroundColor && { backgroundColor }),
   }
   runHistoryCommand(
@@ -86,6 +91,7 @@ export function createCompoundClip(name: string | undefined, itemIds: readonly s
     () => {
       CompositionsStore.getState().addComposition(composition)
       removeFromOpenTimeline([...chosenIds])
+      if (leaving.length > 0) MarkersStore.getState().setMarkers(staying)
       const wrappers = placeWrappers(composition, span, sources)
       ItemsStore.getState()._addItems(wrappers)
       SelectionStore.getState().selectItems(wrappers.map((item) => item.id))
@@ -120,40 +126,57 @@ export function dissolveCompoundClip(itemId: string, sourceFrameAtCut: SourceFra
   const composition = allCompositions().find(({ id }) => id === clip?.compositionId)
   if (!clip || !composition || refusesEdit([itemId])) return false
   const sound = clip.type === 'composition' ? linkedAudioItemOf(items, clip) : clip
-  const wrappers = [clip, ...(sound && sound !== clip ? [sound] : [])]
+  const wrapperIds = new Set([clip.id, ...(sound ? [sound.id] : [])])
   const { fps } = useTimelineStore.getState()
   const { transitions = [], keyframes = [], markers = [] } = composition
-  const copy = copyTimeline({ ...composition, transitions, keyframes, markers })
-  const keyframesOf = new Map(copy.keyframes.map((container) => [container.itemId, container]))
+  const stored = { ...composition, transitions, keyframes, markers }
+  const copy = copyTimeline(stored)
+  // What other layers know of them still holds when the clips themselves come back, and the copies stay inside.
+  const isPlayedElsewhere = countItemReferences([composition.id]).itemIds.some((id) => !wrapperIds.has(id))
+  const returning = isPlayedElsewhere ? copy : stored
+  const controls = returning.compositionControls?.controls ?? []
+  const shownItems = applyCompositionControlValues(
+    returning.items,
+    controls,
+    clip.compositionControlOverrides,
+  )
+  const pace = (clip.speed ?? 1) * ((clip.sourceFps ?? composition.fps) / fps)
   const shownFrom = Math.round(clip.sourceStart ?? clip.trimStart ?? 0)
-  const mapped = copy.items.flatMap((item) => {
+  const keyframesOf = new Map(returning.keyframes.map((container) => [container.itemId, container]))
+  const mapped = shownItems.flatMap((item) => {
     const cut = sourceFrameAtCut(item, shownFrom - item.from, keyframesOf.get(item.id), composition)
     const shown = beginAt(item, shownFrom, composition.fps, cut)
     return mapItemIntoParent(shown, clip, fps, composition.fps) ?? []
   })
   const placedIds = new Set(mapped.map((item) => item.id))
   const placedId = (id: string) => (placedIds.has(id) ? id : undefined)
-  const pace = (clip.speed ?? 1) * ((clip.sourceFps ?? composition.fps) / fps)
   const outerFrame = (frame: number) => clip.from + Math.round((frame - shownFrom) / pace)
 
   runHistoryCommand(
     'DISSOLVE_COMPOUND_CLIP',
     () => {
-      removeFromOpenTimeline(wrappers.map((item) => item.id))
+      if (!isPlayedElsewhere) CompositionsStore.getState().updateComposition(composition.id, copy)
+      removeFromOpenTimeline([...wrapperIds])
+      const isSilent = !sound && clip.embeddedAudioMuted === true
+      const innerTracks = isSilent
+        ? returning.tracks.map((track) => ({ ...track, muted: true }))
+        : returning.tracks
+      const spread = { tracks: innerTracks, items: mapped }
       const videoTrack = tracks.find((track) => clip.type === 'composition' && track.id === clip.trackId)
       const audioTrack = tracks.find((track) => track.id === sound?.trackId)
       const trackIdOf = new Map([
-        ...spreadOverTracks(innerTracksOf(copy.tracks, mapped, 'video'), mapped, videoTrack),
-        ...spreadOverTracks(innerTracksOf(copy.tracks, mapped, 'audio'), mapped, audioTrack),
+        ...spreadOverTracks({ ...spread, kind: 'video', home: videoTrack }),
+        ...spreadOverTracks({ ...spread, kind: 'audio', home: audioTrack }),
       ])
+      const trackOf = (trackId: string) => trackIdOf.get(trackId) ?? trackId
       const outerTrackOf = new Map(Array.from(trackIdOf, ([id, outerId]) => [id, new Set([outerId])]))
       ItemsStore.getState()._addItems(
         mapped.map((item) => {
-          const moved = patchItem(item, { trackId: trackIdOf.get(item.trackId) ?? item.trackId })
+          const moved = patchItem(item, { trackId: trackOf(item.trackId) })
           return withDuckedTracks(withLanding(moved, placedId, outerFrame), outerTrackOf)
         }),
       )
-      for (const original of copy.items) {
+      for (const original of returning.items) {
         const container = keyframesOf.get(original.id)
         const placed = mapped.find((item) => item.id === original.id)
         if (!container || !placed) continue
@@ -163,10 +186,18 @@ export function dissolveCompoundClip(itemId: string, sourceFrameAtCut: SourceFra
         setItemKeyframes(hidden > 0 ? shiftItemKeyframes(sped, original.id, hidden) : sped)
         _scaleKeyframesForItem(original.id, placed.durationInFrames * pace, placed.durationInFrames)
       }
-      for (const transition of copy.transitions) {
+      for (const transition of returning.transitions) {
         if (!placedIds.has(transition.leftClipId) || !placedIds.has(transition.rightClipId)) continue
-        const trackId = trackIdOf.get(transition.trackId) ?? transition.trackId
-        TransitionsStore.getState()._addTransition({ ...transition, trackId })
+        TransitionsStore.getState()._addTransition({ ...transition, trackId: trackOf(transition.trackId) })
+      }
+      const placedMarkers = returning.markers.flatMap((marker) => {
+        const frame = outerFrame(marker.frame)
+        const holder = mapped.find((item) => item.id === marker.clipId)
+        return placeMarker(marker, frame, clip, holder) ?? []
+      })
+      if (placedMarkers.length > 0) {
+        const { markers: present, setMarkers } = MarkersStore.getState()
+        setMarkers(joinMarkers(present, placedMarkers))
       }
       SelectionStore.getState().selectItems([...placedIds])
     },
@@ -217,16 +248,17 @@ export function removeEditorialItemsFromComposite({
 /** The picture where the clips lay, and their sound as a clip of its own. */
 function placeWrappers(composition: Composition, span: Span, sources: readonly Track[]): TimelineItem[] {
   const { id, items, tracks, fps, width, height, name } = composition
-  const holds = (track: Track, kind: TrackKind) => {
-    const inner = tracks[sources.indexOf(track)]
-    return items.some((item) => item.trackId === inner?.id && (item.type === 'audio') === (kind === 'audio'))
-  }
+  const holdersOf = (kind: TrackKind) =>
+    sources.filter((_track, at) =>
+      items.some((item) => item.trackId === tracks[at]?.id && (item.type === 'audio') === (kind === 'audio')),
+    )
+  const pictures = holdersOf('video')
+  const sounds = holdersOf('audio')
   const length = span.end - span.from
-  const picture = sources.findLast((track) => holds(track, 'video'))
   const wrapper: CompositionItem = {
     id: newId(),
     type: 'composition',
-    trackId: picture ? trackWithRoom(picture, span) : '',
+    trackId: pictures.length > 0 ? trackForCompoundClip(pictures, 'video', span) : '',
     from: span.from,
     durationInFrames: length,
     label: name,
@@ -239,88 +271,22 @@ function placeWrappers(composition: Composition, span: Span, sources: readonly T
     sourceFps: fps,
     speed: 1,
     transform: { x: 0, y: 0, width, height, rotation: 0, opacity: 1 },
+    // Its layers go on blending with what lies below them.
+    ...(items.some(({ blendMode = 'normal' }) => blendMode !== 'normal') && {
+      collapseTransformations: true,
+    }),
   }
-  const soundTrack = sources.findLast((track) => holds(track, 'audio'))
-  if (!picture) return [linkedAudioItemFor(wrapper, trackWithRoom(soundTrack ?? sources[0]!, span))]
+  const soundTrack = () => trackForCompoundClip(sounds.length > 0 ? sounds : pictures, 'audio', span)
+  if (pictures.length === 0) return [linkedAudioItemFor(wrapper, soundTrack())]
   const byId = new Map(allCompositions().map((entry) => [entry.id, entry]))
   if (collectOwnedAudioSources(items, tracks, fps, new Map(), byId).length === 0) return [wrapper]
-
-  if (soundTrack) {
-    const linked = { ...wrapper, linkedGroupId: newId() }
-    return [linked, linkedAudioItemFor(linked, trackWithRoom(soundTrack, span))]
-  }
-  const { itemsByTrackId, tracks: outer, setTracks } = ItemsStore.getState()
-  const { updatedVideo, audioItem, newTrack } = linkedAudioForVideo({
-    video: wrapper,
-    tracks: outer,
-    itemsByTrackId,
-  })
-  if (newTrack) setTracks([...outer, newTrack])
-  return [updatedVideo, audioItem]
+  const linked = { ...wrapper, linkedGroupId: newId() }
+  return [linked, linkedAudioItemFor(linked, soundTrack())]
 }
 
 function innerTrack(source: Track, order: number): Track {
-  const { audioEq: _eq, parentTrackId: _parent, ...track } = source
+  const { parentTrackId: _parent, ...track } = source
   return { ...track, id: newId(), order, locked: false, items: [] }
-}
-
-/** The track itself, or a new one right above it when other clips lie within the span. */
-function trackWithRoom(track: Track, span: Span): string {
-  if (hasRoom(track.id, span)) return track.id
-  const { tracks } = ItemsStore.getState()
-  return addTrack(createTrack({ tracks, kind: track.kind, order: track.order - ORDER_STEP, source: track }))
-}
-
-/** The inner tracks that hold something of that kind, the lowest first. */
-function innerTracksOf(tracks: readonly Track[], items: readonly TimelineItem[], kind: TrackKind): Track[] {
-  const used = new Set(items.map((item) => item.trackId))
-  return tracks.filter((track) => track.kind === kind && used.has(track.id)).sort((a, b) => b.order - a.order)
-}
-
-/** The lowest goes where the compound clip lay, the others onto free tracks above it or onto new ones. */
-function spreadOverTracks(
-  inner: readonly Track[],
-  items: readonly TimelineItem[],
-  home: Track | undefined,
-): [innerId: string, trackId: string][] {
-  const taken = new Set<string>()
-  const { tracks } = ItemsStore.getState()
-  const lowest = tracks.reduce((order, track) => Math.max(order, track.order), -1)
-  return inner.map((track, at) => {
-    const held = items.filter((item) => item.trackId === track.id)
-    const hasRoomForAll = (id: string) =>
-      held.every((item) => hasRoom(id, { from: item.from, end: itemEnd(item) }))
-    const free = home
-      ? tracks
-          .filter(
-            (other) =>
-              other.kind === track.kind &&
-              !other.isGroup &&
-              !other.locked &&
-              other.order <= home.order &&
-              !taken.has(other.id) &&
-              hasRoomForAll(other.id),
-          )
-          .sort((a, b) => b.order - a.order)[0]
-      : undefined
-    const order = home ? home.order - at * ORDER_STEP : lowest + 1 + at
-    const trackId =
-      free?.id ??
-      addTrack(createTrack({ tracks: [], kind: track.kind, order, source: track, name: track.name }))
-    taken.add(trackId)
-    return [track.id, trackId]
-  })
-}
-
-function hasRoom(trackId: string, span: Span): boolean {
-  const items = ItemsStore.getState().itemsByTrackId.get(trackId) ?? []
-  return items.every((item) => item.from >= span.end || itemEnd(item) <= span.from)
-}
-
-function addTrack(track: Track): string {
-  const { tracks, setTracks } = ItemsStore.getState()
-  setTracks([...tracks, track].sort((a, b) => a.order - b.order))
-  return track.id
 }
 
 function removeFromOpenTimeline(ids: string[]): void {

@@ -49,15 +49,8 @@ export function adoptCompositions<Content extends TimelineContent & { compositio
 }
 
 function copyComposition(composition: Composition): Composition {
-  const { items, transitions = [], keyframes = [], markers = [], compositionControls } = composition
-  const copy = { ...composition, ...copyTimeline({ ...composition, transitions, keyframes, markers }) }
-  if (!compositionControls) return copy
-  const idOfCopy = new Map(items.map(({ id }, at) => [id, copy.items[at]!.id]))
-  const controls = compositionControls.controls.map((control) => ({
-    ...control,
-    targetItemId: idOfCopy.get(control.targetItemId) ?? control.targetItemId,
-  }))
-  return { ...copy, compositionControls: { ...compositionControls, controls } }
+  const { transitions = [], keyframes = [], markers = [] } = composition
+  return { ...composition, ...copyTimeline({ ...composition, transitions, keyframes, markers }) }
 }
 
 /** The content with its clips and transitions playing the copies. */

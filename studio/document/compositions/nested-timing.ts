@@ -7,7 +7,8 @@ import {
   timelineFramesToSourceFrames,
 } from '../core/source-window'
 import { visibleTracks } from '../core/tracks'
-import type { Composition, TimelineItem, Track } from '../records'
+import type { Composition, ItemType, TimelineItem, Track } from '../records'
+import { compositionsPlayedBy, MAX_NESTING_DEPTH } from './composition-rules'
 
 /** `item…` counts frames of the composition, `wrapperDuration` those of the timeline around it. */
 export interface NestedWindow {
@@ -65,7 +66,7 @@ interface CompoundSources {
 
 type Compositions = ReadonlyMap<string, Composition>
 
-const MAX_NESTING_DEPTH = 64
+const CAN_REVERSE: ReadonlySet<ItemType> = new Set(['video', 'audio', 'composition'])
 
 /** Undefined when the wrapper shows nothing of the item. */
 export function mapThroughNestedWindow(window: NestedWindow): NestedMapping | undefined {
@@ -116,7 +117,11 @@ export function mapItemThroughWrapper(
     fallbackSourceFps: innerFps,
   })
   if (!mapping) return undefined
-  const placed = patchItem(item, { from: mapping.mappedFrom, durationInFrames: mapping.mappedDuration })
+  const placed = patchItem(item, {
+    from: wrapper.isReversed ? wrapper.durationInFrames - mapping.mappedEnd : mapping.mappedFrom,
+    durationInFrames: mapping.mappedDuration,
+    ...(wrapper.isReversed && CAN_REVERSE.has(item.type) && { isReversed: !item.isReversed || undefined }),
+  })
   if (item.sourceStart === undefined && !isLimitedBySource(item)) return placed
   const speed = (item.speed ?? 1) * mapping.wrapperSpeed
   const sped = speed === (item.speed ?? 1) ? placed : patchItem(placed, { speed })
@@ -183,8 +188,9 @@ function findVisualSource(
   items: readonly TimelineItem[],
   fps: number,
   mediaFps: ReadonlyMap<string, number>,
-  compositionById: Compositions | undefined,
+  compositionById: Compositions,
   path: readonly string[] = [],
+  withVideo = compositionsWithVideo(compositionById),
 ): VisualSource | undefined {
   for (const item of items) {
     if (item.type === 'video' && item.mediaId) {
@@ -193,13 +199,34 @@ function findVisualSource(
       const rate = sourceFps ?? mediaFps.get(mediaId) ?? fps
       return { itemId, mediaId, sourceStart, sourceDuration, sourceFps: rate, speed }
     }
-    if (item.type !== 'composition') continue
+    if (item.type !== 'composition' || !withVideo.has(item.compositionId)) continue
     const inner = enterComposition(item.compositionId, compositionById, path)
-    const shown = inner?.items.flatMap((entry) => mapItemThroughWrapper(entry, item, fps, inner.fps) ?? [])
-    const source = inner && findVisualSource(shown ?? [], fps, mediaFps, compositionById, [...path, inner.id])
+    if (!inner) continue
+    const shown = inner.items.flatMap((entry) => mapItemThroughWrapper(entry, item, fps, inner.fps) ?? [])
+    const within = [...path, inner.id]
+    const source = findVisualSource(shown, fps, mediaFps, compositionById, within, withVideo)
     if (source) return source
   }
   return undefined
+}
+
+const videoHolders = new WeakMap<Compositions, ReadonlySet<string>>()
+
+/** Ids of those that play a video at any depth. Others need no search each time that they are used. */
+function compositionsWithVideo(compositionById: Compositions): ReadonlySet<string> {
+  const known = videoHolders.get(compositionById)
+  if (known) return known
+  const players = new Map<string, string[]>()
+  const found: string[] = []
+  for (const { id, items } of compositionById.values()) {
+    if (items.some((item) => item.type === 'video' && item.mediaId)) found.push(id)
+    for (const played of compositionsPlayedBy(items))
+      players.set(played, [...(players.get(played) ?? []), id])
+  }
+  const holders = new Set(found)
+  for (const id of holders) for (const player of players.get(id) ?? []) holders.add(player)
+  videoHolders.set(compositionById, holders)
+  return holders
 }
 
 /** What a compound clip shows and sounds like in the timeline. */

@@ -158,6 +158,7 @@ function normalizeCompositions(stored: unknown, repairs: TimelineRepair[]): Comp
     const compositionControls = normalizeCompositionControls(record.compositionControls, content.items)
     const backgroundColor = readText(record.backgroundColor)
     const scene3d = normalizeScene3dSettings(record.scene3d)
+    const startFrame = Math.round(numberOr(record.startFrame, 0, [0, Number.POSITIVE_INFINITY]))
     return {
       id,
       name: textOr(name, 'Composition'),
@@ -165,6 +166,7 @@ function normalizeCompositions(stored: unknown, repairs: TimelineRepair[]): Comp
       ...content,
       ...canvasOf(record),
       durationInFrames: Math.round(numberOr(record.durationInFrames, 0, [0, Number.POSITIVE_INFINITY])),
+      ...(startFrame > 0 && { startFrame }),
       ...(backgroundColor && { backgroundColor }),
       ...(compositionControls && { compositionControls }),
       ...(scene3d && { scene3d }),

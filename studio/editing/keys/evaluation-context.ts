@@ -96,7 +96,7 @@ function readInputs(): readonly unknown[] {
 function buildOpenEvaluation(): Omit<OpenEvaluation, 'inputs'> {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { id, ...timeline } = getTimelineForComposition(activeCompositionId)
-  const { tracks, keyframes, width, height, fps, textParentScale } = timeline
+  const { tracks, keyframes, width, height, fps, textParentScale, startFrame } = timeline
   let byId: ReadonlyMap<string, Composition> | undefined
   const compositionById = () => {
     byId ??= new Map(allCompositions().map((composition) => [composition.id, composition]))
@@ -117,7 +117,13 @@ function buildOpenEvaluation(): Omit<OpenEvaluation, 'inputs'> {
     return 'error' in found ? undefined : found
   }
   return {
-    canvas: { width, height, fps, ...(textParentScale && { textParentScale }) },
+    canvas: {
+      width,
+      height,
+      fps,
+      ...(textParentScale && { textParentScale }),
+      ...(startFrame && { startFrame }),
+    },
     compositions,
     activeCameraAt: (frame) => open()?.activeCameraAt(frame) ?? null,
     scene3dFor: (session) => open()?.scene3dFor?.(session),

@@ -48,7 +48,10 @@ export function trimCompositionToActiveRegion(): boolean {
           .filter((marker) => marker.frame >= 0 && marker.frame <= length),
       )
       MarkersStore.getState().setInOutPoints(0, length)
-      CompositionsStore.getState().updateComposition(composition.id, { durationInFrames: length })
+      CompositionsStore.getState().updateComposition(composition.id, {
+        durationInFrames: length,
+        startFrame: (composition.startFrame ?? 0) + inPoint || undefined,
+      })
       const { currentFrame, setCurrentFrame } = PlaybackStore.getState()
       setCurrentFrame(Math.min(length - 1, Math.max(0, currentFrame - inPoint)))
     },

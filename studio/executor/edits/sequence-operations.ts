@@ -7,17 +7,37 @@ import {
   getTimelineForComposition,
   renameCompoundClip,
 } from '@/document/compositions/compositions'
-import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { CompositionNavigationStore, TopLevelSequencesStore } from '@/document/core/navigation-store'
 import type { Composition } from '@/document/records'
-import { sourceFrameAtCut } from '@/editing/clips/time-lanes'
+import {
+  type CompoundChange,
+  type CompoundLoss,
+  changesInCompoundClip,
+  dissolveClip,
+  layersBoundTo,
+  lostWithCompoundClip,
+} from '@/editing/structure/compound-requests'
 import { findEditableClips } from '../core/edit-transaction'
 import { refuseInvalid } from '../core/errors'
 import { resolveTimeline } from '../core/timelines'
 import type { ToolResult } from '../records'
 import { clipName, editableClip } from './edit-targets'
 import type { FamiliesOf } from './operation-family'
+
+const CHANGES: Record<CompoundChange, string> = {
+  order: 'Layers that lay between these now lie above the compound clip',
+  below: 'Its adjustment layers and backdrop looks now act inside the compound clip alone',
+  scene: 'Its 3D layers no longer share cameras, lights and depth with those outside',
+}
+
+const LOSSES: Record<CompoundLoss, string> = {
+  look: 'Place, size, opacity, effects and motion of the compound clip are gone',
+  sound: 'Its volume, fades and sound effects are gone',
+  timing: 'Its speed changes are gone, and motion inside plays forward',
+  bonds: 'Layers that used it as a parent, a matte or a link have lost it',
+}
 
 export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
   create_sequence: {
@@ -67,13 +87,20 @@ export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
   create_compound_clip: {
     check({ itemIds }) {
       const clips = findEditableClips(itemIds, { linked: true, compound: true })
-      if (!clips.some(({ type }) => type === 'subtitle')) return
-      refuseInvalid('Caption segments stay with their media; leave them out of the compound clip.')
+      if (clips.some(({ type }) => type === 'subtitle')) {
+        refuseInvalid('Caption segments stay with their media; leave them out of the compound clip.')
+      }
+      const boundIds = layersBoundTo(itemIds)
+      if (boundIds.length === 0) return
+      refuseInvalid(
+        `Other layers are tied to these by a parent, a matte or a link, and would come apart. Add them to the compound clip too: ${boundIds.join(', ')}.`,
+      )
     },
     describe: ({ itemIds, name }) =>
       `Move ${itemIds.length} clips into a new compound clip${name ? ` “${name}”` : ''}`,
-    apply({ itemIds, name }) {
+    apply({ itemIds, name }, _canvas, { notes }) {
       const ids = findEditableClips(itemIds, { compound: true }).map(({ id }) => id)
+      notes.push(...changesInCompoundClip(ids).map((change) => CHANGES[change]))
       if (createCompoundClip(name, ids)) return
       refuseInvalid(
         'These clips cannot become a compound clip here: one of them contains the open composition, which would loop.',
@@ -86,8 +113,9 @@ export const SEQUENCE_OPERATIONS: FamiliesOf<EditOperation> = {
       refuseInvalid('Choose a compound clip wrapper to dissolve. Read list_compositions for them.')
     },
     describe: ({ itemId }) => `Dissolve ${clipName(itemId)} back onto this timeline`,
-    apply({ itemId }) {
-      if (dissolveCompoundClip(editableClip(itemId).id, sourceFrameAtCut)) return
+    apply({ itemId }, _canvas, { notes }) {
+      notes.push(...lostWithCompoundClip(itemId).map((loss) => LOSSES[loss]))
+      if (dissolveClip(editableClip(itemId).id)) return
       refuseInvalid('This compound clip could not be dissolved.')
     },
   },

@@ -222,6 +222,7 @@ export function viewOfComposition(
   const { items: stored, tracks, keyframes = [], transitions = [], fps, compositionControls } = composition
   const shared = known.get(composition) ?? {
     ...{ items: stored, tracks, keyframes, transitions, fps, textParentScale, compositionById },
+    startFrame: composition.startFrame,
     width: composition.width || outerWidth,
     height: composition.height || outerHeight,
   }

@@ -50,8 +50,8 @@ export function evaluateFrame(view: ReviewTimeline, frame: number): FrameEvaluat
 function timelineLookUps(view: ReviewTimeline): TimelineLookUps {
   const known = lookUps.get(view)
   if (known) return known
-  const { tracks, items, keyframes, compositionById, width, height, fps, textParentScale } = view
-  const canvas = { width, height, fps, ...(textParentScale && { textParentScale }) }
+  const { tracks, items, keyframes, compositionById, width, height, fps, textParentScale, startFrame } = view
+  const canvas = { width, height, fps, startFrame, ...(textParentScale && { textParentScale }) }
   const made: TimelineLookUps = {
     canvas,
     itemById: new Map(items.map((item) => [item.id, item])),

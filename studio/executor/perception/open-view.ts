@@ -6,10 +6,11 @@ import type { ReviewTimeline } from '../records'
 export function openReviewTimeline(): ReviewTimeline {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const timeline = getTimelineForComposition(activeCompositionId)
-  const { items, tracks, keyframes, transitions, fps, width, height, textParentScale } = timeline
+  const { items, tracks, keyframes, transitions, fps, width, height, textParentScale, startFrame } = timeline
   return {
     ...{ items, tracks, keyframes, transitions, fps, width, height },
     ...(textParentScale && { textParentScale }),
+    ...(startFrame && { startFrame }),
     compositionById: new Map(allCompositions().map((composition) => [composition.id, composition])),
   }
 }

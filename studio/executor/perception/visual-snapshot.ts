@@ -1,6 +1,6 @@
 import type { AgentScope } from '@quobrix/agent-core/records'
 import type { EditGuard } from '@/base/abort-guard'
-import { getTimelineForComposition } from '@/document/compositions/compositions'
+import { getTimelineForComposition, type TimelineView } from '@/document/compositions/compositions'
 import { patchItem } from '@/document/core/item-patch'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
@@ -20,7 +20,9 @@ export interface VisualReadSnapshot
   extends LiveTimeline,
     Omit<ProjectMetadata, 'loudness' | 'colorBlending' | 'textParentScale'>,
     Partial<Pick<ProjectMetadata, 'colorBlending' | 'textParentScale'>> {
-  markers: ReturnType<typeof getTimelineForComposition>['markers']
+  markers: TimelineView['markers']
+  projectScene3d: TimelineView['projectScene3d']
+  startFrame: TimelineView['startFrame']
   /** All that it plays, each once. */
   nested: Composition[]
   durationFrames: number
@@ -63,7 +65,8 @@ export function visualReadSnapshot(
   return structuredClone({
     ...{ tracks, items, transitions, keyframes, markers, nested, width, height, fps },
     backgroundColor: open.backgroundColor ?? '#000000',
-    ...{ colorBlending, textParentScale, colorSpace, scene3d, motionBlur: open.motionBlur, durationFrames },
+    ...{ colorBlending, textParentScale, colorSpace, scene3d, projectScene3d: open.projectScene3d },
+    ...{ motionBlur: open.motionBlur, startFrame: open.startFrame, durationFrames },
   })
 }
 

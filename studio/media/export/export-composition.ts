@@ -25,6 +25,7 @@ export function convertTimelineToComposition({
   markers,
   inPoint,
   outPoint,
+  startFrame = 0,
   compositions,
   ...settings
 }: ExportedTimeline): ExportComposition {
@@ -40,6 +41,7 @@ export function convertTimelineToComposition({
   return {
     ...settings,
     durationInFrames: Math.max(0, end - start),
+    ...(startFrame + start > 0 && { startFrame: startFrame + start }),
     tracks: rebuildTracksFromItems(
       placed,
       tracks.filter((track) => !guides.has(track.id)),

@@ -102,12 +102,12 @@ export function snapshotOpenTimeline(
   const view = getTimelineForComposition(CompositionNavigationStore.getState().activeCompositionId)
   const { tracks, items, transitions, keyframes, fps, width, height, markers, shaders } = view
   const { backgroundColor, colorSpace, colorBlending, motionBlur, textParentScale, scene3d } = view
-  const { busAudioEq, masterBusDb } = view
+  const { busAudioEq, masterBusDb, projectScene3d, startFrame } = view
   const loudness = settings.loudness ?? CurrentProjectStore.getState().currentProject?.metadata.loudness
   return convertTimelineToComposition({
     ...{ tracks, items, transitions, keyframes, fps, width, height, markers, shaders },
     ...{ backgroundColor, colorSpace, colorBlending, motionBlur, textParentScale, scene3d },
-    ...{ busAudioEq, masterBusDb, inPoint, outPoint },
+    ...{ busAudioEq, masterBusDb, projectScene3d, startFrame, inPoint, outPoint },
     ...(loudness && loudness !== 'off' && { loudness: exportPorts.loudnessTarget(loudness) }),
     compositions: allCompositions(),
   })

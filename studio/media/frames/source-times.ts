@@ -1,4 +1,5 @@
 import { itemSourceFrameAt, itemSourceTimeAt } from '@/animation/values/source-time'
+import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
 import { itemEnd } from '@/document/core/item-rules'
 import { visibleTracks } from '@/document/core/tracks'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
@@ -18,8 +19,6 @@ interface VideoLookup {
   /** Under a transition a clip also shows beyond its ends. */
   transitions?: readonly Transition[]
 }
-
-const MAX_NESTING_DEPTH = 64
 
 /** The videos on screen at a frame, nested compositions included. */
 export function visibleVideosAt(

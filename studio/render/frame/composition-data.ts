@@ -3,6 +3,7 @@ import { CurrentProjectStore } from '@/document/core/project-store'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import type { Canvas, Composition, Scene3DSettings } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
+import { effectiveScene3d } from '@/scene3d/placement/scene-settings'
 import { compositionsShownBy } from './nested-compositions'
 
 /** A stored composition as a render takes it, with its items on their tracks. */
@@ -16,6 +17,7 @@ export function compositionRenderData(
     width,
     height,
     durationInFrames,
+    startFrame,
     backgroundColor,
     transitions = [],
     keyframes = [],
@@ -27,6 +29,7 @@ export function compositionRenderData(
     width,
     height,
     durationInFrames,
+    startFrame,
     backgroundColor,
     textParentScale,
     colorSpace,
@@ -36,7 +39,8 @@ export function compositionRenderData(
     transitions,
     keyframes,
     markers: composition.markers,
-    scene3d: composition.scene3d ?? scene3d,
+    scene3d: effectiveScene3d(composition.scene3d, scene3d),
+    projectScene3d: scene3d ?? {},
     compositionById: new Map(allCompositions().map((entry) => [entry.id, entry])),
   }
 }

@@ -162,7 +162,8 @@ function contextOf(
     logicalWidth: data.width,
     logicalHeight: data.height,
     fps: data.fps,
-    effectTimeSeconds: frame / data.fps,
+    startFrame: data.startFrame,
+    effectTimeSeconds: (frame + data.startFrame) / data.fps,
     getExpressionItem(itemId) {
       const item = data.itemsById.get(itemId)
       return item && outer.getCurrentItem(item)

@@ -13,7 +13,7 @@ import { buildRenderPlan, type RenderPlan, withoutGuideTracks } from './render-p
 import { tracksOnCopies } from './reversed-copies'
 
 type DrawnTimeline = Pick<ExportComposition, 'fps' | 'width' | 'height' | 'durationInFrames' | 'tracks'> &
-  Partial<Pick<ExportComposition, 'transitions' | 'keyframes' | 'markers' | 'scene3d'>> &
+  Partial<Pick<ExportComposition, 'transitions' | 'keyframes' | 'markers' | 'scene3d' | 'startFrame'>> &
   Pick<Composition, 'compositionControls'>
 
 /** A timeline whose tracks hold their items, in the form that its layers are drawn from. */
@@ -29,6 +29,7 @@ export function buildCompositionRenderData(
   return {
     fps,
     durationInFrames: timeline.durationInFrames,
+    startFrame: timeline.startFrame ?? 0,
     width: timeline.width,
     height: timeline.height,
     compositionControls: timeline.compositionControls,
@@ -43,7 +44,11 @@ export function buildCompositionRenderData(
     heardTracks: timeline.tracks,
     keyframesMap: new Map(keyframes.map((entry) => [entry.itemId, entry])),
     itemsById: new Map(tracks.flatMap(({ items }) => items.map((item) => [item.id, item]))),
-    expressionItems: buildEvaluationContext(timeline, () => new Map()).root.getItems(),
+    // Its own layers, also where it is an open composition and the root would be the main timeline.
+    expressionItems: buildEvaluationContext(
+      { ...timeline, compositionId: null },
+      () => new Map(),
+    ).root.getItems(),
     transitions,
     markers,
     adjustmentLayers: visibleAdjustmentLayers,
@@ -67,7 +72,7 @@ export class NestedCompositions {
   ) {}
 
   refresh(): void {
-    const { compositionById, tracks, transitions } = this.root
+    const { compositionById, tracks, transitions, scene3d, projectScene3d = scene3d } = this.root
     const before = this.records
     if (before && [...before].every(([id, record]) => compositionById.get(id) === record)) return
     const records = new Map<string, Composition>()
@@ -81,7 +86,7 @@ export class NestedCompositions {
       records.set(id, composition)
       open.push(...compositionsShownBy(composition.items, composition.transitions))
       if (before?.get(id) !== composition)
-        this.data.set(id, nestedRenderData(composition, this.renderMode, this.root.scene3d))
+        this.data.set(id, nestedRenderData(composition, this.renderMode, projectScene3d))
     }
     for (const id of this.data.keys()) if (!records.has(id)) this.data.delete(id)
     this.records = records

@@ -1,12 +1,11 @@
 import type { RenderSpan } from '@/animation/records'
 import type { Size } from '@/base/geometry'
+import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
 import type { CompositionItem } from '@/document/records'
 import { outputScale } from '@/document/values/output-scale'
 import type { RenderContext } from '../records'
 import { type CompositionStack, openCompositionStack } from './layer-stack'
 import { compositionFrameAt, subCompositionRenderData } from './nested-compositions'
-
-const MAX_NESTING = 64
 
 /** The layers inside a compound clip, on a surface of their own; null where the clip shows nothing. */
 export function openNestedStack(
@@ -17,7 +16,7 @@ export function openNestedStack(
 ): { composition: CompositionStack; size: Size } | null {
   const { compositionStack, canvasSettings: canvas } = rctx
   const { compositionId } = item
-  if (compositionStack.has(compositionId) || compositionStack.size >= MAX_NESTING) return null
+  if (compositionStack.has(compositionId) || compositionStack.size >= MAX_NESTING_DEPTH) return null
   const data = subCompositionRenderData(item, rctx)
   const innerFrame = data && compositionFrameAt(item, frame, data, rctx, renderSpan)
   if (!data || innerFrame === null) return null

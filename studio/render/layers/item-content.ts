@@ -1,12 +1,14 @@
+import type { CanvasSettings } from '@/animation/records'
 import { itemSourceTimeAt } from '@/animation/values/source-time'
 import type { Canvas2D } from '@/base/canvas-pool'
 import { layerAge } from '@/document/core/later-starts'
-import type { ItemTransform, ItemType } from '@/document/records'
+import type { ItemTransform, ItemType, TimelineItem } from '@/document/records'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { renderVideoLayerFrame } from '@/media/frames/video-layer-frame'
 import { awaitVideoReadiness } from '@/media/frames/video-readiness'
 import { drawSubtitleItem } from '@/text/captions/draw-captions'
 import { drawTextItem } from '@/text/drawing/draw-text'
+import type { TextFrameInfo } from '@/text/records'
 import type { ItemDrawRequest, RenderContext } from '../records'
 import { drawShape } from '../shapes/draw-shape'
 import { renderCompositionItem } from './compound-clip'
@@ -106,7 +108,7 @@ function drawTextContent(context: Canvas2D, { item, transform, frame, rctx }: It
       item,
       { ...transform, ...authoredBox(transform, canvas) },
       { ...rctx, canvasSettings: authoredCanvas(canvas) },
-      { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
+      frameInfoOf(item, frame, canvas),
     ),
   )
 }
@@ -120,7 +122,7 @@ function drawCaptionContent(context: Canvas2D, { item, transform, frame, rctx }:
       item,
       { ...transform, ...authoredBox(transform, canvas) },
       { ...rctx, canvasSettings: authoredCanvas(canvas) },
-      { relativeFrame: frame - item.from, fps: canvas.fps, durationInFrames: item.durationInFrames },
+      frameInfoOf(item, frame, canvas),
     ),
   )
 }
@@ -157,4 +159,12 @@ function drawControllerContent(
   const draw = (picture?: CanvasImageSource) =>
     drawGroupBox(context, item, transform, rctx.canvasSettings, picture)
   return item.htmlPaint ? renderHtmlPaint(item, rctx, frame, draw) : draw()
+}
+
+function frameInfoOf(
+  { from, durationInFrames }: TimelineItem,
+  frame: number,
+  { fps, startFrame }: CanvasSettings,
+): TextFrameInfo {
+  return { relativeFrame: frame - from, fps, durationInFrames, startFrame }
 }

@@ -51,7 +51,7 @@ export async function renderLayerAtFrame(
   let isWhole = true
   const rctx: RenderContext = {
     ...stack.rctx,
-    canvasSettings: { ...canvas, effectTimeSeconds: time / canvas.fps },
+    canvasSettings: { ...canvas, effectTimeSeconds: (time + (canvas.startFrame ?? 0)) / canvas.fps },
     markActivePreviewFramePending() {
       isWhole = false
       stack.rctx.markActivePreviewFramePending?.()

@@ -41,6 +41,7 @@ export function authoredCanvas(canvas: CanvasSettings): FittedCanvas {
     height: canvas.logicalHeight,
     fps: canvas.fps,
     textParentScale: canvas.textParentScale,
+    startFrame: canvas.startFrame,
     textFitHeights: canvas.textFitHeights,
   }
 }

@@ -34,7 +34,8 @@ export function shapeMaskRecord(
 }
 
 function maskPathOnCanvas(shape: ShapeItem, transform: ItemTransform, canvas: CanvasSettings): Path2D {
-  const seconds = layerAge(shape, (canvas.effectTimeSeconds ?? 0) * canvas.fps) / canvas.fps
+  const filmFrame = (canvas.effectTimeSeconds ?? 0) * canvas.fps
+  const seconds = layerAge(shape, filmFrame - (canvas.startFrame ?? 0)) / canvas.fps
   const box = authoredBox(transform, canvas)
   const outline = buildShapeOutline(shape, box, seconds)
   const corner = boxOnCanvas(transform, canvas)

@@ -111,7 +111,7 @@ function readTimeline(): DrawnTimeline {
   const { activeCompositionId } = CompositionNavigationStore.getState()
   const { id, items, tracks, transitions, keyframes, markers, ...settings } =
     getTimelineForComposition(activeCompositionId)
-  const { fps, width, height, backgroundColor, scene3d } = settings
+  const { fps, width, height, backgroundColor, scene3d, projectScene3d, startFrame } = settings
   const { colorSpace, colorBlending, motionBlur, textParentScale } = settings
   return {
     compositionId: id,
@@ -121,6 +121,8 @@ function readTimeline(): DrawnTimeline {
       height,
       backgroundColor,
       scene3d,
+      projectScene3d,
+      startFrame,
       colorSpace,
       colorBlending,
       motionBlur,

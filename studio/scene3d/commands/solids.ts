@@ -49,6 +49,9 @@ const SURFACE_PROPERTIES: Readonly<Record<string, string>> = {
 }
 const EXTRUSION_PROPERTIES = ['extrusionDepth', 'extrusionBevelDepth', 'holeBevelDepth']
 
+/** Degrees; seen from the front, a box is a square. */
+const THREE_SIDES_SHOWN: Vector3 = [-20, 30, 0]
+
 export function addModel(
   request: NewLayerSpan & { asset: ModelMedia; placement: ModelPlacement; canvas: Canvas },
 ): TimelineItem {
@@ -109,9 +112,12 @@ export function addPrimitive(
 
 /** At the playhead, as long as other new layers, and selected. */
 export function addPrimitiveLayer(shape: PrimitiveShape): void {
-  const at = Math.floor(PlaybackStore.getState().currentFrame)
   const canvas = openTimelineCanvas()
-  const item = addPrimitive({ shape, canvas, at, durationInFrames: defaultLayerDurationFrames(canvas.fps) })
+  const item = addPrimitive({
+    ...{ shape, canvas, durationInFrames: defaultLayerDurationFrames(canvas.fps) },
+    at: Math.floor(PlaybackStore.getState().currentFrame),
+    ...(shape !== 'plane' && { orientation: THREE_SIDES_SHOWN }),
+  })
   SelectionStore.getState().selectItems([item.id])
 }
 

@@ -34,7 +34,7 @@ export interface TextMotionState {
 export function createTextMotionState(
   item: TextItem,
   lineTexts: readonly string[],
-  { relativeFrame, fps, durationInFrames }: TextFrameInfo,
+  { relativeFrame, fps, durationInFrames, startFrame = 0 }: TextFrameInfo,
   orderOf?: (line: number) => LetterOrder,
 ): TextMotionState {
   const { originId, ageAtStart } = item
@@ -51,7 +51,7 @@ export function createTextMotionState(
   const context = {
     itemId: item.id,
     originId,
-    globalFrame: item.from + relativeFrame,
+    globalFrame: item.from + relativeFrame + startFrame,
     relativeFrame,
     ageAtStart,
     fps,

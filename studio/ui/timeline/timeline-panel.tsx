@@ -8,6 +8,7 @@ import { SaveAnimationPresetDialog } from '@/ui/panels/presets/save-animation-pr
 import { SpeechDialog } from '@/ui/panels/speech/speech-dialog'
 import { TranscriptionDialog } from '@/ui/panels/speech/transcription-dialog'
 import { VoiceRecorder } from '@/ui/panels/speech/voice-recorder'
+import { CompoundDialog } from './clips/compound-dialog'
 import { ReverseDialog } from './clips/reverse-dialog'
 import { SpeechRemovalDialog } from './clips/speech-removal-dialog'
 import { KeyframeEditorPanel } from './keyframes/keyframe-editor-panel'
@@ -59,6 +60,7 @@ export function TimelineDialogs() {
   return (
     <>
       <ReverseDialog />
+      <CompoundDialog />
       <SpeechRemovalDialog />
       <TranscriptionDialog />
       <VoiceRecorder />

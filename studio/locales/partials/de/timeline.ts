@@ -188,6 +188,32 @@ export const timeline = {
     linkedPair: 'Verknüpftes Audio und Video',
     outOfSync: 'Verknüpfte Clips um {{label}} versetzt',
   },
+  compound: {
+    create: {
+      title: 'Verschachtelten Clip erstellen',
+      bound_one:
+        '„{{names}}“ gehört als Übergeordnete, als Spurmaske oder durch eine Verknüpfung zu den gewählten Ebenen. Bleibt die Ebene draußen, löst sie sich von ihnen.',
+      bound_other:
+        'Diese Ebenen gehören als Übergeordnete, als Spurmaske oder durch eine Verknüpfung zu den gewählten: {{names}}. Bleiben sie draußen, lösen sie sich von ihnen.',
+      changes: 'Das wird anders aussehen:',
+      order: 'Ebenen, die zwischen den gewählten liegen, liegen danach darüber.',
+      below:
+        'Einstellungsebenen und Looks, die einbeziehen, was darunter liegt, wirken nur noch im verschachtelten Clip.',
+      scene: '3D-Ebenen darin teilen Kameras, Licht und Tiefe nicht mehr mit denen außerhalb.',
+      takeAlong: 'Mitnehmen',
+      without: 'Ohne sie',
+      action: 'Erstellen',
+    },
+    dissolve: {
+      title: 'Verschachtelten Clip auflösen',
+      losses: 'Die Ebenen bleiben. Das geht verloren:',
+      look: 'Position, Größe, Deckkraft, Effekte und Bewegung des verschachtelten Clips',
+      sound: 'Seine Lautstärke, Blenden und Toneffekte',
+      timing: 'Seine Tempowechsel; Bewegungen darin laufen vorwärts',
+      bonds: 'Was andere Ebenen von ihm nehmen: als Übergeordnete, als Spurmaske oder durch eine Verknüpfung',
+      action: 'Auflösen',
+    },
+  },
   reverse: {
     title_one: 'Clip umkehren',
     title_other: '{{count}} Clips umkehren',

@@ -186,6 +186,31 @@ export const timeline = {
     linkedPair: 'Linked audio/video pair',
     outOfSync: 'Linked clips out of sync by {{label}}',
   },
+  compound: {
+    create: {
+      title: 'Create compound clip',
+      bound_one:
+        '“{{names}}” belongs to the chosen layers by a parent, a matte or a link. Left outside, it comes apart from them.',
+      bound_other:
+        'These layers belong to the chosen ones by a parent, a matte or a link: {{names}}. Left outside, they come apart from them.',
+      changes: 'This will look different:',
+      order: 'Layers that lie between the chosen ones come to lie above them.',
+      below: 'Adjustment layers and looks that take in what lies below act inside the compound clip alone.',
+      scene: '3D layers inside no longer share cameras, lights and depth with those outside.',
+      takeAlong: 'Take along',
+      without: 'Without them',
+      action: 'Create',
+    },
+    dissolve: {
+      title: 'Dissolve compound clip',
+      losses: 'The layers stay. This is lost:',
+      look: 'Place, size, opacity, effects and motion of the compound clip',
+      sound: 'Its volume, fades and sound effects',
+      timing: 'Its speed changes; motion inside plays forward',
+      bonds: 'What other layers take from it: as a parent, a matte or a link',
+      action: 'Dissolve',
+    },
+  },
   reverse: {
     title_one: 'Reverse clip',
     title_other: 'Reverse {{count}} clips',

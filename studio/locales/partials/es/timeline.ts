@@ -186,6 +186,32 @@ export const timeline = {
     linkedPair: 'Audio y video vinculados',
     outOfSync: 'Clips vinculados, desfasados {{label}}',
   },
+  compound: {
+    create: {
+      title: 'Crear clip compuesto',
+      bound_one:
+        '«{{names}}» está unida a las capas elegidas por una capa superior, un mate o un vínculo. Si queda fuera, se separa de ellas.',
+      bound_other:
+        'Estas capas están unidas a las elegidas por una capa superior, un mate o un vínculo: {{names}}. Si quedan fuera, se separan de ellas.',
+      changes: 'Esto se verá distinto:',
+      order: 'Las capas que están entre las elegidas quedarán por encima de ellas.',
+      below:
+        'Las capas de ajuste y los efectos que usan lo que hay debajo actuarán solo dentro del clip compuesto.',
+      scene: 'Las capas 3D de dentro ya no compartirán cámaras, luces ni profundidad con las de fuera.',
+      takeAlong: 'Incluirlas',
+      without: 'Sin ellas',
+      action: 'Crear',
+    },
+    dissolve: {
+      title: 'Descomponer clip compuesto',
+      losses: 'Las capas se conservan. Se pierde esto:',
+      look: 'La posición, el tamaño, la opacidad, los efectos y el movimiento del clip compuesto',
+      sound: 'Su volumen, sus fundidos y sus efectos de sonido',
+      timing: 'Sus cambios de velocidad; el movimiento interior va hacia delante',
+      bonds: 'Lo que otras capas toman de él: como capa superior, mate o vínculo',
+      action: 'Descomponer',
+    },
+  },
   reverse: {
     title_one: 'Invertir clip',
     title_other: 'Invertir {{count}} clips',

@@ -186,6 +186,33 @@ export const timeline = {
     linkedPair: 'Audio et vidéo liés',
     outOfSync: 'Clips liés, désynchronisés de {{label}}',
   },
+  compound: {
+    create: {
+      title: 'Créer un clip composé',
+      bound_one:
+        '« {{names}} » est lié aux calques choisis par un parent, un cache ou un lien. Laissé dehors, il s’en détache.',
+      bound_other:
+        'Ces calques sont liés à ceux choisis par un parent, un cache ou un lien : {{names}}. Laissés dehors, ils s’en détachent.',
+      changes: 'L’image va changer :',
+      order: 'Les calques situés entre ceux choisis passeront au-dessus d’eux.',
+      below:
+        'Les calques d’effets et les styles qui utilisent ce qui se trouve dessous n’agiront plus que dans le clip composé.',
+      scene:
+        'Les calques 3D à l’intérieur ne partageront plus caméras, lumières et profondeur avec ceux de l’extérieur.',
+      takeAlong: 'Les inclure',
+      without: 'Sans eux',
+      action: 'Créer',
+    },
+    dissolve: {
+      title: 'Décomposer le clip composé',
+      losses: 'Les calques restent. Ceci est perdu :',
+      look: 'La position, la taille, l’opacité, les effets et le mouvement du clip composé',
+      sound: 'Son volume, ses fondus et ses effets sonores',
+      timing: 'Ses changements de vitesse ; les mouvements internes vont vers l’avant',
+      bonds: 'Ce que d’autres calques en tirent : parent, cache ou lien',
+      action: 'Décomposer',
+    },
+  },
   reverse: {
     title_one: 'Inverser le clip',
     title_other: 'Inverser {{count}} clips',

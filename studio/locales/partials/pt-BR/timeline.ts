@@ -186,6 +186,31 @@ export const timeline = {
     linkedPair: 'Áudio e vídeo vinculados',
     outOfSync: 'Clipes vinculados, fora de sincronia em {{label}}',
   },
+  compound: {
+    create: {
+      title: 'Criar clipe composto',
+      bound_one:
+        '“{{names}}” está ligada às camadas escolhidas por uma camada pai, um matte ou um vínculo. Se ficar de fora, ela se separa delas.',
+      bound_other:
+        'Estas camadas estão ligadas às escolhidas por uma camada pai, um matte ou um vínculo: {{names}}. Se ficarem de fora, elas se separam.',
+      changes: 'Isto vai ficar diferente:',
+      order: 'As camadas que estão entre as escolhidas ficarão acima delas.',
+      below: 'Camadas de ajuste e efeitos que usam o que está abaixo vão agir só dentro do clipe composto.',
+      scene: 'As camadas 3D de dentro deixam de dividir câmeras, luzes e profundidade com as de fora.',
+      takeAlong: 'Levar junto',
+      without: 'Sem elas',
+      action: 'Criar',
+    },
+    dissolve: {
+      title: 'Desfazer clipe composto',
+      losses: 'As camadas ficam. Isto se perde:',
+      look: 'Posição, tamanho, opacidade, efeitos e movimento do clipe composto',
+      sound: 'O volume, os fades e os efeitos de som dele',
+      timing: 'As mudanças de velocidade dele; o movimento interno roda para a frente',
+      bonds: 'O que outras camadas usam dele: como camada pai, matte ou vínculo',
+      action: 'Desfazer',
+    },
+  },
   reverse: {
     title_one: 'Inverter clipe',
     title_other: 'Inverter {{count}} clipes',

@@ -186,6 +186,31 @@ export const timeline = {
     linkedPair: 'Bağlı ses ve video',
     outOfSync: 'Bağlı kliplerde senkron kayması: {{label}}',
   },
+  compound: {
+    create: {
+      title: 'Bileşik klip oluştur',
+      bound_one:
+        '“{{names}}”, üst katman, matte ya da bağlantı yoluyla seçilen katmanlara bağlı. Dışarıda kalırsa onlardan kopar.',
+      bound_other:
+        'Şu katmanlar üst katman, matte ya da bağlantı yoluyla seçilenlere bağlı: {{names}}. Dışarıda kalırlarsa onlardan koparlar.',
+      changes: 'Şunlar farklı görünecek:',
+      order: 'Seçilen katmanların arasında duran katmanlar onların üstüne geçer.',
+      below: 'Ayar katmanları ve altındakileri kullanan efektler yalnızca bileşik klibin içinde etkili olur.',
+      scene: 'İçerideki 3B katmanlar kamera, ışık ve derinliği dışarıdakilerle paylaşmaz.',
+      takeAlong: 'Birlikte al',
+      without: 'Onlar olmadan',
+      action: 'Oluştur',
+    },
+    dissolve: {
+      title: 'Bileşik klibi çöz',
+      losses: 'Katmanlar kalır. Şunlar kaybolur:',
+      look: 'Bileşik klibin konumu, boyutu, opaklığı, efektleri ve hareketi',
+      sound: 'Ses düzeyi, geçişleri ve ses efektleri',
+      timing: 'Hız değişimleri; içindeki hareket ileri doğru oynar',
+      bonds: 'Diğer katmanların ondan aldıkları: üst katman, matte ya da bağlantı olarak',
+      action: 'Çöz',
+    },
+  },
   reverse: {
     title_one: 'Klibi ters çevir',
     title_other: '{{count}} klibi ters çevir',

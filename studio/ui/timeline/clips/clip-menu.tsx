@@ -3,7 +3,6 @@ import { laneLabelOf } from '@/animation/properties/lane-labels'
 import type { Point } from '@/base/geometry'
 import type { HotkeyCommand } from '@/base/hotkeys'
 import { translate } from '@/base/translate'
-import { createCompoundClip, dissolveCompoundClip } from '@/document/compositions/compound-clips'
 import { areContiguousPieces } from '@/document/core/clip-pieces'
 import { isGroupController } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
@@ -18,8 +17,9 @@ import { requestReverseItems } from '@/editing/clips/clip-modes'
 import { canFreezeAt } from '@/editing/clips/freeze-frame'
 import { canLinkItems, linkItems, unlinkItems } from '@/editing/clips/links'
 import { joinItems } from '@/editing/clips/split'
-import { hasTimeRemapKeys, sourceFrameAtCut } from '@/editing/clips/time-lanes'
+import { hasTimeRemapKeys } from '@/editing/clips/time-lanes'
 import { trimAnimationToBounds } from '@/editing/keys/keyframe-commands'
+import { requestCompoundClip, requestDissolve } from '@/editing/structure/compound-requests'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
 import { exportClipGradeLut } from '@/media/export/grade-lut'
 import { canConvertToShapes, isTraceablePicture } from '@/render/shapes/convertible-layers'
@@ -335,12 +335,12 @@ function sectionsFor(item: TimelineItem, closerEdge: 'left' | 'right'): MenuEntr
       {
         text: 'dissolveCompoundClip',
         isShown: item.type === 'composition',
-        run: () => dissolveCompoundClip(item.id, sourceFrameAtCut),
+        run: () => requestDissolve(item.id),
       },
       {
         text: 'createCompoundClip',
         isShown: selected.length > 0,
-        run: () => createCompoundClip(undefined, ids),
+        run: () => requestCompoundClip(ids),
       },
     ],
   ]

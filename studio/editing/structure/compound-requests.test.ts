@@ -1,0 +1,93 @@
+import { beforeEach, expect, it } from 'vitest'
+import { sourceSecondsAt } from '@/animation/values/source-time'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
+import { CompositionsStore } from '@/document/core/compositions-store'
+import type { ItemPatch } from '@/document/core/item-patch'
+import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
+import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
+import type { ItemKeyframes } from '@/document/records'
+import {
+  CompoundRequestStore,
+  changesInCompoundClip,
+  dissolveClip,
+  layersBoundTo,
+  lostWithCompoundClip,
+  requestCompoundClip,
+  requestDissolve,
+} from './compound-requests'
+
+const wrapperOf = () => ItemsStore.getState().items.find((item) => item.type === 'composition')!
+
+beforeEach(() => {
+  CompositionsStore.getState().setCompositions([])
+  CompoundRequestStore.getState().close()
+})
+
+it.each([
+  ['forwards', {}, 1],
+  ['backwards', { isReversed: true, sourceStart: 300, sourceEnd: 600 }, 1],
+  ['in a faster compound clip', {}, 2],
+] as const)(
+  'a clip with speed keys shows the same %s once its trimmed compound clip is gone',
+  (_name, fields, speed) => {
+    const speedKeys: ItemKeyframes = {
+      itemId: 'v',
+      properties: [
+        {
+          property: 'speedRamp',
+          keyframes: [
+            { id: 'slow', frame: 0, value: 1, easing: 'linear' },
+            { id: 'fast', frame: 60, value: 4, easing: 'linear' },
+          ],
+        },
+      ],
+    }
+    const clip = makeClip('v', 'V1', 0, 100, { sourceDuration: 900, ...fields })
+    fillTimeline({ items: [clip], keyframes: [speedKeys] })
+    const before = [50, 60, 88].map((frame) => sourceSecondsAt(clip, frame, 30, speedKeys)!)
+    createCompoundClip('Scene', ['v'])
+    const trimmed: ItemPatch = {
+      speed,
+      from: 0,
+      durationInFrames: 50 / speed,
+      sourceStart: 50,
+      sourceEnd: 100,
+    }
+    ItemsStore.getState()._updateItem(wrapperOf().id, trimmed)
+    dissolveClip(wrapperOf().id)
+    const [placed] = ItemsStore.getState().items
+    const keyframes = KeyframesStore.getState().getKeyframesForItem('v')
+    const after = [0, 10, 38].map((frame) => sourceSecondsAt(placed!, frame / speed, 30, keyframes)!)
+    for (const [at, seconds] of after.entries()) expect(seconds).toBeCloseTo(before[at]!, 1)
+  },
+)
+
+it('asks before layers come apart or look different, and only then', () => {
+  fillTimeline({
+    items: [
+      makeClip('grade', 'V1', 0, 50, { type: 'adjustment' } as ItemPatch),
+      makeClip('child', 'V2', 0, 50, { transformParent: { parentItemId: 'parent' } } as ItemPatch),
+      makeClip('between', 'V3', 0, 50),
+      makeClip('parent', 'V4', 0, 50),
+      makeClip('alone', 'V4', 50, 90),
+    ],
+  })
+  expect([layersBoundTo(['parent']), layersBoundTo(['child'])]).toEqual([['child'], ['parent']])
+  expect([changesInCompoundClip(['child', 'parent']), changesInCompoundClip(['grade'])]).toEqual([
+    ['order'],
+    ['below'],
+  ])
+  requestCompoundClip(['parent'])
+  expect(CompoundRequestStore.getState().request).toMatchObject({ boundIds: ['child'], changes: ['order'] })
+  CompoundRequestStore.getState().close()
+  requestCompoundClip(['alone'])
+  expect([CompoundRequestStore.getState().request, wrapperOf().from]).toEqual([null, 50])
+
+  const { id } = wrapperOf()
+  expect(lostWithCompoundClip(id)).toEqual([])
+  ItemsStore.getState()._updateItem(id, { fadeIn: 1, isReversed: true })
+  requestDissolve(id)
+  expect(CompoundRequestStore.getState().request).toMatchObject({ losses: ['look', 'timing'] })
+  expect(wrapperOf().id).toBe(id)
+})
