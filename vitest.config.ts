@@ -39,7 +39,7 @@ const PAGE_LIBRARIES = [
   'three/addons/libs/meshopt_decoder.module.js',
   'three/addons/libs/draco/gltf/draco_wasm_wrapper.js',
   'opentype.js',
-  'polygon-clipping',
+  'clipper2-ts',
   'earcut',
   'sonner',
   '@tanstack/react-router',

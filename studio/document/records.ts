@@ -2076,7 +2076,10 @@ export interface EffectParamSpec {
   /** A number animates unless this is false. */
   animatable?: boolean
   quality?: boolean
+  /** For the inspector alone: what it hides can still be animated. */
   visibleWhen?(values: EffectValues): boolean
+  /** At other times it changes nothing, stands still and is offered nowhere. */
+  actsWhen?(values: EffectValues): boolean
   /** An empty choice stands for the effect's own layer. */
   emptyLayer?: 'self'
   layerKind?: 'audio'

@@ -10,6 +10,11 @@ export function numberParam(
   return { type: 'number', label, default: defaultValue, min, max, step, animatable: true }
 }
 
+/** Keys and expressions may turn it further than its slider. */
+export function angleParam(...range: Parameters<typeof numberParam>): EffectParamSpec {
+  return { ...numberParam(...range), wrap: true }
+}
+
 /** A length in pixels of the composition. */
 export function pixelParam(
   label: string,

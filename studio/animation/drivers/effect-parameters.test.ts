@@ -17,8 +17,9 @@ const definition = {
     strength: number('Strength', 0.5),
     angle: {
       ...number('Angle', 0),
-      visibleWhen: (values: Record<string, unknown>) => values.mode === 'linear',
+      actsWhen: (values: Record<string, unknown>) => values.mode === 'linear',
     },
+    corner: { ...number('Corner', 0), visibleWhen: () => false },
     mode: {
       type: 'select',
       label: 'Mode',
@@ -52,17 +53,24 @@ describe('effect parameters', () => {
       [10, 1],
     ],
     [key('angle')]: [[0, 90]],
+    [key('corner')]: [[0, 3]],
     [key('tint')]: [[0, '#ff0000']],
   })
 
-  it('take their keys, unless another setting hides them', () => {
+  it('take their keys, shown in the inspector or not, unless another setting makes them idle', () => {
     const [linear, radial] = applyAnimatedEffectParams(
       [entry({ mode: 'linear' }), entry({ mode: 'radial', angle: 5 })],
       keyframes,
       5,
       30,
     )
-    expect(linear!.effect.params).toEqual({ mode: 'linear', strength: 0.5, angle: 90, tint: '#ff0000' })
+    expect(linear!.effect.params).toEqual({
+      mode: 'linear',
+      strength: 0.5,
+      angle: 90,
+      corner: 3,
+      tint: '#ff0000',
+    })
     expect(radial!.effect.params.angle).toBe(5)
     expect(effectParamValueAt(entry({}), 'nothing', { keyframes, frame: 0, fps: 30 })).toBeNull()
   })

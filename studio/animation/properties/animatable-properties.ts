@@ -20,7 +20,7 @@ import { is3DByType } from '@/document/core/item-rules'
 import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { isAnimatableEffectParam } from '@/document/values/effect-params'
 import { listPropertyKeysOf } from '@/document/values/list-keys'
-import { isEffectParamVisible } from '../values/effect-values'
+import { isEffectParamActing } from '../values/effect-values'
 import { laneIndexOf } from '../values/lane-index'
 import { type FieldPath, fieldPathOf, readField } from './field-paths'
 import { nestedFieldLimits } from './nested-limits'
@@ -106,7 +106,7 @@ export function propertyLimits(item: TimelineItem, key: string): Limits | null {
       const entry = item.effects?.find(({ id }) => id === effectId)
       const spec = getGpuEffect(effectType)?.params[param]
       const isMoving = isAnimatableEffectParam(effectType, param)
-      if (!entry || spec?.type !== 'number' || !isMoving || !isEffectParamVisible(entry, param)) return null
+      if (!entry || spec?.type !== 'number' || !isMoving || !isEffectParamActing(entry, param)) return null
       return [spec.min ?? Number.NEGATIVE_INFINITY, spec.max ?? Number.POSITIVE_INFINITY]
     }
     case 'listField':
@@ -298,7 +298,7 @@ function effectKeysOf(item: TimelineItem): string[] {
   return (item.effects ?? []).flatMap((entry) => {
     const type = entry.effect.gpuEffectType
     return Object.keys(getGpuEffect(type)?.params ?? {})
-      .filter((param) => isAnimatableEffectParam(type, param) && isEffectParamVisible(entry, param))
+      .filter((param) => isAnimatableEffectParam(type, param) && isEffectParamActing(entry, param))
       .map((param) => effectPropertyKey(type, entry.id, param))
   })
 }

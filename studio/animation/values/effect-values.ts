@@ -23,11 +23,21 @@ export interface EffectMoment {
   context?: SessionContext
 }
 
-/** Whether the parameter counts under the entry's other settings. */
+/** Whether the inspector shows the parameter under the entry's other settings. */
 export function isEffectParamVisible(entry: EffectEntry, param: string): boolean {
   const { gpuEffectType, params } = entry.effect
-  const { visibleWhen } = paramSpecOf(entry, param) ?? {}
-  return !visibleWhen || visibleWhen(completeEffectParams(gpuEffectType, params))
+  const visibleWhen = paramSpecOf(entry, param)?.visibleWhen
+  return (
+    isEffectParamActing(entry, param) &&
+    (!visibleWhen || visibleWhen(completeEffectParams(gpuEffectType, params)))
+  )
+}
+
+/** One that changes nothing under the entry's other settings stands still. */
+export function isEffectParamActing(entry: EffectEntry, param: string): boolean {
+  const { gpuEffectType, params } = entry.effect
+  const actsWhen = paramSpecOf(entry, param)?.actsWhen
+  return !actsWhen || actsWhen(completeEffectParams(gpuEffectType, params))
 }
 
 /** Null without such a parameter. */
@@ -47,7 +57,7 @@ export function effectParamValueAt(
   if (
     stored === null ||
     !isAnimatableEffectParam(gpuEffectType, param) ||
-    !isEffectParamVisible(entry, param)
+    !isEffectParamActing(entry, param)
   ) {
     return stored
   }

@@ -44,6 +44,14 @@ it('scales lengths alone, defaults too, and invents no other value', () => {
   expect(effectParamsAtScale(definition, {})).toEqual({ lengthScale: 1 })
 })
 
+it('holds numbers within their range, and lets angles turn on', () => {
+  const number = { type: 'number', label: '', default: 0, min: 0, max: 50 } as const
+  const params = { radius: { ...number, unit: 'px' }, angle: { ...number, wrap: true } } as const
+  expect(effectParamsAtScale({ ...definition, params }, { radius: 1e5, angle: 400 }, 0.5)).toEqual({
+    ...{ radius: 25, angle: 400, lengthScale: 0.5 },
+  })
+})
+
 it('keeps the place of each layer input', () => {
   expect(effectLayerIds(definition, { second: 'b' })).toEqual(['', 'b'])
 })

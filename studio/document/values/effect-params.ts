@@ -35,8 +35,9 @@ export function isAnimatableEffectParam(type: string, key: string): boolean {
 }
 
 /**
- * The values for a picture drawn at `scale` times the authored size. Other values that are not stored stay so: some
- * effects tell old entries by them.
+ * The values for a picture drawn at `scale` times the authored size, each within the range of its parameter: shaders
+ * loop as often as some of them say, and files, keys and expressions hold any number. Other values that are not stored
+ * stay so: some effects tell old entries by them.
  */
 export function effectParamsAtScale(
   definition: GpuEffectDefinition,
@@ -44,10 +45,13 @@ export function effectParamsAtScale(
   scale = 1,
 ): EffectValues {
   const scaled: EffectValues = { ...stored, lengthScale: scale }
-  if (scale === 1) return scaled
   for (const [key, spec] of Object.entries(definition.params)) {
-    const value = ownValue(stored, key) ?? spec.default
-    if (spec.unit === 'px' && typeof value === 'number') scaled[key] = value * scale
+    const own = ownValue(stored, key)
+    const value = typeof own === 'number' ? withinRange(own, spec) : (own ?? spec.default)
+    const isLength = spec.unit === 'px' && scale !== 1
+    if (typeof value === 'number' && (own !== undefined || isLength)) {
+      scaled[key] = isLength ? value * scale : value
+    }
   }
   return scaled
 }
@@ -56,6 +60,11 @@ export function effectParamsAtScale(
 export function effectLayerIds(definition: GpuEffectDefinition, stored: EffectValues): string[] {
   const keys = definition.layerInputs ?? (definition.layerInput ? [definition.layerInput] : [])
   return keys.map((key) => String(ownValue(stored, key) ?? definition.params[key]?.default ?? ''))
+}
+
+function withinRange(value: number, { min = -Infinity, max = Infinity, wrap }: EffectParamSpec): number {
+  if (wrap) return value
+  return Math.min(max, Math.max(min, value))
 }
 
 function paramSpec(type: string, key: string): EffectParamSpec | undefined {

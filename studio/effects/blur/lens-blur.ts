@@ -1,6 +1,6 @@
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { clampNumber, degreesToRadians, finiteOr } from '../packing'
-import { numberParam, pixelParam, qualityParam, selectParam } from '../param-specs'
+import { angleParam, numberParam, pixelParam, qualityParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 import { PREMULTIPLIED_WGSL } from './premultiplied'
 
@@ -29,7 +29,7 @@ export const lensBlur: GpuEffectDefinition = {
       ],
       '6',
     ),
-    rotation: numberParam('Iris Rotation', 0, 0, 360),
+    rotation: angleParam('Iris Rotation', 0, 0, 360),
     threshold: numberParam('Highlight Threshold', 0.9, 0, 1, 0.01),
     gain: numberParam('Highlight Gain', 4, 0, 100, 0.5),
     samples: qualityParam('Samples', 192, 32, 512),

@@ -1,6 +1,6 @@
 import type { EffectValues } from '@/document/records'
 import { clampNumber, degreesToRadians, finiteOr } from '../packing'
-import { numberParam, pixelParam, qualityParam } from '../param-specs'
+import { angleParam, numberParam, pixelParam, qualityParam } from '../param-specs'
 import { blurEffect, blurModeFor, blurPassCount } from './blur-effect'
 
 /** The longest streak to each side, as a fraction of the frame. */
@@ -34,7 +34,7 @@ export const motionBlur = blurEffect({
   entryPoint: 'motionBlurFragment',
   params: {
     amount: numberParam('Amount', 0.05, 0, 0.3, 0.005),
-    angle: numberParam('Angle', 0, 0, 6.28318, 0.01),
+    angle: angleParam('Angle', 0, 0, 6.28318, 0.01),
     samples: qualityParam('Samples', 16, 4, 32),
     shutterAngle: numberParam('Shutter Angle', 180, 0, 360),
   },
@@ -67,7 +67,7 @@ export const directionalBlur = blurEffect({
   name: 'Directional Blur',
   entryPoint: 'directionalBlurFragment',
   params: {
-    angle: numberParam('Angle', 0, -180, 180),
+    angle: angleParam('Angle', 0, -180, 180),
     length: pixelParam('Length', 20, 0, 500),
   },
   uniforms: ['reachX', 'reachY', 'taps', 'mode'],

@@ -1,6 +1,6 @@
 import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/document/records'
 import { finiteOr, optionIndex } from '../packing'
-import { booleanParam, numberParam, selectParam } from '../param-specs'
+import { angleParam, booleanParam, numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
 const maskParams = {
@@ -41,7 +41,7 @@ const windowParams = {
   centerY: numberParam('Center Y', 0.5, 0, 1, 0.01),
   sizeX: numberParam('Width', 0.5, 0.02, 1.5, 0.01),
   sizeY: numberParam('Height', 0.5, 0.02, 1.5, 0.01),
-  rotation: numberParam('Rotation', 0, -180, 180),
+  rotation: angleParam('Rotation', 0, -180, 180),
   feather: numberParam('Feather', 0.3, 0, 1, 0.01),
   ...maskParams,
   ...correctionParams(0.3),

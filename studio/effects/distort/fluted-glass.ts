@@ -1,5 +1,5 @@
 import { packedEffect } from '../packed-effect'
-import { colorParam, numberParam, selectParam } from '../param-specs'
+import { angleParam, colorParam, numberParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
 const share = (label: string, defaultValue = 0) => numberParam(label, defaultValue, 0, 1, 0.01)
@@ -23,7 +23,7 @@ export const flutedGlass = packedEffect({
       ['zigzag', 'Zigzag'],
       ['pattern', 'Pattern'],
     ]),
-    angle: numberParam('Angle', 0, 0, 180),
+    angle: angleParam('Angle', 0, 0, 180),
     distortionShape: selectParam('Distortion Shape', [
       ['prism', 'Prism'],
       ['lens', 'Lens'],
@@ -236,7 +236,7 @@ fn pictureAt(uv: vec2f, sigma: f32) -> vec4f {
     opacity += 0.5 * strength;
   }
   opacity = min(opacity, 1.0);
-  return vec4f(clamp(color / max(opacity, 0.0001), vec3f(0), vec3f(1)), opacity);
+  return vec4f(clamp(color, vec3f(0), vec3f(1)), opacity);
 }
 `,
 })

@@ -3,7 +3,7 @@ import { packedEffect } from '../packed-effect'
 import { numberParam, selectParam } from '../param-specs'
 import { CATMULL_ROM_WGSL } from './catmull-rom'
 import { LIQUIFY_TOOLS, parseLiquifyStrokes } from './liquify'
-import { buildLiquifyField, encodeLiquifyField } from './liquify-field'
+import { buildLiquifyField, encodeLiquifyField, type PaintedField } from './liquify-field'
 import { NO_WRAP, SAMPLE_WGSL } from './warp-sampling'
 
 /** Shows the brush strokes of a painting; the brush's own settings change nothing that is painted. */
@@ -54,10 +54,15 @@ function strokesText({ strokes }: EffectValues): string {
   return typeof strokes === 'string' ? strokes : ''
 }
 
+/** Each new stroke comes with all earlier ones. */
+let latest: PaintedField | undefined
+
 /** A painting that can't be read shows as an empty one. */
 function buildTexture(values: EffectValues) {
   const parsed = parseLiquifyStrokes(strokesText(values))
   const hasStrokes = 'painting' in parsed && parsed.painting.strokes.length > 0
-  const field = buildLiquifyField(hasStrokes ? parsed.painting : { aspect: 1, strokes: [] })
+  const painting = hasStrokes ? parsed.painting : { aspect: 1, strokes: [] }
+  const field = buildLiquifyField(painting, latest)
+  latest = { painting, field }
   return { width: field.columns, height: field.rows, depth: 1, data: encodeLiquifyField(field) }
 }

@@ -1,7 +1,7 @@
 import { clampNumber } from '../packing'
 import type { LiquifyPainting, LiquifyStroke } from '../records'
 
-/** Along the shorter side of the frame. */
+/** Along the height of the frame. */
 const FIELD_CELLS = 64
 
 /** A full brush turns by this angle at each point of its path. */
@@ -23,26 +23,40 @@ export interface LiquifyField {
   offsets: Float64Array
 }
 
+export interface PaintedField {
+  painting: LiquifyPainting
+  field: LiquifyField
+}
+
 type Place = readonly [x: number, y: number]
 
-export function buildLiquifyField({ aspect, strokes }: LiquifyPainting): LiquifyField {
-  const columns = Math.round(FIELD_CELLS * Math.max(aspect, 1)) + 1
-  const rows = Math.round(FIELD_CELLS * Math.max(1 / aspect, 1)) + 1
-  const field: LiquifyField = { columns, rows, aspect, offsets: new Float64Array(columns * rows * 2) }
-  const before = { ...field, offsets: field.offsets.slice() }
-  for (const stroke of strokes) {
+/** A painting that goes on where another one ended takes over its field. */
+export function buildLiquifyField(painting: LiquifyPainting, earlier?: PaintedField): LiquifyField {
+  const { aspect, strokes } = painting
+  const columns = Math.max(2, Math.round(FIELD_CELLS * aspect) + 1)
+  const rows = FIELD_CELLS + 1
+  const known = earlier && continues(painting, earlier.painting) ? earlier : null
+  const offsets = known ? known.field.offsets.slice() : new Float64Array(columns * rows * 2)
+  const field: LiquifyField = { columns, rows, aspect, offsets }
+  const moved = new Float64Array(offsets.length)
+  for (const stroke of strokes.slice(known?.painting.strokes.length)) {
     const path = stroke.points.map(([x, y]): Place => [x * aspect, y])
     path.forEach((center, index) => {
       if (stroke.tool === 'warp' && index === 0) return
       const previous = path[index - 1] ?? center
-      before.offsets.set(field.offsets)
-      applyLiquifyStrokePoint(field, before, stroke, center, [
-        center[0] - previous[0],
-        center[1] - previous[1],
-      ])
+      const movement: Place = [center[0] - previous[0], center[1] - previous[1]]
+      applyLiquifyStrokePoint(field, moved, stroke, center, movement)
     })
   }
   return field
+}
+
+function continues({ aspect, strokes }: LiquifyPainting, earlier: LiquifyPainting): boolean {
+  return (
+    aspect === earlier.aspect &&
+    strokes.length >= earlier.strokes.length &&
+    JSON.stringify(strokes.slice(0, earlier.strokes.length)) === JSON.stringify(earlier.strokes)
+  )
 }
 
 /** One texel a node: x in red and green, y in blue and alpha, 16 bits each. */
@@ -56,32 +70,42 @@ export function encodeLiquifyField({ offsets }: LiquifyField): Uint8Array<ArrayB
   return data
 }
 
+/** Visits the nodes under the brush; `moved` holds their new offsets until all have read the old ones. */
 function applyLiquifyStrokePoint(
   field: LiquifyField,
-  before: LiquifyField,
+  moved: Float64Array,
   { tool, size, pressure }: LiquifyStroke,
   center: Place,
   movement: Place,
 ): void {
   const { columns, rows, aspect, offsets } = field
-  for (let row = 0; row < rows; row++) {
+  const nodesUnder = (place: number, length: number, count: number) => {
+    const node = (at: number) => (at / length) * (count - 1)
+    return [Math.max(0, Math.ceil(node(place - size))), Math.min(count - 1, Math.floor(node(place + size)))]
+  }
+  const [left, right] = nodesUnder(center[0], aspect, columns) as [number, number]
+  const [top, bottom] = nodesUnder(center[1], 1, rows) as [number, number]
+  for (let row = top; row <= bottom; row++) {
     const y = row / (rows - 1)
-    if (Math.abs(y - center[1]) >= size) continue
-    for (let column = 0; column < columns; column++) {
+    for (let column = left; column <= right; column++) {
       const x = (column / (columns - 1)) * aspect
       const weight = liquifyFalloff(Math.hypot(x - center[0], y - center[1]), size) * (pressure / 100)
-      if (weight === 0) continue
       const index = (row * columns + column) * 2
-      if (tool === 'reconstruct') {
+      if (weight === 0 || tool === 'reconstruct') {
         const kept = 1 - Math.min(RECONSTRUCTION * weight, 1)
-        offsets[index] = before.offsets[index]! * kept
-        offsets[index + 1] = before.offsets[index + 1]! * kept
+        moved[index] = offsets[index]! * kept
+        moved[index + 1] = offsets[index + 1]! * kept
         continue
       }
-      const moved = moveLiquifyPoint(tool, [x, y], center, movement, weight)
-      offsets[index] = moved[0] - x + offsetAt(before, moved, 0)
-      offsets[index + 1] = moved[1] - y + offsetAt(before, moved, 1)
+      const from = moveLiquifyPoint(tool, [x, y], center, movement, weight)
+      moved[index] = from[0] - x + offsetAt(field, from, 0)
+      moved[index + 1] = from[1] - y + offsetAt(field, from, 1)
     }
+  }
+  for (let row = top; row <= bottom; row++) {
+    const start = (row * columns + left) * 2
+    const end = (row * columns + right + 1) * 2
+    if (start < end) offsets.set(moved.subarray(start, end), start)
   }
 }
 
@@ -116,28 +140,15 @@ function moveLiquifyPoint(
   }
 }
 
-/** Through cubic curves: straight lines between the nodes would blur the field with every point of a stroke. */
 function offsetAt({ columns, rows, aspect, offsets }: LiquifyField, [x, y]: Place, axis: 0 | 1): number {
   const column = clampNumber((x / aspect) * (columns - 1), 0, columns - 1)
   const row = clampNumber(y * (rows - 1), 0, rows - 1)
   const left = Math.min(Math.floor(column), columns - 2)
   const top = Math.min(Math.floor(row), rows - 2)
-  let sum = 0
-  for (let down = -1; down <= 2; down++) {
-    const start = clampNumber(top + down, 0, rows - 1) * columns
-    let line = 0
-    for (let across = -1; across <= 2; across++) {
-      const node = start + clampNumber(left + across, 0, columns - 1)
-      line += offsets[node * 2 + axis]! * cubicWeight(column - left - across)
-    }
-    sum += line * cubicWeight(row - top - down)
-  }
-  return sum
-}
-
-/** The part that a point has in a Catmull-Rom curve at this distance from it. */
-function cubicWeight(distance: number): number {
-  const t = Math.abs(distance)
-  if (t >= 2) return 0
-  return t < 1 ? (1.5 * t - 2.5) * t * t + 1 : ((2.5 - 0.5 * t) * t - 4) * t + 2
+  const [across, down] = [column - left, row - top]
+  const node = (top * columns + left) * 2 + axis
+  const below = node + columns * 2
+  const upper = offsets[node]! * (1 - across) + offsets[node + 2]! * across
+  const lower = offsets[below]! * (1 - across) + offsets[below + 2]! * across
+  return upper * (1 - down) + lower * down
 }

@@ -86,6 +86,18 @@ describe('the field of a painting', () => {
     expect(offsetAt(restored, 4, 4)[0]).toBeCloseTo(-0.1 * 0.95)
   })
 
+  it('goes on from the field of an earlier painting, and starts anew where that differs', () => {
+    const strokes = [stroke({ tool: 'pucker' }), stroke({ tool: 'bloat' }), stroke({ tool: 'pucker' })]
+    const painting = (...picked: number[]) => ({
+      aspect: 1.5,
+      strokes: picked.map((at) => strokes[at]) as unknown as LiquifyStroke[],
+    })
+    const earlier = { painting: painting(0, 1), field: buildLiquifyField(painting(0, 1)) }
+    for (const next of [painting(0, 1, 2), painting(1, 0, 2), painting(0)]) {
+      expect(buildLiquifyField(next, earlier)).toEqual(buildLiquifyField(next))
+    }
+  })
+
   it('stores up to two frame heights around the middle of 16 bits', () => {
     const offsets = Float64Array.from([0, 1, -3, 3])
     const bytes = encodeLiquifyField({ columns: 2, rows: 1, aspect: 1, offsets })

@@ -1,5 +1,5 @@
 import { fragmentEffect } from '../fragment-effect'
-import { CENTER_PARAMS, numberParam, pixelParam } from '../param-specs'
+import { angleParam, CENTER_PARAMS, numberParam, pixelParam } from '../param-specs'
 
 const FULL_TURN = 6.28318
 
@@ -24,7 +24,7 @@ export const rgbSplit = fragmentEffect({
   category: 'distort',
   params: {
     amount: numberParam('Amount', 0.01, 0, 0.1, 0.001),
-    angle: numberParam('Angle', 0, 0, FULL_TURN, 0.01),
+    angle: angleParam('Angle', 0, 0, FULL_TURN, 0.01),
   },
   entryPoint: 'rgbSplitFragment',
   uniforms: ['amount', 'angle'],

@@ -1,5 +1,5 @@
 import { fragmentEffect } from '../fragment-effect'
-import { booleanParam, numberParam, pixelParam } from '../param-specs'
+import { angleParam, booleanParam, numberParam, pixelParam } from '../param-specs'
 
 const FULL_TURN = 6.28318
 
@@ -57,7 +57,7 @@ export const kaleidoscope = fragmentEffect({
   category: 'distort',
   params: {
     segments: numberParam('Segments', 6, 2, 16),
-    rotation: numberParam('Rotation', 0, 0, FULL_TURN, 0.01),
+    rotation: angleParam('Rotation', 0, 0, FULL_TURN, 0.01),
   },
   entryPoint: 'kaleidoscopeFragment',
   uniforms: ['segments', 'rotation'],

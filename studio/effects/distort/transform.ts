@@ -1,5 +1,5 @@
 import { packedEffect } from '../packed-effect'
-import { booleanParam, numberParam } from '../param-specs'
+import { angleParam, booleanParam, numberParam } from '../param-specs'
 import { NO_WRAP, SAMPLE_WGSL } from './warp-sampling'
 
 /** Row by row. */
@@ -26,7 +26,7 @@ export const transform = packedEffect({
     },
     skew: numberParam('Skew', 0, -70, 70),
     skewAxis: numberParam('Skew Axis', 0, -360, 360),
-    rotation: numberParam('Rotation', 0, -3600, 3600),
+    rotation: angleParam('Rotation', 0, -3600, 3600),
     opacity: numberParam('Opacity', 100, 0, 100),
   },
   entryPoint: 'transformFragment',

@@ -63,12 +63,12 @@ it.each<
   expect(Math.abs(source![1] - expected[1])).toBeLessThan(1.5)
 })
 
-it('keeps the colour of a half transparent layer behind glass', () => {
+it('weighs the colour behind glass by its opacity', () => {
   const layer = testCanvas('rgb(200 100 40 / 0.5)')
   const clear = { distortion: 0, shadows: 0, highlights: 0, edges: 0 }
   const glass = pipeline.applyEffectsToCanvas(layer, [effectEntry('gpu-fluted-glass', clear)])!
   const [red, green, blue, alpha] = readPixels(glass)(...MIDDLE)
-  expect(Math.max(Math.abs(red - 200), Math.abs(green - 100), Math.abs(blue - 40))).toBeLessThan(4)
+  expect(Math.max(Math.abs(red - 100), Math.abs(green - 50), Math.abs(blue - 20))).toBeLessThan(4)
   expect(Math.abs(alpha - 128)).toBeLessThan(2)
 })
 

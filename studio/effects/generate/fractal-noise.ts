@@ -1,5 +1,5 @@
 import { packedEffect } from '../packed-effect'
-import { numberParam, pixelParam, seedParam, selectParam } from '../param-specs'
+import { angleParam, numberParam, pixelParam, seedParam, selectParam } from '../param-specs'
 import { blendParam, GENERATE_WGSL } from './generator'
 import { evolutionParam, NOISE_WGSL, OFFSET_PARAMS, SHADE_PARAMS } from './noise'
 
@@ -16,11 +16,11 @@ export const fractalNoise = packedEffect({
     ...SHADE_PARAMS,
     scale: pixelParam('Scale', 120, 4, 4000),
     ...OFFSET_PARAMS,
-    rotation: numberParam('Rotation', 0, -360, 360),
+    rotation: angleParam('Rotation', 0, -360, 360),
     complexity: numberParam('Complexity', 6, 1, 20, 0.1),
     subInfluence: numberParam('Sub Influence', 70, 0, 100),
     subScaling: numberParam('Sub Scaling', 56, 10, 100),
-    subRotation: numberParam('Sub Rotation', 0, -360, 360),
+    subRotation: angleParam('Sub Rotation', 0, -360, 360),
     evolution: evolutionParam,
     seed: seedParam,
     blend: blendParam,

@@ -1,5 +1,5 @@
 import { packedEffect } from '../packed-effect'
-import { colorParam, numberParam, pixelParam, qualityParam } from '../param-specs'
+import { angleParam, colorParam, numberParam, pixelParam, qualityParam } from '../param-specs'
 import { GENERATE_WGSL, onOriginalParam, opacityParam, positionParam } from './generator'
 
 /** Rings that leave a point at a steady rate, widen and fade. */
@@ -18,7 +18,7 @@ export const radioWaves = packedEffect({
     color: colorParam('Color', '#ffffff'),
     opacity: opacityParam,
     sides: qualityParam('Sides', 0, 0, 12),
-    rotation: numberParam('Rotation', 0, -360, 360),
+    rotation: angleParam('Rotation', 0, -360, 360),
     compositeOnOriginal: onOriginalParam,
   },
   entryPoint: 'radioWavesFragment',

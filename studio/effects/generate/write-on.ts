@@ -1,3 +1,4 @@
+import type { Point } from '@/base/geometry'
 import type { DataTextureImage, EffectValues } from '@/document/records'
 import { packedEffect } from '../packed-effect'
 import { clampNumber, finiteOr } from '../packing'
@@ -71,24 +72,62 @@ function trailText({ trail, brushX, brushY }: EffectValues): string {
   return `${finiteOr(brushX, 0.5)},${finiteOr(brushY, 0.5)}`
 }
 
+/** Half a pixel of a frame in HD, as a fraction of it. */
+const TRAIL_TOLERANCE = 0.5 / 1080
+const MOST_TRAIL_POINTS = 2048
+
 /**
- * One texel a point: x in red and green, y in blue and alpha, 16 bits each for −1 to 2. A brush that rests adds none:
- * each pixel looks at all of them.
+ * One texel a point: x in red and green, y in blue and alpha, 16 bits each for −1 to 2. Each pixel looks at all of them,
+ * so those on the line between their neighbours are left out.
  */
 function buildTrailTexture(values: EffectValues): DataTextureImage {
-  const points = trailText(values)
+  const trail = trailText(values)
     .split(';')
     .filter((point, index, all) => point !== all[index - 1])
+    .map((point) => {
+      const [x = '', y = ''] = point.split(',')
+      return { x: coordinateOf(x), y: coordinateOf(y) }
+    })
+  const bends = withoutStraightPoints(trail)
+  const stride = Math.ceil(bends.length / (MOST_TRAIL_POINTS - 1))
+  const points = bends.filter((_, index) => index % stride === 0 || index === bends.length - 1)
   const data = new Uint8Array(points.length * 4)
-  points.forEach((point, index) => {
-    const [x = '', y = ''] = point.split(',')
+  points.forEach(({ x, y }, index) => {
     data.set([...coordinateBytes(x), ...coordinateBytes(y)], index * 4)
   })
   return { width: points.length, height: 1, depth: 1, data }
 }
 
-function coordinateBytes(text: string): [high: number, low: number] {
-  const place = text.trim() === '' ? 0.5 : finiteOr(Number(text), 0.5)
+/** Keeps the ends and each point that lies too far from the line without it. */
+function withoutStraightPoints(points: readonly Point[]): Point[] {
+  const kept = new Set([0, points.length - 1])
+  const spans: [number, number][] = [[0, points.length - 1]]
+  for (let span = spans.pop(); span; span = spans.pop()) {
+    const [first, last] = span
+    let [farthest, most] = [first, TRAIL_TOLERANCE]
+    for (let index = first + 1; index < last; index++) {
+      const distance = distanceToSegment(points[index]!, points[first]!, points[last]!)
+      if (distance > most) [farthest, most] = [index, distance]
+    }
+    if (farthest === first) continue
+    kept.add(farthest)
+    spans.push([first, farthest], [farthest, last])
+  }
+  return points.filter((_, index) => kept.has(index))
+}
+
+function distanceToSegment({ x, y }: Point, from: Point, to: Point): number {
+  const [dx, dy] = [to.x - from.x, to.y - from.y]
+  const along = ((x - from.x) * dx + (y - from.y) * dy) / (dx * dx + dy * dy || 1)
+  const share = clampNumber(along, 0, 1)
+  return Math.hypot(x - from.x - dx * share, y - from.y - dy * share)
+}
+
+function coordinateOf(text: string): number {
+  return text.trim() === '' ? 0.5 : finiteOr(Number(text), 0.5)
+}
+
+function coordinateBytes(place: number): [high: number, low: number] {
   const stored = Math.round(clampNumber((place + 1) / 3, 0, 1) * 65_535)
   return [stored >> 8, stored & 255]
 }

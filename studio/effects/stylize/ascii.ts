@@ -49,7 +49,7 @@ export const ascii: GpuEffectDefinition = {
     matchSourceColor: booleanParam('Match Source Color', true),
     textColor: {
       ...colorParam('Text Color', '#ffffff'),
-      visibleWhen: ({ matchSourceColor }) => matchSourceColor !== true,
+      actsWhen: ({ matchSourceColor }) => matchSourceColor !== true,
     },
     bgColor: {
       ...colorParam('Background', '#0a0a0f'),
@@ -59,7 +59,7 @@ export const ascii: GpuEffectDefinition = {
     edgeDetect: booleanParam('Edge Detection', false),
     colorSaturation: {
       ...numberParam('Saturation', 100, 0, 200),
-      visibleWhen: ({ matchSourceColor }) => matchSourceColor === true,
+      actsWhen: ({ matchSourceColor }) => matchSourceColor === true,
     },
     asciiOpacity: numberParam('ASCII Opacity', 100, 0, 100),
     originalOpacity: numberParam('Original Opacity', 0, 0, 100),

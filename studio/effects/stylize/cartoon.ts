@@ -33,6 +33,8 @@ export const cartoon: GpuEffectDefinition = {
   packUniforms(values, width, height, _timeSeconds, pass = 0) {
     const plan = planModes(values)
     const radius = detailRadius(values)
+    const edgeWidth = clampNumber(finiteOr(values.edgeWidth, 1), 0.5, 5)
+    const edgeReach = edgeReachPx(values, edgeWidth)
     return new Float32Array([
       plan[pass] ?? MODES.draw,
       radius,
@@ -44,8 +46,8 @@ export const cartoon: GpuEffectDefinition = {
       clampNumber(finiteOr(values.shadingSmoothness, 0.3), 0, 1),
       clampNumber(finiteOr(values.edgeThreshold, 0.1), 0, 1),
       clampNumber(finiteOr(values.edgeSoftness, 0.1), 0, 1),
-      clampNumber(finiteOr(values.edgeWidth, 1), 0.5, 5),
-      percentParam(values, 'edgeOpacity', 100, 0, 100),
+      edgeReach,
+      percentParam(values, 'edgeOpacity', 100, 0, 100) * (edgeWidth / edgeReach),
       optionIndex(values, 'render', ['fillAndEdges', 'fill', 'edges']),
       ...[0, 0, 0],
     ])
@@ -54,7 +56,7 @@ export const cartoon: GpuEffectDefinition = {
 struct Cartoon {
   mode: f32, radius: f32, threshold: f32, taps: f32,
   pixel: vec2f, steps: f32, smoothness: f32,
-  edgeThreshold: f32, edgeSoftness: f32, edgeWidth: f32, edgeOpacity: f32,
+  edgeThreshold: f32, edgeSoftness: f32, edgeReach: f32, edgeOpacity: f32,
   render: f32,
 }
 @group(0) @binding(2) var<uniform> cartoon: Cartoon;
@@ -74,8 +76,8 @@ fn shadedColor(color: vec3f) -> vec3f {
 }
 
 fn inkAt(uv: vec2f) -> f32 {
-  let across = vec2f(cartoon.pixel.x * cartoon.edgeWidth, 0);
-  let down = vec2f(0, cartoon.pixel.y * cartoon.edgeWidth);
+  let across = vec2f(cartoon.pixel.x * cartoon.edgeReach, 0);
+  let down = vec2f(0, cartoon.pixel.y * cartoon.edgeReach);
   let slope = vec2f(levelAt(uv + across) - levelAt(uv - across), levelAt(uv + down) - levelAt(uv - down));
   let start = cartoon.edgeThreshold - cartoon.edgeSoftness / 2.0;
   return softStep(start, start + cartoon.edgeSoftness, length(slope) * 0.5) * cartoon.edgeOpacity;
@@ -97,6 +99,12 @@ fn inkAt(uv: vec2f) -> f32 {
 function planModes(values: EffectValues): number[] {
   const { premultiply, smooth, draw } = MODES
   return detailRadius(values) < 0.5 ? [premultiply, draw] : [premultiply, smooth, draw]
+}
+
+/** In a small preview neither side of a line may lie within its own pixel; the ink is thinner instead. */
+function edgeReachPx({ lengthScale }: EffectValues, width: number): number {
+  const scale = Math.min(1, finiteOr(lengthScale, 1))
+  return Math.max(width, Math.min(1, width / scale))
 }
 
 function detailRadius(values: EffectValues): number {

@@ -1,6 +1,6 @@
 import type { GpuEffectDefinition } from '@/document/records'
 import { finiteOr } from '../packing'
-import { numberParam, pixelParam, selectParam } from '../param-specs'
+import { angleParam, numberParam, pixelParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 import {
   ditherModeIndex,
@@ -60,10 +60,10 @@ export const dither: GpuEffectDefinition = {
       'gameboy',
     ),
     cellSize: pixelParam('Cell Size', 8, 2, 32),
-    angle: { ...numberParam('Angle', 45, 0, 360), visibleWhen: ({ mode }) => mode === 'linear' },
-    scale: { ...numberParam('Scale', 100, 25, 200), visibleWhen: ({ mode }) => mode === 'radial' },
-    offsetX: { ...numberParam('Offset X', 0, -100, 100), visibleWhen: ({ mode }) => mode === 'radial' },
-    offsetY: { ...numberParam('Offset Y', 0, -100, 100), visibleWhen: ({ mode }) => mode === 'radial' },
+    angle: { ...angleParam('Angle', 45, 0, 360), actsWhen: ({ mode }) => mode === 'linear' },
+    scale: { ...numberParam('Scale', 100, 25, 200), actsWhen: ({ mode }) => mode === 'radial' },
+    offsetX: { ...numberParam('Offset X', 0, -100, 100), actsWhen: ({ mode }) => mode === 'radial' },
+    offsetY: { ...numberParam('Offset Y', 0, -100, 100), actsWhen: ({ mode }) => mode === 'radial' },
   },
   entryPoint: 'ditherFragment',
   uniformSize: 48,

@@ -180,8 +180,8 @@ fn coverAt(position: vec2f, dotsPerFrame: vec2f, pixel: f32, roughness: f32) -> 
 }
 
 /** Effects were once stored with the distance between dots in pixels. */
-function sizeFromSpacing({ spacing }: EffectValues, height: number): number {
-  const distance = finiteOr(spacing, 0)
+function sizeFromSpacing({ spacing, lengthScale }: EffectValues, height: number): number {
+  const distance = finiteOr(spacing, 0) * finiteOr(lengthScale, 1)
   if (distance <= 0) return 0.5
   const cells = clampNumber(height / distance, FEWEST_CELLS, MOST_CELLS)
   return ((MOST_CELLS - cells) / (MOST_CELLS - FEWEST_CELLS)) ** (1 / SIZE_EXPONENT)

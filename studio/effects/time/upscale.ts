@@ -1,4 +1,5 @@
 import { packedEffect } from '../packed-effect'
+import { clampNumber } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -19,8 +20,15 @@ export const upscale = packedEffect({
     offsetY: still('Grid Offset Y', 0, -8, 8, 0.1),
   },
   entryPoint: 'upscaleFragment',
-  pack: ({ limited, share }, width, height) => [
-    ...[limited('scale'), share('sharpen'), limited('offsetX'), limited('offsetY'), width, height],
+  pack: ({ limited, number, share }, width, height) => [
+    ...[
+      clampNumber(number('scale'), 1, 8),
+      share('sharpen'),
+      limited('offsetX'),
+      limited('offsetY'),
+      width,
+      height,
+    ],
   ],
   shader: /* wgsl */ `${EFFECT_INPUT_WGSL}
 struct Upscale { scale: f32, sharpen: f32, offset: vec2f, frame: vec2f }

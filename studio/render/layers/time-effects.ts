@@ -133,7 +133,8 @@ async function displaceTime(
   const { stack, request, options } = layer
   const { frame, rctx } = stack
   const { colorSpace, fps } = rctx.canvasSettings
-  const settings = displacementGrid(effect.params, fps, source)
+  const halfFloat = uploadFormat(source) === 'rgba16float'
+  const settings = displacementGrid(effect.params, fps, source, halfFloat ? 8 : 4)
   const pass = settings && (await rctx.gpu.ensureTimeDisplacement())
   if (!pass) return null
   const { mapLayer, mapBehavior } = effect.params
@@ -155,7 +156,6 @@ async function displaceTime(
     }
     const samples = results.map((result) => result?.source ?? source)
     return await drawnOnCanvas(source, rctx, async ({ ctx }) => {
-      const halfFloat = uploadFormat(source) === 'rgba16float'
       const output = pass.render(samples, fitted?.canvas ?? source, { ...settings, colorSpace, halfFloat })
       if (output) ctx.drawImage(output, 0, 0)
       return output !== null

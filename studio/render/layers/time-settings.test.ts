@@ -26,16 +26,17 @@ describe('the frames of a time displacement', () => {
   const hd = { width: 1920, height: 1080 }
 
   it('lie around the present one, as far apart as the resolution says', () => {
-    expect(displacementGrid({}, 30, hd)?.grid).toEqual({ first: -12, count: 7, stride: 4 })
-    expect(displacementGrid({ maxTime: 0.1 }, 30, hd)?.grid).toEqual({ first: -3, count: 3, stride: 3 })
-    expect(displacementGrid({ maxTime: 0.02 }, 30, hd)).toBeNull()
+    expect(displacementGrid({}, 30, hd, 4)?.grid).toEqual({ first: -12, count: 7, stride: 4 })
+    expect(displacementGrid({ maxTime: 0.1 }, 30, hd, 4)?.grid).toEqual({ first: -3, count: 3, stride: 3 })
+    expect(displacementGrid({ maxTime: 0.02 }, 30, hd, 4)).toBeNull()
   })
 
   it('stay few enough for the memory of a GPU', () => {
-    const { grid } = displacementGrid({ maxTime: 10, timeResolution: 60 }, 60, { width: 3840, height: 2160 })!
-    expect(grid.count * 3840 * 2160 * 8).toBeLessThan(300 * 1024 * 1024)
-    expect(
-      displacementGrid({ maxTime: 10, timeResolution: 60 }, 60, { width: 64, height: 36 })!.grid.count,
-    ).toBeLessThan(34)
+    const finest = { maxTime: 10, timeResolution: 60 }
+    const { grid } = displacementGrid(finest, 60, { width: 3840, height: 2160 }, 8)!
+    expect(grid.count * 3840 * 2160 * 8).toBeLessThan(512 * 1024 * 1024)
+    expect(displacementGrid(finest, 60, { width: 64, height: 36 }, 4)!.grid.count).toBeLessThan(257)
+    const twoSeconds = { maxTime: 2, timeResolution: 30 }
+    expect(displacementGrid(twoSeconds, 30, { width: 640, height: 360 }, 4)!.grid.count).toBe(121)
   })
 })

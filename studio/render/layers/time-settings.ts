@@ -42,22 +42,23 @@ export interface DisplacementGrid {
   maxOffset: number
 }
 
-/** The samples of one picture, half floats, may take so much memory. */
-const MAX_SAMPLE_BYTES = 256 * 1024 * 1024
-const MOST_STEPS = 16
+/** The samples of one picture may take so much memory, and so many layers of a texture. */
+const MAX_SAMPLE_BYTES = 512 * 1024 * 1024
+const MOST_SAMPLES = 256
 
 /** Null where no pixel would leave its time. */
 export function displacementGrid(
   params: EffectValues,
   fps: number,
   { width, height }: Size,
+  bytesPerPixel: 4 | 8,
 ): DisplacementGrid | null {
   const maxOffset = clampNumber(finiteOr(params.maxTime, 0.5), 0, 10) * fps
   const wanted = Math.round(fps / clampNumber(finiteOr(params.timeResolution, 8), 1, 60))
   const reach = Math.floor(maxOffset)
   if (reach === 0) return null
-  const fitting = Math.floor((MAX_SAMPLE_BYTES / (width * height * 8) - 1) / 2)
-  const mostSteps = clampNumber(fitting, 1, MOST_STEPS)
+  const fitting = Math.min(MOST_SAMPLES, MAX_SAMPLE_BYTES / (width * height * bytesPerPixel))
+  const mostSteps = Math.max(1, Math.floor((fitting - 1) / 2))
   const stride = Math.max(1, Math.min(wanted, reach), Math.ceil(reach / mostSteps))
   const steps = Math.floor(reach / stride)
   return { grid: { first: -steps * stride, count: 2 * steps + 1, stride }, quantum: stride, maxOffset }

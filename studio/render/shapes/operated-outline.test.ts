@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { ShapeItem, ShapeOperator, ShapePath } from '@/document/records'
-import { shapeOutlinePaths } from './operated-outline'
+import { signedArea } from '@/scene3d/extrusion/polygons'
+import { isOutlineTooDetailed, shapeOutlinePaths } from './operated-outline'
 import { sampleVertices } from './path-sampling'
 import { areaOfPaths } from './shape-areas'
 import { resampleRing } from './shape-morph'
@@ -16,13 +17,9 @@ function measure(paths: readonly ShapePath[]): number[] {
   const points = paths.flatMap(({ vertices, closed }) => sampleVertices(vertices, 1, 1, closed).points)
   const xs = points.map(({ x }) => x)
   const ys = points.map(({ y }) => y)
-  const covered = (areaOfPaths(paths, 'nonzero') ?? []).flat().reduce((sum, ring) => {
-    const twice = ring.reduce((total, [x, y], at) => {
-      const [nextX, nextY] = ring[(at + 1) % ring.length]!
-      return total + x * nextY - nextX * y
-    }, 0)
-    return sum + twice / 2
-  }, 0)
+  const covered = areaOfPaths(paths, 'nonzero')
+    .flat()
+    .reduce((sum, ring) => sum + signedArea(ring), 0)
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys), Math.abs(covered)].map(
     Math.round,
   )
@@ -31,7 +28,7 @@ function measure(paths: readonly ShapePath[]): number[] {
 describe('an operator', () => {
   it.each<[ShapeOperator, number[]]>([
     [{ type: 'offset', amount: 10 }, [-10, -10, 110, 110, 14400]],
-    [{ type: 'offset', amount: 10, join: 'bevel' }, [-10, -10, 110, 110, 14201]],
+    [{ type: 'offset', amount: 10, join: 'bevel' }, [-10, -10, 110, 110, 14200]],
     [{ type: 'offset', amount: -10 }, [10, 10, 90, 90, 6400]],
     [{ type: 'offset', amount: 10, enabled: false }, [0, 0, 100, 100, 10000]],
     [{ type: 'zigZag', size: 5, ridges: 1 }, [-5, -5, 105, 105, 11000]],
@@ -55,6 +52,39 @@ describe('an operator', () => {
     expect(at(1)).not.toEqual(at(1.4))
     const [first, second] = at(1)[0]!.vertices.map(({ position }) => position)
     expect([second![0] - first![0], second![1] - first![1]]).toEqual([expect.closeTo(50), expect.closeTo(0)])
+  })
+})
+
+describe('an outline of many points', () => {
+  const zigZag: ShapeOperator = { type: 'zigZag', size: 10, ridges: 100 }
+  const wiggle: ShapeOperator = { type: 'wiggle', size: 10, detail: 20, speed: 1 }
+  const star = { shapeType: 'star', points: 100 } as const
+  const copies = { copies: 100, positionX: 3, rotation: 4 }
+
+  it.each<[string, Partial<ShapeItem>]>([
+    ['ridges on ridges', { shapeOperators: [zigZag, zigZag, zigZag] }],
+    ['twelve wiggles', { shapeOperators: Array(12).fill(wiggle) }],
+    ['copies of a star', { shapeBooleans: [{ ...star, operation: 'union', shapeRepeater: copies }] }],
+  ])('stops at what can be drawn: %s', (_, fields) => {
+    const shape = { type: 'shape', shapeType: 'rectangle', ...fields } as ShapeItem
+    expect(isOutlineTooDetailed(shape, BOX)).toBe(true)
+    expect(shapeOutlinePaths(shape, BOX, 0).flatMap(({ vertices }) => vertices).length).toBeLessThan(50_001)
+  })
+
+  it('takes one operator at its strongest, and a twist after it', () => {
+    const shape = { type: 'shape', ...star, shapeOperators: [zigZag, { type: 'twist', angle: 90 }] }
+    expect(isOutlineTooDetailed(shape as ShapeItem, BOX)).toBe(false)
+  })
+
+  it('grows and shrinks round shapes of any size', () => {
+    const areas = [-1000, -20, 20, 1000].flatMap((amount) =>
+      [180, 300].map((size) => {
+        const shape = { type: 'shape', shapeType: 'circle', shapeOperators: [{ type: 'offset', amount }] }
+        const paths = shapeOutlinePaths(shape as ShapeItem, { width: size, height: size }, 0)
+        return measure(paths)[4]! / (Math.PI * Math.max(0, size / 2 + amount) ** 2 || 1)
+      }),
+    )
+    expect(areas).toEqual([0, 0, ...Array(6).fill(expect.closeTo(1, 1))])
   })
 })
 

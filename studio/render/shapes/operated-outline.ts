@@ -9,9 +9,16 @@ import type {
   ShapePart,
   ShapePath,
 } from '@/document/records'
-import { applyShapeOperators } from './path-operators'
+import { combinePolygons } from '@/scene3d/extrusion/polygons'
+import {
+  applyShapeOperators,
+  countPoints,
+  newOutlineBudget,
+  type OutlineBudget,
+  spendPoints,
+} from './path-operators'
 import { shapeCopies } from './repeater'
-import { areaOfPaths, combineAreas, pathsOfArea } from './shape-areas'
+import { areaOfPaths, pathsOfArea } from './shape-areas'
 import { shapePaths } from './shape-geometry'
 import { morphContours } from './shape-morph'
 
@@ -19,6 +26,8 @@ type OutlinedShape = ShapeGeometry & Partial<Pick<ShapeItem, 'shapeMorph' | 'mor
 
 const MAX_BOOLEANS = 12
 const DEEPEST_PART = 3
+/** Copies that overlap cross each other's edges. */
+const COPY_COST = 10
 
 /** The last outline of a shape whose operators took work; records are replaced when they change. */
 const outlines = new WeakMap<ShapeItem, { box: Size; seconds: number; paths: ShapePath[] }>()
@@ -33,9 +42,16 @@ export function shapeOutlinePaths(shape: ShapeItem, box: Size, seconds: number):
   const known = outlines.get(shape)
   const isSame = known?.seconds === time && known.box.width === box.width && known.box.height === box.height
   if (isSame) return known.paths
-  const paths = operatedPaths(shape, box, keepsProportions, time)
+  const paths = operatedPaths(shape, box, keepsProportions, time, newOutlineBudget())
   outlines.set(shape, { box: { width: box.width, height: box.height }, seconds: time, paths })
   return paths
+}
+
+/** A part of the outline is left out, as it would take too long to draw. */
+export function isOutlineTooDetailed(shape: ShapeItem, box: Size): boolean {
+  const budget = newOutlineBudget()
+  operatedPaths(shape, box, true, 0, budget)
+  return budget.isSpent
 }
 
 /** The outline as it is painted: after its operators, its Boolean shapes and its morph. */
@@ -44,6 +60,7 @@ function operatedPaths(
   box: Size,
   keepsProportions: boolean,
   seconds: number,
+  budget: OutlineBudget,
   depth = 0,
 ): ShapePath[] {
   const {
@@ -55,12 +72,16 @@ function operatedPaths(
   } = shape
   const plain = shapePaths(shape, box, keepsProportions)
   const operated =
-    shapeOperators.length > 0 ? applyShapeOperators(plain, shapeOperators, box, seconds) : plain
+    shapeOperators.length > 0 ? applyShapeOperators(plain, shapeOperators, box, seconds, budget) : plain
   const parts = shapeBooleans.slice(0, MAX_BOOLEANS).filter(({ enabled }) => enabled !== false)
   const combined =
-    depth < DEEPEST_PART ? withBooleans(operated, parts, fillRule, box, seconds, depth) : operated
+    depth < DEEPEST_PART ? withBooleans(operated, parts, fillRule, box, seconds, budget, depth) : operated
   if (!shapeMorph || morphProgress === 0) return combined
-  return morphContours(combined, shapePartContours(shapeMorph, box, seconds, depth + 1), morphProgress / 100)
+  return morphContours(
+    combined,
+    shapePartContours(shapeMorph, box, seconds, budget, depth + 1),
+    morphProgress / 100,
+  )
 }
 
 /** An operator or a part makes the outline another than that of the plain shape. */
@@ -103,26 +124,35 @@ function withBooleans(
   fillRule: 'nonzero' | 'evenodd',
   box: Size,
   seconds: number,
+  budget: OutlineBudget,
   depth: number,
 ): ShapePath[] {
-  let area = parts.length > 0 ? areaOfPaths(paths, fillRule) : null
-  if (!area) return paths
+  if (parts.length === 0) return paths
+  let area = areaOfPaths(paths, fillRule)
   for (const part of parts) {
-    const other = areaOfPaths(shapePartContours(part, box, seconds, depth + 1), 'nonzero')
-    if (other) area = combineAreas(area, other, part.operation)
+    const contours = shapePartContours(part, box, seconds, budget, depth + 1)
+    if (contours.length === 0 && budget.isSpent) continue
+    const other = areaOfPaths(contours, 'nonzero')
+    area = combinePolygons(area, other, part.operation)
   }
   return [...pathsOfArea(area), ...paths.filter(({ closed }) => !closed)]
 }
 
 /** Another shape in its place within the box of its parent. */
-function shapePartContours(part: ShapePart, parent: Size, seconds: number, depth = 1): ShapePath[] {
+function shapePartContours(
+  part: ShapePart,
+  parent: Size,
+  seconds: number,
+  budget: OutlineBudget,
+  depth: number,
+): ShapePath[] {
   const { x = 0, y = 0, width = 100, height = 100, rotation = 0, vertices, shapeRepeater } = part
   const box = { width: parent.width * (width / 100), height: parent.height * (height / 100) }
   const center = { x: parent.width * (0.5 + x / 100), y: parent.height * (0.5 + y / 100) }
   const pathVertices =
     part.pathVertices ??
     vertices?.map((position): PathVertex => ({ position, inHandle: [0, 0], outHandle: [0, 0] }))
-  const paths = operatedPaths({ ...part, pathVertices, pathClosed: true }, box, true, seconds, depth)
+  const paths = operatedPaths({ ...part, pathVertices, pathClosed: true }, box, true, seconds, budget, depth)
   const turn = radians(rotation)
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)]
   const placement: Matrix2D = {
@@ -130,6 +160,9 @@ function shapePartContours(part: ShapePart, parent: Size, seconds: number, depth
     e: center.x - (cos * box.width - sin * box.height) / 2,
     f: center.y - (sin * box.width + cos * box.height) / 2,
   }
-  const copies = shapeCopies(shapeRepeater, box)
+  const points = countPoints(paths)
+  const copies = shapeCopies(shapeRepeater, box).filter((_, at) =>
+    spendPoints(budget, at === 0 ? points : points * COPY_COST),
+  )
   return copies.flatMap(({ matrix }) => paths.map((path) => movePath(movePath(path, matrix), placement)))
 }

@@ -2,31 +2,80 @@ import { radians } from '@/animation/values/box-matrix'
 import { valueNoise } from '@/animation/values/value-noise'
 import type { Point, Size } from '@/base/geometry'
 import type { FractionPair, PathVertex, ShapeOperator, ShapePath } from '@/document/records'
-import { signedArea } from '@/scene3d/extrusion/polygons'
+import { fillRings, growPolygons, signedArea } from '@/scene3d/extrusion/polygons'
 import { contourThrough, isCorner, pointOf, subdivideContour } from './contour-edges'
 import { sampleVertices } from './path-sampling'
-import { areaOfRings, pathsOfArea, subtractAreas, uniteAreas } from './shape-areas'
-import { strokeOutlineRings } from './stroke-outline'
 
 type OperatorOf<Type extends ShapeOperator['type']> = Extract<ShapeOperator, { type: Type }>
 
+/** What one outline may still cost: the points that its operators and copies make. */
+export interface OutlineBudget {
+  points: number
+  /** Something was left out. */
+  isSpent: boolean
+}
+
 const MAX_OPERATORS = 12
+const MOST_POINTS = 50_000
+/** Each edge of a grown outline may cross many others. */
+const OFFSET_COST = 10
 /** px between the points of a twisted edge. */
 const TWIST_STEP_PX = 3
 const MOST_TWIST_STEPS = 96
+/** Many edges are cut less finely. */
+const MOST_TWISTED_POINTS = 10_000
 const OFFSET_FLATNESS_PX = 0.25
 
-/** The paths after all operators, in their order; lengths are px of the box. */
+export function newOutlineBudget(): OutlineBudget {
+  return { points: MOST_POINTS, isSpent: false }
+}
+
+/** Takes the points from the budget, if it has as many. */
+export function spendPoints(budget: OutlineBudget, points: number): boolean {
+  const isEnough = points <= budget.points
+  if (isEnough) budget.points -= points
+  else budget.isSpent = true
+  return isEnough
+}
+
+/** The paths after all operators that the budget allows, in their order; lengths are px of the box. */
 export function applyShapeOperators(
   paths: readonly ShapePath[],
   operators: readonly ShapeOperator[],
   box: Size,
   seconds: number,
+  budget: OutlineBudget,
 ): ShapePath[] {
   return operators
     .slice(0, MAX_OPERATORS)
     .filter(({ enabled }) => enabled !== false)
-    .reduce<ShapePath[]>((current, operator) => applyOperator(current, operator, box, seconds), [...paths])
+    .reduce<ShapePath[]>(
+      (current, operator) =>
+        spendPoints(budget, countPoints(current) * costPerPoint(operator))
+          ? applyOperator(current, operator, box, seconds)
+          : current,
+      [...paths],
+    )
+}
+
+export function countPoints(paths: readonly ShapePath[]): number {
+  return paths.reduce((sum, { vertices }) => sum + vertices.length, 0)
+}
+
+function costPerPoint(operator: ShapeOperator): number {
+  switch (operator.type) {
+    case 'offset':
+      return operator.amount === 0 ? 0 : OFFSET_COST
+    case 'zigZag':
+      return operator.size === 0 ? 0 : Math.round(operator.ridges) + 1
+    case 'wiggle':
+      return operator.size === 0 ? 0 : Math.max(1, Math.round(operator.detail))
+    case 'roundCorners':
+      return 2
+    case 'twist':
+    case 'puckerBloat':
+      return 1
+  }
 }
 
 function applyOperator(paths: ShapePath[], operator: ShapeOperator, box: Size, seconds: number): ShapePath[] {
@@ -55,11 +104,14 @@ function twistContours(
   if (angle === 0) return [...paths]
   const center = { x: (centerX / 100) * width, y: (centerY / 100) * height }
   const distanceOf = ({ x, y }: Point) => Math.hypot(x - center.x, y - center.y)
-  const reach = Math.max(
-    1e-6,
-    ...paths.flatMap(({ vertices }) => vertices.map((vertex) => distanceOf(pointOf(vertex)))),
+  const reach = paths
+    .flatMap(({ vertices }) => vertices)
+    .reduce((farthest, vertex) => Math.max(farthest, distanceOf(pointOf(vertex))), 1e-6)
+  const mostSteps = Math.min(
+    MOST_TWIST_STEPS,
+    Math.max(1, Math.floor(MOST_TWISTED_POINTS / countPoints(paths))),
   )
-  const parts = (length: number) => Math.min(MOST_TWIST_STEPS, Math.max(2, Math.ceil(length / TWIST_STEP_PX)))
+  const parts = (length: number) => Math.min(mostSteps, Math.max(2, Math.ceil(length / TWIST_STEP_PX)))
   return paths.map((path) => {
     const turned = subdivideContour(path, parts).map((point) => {
       const turn = radians(angle) * Math.max(0, 1 - distanceOf(point) / reach)
@@ -108,12 +160,8 @@ function offsetContours(
   const closed = paths.filter((path) => path.closed)
   if (amount === 0 || closed.length === 0) return paths
   const lines = closed.map(({ vertices }) => sampleVertices(vertices, 1, 1, true, OFFSET_FLATNESS_PX).points)
-  const stroke = { strokeWidth: 2 * Math.abs(amount), strokeLineJoin: join, strokeMiterLimit: miterLimit }
-  const band = areaOfRings(strokeOutlineRings(lines, stroke), 'nonzero')
-  const area = areaOfRings(lines, 'nonzero')
-  if (!band || !area) return paths
-  const grown = amount > 0 ? uniteAreas(area, band) : subtractAreas(area, band)
-  return [...pathsOfArea(grown), ...paths.filter((path) => !path.closed)]
+  const grown = growPolygons(fillRings(lines, 'nonzero'), amount, join, miterLimit)
+  return [...grown.map((ring) => contourThrough(ring, true)), ...paths.filter((path) => !path.closed)]
 }
 
 /** Cuts each corner at the radius, at most halfway to the next one, and bends it. */

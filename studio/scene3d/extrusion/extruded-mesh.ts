@@ -5,7 +5,7 @@ import type { Extrusion } from '@/document/records'
 import type { ExtrudedMesh, SolidColors } from '../pass/records'
 import { edgeDirections, insetRing, insetRoom, outward } from './inset'
 import type { Ring } from './outline'
-import { type FillRule, fillRings, type SolidPolygon, subtractPolygons } from './polygons'
+import { combinePolygons, type FillRule, fillRings, type SolidPolygon } from './polygons'
 
 export type ExtrudedMeshResult =
   | { ok: true; mesh: ExtrudedMesh; isBevelClamped: boolean }
@@ -37,9 +37,7 @@ export function buildExtrudedMesh(
 ): ExtrudedMeshResult {
   const points = [...rings, ...cut].reduce((sum, ring) => sum + ring.length, 0)
   if (points > MOST_POINTS) return { ok: false, reason: 'too_many_points' }
-  const filled = fillRings(rings, rule)
-  const hole = cut.length > 0 ? fillRings(cut, 'nonzero') : []
-  const polygons = filled && hole && (hole.length > 0 ? subtractPolygons(filled, hole) : filled)
+  const polygons = filledArea(rings, rule, cut)
   if (!polygons) return { ok: false, reason: 'outline_too_complex' }
   const mesh = new MeshWriter()
   let isBevelClamped = false
@@ -50,6 +48,15 @@ export function buildExtrudedMesh(
     if (mesh.vertexCount > MOST_VERTICES) return { ok: false, reason: 'too_many_vertices' }
   }
   return { ok: true, mesh: mesh.finish(), isBevelClamped }
+}
+
+function filledArea(rings: readonly Ring[], rule: FillRule, cut: readonly Ring[]): SolidPolygon[] | null {
+  try {
+    const filled = fillRings(rings, rule)
+    return cut.length > 0 ? combinePolygons(filled, fillRings(cut, 'nonzero'), 'subtract') : filled
+  } catch {
+    return null
+  }
 }
 
 interface Bevel {

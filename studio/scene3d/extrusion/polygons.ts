@@ -1,4 +1,15 @@
-import polygonClipping, { type Ring as ClipRing, type MultiPolygon, type Polygon } from 'polygon-clipping'
+import {
+  booleanOpDWithPolyTree,
+  ClipType,
+  EndType,
+  FillRule as Filling,
+  getBoundsPathsD,
+  inflatePathsD,
+  JoinType,
+  type PathsD,
+  type PolyPathD,
+  PolyTreeD,
+} from 'clipper2-ts'
 import type { Ring } from './outline'
 
 /** An outline, then its holes; the outline runs clockwise on the screen and the holes the other way. */
@@ -6,37 +17,43 @@ export type SolidPolygon = readonly Ring[]
 
 export type FillRule = 'nonzero' | 'evenodd'
 
-/** Points closer than this are one. px. */
-const SAME_POINT = 1e-4
+export type PolygonOperation = 'union' | 'subtract' | 'intersect' | 'exclude'
 
-/** The first area without the second; null when they are too tangled. */
-export function subtractPolygons(
+const CLIP_TYPES: Record<PolygonOperation, ClipType> = {
+  union: ClipType.Union,
+  subtract: ClipType.Difference,
+  intersect: ClipType.Intersection,
+  exclude: ClipType.Xor,
+}
+/** Decimals of a px that are told apart. */
+const PRECISION = 3
+const ARC_FLATNESS_PX = 0.25
+
+export function combinePolygons(
   area: readonly SolidPolygon[],
-  cut: readonly SolidPolygon[],
-): SolidPolygon[] | null {
-  const clipped = (polygons: readonly SolidPolygon[]) => polygons.map((rings) => rings.map(toClip))
-  try {
-    return fromClip(polygonClipping.difference(clipped(area), clipped(cut)))
-  } catch {
-    return null
-  }
+  other: readonly SolidPolygon[],
+  operation: PolygonOperation,
+): SolidPolygon[] {
+  return clip(CLIP_TYPES[operation], area.flat(), other.flat(), Filling.NonZero)
 }
 
-/** The filled area as polygons that touch nowhere; null when it is too tangled. */
-export function fillRings(rings: readonly Ring[], rule: FillRule): SolidPolygon[] | null {
-  const real = rings.map(cleanRing).filter((ring) => ring.length >= 3)
-  const [first, ...others] = real.map(toClip)
-  if (!first) return []
-  if (others.length === 0 && isSimple(real[0]!)) return [[turned(real[0]!, 1)]]
-  try {
-    const filled =
-      rule === 'evenodd'
-        ? polygonClipping.xor([first], ...others.map((ring): Polygon => [ring]))
-        : polygonClipping.union([toClip(bridgeRings(real))])
-    return fromClip(filled)
-  } catch {
-    return null
-  }
+/** The filled area as polygons without overlaps. */
+export function fillRings(rings: readonly Ring[], rule: FillRule): SolidPolygon[] {
+  return clip(ClipType.Union, rings, [], rule === 'evenodd' ? Filling.EvenOdd : Filling.NonZero)
+}
+
+/** Grown by as many px, or shrunk below 0. */
+export function growPolygons(
+  area: readonly SolidPolygon[],
+  px: number,
+  join: 'miter' | 'round' | 'bevel',
+  miterLimit: number,
+): Ring[] {
+  const rings = pathsOf(area.flat())
+  const { left, top, right, bottom } = getBoundsPathsD(rings)
+  if (rings.length === 0 || Math.min(right - left, bottom - top) <= -2 * px) return []
+  const joins = { miter: JoinType.Miter, round: JoinType.Round, bevel: JoinType.Bevel }
+  return inflatePathsD(rings, px, joins[join], EndType.Polygon, miterLimit, PRECISION, ARC_FLATNESS_PX)
 }
 
 /** Positive for rings that run clockwise on the screen. */
@@ -49,61 +66,30 @@ export function signedArea(ring: Ring): number {
   )
 }
 
-/** One ring that visits all others and returns the same ways, so that their turns add up. */
-function bridgeRings(rings: readonly Ring[]): Ring {
-  const starts = rings
-    .map((ring) => {
-      const leftmost = ring.reduce((best, { x, y }, at) => {
-        const held = ring[best]!
-        return x < held.x || (x === held.x && y < held.y) ? at : best
-      }, 0)
-      return [...ring.slice(leftmost), ...ring.slice(0, leftmost)]
-    })
-    .sort((a, b) => a[0]!.x - b[0]!.x)
-  const there = starts.flatMap((ring) => [...ring, ring[0]!])
-  const back = starts.slice(1, -1).map((ring) => ring[0]!)
-  return [...there, ...back.reverse()]
+function clip(
+  type: ClipType,
+  area: readonly Ring[],
+  other: readonly Ring[],
+  filling: Filling,
+): SolidPolygon[] {
+  const tree = new PolyTreeD()
+  booleanOpDWithPolyTree(type, pathsOf(area), pathsOf(other), tree, filling, PRECISION)
+  return outlinesWithin(tree)
 }
 
-function cleanRing(ring: Ring): Ring {
-  return ring.filter((point, at) => {
-    const previous = ring[(at + ring.length - 1) % ring.length]!
-    return Math.hypot(point.x - previous.x, point.y - previous.y) > SAME_POINT
+/** Outlines and holes lie within each other by turns. */
+function outlinesWithin(hole: PolyPathD): SolidPolygon[] {
+  return childrenOf(hole).flatMap((outline) => {
+    const holes = childrenOf(outline)
+    return [[outline, ...holes].map(({ poly }) => poly!), ...holes.flatMap(outlinesWithin)]
   })
 }
 
-/** No two of its edges cross or touch. */
-function isSimple(ring: Ring): boolean {
-  const side = (a: Ring[number], b: Ring[number], c: Ring[number]) =>
-    Math.sign((b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x))
-  const count = ring.length
-  for (let first = 0; first < count; first++) {
-    const [a, b] = [ring[first]!, ring[(first + 1) % count]!]
-    for (let second = first + 2; second < count; second++) {
-      if (first === 0 && second === count - 1) continue
-      const [c, d] = [ring[second]!, ring[(second + 1) % count]!]
-      if (side(a, b, c) * side(a, b, d) <= 0 && side(c, d, a) * side(c, d, b) <= 0) return false
-    }
-  }
-  return true
+function childrenOf(path: PolyPathD): PolyPathD[] {
+  return Array.from({ length: path.count }, (_, at) => path.child(at))
 }
 
-function toClip(ring: Ring): ClipRing {
-  return ring.map(({ x, y }) => [x, y])
-}
-
-function fromClip(polygons: MultiPolygon): SolidPolygon[] {
-  return polygons.map((rings) =>
-    rings.map((ring, at) =>
-      turned(
-        // The library closes its rings.
-        cleanRing(ring.slice(0, -1).map(([x, y]) => ({ x, y }))),
-        at === 0 ? 1 : -1,
-      ),
-    ),
-  )
-}
-
-function turned(ring: Ring, direction: 1 | -1): Ring {
-  return Math.sign(signedArea(ring)) === direction ? ring : [...ring].reverse()
+/** As the library takes them, without what the points carry besides. */
+function pathsOf(rings: readonly Ring[]): PathsD {
+  return rings.map((ring) => ring.map(({ x, y }) => ({ x, y })))
 }

@@ -452,6 +452,15 @@ it.each<[string, object, string, string?]>([
     'The points property does not apply to this shape.',
   ],
   [
+    'operators that multiply the points of each other',
+    {
+      ...{ type: 'style_shape', itemIds: ['box'] },
+      style: { shapeOperators: Array(3).fill({ type: 'zigZag', size: 5, ridges: 100 }) },
+    },
+    'more points than can be drawn',
+    '/operations/0/style/shapeOperators',
+  ],
+  [
     'a list that would leave its keys behind',
     { type: 'style_shape', itemIds: ['box'], style: { extraStrokes: [] } },
     'the list must keep its 1 entries',

@@ -6,6 +6,7 @@ import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { createShapeItem } from '@/document/core/new-items'
 import type { ShapeItem, ShapeType } from '@/document/records'
+import { isOutlineTooDetailed } from '@/render/shapes/operated-outline'
 import { refuseInvalid } from '../../core/errors'
 import { distinctLayers, layersName } from '../edit-targets'
 import type { FamiliesOf } from '../operation-family'
@@ -38,7 +39,7 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
       for (const shape of shapeLayers(itemIds)) {
         checkShapeFields(shape.shapeType, style)
         checkKeyedLists(shape, style)
-        shapeStylePatch(shape, style)
+        checkOutline(shape, style)
       }
     },
     describe: ({ itemIds, style }) => `Set ${Object.keys(style).join(', ')} of ${layersName(itemIds)}`,
@@ -47,9 +48,14 @@ export const SHAPE_OPERATIONS: FamiliesOf<FinishingOperation> = {
     },
   },
   add_shape: {
-    check({ trackId, atFrame, durationFrames, shape, style }) {
+    check({ trackId, atFrame, durationFrames, shape, box, style }) {
       checkLayerPlacement({ type: 'shape', trackId, from: atFrame, durationInFrames: durationFrames })
       checkShapeFields(shape, style)
+      const plain = createShapeItem({
+        ...{ trackId, from: atFrame, durationInFrames: durationFrames, shapeType: shape },
+        ...{ canvasWidth: box.width, canvasHeight: box.height },
+      })
+      checkOutline(plain, style)
     },
     describe: ({ shape, atFrame, durationFrames }) =>
       `Add a ${shape} at frame ${atFrame} for ${durationFrames} frames`,
@@ -78,6 +84,19 @@ function checkShapeFields(shapeType: ShapeType, style: ShapeStyle): void {
     if (SHAPES_WITH[key]?.includes(shapeType) !== false) continue
     refuseInvalid(`The ${key} property does not apply to this shape.`)
   }
+}
+
+/** The renderer leaves out what goes past the budget of an outline, which nobody should have to find out. */
+function checkOutline(shape: ShapeItem, style: ShapeStyle): void {
+  const list = (['shapeOperators', 'shapeBooleans', 'shapeMorph'] as const).find((key) => style[key])
+  const styled = { ...shape, ...shapeStylePatch(shape, style), type: 'shape' } as ShapeItem
+  const { width = 1000, height = 1000 } = shape.transform ?? {}
+  if (!list || !isOutlineTooDetailed(styled, { width, height })) return
+  refuseField({
+    ...{ code: 'not_allowed', pointer: `/style/${list}` },
+    message: 'Together these operators, parts and copies give the outline more points than can be drawn.',
+    suggestion: 'Use fewer operators or copies, or lower their ridges, detail or points.',
+  })
 }
 
 function checkKeyedLists(shape: ShapeItem, style: ShapeStyle): void {
