@@ -25,6 +25,16 @@ test('a new project opens, is edited with keys, saves itself and comes back as i
   expect(messages).toEqual([])
 })
 
+test('what is typed right after a text is added becomes its words and its name', async () => {
+  const { page } = await studio.open()
+  await startProject(page, 'Title')
+  await page.getByRole('button', { name: 'Add a layer' }).click()
+  await page.getByRole('menuitem', { name: 'Text' }).click()
+  await page.keyboard.type('Harbour at dawn')
+  await page.keyboard.press('Escape')
+  await page.getByRole('article', { name: 'Harbour at dawn', exact: true }).waitFor()
+})
+
 test('what was changed in the last moment is there when the project opens again', async () => {
   const { page, messages } = await studio.open()
   await startProject(page, 'First')

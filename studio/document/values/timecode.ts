@@ -29,6 +29,12 @@ export function formatTimecode(frame: number, fps: number): Timecode {
   return splitFrames(count + dropFrames * (9 * tens + minutes), nominalFps, true)
 }
 
+/** All of it: 00:01:12:05, with a semicolon for drop-frame. */
+export function timecodeText(frame: number, fps: number): string {
+  const { hours, minutes, seconds, frames, dropFrame } = formatTimecode(frame, fps)
+  return `${[hours, minutes, seconds].map(twoDigits).join(':')}${dropFrame ? ';' : ':'}${twoDigits(frames)}`
+}
+
 /** 1:15, or 12.3s with a step below 1. */
 export function formatDurationText(seconds: number, step = 1): string {
   const length = Math.max(0, seconds || 0)

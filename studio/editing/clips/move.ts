@@ -7,6 +7,7 @@ import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem, Track } from '@/document/records'
 import type { ItemMove } from '../records'
 import { addCopies, takeClips } from './clip-copies'
+import { followsItsClip } from './cuts'
 import { collectLinkedTargets } from './edit-limits'
 import { freeShift } from './free-space'
 import { idsOf } from './item-ids'
@@ -26,6 +27,7 @@ export function moveItem(itemId: string, from: number, trackId?: string): void {
     if (!track || isTrackLocked(target) || !acceptsItemType(track, items, item.type)) return
   }
   const wanted = Math.round(from) - item.from
+  if (wanted !== 0 && followsItsClip(item)) return
   const moving = wanted === 0 ? [item] : collectLinkedTargets(items, itemId)
   const shift = freeShift(moving, wanted, {
     trackOf: (entry) => (entry === item && target) || entry.trackId,
@@ -125,10 +127,12 @@ export function duplicateItems(
   return runHistoryCommand('DUPLICATE_ITEMS', () => addCopies(takeClips(ids), [...placeOf.values()]), { ids })
 }
 
+/** Linked companions hold back only what would fall out of step with them. */
 function refusesMoves(moves: readonly ItemMove[]): boolean {
-  return (
-    refusesEdit(idsOf(moves)) || moves.some(({ trackId }) => trackId !== undefined && isTrackLocked(trackId))
-  )
+  const { itemById } = ItemsStore.getState()
+  const retimed = moves.filter(({ id, from }) => itemById.get(id)?.from !== from)
+  const trackIds = moves.flatMap(({ id, trackId }) => [itemById.get(id)?.trackId ?? '', trackId ?? ''])
+  return refusesEdit(idsOf(retimed)) || [...new Set(trackIds)].some(isTrackLocked)
 }
 
 /** A transition whose two clips move to another track goes with them. */

@@ -9,6 +9,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import type { Edge } from '../records'
+import { followsItsClip } from './cuts'
 import {
   clampRollForTransitions,
   clampSlipDelta,
@@ -32,7 +33,10 @@ import { playedSource, shiftRemapValues, speedTravelOf, trimEdge } from './time-
 /** The part of the wanted frames that an edit may take. A drag shows with it what the command will do on release. */
 export type EditClamp = (frames: number) => number
 
-/** Null where the clip is gone or a locked track refuses the edit, as with the clamps of the other edits. */
+/**
+ * Null where the clip is gone, has the time of another one or lies on a locked track, as with the clamps of the
+ * other edits.
+ */
 export function trimClamp(
   itemId: string,
   edge: Edge,
@@ -40,7 +44,7 @@ export function trimClamp(
 ): { targets: TimelineItem[]; clamp: EditClamp } | null {
   const { items, itemsByTrackId } = ItemsStore.getState()
   const targets = collectLinkedTargets(items, itemId, options)
-  if (targets.length === 0 || refusesEdit(idsOf(targets))) return null
+  if (targets.every(followsItsClip) || refusesEdit(idsOf(targets))) return null
   const clamp: EditClamp = (frames) =>
     targets.reduce((amount, target) => {
       const inSource = clampToSource(target, edge, amount)
@@ -162,7 +166,7 @@ export function slideClamp(itemId: string): { slides: Required<SlideEdit>[]; cla
   const { transitions } = TransitionsStore.getState()
   const { keyframesByItemId } = KeyframesStore.getState()
   const slides = collectLinkedTargets(items, itemId).map(slideOf)
-  if (slides.length === 0 || refusesEdit([itemId])) return null
+  if (slides.every(({ item }) => followsItsClip(item)) || refusesEdit([itemId])) return null
   const keepsTransitions = slideKeepsTransitions(slideContextOf(slides), fps)
   const clamp: EditClamp = (frames) => {
     const free = slides.reduce((amount, { item, leftNeighbor, rightNeighbor }) => {
@@ -202,7 +206,7 @@ export function rippleClamp(
   const { keyframesByItemId } = KeyframesStore.getState()
   const targets = collectLinkedTargets(items, itemId)
   const later = clipsBehind(targets)
-  if (targets.length === 0 || refusesEdit(idsOf([...targets, ...later]))) return null
+  if (targets.every(followsItsClip) || refusesEdit(idsOf([...targets, ...later]))) return null
   const direction = edge === 'end' ? 1 : -1
   const clamp: EditClamp = (frames) => {
     const allowed = targets.reduce((amount, target) => {

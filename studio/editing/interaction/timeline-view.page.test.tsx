@@ -94,6 +94,8 @@ describe('geometry of the page', () => {
     expect(await scrolledTo('B')).toBe(0)
     expect(await scrolledTo('A')).toBe(610 + 48 - 400)
     expect(await scrolledTo('B')).toBe(2)
+    ItemsStore.getState()._updateItems([['A', { durationInFrames: 5000 }]])
+    expect(await scrolledTo('A')).toBe(600 - 48)
   })
 })
 

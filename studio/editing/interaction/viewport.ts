@@ -64,7 +64,7 @@ export function revealFrame(frame: number): void {
   TimelineViewportStore.getState().setViewport({ pendingScrollToFrame: frame })
 }
 
-/** Scrolls no further than it takes to show them. */
+/** Scrolls no further than it takes to show them; of what is longer than the view, the start. */
 export function scrollToItems(itemIds: readonly string[]): void {
   if (itemIds.length === 0) return
   requestAnimationFrame(() => {
@@ -75,8 +75,9 @@ export function scrollToItems(itemIds: readonly string[]): void {
     if (!container || items.length === 0 || fps <= 0) return
     const pixelsPerFrame = TimelineZoomStore.getState().pixelsPerSecond / fps
     const start = Math.min(...items.map((item) => item.from)) * pixelsPerFrame
-    const end = Math.max(...items.map(itemEnd)) * pixelsPerFrame
     const { scrollLeft, clientWidth } = container
+    const room = clientWidth - 2 * REVEAL_MARGIN_PX
+    const end = Math.min(Math.max(...items.map(itemEnd)) * pixelsPerFrame, start + room)
     if (start < scrollLeft + REVEAL_MARGIN_PX) {
       container.scrollLeft = Math.max(0, start - REVEAL_MARGIN_PX)
     } else if (end > scrollLeft + clientWidth - REVEAL_MARGIN_PX) {

@@ -3,6 +3,8 @@ import { allCompositions } from '@/document/compositions/compositions'
 import { removeItems, updateItem } from '@/document/core/item-commands'
 import { transitionDefinition } from '@/document/core/transition-catalogue'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import type { TimelineItem } from '@/document/records'
+import { followsItsClip } from '@/editing/clips/cuts'
 import { splitItem } from '@/editing/clips/split'
 import { addTransition } from '@/editing/clips/transition-commands'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
@@ -21,6 +23,7 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
   move_clip: {
     check({ itemId, atFrame, trackId }) {
       const clip = editableClip(itemId)
+      if (atFrame !== clip.from) refuseCaptionTime(clip)
       checkLayerPlacement({ ...clip, from: atFrame, trackId: trackId ?? clip.trackId })
     },
     describe: ({ itemId, atFrame }) => `Move ${clipName(itemId)} to frame ${atFrame}${linkedNote([itemId])}`,
@@ -43,7 +46,9 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
   },
   trim_clip: {
     check({ itemId, frames }) {
-      if (frames < editableClip(itemId).durationInFrames) return
+      const clip = editableClip(itemId)
+      refuseCaptionTime(clip)
+      if (frames < clip.durationInFrames) return
       refuseInvalid('Trim fewer frames than the clip has, or delete the clip.')
     },
     describe: ({ itemId, edge, frames }) =>
@@ -109,4 +114,9 @@ export const CLIP_OPERATIONS: FamiliesOf<EditOperation> = {
       refuseInvalid('The transition could not take that composition. The batch was rolled back.')
     },
   },
+}
+
+function refuseCaptionTime(clip: TimelineItem): void {
+  if (followsItsClip(clip))
+    refuseInvalid('Captions follow their clip. Move or trim the clip that they belong to.')
 }

@@ -139,6 +139,11 @@ it.each<[string, object, () => unknown, unknown]>([
 it.each<[string, object, string]>([
   ['one frame too many', { type: 'move_clip', itemId: 'b', atFrame: 89, trackId: 'V3' }, 'overlaps a clip'],
   [
+    'captions without their clip',
+    { type: 'move_clip', itemId: 'captions', atFrame: 500 },
+    'follow their clip',
+  ],
+  [
     'a title among sounds',
     { type: 'add_title', text: 'x', trackId: 'A1', atFrame: 500, durationFrames: 9 },
     'Choose an unlocked compatible track.',

@@ -7,6 +7,7 @@ import { normalizeItem } from '@/document/load/normalize-timeline'
 import type { EffectValues, TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { isRecord } from '@/document/values/stored-fields'
+import { followsItsClip } from '@/editing/clips/cuts'
 import { splitItem } from '@/editing/clips/split'
 import { updateTransforms } from '@/editing/keys/auto-keyframes'
 import { openTimelineCanvas } from '@/editing/keys/evaluation-context'
@@ -52,6 +53,9 @@ function isCleared(value: unknown): boolean {
 export function moveLayer({ id, from, trackId }: EditOf<'moveItem'>): object {
   const item = requireLayer(id)
   const target = trackId ?? item.trackId
+  if (from !== item.from && followsItsClip(item)) {
+    throw new Error(`moveItem("${id}") was rejected: captions follow their clip. Move that clip.`)
+  }
   requireTrackFor(item, target)
   requireFreeSpan(target, from, item.durationInFrames, id)
   if (moveClipTo(id, from, target)) return { id, from, trackId: target }

@@ -1,3 +1,4 @@
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { isTrackLocked } from '@/document/core/open-timeline'
 import type { TimelineItem } from '@/document/records'
 import { type CanvasEditing, CanvasEditingStore } from './canvas-editing-store'
@@ -51,6 +52,7 @@ export function openedLayerIdOf(editing: CanvasEditing | null): string | null {
 export function openLayer(item: TimelineItem): void {
   const { startEditing } = CanvasEditingStore.getState()
   const { id: itemId } = item
+  if (item.compositionId) CompositionNavigationStore.getState().enterComposition(item.compositionId)
   if (isTrackLocked(item.trackId)) return
   if (item.type === 'shape' && item.shapeType === 'path') startEditing({ kind: 'path', itemId })
   if (item.type === 'graphic' && item.scene) startEditing({ kind: 'graphicPart', itemId, partId: null })

@@ -92,14 +92,19 @@ export function PenTool({ view, openView }: PenToolProps) {
     edit()
   }
   return (
-    <PathCanvas
-      path={{ vertices, closed: false, mapping, selected: new Set([vertices.length - 1]), dragged }}
-      view={view}
-      label={translate('preview.path.draw', { defaultValue: 'Draw a shape' })}
-      onPress={press}
-      onDoubleClick={() => finish(latest.current, false)}
-      onKeyDown={editByKey}
-    />
+    <>
+      <PathCanvas
+        path={{ vertices, closed: false, mapping, selected: new Set([vertices.length - 1]), dragged }}
+        view={view}
+        label={translate('preview.path.draw', { defaultValue: 'Draw a shape' })}
+        onPress={press}
+        onDoubleClick={() => finish(latest.current, false)}
+        onKeyDown={editByKey}
+      />
+      {vertices.length === 0 && (
+        <output className="quobrix-tool-hint">{translate('preview.path.drawHint')}</output>
+      )}
+    </>
   )
 }
 

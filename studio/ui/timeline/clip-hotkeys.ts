@@ -1,4 +1,6 @@
 import type { HotkeyCommand } from '@/base/hotkeys'
+import { notices } from '@/base/notices'
+import { translate } from '@/base/translate'
 import { getTimelineForComposition } from '@/document/compositions/compositions'
 import { removeItems } from '@/document/core/item-commands'
 import { itemEnd } from '@/document/core/item-rules'
@@ -9,6 +11,7 @@ import { isTrackLocked } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { followsItsClip } from '@/editing/clips/cuts'
 import { linkItems, unlinkItems } from '@/editing/clips/links'
 import { joinItems, splitAtPlayhead } from '@/editing/clips/split'
 import { removeTransitions } from '@/editing/clips/transition-commands'
@@ -90,11 +93,15 @@ function crossfade(): void {
 function duplicateSelected(): void {
   const { itemById } = ItemsStore.getState()
   const ids = chosenIds()
-  const ends = ids.flatMap((id) => itemById.get(id) ?? []).map(itemEnd)
-  if (ends.length === 0) return
+  const clips = ids.flatMap((id) => itemById.get(id) ?? [])
+  if (clips.length === 0) return
+  if (clips.every(followsItsClip)) {
+    notices.info(translate('timeline.captions.followClip'))
+    return
+  }
   const { copyClips, pasteClips, ...held } = ClipClipboardStore.getState()
   copyClips(ids)
-  pasteClips(Math.max(...ends))
+  pasteClips(Math.max(...clips.map(itemEnd)))
   ClipClipboardStore.setState(held)
 }
 

@@ -131,6 +131,15 @@ describe('the view', () => {
   })
 })
 
+test('the player shows the playhead again once the timeline is gone', async () => {
+  const { x, y } = placeOf('V1', 50)
+  const init = { bubbles: true, clientX: x, clientY: y }
+  lane('V1').dispatchEvent(new PointerEvent('pointermove', init))
+  await expect.poll(() => PlaybackStore.getState().previewFrame).toBe(50)
+  root.render(null)
+  await expect.poll(() => PlaybackStore.getState().previewFrame).toBeNull()
+})
+
 test('a frame drawn over the lanes selects what it touches, a click elsewhere nothing', async () => {
   const pane = element('#timeline-track-sections')
   await drag(pane, placeOf('V2', 20), placeOf('V1', 150))
@@ -150,6 +159,20 @@ describe('tracks', () => {
     for (const row of [header('V1'), lane('V1')]) {
       expect([row.style.transform, row.style.opacity, row.style.zIndex]).toEqual(['', '', ''])
     }
+  })
+
+  test('go past a locked track, which keeps its clips', async () => {
+    fillTimeline({
+      items: ['V3', 'V2', 'V1'].map((id) => makeClip(`on ${id}`, id, 0, 90)),
+      tracks: { V2: { locked: true } },
+    })
+    await frame()
+    const { left, bottom } = header('V1').getBoundingClientRect()
+    const { top } = header('V3').getBoundingClientRect()
+    const start = { x: left + 80, y: bottom - 20 }
+    await drag(header('V1'), start, { ...start, y: start.y - 10 }, { ...start, y: top + 5 })
+    const trackOf = (id: string) => ItemsStore.getState().itemById.get(id)!.trackId
+    expect(['on V1', 'on V2', 'on V3'].map(trackOf)).toEqual(['V3', 'V2', 'V1'])
   })
 
   test('are renamed in their place; Escape keeps the name', async () => {

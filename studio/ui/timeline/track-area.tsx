@@ -25,6 +25,7 @@ import { attachSnapGuide } from './drops/snap-guide'
 import { attachTrackAreaDrop } from './drops/track-area-drop'
 import { attachTransitionDrop } from './drops/transition-drop'
 import { startMarquee } from './marquee/marquee-drag'
+import { attachHoverLine } from './ruler/hover-line'
 import { attachPlayhead } from './ruler/playhead-follower'
 import { attachRuler } from './ruler/ruler-tiles'
 import { TimelineRuler } from './ruler/timeline-ruler'
@@ -63,6 +64,7 @@ export function TrackArea() {
   const scale = useRef<HTMLDivElement>(null)
   const pane = useRef<HTMLElement>(null)
   const playhead = useRef<HTMLDivElement>(null)
+  const hoverLine = useRef<HTMLDivElement>(null)
   const snapGuide = useRef<HTMLDivElement>(null)
   const marquee = useRef<HTMLDivElement>(null)
 
@@ -70,6 +72,7 @@ export function TrackArea() {
     const releases = [
       // The first to hear of another view: it measures, the others only write.
       attachPlayhead(playhead.current!),
+      attachHoverLine(hoverLine.current!),
       attachSnapGuide(snapGuide.current!),
       attachRuler(scale.current!),
       attachTimelineView({
@@ -93,6 +96,7 @@ export function TrackArea() {
   }, [])
   useEffect(() => prefetchVisibleWaveforms(), [])
   useEffect(() => hover.hold(gap !== null), [hover, gap])
+  useEffect(() => hover.clear, [hover])
 
   const pressEmptyPlace = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || isOnThing(event)) return
@@ -150,6 +154,7 @@ export function TrackArea() {
               <div className="quobrix-new-track-zone" data-new-track-zone="video">
                 <PendingMedia newTrack="video" />
               </div>
+              <div className="quobrix-hover-line" ref={hoverLine} hidden />
               <div className="quobrix-playhead" ref={playhead} />
               <div className="quobrix-snap-guide" ref={snapGuide} />
             </div>

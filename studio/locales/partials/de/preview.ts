@@ -15,6 +15,7 @@ export const preview = {
   path: {
     edit: 'Punkte des Pfads',
     draw: 'Form zeichnen',
+    drawHint: 'Klicke, um Punkte zu setzen. Ein Klick auf den ersten schließt die Form.',
     topology:
       'Der Pfad ist animiert: Seine Punkte lassen sich verschieben, aber nicht hinzufügen oder entfernen.',
     frame:

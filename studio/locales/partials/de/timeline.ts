@@ -121,6 +121,7 @@ export const timeline = {
     phrase: 'Untertitel: {{text}}',
     word: 'Wort im Untertitel: {{text}}',
     boundary: 'Grenze zwischen „{{before}}“ und „{{after}}“ verschieben',
+    followClip: 'Untertitel folgen ihrem Clip',
   },
   speechRemoval: {
     silenceTitle: 'Stille entfernen',

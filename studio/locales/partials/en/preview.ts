@@ -12,6 +12,7 @@ export const preview = {
   path: {
     edit: 'Points of the path',
     draw: 'Draw a shape',
+    drawHint: 'Click to set points. Click the first one to close the shape.',
     topology: 'The path is animated, so its points can be moved but not added or removed.',
     frame:
       'The path is animated and takes no keyframe here. Move the playhead into the clip, outside transitions.',

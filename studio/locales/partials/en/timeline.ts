@@ -121,6 +121,7 @@ export const timeline = {
     phrase: 'Caption: {{text}}',
     word: 'Caption word: {{text}}',
     boundary: 'Move the border between “{{before}}” and “{{after}}”',
+    followClip: 'Captions follow their clip',
   },
   speechRemoval: {
     silenceTitle: 'Remove silence',

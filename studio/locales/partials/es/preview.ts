@@ -15,6 +15,7 @@ export const preview = {
   path: {
     edit: 'Puntos del trazado',
     draw: 'Dibujar una forma',
+    drawHint: 'Haz clic para colocar puntos. Haz clic en el primero para cerrar la forma.',
     topology: 'El trazado está animado: sus puntos se pueden mover, pero no añadir ni quitar.',
     frame:
       'El trazado está animado y no admite un fotograma clave aquí. Lleva el cabezal dentro del clip, fuera de las transiciones.',

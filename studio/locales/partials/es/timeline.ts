@@ -121,6 +121,7 @@ export const timeline = {
     phrase: 'Subtítulo: {{text}}',
     word: 'Palabra del subtítulo: {{text}}',
     boundary: 'Mover el límite entre «{{before}}» y «{{after}}»',
+    followClip: 'Los subtítulos siguen a su clip',
   },
   speechRemoval: {
     silenceTitle: 'Quitar silencios',

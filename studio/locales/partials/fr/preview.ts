@@ -15,6 +15,7 @@ export const preview = {
   path: {
     edit: 'Points du tracé',
     draw: 'Dessiner une forme',
+    drawHint: 'Cliquez pour placer des points. Cliquez sur le premier pour fermer la forme.',
     topology: 'Le tracé est animé : ses points peuvent être déplacés, mais pas ajoutés ni supprimés.',
     frame:
       'Le tracé est animé et n’accepte pas d’image clé ici. Placez la tête de lecture dans le clip, hors des transitions.',

@@ -121,6 +121,7 @@ export const timeline = {
     phrase: 'Sous-titre : {{text}}',
     word: 'Mot du sous-titre : {{text}}',
     boundary: 'Déplacer la limite entre « {{before}} » et « {{after}} »',
+    followClip: 'Les sous-titres suivent leur clip',
   },
   speechRemoval: {
     silenceTitle: 'Supprimer les silences',

@@ -121,6 +121,7 @@ export const timeline = {
     phrase: 'キャプション: {{text}}',
     word: 'キャプションの単語: {{text}}',
     boundary: '「{{before}}」と「{{after}}」の境目を動かす',
+    followClip: '字幕は元のクリップに追従します',
   },
   speechRemoval: {
     silenceTitle: '無音部分を削除',

@@ -121,6 +121,7 @@ export const timeline = {
     phrase: '캡션: {{text}}',
     word: '캡션 단어: {{text}}',
     boundary: '“{{before}}”와 “{{after}}” 사이 경계 옮기기',
+    followClip: '자막은 원본 클립을 따라갑니다',
   },
   speechRemoval: {
     silenceTitle: '무음 제거',

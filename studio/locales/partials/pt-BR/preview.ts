@@ -15,6 +15,7 @@ export const preview = {
   path: {
     edit: 'Pontos do caminho',
     draw: 'Desenhar uma forma',
+    drawHint: 'Clique para definir pontos. Clique no primeiro para fechar a forma.',
     topology: 'O caminho está animado: os pontos podem ser movidos, mas não adicionados nem removidos.',
     frame:
       'O caminho está animado e não aceita um quadro-chave aqui. Leve o indicador de reprodução para dentro do clipe, fora das transições.',

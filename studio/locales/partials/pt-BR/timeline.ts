@@ -121,6 +121,7 @@ export const timeline = {
     phrase: 'Legenda: {{text}}',
     word: 'Palavra da legenda: {{text}}',
     boundary: 'Mover o limite entre “{{before}}” e “{{after}}”',
+    followClip: 'As legendas acompanham o clipe',
   },
   speechRemoval: {
     silenceTitle: 'Remover silêncios',

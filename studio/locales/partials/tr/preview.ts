@@ -15,6 +15,7 @@ export const preview = {
   path: {
     edit: 'Yolun noktaları',
     draw: 'Şekil çiz',
+    drawHint: 'Nokta koymak için tıklayın. Şekli kapatmak için ilk noktaya tıklayın.',
     topology: 'Yol canlandırılmış: noktaları taşınabilir, ancak eklenemez ya da silinemez.',
     frame:
       'Yol canlandırılmış ve burada anahtar kare alamaz. Oynatma kafasını klibin içine, geçişlerin dışına getirin.',

@@ -121,6 +121,7 @@ export const timeline = {
     phrase: 'Altyazı: {{text}}',
     word: 'Altyazı sözcüğü: {{text}}',
     boundary: '“{{before}}” ile “{{after}}” arasındaki sınırı taşı',
+    followClip: 'Altyazılar kendi klibini izler',
   },
   speechRemoval: {
     silenceTitle: 'Sessizlikleri kaldır',

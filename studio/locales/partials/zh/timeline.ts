@@ -121,6 +121,7 @@ export const timeline = {
     phrase: '字幕：{{text}}',
     word: '字幕单词：{{text}}',
     boundary: '移动“{{before}}”与“{{after}}”之间的边界',
+    followClip: '字幕跟随其片段',
   },
   speechRemoval: {
     silenceTitle: '移除静音',

@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { bindHotkey } from '@/base/hotkeys'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
@@ -13,7 +14,7 @@ import { registerBuiltInEffects } from '@/effects/catalogue'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
 import '@/ui/kit/theme.css'
 import { ClipInspector } from './clip-inspector'
-import { WordsRequestStore } from './words-request'
+import { requestWords, WordsRequestStore } from './words-request'
 
 let root: Root
 
@@ -294,6 +295,19 @@ test('words that are asked for open their section and are ready to be typed over
   await expect.element(page.getByRole('textbox', { name: 'Text' })).toHaveFocus()
   await userEvent.keyboard('Dawn{Enter}')
   expect(item('title')).toMatchObject({ text: 'Dawn' })
+})
+
+test('what is typed before the words are shown is theirs, and Escape keeps it', async () => {
+  const runCommand = vi.fn()
+  const release = bindHotkey('TOGGLE_SNAP', runCommand)
+  fillTimeline({ items: [makeClip('title', 'V1', 0, 90, { type: 'text', text: 'Dusk' })] })
+  requestWords('title', 'Text')
+  await userEvent.keyboard('Sails')
+  show('title')
+  await expect.element(page.getByRole('textbox', { name: 'Text' })).toHaveValue('Sails')
+  await userEvent.keyboard(' home{Escape}')
+  expect([item('title'), runCommand.mock.calls.length]).toMatchObject([{ text: 'Sails home' }, 0])
+  release()
 })
 
 test('a clip on a locked track is shown but takes no changes', async () => {

@@ -8,16 +8,15 @@ import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { SwitchRow } from './choice-rows'
 import { ConstraintRows } from './constraint-rows'
-import { liveValueOf } from './live-values'
 import { mixedPropertyValue } from './mixed-value'
-import { commitPatch, type PropertyChanges } from './property-edits'
+import { commitPatch } from './property-edits'
 import { NumberRow, PairRow } from './property-fields'
 import { PropertyRow, PropertySection } from './property-rows'
 
 const FlipSidewaysIcon = createIcon(FlipHorizontal2, 'FlipSidewaysIcon')
 const FlipUpsideDownIcon = createIcon(FlipVertical2, 'FlipUpsideDownIcon')
 
-/** The box of the layers, and how it follows another canvas. */
+/** How the box of the layers is shaped, and how it follows another canvas. */
 export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
   const translate = useTranslate()
   const itemIds = useMemo(() => items.map(({ id }) => id), [items])
@@ -28,13 +27,6 @@ export function LayoutSection({ items }: { items: readonly TimelineItem[] }) {
       title={translate('editor.inspector.layout', { defaultValue: 'Layout' })}
       defaultOpen={items.some(({ constraints }) => constraints !== undefined)}
     >
-      <PairRow
-        itemIds={itemIds}
-        label={translate('editor.inspector.size', { defaultValue: 'Size' })}
-        properties={['width', 'height']}
-        marks={['W', 'H']}
-        changesOf={resizeInProportion}
-      />
       {pictures.length > 0 && (
         <>
           <SwitchRow
@@ -122,18 +114,6 @@ function FlipRow({ items }: { items: readonly TimelineItem[] }) {
       })}
     </PropertyRow>
   )
-}
-
-function resizeInProportion(property: string, value: number): PropertyChanges {
-  const other = property === 'width' ? 'height' : 'width'
-  return (item) => {
-    const before = Number(liveValueOf(item.id, property))
-    const otherBefore = Number(liveValueOf(item.id, other))
-    return {
-      [property]: value,
-      ...(isRatioKept(item) && before > 0 && { [other]: (otherBefore * value) / before }),
-    }
-  }
 }
 
 /** Pictures keep their ratio unless told otherwise, shapes and groups do not. */

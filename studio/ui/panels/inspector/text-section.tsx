@@ -22,7 +22,7 @@ import { cancelPreview, commitPatch } from './property-edits'
 import { ColorRow, NumberRow } from './property-fields'
 import { PropertyRow, PropertySection } from './property-rows'
 import { SteppedChoiceRow } from './stepped-rows'
-import { WordsRequestStore } from './words-request'
+import { takeWordsRequest, WordsRequestStore } from './words-request'
 
 const ALIGNMENTS = [
   { value: 'left', name: 'alignLeft', icon: createIcon(AlignLeft, 'AlignLeftIcon') },
@@ -112,17 +112,14 @@ export function TextSection({ items }: { items: readonly TextItem[] }) {
   )
 }
 
-/** The picture follows the typing; the words are committed when the field is left. */
+/** The picture follows the typing; the words are committed when the field is left, with Escape too. */
 function WordsRow({ item }: { item: TextItem }) {
   const translate = useTranslate()
   const label = translate('editor.textSection.text')
   const field = useRef<HTMLTextAreaElement>(null)
   const isTypingWanted = useStore(WordsRequestStore, (state) => state.itemId === item.id)
   useEffect(() => {
-    if (!isTypingWanted) return
-    field.current?.focus()
-    field.current?.select()
-    WordsRequestStore.setState({ itemId: null })
+    if (isTypingWanted) takeWordsRequest(field.current!)
   }, [isTypingWanted])
   const { shown, patchOf: routed } = useShownWords(item)
   const patchOf = (text: string) => {
@@ -149,7 +146,6 @@ function WordsRow({ item }: { item: TextItem }) {
         onSelect={({ currentTarget }) => shown === item && markLetters(item, currentTarget)}
         onKeyDown={(event) => {
           event.stopPropagation()
-          if (event.key === 'Escape') event.currentTarget.value = shown.text
           if (event.key !== 'Escape' && (event.key !== 'Enter' || event.shiftKey)) return
           event.preventDefault()
           event.currentTarget.blur()

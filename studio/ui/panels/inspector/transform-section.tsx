@@ -5,8 +5,10 @@ import { useTranslate } from '@/ui/kit/use-translate'
 import { ArrangeRow } from './arrange-row'
 import { ChoiceRow } from './choice-rows'
 import { DistributeRow } from './distribute-row'
+import { isRatioKept } from './layout-section'
+import { liveValueOf } from './live-values'
 import { mixedPropertyValue } from './mixed-value'
-import { commitPatch } from './property-edits'
+import { commitPatch, type PropertyChanges } from './property-edits'
 import { NumberRow, PairRow, SliderRow } from './property-fields'
 import { PropertySection } from './property-rows'
 
@@ -22,6 +24,13 @@ export function TransformSection({ items }: { items: readonly TimelineItem[] }) 
         properties={['x', 'y']}
         marks={['X', 'Y']}
         liveTyping
+      />
+      <PairRow
+        itemIds={itemIds}
+        label={translate('editor.inspector.size', { defaultValue: 'Size' })}
+        properties={['width', 'height']}
+        marks={['W', 'H']}
+        changesOf={resizeInProportion}
       />
       <DistributeRow items={items} />
       <ArrangeRow items={items} />
@@ -65,4 +74,16 @@ function BlendModeRow({ items }: { items: readonly TimelineItem[] }) {
       }
     />
   )
+}
+
+function resizeInProportion(property: string, value: number): PropertyChanges {
+  const other = property === 'width' ? 'height' : 'width'
+  return (item) => {
+    const before = Number(liveValueOf(item.id, property))
+    const otherBefore = Number(liveValueOf(item.id, other))
+    return {
+      [property]: value,
+      ...(isRatioKept(item) && before > 0 && { [other]: (otherBefore * value) / before }),
+    }
+  }
 }

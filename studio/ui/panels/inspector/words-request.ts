@@ -1,4 +1,47 @@
 import { createStore } from '@/base/store'
 
+interface WordsRequest {
+  itemId: string | null
+  /** Has the keyboard until the inspector shows the layer, so that no letter becomes a command. */
+  typedAhead?: HTMLInputElement
+}
+
 /** The text layer whose words the person wants to type; the inspector answers as soon as it shows them. */
-export const WordsRequestStore = createStore<{ itemId: string | null }>(() => ({ itemId: null }))
+export const WordsRequestStore = createStore<WordsRequest>(() => ({ itemId: null }))
+
+export function requestWords(itemId: string, label: string): void {
+  const typedAhead = document.createElement('input')
+  typedAhead.setAttribute('aria-label', label)
+  typedAhead.style.cssText =
+    'position: fixed; inset: 0 auto auto 0; width: 1px; opacity: 0; pointer-events: none'
+  typedAhead.addEventListener('keydown', (event) => {
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    event.preventDefault()
+    // What was typed still has to reach the layer.
+    if (typedAhead.value) typedAhead.readOnly = true
+    else typedAhead.blur()
+  })
+  typedAhead.addEventListener('blur', () => {
+    typedAhead.remove()
+    if (WordsRequestStore.getState().typedAhead === typedAhead) endRequest()
+  })
+  document.body.append(typedAhead)
+  typedAhead.focus({ preventScroll: true })
+  WordsRequestStore.setState({ itemId, typedAhead })
+}
+
+/** The field takes the keyboard, with its words marked or already replaced by what was typed. */
+export function takeWordsRequest(field: HTMLTextAreaElement): void {
+  const { typedAhead } = WordsRequestStore.getState()
+  field.focus()
+  field.select()
+  endRequest()
+  if (!typedAhead?.value) return
+  field.setRangeText(typedAhead.value, 0, field.value.length, 'end')
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  if (typedAhead.readOnly) field.blur()
+}
+
+function endRequest(): void {
+  WordsRequestStore.setState({ itemId: null, typedAhead: undefined })
+}

@@ -64,7 +64,12 @@ export function shapeEntries(translate: typeof Translate): LibraryEntry[] {
     group: translate('editor.libraryCategories.shapes'),
     words: ['pen', 'path'],
     picture: { kind: 'shape', shapeType: 'path' },
-    add: () => CanvasEditingStore.getState().startEditing({ kind: 'pen' }),
+    tool: 'pen',
+    add() {
+      const { editing, startEditing, stopEditing } = CanvasEditingStore.getState()
+      if (editing?.kind === 'pen') stopEditing()
+      else startEditing({ kind: 'pen' })
+    },
   }
   return [...shapes, pen, ...fills]
 }

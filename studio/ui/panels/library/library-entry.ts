@@ -2,6 +2,7 @@ import type { AnimationPreset, PresetThumbnail, SavedPreset, TextPreset } from '
 import type { EasingConfig, ShapeType } from '@/document/records'
 import type { LibraryDrag } from '@/editing/interaction/library-drag'
 import type { DraggedTransition } from '@/editing/interaction/media-drag'
+import type { CanvasEditing } from '@/render/gizmos/canvas-editing-store'
 import type { PreviewedEffect } from '../presets/effect-preview'
 
 /** One thing that a person can add. */
@@ -17,6 +18,8 @@ export interface LibraryEntry {
   /** What a press does: at the playhead, or with what is selected. */
   add(): void
   drag?: { library: LibraryDrag } | { transition: DraggedTransition }
+  /** It chooses a tool for the picture, and gives it back when pressed again. */
+  tool?: CanvasEditing['kind']
   /** What it applies to clips; its tile tells whether those that are selected have it or can't take it. */
   preset?: AnimationPreset | SavedPreset
 }

@@ -1,7 +1,9 @@
 import { type DragEvent, type MouseEvent, useRef, useState } from 'react'
 import { isSavedPreset } from '@/animation/presets/saved-presets'
+import { useStore } from '@/base/use-store'
 import { setLibraryDrag } from '@/editing/interaction/library-drag'
 import { setDraggedTransition } from '@/editing/interaction/media-drag'
+import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { EntryPreview } from './entry-preview'
 import type { LibraryEntry } from './library-entry'
 import { SavedPresetRenameField } from './saved-preset-menu'
@@ -23,7 +25,8 @@ interface LibraryTileProps {
 
 export function LibraryTile(props: LibraryTileProps) {
   const { entry, refusal, isApplied, isCurrent, onFocus, onContextMenu } = props
-  const { id, label, description, picture, add, drag, preset } = entry
+  const { id, label, description, picture, add, drag, preset, tool } = entry
+  const isChosen = useStore(CanvasEditingStore, ({ editing }) => tool && editing?.kind === tool)
   const [isActive, setActive] = useState(false)
   const endDrag = useRef(() => {})
   if (props.isRenamed && preset && isSavedPreset(preset)) {
@@ -41,7 +44,7 @@ export function LibraryTile(props: LibraryTileProps) {
       type="button"
       className="quobrix-library-tile"
       aria-label={label}
-      aria-pressed={isApplied}
+      aria-pressed={isChosen ?? isApplied}
       aria-disabled={refusal !== null}
       tabIndex={isCurrent ? 0 : -1}
       data-library-entry={id}

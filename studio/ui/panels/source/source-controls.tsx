@@ -11,7 +11,7 @@ import {
 import { useRef } from 'react'
 import { type HotkeyCommand, hotkeyDisplayText } from '@/base/hotkeys'
 import { useStore } from '@/base/use-store'
-import { formatFrameDuration } from '@/document/values/timecode'
+import { timecodeText } from '@/document/values/timecode'
 import { useIsPlaying, usePlaybackClock } from '@/render/preview/player-context'
 import { insertEdit, overwriteEdit } from '@/render/preview/source-edits'
 import { SourceMonitorStore } from '@/render/preview/source-monitor-store'
@@ -92,7 +92,7 @@ function SourceTimes({ timing: { fps, frames } }: { timing: SourceTiming }) {
   const { inPoint, outPoint } = useStore(SourceMonitorStore, (state) => state)
   const length = (outPoint ?? frames) - (inPoint ?? 0)
   useEachFrame((frame) => {
-    position.current!.textContent = formatFrameDuration(frame, fps)
+    position.current!.textContent = timecodeText(frame, fps)
   })
   return (
     <div className="quobrix-source-times">
@@ -102,7 +102,7 @@ function SourceTimes({ timing: { fps, frames } }: { timing: SourceTiming }) {
         aria-live="off"
       />
       <output aria-label={translate('preview.source.range', { defaultValue: 'Marked length' })}>
-        {formatFrameDuration(length, fps)}
+        {timecodeText(length, fps)}
       </output>
     </div>
   )

@@ -2,6 +2,7 @@ import { useStore } from '@/base/use-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import type { TextItem } from '@/document/records'
 import { routeToTextChange, shownTextChange, withTextChange } from '@/document/values/text-changes'
+import { nameByWords } from './name-by-words'
 
 /** The words that the layer says at the playhead, and the patch that changes those. */
 export function useShownWords(item: TextItem): {
@@ -13,6 +14,6 @@ export function useShownWords(item: TextItem): {
   )
   return {
     shown: withTextChange(item, change),
-    patchOf: (update) => routeToTextChange(item, change, update),
+    patchOf: (update) => nameByWords(item, routeToTextChange(item, change, update)),
   }
 }

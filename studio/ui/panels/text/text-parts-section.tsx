@@ -96,9 +96,7 @@ function PartField({ item, index, name, placeholder, rows }: PartFieldProps) {
         }}
         onKeyDown={(event) => {
           event.stopPropagation()
-          if (event.key !== 'Escape') return
-          setDraft(part.text)
-          cancelPreview([item.id])
+          if (event.key === 'Escape') event.currentTarget.blur()
         }}
       />
     </PropertyRow>

@@ -89,7 +89,8 @@ export function AddMenu() {
           if (!hasAdded.current) return
           hasAdded.current = false
           event.preventDefault()
-          editSelectedWords()
+          // The menu takes the keyboard back when the pointer moves over it while it fades.
+          if (!document.activeElement?.matches('input, textarea')) editSelectedWords()
         }}
       >
         {LAYERS.map((row, index) => {
@@ -106,6 +107,7 @@ export function AddMenu() {
               onSelect={() => {
                 addLayer({ ...row.template, label: name })
                 hasAdded.current = true
+                setTimeout(editSelectedWords)
               }}
             />
           )

@@ -10,12 +10,13 @@ import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { activeTimelineEnd } from '@/document/core/open-timeline'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
-import { formatTimecode } from '@/document/values/timecode'
+import { timecodeText } from '@/document/values/timecode'
 import { PreviewZoomMenu, ShuttleIndicator } from '@/render/preview/preview-zoom'
 import { Button } from '@/ui/kit/button'
 import { createIcon, type IconComponent } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { LevelMeter } from '@/ui/timeline/meters/level-meter'
+import { isOffPlayhead } from '@/ui/timeline/ruler/hover-line'
 import { useCommandLabel } from './command-label'
 import { stepFrames, togglePlaying } from './transport'
 import './transport-bar.css'
@@ -29,6 +30,7 @@ const NextFrameIcon = createIcon(SkipForward, 'NextFrameIcon')
 export function TransportBar() {
   const translate = useTranslate()
   const isPlaying = useStore(PlaybackStore, (state) => state.isPlaying)
+  const isHovering = useStore(PlaybackStore, isOffPlayhead)
   const playbackRate = useStore(PlaybackStore, (state) => state.playbackRate)
   return (
     <div
@@ -41,6 +43,7 @@ export function TransportBar() {
           label={translate('player.position', { defaultValue: 'Position' })}
           stores={[PlaybackStore, useTimelineStore]}
           readFrame={shownFrame}
+          isMarked={isHovering}
         />
         <LevelMeter
           className="quobrix-output-meter"
@@ -91,10 +94,12 @@ interface TimecodeProps {
   /** What the frame depends on. */
   stores: readonly Pick<Store<unknown>, 'subscribe'>[]
   readFrame(): number
+  /** It is not where the playhead stands. */
+  isMarked?: boolean
 }
 
 /** Writes itself, as it changes with every frame that plays. */
-function Timecode({ label, stores, readFrame }: TimecodeProps) {
+function Timecode({ label, stores, readFrame, isMarked }: TimecodeProps) {
   const text = useRef<HTMLOutputElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the stores are the same ones at every drawing.
   useEffect(() => {
@@ -108,16 +113,18 @@ function Timecode({ label, stores, readFrame }: TimecodeProps) {
       for (const end of ends) end()
     }
   }, [readFrame])
-  return <output ref={text} className="quobrix-timecode" aria-label={label} aria-live="off" />
+  return (
+    <output
+      ref={text}
+      className="quobrix-timecode"
+      data-off-playhead={isMarked || undefined}
+      aria-label={label}
+      aria-live="off"
+    />
+  )
 }
 
 function shownFrame(): number {
   const { previewFrame, currentFrame } = PlaybackStore.getState()
   return previewFrame ?? currentFrame
-}
-
-function timecodeText(frame: number, fps: number): string {
-  const { hours, minutes, seconds, frames, dropFrame } = formatTimecode(frame, fps)
-  const [h, m, s, f] = [hours, minutes, seconds, frames].map((part) => String(part).padStart(2, '0'))
-  return `${h}:${m}:${s}${dropFrame ? ';' : ':'}${f}`
 }

@@ -1,11 +1,13 @@
 import type { MouseEvent, PointerEvent } from 'react'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
+import { followsItsClip } from '@/editing/clips/cuts'
 import { splitItem } from '@/editing/clips/split'
 import {
   type BodyIntent,
@@ -16,6 +18,7 @@ import {
 } from '@/editing/interaction/pointer-intents'
 import { useTimelineSnapping as timelineSnapping } from '@/editing/interaction/snapping'
 import type { Edge } from '@/editing/records'
+import { editSelectedWords } from '@/ui/shell/editor/edit-words'
 import { EditorLayoutMetrics } from '@/ui/shell/editor/layout-metrics'
 import { frameToPixels, pixelsToFrame } from '../viewport/scale'
 import { contentX } from '../viewport/timeline-view'
@@ -45,7 +48,8 @@ export function hoverClip(event: PointerEvent<HTMLElement>, item: TimelineItem, 
   if (event.buttons !== 0) return
   const clip = event.currentTarget
   const { activeTool } = SelectionStore.getState()
-  const { edge, body } = trackLocked ? { edge: null, body: null } : intentAt(event, item)
+  const { edge, body } =
+    trackLocked || followsItsClip(item) ? { edge: null, body: null } : intentAt(event, item)
   hovered = { itemId: item.id, edge, body }
   const cursor = clipCursor({
     trackLocked,
@@ -73,7 +77,9 @@ export function pressClip(press: PointerEvent<HTMLElement>, item: TimelineItem, 
   if (!selectedItemIdSet.has(item.id) && !growsSelection) selectClip(item)
 
   const { edge, body } = intentAt(press, item)
-  if (activeTool === 'rate-stretch') {
+  // It can go to another track alone, and the drag tells why.
+  if (followsItsClip(item)) startMoveDrag(press, item)
+  else if (activeTool === 'rate-stretch') {
     const side = edge && edgeOf(edge)
     if (side) startStretchDrag(press, item, side)
   } else if (activeTool === 'slip') startSlipDrag(press, item)
@@ -103,6 +109,13 @@ export function clickClip(event: MouseEvent<HTMLElement>, item: TimelineItem, tr
   selectItems(
     isSelected ? selectedItemIds.filter((id) => !group.includes(id)) : [...selectedItemIds, ...group],
   )
+}
+
+/** Opens what the clip is made of: a compound clip's timeline, a title's words. */
+export function openClip({ target }: MouseEvent<HTMLElement>, { compositionId }: TimelineItem): void {
+  if (SelectionStore.getState().activeTool !== 'select' || (target as Element).closest('button')) return
+  if (compositionId) CompositionNavigationStore.getState().enterComposition(compositionId)
+  else editSelectedWords()
 }
 
 /** The clip with those that are selected along with it. */

@@ -13,7 +13,7 @@ import { ClipContent } from './clip-content'
 import './clip-cursors.css'
 import { ClipFades } from './clip-fades'
 import { ClipContextMenu, type ClipMenuRequest, requestClipMenu } from './clip-menu'
-import { clickClip, hoverClip, pressClip } from './clip-press'
+import { clickClip, hoverClip, openClip, pressClip } from './clip-press'
 import { ClipTools } from './clip-tools'
 import './clip-view.css'
 import { EditOverlay } from './edit-overlay'
@@ -75,6 +75,7 @@ export const TimelineClipView = memo(function TimelineClipView(props: TimelineCl
         onPointerMove={(event: PointerEvent<HTMLElement>) => hoverClip(event, item, trackLocked)}
         onPointerDown={(event: PointerEvent<HTMLElement>) => pressClip(event, item, trackLocked)}
         onClick={(event: MouseEvent<HTMLElement>) => clickClip(event, item, trackLocked)}
+        onDoubleClick={(event: MouseEvent<HTMLElement>) => openClip(event, item)}
         onKeyDown={takeKey}
         onContextMenu={openMenu}
       >

@@ -1,8 +1,10 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { createCompoundClip } from '@/document/compositions/compound-clips'
 import { HistoryStore, stepEditorHistory } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { fillTimeline, makeClip, spansOnTrack } from '@/document/core/timeline-fixture'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -12,6 +14,7 @@ import { EditModePreviewStore } from '@/editing/interaction/edit-previews'
 import { reverseConformService } from '@/media/reverse/reverse-conform-service'
 import { openTestWorkspace } from '@/storage/workspace/private-folder-fixture'
 import '@/ui/kit/theme.css'
+import { WordsRequestStore } from '@/ui/panels/inspector/words-request'
 import { TimelinePanel } from '../timeline-panel'
 import { dragMouse, moveMouse, nextFrame } from './mouse-fixture'
 
@@ -223,6 +226,50 @@ test('clicks select with the linked clips, and with Shift one more or less', asy
   await expect.poll(selected).toEqual(['shot', 'sound', 'title'])
   await dragMouse(at('V1', 50), at('V1', 50), { modifier: 'shift' })
   await expect.poll(selected).toEqual(['title'])
+})
+
+test('a pair whose sound is let in early stays in step once the drag is over', async () => {
+  useTimelineStore.setState({ linkedSelectionEnabled: false })
+  ItemsStore.getState()._updateItems([
+    ['shot', { mediaId: 'talk' }],
+    ['sound', { mediaId: 'talk' }],
+  ])
+  await dragMouse(at('A1', 99), at('A1', 80))
+  useTimelineStore.setState({ linkedSelectionEnabled: true })
+  await expect.poll(() => spansOnTrack('A1')).toEqual([[0, 81]])
+  await nextFrame()
+  expect(document.querySelector('.quobrix-clip-sync-badge')).toBeNull()
+})
+
+test('captions go to another track but keep the time of their clip, and the drag says so', async () => {
+  ItemsStore.getState()._addItems([
+    makeClip('words', 'V2', 0, 50, {
+      type: 'subtitle',
+      source: { type: 'transcript', mediaId: 'talk', clipId: 'shot' },
+      cues: [],
+    }),
+  ])
+  await nextFrame()
+  await moveMouse(at('V2', 25))
+  await dragMouse(at('V2', 25), at('V2', 225), { modifier: 'alt' })
+  expect([item('words').from, steps()]).toEqual([0, 0])
+  await dragMouse(at('V2', 49), at('V2', 30))
+  expect([item('words').durationInFrames, steps()]).toEqual([50, 0])
+})
+
+test('a double click opens a compound clip, and a title for typing', async () => {
+  const doubleClick = async (place: { x: number; y: number }) => {
+    await dragMouse(place, place)
+    const init = { bubbles: true, clientX: place.x, clientY: place.y }
+    document.elementFromPoint(place.x, place.y)!.dispatchEvent(new MouseEvent('dblclick', init))
+  }
+  await doubleClick(at('V2', 90))
+  expect(WordsRequestStore.getState().itemId).toBe('title')
+  ;(document.activeElement as HTMLElement).blur()
+  createCompoundClip('Scene', ['next'])
+  await nextFrame()
+  await doubleClick(at('V1', 150))
+  expect(CompositionNavigationStore.getState().activeCompositionId).not.toBeNull()
 })
 
 test('the menu joins a clip with the neighbour that the click was nearer to', async () => {

@@ -9,21 +9,28 @@ import { previewedClip } from './previewed-clip'
 const bucketsOf = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, TimelineItem[]>>()
 
 /** Frames by which the clip is out of step with its linked companion, 0 in step; null when it stands alone. */
-export function linkedSyncOffset(item: TimelineItem, fps: number): number | null {
+export function linkedSyncOffset(item: TimelineItem, fps: number, placed = previewedClip): number | null {
   const { items } = ItemsStore.getState()
   const buckets = bucketsOf.get(items) ?? bucketItems(items)
   bucketsOf.set(items, buckets)
   const candidates = buckets.get(bucketOf(item)) ?? []
   if (candidates.length < 2 || linkedGroupMembers(candidates, item.id).length < 2) return null
-  return linkedCompanionOffset(candidates.map(previewedClip), item.id, fps) ?? 0
+  return linkedCompanionOffset(candidates.map(placed), item.id, fps) ?? 0
 }
 
-/** The same for the clips of a lane, in their order: one look at the timeline for all of them. */
+/** The same for the clips of a lane, in their order, as they are stored: a clip under edit reads its own. */
 export function useSyncOffsets(clips: readonly TimelineItem[], fps: number): (number | null)[] {
-  const read = useCallback(() => clips.map((clip) => linkedSyncOffset(clip, fps)).join(), [clips, fps])
+  const read = useCallback(
+    () => clips.map((clip) => linkedSyncOffset(clip, fps, asStored)).join(),
+    [clips, fps],
+  )
   // As a text, so that the lane is drawn again only when one of them has changed.
   const offsets = useStore(ItemsStore, read).split(',')
   return offsets.map((offset) => (offset === '' ? null : Number(offset)))
+}
+
+function asStored(item: TimelineItem): TimelineItem {
+  return item
 }
 
 function bucketItems(items: readonly TimelineItem[]): ReadonlyMap<string, TimelineItem[]> {

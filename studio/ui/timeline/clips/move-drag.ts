@@ -1,4 +1,5 @@
 import type { PointerEvent } from 'react'
+import { translate } from '@/base/translate'
 import { HistoryStore } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
 import { expandToLinkGroups } from '@/document/core/linked-clips'
@@ -7,6 +8,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { formatFrameDelta } from '@/document/values/timecode'
+import { followsItsClip } from '@/editing/clips/cuts'
 import { duplicateItems, moveItems, moveItemsWithTracks } from '@/editing/clips/move'
 import { readTrackRows, type TrackRow } from '@/editing/interaction/track-rows'
 import { createSnap, startEditDrag } from './edit-drag'
@@ -15,14 +17,15 @@ import { showFloatingLabel } from './floating-label'
 import { createMoveGhosts } from './move-ghosts'
 import { type MovePlan, type MoveTarget, planMove } from './move-plan'
 
-/** The selected clips go with the pressed one. With Alt held copies of them go. */
+/** The selected clips go with the pressed one. With Alt held copies of them go. Captions alone keep their time. */
 export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void {
   const { items, itemById, tracks } = ItemsStore.getState()
   const { selectedItemIds } = SelectionStore.getState()
   const { linkedSelectionEnabled } = useTimelineStore.getState()
   const ids = linkedSelectionEnabled ? expandToLinkGroups(items, selectedItemIds) : selectedItemIds
   const moving = ids.flatMap((id) => itemById.get(id) ?? [])
-  const isCopy = press.altKey
+  const isBound = moving.every(followsItsClip)
+  const isCopy = press.altKey && !isBound
   if (!moving.includes(pressed) || (!isCopy && refusesEdit(ids))) return
 
   const snap = createSnap(isCopy ? [] : ids, pressed.durationInFrames)
@@ -39,12 +42,14 @@ export function startMoveDrag(press: PointerEvent, pressed: TimelineItem): void 
       ghosts ??= lift()
       const target = targetAt(clientY, rows)
       const planAt = (frame: number) =>
-        planMove({ pressed, moving, wantedFrames: frame - pressed.from, target, isCopy })
+        planMove({ pressed, moving, wantedFrames: isBound ? 0 : frame - pressed.from, target, isCopy })
       const { frame } = snap(pressed.from + distance, (at) => pressed.from + planAt(at).frames)
       plan = planAt(frame)
       const top = ghosts.show(plan)
       const middle = pressed.from + plan.frames + pressed.durationInFrames / 2
-      const label = plan.frames === 0 ? [] : [formatFrameDelta(plan.frames, useTimelineStore.getState().fps)]
+      const { fps } = useTimelineStore.getState()
+      const moved = plan.frames === 0 ? [] : [formatFrameDelta(plan.frames, fps)]
+      const label = isBound ? [translate('timeline.captions.followClip')] : moved
       showFloatingLabel(label, { frame: middle, top })
     },
     commit() {

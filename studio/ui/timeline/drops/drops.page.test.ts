@@ -86,6 +86,17 @@ test('a dragged video shows where its picture and its sound would lie, and is pl
   expect(ghostsIn('body')).toBe(0)
 })
 
+test('the first clip begins the film, wherever it is dropped', async () => {
+  fillTimeline({ items: [], tracks: { V1: {}, A1: {} } })
+  mediaBlobUrls.acquire('talk', new Blob(['x']))
+  setMediaDragPayload({ type: 'media-items', items: [video('talk')] })
+  send('dragover', '[data-track-id="V1"]', 500)
+  await frame()
+  expect(document.querySelector<HTMLElement>('.quobrix-drop-ghost')!.style.left).toBe('0px')
+  send('drop', '[data-track-id="V1"]', 500)
+  await expect.poll(() => spansOnTrack('V1')).toEqual([[0, 60]])
+})
+
 test('beside the lanes a drop makes tracks, but not for media that cannot be read', async () => {
   const trackCount = () => ItemsStore.getState().tracks.length
   const drop = (media: DroppedMedia) => {

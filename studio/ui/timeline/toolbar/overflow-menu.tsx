@@ -4,7 +4,6 @@ import {
   Crop,
   Ellipsis,
   Flag,
-  Link,
   MessageCircleQuestion,
   PencilLine,
   Trash2,
@@ -44,11 +43,13 @@ import type { ToolbarGroup } from './toolbar-folding'
 import {
   GraphIcon,
   KeyframesIcon,
+  LinkedIcon,
   MinimizeIcon,
   SnapIcon,
   SplitIcon,
   toggleGraphMode,
   toggleKeyframeEditor,
+  toggleLinkedSelection,
   useToolbarLabels,
 } from './toolbar-state'
 import { type ZoomHandlers, ZoomInIcon, ZoomOutIcon, ZoomToFitIcon } from './zoom-control'
@@ -58,7 +59,6 @@ const AskIcon = createIcon(MessageCircleQuestion, 'AskIcon')
 const MarkerIcon = createIcon(Flag, 'MarkerIcon')
 const PreviousIcon = createIcon(ChevronLeft, 'PreviousIcon')
 const NextIcon = createIcon(ChevronRight, 'NextIcon')
-const LinkedIcon = createIcon(Link, 'LinkedIcon')
 const EditIcon = createIcon(PencilLine, 'EditIcon')
 const TrimIcon = createIcon(Crop, 'TrimIcon')
 const ClearIcon = createIcon(Trash2, 'ClearIcon')
@@ -94,8 +94,6 @@ export function OverflowMenu(props: OverflowMenuProps) {
           <DropdownMenuSeparator />
           <MarkerRows />
           <DropdownMenuSeparator />
-          <LinkedSelectionRow />
-          <DropdownMenuSeparator />
           {props.trackRows}
           <DropdownMenuSeparator />
           <ClearTimelineRow editsLocked={props.editsLocked} onSelect={() => setClearing(true)} />
@@ -116,19 +114,28 @@ function FoldedRows({
   const translate = useTranslate()
   const labels = useToolbarLabels(isMinimized)
   const isSnapping = useStore(useTimelineStore, (state) => state.snapEnabled)
+  const isLinked = useStore(StudioSettingsStore, (state) => state.linkedSelectionEnabled)
   const areKeyframesOpen = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
   const { zoomIn, zoomOut } = TimelineZoomStore.getState()
   return (
     <>
       {folded.has('tool') && <ToolRows />}
       {folded.has('snap') && (
-        <MenuRow
-          icon={SnapIcon}
-          label={labels.snapping}
-          hotkey="TOGGLE_SNAP"
-          isChecked={isSnapping}
-          onSelect={useTimelineStore.getState().toggleSnap}
-        />
+        <>
+          <MenuRow
+            icon={SnapIcon}
+            label={labels.snapping}
+            hotkey="TOGGLE_SNAP"
+            isChecked={isSnapping}
+            onSelect={useTimelineStore.getState().toggleSnap}
+          />
+          <MenuRow
+            icon={LinkedIcon}
+            label={labels.linked}
+            isChecked={isLinked}
+            onSelect={toggleLinkedSelection}
+          />
+        </>
       )}
       {folded.has('split') && (
         <MenuRow icon={SplitIcon} label={labels.split} disabled={editsLocked} onSelect={splitAtPlayhead} />
@@ -226,19 +233,6 @@ function ClearTimelineRow({ editsLocked, onSelect }: { editsLocked: boolean; onS
       variant="destructive"
       disabled={editsLocked || !canClearTimeline()}
       onSelect={onSelect}
-    />
-  )
-}
-
-function LinkedSelectionRow() {
-  const translate = useTranslate()
-  const isLinked = useStore(StudioSettingsStore, (state) => state.linkedSelectionEnabled)
-  return (
-    <MenuRow
-      icon={LinkedIcon}
-      label={translate('timeline.header.linkedSelection', { defaultValue: 'Linked selection' })}
-      isChecked={isLinked}
-      onSelect={() => StudioSettingsStore.getState().setSetting('linkedSelectionEnabled', !isLinked)}
     />
   )
 }

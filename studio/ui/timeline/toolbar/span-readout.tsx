@@ -31,16 +31,17 @@ export function SpanReadout({ fps, totalFrames }: ReadoutProps) {
   )
 }
 
-/** How long the selected clips last together. */
+/** How long the selected clips last together; linked ones count as one. */
 export function SelectionReadout({ fps, totalFrames }: ReadoutProps) {
   const translate = useTranslate()
   const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
   const itemById = useStore(ItemsStore, (state) => state.itemById)
   const items = selectedIds.flatMap((id) => itemById.get(id) ?? [])
-  if (items.length < 2) return null
+  const { size } = new Set(items.map(({ linkedGroupId, id }) => linkedGroupId ?? id))
+  if (size < 2) return null
   const start = items.reduce((first, item) => Math.min(first, item.from), totalFrames)
   const end = items.reduce((last, item) => Math.max(last, item.from + item.durationInFrames), 0)
-  const count = translate('editor.propertiesSidebar.clipsSelected', { count: items.length })
+  const count = translate('editor.propertiesSidebar.clipsSelected', { count: size })
   return (
     <output className="quobrix-timeline-readout">
       {`${count} · ${formatFrameDuration(end - start, fps)}`}

@@ -1,5 +1,6 @@
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react'
 import { bindHotkey } from '@/base/hotkeys'
+import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -17,12 +18,14 @@ import { ToolbarButton } from './toolbar-button'
 import {
   GraphIcon,
   KeyframesIcon,
+  LinkedIcon,
   MinimizeIcon,
   RestoreIcon,
   SnapIcon,
   SplitIcon,
   toggleGraphMode,
   toggleKeyframeEditor,
+  toggleLinkedSelection,
   useToolbarLabels,
   useToolbarState,
 } from './toolbar-state'
@@ -52,6 +55,7 @@ export function TimelineToolbar(props: TimelineToolbarProps) {
   const center = useRef<HTMLDivElement>(null)
   const { folded, editsLocked } = useToolbarState(strip, center)
   const labels = useToolbarLabels(isMinimized)
+  const isLinked = useStore(StudioSettingsStore, (state) => state.linkedSelectionEnabled)
   const isSnapping = useStore(useTimelineStore, (state) => state.snapEnabled)
   const areKeyframesOpen = useStore(SelectionStore, (state) => state.editKeyframePanelOpen)
   const isGraph = useStore(KeyframeEditorModeStore, (state) => state.mode === 'graph')
@@ -84,13 +88,21 @@ export function TimelineToolbar(props: TimelineToolbarProps) {
         {props.leadingControl}
         {!folded.has('tool') && <ToolMenu />}
         {!folded.has('snap') && (
-          <ToolbarButton
-            icon={SnapIcon}
-            label={labels.snapping}
-            hotkey="TOGGLE_SNAP"
-            isPressed={isSnapping}
-            onClick={useTimelineStore.getState().toggleSnap}
-          />
+          <>
+            <ToolbarButton
+              icon={SnapIcon}
+              label={labels.snapping}
+              hotkey="TOGGLE_SNAP"
+              isPressed={isSnapping}
+              onClick={useTimelineStore.getState().toggleSnap}
+            />
+            <ToolbarButton
+              icon={LinkedIcon}
+              label={labels.linked}
+              isPressed={isLinked}
+              onClick={toggleLinkedSelection}
+            />
+          </>
         )}
         {!folded.has('split') && (
           <ToolbarButton

@@ -6,10 +6,10 @@ const STRIP_PADDING_PX = 32
 
 /** Pixels that the right column needs to show each group, with those that fold later. */
 const SHOWN_FROM_PX: readonly [ToolbarGroup, number][] = [
-  ['zoom', 430],
-  ['keyframes', 240],
-  ['split', 190],
-  ['snap', 165],
+  ['zoom', 455],
+  ['keyframes', 265],
+  ['split', 215],
+  ['snap', 190],
   ['minimize', 140],
   ['tool', 115],
 ]

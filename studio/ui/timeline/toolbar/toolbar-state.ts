@@ -1,5 +1,6 @@
-import { ChartSpline, Diamond, Magnet, PanelBottomClose, PanelBottomOpen, Scissors } from 'lucide'
+import { ChartSpline, Diamond, Link, Magnet, PanelBottomClose, PanelBottomOpen, Scissors } from 'lucide'
 import { type RefObject, useLayoutEffect, useState } from 'react'
+import { StudioSettingsStore } from '@/base/settings'
 import { useStore } from '@/base/use-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
@@ -9,6 +10,7 @@ import { KeyframeEditorModeStore } from '../keyframes/editor-mode'
 import { foldedGroups, type ToolbarGroup, toolbarSideWidth } from './toolbar-folding'
 
 export const SnapIcon = createIcon(Magnet, 'SnapIcon')
+export const LinkedIcon = createIcon(Link, 'LinkedIcon')
 export const SplitIcon = createIcon(Scissors, 'SplitIcon')
 export const KeyframesIcon = createIcon(Diamond, 'KeyframesIcon')
 export const GraphIcon = createIcon(ChartSpline, 'GraphIcon')
@@ -49,6 +51,7 @@ export function useToolbarLabels(isMinimized: boolean) {
   const mode = useStore(KeyframeEditorModeStore, (state) => state.mode)
   return {
     snapping: translate('timeline.header.snapping', { defaultValue: 'Snapping' }),
+    linked: translate('timeline.header.linkedSelection', { defaultValue: 'Linked selection' }),
     split: translate('timeline.keyframeEditor.split'),
     keyframes: areKeyframesOpen
       ? translate('editor.mediaSidebar.hideKeyframeEditor', { defaultValue: 'Hide the keyframe editor' })
@@ -61,6 +64,12 @@ export function useToolbarLabels(isMinimized: boolean) {
       ? translate('timeline.restore', { defaultValue: 'Restore timeline' })
       : translate('timeline.minimize', { defaultValue: 'Minimize timeline' }),
   }
+}
+
+/** Whether edits take the sound of a clip along. */
+export function toggleLinkedSelection(): void {
+  const { linkedSelectionEnabled, setSetting } = StudioSettingsStore.getState()
+  setSetting('linkedSelectionEnabled', !linkedSelectionEnabled)
 }
 
 export function toggleKeyframeEditor(): void {

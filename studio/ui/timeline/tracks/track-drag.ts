@@ -1,5 +1,6 @@
 import type { PointerEvent } from 'react'
 import { ItemsStore } from '@/document/core/items-store'
+import { isTrackLocked } from '@/document/core/open-timeline'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { TrackKind } from '@/document/records'
 import { moveItems, moveItemsWithTracks } from '@/editing/clips/move'
@@ -37,13 +38,16 @@ interface DropPlace {
 /** Rows follow the pointer by their style alone; on release the clips change tracks. */
 export function startTrackDrag(press: PointerEvent<HTMLElement>, trackId: string): void {
   const { tracks } = ItemsStore.getState()
-  const drag = startTrackReorder({
+  const started = startTrackReorder({
     tracks,
     anchorTrackId: trackId,
     selectedTrackIds: chosenTrackIds(),
   })
   const column = press.currentTarget.parentElement
-  if (!drag || !column) return
+  if (!started || !column) return
+  // Locked tracks keep their place.
+  const draggedTrackIds = started.draggedTrackIds.filter((id) => !isTrackLocked(id))
+  const drag = { ...started, draggedTrackIds }
   const isDragged = (row: HTMLElement) => drag.draggedTrackIds.includes(row.dataset.trackId!)
   const headers = rowsIn(column).filter(isDragged)
   const lanes = rowsIn(document.querySelector(TRACK_SECTIONS)).filter(isDragged)
@@ -61,8 +65,8 @@ export function startTrackDrag(press: PointerEvent<HTMLElement>, trackId: string
     move({ clientY }) {
       const offset = clientY - press.clientY
       if (!place) {
-        if (Math.abs(offset) < DRAG_THRESHOLD_PX) return
-        SelectionStore.setState({ dragState: { draggedItemIds: [], draggedTrackIds: drag.draggedTrackIds } })
+        if (Math.abs(offset) < DRAG_THRESHOLD_PX || draggedTrackIds.length === 0) return
+        SelectionStore.setState({ dragState: { draggedItemIds: [], draggedTrackIds } })
         column.append(line)
       }
       place = dropPlaceAt(clientY, section, drag)
@@ -107,8 +111,15 @@ function moveTracks({ kind, sectionTrackIds, draggedTrackIds }: TrackDrag, place
     if (moved?.updates.length) moveItemsWithTracks(moved.tracks, moved.updates)
     return
   }
-  const { insertIndex } = place
-  moveItems(reorderTrackMoves({ sectionTrackIds, draggedTrackIds, insertIndex, items }))
+  const isFree = (id: string) => !isTrackLocked(id)
+  moveItems(
+    reorderTrackMoves({
+      sectionTrackIds: sectionTrackIds.filter(isFree),
+      draggedTrackIds,
+      insertIndex: sectionTrackIds.slice(0, place.insertIndex).filter(isFree).length,
+      items,
+    }),
+  )
 }
 
 function liftRow(
