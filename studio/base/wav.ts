@@ -11,6 +11,7 @@ export interface DecodedBuffer {
 
 const HEADER_BYTES = 44
 const SAMPLE_BYTES = 2
+const MOST_DATA_BYTES = 0xffffffff - HEADER_BYTES
 
 /** 16 bits, one or two channels; further channels are left out. */
 export function encodeWav(buffer: DecodedBuffer): Blob {
@@ -31,10 +32,17 @@ export function encodeWav(buffer: DecodedBuffer): Blob {
 
 /** A whole file of silence: the header and room for the samples. */
 export function writeWavHeader(channelCount: number, frames: number, sampleRate: number): ArrayBuffer {
+  const file = new Uint8Array(HEADER_BYTES + frames * channelCount * SAMPLE_BYTES)
+  file.set(new Uint8Array(makeWavHeader(channelCount, frames, sampleRate)))
+  return file.buffer
+}
+
+/** What comes before the samples. Beyond 4 GB players go by the length of the file. */
+export function makeWavHeader(channelCount: number, frames: number, sampleRate: number): ArrayBuffer {
   const frameBytes = channelCount * SAMPLE_BYTES
-  const dataBytes = frames * frameBytes
-  const file = new ArrayBuffer(HEADER_BYTES + dataBytes)
-  const view = new DataView(file)
+  const dataBytes = Math.min(frames * frameBytes, MOST_DATA_BYTES)
+  const header = new ArrayBuffer(HEADER_BYTES)
+  const view = new DataView(header)
   writeText(view, 0, 'RIFF')
   view.setUint32(4, HEADER_BYTES - 8 + dataBytes, true)
   writeText(view, 8, 'WAVEfmt ')
@@ -47,7 +55,7 @@ export function writeWavHeader(channelCount: number, frames: number, sampleRate:
   view.setUint16(34, SAMPLE_BYTES * 8, true)
   writeText(view, 36, 'data')
   view.setUint32(40, dataBytes, true)
-  return file
+  return header
 }
 
 function writeText(view: DataView, offset: number, text: string): void {

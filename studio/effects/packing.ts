@@ -30,6 +30,18 @@ export function percentParam(
   return clampNumber(finiteOr(values[key], defaultValue), min, max) / 100
 }
 
+/** A length in pixels of the picture; its range counts those of the composition. */
+export function lengthParam(
+  values: EffectValues,
+  key: string,
+  defaultValue: number,
+  min: number,
+  max: number,
+): number {
+  const scale = finiteOr(values.lengthScale, 1)
+  return clampNumber(finiteOr(values[key], defaultValue), min * scale, max * scale)
+}
+
 export function seedValue(values: EffectValues): number {
   return Math.round(clampNumber(finiteOr(values.seed, 0), 0, 9999))
 }

@@ -144,7 +144,8 @@ export async function withLocalPage<T>(
 ): Promise<T> {
   const devUrl = textOf(options['harness-url'])
   const pages = { workspace, build: options.build !== undefined, distDir: textOf(options.dist) }
-  const browser = await sharedBrowser()
+  // A film is written to a disk, which a shared browser's pages don't have.
+  const browser = pageOptions.acceptDownloads ? undefined : await sharedBrowser()
   if (browser && devUrl === undefined) {
     try {
       return await withWarmPage(browser, pages, operation)

@@ -16,6 +16,8 @@ import {
 import type { FileEvidence, FileFinding, VideoBrief } from './records'
 
 const DEFAULT_FPS = 30
+/** Encoders fill up the last packet of the sound. */
+const SOUND_PADDING_SECONDS = 0.1
 
 /** Measures a delivered file. */
 export async function fileEvidence(
@@ -36,11 +38,11 @@ export async function fileEvidence(
     probe.hasVideo ? pictureEvidence(file, probe, timing) : undefined,
     probe.hasAudio ? soundFindings(file, { ...timing, kind: brief.kind, projectLoudness }) : [],
   ])
-  const { codec, width, height, videoBitrate } = probe
+  const { codec, width, height, videoBitrate, videoDuration } = probe
   return {
     ...(picture && { fileFrames: picture.frames }),
     ...(videoBitrate > 0 && { fileBitrate: videoBitrate }),
-    ...(codec && { fileVideo: { codec, width, height, fps } }),
+    ...(codec && { fileVideo: { codec, width, height, fps, seconds: videoDuration } }),
     mixFindings: sound,
     fileFindings: [
       ...fileFindings(probe, { durationSeconds: brief.durationSeconds, fps }),
@@ -51,13 +53,16 @@ export async function fileEvidence(
 
 async function pictureEvidence(
   file: string,
-  { colorRange }: VideoProbe,
+  { colorRange, videoDuration, hasVariableRate }: VideoProbe,
   timing: { duration: number; fps: number },
 ) {
   const [frames, levels] = await Promise.all([
-    fileFrames(file, comparedFrames(timing.duration, timing.fps)),
+    // Without one rate a frame's number doesn't tell its time.
+    hasVariableRate ? [] : fileFrames(file, comparedFrames(videoDuration, timing.fps)),
     measurePicture(file),
   ])
+  const isOutlasted = timing.duration - videoDuration > SOUND_PADDING_SECONDS
+  if (levels && isOutlasted) levels.black.push({ start: videoDuration, end: timing.duration })
   const findings = levels
     ? pictureLevelFindings(levels, { ...timing, range: colorRange })
     : [{ category: 'technical', ...unmeasured('picture_not_measured', 'black frames and levels') }]

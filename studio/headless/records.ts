@@ -425,7 +425,8 @@ export interface FileEvidence {
   fileFrames?: { frame: number; dataUrl: string }[]
   /** Bits a second. */
   fileBitrate?: number
-  fileVideo?: { codec: string; width: number; height: number; fps: number }
+  /** `seconds` of pictures. */
+  fileVideo?: { codec: string; width: number; height: number; fps: number; seconds: number }
   fileFindings: FileFinding[]
   mixFindings: FileFinding[]
 }
@@ -512,11 +513,13 @@ export interface VerbCommand {
 export type VerbArgs = Readonly<Record<string, unknown>>
 
 /** What the engine uses of a browser. Hidden windows of the desktop app offer the same. */
+export type KillableProcess = Pick<ChildProcess, 'kill'> & Partial<Pick<ChildProcess, 'stdio' | 'unref'>>
+
 export interface Browser {
   newContext(options: { acceptDownloads: boolean }): Promise<BrowserContext>
   isConnected(): boolean
   /** To be killed when it doesn't close. */
-  process(): ChildProcess | undefined
+  process(): KillableProcess | undefined
   close(): Promise<void>
 }
 

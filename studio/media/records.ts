@@ -29,6 +29,8 @@ export interface ExportComposition {
   width: number
   height: number
   durationInFrames: number
+  /** The frame of its timeline that is frame 0 here; the first when left out. */
+  firstFrame?: number
   tracks: Track[]
   transitions: Transition[]
   keyframes: ItemKeyframes[]
@@ -41,7 +43,7 @@ export interface ExportComposition {
   scene3d?: Scene3DSettings
   /** Those of the project, which the compositions that it plays start from; its own when left out. */
   projectScene3d?: Scene3DSettings
-  /** Frames of the timeline before the first one: seconds count from its start. */
+  /** The frames that have passed before the timeline's own start, for what moves with the seconds of the film. */
   startFrame?: number
   backgroundColor?: string
   colorSpace?: 'srgb' | 'display-p3'
@@ -158,6 +160,8 @@ export interface RenderQueueJob {
   durationFrames: number
   clientSettings: RenderSettings
   snapshot: ExportComposition
+  /** The person has just asked for it: it runs also while others wait to be resumed. */
+  runsWhilePaused?: boolean
   /** Set when the agent queued it. */
   assistant?: { purpose: string; sourceRevision: string; compositionId: string | null }
   error?: string

@@ -1,7 +1,7 @@
 import { isAbortError } from '@/base/failures'
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
-import { writeWavHeader } from '@/base/wav'
+import { makeWavHeader } from '@/base/wav'
 import { getMediaFileById } from '@/storage/library/media-lookup'
 import type { MediaMetadata } from '@/storage/records'
 import { currentWorkspace } from '@/storage/session'
@@ -30,7 +30,6 @@ interface WindowRequest {
 
 const MAX_WHOLE_SOUND_BYTES = 256 * 1024 * 1024
 const MAX_WINDOW_BYTES = 128 * 1024 * 1024
-const WAV_HEADER_BYTES = 44
 const WAV_TYPE = 'audio/wav'
 
 const log = createLogger('PreviewAudio')
@@ -228,7 +227,7 @@ function persistPreviewAudioConform(mediaId: string, makeCopy: () => Promise<Blo
     const copy = await makeCopy()
     if (conformWrites.get(mediaId) !== writing) return
     if (!conformUrls.has(mediaId)) keepUrl(mediaId, copy)
-    await previewAudioFile.write(mediaId, await copy.arrayBuffer())
+    await previewAudioFile.write(mediaId, copy)
     await updateMedia(mediaId, { previewAudioMimeType: WAV_TYPE, previewAudioConformedAt: Date.now() })
   }
   const writing = write()
@@ -247,8 +246,8 @@ async function readConform(mediaId: string): Promise<Blob | null> {
   const media = await getMedia(mediaId)
   if (!media?.previewAudioConformedAt && !media?.previewAudioOpfsPath) return null
   const type = media.previewAudioMimeType ?? WAV_TYPE
-  const bytes = await previewAudioFile.read(mediaId)
-  if (bytes) return new Blob([bytes], { type })
+  const file = await previewAudioFile.read(mediaId)
+  if (file) return file.slice(0, file.size, type)
   return media.previewAudioOpfsPath ? adoptLegacyCopy(mediaId, media.previewAudioOpfsPath, type) : null
 }
 
@@ -277,19 +276,20 @@ function forgetUrl(mediaId: string): void {
   conformUrls.delete(mediaId)
 }
 
+/** Each bin leaves the page's memory at once: two hours are 1.4 GB. */
 async function wavOfSound(sound: BinnedSound): Promise<Blob> {
-  const file = writeWavHeader(2, sound.totalFrames, sound.sampleRate)
-  const samples = new Int16Array(file, WAV_HEADER_BYTES)
-  let at = 0
+  const parts = [new Blob([makeWavHeader(2, sound.totalFrames, sound.sampleRate)])]
   for await (const bin of checkedBins(sound)) {
     const left = new Int16Array(bin.left)
     const right = new Int16Array(bin.right)
+    const samples = new Int16Array(bin.frames * 2)
     for (let i = 0; i < bin.frames; i++) {
-      samples[at++] = left[i]!
-      samples[at++] = right[i]!
+      samples[2 * i] = left[i]!
+      samples[2 * i + 1] = right[i]!
     }
+    parts.push(new Blob([samples]))
   }
-  return new Blob([file], { type: WAV_TYPE })
+  return new Blob(parts, { type: WAV_TYPE })
 }
 
 function toAudioBuffer({ frames, sampleRate, left, right }: DecodedWindow): AudioBuffer {

@@ -247,8 +247,17 @@ export function fitOwnedTextToClips(
   })
 }
 
+type IdLookup = Pick<ReadonlyMap<string, string>, 'get'>
+
+/** The ids of all items that it names, whatever for. */
+export function referencedItemIds(item: TimelineItem): Set<string> {
+  const named = new Set<string>()
+  remapItemReferences(item, { get: (id) => void named.add(id) })
+  return named
+}
+
 /** The copy with its references to copied items led to the copies; those to other items stay. */
-export function remapItemReferences(item: TimelineItem, idMap: ReadonlyMap<string, string>): TimelineItem {
+export function remapItemReferences(item: TimelineItem, idMap: IdLookup): TimelineItem {
   const patch: ItemPatch = {}
   const follow = (id: string | undefined, write: (copyId: string) => void) => {
     const copyId = id && idMap.get(id)
@@ -357,10 +366,7 @@ function isCaption(item: TimelineItem): boolean {
   return item.type === 'subtitle' || (item.type === 'text' && item.textRole === 'caption')
 }
 
-function remapSceneInputs(
-  inputs: GraphicSceneInputs,
-  idMap: ReadonlyMap<string, string>,
-): GraphicSceneInputs {
+function remapSceneInputs(inputs: GraphicSceneInputs, idMap: IdLookup): GraphicSceneInputs {
   const next = { ...inputs }
   for (const name of ['words', 'matte', 'track'] as const) {
     const copyId = idMap.get(inputs[name]?.itemId ?? '')
@@ -371,7 +377,7 @@ function remapSceneInputs(
   return patchRecord(inputs, next)
 }
 
-function remapEffectLayers(entry: EffectEntry, idMap: ReadonlyMap<string, string>): EffectEntry {
+function remapEffectLayers(entry: EffectEntry, idMap: IdLookup): EffectEntry {
   const { params, gpuEffectType } = entry.effect
   const specs = getGpuEffect(gpuEffectType)?.params ?? {}
   const layers = Object.keys(specs).flatMap((key) => {

@@ -1,5 +1,5 @@
 import type { EffectValues } from '@/document/records'
-import { clampNumber, finiteOr } from '../packing'
+import { clampNumber, finiteOr, lengthParam } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
 import { blurEffect, blurModeFor, blurPassCount } from './blur-effect'
 
@@ -61,5 +61,5 @@ export function discTapCount(radius: number): number {
 }
 
 function radiusOf(values: EffectValues): number {
-  return clampNumber(finiteOr(values.radius, 5), 0, 50)
+  return lengthParam(values, 'radius', 5, 0, 50)
 }

@@ -1,5 +1,5 @@
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { clampNumber, finiteOr } from '../packing'
+import { lengthParam } from '../packing'
 import { pixelParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 import { GAUSSIAN_STAGE_WGSL, type GaussianPass, packStage, planAxisPasses } from './gaussian-stages'
@@ -75,7 +75,7 @@ fn preparedTap(color: vec4f) -> vec4f {
 }
 
 function planChannelBlurPasses(values: EffectValues): ChannelBlurPass[] {
-  const sigmas = CHANNELS.map((channel) => clampNumber(finiteOr(values[channel], 0), 0, 100) / 2)
+  const sigmas = CHANNELS.map((channel) => lengthParam(values, channel, 0, 0, 100) / 2)
   const dimensions = values.dimensions ?? 'both'
   const axis = dimensions === 'vertical' ? 'vertical' : 'horizontal'
   const axes =

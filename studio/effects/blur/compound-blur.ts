@@ -1,6 +1,6 @@
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { LAYER_INPUT_WGSL } from '../layer-input'
-import { clampNumber, finiteOr } from '../packing'
+import { lengthParam } from '../packing'
 import { booleanParam, layerParam, pixelParam } from '../param-specs'
 import { discTapCount } from './bilateral-blur'
 import { blurEffect, blurModeFor, blurPassCount } from './blur-effect'
@@ -56,5 +56,5 @@ fn gather(uv: vec2f) -> vec4f {
 }
 
 function maximumBlurOf(values: EffectValues): number {
-  return clampNumber(finiteOr(values.maximumBlur, 20), 0, 100)
+  return lengthParam(values, 'maximumBlur', 20, 0, 100)
 }

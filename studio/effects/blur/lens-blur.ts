@@ -1,5 +1,5 @@
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
-import { clampNumber, degreesToRadians, finiteOr } from '../packing'
+import { clampNumber, degreesToRadians, finiteOr, lengthParam } from '../packing'
 import { angleParam, numberParam, pixelParam, qualityParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 import { PREMULTIPLIED_WGSL } from './premultiplied'
@@ -119,7 +119,7 @@ fn irisEdge(angle: f32) -> f32 {
 }
 
 function lensOf(values: EffectValues) {
-  const radius = clampNumber(finiteOr(values.radius, 12), 0, 100)
+  const radius = lengthParam(values, 'radius', 12, 0, 100)
   const blades = lensIrisBlades(values.iris ?? '6')
   const samples = Math.round(clampNumber(finiteOr(values.samples, 192), 32, 512))
   return { radius, blades, samples, spacing: lensTapSpacing(radius, blades, samples) }

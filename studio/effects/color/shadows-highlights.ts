@@ -1,6 +1,6 @@
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { GAUSSIAN_STAGE_WGSL, type GaussianPass, packStage, planAxisPasses } from '../blur/gaussian-stages'
-import { clampNumber, finiteOr, percentParam } from '../packing'
+import { lengthParam, percentParam } from '../packing'
 import { numberParam, pixelParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -69,6 +69,6 @@ fn preparedTap(color: vec4f) -> vec4f {
 }
 
 function planPasses(values: EffectValues): GaussianPass[] {
-  const sigma = clampNumber(finiteOr(values.radius, 30), 0, 500) / 2
+  const sigma = lengthParam(values, 'radius', 30, 0, 500) / 2
   return sigma > MIN_SIGMA ? planAxisPasses(sigma, ['horizontal', 'vertical']) : []
 }

@@ -1,6 +1,6 @@
 import type { EffectParamSpec, EffectValues, GpuEffectDefinition } from '@/document/records'
 import { LAYER_INPUT_WGSL } from '../layer-input'
-import { clampNumber, finiteOr } from '../packing'
+import { lengthParam } from '../packing'
 import { booleanParam, layerParam, pixelParam, selectParam } from '../param-specs'
 import { SAMPLE_WGSL } from './warp-sampling'
 
@@ -33,8 +33,8 @@ export const displacementMap: GpuEffectDefinition = {
   uniformSize: 32,
   packUniforms: (values) =>
     new Float32Array([
-      shiftOf(values.maxHorizontal),
-      shiftOf(values.maxVertical),
+      shiftOf(values, 'maxHorizontal'),
+      shiftOf(values, 'maxVertical'),
       channelIndex(values, 'horizontalSource', 'red'),
       channelIndex(values, 'verticalSource', 'green'),
       values.wrap === true ? 1 : 0,
@@ -67,8 +67,8 @@ function shiftParam(label: string): EffectParamSpec {
   return pixelParam(label, DEFAULT_SHIFT_PX, -LONGEST_SHIFT_PX, LONGEST_SHIFT_PX)
 }
 
-function shiftOf(value: unknown): number {
-  return clampNumber(finiteOr(value, DEFAULT_SHIFT_PX), -LONGEST_SHIFT_PX, LONGEST_SHIFT_PX)
+function shiftOf(values: EffectValues, key: string): number {
+  return lengthParam(values, key, DEFAULT_SHIFT_PX, -LONGEST_SHIFT_PX, LONGEST_SHIFT_PX)
 }
 
 type Channel = (typeof CHANNELS)[number][0]

@@ -1,6 +1,6 @@
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { type GaussianPass, packStage, planAxisPasses } from '../blur/gaussian-stages'
-import { clampNumber, finiteOr } from '../packing'
+import { clampNumber, finiteOr, lengthParam } from '../packing'
 import { numberParam, pixelParam, qualityParam } from '../param-specs'
 import { MATTE_WGSL } from './matte'
 
@@ -64,7 +64,7 @@ struct Choker { axis: vec4f, stage: vec4f, center: f32, width: f32 }
 }
 
 function planPasses(values: EffectValues): ChokerPass[] {
-  const sigma = clampNumber(finiteOr(values.softness, 4), 0, 100) / 2
+  const sigma = lengthParam(values, 'softness', 4, 0, 100) / 2
   const iterations = Math.round(clampNumber(finiteOr(values.iterations, 1), 1, 4))
   const blurs = sigma > MIN_SIGMA ? planAxisPasses(sigma, ['horizontal', 'vertical']) : [null]
   const iteration = blurs.map((blur, index) => ({ blur, endsIteration: index === blurs.length - 1 }))

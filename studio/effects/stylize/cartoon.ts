@@ -1,7 +1,7 @@
 import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { BILATERAL_WGSL, discTapCount } from '../blur/bilateral-blur'
 import { PREMULTIPLIED_WGSL } from '../blur/premultiplied'
-import { clampNumber, finiteOr, optionIndex, percentParam } from '../packing'
+import { clampNumber, finiteOr, lengthParam, optionIndex, percentParam } from '../packing'
 import { numberParam, pixelParam, qualityParam, selectParam } from '../param-specs'
 import { EFFECT_INPUT_WGSL } from '../prelude'
 
@@ -33,7 +33,7 @@ export const cartoon: GpuEffectDefinition = {
   packUniforms(values, width, height, _timeSeconds, pass = 0) {
     const plan = planModes(values)
     const radius = detailRadius(values)
-    const edgeWidth = clampNumber(finiteOr(values.edgeWidth, 1), 0.5, 5)
+    const edgeWidth = lengthParam(values, 'edgeWidth', 1, 0.5, 5)
     const edgeReach = edgeReachPx(values, edgeWidth)
     return new Float32Array([
       plan[pass] ?? MODES.draw,
@@ -108,5 +108,5 @@ function edgeReachPx({ lengthScale }: EffectValues, width: number): number {
 }
 
 function detailRadius(values: EffectValues): number {
-  return clampNumber(finiteOr(values.detailRadius, 4), 0, 20)
+  return lengthParam(values, 'detailRadius', 4, 0, 20)
 }

@@ -2,7 +2,7 @@ import type { EffectValues, GpuEffectDefinition } from '@/document/records'
 import { type GaussianPass, packStage, planAxisPasses } from '../blur/gaussian-stages'
 import { NOISE_WGSL } from '../generate/noise'
 import { MATTE_WGSL } from '../keying/matte'
-import { clampNumber, finiteOr, percentParam, seedValue } from '../packing'
+import { clampNumber, finiteOr, lengthParam, percentParam, seedValue } from '../packing'
 import { numberParam, pixelParam, seedParam } from '../param-specs'
 
 const MIN_SIGMA = 0.25
@@ -42,7 +42,7 @@ export const roughenEdges: GpuEffectDefinition = {
       clampNumber(finiteOr(values.edgeSharpness, 1), 0.1, 10),
       percentParam(values, 'influence', 100, 0, 100),
       plan.length > 0 ? borderOf(values) / 2 : 0.5,
-      clampNumber(finiteOr(values.scale, 40), 4, 2000),
+      lengthParam(values, 'scale', 40, 4, 2000),
       clampNumber(finiteOr(values.complexity, 2), 1, 10),
       finiteOr(values.evolution, 0) / 360,
       seedValue(values),
@@ -91,5 +91,5 @@ function planBlur(values: EffectValues): GaussianPass[] {
 }
 
 function borderOf(values: EffectValues): number {
-  return clampNumber(finiteOr(values.border, 8), 0, 200)
+  return lengthParam(values, 'border', 8, 0, 200)
 }

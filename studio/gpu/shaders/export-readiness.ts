@@ -45,8 +45,9 @@ export async function ensureCustomEffectsReady(
   if (mode === 'preview') return
   const refused = reports.find(({ state }) => state !== 'ready')
   if (refused) {
-    const { code = 'shader_not_ready', message = `${refused.name} cannot render.` } = refused
-    throw new CustomShaderError(code, message, refused)
+    const { name, code = 'shader_not_ready', message = `${name} cannot render.` } = refused
+    const told = message.startsWith(name) ? message : `${name}: ${message}`
+    throw new CustomShaderError(code, told, refused)
   }
   for (const { shader, effect } of effects) {
     if (!shader) continue

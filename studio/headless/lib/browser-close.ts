@@ -1,6 +1,5 @@
-import type { ChildProcess } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { Browser } from '../records'
+import type { Browser, KillableProcess } from '../records'
 
 const BROWSER_CLOSE_MS = 15_000
 
@@ -21,7 +20,7 @@ export async function closeBrowser(
 }
 
 /** Never fails, and no longer keeps this process alive for it. */
-export function killProcess(child?: ChildProcess | null): void {
+export function killProcess(child?: KillableProcess | null): void {
   if (!child) return
   try {
     child.kill('SIGKILL')
@@ -29,5 +28,5 @@ export function killProcess(child?: ChildProcess | null): void {
     // It has ended already.
   }
   for (const stream of child.stdio ?? []) stream?.destroy()
-  child.unref()
+  child.unref?.()
 }

@@ -288,7 +288,7 @@ export const RENDER_OPTIONS = {
   qualities: ['low', 'medium', 'high', 'ultra'],
 } as const
 
-const AUDIO_CONTAINERS: ReadonlySet<string> = new Set(['mp3', 'wav', 'm4a'])
+export const AUDIO_CONTAINERS: ReadonlySet<string> = new Set(['mp3', 'wav', 'm4a'])
 
 const resolution = z.string().refine((text) => {
   const sides = /^(\d{1,5})x(\d{1,5})$/.exec(text)?.slice(1).map(Number) ?? []

@@ -1,3 +1,4 @@
+import { extname } from 'node:path'
 import type { ToolName } from '@quobrix/agent-core/tools/names'
 import { defOf, unwrap } from '@quobrix/agent-core/wording/schema-tree'
 import { z } from 'zod'
@@ -516,11 +517,16 @@ function renderVerb(fieldOf: FieldOf): EngineVerb {
           'Encode the video in software: the same bytes however busy the machine is, about three times slower.',
       },
     },
-    call({ out, container = 'mp4', lufs, ...rest }) {
+    call({ out, container = formatNamedBy(String(out)), lufs, ...rest }) {
       const loudness = lufs === undefined ? {} : { loudness: lufs }
       return { tool: 'export_project', args: { ...rest, fileName: out, format: container, ...loudness } }
     },
   }
+}
+
+function formatNamedBy(fileName: string): string {
+  const extension = extname(fileName).slice(1).toLowerCase()
+  return extension === 'webm' || extension === 'wav' ? extension : 'mp4'
 }
 
 /** A file name or path. */

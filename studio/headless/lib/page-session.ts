@@ -1,9 +1,12 @@
 import { existsSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Browser, BrowserContext, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
 import { chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
-import { finishBeforeEnd } from './unfinished-files'
+import { finishBeforeEnd, markUnfinished, settleUnfinished } from './unfinished-files'
 
 export interface PageSessionOptions {
   harnessUrl: string
@@ -38,18 +41,17 @@ export function sharedBrowser(): Promise<Browser> | undefined {
   return acquireSharedBrowser?.()
 }
 
-/** Opens the harness page in a context of its own, waits until its methods are there and closes it afterwards. */
+/** Opens the harness page in a browser of its own, waits until its methods are there and closes it afterwards. */
 export async function withHarnessPage<T>(
   options: PageSessionOptions,
   operation: (page: Page) => Promise<T>,
 ): Promise<T> {
-  const { headless, launchArgs: args, route } = options
-  const shared = await sharedBrowser()
-  const browser = shared ?? (await launchChrome({ headless, args, mayListen: !route }))
+  const { headless, launchArgs: args } = options
+  const browser = await launchChromeOnDisk({ headless, args })
   try {
     return await runInPage(await openHarnessPage(browser, options), operation)
   } finally {
-    if (!shared) await closeBrowser(browser)
+    await closeBrowser(browser)
   }
 }
 
@@ -134,42 +136,71 @@ function words(text = ''): string[] {
   return text.split(/\s+/).filter(Boolean)
 }
 
-export async function launchChrome({
-  headless = true,
-  args,
-  mayListen = true,
-}: {
-  headless?: boolean
-  args?: string[]
-  /** False where the system refuses ports; the browser's process is then out of reach. */
-  mayListen?: boolean
-} = {}): Promise<Browser> {
-  const { chromium } = await import('playwright-core').catch((error: unknown) => {
-    throw new Error(NO_AUTOMATION_LIBRARY, { cause: error })
-  })
+/** For the pages of many calls, each in a private window. */
+export async function launchChrome({ args }: { args?: string[] } = {}): Promise<Browser> {
+  const { chromium } = await automationLibrary()
   try {
     const { path, env } = await findChrome()
-    const launch = { executablePath: path, env: { ...process.env, ...env }, headless, args }
+    const launch = { executablePath: path, env: { ...process.env, ...env }, args, host: '127.0.0.1' }
     // Only a browser that runs as a server tells its process, which is killed when it hangs.
-    const server = mayListen
-      ? await finishBeforeEnd(() => chromium.launchServer({ ...launch, host: '127.0.0.1' }))
-      : undefined
-    const browser = server
-      ? await chromium.connect(server.wsEndpoint()).catch(async (error: unknown) => {
-          await server.kill()
-          throw error
-        })
-      : await finishBeforeEnd(() => chromium.launch(launch))
+    const server = await finishBeforeEnd(() => chromium.launchServer(launch))
+    const browser = await chromium.connect(server.wsEndpoint()).catch(async (error: unknown) => {
+      await server.kill()
+      throw error
+    })
     return {
       // Nobody looks at its pages, and each opens sooner without a size to hold.
       newContext: (options) => browser.newContext({ ...options, viewport: null }),
       isConnected: () => browser.isConnected(),
-      process: () => server?.process(),
-      close: () => (server ?? browser).close(),
+      process: () => server.process(),
+      close: () => server.close(),
     }
   } catch (error) {
     throw new Error(launchFailure(error), { cause: error })
   }
+}
+
+/**
+ * A browser for one page, whose files lie on the disk. In the private windows of the others they fill the memory, and
+ * end a film above some 1.5 GB.
+ */
+async function launchChromeOnDisk({
+  headless = true,
+  args,
+}: {
+  headless?: boolean
+  args?: string[]
+}): Promise<Browser> {
+  const { chromium } = await automationLibrary()
+  const profile = await mkdtemp(join(tmpdir(), 'quobrix-browser-'))
+  markUnfinished(profile)
+  const removeProfile = async () => {
+    await rm(profile, { recursive: true, force: true, maxRetries: 3 })
+    settleUnfinished(profile)
+  }
+  try {
+    const { path, env } = await findChrome()
+    const launch = { executablePath: path, env: { ...process.env, ...env }, headless, args, viewport: null }
+    const context = await finishBeforeEnd(() => chromium.launchPersistentContext(profile, launch))
+    const session = await context.browser()?.newBrowserCDPSession()
+    const processes = await session?.send('SystemInfo.getProcessInfo')
+    const pid = processes?.processInfo.find(({ type }) => type === 'browser')?.id
+    return {
+      newContext: async () => context,
+      isConnected: () => context.browser()?.isConnected() ?? false,
+      process: () => (pid ? { kill: (signal) => process.kill(pid, signal) } : undefined),
+      close: () => context.close().finally(removeProfile),
+    }
+  } catch (error) {
+    await removeProfile()
+    throw new Error(launchFailure(error), { cause: error })
+  }
+}
+
+async function automationLibrary(): Promise<typeof import('playwright-core')> {
+  return import('playwright-core').catch((error: unknown) => {
+    throw new Error(NO_AUTOMATION_LIBRARY, { cause: error })
+  })
 }
 
 function launchFailure(error: unknown): string {

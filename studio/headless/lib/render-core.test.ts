@@ -30,6 +30,14 @@ it.each([
   [{ audioOnly: true }, { mode: 'audio', container: 'mp3', audioCodec: 'mp3' }],
   [{ audioOnly: true, container: 'wav' }, { audioCodec: 'pcm-s16' }],
   [{ audioOnly: true, container: 'm4a' }, { audioCodec: 'aac' }],
+  [{ out: 'a/film.webm' }, { codec: 'vp9', container: 'webm', audioCodec: 'opus' }],
+  [{ out: 'film.MOV' }, { codec: 'avc', container: 'mov' }],
+  [{ out: 'talk.wav' }, { mode: 'audio', container: 'wav', audioCodec: 'pcm-s16' }],
+  [{ out: 'film.mp4', audioOnly: true }, { container: 'mp3' }],
+  [
+    { out: 'film.webm', container: 'mp4' },
+    { codec: 'avc', container: 'mp4' },
+  ],
 ] as const)('makes settings of %j', (request, settings) => {
   expect(buildSettings(projectOf({}), request)).toMatchObject(settings)
 })

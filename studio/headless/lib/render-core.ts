@@ -14,7 +14,13 @@ import type {
   RenderWarning,
   SceneFiles,
 } from '../records'
-import { type RenderRequestFields, renderRequestSchema, validate } from './contract'
+import {
+  AUDIO_CONTAINERS,
+  RENDER_OPTIONS,
+  type RenderRequestFields,
+  renderRequestSchema,
+  validate,
+} from './contract'
 import { renderToDownload } from './download'
 import { engineFailure } from './engine-cli'
 import { resolveProjectMedia, resolveProjectScenes } from './engine-input'
@@ -134,8 +140,10 @@ export function loadJobProject(
 }
 
 export function buildSettings({ metadata }: Project, request: RenderRequestFields): EngineRenderSettings {
-  const { audioOnly, quality = 'high', deterministic } = request
-  const { codec: codecName = request.container === 'webm' ? 'vp9' : 'h264' } = request
+  const { quality = 'high', deterministic } = request
+  const chosenContainer = request.container ?? containerNamedBy(request)
+  const audioOnly = request.audioOnly || AUDIO_CONTAINERS.has(chosenContainer ?? '')
+  const { codec: codecName = chosenContainer === 'webm' ? 'vp9' : 'h264' } = request
   const fps = request.fps ?? metadata?.fps ?? 30
   const resolution = request.resolution
     ? parseResolution(request.resolution)
@@ -146,15 +154,22 @@ export function buildSettings({ metadata }: Project, request: RenderRequestField
   }
   const common = { quality, resolution, fps, audioBitrate: AUDIO_BITRATE }
   if (audioOnly) {
-    const container = (request.container ?? 'mp3') as 'mp3' | 'wav' | 'm4a'
+    const container = (chosenContainer ?? 'mp3') as 'mp3' | 'wav' | 'm4a'
     const audioCodec = ({ mp3: 'mp3', wav: 'pcm-s16', m4a: 'aac' } as const)[container]
     return { mode: 'audio', codec: 'avc', audioCodec, container, ...common }
   }
   const codec = CODECS.get(codecName.toLowerCase())
   if (!codec) throw new Error(`Unknown codec "${codecName}" (use h264|h265|vp9|vp8|av1)`)
-  const container = request.container ?? (codec === 'avc' || codec === 'hevc' ? 'mp4' : 'webm')
+  const container = chosenContainer ?? (codec === 'avc' || codec === 'hevc' ? 'mp4' : 'webm')
   const audioCodec = container === 'webm' ? 'opus' : 'aac'
   return { mode: 'video', codec, audioCodec, container, ...common, ...(deterministic && { deterministic }) }
+}
+
+/** The kind of file that its name promises; none for a film's name when only the sound is wanted. */
+function containerNamedBy({ out = '', audioOnly }: RenderRequestFields): RenderRequestFields['container'] {
+  const extension = extname(out).slice(1).toLowerCase()
+  const named = RENDER_OPTIONS.containers.find((container) => container === extension)
+  return audioOnly && named && !AUDIO_CONTAINERS.has(named) ? undefined : named
 }
 
 function parseResolution(text: string): { width: number; height: number } {

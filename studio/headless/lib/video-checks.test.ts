@@ -139,7 +139,7 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
   })
 
   /** 2 s: a red picture that turns blue after a second, between black; a tone that ends hard. */
-  function makeFilm(): string {
+  function makeFilm(soundSeconds = 2): string {
     const file = join(makeFolder(), 'film 100%.mp4')
     const picture = (color: string, seconds: number) => [
       '-f',
@@ -152,7 +152,7 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
       ...picture('red', 0.8),
       ...picture('blue', 0.8),
       ...picture('black', 0.2),
-      ...['-f', 'lavfi', '-i', 'sine=frequency=440:duration=2:sample_rate=48000'],
+      ...['-f', 'lavfi', '-i', `sine=frequency=440:duration=${soundSeconds}:sample_rate=48000`],
     ]
     const encoding = ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-c:a', 'pcm_s16le', '-f', 'mov']
     const filter = '[0][1][2][3]concat=n=4:v=1[v]'
@@ -190,7 +190,13 @@ describe.skipIf(!programs.ffmpeg || !programs.ffprobe)('a delivered file', () =>
     expect(pictures[0]).toEqual(pictures[2])
     expect(pictures[0]!.dataUrl).not.toBe(pictures[1]!.dataUrl)
     expect(pictures[0]!.dataUrl).toMatch(/^data:image\/png;base64,iVBORw0KGgo/)
-    await expect(fileFrames(film, [10, 500])).rejects.toThrow('no frame 500')
+    expect((await fileFrames(film, [10, 500])).map(({ frame }) => frame)).toEqual([10])
+  })
+
+  it('is told to end on black when its sound outlasts its picture', async () => {
+    const { fileFrames: pictures, fileFindings: findings } = await fileEvidence(makeFilm(4), {}, undefined)
+    expect(pictures!.map(({ frame }) => frame)).toEqual([12, 25, 37])
+    expect(findings).toContainEqual(expect.objectContaining({ code: 'file_black_end', frame: 50 }))
   })
 
   it('that is none fails its probe and has no measurements', async () => {

@@ -6,6 +6,10 @@ import { mediaInput, readMeasurementLog, runMediaProgram } from './outside-progr
 export interface VideoProbe {
   /** Seconds; 0 when the file doesn't tell, as the sizes and rates. */
   duration: number
+  /** Of the pictures alone: sound may outlast them. */
+  videoDuration: number
+  /** Its frames don't follow one another at the one rate. */
+  hasVariableRate: boolean
   width: number
   height: number
   fps: number
@@ -58,6 +62,10 @@ interface ProbedStream {
   width?: number
   height?: number
   r_frame_rate?: string
+  avg_frame_rate?: string
+  duration?: string
+  tags?: { DURATION?: string }
+  disposition?: { attached_pic?: number }
   bit_rate?: string
   color_range?: string
   color_primaries?: string
@@ -76,6 +84,8 @@ const OUT_OF_RANGE_SHARE = 0.01
 /** The shortest black stretch in the middle of a file that is told. */
 const BLACK_GAP_FRAMES = 3
 const LENGTH_TOLERANCE_FRAMES = 0.01
+/** The mean rate of a short file is a little off by itself. */
+const STRAY_FRAMES = 1.5
 
 const EDGE_SECONDS = 0.01
 const EDGE_SILENT_DBFS = -40
@@ -101,21 +111,27 @@ const NUMBER = '(-?(?:\\d+(?:\\.\\d+)?|inf))'
 /** Fails when ffprobe is missing or can't read the file. */
 export async function probeVideo(file: string): Promise<VideoProbe> {
   const streamFields =
-    'codec_type,codec_name,profile,width,height,r_frame_rate,bit_rate,color_range,color_primaries,color_transfer,color_space'
-  const entries = `stream=${streamFields}:format=duration,bit_rate`
+    'codec_type,codec_name,profile,width,height,r_frame_rate,avg_frame_rate,duration,bit_rate,color_range,color_primaries,color_transfer,color_space'
+  const entries = `stream=${streamFields}:stream_tags=DURATION:stream_disposition=attached_pic:format=duration,bit_rate`
   const args = ['-v', 'error', '-show_entries', entries, '-of', 'json', mediaInput(file)]
   const told = await runMediaProgram('ffprobe', args)
   const { streams = [], format } = JSON.parse(told.toString('utf8')) as {
     streams?: ProbedStream[]
     format?: { duration?: string; bit_rate?: string }
   }
-  const video = streams.find((stream) => stream.codec_type === 'video')
-  const [frames = 0, seconds = 0] = (video?.r_frame_rate ?? '0/1').split('/').map(Number)
+  // The cover of a song is no film.
+  const video = streams.find((stream) => stream.codec_type === 'video' && !stream.disposition?.attached_pic)
+  const fps = rateIn(video?.r_frame_rate)
+  const duration = Number(format?.duration ?? 0)
+  const videoDuration = Number(video?.duration) || secondsIn(video?.tags?.DURATION) || duration
+  const strayFrames = Math.abs((rateIn(video?.avg_frame_rate) || fps) - fps) * videoDuration
   return {
-    duration: Number(format?.duration ?? 0),
+    duration,
+    videoDuration,
+    hasVariableRate: strayFrames > STRAY_FRAMES,
     width: video?.width ?? 0,
     height: video?.height ?? 0,
-    fps: seconds === 0 ? 0 : frames / seconds,
+    fps,
     codec: video?.codec_name,
     profile: video?.profile,
     videoBitrate: Number(video?.bit_rate ?? format?.bit_rate ?? 0),
@@ -128,6 +144,16 @@ export async function probeVideo(file: string): Promise<VideoProbe> {
   }
 }
 
+function rateIn(text = '0/1'): number {
+  const [frames = 0, seconds = 0] = text.split('/').map(Number)
+  return seconds === 0 ? 0 : frames / seconds
+}
+
+/** Of a text like 00:01:30.5. */
+function secondsIn(text = ''): number {
+  return text.split(':').reduce((total, part) => total * 60 + Number(part), 0)
+}
+
 /** Frames at a quarter, a half and three quarters of a file. */
 export function comparedFrames(durationSeconds: number, fps: number): number[] {
   const last = lastFrame({ duration: durationSeconds, fps })
@@ -138,7 +164,7 @@ function lastFrame({ duration, fps }: FileTiming): number {
   return Math.max(0, Math.round(duration * fps) - 1)
 }
 
-/** These frames as PNG pictures; the file is decoded once, up to the last of them. */
+/** Those of the frames that the file has, as PNG pictures; it is decoded once, up to the last of them. */
 export async function fileFrames(
   file: string,
   frames: readonly number[],
@@ -156,10 +182,9 @@ export async function fileFrames(
   const output = ['-frames:v', String(wanted.length), '-f', 'image2pipe', '-vcodec', 'png', '-']
   const args = ['-v', 'error', '-i', mediaInput(file), '-vf', filters, ...output]
   const pictures = splitPngs(await runMediaProgram('ffmpeg', args, wanted.length * MAX_PICTURE_BYTES))
-  return frames.map((frame) => {
+  return frames.flatMap((frame) => {
     const picture = pictures[wanted.indexOf(frame)]
-    if (!picture) throw new Error(`The file has no frame ${frame}.`)
-    return { frame, dataUrl: `data:image/png;base64,${picture.toString('base64')}` }
+    return picture ? [{ frame, dataUrl: `data:image/png;base64,${picture.toString('base64')}` }] : []
   })
 }
 

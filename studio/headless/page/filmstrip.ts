@@ -10,6 +10,11 @@ export const filmstrip: HarnessApi['filmstrip'] = async (input) => {
   const { width, height, fps, durationInFrames } = composition
   const { fromFrame = 0, toFrame = Math.max(1, durationInFrames) } = range
   const frames = input.frames ?? spreadFrames(fromFrame, toFrame, count)
+  const missing = frames.filter((frame) => frame >= durationInFrames)
+  if (missing.length > 0) {
+    const message = `The film ends at frame ${durationInFrames - 1}: there is nothing to see at ${missing.join(', ')}.`
+    warnings.push({ code: 'FRAME_PAST_END', message })
+  }
   const grid = fitGrid(frames.length, width / height, cellSize)
   const renderSize = { width: grid.imageWidth, height: grid.imageHeight }
   const sheet = await drawFrames(

@@ -136,6 +136,13 @@ it('renders in a codec that the browser has, and tells', async () => {
   expect(fileName).toBe('A film.webm')
   const unfit = await render(['avc', 'vp9'], 'avc')
   expect(unfit.effectiveSettings).toMatchObject({ codec: 'vp9', container: 'webm' })
+  window.__quobrixSupportedCodecsOverride = ['avc']
+  const odd = await window.quobrix.renderProject({
+    ...{ project, media, renderWholeProject: false, inPoint: 0, outPoint: 1 },
+    settings: { ...SETTINGS, codec: 'avc', container: 'mp4', resolution: { width: 65, height: 37 } },
+  })
+  expect(odd.effectiveSettings).toMatchObject({ codec: 'avc', resolution: { width: 66, height: 38 } })
+  expect(odd.warnings).toMatchObject([{ code: 'SIZE_ROUNDED' }])
   await expect(render([])).rejects.toThrow('(requested av1; browser supports: none)')
   const empty = window.quobrix.createProject({ name: 'Empty' })
   await expect(window.quobrix.renderProject({ project: empty, settings: SETTINGS })).rejects.toThrow(

@@ -1,5 +1,8 @@
 import { newId } from '@/base/ids'
+import { probeSound, probeVideo, readingProblem } from '@/media/workers/media-probe'
+import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { fileTypeOf, probeImportFile, validateImportFile } from '@/storage/library/import-file'
+import { describeProbedFile, type FileFacts } from '@/storage/library/media-description'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import { readMediaFile } from '@/storage/library/read-media-file'
 import type { MediaMetadata, StorageScope } from '@/storage/records'
@@ -17,15 +20,23 @@ interface ProbeRequest {
   mimeType?: string
 }
 
+interface ProbeAnswer {
+  mimeType: string
+  metadata: MediaMetadata
+}
+
 const LONGEST_SCRATCH_NAME = 160
 
-/** A served file as the library's import would see it. It goes through a scratch file, never whole into memory. */
-export async function probeMedia(
-  request: ProbeRequest,
-): Promise<{ mimeType: string; metadata: MediaMetadata }> {
+/**
+ * A served file as the library's import would see it. Films and sounds are read where they lie, however large; others
+ * go through a scratch file.
+ */
+export async function probeMedia(request: ProbeRequest): Promise<ProbeAnswer> {
   const scope = currentWorkspaceScope()
-  const response = await guardScopeWait(scope, fetch(request.url, { signal: scope.signal }))
-  if (!response.ok) throw new Error(`Media fetch failed: HTTP ${response.status}`)
+  const { fileName: name, mimeType = fileTypeOf({ name }).mimeType } = request
+  const kind = kindOfMimeType(mimeType)
+  if (kind === 'video' || kind === 'audio') return probeServedFilm(scope, request.url, { name, mimeType })
+  const response = await fetchMedia(scope, request.url)
   if (!response.body || !navigator.storage?.getDirectory) {
     throw new Error('Streaming media probe requires OPFS and a readable response body')
   }
@@ -36,6 +47,41 @@ export async function probeMedia(
   } finally {
     await removeScopedFile(scope, scratch)
   }
+}
+
+async function probeServedFilm(
+  scope: StorageScope,
+  url: string,
+  { name, mimeType }: { name: string; mimeType: string },
+): Promise<ProbeAnswer> {
+  const { headers, body } = await fetchMedia(scope, url, { range: 'bytes=0-0' })
+  await body?.cancel()
+  const size = Number(headers.get('content-range')?.split('/')[1] ?? headers.get('content-length'))
+  const file = { name, size, type: mimeType, lastModified: Date.now() }
+  assertImportable(file)
+  const source = mediaSourceOfUrl(url)
+  const isFilm = kindOfMimeType(mimeType) === 'video'
+  const probing = isFilm ? probeVideo(source, { keyframes: false }) : probeSound(source, size)
+  const probed = await guardScopeWait(scope, probing).catch((error: Error) => {
+    if (error.name === 'AbortError') throw error
+    throw new Error(`${name}: ${readingProblem(error)}`, { cause: error })
+  })
+  return { mimeType, metadata: describeProbedFile(file, mimeType, probed) }
+}
+
+async function fetchMedia(
+  scope: StorageScope,
+  url: string,
+  headers?: Record<string, string>,
+): Promise<Response> {
+  const response = await guardScopeWait(scope, fetch(url, { headers, signal: scope.signal }))
+  if (!response.ok) throw new Error(`Media fetch failed: HTTP ${response.status}`)
+  return response
+}
+
+function assertImportable(file: FileFacts): void {
+  const validity = validateImportFile(file)
+  if (!validity.valid) throw new Error(validity.error || 'Media validation failed')
 }
 
 export function scratchName(fileName: string): string {
@@ -54,11 +100,10 @@ async function readCopy(
   scope: StorageScope,
   copy: File,
   { fileName, mimeType }: ProbeRequest,
-): Promise<{ mimeType: string; metadata: MediaMetadata }> {
+): Promise<ProbeAnswer> {
   const { lastModified } = copy
   const file = new File([copy], fileName, { type: mimeType, lastModified })
-  const validity = validateImportFile(file)
-  if (!validity.valid) throw new Error(validity.error || 'Media validation failed')
+  assertImportable(file)
   const type = mimeType ?? fileTypeOf(file).mimeType
   if (kindOfMimeType(type) === 'image') {
     const { metadata } = await guardScopeWait(scope, probeImportFile(file, { guard: scope }))

@@ -1,12 +1,14 @@
 import { createLogger } from '@/base/logger'
 import {
   audioCodecOfContainer,
+  CODEC_LABELS,
   chooseVideoCodec,
   containerOfCodec,
   exportVideoRate,
   holdsVideoCodec,
   probeVideoCodecs,
 } from '@/media/export/codecs'
+import { sizeForCodec } from '@/media/export/render-settings'
 import type { VideoCodec } from '@/media/records'
 import type { EngineRenderSettings, RenderWarning } from '../records'
 
@@ -24,37 +26,47 @@ export async function resolveRenderSettings(
   requested: EngineRenderSettings,
 ): Promise<{ settings: EngineRenderSettings; warnings: RenderWarning[] }> {
   if (requested.mode === 'audio') return { settings: { ...requested }, warnings: [] }
-  const settings = withRate(requested, requested)
-  const { codec, container, resolution, videoBitrate: bitrate } = settings
+  const { codec, container } = requested
+  const settings = settingsFor(requested, codec, container)
+  const { resolution, videoBitrate: bitrate } = settings
   const supported =
     window.__quobrixSupportedCodecsOverride ?? (await probeVideoCodecs({ ...resolution, bitrate }))
   if (supported.includes(codec) && holdsVideoCodec(container, codec)) {
-    return { settings: { ...settings, audioCodec: audioCodecOfContainer(container) }, warnings: [] }
+    return { settings, warnings: sizeWarnings(requested, settings) }
   }
   const fallback = chooseVideoCodec(supported, container) ?? chooseVideoCodec(supported)
   if (!fallback) {
     const list = supported.join(', ') || 'none'
     throw new Error(`No supported video codec available (requested ${codec}; browser supports: ${list})`)
   }
-  const nextContainer = containerOfCodec(fallback)
+  const nextContainer = holdsVideoCodec(container, fallback) ? container : containerOfCodec(fallback)
   const message = `Requested video codec ${codec} is unsupported; using ${fallback}/${nextContainer}`
   log.warn(message, { requested: codec, fallback, container: nextContainer })
   const details = { requestedCodec: codec, effectiveCodec: fallback, effectiveContainer: nextContainer }
+  const switched = settingsFor(requested, fallback, nextContainer)
   return {
-    settings: withRate(requested, {
-      ...settings,
-      codec: fallback,
-      container: nextContainer,
-      audioCodec: audioCodecOfContainer(nextContainer),
-    }),
-    warnings: [{ code: 'CODEC_FALLBACK', message, details }],
+    settings: switched,
+    warnings: [{ code: 'CODEC_FALLBACK', message, details }, ...sizeWarnings(requested, switched)],
   }
 }
 
 /** A rate that was asked for stays. */
-function withRate(
-  { videoBitrate }: EngineRenderSettings,
-  settings: EngineRenderSettings,
+function settingsFor(
+  requested: EngineRenderSettings,
+  codec: VideoCodec,
+  container: EngineRenderSettings['container'],
 ): EngineRenderSettings & { videoBitrate: number } {
-  return { ...settings, videoBitrate: videoBitrate ?? exportVideoRate(settings).videoBitrate }
+  const resolution = sizeForCodec(codec, requested.resolution)
+  const audioCodec = audioCodecOfContainer(container)
+  const settings = { ...requested, codec, container, resolution, audioCodec }
+  return { ...settings, videoBitrate: requested.videoBitrate ?? exportVideoRate(settings).videoBitrate }
+}
+
+function sizeWarnings(requested: EngineRenderSettings, settings: EngineRenderSettings): RenderWarning[] {
+  const [asked, written] = [requested, settings].map(
+    ({ resolution: { width, height } }) => `${width} × ${height}`,
+  )
+  if (asked === written) return []
+  const message = `${CODEC_LABELS[settings.codec]} needs an even width and height: the film is ${written} instead of ${asked}.`
+  return [{ code: 'SIZE_ROUNDED', message }]
 }

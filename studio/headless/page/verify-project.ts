@@ -16,6 +16,7 @@ import { sceneResources } from './scene-resources'
 
 /** dB. Below, a viewer sees that the file is not the project. */
 const MIN_FILE_PSNR = 30
+const LENGTH_TOLERANCE_FRAMES = 1.5
 
 const CODEC_NAMES: Readonly<Record<string, VideoCodec>> = {
   h264: 'avc',
@@ -33,7 +34,12 @@ export const verifyProject: HarnessApi['verifyProject'] = async (input) => {
   const renderFrame = frameRenderer(picture)
   const { loudness } = picture.loaded.project.metadata
   const mediaIds = new Set((input.media ?? []).map(({ mediaId }) => mediaId))
-  const lost = await checkEncodingLoss(input, view, renderFrame)
+  const lost = await checkEncodingLoss(
+    input,
+    view,
+    renderFrame,
+    picture.composition.durationInFrames / view.fps,
+  )
   return verifyVideo(
     view,
     {
@@ -72,8 +78,11 @@ async function checkEncodingLoss(
   { fileFrames = [], fileVideo, fileBitrate }: Partial<FileEvidence>,
   view: ReviewTimeline,
   renderFrame: RenderFrame,
+  projectSeconds: number,
 ): Promise<ReviewFinding[]> {
   if (!fileVideo || fileFrames.length === 0) return []
+  // Nobody knows where in the project a part of it lies.
+  if (Math.abs(fileVideo.seconds - projectSeconds) * fileVideo.fps > LENGTH_TOLERANCE_FRAMES) return []
   const compared = []
   for (const { frame, dataUrl } of fileFrames) {
     const shown = Math.round((frame / fileVideo.fps) * view.fps)

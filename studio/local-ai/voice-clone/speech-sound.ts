@@ -1,7 +1,6 @@
-import { writeWavHeader } from '@/base/wav'
+import { makeWavHeader } from '@/base/wav'
 import type { SerializedAudioChunk } from './tts-messages'
 
-const HEADER_BYTES = 44
 const FLOAT_BYTES = 4
 
 /** The chunks one after the other; a channel that a later chunk lacks is silent there. */
@@ -36,7 +35,7 @@ export function mixToMono(channels: readonly Float32Array<ArrayBuffer>[]): Float
 export function encodeWavFloat32(parts: readonly Float32Array<ArrayBuffer>[], sampleRate: number): Blob {
   const length = parts.reduce((sum, part) => sum + part.length, 0)
   // A float takes the room of a 16-bit sample in each of two channels.
-  const header = new DataView(writeWavHeader(2, length, sampleRate), 0, HEADER_BYTES)
+  const header = new DataView(makeWavHeader(2, length, sampleRate))
   header.setUint16(20, 3, true) // floats
   header.setUint16(22, 1, true)
   header.setUint16(34, 8 * FLOAT_BYTES, true)

@@ -25,7 +25,6 @@ export function convertTimelineToComposition({
   markers,
   inPoint,
   outPoint,
-  startFrame = 0,
   compositions,
   ...settings
 }: ExportedTimeline): ExportComposition {
@@ -41,7 +40,7 @@ export function convertTimelineToComposition({
   return {
     ...settings,
     durationInFrames: Math.max(0, end - start),
-    ...(startFrame + start > 0 && { startFrame: startFrame + start }),
+    ...(start !== 0 && { firstFrame: start }),
     tracks: rebuildTracksFromItems(
       placed,
       tracks.filter((track) => !guides.has(track.id)),
@@ -49,6 +48,19 @@ export function convertTimelineToComposition({
     transitions: shownTransitions,
     markers: markers?.map((marker) => ({ ...marker, frame: marker.frame - start })),
     compositionById: new Map(compositions.map((composition) => [composition.id, composition])),
+  }
+}
+
+/** All layers where they lie in the timeline: expressions and effects go by its time, also in a part of it. */
+export function placedInTimeline(composition: ExportComposition): ExportComposition {
+  const { firstFrame = 0, durationInFrames, tracks, markers } = composition
+  if (firstFrame === 0) return composition
+  const place = (item: TimelineItem) => patchItem(item, { from: item.from + firstFrame })
+  return {
+    ...composition,
+    durationInFrames: firstFrame + durationInFrames,
+    tracks: tracks.map((track) => ({ ...track, items: track.items.map(place) })),
+    markers: markers?.map((marker) => ({ ...marker, frame: marker.frame + firstFrame })),
   }
 }
 

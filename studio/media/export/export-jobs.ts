@@ -21,7 +21,12 @@ export function registerJobAuthority(jobId: string, authority: EditGuard): void 
   authorities.set(jobId, authority)
 }
 
-/** Ends with the session, with the permission of the agent's run, and when `ending` aborts. */
+/** A film takes its media and its place in the exports from the open project. */
+export function isProjectOpen({ projectId }: RenderQueueJob): boolean {
+  return !projectId || projectId === CurrentProjectStore.getState().currentProject?.id
+}
+
+/** Ends with the session and the project, with the permission of the agent's run, and when `ending` aborts. */
 export function createExportJobScope(job: RenderQueueJob, ending: AbortController): ExportJobScope {
   const authority = authorities.get(job.id)
   if (job.assistant && !authority) {
@@ -31,18 +36,21 @@ export function createExportJobScope(job: RenderQueueJob, ending: AbortControlle
   const signal = AbortSignal.any([ending.signal, session.signal, ...(authority ? [authority.signal] : [])])
   const stop = () => ending.abort()
   signal.addEventListener('abort', stop, { once: true })
+  const leaveProject = CurrentProjectStore.subscribe(() => {
+    if (!isProjectOpen(job)) stop()
+  })
   return {
     signal,
     assertCurrent() {
       signal.throwIfAborted()
       session.assertCurrent()
-      const openProjectId = CurrentProjectStore.getState().currentProject?.id
-      const isOpen = !job.projectId || job.projectId === openProjectId
-      if (!isRendering(job) || !isOpen) throw new DOMException('Export job context changed', 'AbortError')
+      if (!isRendering(job) || !isProjectOpen(job))
+        throw new DOMException('Export job context changed', 'AbortError')
       authority?.assertCurrent()
     },
     dispose() {
       signal.removeEventListener('abort', stop)
+      leaveProject()
       authorities.delete(job.id)
     },
   }

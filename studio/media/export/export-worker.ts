@@ -28,6 +28,8 @@ export type ExportRequest =
       composition: ExportComposition
       /** The page draws code-layer scenes for the worker. */
       scenePort?: MessagePort
+      /** Of the page and of earlier workers. */
+      shaderVerdicts: QuarantineEntry[]
     }
   | { type: 'cancel'; requestId: string; scopeId: string }
 
@@ -66,6 +68,7 @@ export async function handleExportRequest(request: ExportRequest): Promise<void>
     if (running) throw new Error('Export worker is already rendering')
     running = { requestId, scopeId, ending }
     isAccepted = true
+    shaderQuarantine.merge(request.shaderVerdicts)
     registerExportMattes(request.composition)
     scenes = request.scenePort ? graphicFrameSource(request.scenePort) : null
     checkWorkerRenderable(request)

@@ -21,23 +21,36 @@ interface RenderQueueState {
 /** What ends a job that renders, by its id. */
 export const jobEndings = new Map<string, AbortController>()
 
+/** Waits until the person resumes the queue. */
+export function waitsForResume({ status, runsWhilePaused }: RenderQueueJob, isPaused: boolean): boolean {
+  return status === 'queued' && isPaused && !runsWhilePaused
+}
+
 export const RenderQueueStore = createStore<RenderQueueState>((set, get) => {
   const updateJob = (id: string, patch: JobPatch) =>
     set(({ jobs }) => ({ jobs: jobs.map((job) => (job.id === id ? { ...job, ...patch } : job)) }))
   const finish = (id: string, patch: JobPatch) => updateJob(id, { ...patch, finishedAt: Date.now() })
+  /** Nothing is left to resume. */
+  const endIdlePause = () => {
+    const { jobs, isPaused } = get()
+    if (isPaused && !jobs.some((job) => waitsForResume(job, isPaused))) set({ isPaused: false })
+  }
   return {
     jobs: [],
     isPaused: false,
     setPaused: (isPaused) => set({ isPaused }),
-    enqueue: (job) => set(({ jobs }) => ({ jobs: [...jobs, job] })),
+    enqueue: (job) =>
+      set(({ jobs }) => ({ jobs: [...jobs, job.assistant ? job : { ...job, runsWhilePaused: true }] })),
     updateJob,
     cancelJob(id) {
       const isWaiting = get().jobs.some((job) => job.id === id && job.status === 'queued')
       if (isWaiting) finish(id, { status: 'cancelled' })
+      endIdlePause()
       jobEndings.get(id)?.abort()
     },
     removeJob(id) {
       set(({ jobs }) => ({ jobs: jobs.filter((job) => job.id !== id) }))
+      endIdlePause()
       jobEndings.get(id)?.abort()
     },
     markCompleted: (id, result) => finish(id, { ...result, status: 'completed', progress: 100 }),

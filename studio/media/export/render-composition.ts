@@ -40,7 +40,7 @@ export async function renderComposition(job: RenderJob): Promise<RenderResult> {
     if (!copied) return writeFilm({ ...job, composition }, output)
     const format = createOutputFormat(container, { fastStart: output.kind === 'buffer' })
     const film = new Output({ format, target: output.target })
-    await copyFilm(film, copied, settings, job.signal, job.onProgress)
+    await copyFilm(film, copied, job.signal, job.onProgress)
     return { duration: composition.durationInFrames / composition.fps, leftOut: [] }
   })
 }

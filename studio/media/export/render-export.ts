@@ -134,7 +134,11 @@ function askWorker(
       },
       options,
     )
-    send({ type: 'render', ...identity, settings, composition, scenePort }, scenePort && [scenePort])
+    const shaderVerdicts = shaderQuarantine.entries()
+    send(
+      { type: 'render', ...identity, settings, composition, scenePort, shaderVerdicts },
+      scenePort && [scenePort],
+    )
     if (signal.aborted) cancel()
     else signal.addEventListener('abort', cancel, options)
   })

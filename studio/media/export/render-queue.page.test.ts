@@ -78,6 +78,35 @@ it('stops a job of the agent when its run ends, and one that the person cancels'
   expect((await jobOnceFinished(queued.id)).status).toBe('cancelled')
 })
 
+it('runs what the person asks for while restored exports wait to be resumed', async () => {
+  const { enqueue, setPaused, cancelJob } = RenderQueueStore.getState()
+  const restored = await buildRenderJob(request)
+  setPaused(true)
+  RenderQueueStore.setState(({ jobs }) => ({ jobs: [...jobs, restored] }))
+  const asked = await buildRenderJob(request)
+  enqueue(asked)
+  expect((await jobOnceFinished(asked.id)).status).toBe('completed')
+  const { jobs } = RenderQueueStore.getState()
+  expect(jobs.find(({ id }) => id === restored.id)!.status).toBe('queued')
+  cancelJob(restored.id)
+  expect(RenderQueueStore.getState().isPaused).toBe(false)
+})
+
+it('stops with its project, whose waiting exports run once it is open again', async () => {
+  const open = (id: string) =>
+    CurrentProjectStore.setState(({ currentProject }) => ({ currentProject: { ...currentProject!, id } }))
+  const statusOf = ({ id }: RenderQueueJob) =>
+    RenderQueueStore.getState().jobs.find((job) => job.id === id)!.status
+  const jobs = [await buildRenderJob(request), await buildRenderJob(request)] as const
+  jobs.forEach(RenderQueueStore.getState().enqueue)
+  expect(jobs.map(statusOf)).toEqual(['rendering', 'queued'])
+  open('other')
+  expect((await jobOnceFinished(jobs[0].id)).status).toBe('cancelled')
+  expect(statusOf(jobs[1])).toBe('queued')
+  open('project')
+  expect((await jobOnceFinished(jobs[1].id)).status).toBe('completed')
+})
+
 it('says why there is nothing to queue', async () => {
   const build = (changes: Partial<ExportSettings>) =>
     buildRenderJob({ ...request, settings: { ...settings, ...changes } })

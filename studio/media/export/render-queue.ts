@@ -13,6 +13,7 @@ import { convertTimelineToComposition } from './export-composition'
 import {
   createExportJobScope,
   type ExportJobScope,
+  isProjectOpen,
   recordExportCompletion,
   recordExportFailure,
   registerJobAuthority,
@@ -20,7 +21,7 @@ import {
 import { discardExportOutput } from './output'
 import { exportPorts } from './ports'
 import { checkExportAudioCodec, resolveExportSettings } from './preflight'
-import { jobEndings, RenderQueueStore } from './queue-store'
+import { jobEndings, RenderQueueStore, waitsForResume } from './queue-store'
 import { DRAWN_PERCENT } from './render-composition'
 import { renderExport } from './render-export'
 import { restoreRenderQueue, serializeRenderQueue } from './saved-queue'
@@ -115,7 +116,10 @@ export function snapshotOpenTimeline(
 
 async function runNextJob(): Promise<void> {
   const { jobs, isPaused, updateJob } = RenderQueueStore.getState()
-  const next = isPaused || jobEndings.size > 0 ? undefined : jobs.find(({ status }) => status === 'queued')
+  if (jobEndings.size > 0) return
+  const next = jobs.find(
+    (job) => job.status === 'queued' && !waitsForResume(job, isPaused) && isProjectOpen(job),
+  )
   if (!next) return
   const ending = new AbortController()
   jobEndings.set(next.id, ending)
@@ -197,5 +201,7 @@ RenderQueueStore.subscribe((state, previous) => {
     JSON.stringify([isPaused, jobs.map(({ id, status }) => [id, status])])
   if (hasRestored && outline(state) !== outline(previous)) saveQueue()
 })
+// What waits for its project runs once that opens.
+CurrentProjectStore.subscribe(() => void runNextJob())
 subscribeSession(() => void restoreQueue())
 void restoreQueue()

@@ -1,3 +1,4 @@
+import type { Size } from '@/base/geometry'
 import type {
   ExportColorSpace,
   ExportContainer,
@@ -49,14 +50,15 @@ export function withCodec(
   codec: VideoCodec,
   container: ExportContainer,
 ): RenderSettings {
-  const { width, height } = settings.resolution
-  // Both pair their pixels.
-  const needsEvenSides = codec === 'avc' || codec === 'hevc'
-  const resolution = needsEvenSides
-    ? { width: Math.ceil(width / 2) * 2, height: Math.ceil(height / 2) * 2 }
-    : settings.resolution
+  const resolution = sizeForCodec(codec, settings.resolution)
   const next = { ...settings, codec, container, audioCodec: audioCodecOfContainer(container), resolution }
   return { ...next, ...exportVideoRate(next) }
+}
+
+/** H.264 and H.265 pair their pixels. */
+export function sizeForCodec(codec: VideoCodec, size: Size): Size {
+  if (codec !== 'avc' && codec !== 'hevc') return size
+  return { width: Math.ceil(size.width / 2) * 2, height: Math.ceil(size.height / 2) * 2 }
 }
 
 /** A sentence, or null when the settings hold together. */

@@ -56,7 +56,7 @@ export function restoreRenderQueue(saved: unknown): { jobs: RenderQueueJob[]; is
       return [id, { ...rest, compositionById } satisfies ExportComposition]
     }),
   )
-  const jobs = queue.jobs.flatMap(({ snapshotId, ...job }): RenderQueueJob[] => {
+  const jobs = queue.jobs.flatMap(({ snapshotId, runsWhilePaused: _, ...job }): RenderQueueJob[] => {
     const snapshot = restored.get(snapshotId)
     if (!snapshot) return []
     if (job.status !== 'rendering') return [{ ...job, snapshot }]

@@ -15,6 +15,9 @@ const verdict: QuarantineEntry = {
   at: 1,
 }
 
+/** What each worker was told of earlier ones. */
+const told: QuarantineEntry[][] = []
+
 /** Fails every render over a shader that took its GPU down. */
 class FailingWorker extends EventTarget {
   postMessage(
@@ -25,6 +28,7 @@ class FailingWorker extends EventTarget {
       port!.postMessage({ success: true, scopeId: request.scopeId })
       return
     }
+    if (request.type === 'render') told.push(request.shaderVerdicts)
     const { requestId, scopeId } = request
     const error = 'The graphics device was lost'
     const data: ExportReply = { type: 'error', requestId, scopeId, error, shaderVerdicts: [verdict] }
@@ -33,7 +37,7 @@ class FailingWorker extends EventTarget {
   terminate() {}
 }
 
-it('knows what stopped the worker before the page tries the same film', async () => {
+it('knows what stopped the worker before the page or another worker tries the same film', async () => {
   exportPorts.createWorker = () => new FailingWorker() as unknown as Worker
   let known: QuarantineEntry | undefined
   exportPorts.createCompositionRenderer = async () => {
@@ -41,7 +45,7 @@ it('knows what stopped the worker before the page tries the same film', async ()
     throw new Error('Mist is stopped on this GPU')
   }
   const composition = { tracks: [], fps: 30, durationInFrames: 5, width: 32, height: 18 }
-  const exported = renderExport({
+  const job: Parameters<typeof renderExport>[0] = {
     clientSettings: {
       ...{ mode: 'video', codec: 'vp8', container: 'webm', quality: 'low', fps: 30, videoBitrate: 100_000 },
       ...{ resolution: { width: 32, height: 18 }, subtitleMode: 'off', colorSpace: 'srgb' },
@@ -54,7 +58,9 @@ it('knows what stopped the worker before the page tries the same film', async ()
     } as unknown as ExportComposition,
     signal: new AbortController().signal,
     scope: bindHeadlessStorage('shader-verdicts-test'),
-  })
-  await expect(exported).rejects.toThrow('Mist is stopped on this GPU')
+  }
+  await expect(renderExport(job)).rejects.toThrow('Mist is stopped on this GPU')
   expect(known).toEqual(verdict)
+  await expect(renderExport(job)).rejects.toThrow('Mist is stopped on this GPU')
+  expect(told).toEqual([[], [verdict]])
 })

@@ -14,6 +14,7 @@ import { hdrSourceColorOf } from '@/effects/hdr-signal'
 import type { ExportComposition, RenderSettings } from '../records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { canEncodeExportAudio } from './audio-encoders'
+import { createOutputFormat } from './containers'
 import { exportPorts } from './ports'
 
 /** What a clip holds that was only placed; anything else changes its picture or sound. */
@@ -29,7 +30,8 @@ const COUNTED_PACKETS = 100
 
 export interface SmartCopyPlan {
   src: string
-  hasSound: boolean
+  /** Null for a film without sound. */
+  sound: AudioRoute | null
 }
 
 /** The one file that a film shows from start to end as it is; null when anything has to be rendered. */
@@ -42,7 +44,6 @@ export async function planSmartCopy(
   const [clip, ...others] = items.filter((item) => item.type !== 'audio')
   if (!clip?.src || others.length > 0 || !isUntouched(clip, composition)) return null
   const sound = exportPorts.canvasAudio.getAudioPacketPassthroughPlan(composition)
-  const hasSound = sound !== null
   if (sound ? sound.src !== clip.src : await exportPorts.canvasAudio.hasCompositionAudio(composition))
     return null
 
@@ -57,9 +58,18 @@ export async function planSmartCopy(
     const isSameSize =
       (await track.getDisplayWidth()) === settings.resolution.width &&
       (await track.getDisplayHeight()) === settings.resolution.height
-    const { averagePacketRate } = await track.computePacketStats(COUNTED_PACKETS)
+    const { averagePacketRate, averageBitrate } = await track.computePacketStats(COUNTED_PACKETS)
     const isSameRate = Math.abs(averagePacketRate - settings.fps) < FRAME_RATE_TOLERANCE
-    return isSameSize && isSameLength && isSameRate ? { src: clip.src, hasSound } : null
+    const wantsSmallFile = settings.quality === 'low' || settings.quality === 'medium'
+    const isTooLarge = wantsSmallFile && averageBitrate > settings.videoBitrate
+    if (!isSameSize || !isSameLength || !isSameRate || isTooLarge) return null
+    if (!sound) return { src: clip.src, sound: null }
+    const soundTrack = await input.getPrimaryAudioTrack()
+    const { negativeTimestampSupport } = createOutputFormat(settings.container)
+    const startLimit = negativeTimestampSupport === 'full' ? Number.NEGATIVE_INFINITY : 0
+    const { audioBitrate, container } = settings
+    const route = soundTrack && (await chooseAudioRoute(soundTrack, startLimit, audioBitrate, container))
+    return route && { src: clip.src, sound: route }
   } catch {
     return null
   } finally {
@@ -71,24 +81,17 @@ export async function planSmartCopy(
 export async function copyFilm(
   film: Output,
   plan: SmartCopyPlan,
-  settings: RenderSettings,
   signal: AbortSignal,
   onProgress?: (percent: number) => void,
 ): Promise<void> {
   const input = new Input({ source: mediaSourceOfUrl(plan.src), formats: ALL_FORMATS })
   try {
-    const sound = plan.hasSound ? await input.getPrimaryAudioTrack() : null
-    const startLimit = film.format.negativeTimestampSupport === 'full' ? Number.NEGATIVE_INFINITY : 0
-    const { audioBitrate, container } = settings
-    const route = sound && (await chooseAudioRoute(sound, startLimit, audioBitrate, container))
-    if (sound && !route)
-      throw new Error('The sound of this film cannot be copied. Export it without copying.')
     const conversion = await Conversion.init({
       input,
       output: film,
       tracks: 'primary',
       tags: { creationTime: null },
-      audio: route?.options ?? { discard: true },
+      audio: plan.sound?.options ?? { discard: true },
       showWarnings: false,
     })
     conversion.onProgress = (progress) => onProgress?.(progress * 100)

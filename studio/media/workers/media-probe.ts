@@ -6,6 +6,7 @@ import {
   Input,
   type InputAudioTrack,
   type InputVideoTrack,
+  type Source,
 } from 'mediabunny'
 import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
@@ -26,8 +27,16 @@ export class UnreadableMediaError extends Error {
   override name = 'UnreadableMediaError'
 }
 
-export async function withMediaInput<T>(file: Blob, read: (input: Input) => Promise<T>): Promise<T> {
-  const input = new Input({ source: new BlobSource(file), formats: FILE_FORMATS })
+const UNREADABLE = 'This file is damaged, or not of the kind that its name says.'
+
+/** What the person is told. */
+export function readingProblem(error: unknown): string {
+  return error instanceof UnreadableMediaError ? error.message : UNREADABLE
+}
+
+export async function withMediaInput<T>(file: Blob | Source, read: (input: Input) => Promise<T>): Promise<T> {
+  const source = file instanceof Blob ? new BlobSource(file) : file
+  const input = new Input({ source, formats: FILE_FORMATS })
   try {
     return await read(input)
   } finally {
@@ -35,7 +44,7 @@ export async function withMediaInput<T>(file: Blob, read: (input: Input) => Prom
   }
 }
 
-export function probeVideo(file: Blob, options: { keyframes: boolean }): Promise<ProbedMedia> {
+export function probeVideo(file: Blob | Source, options: { keyframes: boolean }): Promise<ProbedMedia> {
   return withMediaInput(file, async (input) => {
     const [duration, video, audio] = await Promise.all([
       input.computeDuration(),
@@ -66,7 +75,7 @@ export function probeVideo(file: Blob, options: { keyframes: boolean }): Promise
   })
 }
 
-export function probeSound(file: Blob): Promise<ProbedMedia> {
+export function probeSound(file: Blob | Source, size: number): Promise<ProbedMedia> {
   return withMediaInput(file, async (input) => {
     const audio = await input.getPrimaryAudioTrack()
     if (!audio) throw new UnreadableMediaError('No audio track found in file')
@@ -76,7 +85,7 @@ export function probeSound(file: Blob): Promise<ProbedMedia> {
       type: 'audio',
       duration,
       codec: (await audio.getCodec()) ?? 'unknown',
-      bitrate: Math.round(averageBitrate ?? (duration > 0 ? (file.size * 8) / duration : 0)),
+      bitrate: Math.round(averageBitrate ?? (duration > 0 ? (size * 8) / duration : 0)),
       audioCodecSupported: await canDecodeSound(audio),
     }
   })

@@ -1,13 +1,18 @@
 import { createLogger } from '@/base/logger'
 import { workerScope } from '@/base/worker-scope'
 import type { ProbedMedia } from '@/storage/ports'
-import { probeSound, probeVideo, readSvgSize, UnreadableMediaError, withTimeout } from './media-probe'
+import {
+  probeSound,
+  probeVideo,
+  readingProblem,
+  readSvgSize,
+  UnreadableMediaError,
+  withTimeout,
+} from './media-probe'
 import type { MediaProcessorAnswer, MediaProcessorRequest, ProcessedMedia } from './media-processor'
 import { makePictureThumbnail, makeSoundCard, makeVideoThumbnail } from './media-thumbnails'
 
 const VIDEO_THUMBNAIL_MS = 12_000
-
-const UNREADABLE = 'This file is damaged, or not of the kind that its name says.'
 
 const log = createLogger('MediaProcessorWorker')
 
@@ -18,7 +23,7 @@ workerScope.addEventListener('message', async (event: MessageEvent<MediaProcesso
     answer = { id, result: await processFile(event.data) }
   } catch (error) {
     log.warn('Could not read a media file:', error)
-    answer = { id, error: error instanceof UnreadableMediaError ? error.message : UNREADABLE }
+    answer = { id, error: readingProblem(error) }
   }
   workerScope.postMessage(answer)
 })
@@ -33,7 +38,7 @@ async function processFile(request: MediaProcessorRequest): Promise<ProcessedMed
   }
   if (mimeType.startsWith('audio/')) {
     const name = file instanceof File ? file.name : ''
-    return withThumbnail(request, await probeSound(file), () => makeSoundCard(name, options))
+    return withThumbnail(request, await probeSound(file, file.size), () => makeSoundCard(name, options))
   }
   if (mimeType === 'image/svg+xml') {
     return { metadata: { type: 'image', codec: 'svg', ...readSvgSize(await file.text()) } }

@@ -39,7 +39,7 @@ const SHADERS = [
   return getToColor(vec2f(x - 1.0, fx.uv.y));
 }`,
   },
-  { id: 'broken', kind: 'effect', source: 'fn shade() -> vec4f { return 1; }' },
+  { id: 'broken', name: 'broken', kind: 'effect', source: 'fn shade() -> vec4f { return 1; }' },
 ]
 
 function shaded(id: string, shaderId: string, params: EffectValues = {}, fields = {}): TimelineItem {
@@ -88,7 +88,13 @@ it('refuses an export whose shader does not compile, and a preview says what it 
     name: 'CustomShaderError',
     code: 'shader_compile_error',
     shaderId: 'broken',
+    message: expect.stringMatching(/^broken: /),
   })
+  await openFilm([makeSolid('seen', '#ffffff'), { ...layer, hidden: true }])
+  const look = { ...layer, hidden: true }
+  const map = { type: 'gpu-effect', gpuEffectType: 'gpu-displacement-map', params: { mapLayer: 'layer' } }
+  const user = makeSolid('seen', '#ffffff', { effects: [{ id: 'map', enabled: true, effect: map }] })
+  await expect(openFilm([user, look])).rejects.toThrow('broken: ')
   const { pixelsAt, orchestrator } = await openFilm([layer], [], 'preview')
   expect(await pixelsAt(0, [5, 5])).toEqual([[255, 255, 255, 255]])
   expect(orchestrator.getLeftOut()).toMatchObject([{ itemId: 'layer' }])

@@ -10,6 +10,7 @@ import type {
   TimelineItem,
 } from '@/document/records'
 import { deviceLostError } from '@/gpu/shaders/custom-shader-error'
+import { placedInTimeline } from '@/media/export/export-composition'
 import { settledWithin } from '@/media/frames/video-readiness'
 import type { ExportComposition, ExportRenderer, LeftOutItem } from '@/media/records'
 import type { CameraRecord } from '@/scene3d/records'
@@ -98,12 +99,16 @@ export class RenderOrchestrator implements ExportRenderer {
   private hasLostCanvases = false
   private revision = 0
 
+  private composition: ExportComposition
+
   constructor(
-    private composition: ExportComposition,
+    film: ExportComposition,
     private readonly canvas: OffscreenCanvas,
     private readonly context: OffscreenCanvasRenderingContext2D,
     private readonly options: RenderOptions,
   ) {
+    const composition = placedInTimeline(film)
+    this.composition = composition
     const { mode = 'export', useProxyMedia = false, strictMedia = false } = options
     this.renderMode = mode
     this.media = new RenderMedia({ renderMode: mode, useProxy: useProxyMedia })
@@ -133,7 +138,8 @@ export class RenderOrchestrator implements ExportRenderer {
    * Another state of the same timeline, which keeps its size, its rate, its colours and the files of its layers. All
    * that is open stays open.
    */
-  replaceComposition(composition: ExportComposition): void {
+  replaceComposition(film: ExportComposition): void {
+    const composition = placedInTimeline(film)
     this.composition = composition
     this.nested = new NestedCompositions(composition, this.renderMode)
     this.data = buildCompositionRenderData(composition, this.renderMode)
@@ -244,7 +250,8 @@ export class RenderOrchestrator implements ExportRenderer {
     this.rctx.uploadPool.dispose()
   }
 
-  private async drawFrame(frame: number): Promise<void> {
+  private async drawFrame(filmFrame: number): Promise<void> {
+    const frame = filmFrame + (this.composition.firstFrame ?? 0)
     const { width, height } = this.canvas
     // Decoders compare it with the frame that the preview wants; layers inside compound clips have frames of their own.
     const viewCamera = this.options.getViewCamera?.()

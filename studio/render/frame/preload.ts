@@ -1,5 +1,6 @@
 import { expressionRuntimeNeeds, loadExpressionEngine } from '@/animation/drivers/expressions'
 import { createLogger } from '@/base/logger'
+import { referencedItemIds } from '@/document/core/item-rules'
 import type { ItemType, TimelineItem, Transition } from '@/document/records'
 import { ensureCustomEffectsReady, usesCustomShaders } from '@/gpu/shaders/export-readiness'
 import { gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
@@ -172,10 +173,26 @@ async function admitShaders(
   timelines: readonly CompositionRenderData[],
   { effectsPipeline, canvasSettings, renderMode }: RenderContext,
 ): Promise<void> {
-  const transitions = timelines.flatMap((timeline) => timeline.transitions)
-  const items = timelines.flatMap((timeline) => [...timeline.itemsById.values()])
+  const hasShaders = timelines.some((timeline) =>
+    usesCustomShaders([...timeline.itemsById.values()], timeline.transitions),
+  )
+  const drawn = hasShaders ? timelines.map(drawnLayers) : []
+  const transitions = drawn.flatMap((timeline) => timeline.transitions)
+  const items = drawn.flatMap((timeline) => timeline.items)
   const device = (await effectsPipeline())?.getDevice() ?? null
   await ensureCustomEffectsReady(device, items, canvasSettings, renderMode, transitions)
+}
+
+/** Hidden layers count where another one takes their picture. */
+function drawnLayers(timeline: CompositionRenderData): { items: TimelineItem[]; transitions: Transition[] } {
+  const { trackRenderState, matteSources, transitionWindows } = renderPlanOf(timeline)
+  const items = [...timeline.itemsById.values()]
+  const isLayer = (item: TimelineItem) => !item.hidden && trackRenderState.visibleTrackIds.has(item.trackId)
+  const named = new Set(items.flatMap((item) => [...referencedItemIds(item)]))
+  return {
+    items: items.filter((item) => isLayer(item) || matteSources.has(item.id) || named.has(item.id)),
+    transitions: transitionWindows.map(({ transition }) => transition),
+  }
 }
 
 /** The work goes on for others that wait for it; only this wait ends. */

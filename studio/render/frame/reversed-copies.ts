@@ -35,11 +35,12 @@ export function tracksOnCopies(
   keyframes: readonly ItemKeyframes[],
   transitions: readonly Transition[],
 ): Track[] {
+  const keyframesOf = new Map(keyframes.map((entry) => [entry.itemId, entry]))
   const joined = new Set(transitions.flatMap(({ leftClipId, rightClipId }) => [leftClipId, rightClipId]))
   const onCopy = (item: TimelineItem) =>
     reversedClipOnCopy(item, {
       fps,
-      keyframes: keyframes.find(({ itemId }) => itemId === item.id),
+      keyframes: keyframesOf.get(item.id),
       isJoined: joined.has(item.id),
       mode: 'export',
       useProxy: false,

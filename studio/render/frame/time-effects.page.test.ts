@@ -1,7 +1,9 @@
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { loadExpressionEngine } from '@/animation/drivers/expressions'
 import { CanvasPool } from '@/base/canvas-pool'
-import type { EffectValues, TimelineItem } from '@/document/records'
+import type { EffectValues, ItemKeyframes, TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
+import { convertTimelineToComposition } from '@/media/export/export-composition'
 import type { ExportComposition } from '@/media/records'
 import { makeComposition, makeKeys, makeSolid } from './frame-fixture'
 import { openTestRenderer, type TestRenderer } from './renderer-fixture'
@@ -158,4 +160,22 @@ it('writes on along the way that its brush has come', async () => {
   const renderer = await openRenderer([makeSolid('board', '#000000', { effects: [brush] })], { keyframes })
   const [start, halfway, ahead] = await redsAt(renderer, 10, 40, 150, 250)
   expect([start, halfway, ahead]).toEqual([255, 255, 0])
+})
+
+it('draws a part of a film as the whole shows it', async () => {
+  await loadExpressionEngine()
+  const source = 'value + time * 90'
+  const moving: ItemKeyframes = {
+    itemId: 'runner',
+    properties: [],
+    expressions: [{ type: 'expression', targetProperty: 'x', enabled: true, source }],
+  }
+  const grain = makeSolid('film', '#808080', { effects: [effect('gpu-grain', { amount: 1, speed: 1 })] })
+  const whole = makeComposition([grain, runner([], { trackId: 'V2' })], { keyframes: [moving] })
+  const items = whole.tracks.flatMap((track) => track.items)
+  const part = convertTimelineToComposition({ ...whole, items, inPoint: 30, outPoint: 60, compositions: [] })
+  const places = [20, 60, 100, 140, 180, 230, 280, 300]
+  const inWhole = await redsAt(await openRenderer(items, whole), 40, ...places)
+  expect(inWhole[6]).toBe(255)
+  expect(await redsAt(await openRenderer([], part), 10, ...places)).toEqual(inWhole)
 })

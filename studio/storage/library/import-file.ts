@@ -36,7 +36,9 @@ export function fileTypeOf(file: { name: string; type?: string }): {
   return { mimeType, kind: kindOfMimeType(mimeType) }
 }
 
-export function validateImportFile(file: File): { valid: true } | { valid: false; error: string } {
+export function validateImportFile(
+  file: Pick<File, 'name' | 'size' | 'type'>,
+): { valid: true } | { valid: false; error: string } {
   if (file.size === 0) return { valid: false, error: 'File is empty' }
   if (!fileTypeOf(file).kind) {
     const type = file.type || file.name.split('.').at(-1)

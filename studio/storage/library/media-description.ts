@@ -26,8 +26,10 @@ export interface ReadOptions {
   companions?: Map<string, File>
 }
 
+export type FileFacts = Pick<File, 'name' | 'size' | 'type' | 'lastModified'>
+
 /** The record that every import begins with. */
-export function describeFile(file: File, mimeType: string): MediaMetadata {
+export function describeFile(file: FileFacts, mimeType: string): MediaMetadata {
   const now = Date.now()
   return {
     id: newId(),
@@ -50,7 +52,7 @@ export function describeFile(file: File, mimeType: string): MediaMetadata {
   }
 }
 
-export function describeProbedFile(file: File, mimeType: string, probed: ProbedMedia): MediaMetadata {
+export function describeProbedFile(file: FileFacts, mimeType: string, probed: ProbedMedia): MediaMetadata {
   const { type, ...facts } = probed
   const known = Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined))
   if (type === 'video') return { ...describeFile(file, mimeType), ...known, fpsMeasured: true }

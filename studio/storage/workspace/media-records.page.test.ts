@@ -176,7 +176,7 @@ it('gives back the binary records that it was given', async () => {
   expect(await decodedPreviewAudioStore.get('m')).toBeNull()
   expect(await previewAudioFile.exists('m')).toBe(false)
   await previewAudioFile.write('m', bytes(1))
-  expect((await previewAudioFile.read('m'))?.byteLength).toBe(1)
+  expect((await previewAudioFile.read('m'))?.size).toBe(1)
 })
 
 it('shows all frames of a GIF or none', async () => {

@@ -59,13 +59,13 @@ export async function deleteDecodedPreviewAudio(mediaId: string): Promise<void> 
 
 /** The conformed sound: a copy that every browser plays. */
 export const previewAudioFile = {
-  read: (mediaId: string): Promise<ArrayBuffer | null> =>
-    readBytes(currentWorkspaceRoot(), conformedPath(mediaId)),
+  read: (mediaId: string): Promise<File | null> =>
+    readWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId)),
   async exists(mediaId: string): Promise<boolean> {
     return (await readWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId))) !== null
   },
-  write: (mediaId: string, bytes: ArrayBuffer): Promise<void> =>
-    writeWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId), bytes),
+  write: (mediaId: string, sound: Blob | ArrayBuffer): Promise<void> =>
+    writeWorkspaceFile(currentWorkspaceRoot(), conformedPath(mediaId), sound),
   remove: (mediaId: string): Promise<void> => removeEntry(currentWorkspaceRoot(), conformedPath(mediaId)),
 }
 

@@ -2,7 +2,7 @@ import { LoaderCircle } from 'lucide'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { assetIdsOf, operationIdOf } from '@/conversation/history/saved-conversations'
-import { RenderQueueStore } from '@/media/export/queue-store'
+import { RenderQueueStore, waitsForResume } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { kindOfMimeType } from '@/storage/library/media-types'
@@ -114,7 +114,7 @@ function RenderJob({ jobId }: { jobId: string }) {
 function ExportJobLine({ job }: { job: RenderQueueJob }) {
   const translate = useTranslate()
   const isPaused = useStore(RenderQueueStore, (state) => state.isPaused)
-  const waits = job.status === 'queued' && isPaused
+  const waits = waitsForResume(job, isPaused)
   return (
     <div className="quobrix-agent-export">
       <span data-tooltip="">{job.output?.fileName ?? job.fileName}</span>

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
 import { newId } from '@/base/ids'
 import { notices } from '@/base/notices'
+import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
 import { describeRemainingTime, exportPhaseMessages } from '@/media/export/progress-texts'
-import { RenderQueueStore } from '@/media/export/queue-store'
+import { RenderQueueStore, waitsForResume } from '@/media/export/queue-store'
 import type { RenderQueueJob } from '@/media/records'
 import { Button } from '@/ui/kit/button'
 import { Progress } from '@/ui/kit/progress'
@@ -30,6 +31,7 @@ export function ExportJobCard({ job }: { job: RenderQueueJob }) {
 function RunningJob({ job }: { job: RenderQueueJob }) {
   const translate = useTranslate()
   const isWaiting = job.status === 'queued'
+  const isHeld = useStore(RenderQueueStore, ({ isPaused }) => waitsForResume(job, isPaused))
   const { messages, pattern } = exportPhaseMessages(job.phase, job.exportMode, translate)
   const turn = useTurn(job.phase)
   return (
@@ -37,9 +39,11 @@ function RunningJob({ job }: { job: RenderQueueJob }) {
       <div className="quobrix-export-job-line">
         <span className="quobrix-export-pattern" data-pattern={isWaiting ? undefined : pattern} />
         <span role="status">
-          {isWaiting
-            ? translate('export.dialog.waiting', { defaultValue: 'Waits for the export before it' })
-            : messages[turn % messages.length]}
+          {isHeld && translate('agentPanel.queuePaused')}
+          {isWaiting &&
+            !isHeld &&
+            translate('export.dialog.waiting', { defaultValue: 'Waits for the export before it' })}
+          {!isWaiting && messages[turn % messages.length]}
         </span>
         <output>{`${job.progress} %`}</output>
       </div>
@@ -49,6 +53,15 @@ function RunningJob({ job }: { job: RenderQueueJob }) {
         <Button variant="outline" size="xs" onClick={() => RenderQueueStore.getState().cancelJob(job.id)}>
           {translate('common.cancel')}
         </Button>
+        {isHeld && (
+          <Button
+            size="xs"
+            data-tooltip={translate('agentPanel.resumeAllExports')}
+            onClick={() => RenderQueueStore.getState().setPaused(false)}
+          >
+            {translate('agentPanel.resumeQueue')}
+          </Button>
+        )}
       </div>
     </>
   )
