@@ -410,6 +410,8 @@ export interface RenderSummary {
   durationSeconds: number
   effectiveSettings: EngineRenderSettings
   leftOut: LeftOutItem[]
+  /** Of a mastered sound, in LUFS; null for silence. */
+  reachedLufs?: number | null
   warnings: RenderWarning[]
 }
 

@@ -13,7 +13,7 @@ import type { RenderSummary } from './records'
 
 type RenderAnswer = { out: string } & Pick<
   RenderSummary,
-  'mimeType' | 'fileSize' | 'durationSeconds' | 'leftOut' | 'warnings'
+  'mimeType' | 'fileSize' | 'durationSeconds' | 'leftOut' | 'reachedLufs' | 'warnings'
 >
 
 /** Renders a project to a file; `optionNames` are those that the render itself reads. */
@@ -38,12 +38,14 @@ export async function renderProjectFile(
           async (page, mediaUrlOf) => {
             const job = await prepareJob(workspace, request, mediaUrlOf)
             const fonts = { projectJsonPath: resolve(projectFile), workspace }
-            const { outputPath, mimeType, fileSize, durationSeconds, leftOut, warnings } = await renderJob(
+            const { outputPath: out, ...summary } = await renderJob(
               page,
               { ...job, fontFiles: readProjectFontFiles(job.project, fonts) },
               { onWarn() {} },
             )
-            return { out: outputPath, mimeType, fileSize, durationSeconds, leftOut, warnings }
+            const { mimeType, fileSize, durationSeconds, leftOut, reachedLufs, warnings } = summary
+            const loudness = reachedLufs === undefined ? {} : { reachedLufs }
+            return { out, mimeType, fileSize, durationSeconds, leftOut, ...loudness, warnings }
           },
           { acceptDownloads: true },
         ),

@@ -136,6 +136,8 @@ export interface RenderResult {
   /** Seconds. */
   duration: number
   leftOut: LeftOutItem[]
+  /** Of a mastered sound, in LUFS; null for silence. */
+  reachedLufs?: number | null
   /** The private file behind the blob. */
   temporaryOutput?: TemporaryOutput
 }
@@ -211,6 +213,8 @@ export interface MixdownResult {
   samples: Float32Array[]
   sampleRate: number
   channels: 2
+  /** The loudness up to the end of this piece of a mastered sound; null for silence. */
+  reachedLufs?: number | null
   /** What mastering did; levels are null for silence. */
   master?: {
     gainDb: number

@@ -16,7 +16,7 @@ import {
 } from './sound-frames'
 import { measureSpeech } from './speech-measures'
 import { summaryLines } from './summary-lines'
-import { findPulse, tempoChanges } from './tempo'
+import { findPulse, startingTempo, tempoChanges } from './tempo'
 
 /** Seconds, one block of the loudness meter. */
 const STEP_SECONDS = 0.1
@@ -73,13 +73,14 @@ function measureRhythm(frames: SoundFrames): Pick<TrackAnalysisSummary, 'tempo' 
     return { tempo: { bpm: null, confidence: 0, beatsPerBar: 4, changes: [] }, beats: [], downbeats: [] }
   }
   const { beatsPerBar, downbeats } = findBars(frames, pulse.beats)
-  const bpm = Math.round(pulse.bpm * 10) / 10
+  const changes = tempoChanges(frames.onsets, pulse.bpm)
+  const bpm = changes.length > 0 ? startingTempo(frames.onsets, pulse.bpm) : pulse.bpm
   return {
     tempo: {
-      bpm,
+      bpm: Math.round(bpm * 10) / 10,
       confidence: pulse.confidence,
       beatsPerBar,
-      changes: tempoChanges(frames.onsets, pulse.bpm),
+      changes,
     },
     beats: pulse.beats.map(onsetTime),
     downbeats: downbeats.map(onsetTime),

@@ -21,8 +21,8 @@ const entry = (audioLayer: string): EffectEntry => ({
   },
 })
 
-async function bandsAt(frame: number, layer = 'music'): Promise<number[] | null> {
-  const { effect } = await applyAudioAnalysis(entry(layer), { items: [heard], frame, fps: 30 })
+async function bandsAt(frame: number, layer = 'music', item = heard): Promise<number[] | null> {
+  const { effect } = await applyAudioAnalysis(entry(layer), { items: [item], frame, fps: 30 })
   return effect.params.audio === undefined ? null : String(effect.params.audio).split(',').map(Number)
 }
 
@@ -31,6 +31,7 @@ it('gives an effect the frequencies that its layer plays at the frame', async ()
   const bands = (await bandsAt(30 + 90))!
   expect(bands.indexOf(Math.max(...bands))).toBe(1)
   expect(await bandsAt(120, 'gone')).toBeNull()
+  expect(await bandsAt(30 + 90, 'music', { ...heard, durationInFrames: 90 })).toEqual([0, 0, 0, 0])
 })
 
 it('reads a stretch across the blocks it is decoded in, and silence before its start', async () => {

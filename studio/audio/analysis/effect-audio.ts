@@ -1,6 +1,7 @@
 import { createLogger } from '@/base/logger'
 import { LruCache } from '@/base/lru-cache'
 import { getGpuEffect } from '@/document/core/effect-registry'
+import { itemEnd } from '@/document/core/item-rules'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import type { EffectEntry, TimelineItem } from '@/document/records'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
@@ -32,7 +33,10 @@ export async function applyAudioAnalysis(
   const source = layer && (layer.audioSrc || layer.src)
   if (!source) return entry
   const [offset, length] = audio.window(params)
-  const sound = await readAnalysisWindow(source, sourceSecondsAt(layer, frame, fps) + offset, length)
+  // Before and after its clip a layer is silent: the window lies before the source's start.
+  const isPlaying = frame >= layer.from && frame < itemEnd(layer)
+  const start = isPlaying ? sourceSecondsAt(layer, frame, fps) + offset : -length
+  const sound = await readAnalysisWindow(source, start, length)
   if (!sound) return entry
   const values = audio.analyse(params, sound.samples, sound.rate).map((value) => Number(value.toFixed(4)))
   return { ...entry, effect: { ...entry.effect, params: { ...params, audio: values.join(',') } } }
@@ -93,6 +97,7 @@ function cachedBlock(source: string, block: number): Promise<AnalysisSound | nul
   return known
 }
 
+/** Sound keeps the clip's constant speed, whatever keys move its picture. */
 function sourceSecondsAt(item: TimelineItem, frame: number, fps: number): number {
   const { start, end } = clipSourceSeconds(item, fps)
   const played = ((frame - item.from) / fps) * (item.speed ?? 1)

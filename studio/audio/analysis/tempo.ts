@@ -96,6 +96,13 @@ function trackBeats(onsets: Float32Array, period: number, tightness = 100): numb
   return beats.reverse()
 }
 
+/** The tempo of the first seconds where it is clear, else that of the whole. */
+export function startingTempo(onsets: Float32Array, bpm: number): number {
+  const part = onsets.subarray(0, CHANGE_WINDOW)
+  const period = estimateTempo(part, [0.7 * bpm, 1.4 * bpm])
+  return periodicity(part, period) >= CLEAR_WINDOW ? 60 / (period * FRAME_SECONDS) : bpm
+}
+
 /** Where the music goes on at another speed; a single odd stretch is no change. */
 export function tempoChanges(onsets: Float32Array, bpm: number): { time: number; bpm: number }[] {
   if (onsets.length < 2 * CHANGE_WINDOW) return []
@@ -110,7 +117,7 @@ export function tempoChanges(onsets: Float32Array, bpm: number): { time: number;
     })
   }
   const changes: { time: number; bpm: number }[] = []
-  let current = windows[0]!.isClear ? windows[0]!.bpm : bpm
+  let current = startingTempo(onsets, bpm)
   for (let index = 1; index < windows.length - 1; index++) {
     const here = windows[index]!
     const next = windows[index + 1]!

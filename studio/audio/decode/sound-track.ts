@@ -1,4 +1,5 @@
 import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input, type Source } from 'mediabunny'
+import { audioTrackLead } from '@/media/frames/picture-delay'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 
 /** Some decoded sound, one array a channel. */
@@ -29,10 +30,11 @@ export async function openSoundTrack(source: Source): Promise<SoundTrack | null>
     }
     if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
     const sink = new AudioSampleSink(track)
+    const lead = await audioTrackLead(track)
     return {
       async *pieces(from = 0, to = Number.POSITIVE_INFINITY) {
-        for await (const sample of sink.samples(from, to)) {
-          const piece = readPiece(sample)
+        for await (const sample of sink.samples(from + lead, to + lead)) {
+          const piece = readPiece(sample, lead)
           sample.close()
           if (piece) yield piece
         }
@@ -46,8 +48,9 @@ export async function openSoundTrack(source: Source): Promise<SoundTrack | null>
 }
 
 /** Null when all of it lies before the media's time 0, as an encoder's delay does. */
-function readPiece(sample: AudioSample): SoundPiece | null {
-  const { timestamp: time, sampleRate, numberOfChannels, numberOfFrames } = sample
+function readPiece(sample: AudioSample, lead: number): SoundPiece | null {
+  const { timestamp, sampleRate, numberOfChannels, numberOfFrames } = sample
+  const time = timestamp - lead
   const frameOffset = Math.max(0, Math.round(-time * sampleRate))
   const frameCount = numberOfFrames - frameOffset
   if (frameCount <= 0) return null

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { levelAt, rmsDb, sine, TEST_RATE } from '../signals-fixture'
+import { gainToDecibels } from '../gains'
+import { largestMagnitude, levelAt, rmsDb, sine, TEST_RATE } from '../signals-fixture'
 import { STRETCH_BLOCK, TimeStretcher } from './time-stretcher'
 
 /** Gives the sound in uneven pieces, as a player does. */
@@ -35,6 +36,20 @@ describe('TimeStretcher', () => {
       const search = Math.max(0, Math.round(place - 4800))
       const found = search + output.subarray(search, search + 9600).findIndex((x) => Math.abs(x) > 0.3)
       expect(Math.abs(found - place) / TEST_RATE).toBeLessThan(0.03)
+    }
+  })
+
+  it.each([1.25, 1.5, 2])('loses no beat at a tempo of %d, alone or over a tone', (tempo) => {
+    const period = 12_347
+    for (const toneDb of [-120, -34]) {
+      const tone = sine(230, toneDb, 10)
+      const beats = sine(900, 0, 10).map((x, i) => tone[i]! + x * Math.max(0, 1 - (i % period) / 480))
+      const output = stretch(beats, tempo)
+      for (let beat = 1; beat < 38; beat++) {
+        const due = Math.round((beat * period) / tempo)
+        const loudest = largestMagnitude(output.subarray(due - 960, due + 960))
+        expect(gainToDecibels(loudest), `beat ${beat}`).toBeGreaterThan(-1)
+      }
     }
   })
 

@@ -1,5 +1,6 @@
 import { createLogger } from '@/base/logger'
 import type { CanvasAudio, LoudnessTarget } from '@/media/records'
+import { LoudnessMeter } from '../loudness/loudness-meter'
 import { type LoudnessMaster, LoudnessNormalizer } from '../loudness/mastering'
 import { findMasteringGain, masterAudioWindows } from '../loudness/windowed-mastering'
 import { fadeHotEdges, MAX_EDGE_FADE_SAMPLES } from './hot-edges'
@@ -109,7 +110,11 @@ async function* masteredWindows(
     targetLufs,
     truePeakDbtp,
   })
-  yield* masterAudioWindows(pass(), MIX_RATE, 2, { ceilingDbtp: truePeakDbtp, gainDb })
+  const meter = new LoudnessMeter(MIX_RATE, 2, { truePeak: false })
+  for await (const window of masterAudioWindows(pass(), MIX_RATE, 2, { ceilingDbtp: truePeakDbtp, gainDb })) {
+    meter.push(window.samples)
+    yield { ...window, reachedLufs: meter.integrated() }
+  }
 }
 
 /** Holds windows back until the fades at both ends of the whole fit into them. */

@@ -1,7 +1,6 @@
-import { itemEnd } from '@/document/core/item-rules'
-import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { TransitionWindow } from '@/document/core/transition-rules'
 import type { TimelineItem } from '@/document/records'
+import { isContinuousSound } from './continuous-sound'
 import { linkedAudioTransitions } from './linked-crossfades'
 
 /** Where a clip sounds when transitions take it past its ends; timeline frames. */
@@ -11,9 +10,6 @@ export interface SoundCrossing {
   fadeIn?: number
   fadeOut?: number
 }
-
-const CONTINUOUS_FRAMES = 2
-const SAME_VALUE = 1e-4
 
 /** The crossfades of sound that come with transitions, by clip. Linked sound crosses in place of its video's. */
 export function soundCrossings(
@@ -39,21 +35,4 @@ export function soundCrossings(
     extend(right.id, { startFrame, fadeIn: durationInFrames })
   }
   return crossings
-}
-
-/** The second clip goes on where the first one stops, so a crossfade would only double the sound. */
-function isContinuousSound(left: TimelineItem, right: TimelineItem, fps: number): boolean {
-  const isSameMedia = left.mediaId ? left.mediaId === right.mediaId : !!left.src && left.src === right.src
-  if (!isSameMedia || left.isReversed || right.isReversed) return false
-  if (left.originId && right.originId && left.originId !== right.originId) return false
-  const first = clipSourceTiming(left)
-  const second = clipSourceTiming(right)
-  const firstFps = first.sourceFps ?? fps
-  if (Math.abs(first.speed - second.speed) > SAME_VALUE) return false
-  if (Math.abs(firstFps - (second.sourceFps ?? fps)) > SAME_VALUE) return false
-  if (Math.abs(right.from - itemEnd(left)) > CONTINUOUS_FRAMES) return false
-  const played = timelineFramesToSourceFrames(left.durationInFrames, first.speed, firstFps, fps)
-  return [first.sourceStart + played, first.sourceEnd].some(
-    (end) => end !== undefined && Math.abs(second.sourceStart - end) <= CONTINUOUS_FRAMES,
-  )
 }

@@ -8,4 +8,5 @@ export interface MixWindow {
   samples: Float32Array[]
   sampleRate: typeof MIX_RATE
   channels: 2
+  reachedLufs?: number | null
 }

@@ -10,11 +10,9 @@ import { equalised, playedSource, type SoundStream, stretched, withEffects } fro
 /** Frames become samples a little early rather than one late by a rounding. */
 const ROUNDING = 1e-6
 
-/** The output samples of a segment; `end` lies behind them. */
+/** The output samples of a segment; `end` lies behind them, where the next clip begins. */
 export function segmentSamples(segment: AudioSegment, fps: number): { start: number; end: number } {
-  const start = frameToSample(segment.startFrame, fps)
-  const length = ((segment.endFrame - segment.startFrame) * MIX_RATE) / fps
-  return { start, end: start + Math.ceil(length - ROUNDING) }
+  return { start: frameToSample(segment.startFrame, fps), end: frameToSample(segment.endFrame, fps) }
 }
 
 /** A segment's sound from its first output sample on, as it goes into the mix. */
@@ -27,7 +25,7 @@ export async function openSegment(
   const first = segmentSamples(segment, fps).start
   const [clip] = segment.stages
   const pitch = 2 ** (segment.pitchShiftSemitones / 12)
-  const secondsIn = (first - frameToSample(clip!.startFrame, fps)) / MIX_RATE
+  const secondsIn = first / MIX_RATE - clip!.startFrame / fps
 
   let sound = await playedSource(segment, pool, secondsIn * segment.speed, pitch)
   if (segment.speed !== pitch) sound = stretched(sound, segment.speed / pitch)

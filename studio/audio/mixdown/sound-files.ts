@@ -1,6 +1,7 @@
 import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input } from 'mediabunny'
 import { mainThreadRequired } from '@/base/failures'
 import type { LruCache } from '@/base/lru-cache'
+import { audioTrackLead } from '@/media/frames/picture-delay'
 import { isAc3Codec, registerAc3DecoderOnce } from '@/media/workers/ac3-decoder'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
 import { downmixChannels } from './downmix'
@@ -8,6 +9,11 @@ import { NoSoundTrackError } from './failures'
 
 /** Sound is decoded and kept in pieces of this length. */
 const BLOCK_SECONDS = 5
+
+/** Time stamps of one piece that differ by less are the same: many containers round them to milliseconds. */
+const STAMP_SLACK_SECONDS = 0.001
+/** Pieces around a seam; with other time stamps the next block may begin with any of them. */
+const SEAM_PIECES = 3
 
 /** Samples of one or two channels. */
 export type SoundBlock = Float32Array[]
@@ -31,6 +37,9 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
     const sink = new AudioSampleSink(track)
     const sampleRate = await decodedRate(sink)
     const blockLength = BLOCK_SECONDS * sampleRate
+    const lead = await audioTrackLead(track)
+    /** The samples of the file at which the last pieces of the block before were laid, and where they end. */
+    const seams = new Map<number, number[]>()
 
     return {
       sampleRate,
@@ -39,12 +48,19 @@ export async function openSoundFile(src: string, decoded: DecodedSounds): Promis
         const key = `${src}#${index}`
         const kept = decoded.get(key)
         if (kept) return kept
-        const start = index * BLOCK_SECONDS
+        const start = index * BLOCK_SECONDS + lead
         const block = new BlockWriter(blockLength)
+        const laid: number[] = []
+        let shift: number | undefined
         for await (const sample of sink.samples(start, start + BLOCK_SECONDS)) {
-          block.write(sample, Math.round((sample.timestamp - start) * sampleRate))
+          const stamped = Math.round((sample.timestamp - lead) * sampleRate)
+          shift ??= shiftToSeam(stamped, seams.get(index), sampleRate)
+          const place = stamped + shift
+          block.write(sample, place - index * blockLength)
+          laid.push(place, place + sample.numberOfFrames)
           sample.close()
         }
+        seams.set(index + 1, laid.slice(-2 * SEAM_PIECES))
         decoded.set(key, block.channels)
         return block.channels
       },
@@ -89,6 +105,12 @@ export async function openSoundFileInBrowser(
     },
     dispose: () => decoded.delete(src),
   }
+}
+
+/** Samples by which a block is moved so that its first piece goes on where the block before had it. */
+function shiftToSeam(stamped: number, seam: readonly number[] = [], sampleRate: number): number {
+  const place = seam.find((at) => Math.abs(at - stamped) <= STAMP_SLACK_SECONDS * sampleRate)
+  return place === undefined ? 0 : place - stamped
 }
 
 /** Some codecs decode to another rate than their track tells. */

@@ -12,6 +12,7 @@ import { audioEqStages } from '@/document/values/audio-eq'
 import type { ExportComposition } from '@/media/records'
 import { volumeGain } from '../gains'
 import type { DuckingSpan } from '../records'
+import { soundShifts } from './continuous-sound'
 import { soundCrossings } from './crossings'
 import { duckingSpansFor } from './ducking'
 import type { SoundStage } from './sound-stage'
@@ -112,6 +113,7 @@ function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: Hear
   const itemById = new Map(timeline.items.map((item) => [item.id, item]))
   const windows = buildTransitionWindows(timeline.transitions, itemById)
   const crossings = soundCrossings(windows, timeline.items, timeline.fps)
+  const shifts = soundShifts(timeline.items, timeline.fps)
   const keyframesOf = new Map(timeline.keyframes.map((container) => [container.itemId, container]))
   const trackById = new Map(soundingTracks(timeline.tracks).map((track) => [track.id, track]))
   const transitionSounds = windows.flatMap((window) => transitionSound(window, timeline.fps, composition))
@@ -140,7 +142,13 @@ function addTimeline(plan: SoundPlan, timeline: HeardTimeline, composition: Hear
     const path = [...timeline.path, { itemId: item.id, trackId: track.id }]
     const voice = duckingVoice(item, path, timeline, composition.fps)
     if (voice) plan.voices.push(voice)
-    const clip = { stage, heard, path, eqStages: audioEqStages(item, timeline.tracks, timeline.busAudioEq) }
+    const clip = {
+      stage,
+      heard,
+      path,
+      eqStages: audioEqStages(item, timeline.tracks, timeline.busAudioEq),
+      sourceShift: shifts.get(item.id) ?? 0,
+    }
     if (item.compositionId) addCompoundClip(plan, clip, timeline, composition)
     else plan.segments.push(clipSegment(clip, timeline, composition.fps))
   }
@@ -152,15 +160,19 @@ interface HeardClip {
   heard: { from: number; to: number }
   path: SoundPath
   eqStages: readonly AudioEqSettings[]
+  /** Source frames that its sound begins later than the clip tells, to go on from the piece before. */
+  sourceShift: number
 }
 
 function clipSegment(
-  { stage, heard, path, eqStages }: HeardClip,
+  { stage, heard, path, eqStages, sourceShift }: HeardClip,
   timeline: HeardTimeline,
   topLevelFps: number,
 ): AudioSegment {
   const { item } = stage
   const speed = ((item.speed ?? 1) * timeline.pace * topLevelFps) / timeline.fps
+  const source = clipSourceSeconds(item, timeline.fps)
+  const shift = sourceShift / (item.sourceFps ?? timeline.fps)
   return {
     itemId: item.id,
     type: item.type === 'video' ? 'video' : 'audio',
@@ -168,7 +180,7 @@ function clipSegment(
     src: item.audioSrc || item.src || '',
     startFrame: toTopLevel(timeline, heard.from),
     endFrame: toTopLevel(timeline, heard.to),
-    source: clipSourceSeconds(item, timeline.fps),
+    source: { start: source.start + shift, end: source.end + shift },
     speed: Math.abs(speed - 1) <= SAME_SPEED ? 1 : speed,
     isReversed: item.isReversed ?? false,
     pitchShiftSemitones: (item.audioPitchSemitones ?? 0) + (item.audioPitchCents ?? 0) / 100,
@@ -180,18 +192,20 @@ function clipSegment(
 
 function addCompoundClip(
   plan: SoundPlan,
-  { stage, heard, path, eqStages }: HeardClip,
+  { stage, heard, path, eqStages, sourceShift }: HeardClip,
   timeline: HeardTimeline,
   composition: HeardComposition,
 ): void {
   const { item } = stage
   const inner = composition.compositionById.get(item.compositionId!)
   if (!inner || timeline.compositionIds.includes(inner.id)) return
-  const { sourceStart, sourceEnd, sourceFps = inner.fps, speed } = clipSourceTiming(item)
+  const { sourceEnd, sourceFps = inner.fps, speed, ...timing } = clipSourceTiming(item)
+  const sourceStart = timing.sourceStart + sourceShift
   const innerFrames = (frames: number) => timelineFramesToSourceFrames(frames, speed, sourceFps, timeline.fps)
   const pace = timeline.pace * innerFrames(1)
-  // A transition shows more of the composition than the clip does.
-  const lastFrame = stage.crossfadeOut > 0 ? undefined : sourceEnd
+  const playedEnd = sourceStart + innerFrames(heard.to - item.from)
+  // A transition shows more of the composition than the clip does, and a cut rounds the end to a whole frame.
+  const isCutShort = stage.crossfadeOut === 0 && sourceEnd !== undefined && playedEnd - sourceEnd >= 1
   addTimeline(
     plan,
     {
@@ -204,7 +218,7 @@ function addCompoundClip(
       startFrame: stage.startFrame - sourceStart / pace,
       pace,
       from: sourceStart + innerFrames(heard.from - item.from),
-      to: Math.min(lastFrame ?? Number.POSITIVE_INFINITY, sourceStart + innerFrames(heard.to - item.from)),
+      to: isCutShort ? sourceEnd : playedEnd,
       stages: [stage, ...timeline.stages],
       eqStages: [...eqStages, ...timeline.eqStages],
       path,

@@ -10,6 +10,9 @@ import { MIX_RATE } from './mix-format'
 import type { AudioSegment } from './sound-plan'
 import { type FrameAtSample, heardEffects, keyedMixes, type SoundStage } from './sound-stage'
 
+/** Of a sample. */
+const ROUNDING = 1e-4
+
 /** Fills both sides with the next samples of a sound, one call after another. */
 export type SoundStream = (left: Float32Array, right: Float32Array) => Promise<void>
 
@@ -25,26 +28,27 @@ export async function playedSource(
 ): Promise<SoundStream> {
   const rate = await pool.sampleRateOf(segment)
   const step = (rate / MIX_RATE) * pitch
-  const sourceStart = Math.round(segment.source.start * rate)
-  const sourceEnd = Math.round(segment.source.end * rate)
+  // Backward the samples are counted down from the file's start, so that both ways go up.
+  const startPosition = (start + (segment.isReversed ? -segment.source.end : segment.source.start)) * rate
 
   const read = async (first: number, left: Float32Array, right: Float32Array) => {
-    if (!segment.isReversed) return pool.read(segment, sourceStart + first, left, right)
-    await pool.read(segment, sourceEnd - first - left.length, left, right)
+    if (!segment.isReversed) return pool.read(segment, first, left, right)
+    await pool.read(segment, -first - left.length, left, right)
     left.reverse()
     right.reverse()
   }
 
   let taken = 0
   if (step === 1) {
-    const first = Math.round(start * rate)
+    // Pieces of one sound that lie between two samples all go to the same side.
+    const first = Math.round(startPosition - ROUNDING)
     return async (left, right) => {
       await read(first + taken, left, right)
       taken += left.length
     }
   }
   return async (left, right) => {
-    const position = start * rate + taken * step
+    const position = startPosition + taken * step
     const first = Math.floor(position) - resamplingReach(step)
     const count = Math.ceil(left.length * step) + 2 * resamplingReach(step) + 1
     const sourceLeft = new Float32Array(count)

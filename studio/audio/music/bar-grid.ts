@@ -26,6 +26,10 @@ const MUSIC_MOOD_TEMPOS: Record<MusicStyle, MoodTempo> = {
 }
 
 const MAX_BARS = 512
+/** What can be played, in BPM. */
+const SLOWEST = 60
+const FASTEST = 180
+const SHORTEST_RING_SECONDS = 0.5
 /** BPM; a tempo outside its style's range is worse than any inside it. */
 const OUT_OF_RANGE_COST = 1000
 
@@ -36,7 +40,8 @@ export function fitMusicBars(
   bpm?: number,
   bars?: number,
 ): BarGrid {
-  if (bpm && bars && bars * barSeconds(bpm) < durationSeconds) return gridOf(durationSeconds, bpm, bars)
+  if (bpm && bars && bars * barSeconds(bpm) + SHORTEST_RING_SECONDS <= durationSeconds)
+    return gridOf(durationSeconds, bpm, bars)
   if (bpm) {
     const [shortestRing] = MUSIC_MOOD_TEMPOS[style].ring
     const whole = Math.floor((durationSeconds - shortestRing) / barSeconds(bpm))
@@ -73,7 +78,7 @@ function findTempo({ range, target, ring }: MoodTempo, duration: number): { bpm:
   for (let bars = 1; bars <= MAX_BARS; bars++) {
     for (const tail of [middle, shortest, longest]) {
       const bpm = (240 * bars) / (duration - tail)
-      if (!Number.isFinite(bpm) || bpm <= 0) continue
+      if (!(bpm >= SLOWEST && bpm <= FASTEST)) continue
       const outside = Math.max(low - bpm, bpm - high)
       const cost =
         Math.abs(bpm - target) +
@@ -91,7 +96,7 @@ function findTempo({ range, target, ring }: MoodTempo, duration: number): { bpm:
 /** A piece too short for its bar and a ring plays the bar faster. */
 function gridOf(duration: number, bpm: number, bars: number): BarGrid {
   const ring = duration - bars * barSeconds(bpm)
-  if (ring > 0) return { bpm, bars, ring }
-  const shortRing = Math.min(0.5, duration / 2)
+  if (ring >= SHORTEST_RING_SECONDS) return { bpm, bars, ring }
+  const shortRing = Math.min(SHORTEST_RING_SECONDS, duration / 2)
   return { bpm: (240 * bars) / (duration - shortRing), bars, ring: shortRing }
 }

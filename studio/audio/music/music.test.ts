@@ -11,6 +11,8 @@ it.each([
   ['launch', 20, 120, 9, { bpm: 120, bars: 9, ring: 2 }],
   ['launch', 20, 120, 11, { bpm: 120, bars: 9, ring: 2 }],
   ['ambient', 3, undefined, undefined, { bpm: 96, bars: 1, ring: 0.5 }],
+  ['ambient', 3.1, undefined, undefined, { bpm: 240 / 2.6, bars: 1, ring: 0.5 }],
+  ['launch', 4.1, 60, undefined, { bpm: 240 / 3.6, bars: 1, ring: 0.5 }],
 ] as const)('fills %s of %d s with whole bars', (style, seconds, bpm, bars, wanted) => {
   const grid = fitMusicBars(style, seconds, bpm, bars)
   expect(grid).toMatchObject({ bpm: wanted.bpm, bars: wanted.bars })

@@ -86,8 +86,9 @@ export class ClipVoice {
     const { startFrame, endFrame, speed, isReversed } = segment
     const [entry, exit] =
       rate > 0 ? [Math.max(startFrame, frame), endFrame] : [Math.min(endFrame, frame), startFrame]
-    this.startTime = onSample(timeOfFrame(transport, entry))
-    this.endTime = timeOfFrame(transport, exit)
+    const entryTime = timeOfFrame(transport, entry)
+    this.startTime = onSample(entryTime)
+    this.endTime = onSample(timeOfFrame(transport, exit))
     this.gainsUntil = this.startTime
     this.isForward = isReversed === rate < 0
     this.pace = speed * Math.abs(rate)
@@ -108,7 +109,12 @@ export class ClipVoice {
     this.lag = lag
     this.stages[0]!.graph.setEqStages(segment.audioEqStages)
     this.feed = this.createFeed(next)
-    this.place = { second: onSample(sourceSecondAt(segment, entry, fps)), time: this.startTime - lag }
+    // Rounded once, together with the time, so that the next piece of a sound goes on at the very next sample.
+    const passed = (this.startTime - entryTime) * (this.isForward ? this.pace : -this.pace)
+    this.place = {
+      second: onSample(sourceSecondAt(segment, entry, fps) + passed),
+      time: this.startTime - lag,
+    }
   }
 
   /** Settles once everything is planned up to a time of the context. */

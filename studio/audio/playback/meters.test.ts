@@ -1,7 +1,16 @@
 import { expect, it } from 'vitest'
+import type { Composition, TimelineItem } from '@/document/records'
 import type { CachedWaveform } from '@/media/records'
-import { soundTrack } from '../mixdown/mix-fixture'
-import { collectMeterSources, type MeterSegment, type MeterSource, mixedLevel, trackLevels } from './meters'
+import { compositionOf, soundClip, soundTrack } from '../mixdown/mix-fixture'
+import { planSound } from '../mixdown/sound-plan'
+import {
+  collectMeterSources,
+  collectNestedSources,
+  type MeterSegment,
+  type MeterSource,
+  mixedLevel,
+  trackLevels,
+} from './meters'
 
 const FPS = 30
 
@@ -78,4 +87,19 @@ it('gives each track its own level, groups none', () => {
   expect([...levels.keys()]).toEqual(['a', 'b'])
   expect(levels.get('a')!.left).toBeGreaterThan(0)
   expect(levels.get('b')!.left).toBe(0)
+})
+
+it('hears what sounds within a compound clip on its track, at the gain of both', () => {
+  const inner = soundClip('voice', new Float32Array(96_000), { volume: -20 })
+  const { tracks } = compositionOf([inner])
+  const wrapper = { id: 'w', type: 'composition', trackId: 'v1', from: 30, durationInFrames: 60, label: 'w' }
+  const composition = compositionOf([{ ...wrapper, compositionId: 'c', volume: -20 } as TimelineItem], {
+    compositionById: new Map([
+      ['c', { id: 'c', items: [inner], tracks, fps: FPS, durationInFrames: 60 } as unknown as Composition],
+    ]),
+  })
+  const sources: MeterSource[] = []
+  collectNestedSources({ frame: 45, fps: FPS, segments: planSound(composition).segments }, sources)
+  expect(sources).toMatchObject([{ mediaId: 'media-voice', trackId: 'v1', sourceTimeSeconds: 0.5 }])
+  expect(sources[0]!.gain).toBeCloseTo(0.01)
 })

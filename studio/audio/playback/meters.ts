@@ -3,6 +3,8 @@ import type { Track } from '@/document/records'
 import { type ClipFadeSpan, clipFadeSpanGain, FADE_CURVE_X, fadeGainAtFrame } from '@/document/values/fades'
 import type { CachedWaveform } from '@/media/records'
 import { volumeGain } from '../gains'
+import type { AudioSegment } from '../mixdown/sound-plan'
+import { sourceSecondAt, stageFrameAt, stageGains } from './segment-sound'
 
 /** One clip as the meters see it. */
 export interface MeterSegment {
@@ -53,7 +55,7 @@ export interface MeterLevel {
   unresolvedSourceCount: number
 }
 
-const SHORTEST_WINDOW_SECONDS = 0.03
+const SHORTEST_WINDOW_SECONDS = 0.05
 const SILENT_GAIN = 0.0001
 const HIGHEST_LEVEL = 1.5
 
@@ -117,6 +119,26 @@ export function collectMeterSources(
     })
     const { mediaId } = segment
     sources.push({ mediaId, gain, trackVolumeGain, sourceTimeSeconds, windowSeconds, trackId })
+  }
+}
+
+/** Appends what sounds within compound clips at the frame, for the tracks that hold them. */
+export function collectNestedSources(
+  { frame, fps, segments }: { frame: number; fps: number; segments: readonly AudioSegment[] },
+  sources: MeterSource[],
+): void {
+  const windowSeconds = Math.max(SHORTEST_WINDOW_SECONDS, 1 / Math.max(1, fps))
+  for (const segment of segments) {
+    const { mediaId, startFrame, endFrame, stages, path } = segment
+    if (!mediaId || frame < startFrame || frame >= endFrame) continue
+    const gain = stages.reduce(
+      (product, stage) => product * Math.max(...stageGains(stage, stageFrameAt(stage, frame))),
+      1,
+    )
+    if (gain <= SILENT_GAIN) continue
+    const sourceTimeSeconds = sourceSecondAt(segment, frame, fps)
+    const { trackId } = path[0]!
+    sources.push({ mediaId, gain, trackVolumeGain: 1, sourceTimeSeconds, windowSeconds, trackId })
   }
 }
 

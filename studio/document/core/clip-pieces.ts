@@ -117,10 +117,13 @@ function cutSource(
   if (playsNothing || item.timeRemapExtrapolation) return { left: {}, right: {} }
   const { sourceStart = 0, sourceEnd } = item
   const { sourceFps = item.sourceFps ?? fps, speed } = clipSourceTiming(item)
-  const toSource = (count: number) => {
-    const span = timelineFramesToSourceFrames(count, item.speed ?? speed, sourceFps, fps)
-    return item.type === 'graphic' ? span : Math.round(span)
-  }
+  const spanOf = (count: number) => timelineFramesToSourceFrames(count, item.speed ?? speed, sourceFps, fps)
+  // Counted from where the uncut clip began, so that the roundings of many cuts don't add up.
+  const { ageAtStart = 0 } = item
+  const toSource = (count: number) =>
+    item.type === 'graphic'
+      ? spanOf(count)
+      : Math.round(spanOf(ageAtStart + count)) - Math.round(spanOf(ageAtStart))
   if (item.isReversed) {
     const end = sourceEnd ?? sourceStart + toSource(item.durationInFrames)
     // Speed keys may run on past the window.

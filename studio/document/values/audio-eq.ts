@@ -270,6 +270,8 @@ export function applyAudioEqStage(
   return result
 }
 
+type PassType = (typeof END_BANDS)[number]['passType']
+
 function endBandSections(
   settings: AudioEqSettings,
   { band, passType }: (typeof END_BANDS)[number],
@@ -279,8 +281,7 @@ function endBandSections(
   const frequency = settings[`${band}FrequencyHz`]
   const type = settings[`${band}Type`]
   if (type === passType) {
-    const section = firstOrderPass(passType, frequency, sampleRate)
-    return Array.from({ length: settings[`${band}SlopeDbPerOct`] / 6 }, () => section)
+    return butterworthSections(passType, frequency, settings[`${band}SlopeDbPerOct`] / 6, sampleRate)
   }
   return [
     gainFilter(
@@ -309,11 +310,30 @@ function actsOnSound(settings: Partial<AudioEqSettings>, band: (typeof MIDDLE_BA
   return settings[`${band}Type`] === 'notch' || isAudibleGain(settings[`${band}GainDb`])
 }
 
-function firstOrderPass(
-  type: 'high-pass' | 'low-pass',
+/** 3 dB down at its frequency, whatever its order. */
+function butterworthSections(
+  type: PassType,
   frequencyHz: number,
+  order: number,
   sampleRate: number,
-): FilterSection {
+): FilterSection[] {
+  const pairs = Array.from({ length: Math.floor(order / 2) }, (_, pair) => {
+    const q = 0.5 / Math.sin(((2 * pair + 1) * Math.PI) / (2 * order))
+    return secondOrderPass(type, frequencyHz, q, sampleRate)
+  })
+  return order % 2 === 0 ? pairs : [firstOrderPass(type, frequencyHz, sampleRate), ...pairs]
+}
+
+function secondOrderPass(type: PassType, frequencyHz: number, q: number, sampleRate: number): FilterSection {
+  const w = angularFrequency(frequencyHz, sampleRate)
+  const cos = Math.cos(w)
+  const alpha = Math.sin(w) / (2 * q)
+  const middle = type === 'high-pass' ? -1 - cos : 1 - cos
+  const outer = Math.abs(middle) / 2
+  return overA0([outer, middle, outer], [1 + alpha, -2 * cos, 1 - alpha])
+}
+
+function firstOrderPass(type: PassType, frequencyHz: number, sampleRate: number): FilterSection {
   const k = Math.tan(angularFrequency(frequencyHz, sampleRate) / 2)
   const a1 = (k - 1) / (k + 1)
   const b0 = (type === 'high-pass' ? 1 : k) / (k + 1)

@@ -24,7 +24,7 @@ export function splitItem(itemId: string, splitFrame: number): SplitResult | nul
   const frame = Math.round(splitFrame)
   const targets = collectLinkedTargets(ItemsStore.getState().items, itemId)
   if (targets.length === 0 || refusesEdit([itemId]) || !acceptsCut(targets, frame)) return null
-  const result = runHistoryCommand(
+  return runHistoryCommand(
     'SPLIT_ITEM',
     () => {
       const records = cutClipsAtFrame(idsOf(targets), frame)
@@ -33,8 +33,11 @@ export function splitItem(itemId: string, splitFrame: number): SplitResult | nul
     },
     { id: itemId, splitFrame: frame },
   )
-  if (result) playInterfaceSound('confirm')
-  return result
+}
+
+/** A cut that the person makes, which is heard. */
+export function splitItemByHand(itemId: string, splitFrame: number): void {
+  if (splitItem(itemId, splitFrame)) playInterfaceSound('confirm')
 }
 
 /** Cuts every clip under the frame that can be cut there. Answers the number of link groups cut. */

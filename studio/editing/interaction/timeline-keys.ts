@@ -12,7 +12,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import type { Marker } from '@/document/records'
 import { runsAcross } from '../clips/cuts'
-import { splitAtPlayhead, splitItem } from '../clips/split'
+import { splitAtPlayhead, splitItemByHand } from '../clips/split'
 import type { EditTool } from '../records'
 import { clipsAtPlayhead } from './clip-at-playhead'
 
@@ -58,7 +58,7 @@ function splitUnderPointer(): void {
   const { previewItemId, previewFrame } = PlaybackStore.getState()
   const item = ItemsStore.getState().itemById.get(previewItemId ?? '')
   const frame = pointerFrame()
-  if (item && runsAcross(item, frame)) splitItem(item.id, frame)
+  if (item && runsAcross(item, frame)) splitItemByHand(item.id, frame)
   else if (previewFrame === null) splitAtPlayhead()
 }
 

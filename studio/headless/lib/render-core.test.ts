@@ -38,6 +38,10 @@ it.each([
     { out: 'film.webm', container: 'mp4' },
     { codec: 'avc', container: 'mp4' },
   ],
+  [
+    { audioOnly: true, out: 'takes/song.M4A' },
+    { container: 'm4a', audioCodec: 'aac' },
+  ],
 ] as const)('makes settings of %j', (request, settings) => {
   expect(buildSettings(projectOf({}), request)).toMatchObject(settings)
 })

@@ -91,6 +91,8 @@ const CODECS: ReadonlyMap<string, VideoCodec> = new Map([
   ['av1', 'av1'],
 ])
 
+const SOUND_CODECS = { mp3: 'mp3', wav: 'pcm-s16', m4a: 'aac' } as const
+
 const AUDIO_BITRATE = 192_000
 const TRUE_PEAK_DBTP = -1
 
@@ -154,8 +156,8 @@ export function buildSettings({ metadata }: Project, request: RenderRequestField
   }
   const common = { quality, resolution, fps, audioBitrate: AUDIO_BITRATE }
   if (audioOnly) {
-    const container = (chosenContainer ?? 'mp3') as 'mp3' | 'wav' | 'm4a'
-    const audioCodec = ({ mp3: 'mp3', wav: 'pcm-s16', m4a: 'aac' } as const)[container]
+    const container = (chosenContainer ?? 'mp3') as keyof typeof SOUND_CODECS
+    const audioCodec = SOUND_CODECS[container]
     return { mode: 'audio', codec: 'avc', audioCodec, container, ...common }
   }
   const codec = CODECS.get(codecName.toLowerCase())

@@ -93,6 +93,8 @@ const SAMPLE_RATE = 48_000
 
 const LUFS_TOLERANCE = 1
 const TRUE_PEAK_LIMIT = -1
+/** Meters differ by so much. */
+const TRUE_PEAK_SLACK_DB = 0.2
 /** LU, for videos shorter than the seconds below it. */
 const LRA_LIMIT = 8
 const LRA_MAX_SECONDS = 30
@@ -408,7 +410,7 @@ export function loudnessFindings(
       message: `integrated loudness ${integrated.toFixed(1)} LUFS; this ${kind ?? 'video'} is delivered at ${name} (${lufs} ±${LUFS_TOLERANCE} LUFS): render it with --kind ${kind ?? 'promo'} (or --lufs ${name})`,
     })
   }
-  if (truePeak !== null && truePeak > TRUE_PEAK_LIMIT) {
+  if (truePeak !== null && truePeak > TRUE_PEAK_LIMIT + TRUE_PEAK_SLACK_DB) {
     findings.push({
       code: 'true_peak_over',
       severity: 'fail',

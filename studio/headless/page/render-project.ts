@@ -16,6 +16,8 @@ import { fetchSubjectMattes } from './subject-mattes'
 
 const log = createLogger('HarnessRender')
 
+const LOUDNESS_SLACK_LU = 1
+
 /** Leaves the file behind a download link. */
 export async function renderProject(
   request: RenderRequest,
@@ -47,14 +49,15 @@ export async function renderProject(
   const { result, renderPath, fallbackReason } = await (settings.mode === 'video'
     ? drawOnSteadyGpu(render)
     : render(new AbortController().signal))
-  const { blob, duration: durationSeconds, leftOut } = result
+  const { blob, duration: durationSeconds, leftOut, reachedLufs } = result
+  warnings.push(...loudnessWarnings(composition.loudness?.integratedLufs, reachedLufs))
   const mimeType = settings.container === 'm4a' ? 'audio/mp4' : result.mimeType
   const fileName = `${cleanFileName(loaded.project.name, 'render')}.${settings.container}`
   offerDownload(fileName, blob)
   log.info('Headless render complete', { fileName, fileSize: blob.size, renderPath, fallbackReason })
   return {
     ...{ fileName, mimeType, fileSize: blob.size, durationSeconds, effectiveSettings: settings },
-    ...{ leftOut, warnings },
+    ...{ leftOut, warnings, ...(reachedLufs !== undefined && { reachedLufs }) },
   }
 }
 
@@ -88,6 +91,19 @@ function encoderSettings(
     container: container === 'm4a' ? 'mp4' : container,
     strictMedia,
   }
+}
+
+/** Sparse hits and very quiet sound can't be raised all the way. */
+export function loudnessWarnings(target?: number, reached?: number | null): RenderWarning[] {
+  if (target === undefined || typeof reached !== 'number') return []
+  if (Math.abs(reached - target) <= LOUDNESS_SLACK_LU) return []
+  return [
+    {
+      code: 'LOUDNESS_NOT_REACHED',
+      message: `The sound reaches ${reached.toFixed(1)} LUFS instead of ${target}: its peaks or its low level leave no room for more. Even out the levels of its clips, with a compressor for instance.`,
+      details: { targetLufs: target, reachedLufs: reached },
+    },
+  ]
 }
 
 export function repairWarnings({ repairs }: Pick<LoadedProject, 'repairs'>): RenderWarning[] {

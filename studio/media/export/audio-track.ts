@@ -12,6 +12,7 @@ import { createLogger } from '@/base/logger'
 import { visibleTracks } from '@/document/core/tracks'
 import type { StorageScope } from '@/storage/records'
 import { guardScopeWait } from '@/storage/workspace/storage-scope'
+import { audioTrackLead } from '../frames/picture-delay'
 import type { CanvasAudio, ExportComposition, LeftOutItem, MixdownResult } from '../records'
 import { mediaSourceOfUrl } from '../workers/media-source'
 import { playedTimelines } from './played-timelines'
@@ -40,6 +41,8 @@ interface AudioJob {
   useWindowedAudio?: boolean
   strictMedia?: boolean
   onLeftOut?(item: LeftOutItem): void
+  /** The loudness of a mastered sound so far. */
+  onLoudness?(lufs: number | null): void
 }
 
 /** The whole sound of an export; the samples a channel without the lead. */
@@ -60,6 +63,7 @@ export async function encodeCompositionAudio(job: AudioJob): Promise<number> {
     }
     const start = lead + count / window.sampleRate
     await encodeExportAudio(audioSource, sampleType, window, signal, start, countSamples, pace)
+    if (window.reachedLufs !== undefined) job.onLoudness?.(window.reachedLufs)
   }
 
   if (job.useWindowedAudio) {
@@ -131,6 +135,8 @@ export interface PreparedAudioCopy {
   input: Input
   track: InputAudioTrack
   source: EncodedAudioPacketSource
+  /** Seconds by which the packets are moved forward. */
+  lead: number
   durationSeconds: number
 }
 
@@ -150,11 +156,12 @@ export async function prepareAudioCopy(job: {
   try {
     const track = await guardScopeWait(scope, input.getPrimaryAudioTrack())
     const codec = track && (await guardScopeWait(scope, track.getCodec()))
-    const start = track && (await guardScopeWait(scope, track.getFirstTimestamp()))
+    const lead = track ? await guardScopeWait(scope, audioTrackLead(track)) : 0
+    const start = track && (await guardScopeWait(scope, track.getFirstTimestamp())) - lead
     const startsInTime = start === 0 || (hidesPriming && start !== null && start < 0)
     if (codec && supportedCodecs.includes(codec) && startsInTime) {
       const source = new EncodedAudioPacketSource(codec)
-      return { input, track, source, durationSeconds: plan.durationSeconds }
+      return { input, track, source, lead, durationSeconds: plan.durationSeconds }
     }
   } catch (error) {
     input.dispose()
@@ -175,15 +182,16 @@ export async function copyExportAudio(job: {
   pace?: Pace
 }): Promise<void> {
   const { prepared, signal, onProgress, pace } = job
-  const { input, track, source, durationSeconds } = prepared
+  const { input, track, source, lead, durationSeconds } = prepared
   try {
     const decoderConfig = (await track.getDecoderConfig()) ?? undefined
     for await (const packet of new EncodedPacketSink(track).packets()) {
-      await pace?.(packet.timestamp + packet.duration)
+      const timestamp = packet.timestamp - lead
+      await pace?.(timestamp + packet.duration)
       if (signal.aborted) throw new DOMException('Audio copy cancelled', 'AbortError')
-      if (packet.timestamp >= durationSeconds) break
-      await source.add(packet.clone(), { decoderConfig })
-      onProgress?.(Math.min(durationSeconds, packet.timestamp + packet.duration))
+      if (timestamp >= durationSeconds) break
+      await source.add(packet.clone({ timestamp }), { decoderConfig })
+      onProgress?.(Math.min(durationSeconds, timestamp + packet.duration))
     }
   } finally {
     source.close()

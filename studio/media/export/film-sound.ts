@@ -16,7 +16,12 @@ interface SoundRequest {
   scope: StorageScope
   priming: Mp4PrimingEditor
   onLeftOut(item: LeftOutItem): void
+  onLoudness?(lufs: number | null): void
 }
+
+/** By how much encoders raise true peaks, in dB, and what the estimate of the limiter misses of them. */
+const LOSSY_OVERSHOOT_DB = 1.5
+const EXACT_OVERSHOOT_DB = 0.2
 
 /** Adds the sound track; what it answers fills it. Null when the film is silent. */
 export async function addFilmSound(
@@ -50,15 +55,27 @@ export async function addFilmSound(
       audioSource: source,
       sampleType: AudioSample,
       canvasAudio,
-      composition,
+      composition: withPeakHeadroom(composition, codec),
       signal,
       pace,
       useWindowedAudio: true,
       strictMedia,
       onLeftOut,
+      onLoudness: request.onLoudness,
     })
     source.close()
   }
+}
+
+/** Masters so far below the ceiling that the encoded sound stays under it. */
+export function withPeakHeadroom(
+  composition: ExportComposition,
+  codec: RenderSettings['audioCodec'],
+): ExportComposition {
+  const { loudness } = composition
+  if (!loudness) return composition
+  const headroom = codec === 'pcm-s16' ? EXACT_OVERSHOOT_DB : LOSSY_OVERSHOOT_DB
+  return { ...composition, loudness: { ...loudness, truePeakDbtp: loudness.truePeakDbtp - headroom } }
 }
 
 export async function assertAudioEncoder({ audioCodec, audioBitrate }: RenderSettings): Promise<void> {

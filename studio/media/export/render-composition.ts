@@ -45,12 +45,14 @@ export async function renderComposition(job: RenderJob): Promise<RenderResult> {
   })
 }
 
+type WrittenFacts = Pick<RenderResult, 'duration' | 'leftOut' | 'reachedLufs'>
+
 /** Leaves nothing behind unless the whole file was written. */
 export async function writeExport(
   job: RenderJob,
   name: string,
   mimeType: string,
-  write: (output: ExportOutput) => Promise<Pick<RenderResult, 'duration' | 'leftOut'>>,
+  write: (output: ExportOutput) => Promise<WrittenFacts>,
 ): Promise<RenderResult> {
   const scope = jobScope(job.scope, job.signal)
   const output = await createExportOutput({ BufferTarget, StreamTarget }, name, mimeType, scope)
@@ -67,7 +69,7 @@ export async function writeExport(
 async function writeFilm(
   { settings, composition, onProgress, signal, scope }: RenderJob,
   { target, kind, replace }: ExportOutput,
-): Promise<Pick<RenderResult, 'duration' | 'leftOut'>> {
+): Promise<WrittenFacts> {
   const { container, fps } = settings
   const totalFrames = Math.max(1, Math.round((composition.durationInFrames * fps) / composition.fps))
   const duration = totalFrames / fps
@@ -75,6 +77,7 @@ async function writeFilm(
   const noteLeftOut = (item: LeftOutItem) => {
     if (!leftOut.has(item.itemId)) leftOut.set(item.itemId, item)
   }
+  let reachedLufs: number | null | undefined
   // The first failure ends all that runs beside it.
   const failing = new AbortController()
   const running = AbortSignal.any([signal, scope.signal, failing.signal])
@@ -93,7 +96,12 @@ async function writeFilm(
     onFrame: (frame) => onProgress?.(((frame + 1) / totalFrames) * DRAWN_PERCENT),
   })
   try {
-    const fillSound = await addFilmSound(film, { ...shared, scope, priming, onLeftOut: noteLeftOut })
+    const fillSound = await addFilmSound(film, {
+      ...{ ...shared, scope, priming, onLeftOut: noteLeftOut },
+      onLoudness: (lufs) => {
+        reachedLufs = lufs
+      },
+    })
     await film.start()
     const pacer = createExportPacer(fillSound ? ['picture', 'sound'] : ['picture'], MAX_LEAD_SECONDS, running)
     const work = [
@@ -106,7 +114,7 @@ async function writeFilm(
     if (fillSound) await priming.finish(duration)
     await film.finalize()
     onProgress?.(100)
-    return { duration, leftOut: [...leftOut.values()] }
+    return { duration, leftOut: [...leftOut.values()], reachedLufs }
   } catch (error) {
     await film.cancel().catch((reason) => log.debug('The film could not be closed', reason))
     throw error

@@ -5,7 +5,7 @@ import { createMp4PrimingEditor, createRawAudioFinisher } from './audio-priming'
 import { encodeCompositionAudio, hasItemsWithSound } from './audio-track'
 import { exportMimeType } from './codecs'
 import { createOutputFormat } from './containers'
-import { assertAudioEncoder, MIX_FORMAT } from './film-sound'
+import { assertAudioEncoder, MIX_FORMAT, withPeakHeadroom } from './film-sound'
 import { exportPorts } from './ports'
 import { type RenderJob, writeExport } from './render-composition'
 
@@ -24,6 +24,7 @@ export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
 
   const result = await writeExport(job, `sound.${container}`, exportMimeType(container), async (output) => {
     const leftOut: LeftOutItem[] = []
+    let reachedLufs: number | null | undefined
     const isInMemory = output.kind === 'buffer'
     const priming = createMp4PrimingEditor(output.replace, isInMemory)
     const format = createOutputFormat(container, { fastStart: isInMemory, onMoov: priming.onMoov })
@@ -37,12 +38,15 @@ export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
         audioSource: source,
         sampleType: AudioSample,
         canvasAudio: exportPorts.canvasAudio,
-        composition,
+        composition: withPeakHeadroom(composition, codec),
         signal,
         strictMedia,
         useWindowedAudio: true,
         leadSamples: finisher?.leadSamples(),
         onLeftOut: (item) => leftOut.push(item),
+        onLoudness: (lufs) => {
+          reachedLufs = lufs
+        },
         onProgress: (samples) =>
           onProgress?.(Math.min(100, (samples / MIX_FORMAT.sampleRate / duration) * 100)),
       })
@@ -52,7 +56,7 @@ export async function renderAudioOnly(job: RenderJob): Promise<RenderResult> {
       await file.cancel().catch(() => {})
       throw error
     }
-    return { duration, leftOut }
+    return { duration, leftOut, reachedLufs }
   })
   return finisher ? { ...result, blob: await finisher.finish(result.blob, sampleCount) } : result
 }

@@ -1,4 +1,5 @@
 import { ALL_FORMATS, type AudioSample, AudioSampleSink, Input } from 'mediabunny'
+import { audioTrackLead } from '../frames/picture-delay'
 import { isAc3Codec, registerAc3DecoderOnce } from '../workers/ac3-decoder'
 import { mediaSourceOfWorker } from '../workers/media-source'
 import type { PeakRequest } from './peak-messages'
@@ -21,11 +22,13 @@ export async function decodePeaks(
     const peaks = new Float32Array(Math.ceil(end * sampleRate) * peakWidth(channels))
     if (track && end > start) {
       if (isAc3Codec((await track.getCodec()) ?? '')) await registerAc3DecoderOnce()
+      const lead = await audioTrackLead(track)
       const planes = new PlaneReader(peakWidth(channels))
-      for await (const sample of new AudioSampleSink(track).samples(start, end)) {
-        const firstSample = Math.round(sample.timestamp * sample.sampleRate)
+      for await (const sample of new AudioSampleSink(track).samples(start + lead, end + lead)) {
+        const time = sample.timestamp - lead
+        const firstSample = Math.round(time * sample.sampleRate)
         foldPeaks(peaks, planes.read(sample), firstSample, sample.sampleRate / sampleRate)
-        onProgress(Math.floor((100 * (sample.timestamp - start)) / (end - start)))
+        onProgress(Math.floor((100 * (time - start)) / (end - start)))
         sample.close()
         if (!isWanted()) return null
       }

@@ -72,6 +72,7 @@ export const editor = {
     gainRight: 'Pegel rechts',
     pitch: 'Tonhöhe',
     semitones: 'HT',
+    audioEffects: 'Audioeffekte',
     speed: 'Geschwindigkeit',
     reverse: 'Rückwärts',
     frameBlending: 'Zwischenbilder',

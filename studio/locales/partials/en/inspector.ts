@@ -72,6 +72,7 @@ export const editor = {
     gainRight: 'Right gain',
     pitch: 'Pitch',
     semitones: 'st',
+    audioEffects: 'Audio effects',
     speed: 'Speed',
     reverse: 'Backwards',
     frameBlending: 'In between',

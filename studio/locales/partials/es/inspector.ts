@@ -72,6 +72,7 @@ export const editor = {
     gainRight: 'Ganancia derecha',
     pitch: 'Tono',
     semitones: 'st',
+    audioEffects: 'Efectos de audio',
     speed: 'Velocidad',
     reverse: 'Hacia atrás',
     frameBlending: 'Intermedios',

@@ -76,6 +76,7 @@ export const editor = {
     gainRight: 'Gain droit',
     pitch: 'Hauteur',
     semitones: 'dt',
+    audioEffects: 'Effets audio',
     speed: 'Vitesse',
     reverse: 'À l’envers',
     frameBlending: 'Interpolation',

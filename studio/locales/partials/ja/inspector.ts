@@ -72,6 +72,7 @@ export const editor = {
     gainRight: '右ゲイン',
     pitch: 'ピッチ',
     semitones: '半音',
+    audioEffects: 'オーディオエフェクト',
     speed: '速度',
     reverse: '逆再生',
     frameBlending: '補間',

@@ -72,6 +72,7 @@ export const editor = {
     gainRight: '오른쪽 게인',
     pitch: '피치',
     semitones: '반음',
+    audioEffects: '오디오 효과',
     speed: '속도',
     reverse: '역재생',
     frameBlending: '보간',

@@ -72,6 +72,7 @@ export const editor = {
     gainRight: 'Ganho direito',
     pitch: 'Tom',
     semitones: 'st',
+    audioEffects: 'Efeitos de áudio',
     speed: 'Velocidade',
     reverse: 'De trás para a frente',
     frameBlending: 'Intermediários',

@@ -76,6 +76,7 @@ export const editor = {
     gainRight: 'Sağ kazanç',
     pitch: 'Perde',
     semitones: 'yt',
+    audioEffects: 'Ses efektleri',
     speed: 'Hız',
     reverse: 'Geriye doğru',
     frameBlending: 'Ara kareler',

@@ -72,6 +72,7 @@ export const editor = {
     gainRight: '右声道增益',
     pitch: '音高',
     semitones: '半音',
+    audioEffects: '音频效果',
     speed: '速度',
     reverse: '倒放',
     frameBlending: '时间插值',

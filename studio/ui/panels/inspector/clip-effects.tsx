@@ -25,7 +25,7 @@ import { EffectsSection } from './effects-section'
 import { EffectRowHeader, PropertyRow } from './property-rows'
 import { CustomShaderFooter } from './shader-status-line'
 
-const AddIcon = createIcon(Plus, 'AddIcon')
+export const AddIcon = createIcon(Plus, 'AddIcon')
 
 const CATEGORIES: Partial<Record<GpuEffectDefinition['category'], string>> = {
   color: 'Color',

@@ -17,6 +17,7 @@ import { ControlOverrides } from '../text/control-overrides'
 import { TextDetails } from '../text/text-details'
 import { TransitionPanel } from '../transition/transition-panel'
 import { AgentSection } from './agent-section'
+import { AudioEffectsSection } from './audio-effects-section'
 import { AudioEqPanel } from './audio-eq-panel'
 import { BehavioursSection } from './behaviours-section'
 import { ClipEffects } from './clip-effects'
@@ -100,6 +101,7 @@ function Sections({ items }: { items: readonly TimelineItem[] }) {
       <KindSections items={items} />
       {flags.hasAudioItems && <SoundSection items={groups.sounds} />}
       {flags.hasAudioItems && <AudioEqPanel items={groups.sounds} />}
+      {flags.hasAudioItems && groups.sounds.length === 1 && <AudioEffectsSection item={groups.sounds[0]!} />}
       {flags.hasVisualItems && <LayoutSection items={groups.visual} />}
       <SpaceAndStyleSections items={items} />
       {groups.croppable.length > 0 && <CropSection items={groups.croppable} />}

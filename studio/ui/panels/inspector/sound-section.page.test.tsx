@@ -64,3 +64,28 @@ test('a voice lowers the other tracks, never by nothing', async () => {
   await userEvent.click(toggle('Lower other sound under this voice'))
   expect(item('voice')).not.toHaveProperty('audioDucking')
 })
+
+test('audio effects are added, set, keyed, put in order, switched off and removed', async () => {
+  SelectionStore.getState().selectItems(['voice'])
+  const effects = section('Audio effects')
+  const add = async (name: string) => {
+    await userEvent.click(effects.getByRole('button', { name: 'Add effect' }))
+    await userEvent.click(page.getByRole('menuitem', { name }))
+  }
+  await userEvent.click(effects.getByRole('button', { name: 'Audio effects' }))
+  await add('Reverb')
+  await type('Room size', '0.8')
+  await type('Mix', '0.5')
+  await add('Limiter')
+  expect(item('voice').audioEffects).toMatchObject([
+    { type: 'reverb', params: { roomSize: 0.8, mix: 0.5 } },
+    { type: 'limiter', params: { ceilingDb: -1 } },
+  ])
+  expect(HistoryStore.getState().undoStack).toHaveLength(4)
+
+  await userEvent.click(effects.getByRole('button', { name: 'Move up' }).nth(1))
+  await userEvent.click(effects.getByRole('button', { name: 'Turn off' }).nth(0))
+  expect(item('voice').audioEffects).toMatchObject([{ type: 'limiter', enabled: false }, { type: 'reverb' }])
+  await userEvent.click(effects.getByRole('button', { name: 'Remove effect' }).nth(0))
+  expect(item('voice').audioEffects).toMatchObject([{ type: 'reverb' }])
+})

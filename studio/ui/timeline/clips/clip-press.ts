@@ -8,7 +8,7 @@ import { useTimelineStore } from '@/document/core/timeline-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
 import type { TimelineItem } from '@/document/records'
 import { followsItsClip } from '@/editing/clips/cuts'
-import { splitItem } from '@/editing/clips/split'
+import { splitItemByHand } from '@/editing/clips/split'
 import {
   type BodyIntent,
   bodyIntent,
@@ -97,7 +97,7 @@ export function clickClip(event: MouseEvent<HTMLElement>, item: TimelineItem, tr
   if (trackLocked) return
   const { activeTool, selectedItemIds, selectItems } = SelectionStore.getState()
   if (activeTool === 'razor') {
-    splitItem(item.id, razorFrameAt(event))
+    splitItemByHand(item.id, razorFrameAt(event))
     return
   }
   if (!event.shiftKey && !event.ctrlKey && !event.metaKey) {

@@ -1,21 +1,25 @@
 import { meterPercent, volumeGain } from '@/audio/gains'
 import { soundCrossings } from '@/audio/mixdown/crossings'
-import { hasOwnSound, soundingTracks } from '@/audio/mixdown/sound-plan'
+import { type AudioSegment, hasOwnSound, planSound, soundingTracks } from '@/audio/mixdown/sound-plan'
 import {
   collectMeterSources,
+  collectNestedSources,
   type MeterLevel,
   type MeterSegment,
   type MeterSource,
   trackLevels,
 } from '@/audio/playback/meters'
+import { allCompositions } from '@/document/compositions/compositions'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
+import { rebuildTracksFromItems } from '@/document/core/tracks'
 import { buildTransitionWindows } from '@/document/core/transition-rules'
 import { TransitionsStore } from '@/document/core/transitions-store'
-import type { TimelineItem, Track, Transition } from '@/document/records'
+import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import type { CachedWaveform } from '@/media/records'
 import { waveformService } from '@/media/waveform/waveform-service'
 import type { MeterLevels } from './meter-motion'
@@ -29,9 +33,13 @@ interface MeteredTrack {
 interface MeteredTimeline {
   items: readonly TimelineItem[]
   tracks: readonly Track[]
-  transitions: readonly Transition[]
+  transitions: Transition[]
   fps: number
+  compositions: readonly Composition[]
+  keyframes: ItemKeyframes[]
   metered: MeteredTrack[]
+  /** What sounds within compound clips. */
+  nested: AudioSegment[]
 }
 
 /** 50 peaks a second are enough for a bar. */
@@ -67,6 +75,7 @@ function levelsAt(frame: number): Map<string, MeterLevel> {
     const request = { frame, fps: metered.fps, gainMultiplier: 1, trackVolumeGain: gain, segments, trackId }
     collectMeterSources(request, sources)
   }
+  collectNestedSources({ frame, fps: metered.fps, segments: metered.nested }, sources)
   for (const { mediaId } of sources) loadWaveform(mediaId)
   atPlayhead = { frame, timeline: metered, levels: trackLevels(sources, metered.tracks, waveforms) }
   return atPlayhead.levels
@@ -85,12 +94,18 @@ function readTimeline(): MeteredTimeline {
   const { items, tracks } = ItemsStore.getState()
   const { transitions } = TransitionsStore.getState()
   const { fps } = useTimelineStore.getState()
+  const { keyframes } = KeyframesStore.getState()
+  const compositions = allCompositions()
   const isSame =
     timeline?.items === items &&
     timeline.tracks === tracks &&
     timeline.transitions === transitions &&
-    timeline.fps === fps
-  if (!timeline || !isSame) timeline = { items, tracks, transitions, fps, metered: [] }
+    timeline.fps === fps &&
+    timeline.keyframes === keyframes &&
+    timeline.compositions === compositions
+  if (!timeline || !isSame) {
+    timeline = { items, tracks, transitions, fps, keyframes, compositions, metered: [], nested: [] }
+  }
   if (isSame) return timeline
   const itemById = new Map(items.map((item) => [item.id, item]))
   const crossings = soundCrossings(buildTransitionWindows(transitions, itemById), items, fps)
@@ -103,7 +118,18 @@ function readTimeline(): MeteredTimeline {
       .filter((item) => item.trackId === id && item.mediaId && hasOwnSound(item, items))
       .map((item) => meterSegment(item, crossings.get(item.id) ?? {}, fps)),
   }))
+  if (items.some((item) => item.compositionId)) timeline.nested = nestedSounds(timeline)
   return timeline
+}
+
+function nestedSounds({ items, tracks, compositions, ...timeline }: MeteredTimeline): AudioSegment[] {
+  const { segments } = planSound({
+    ...timeline,
+    tracks: rebuildTracksFromItems(items, tracks).map((track) => ({ ...track, guide: false })),
+    durationInFrames: Math.max(0, ...items.map(itemEnd)),
+    compositionById: new Map(compositions.map((composition) => [composition.id, composition])),
+  })
+  return segments.filter(({ path }) => path.length > 1)
 }
 
 function meterSegment(

@@ -1,0 +1,137 @@
+import {
+  AUDIO_EFFECT_DEFINITIONS,
+  AUDIO_EFFECT_TYPES,
+  type AudioEffectParameter,
+  type AudioEffectType,
+  audioMixProperty,
+  clampAudioEffectParams,
+} from '@quobrix/agent-core/catalogue/audio-effects'
+import { newId } from '@/base/ids'
+import { HistoryStore } from '@/document/core/history'
+import { setAudioEffects } from '@/document/core/item-commands'
+import type { AudioEffectStage, TimelineItem } from '@/document/records'
+import { removeKeyframesForProperty } from '@/editing/keys/keyframe-commands'
+import { Button } from '@/ui/kit/button'
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '@/ui/kit/dropdown-menu'
+import { useTranslate } from '@/ui/kit/use-translate'
+import { AddIcon } from './clip-effects'
+import { PlainNumberRow } from './plain-number-row'
+import { NumberRow } from './property-fields'
+import { EffectRowHeader, PropertySection } from './property-rows'
+
+/** What a clip's sound passes, from top to bottom. */
+export function AudioEffectsSection({ item }: { item: TimelineItem }) {
+  const translate = useTranslate()
+  const { audioEffects: stages = [] } = item
+  return (
+    <PropertySection title={translate('editor.inspector.audioEffects')} defaultOpen={stages.length > 0}>
+      {stages.map((stage, at) => (
+        <AudioEffectRow key={stage.id} item={item} stages={stages} at={at} />
+      ))}
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button variant="secondary" size="xs">
+            <AddIcon />
+            {translate('editor.inspector.addEffect', { defaultValue: 'Add effect' })}
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="start">
+          {AUDIO_EFFECT_TYPES.map((type) => (
+            <DropdownMenuItem
+              key={type}
+              onSelect={() => setAudioEffects(item.id, [...stages, newStage(type)])}
+            >
+              {AUDIO_EFFECT_DEFINITIONS[type].label}
+            </DropdownMenuItem>
+          ))}
+        </DropdownMenuContent>
+      </DropdownMenu>
+    </PropertySection>
+  )
+}
+
+interface AudioEffectRowProps {
+  item: TimelineItem
+  stages: readonly AudioEffectStage[]
+  at: number
+}
+
+function AudioEffectRow({ item, stages, at }: AudioEffectRowProps) {
+  const stage = stages[at]!
+  const { label, description, params } = AUDIO_EFFECT_DEFINITIONS[stage.type]
+  const isEnabled = stage.enabled !== false
+  const defaults = clampAudioEffectParams(stage.type)
+  const change = (fields: Partial<AudioEffectStage>) =>
+    setAudioEffects(item.id, stages.with(at, { ...stage, ...fields }))
+  const reset = () =>
+    HistoryStore.getState().group({ type: 'SET_AUDIO_EFFECTS' }, () => {
+      change({ params: defaults })
+      removeKeyframesForProperty(item.id, audioMixProperty(stage.id))
+    })
+  return (
+    <div className="quobrix-effect" data-enabled={isEnabled || undefined}>
+      <header>
+        <span data-tooltip={description}>{label}</span>
+        <EffectRowHeader
+          effectId={stage.id}
+          enabled={isEnabled}
+          isDefault={params.every(({ key }) => (stage.params[key] ?? defaults[key]) === defaults[key])}
+          canMoveUp={at > 0}
+          canMoveDown={at < stages.length - 1}
+          onMove={(_, step) => setAudioEffects(item.id, swapped(stages, at, at + step))}
+          onReset={reset}
+          onToggle={() => change({ enabled: !isEnabled })}
+          onRemove={() => setAudioEffects(item.id, stages.toSpliced(at, 1))}
+        />
+      </header>
+      {params.map((param) =>
+        param.key === 'mix' ? (
+          <NumberRow
+            key={param.key}
+            itemIds={[item.id]}
+            property={audioMixProperty(stage.id)}
+            label={param.label}
+            format={{ scale: 1, step: param.step, min: param.min, max: param.max }}
+          />
+        ) : (
+          <ParameterRow key={param.key} item={item} stage={stage} param={param} />
+        ),
+      )}
+    </div>
+  )
+}
+
+interface ParameterRowProps {
+  item: TimelineItem
+  stage: AudioEffectStage
+  param: AudioEffectParameter
+}
+
+function ParameterRow({ item, stage, param }: ParameterRowProps) {
+  const { key, label, unit, min, max, step, defaultValue } = param
+  return (
+    <PlainNumberRow
+      items={[item]}
+      {...{ label, min, max, step, unit: unit || undefined, command: 'SET_AUDIO_EFFECTS' }}
+      read={() => stage.params[key] ?? defaultValue}
+      patchOf={({ audioEffects = [] }, value) => ({
+        audioEffects: audioEffects.map((other) =>
+          other.id === stage.id ? { ...other, params: { ...other.params, [key]: value } } : other,
+        ),
+      })}
+    />
+  )
+}
+
+function newStage(type: AudioEffectType): AudioEffectStage {
+  return { id: newId(), type, params: clampAudioEffectParams(type) }
+}
+
+function swapped(stages: readonly AudioEffectStage[], at: number, other: number): AudioEffectStage[] {
+  return stages.with(at, stages[other]!).with(other, stages[at]!)
+}
