@@ -14,14 +14,11 @@ export function matteSourceKey(item: TimelineItem): string {
   return item.originId ?? item.id
 }
 
-/** Ids of the items that serve as track mattes, all their pieces included; they are never drawn as layers. */
+/** Ids of the items that others take as matte or effect input; they are never drawn as layers. */
 export function matteSourceIds(items: readonly TimelineItem[]): Set<string> {
-  const named = new Set(items.flatMap((item) => item.trackMatte?.itemId ?? []))
-  if (named.size === 0) return named
-  const keys = new Set(items.filter((item) => named.has(item.id)).map(matteSourceKey))
-  return new Set(
-    items.filter((item) => hasPicture(item) && keys.has(matteSourceKey(item))).map(({ id }) => id),
-  )
+  const ids = new Set<string>()
+  collectConsumedSources(new Map(items.map((item) => [item.id, item])), ids)
+  return ids
 }
 
 /** The piece that stands for a source at a timeline frame. */
@@ -101,15 +98,17 @@ export function drawingGroups(
 
 /** Adds the items that others take as matte or effect input, all their pieces included. */
 export function collectConsumedSources(itemById: ReadonlyMap<string, TimelineItem>, ids: Set<string>): void {
-  const items = [...itemById.values()]
-  for (const item of items) {
+  const keys = new Set<string>()
+  for (const item of itemById.values()) {
     for (const sourceId of consumedIds(item)) {
       const source = itemById.get(sourceId)
-      if (!source || source.id === item.id || hangsOn(item, source, itemById)) continue
-      const key = matteSourceKey(source)
-      for (const piece of items) if (hasPicture(piece) && matteSourceKey(piece) === key) ids.add(piece.id)
+      if (source && source.id !== item.id && !hangsOn(item, source, itemById))
+        keys.add(matteSourceKey(source))
     }
   }
+  if (keys.size === 0) return
+  for (const item of itemById.values())
+    if (hasPicture(item) && keys.has(matteSourceKey(item))) ids.add(item.id)
 }
 
 /** The work behind a video's subject matte; its stored result is found by the key. */

@@ -4,7 +4,7 @@ import type { Point, Size } from '@/base/geometry'
 import { applyCompositionControlValues } from '@/document/compositions/control-values'
 import { patchItem } from '@/document/core/item-patch'
 import { enclosingGroup, itemEnd } from '@/document/core/item-rules'
-import { collectConsumedSources, matteSourceIds, trackMatteSourceOf } from '@/document/core/matte-sources'
+import { matteSourceIds, trackMatteSourceOf } from '@/document/core/matte-sources'
 import { visibleTracks } from '@/document/core/tracks'
 import type { Composition, ItemKeyframes, TimelineItem } from '@/document/records'
 import { layerQuad } from '@/render/frame/layer-bounds'
@@ -167,7 +167,6 @@ function flattenNestedEntries(
 /** What draws by itself at a frame, in drawing order. */
 export function shownLayers({ tracks, items }: ReviewTimeline, frame: number): TimelineItem[] {
   const consumed = matteSourceIds(items)
-  collectConsumedSources(new Map(items.map((item) => [item.id, item])), consumed)
   const stack = visibleTracks(tracks)
     .filter((track) => !track.guide)
     .toSorted((a, b) => b.order - a.order)

@@ -71,4 +71,11 @@ describe('MotionBlurRenderer', () => {
     expect(renderer.renderEach(2, width, height, () => null, 'srgb')).toBeNull()
     expect(renderer.render(picture(), width, height, [], 'srgb')).toBeNull()
   })
+
+  it('leaves what no texture holds to the canvas', async () => {
+    const { maxTextureDimension2D: largest } = (await testDevice()).limits
+    const blurred = (side: number) =>
+      renderer.render(new OffscreenCanvas(side, 1), width, height, [quad(0, 0)], 'srgb')
+    expect([blurred(largest - 1), blurred(largest - 2)]).toEqual([null, expect.anything()])
+  })
 })

@@ -15,6 +15,8 @@ import { type PassOutput, PassVariants } from './pass-variants'
 
 const LIGHT_FORMAT = 'rgba16float'
 const INSTANCE_FLOATS = 12
+/** Texels: a transparent one on each side keeps the edges of a turned layer smooth. */
+const BORDER = 2
 
 /** Where one moment of the layer lies on the output, in pixels, clockwise from the top left corner. */
 export interface MotionBlurQuad {
@@ -62,7 +64,7 @@ export class MotionBlurRenderer {
     this.hdrPeak = peak
   }
 
-  /** One picture in many places; null without places. The next call overwrites the canvas. */
+  /** One picture in many places; null without places, or when it is too large. The next call overwrites the canvas. */
   render(
     source: CanvasImageSource,
     width: number,
@@ -70,7 +72,7 @@ export class MotionBlurRenderer {
     quads: readonly MotionBlurQuad[],
     colorSpace: PredefinedColorSpace,
   ): OffscreenCanvas | null {
-    if (quads.length === 0) return null
+    if (quads.length === 0 || !this.holds(source)) return null
     const output = this.begin(width, height, quads.length, colorSpace)
     if (!output) return null
     this.addSamples(source, quads, colorSpace, 'clear')
@@ -92,6 +94,7 @@ export class MotionBlurRenderer {
     for (let index = 0; index < count; index++) {
       const moment = sample(index)
       if (!moment) continue
+      if (!this.holds(moment.source)) return null
       this.addSamples(moment.source, [moment.quad], colorSpace, drawn === 0 ? 'clear' : 'load')
       drawn++
     }
@@ -121,6 +124,11 @@ export class MotionBlurRenderer {
     return output
   }
 
+  private holds(source: CanvasImageSource): boolean {
+    const { width, height } = mediaSourceSize(source)
+    return Math.max(width, height) + BORDER <= this.device.limits.maxTextureDimension2D
+  }
+
   private addSamples(
     source: CanvasImageSource,
     quads: readonly MotionBlurQuad[],
@@ -129,8 +137,7 @@ export class MotionBlurRenderer {
   ): void {
     const { width, height } = mediaSourceSize(source)
     this.upload = this.fit(this.upload, 'motion-blur-upload', width, height)
-    // A transparent texel all around keeps the edges of a turned layer smooth.
-    this.layer = this.fit(this.layer, 'motion-blur-linear-layer', width + 2, height + 2)
+    this.layer = this.fit(this.layer, 'motion-blur-linear-layer', width + BORDER, height + BORDER)
     copySourceToTexture(this.device, source, this.upload, { colorSpace })
     const instances = this.writeInstances(quads)
 

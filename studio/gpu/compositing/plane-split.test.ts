@@ -44,6 +44,18 @@ describe('splitPlanes', () => {
     for (const { points } of fragments) expect(points).toHaveLength(4)
   })
 
+  it('orders as many planes as it takes, in any order', () => {
+    const depths = Array.from({ length: 4096 }, (_, index) => 5 + index)
+    for (const order of [depths, depths.toReversed()]) {
+      const { fragments, capped } = splitPlanes(
+        order.map((depth) => card(depth, 0, depth)),
+        0.001,
+      )
+      expect(capped).toBe(false)
+      expect(fragments.map(({ source }) => source)).toEqual(depths.toReversed())
+    }
+  })
+
   it('drops what has no area and leaves all whole beyond the cap', () => {
     const line = {
       points: [

@@ -19,11 +19,11 @@ interface Plane {
   offset: number
 }
 
-interface PlaneNode {
-  plane: Plane
+interface Division {
+  front: PlaneFragment[]
   coplanar: PlaneFragment[]
-  front: PlaneNode | null
-  back: PlaneNode | null
+  back: PlaneFragment[]
+  cuts: number
 }
 
 /**
@@ -35,49 +35,54 @@ export function splitPlanes(
   epsilon: number,
   cap = PLANE_SPLIT_CAP,
 ): { fragments: PlaneFragment[]; capped: boolean } {
-  const whole = polygons
+  const whole: PlaneFragment[] = polygons
     .filter(({ points }) => planeOf(points) !== null)
     .map(({ points, source }) => ({ points: [...points], source, whole: true }))
-  const budget = { splits: cap - whole.length }
-  const tree = budget.splits < 0 ? null : buildPlaneTree(whole, epsilon, budget)
-  if (budget.splits < 0) return { fragments: byMeanDepth(whole), capped: true }
+  let cutsLeft = cap - whole.length
   const fragments: PlaneFragment[] = []
-  collectBackToFront(tree, fragments)
-  return { fragments, capped: false }
+  const open = [{ polygons: whole, isSorted: false }]
+  while (cutsLeft >= 0) {
+    const next = open.pop()
+    if (!next) return { fragments, capped: false }
+    const { polygons, isSorted } = next
+    if (isSorted) fragments.push(...polygons)
+    if (isSorted || polygons.length === 0) continue
+    // Layers often come in the order of their depth, which the middle one halves.
+    const middle = (polygons.length - 1) >> 1
+    const plane = planeOf(polygons[middle]!.points)
+    if (!plane) {
+      open.push({ polygons: polygons.toSpliced(middle, 1), isSorted: false })
+      continue
+    }
+    const { front, coplanar, back, cuts } = divide(polygons, plane, epsilon)
+    cutsLeft -= cuts
+    // What lies on the viewer's side of a plane covers the plane, and that covers the far side.
+    const [near, far] = plane.offset < 0 ? [front, back] : [back, front]
+    open.push(
+      { polygons: near, isSorted: false },
+      { polygons: coplanar, isSorted: true },
+      { polygons: far, isSorted: false },
+    )
+  }
+  return { fragments: byMeanDepth(whole), capped: true }
 }
 
-/** Gives up, with the budget below zero, when there are more cuts than it allows. */
-function buildPlaneTree(
-  polygons: readonly PlaneFragment[],
-  epsilon: number,
-  budget: { splits: number },
-): PlaneNode | null {
-  const [first, ...rest] = polygons
-  if (!first) return null
-  const plane = planeOf(first.points)
-  if (!plane) return buildPlaneTree(rest, epsilon, budget)
-  const coplanar = [first]
-  const front: PlaneFragment[] = []
-  const back: PlaneFragment[] = []
-  for (const polygon of rest) {
+function divide(polygons: readonly PlaneFragment[], plane: Plane, epsilon: number): Division {
+  const division: Division = { front: [], coplanar: [], back: [], cuts: 0 }
+  for (const polygon of polygons) {
     const distances = polygon.points.map((point) => distanceTo(plane, point))
     const reachesFront = distances.some((distance) => distance > epsilon)
     const reachesBack = distances.some((distance) => distance < -epsilon)
     if (reachesFront && reachesBack) {
-      if (--budget.splits < 0) return null
       const pieces = splitPolygon(polygon, distances, epsilon)
-      front.push(pieces.front)
-      back.push(pieces.back)
-    } else if (reachesFront) front.push(polygon)
-    else if (reachesBack) back.push(polygon)
-    else coplanar.push(polygon)
+      division.front.push(pieces.front)
+      division.back.push(pieces.back)
+      division.cuts++
+    } else if (reachesFront) division.front.push(polygon)
+    else if (reachesBack) division.back.push(polygon)
+    else division.coplanar.push(polygon)
   }
-  return {
-    plane,
-    coplanar,
-    front: buildPlaneTree(front, epsilon, budget),
-    back: budget.splits < 0 ? null : buildPlaneTree(back, epsilon, budget),
-  }
+  return division
 }
 
 function splitPolygon(
@@ -101,15 +106,6 @@ function splitPolygon(
     }
   }
   return { front: { points: front, source, whole: false }, back: { points: back, source, whole: false } }
-}
-
-/** What lies on the viewer's side of a plane covers the plane, and that covers the far side. */
-function collectBackToFront(node: PlaneNode | null, fragments: PlaneFragment[]): void {
-  if (!node) return
-  const viewerInFront = node.plane.offset < 0
-  collectBackToFront(viewerInFront ? node.back : node.front, fragments)
-  fragments.push(...node.coplanar)
-  collectBackToFront(viewerInFront ? node.front : node.back, fragments)
 }
 
 function byMeanDepth(polygons: readonly PlaneFragment[]): PlaneFragment[] {

@@ -10,30 +10,41 @@ export function hashAt(x: number, y: number): number {
   return (pcgHash(bits[0]! ^ pcgHash(bits[1]!)) >>> 8) / 16777216
 }
 
-/** Four octaves, from 0 to 1. */
-export function fractalNoise(x: number, y: number): number {
-  const sum =
-    noiseAt(x, y) * 8 +
-    noiseAt(x * 2.03 + 17, y * 2.03 + 17) * 4 +
-    noiseAt(x * 4.01 + 43, y * 4.01 + 43) * 2 +
-    noiseAt(x * 8.05 + 71, y * 8.05 + 71)
-  return Math.min(1, Math.max(0, (sum / 15 - 0.5) * 1.5 + 0.5))
+const OCTAVES = [
+  { scale: 1, shift: 0, weight: 8 },
+  { scale: 2.03, shift: 17, weight: 4 },
+  { scale: 4.01, shift: 43, weight: 2 },
+  { scale: 8.05, shift: 71, weight: 1 },
+]
+
+/** Four octaves, from 0 to 1, for a line of pixels that lie `step` apart. */
+export function fractalNoiseLine(y: number, step: number, line: Float64Array): void {
+  line.fill(0)
+  for (const { scale, shift, weight } of OCTAVES) {
+    const row = Math.floor(y * scale + shift)
+    const down = softStep(0, 1, y * scale + shift - row)
+    const cornerAt = (column: number) => hashAt(column, row) * (1 - down) + hashAt(column, row + 1) * down
+    let [column, left, right] = [Number.NaN, 0, 0]
+    for (let pixel = 0; pixel < line.length; pixel++) {
+      const x = (pixel + 0.5) * step * scale + shift
+      if (Math.floor(x) !== column) {
+        column = Math.floor(x)
+        left = cornerAt(column)
+        right = cornerAt(column + 1)
+      }
+      const t = x - column
+      line[pixel]! += (left + (right - left) * t * t * (3 - 2 * t)) * weight
+    }
+  }
+  for (let pixel = 0; pixel < line.length; pixel++) {
+    line[pixel] = Math.min(1, Math.max(0, (line[pixel]! / 15 - 0.5) * 1.5 + 0.5))
+  }
 }
 
 export function softStep(start: number, end: number, value: number): number {
   if (start === end) return value >= end ? 1 : 0
   const t = Math.min(1, Math.max(0, (value - start) / (end - start)))
   return t * t * (3 - 2 * t)
-}
-
-function noiseAt(x: number, y: number): number {
-  const column = Math.floor(x)
-  const row = Math.floor(y)
-  const across = softStep(0, 1, x - column)
-  const down = softStep(0, 1, y - row)
-  const top = hashAt(column, row) * (1 - across) + hashAt(column + 1, row) * across
-  const bottom = hashAt(column, row + 1) * (1 - across) + hashAt(column + 1, row + 1) * across
-  return top * (1 - down) + bottom * down
 }
 
 function pcgHash(value: number): number {

@@ -1,5 +1,5 @@
 import type { Size } from '@/base/geometry'
-import { fractalNoise, softStep } from './noise'
+import { fractalNoiseLine, softStep } from './noise'
 
 /** Pixel access and grid of the looks that work in pixels; the functions below are the same on the processor. */
 export const TRANSITION_WGSL = /* wgsl */ `
@@ -52,43 +52,48 @@ export function boxCover(dx: number, dy: number, halfWidth: number, halfHeight: 
   return coveredLength(dx, halfWidth) * coveredLength(dy, halfHeight)
 }
 
-/** Premultiplied, each 0 to 1. */
-export type Rgba = readonly [red: number, green: number, blue: number, alpha: number]
+/** Premultiplied, each 0 to 1. Written in place, as a frame has millions of pixels. */
+export type Rgba = Float64Array
 
-/** A side's colour at a pixel position, transparent outside the frame. */
-export type ClipAt = (outgoing: boolean, x: number, y: number) => Rgba
+/** Writes a side's colour at a pixel position, transparent outside the frame. */
+export type ClipAt = (outgoing: boolean, x: number, y: number, color: Rgba) => void
 
-export function mixRgba(first: Rgba, second: Rgba, share: number): Rgba {
-  return [
-    first[0] + (second[0] - first[0]) * share,
-    first[1] + (second[1] - first[1]) * share,
-    first[2] + (second[2] - first[2]) * share,
-    first[3] + (second[3] - first[3]) * share,
-  ]
+export interface PixelFrame extends Size {
+  clipAt: ClipAt
+  progress: number
+  directionIndex: number
 }
 
-/** One pixel of the page burn. */
-export function pageBurnCanvas(
-  clipAt: ClipAt,
-  x: number,
-  y: number,
-  size: Size,
-  progress: number,
-  directionIndex: number,
-): Rgba {
+/** Writes the colour of a pixel; asked for line by line. */
+export type PaintPixel = (x: number, y: number, color: Rgba) => void
+
+export function mixInto(color: Rgba, other: Rgba, share: number): void {
+  for (let channel = 0; channel < 4; channel++) color[channel]! += (other[channel]! - color[channel]!) * share
+}
+
+const EMBER = Float64Array.of(1, 0.55, 0.15, 1)
+
+export function pageBurnCanvas(frame: PixelFrame): PaintPixel {
+  const { clipAt, width, height, progress, directionIndex } = frame
   const band = 0.06
-  const along = directionIndex >= 2 ? y / size.height : x / size.width
-  const place = directionIndex % 2 === 1 ? 1 - along : along
-  const ragged = fractalNoise((x / size.height) * 5, (y / size.height) * 5)
-  const burning = progress * (1 + 2 * band) - band - (place + (ragged - place) * 0.35)
-  const [red, green, blue, alpha] = clipAt(true, x, y)
-  if (burning <= 0) {
-    const left = 1 - 0.9 * softStep(-band, 0, burning)
-    return [red * left, green * left, blue * left, alpha]
+  const ragged = new Float64Array(Math.ceil(width))
+  const incoming = new Float64Array(4)
+  let line = Number.NaN
+  return (x, y, color) => {
+    if (line !== y) fractalNoiseLine((y / height) * 5, 5 / height, ragged)
+    line = y
+    const along = directionIndex >= 2 ? y / height : x / width
+    const place = directionIndex % 2 === 1 ? 1 - along : along
+    const burning = progress * (1 + 2 * band) - band - (place + (ragged[Math.floor(x)]! - place) * 0.35)
+    clipAt(burning < band, x, y, color)
+    if (burning >= band) return
+    const left = burning > 0 ? 0.1 : 1 - 0.9 * softStep(-band, 0, burning)
+    for (let channel = 0; channel < 3; channel++) color[channel]! *= left
+    if (burning <= 0) return
+    mixInto(color, EMBER, softStep(0, 0.3, burning / band))
+    clipAt(false, x, y, incoming)
+    mixInto(color, incoming, softStep(0.3, 1, burning / band))
   }
-  const charred: Rgba = [red * 0.1, green * 0.1, blue * 0.1, alpha]
-  const glow = mixRgba(charred, [1, 0.55, 0.15, 1], softStep(0, 0.3, burning / band))
-  return mixRgba(glow, clipAt(false, x, y), softStep(0.3, 1, burning / band))
 }
 
 /** The progress of one of many parts that start one after another; `place` runs from 0 to 1. */

@@ -39,6 +39,12 @@ const SHADERS = [
   return getToColor(vec2f(x - 1.0, fx.uv.y));
 }`,
   },
+  ...[true, false].map((consume) => ({
+    id: consume ? 'eats' : 'sees',
+    kind: 'effect',
+    source: 'fn shade() -> vec4f { return vec4f(input_other(fx.uv).r, 0.0, 1.0, 1.0); }',
+    inputs: [{ name: 'other', consume }],
+  })),
   { id: 'broken', name: 'broken', kind: 'effect', source: 'fn shade() -> vec4f { return 1; }' },
 ]
 
@@ -80,6 +86,16 @@ it('draws lengths in pixels of the project', async () => {
   const film = await openFilm([shaded('layer', 'bars')])
   const reds = await film.pixelsAt(0, [20, 5], [100, 5], [180, 5])
   expect(reds.map(([red]) => red)).toEqual([255, 0, 255])
+})
+
+it('hides a layer that only feeds a shader', async () => {
+  const above = makeSolid('above', '#ff0000', { trackId: 'V2' })
+  const colorWith = async (shaderId: string) => {
+    const film = await openFilm([shaded('reader', shaderId, { other: 'above' }), above])
+    return (await film.pixelsAt(0, [5, 5]))[0]
+  }
+  expect(await colorWith('eats')).toEqual([255, 0, 255, 255])
+  expect(await colorWith('sees')).toEqual([255, 0, 0, 255])
 })
 
 it('refuses an export whose shader does not compile, and a preview says what it lacks', async () => {

@@ -25,18 +25,17 @@ export class LottiePlayers {
   })
   private isDisposed = false
 
-  /** An edited layer gets a new player. Null when there is none for it. */
+  /** An edited layer gets a new player, also for those who asked before the edit. Null when there is none for it. */
   async open(item: LottieItem, src: string): Promise<LottieRenderer | null> {
-    const signature = lottieSignature(item, src)
-    let player = this.players.get(item.id)
-    if (player?.signature !== signature) {
-      player = { signature, bytes: bytesOf(item), opened: openPlayer(item, src) }
-      this.players.set(item.id, player)
+    let player = this.playerFor(item, src)
+    while (true) {
+      const renderer = await player.opened
+      if (this.isDisposed) return null
+      // Others may have taken its room while it was loading.
+      const current = this.players.get(item.id) ?? this.playerFor(item, src)
+      if (current === player) return renderer
+      player = current
     }
-    const renderer = await player.opened
-    if (this.isDisposed) return null
-    // Others may have taken its room while it was loading.
-    return this.players.get(item.id) === player ? renderer : this.open(item, src)
   }
 
   /** As many as stay open side by side. */
@@ -53,6 +52,15 @@ export class LottiePlayers {
   dispose(): void {
     this.isDisposed = true
     this.players.clear()
+  }
+
+  private playerFor(item: LottieItem, src: string): LottiePlayer {
+    const signature = lottieSignature(item, src)
+    const known = this.players.get(item.id)
+    if (known?.signature === signature) return known
+    const player = { signature, bytes: bytesOf(item), opened: openPlayer(item, src) }
+    this.players.set(item.id, player)
+    return player
   }
 }
 

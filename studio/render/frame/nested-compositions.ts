@@ -4,6 +4,7 @@ import { buildEvaluationContext } from '@/animation/values/evaluate-item'
 import { itemSourceFrameAt } from '@/animation/values/source-time'
 import { compositionsPlayedBy } from '@/document/compositions/composition-rules'
 import { applyCompositionControlValues } from '@/document/compositions/control-values'
+import { effectsRevision } from '@/document/core/effect-registry'
 import { rebuildTracksFromItems } from '@/document/core/tracks'
 import type { Composition, CompositionItem, Scene3DSettings, Transition } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
@@ -64,17 +65,27 @@ export function buildCompositionRenderData(
 export class NestedCompositions {
   readonly data = new Map<string, CompositionRenderData>()
   /** What the data was made of. */
-  private records: Map<string, Composition> | null = null
+  private records = new Map<string, Composition>()
+
+  private isRootNew = true
 
   constructor(
-    private readonly root: ExportComposition,
+    private root: ExportComposition,
     private readonly renderMode: 'preview' | 'export',
   ) {}
 
+  /** Another state of the timeline that plays them. */
+  replaceRoot(root: ExportComposition): void {
+    if (projectSceneOf(root) !== projectSceneOf(this.root)) this.records.clear()
+    this.root = root
+    this.isRootNew = true
+  }
+
   refresh(): void {
-    const { compositionById, tracks, transitions, scene3d, projectScene3d = scene3d } = this.root
+    const { compositionById, tracks, transitions } = this.root
     const before = this.records
-    if (before && [...before].every(([id, record]) => compositionById.get(id) === record)) return
+    if (!this.isRootNew && [...before].every(([id, record]) => compositionById.get(id) === record)) return
+    this.isRootNew = false
     const records = new Map<string, Composition>()
     const open = compositionsShownBy(
       tracks.flatMap((track) => track.items),
@@ -85,12 +96,19 @@ export class NestedCompositions {
       if (!composition || records.has(id)) continue
       records.set(id, composition)
       open.push(...compositionsShownBy(composition.items, composition.transitions))
-      if (before?.get(id) !== composition)
-        this.data.set(id, nestedRenderData(composition, this.renderMode, projectScene3d))
+      if (before.get(id) !== composition)
+        this.data.set(id, nestedRenderData(composition, this.renderMode, projectSceneOf(this.root)))
     }
     for (const id of this.data.keys()) if (!records.has(id)) this.data.delete(id)
     this.records = records
   }
+}
+
+function projectSceneOf({
+  scene3d,
+  projectScene3d = scene3d,
+}: ExportComposition): Scene3DSettings | undefined {
+  return projectScene3d
 }
 
 /** The composition with the clip's own control values in its layers; kept while neither changes. */
@@ -140,15 +158,15 @@ function withControlValues(
   }
 }
 
-const plans = new WeakMap<CompositionRenderData, RenderPlan>()
+const plans = new WeakMap<CompositionRenderData, { revision: number; plan: RenderPlan }>()
 
-/** Kept as long as the data. */
+/** Kept as long as the data; custom shaders tell which layers only feed them. */
 export function renderPlanOf(data: CompositionRenderData): RenderPlan {
-  let plan = plans.get(data)
-  if (!plan) {
-    plan = buildRenderPlan({ tracks: data.sortedTracks, transitions: data.transitions })
-    plans.set(data, plan)
-  }
+  const revision = effectsRevision()
+  const known = plans.get(data)
+  if (known?.revision === revision) return known.plan
+  const plan = buildRenderPlan({ tracks: data.sortedTracks, transitions: data.transitions })
+  plans.set(data, { revision, plan })
   return plan
 }
 

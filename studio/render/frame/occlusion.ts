@@ -1,3 +1,4 @@
+import { placePoint } from '@/animation/values/box-matrix'
 import type { Size } from '@/base/geometry'
 import { getGpuEffect } from '@/document/core/effect-registry'
 import type { EffectEntry, TimelineItem } from '@/document/records'
@@ -6,10 +7,12 @@ import { canvasBlendOperation } from '@/gpu/compositing/blend-modes'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { buildItemDrawRequest } from '../layers/draw-request'
 import { clippingGroupsOf } from '../layers/group-box'
+import { layerTurn } from '../layers/layer-placement'
 import { resolveRenderTransform } from '../layers/layer-values'
 import { masksAbove } from '../layers/shape-masks'
 import type { LayerStack, RenderContext } from '../records'
 import { itemEvaluationFrame } from './frame-state'
+import { boundsOfPoints } from './layer-bounds'
 import { openNestedStack } from './nested-stack'
 import type { TrackRenderState } from './render-plan'
 
@@ -60,7 +63,11 @@ export async function isFullyOccludingItem(
     shown.crop,
     shown.type === 'composition' ? 'fill' : 'contain',
   )
-  const { x, y, width, height } = viewportRect
+  const [right, bottom] = [viewportRect.x + viewportRect.width, viewportRect.y + viewportRect.height]
+  // A half turn or a flip about an anchor beside the middle moves it.
+  const turn = layerTurn(shown, transform, canvas)
+  const corners = [viewportRect, { x: right, y: bottom }].map((corner) => placePoint(turn, corner))
+  const { x, y, width, height } = boundsOfPoints(corners)
   return (
     Object.values(featherPixels).every((feather) => feather === 0) &&
     Math.max(x, y) <= EDGE_TOLERANCE &&

@@ -81,7 +81,7 @@ export async function createCompositionRenderer(
 export class RenderOrchestrator implements ExportRenderer {
   private readonly renderMode: RenderMode
   private readonly media: RenderMedia
-  private nested: NestedCompositions
+  private readonly nested: NestedCompositions
   private data: CompositionRenderData
   private rctx: RenderContext
   private readonly scrubbingCache = new ScrubbingCache()
@@ -141,12 +141,10 @@ export class RenderOrchestrator implements ExportRenderer {
   replaceComposition(film: ExportComposition): void {
     const composition = placedInTimeline(film)
     this.composition = composition
-    this.nested = new NestedCompositions(composition, this.renderMode)
+    this.nested.replaceRoot(composition)
     this.data = buildCompositionRenderData(composition, this.renderMode)
     this.rctx = {
       ...this.rctx,
-      subCompRenderData: this.nested.data,
-      instanceSubCompRenderDataCache: new Map(),
       canvasSettings: {
         ...this.rctx.canvasSettings,
         motionBlur: composition.motionBlur,

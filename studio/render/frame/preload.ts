@@ -59,10 +59,7 @@ export async function preloadMedia(
 
   const openedAt = performance.now()
   await untilAborted(
-    media.load(
-      items.filter(({ id }) => priority.has(id)),
-      priority,
-    ),
+    media.load(items.filter(({ id }) => priority.has(id)).map(rctx.getCurrentItem), priority),
     signal,
   )
   if (isPreview) {

@@ -13,7 +13,7 @@ export interface RenderPlan {
   visibleShapeMasks: readonly PlannedMask[]
   visibleAdjustmentLayers: readonly AdjustmentLayer[]
   transitionWindows: readonly TransitionWindow[]
-  /** Items that only serve as mattes and are no layers themselves. */
+  /** Items that only serve others, as matte or effect input, and are no layers themselves. */
   matteSources: ReadonlySet<string>
 }
 

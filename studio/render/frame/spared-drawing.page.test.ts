@@ -90,6 +90,16 @@ it.each<[string, TimelineItem[], Partial<ExportComposition>]>([
   expect(spared.findIndex((value, at) => Math.abs(value - whole[at]!) > 1)).toBe(-1)
 })
 
+it.each([
+  ['turned', { rotation: 180, anchorX: 0 }],
+  ['mirrored', { flipHorizontal: true, anchorX: 0 }],
+])('shows what lies below a picture that is %s aside', async (_, transform) => {
+  const below = makeSolid('below', '#00ff00')
+  const aside = { ...photo, trackId: 'V2', transform: { ...photo.transform, ...transform } } as TimelineItem
+  const pixels = await pixelsOf(makeComposition([below, aside]))
+  expect([...pixels.slice(-4)]).toEqual([0, 255, 0, 255])
+})
+
 it('shows the background through a hole in a nested composition that is opaque otherwise', async () => {
   const hole = makeSolid('hole', '#ffffff', {
     ...{ trackId: 'V2', blendMode: 'silhouette-alpha', transform: { width: 100 } },

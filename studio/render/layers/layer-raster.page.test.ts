@@ -34,7 +34,7 @@ it('draws a layer upright at a scale of its own, cut to its rounded box and its 
 
 it('stays within what a canvas can hold, and makes none for an empty box', async () => {
   expect(
-    (await rasterOf(makeSolid('wide', '#fff', { transform: { width: 4096, height: 2 } }), 100))!.scale,
+    (await rasterOf(makeSolid('wide', '#fff', { transform: { width: 4095, height: 2 } }), 100))!.scale,
   ).toBe(2)
   expect(await rasterOf(makeSolid('none', '#fff', { transform: { width: 0 } }), 1)).toBeNull()
 })

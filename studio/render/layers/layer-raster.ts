@@ -18,7 +18,8 @@ export interface LayerRaster {
 
 export type DrawLayer = (target: Canvas2D, request: ItemDrawRequest, opacity: number) => Promise<void>
 
-const MAX_SIDE_PX = 8192
+/** What every GPU holds, less the border that motion blur puts around it. */
+const MAX_SIDE_PX = 8190
 
 /** Null for a box without area. The canvas comes from the pool and is the caller's to give back. */
 export async function renderLayerRaster(
@@ -39,8 +40,8 @@ export async function renderLayerRaster(
   const padded = { width: width + pad[0] + pad[2], height: height + pad[1] + pad[3] }
   const scale = Math.min(wantedScale, MAX_SIDE_PX / padded.width, MAX_SIDE_PX / padded.height)
   const { canvas, ctx } = rctx.canvasPool.acquire({
-    width: Math.max(1, Math.ceil(padded.width * scale)),
-    height: Math.max(1, Math.ceil(padded.height * scale)),
+    width: rasterSide(padded.width * scale),
+    height: rasterSide(padded.height * scale),
   })
   try {
     ctx.setTransform(
@@ -53,6 +54,10 @@ export async function renderLayerRaster(
     rctx.canvasPool.release(canvas)
     throw error
   }
+}
+
+function rasterSide(length: number): number {
+  return Math.min(MAX_SIDE_PX, Math.max(1, Math.ceil(length)))
 }
 
 /** Px of the raster onto px of the upright box. */

@@ -61,7 +61,12 @@ it('shows changed colours inside a compound clip, and again when they change', a
   const preview = await open([clip], {}, { mode: 'preview', getLiveItemSnapshot: () => shown })
   expect((await preview.pixelsAt(3, [160, 90]))[0]).toEqual([0, 255, 0, 255])
   shown = Object.assign({ ...clip }, { colorOverrides: { c0: '#0000ff' } })
-  expect((await preview.pixelsAt(3, [160, 90]))[0]).toEqual([0, 0, 255, 255])
+  // Its media are opened ahead while it is drawn.
+  const [pixels] = await Promise.all([
+    preview.pixelsAt(3, [160, 90]),
+    preview.orchestrator.preload({ priorityFrames: [3] }),
+  ])
+  expect(pixels[0]).toEqual([0, 0, 255, 255])
 })
 
 it('names an animation that it cannot play, or fails where a gap would mislead', async () => {

@@ -1,3 +1,4 @@
+import { IDENTITY } from '@/animation/values/box-matrix'
 import type { Rect, Size } from '@/base/geometry'
 import { outputScale } from '@/document/values/output-scale'
 import type { ItemDrawRequest, RenderContext, ShapeMaskRecord } from '../records'
@@ -5,9 +6,20 @@ import { drawnTexture, keptTexture } from './drawn-textures'
 import { drawItemMasks, type MaskPlan } from './item-masks'
 import { ownMaskGeometry } from './plain-item'
 import { fillMask } from './shape-masks'
+import { numberOf } from './surface-cache'
 
 /** What a layer's own masks let through, in the alpha of a texture that covers this part of the frame. */
 export function ownMaskTexture(draw: ItemDrawRequest, plan: MaskPlan, surface: Rect): Promise<GPUTexture> {
+  const { item, rctx } = draw
+  const { logicalWidth, logicalHeight } = rctx.canvasSettings
+  const look = JSON.stringify([
+    ...[numberOf(item.masks!), ownMaskGeometry(draw, IDENTITY)],
+    ...[surface, logicalWidth, logicalHeight],
+  ])
+  return keptTexture(rctx, { slot: `own masks ${item.id}`, look }, () => drawOwnMasks(draw, plan, surface))
+}
+
+function drawOwnMasks(draw: ItemDrawRequest, plan: MaskPlan, surface: Rect): Promise<GPUTexture> {
   const { rctx } = draw
   const { canvasSettings: canvas } = rctx
   const isSoft = plan.steps.some(({ feather, pointFeathers }) => feather > 0 || pointFeathers)

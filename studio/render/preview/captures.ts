@@ -14,7 +14,7 @@ const SMALLEST_SIDE = 2
 
 const log = createLogger('PreviewRenderer')
 
-/** Offers what is on the screen as a picture, until the answered function takes it back. */
+/** Offers the frame on the screen as a picture of the film, until the answered function takes it back. */
 export function publishCaptures(screen: HTMLCanvasElement): () => void {
   /** Draws whole frames beside the preview, whose own picture may be smaller. */
   const renderer = new TimelineRenderer((canvas) => canvas, { useProxyMedia: false })
@@ -36,16 +36,17 @@ export function publishCaptures(screen: HTMLCanvasElement): () => void {
     return picture
   }
   const shownPicture = () => (PreviewCaptureStore.getState().displayedFrame === null ? null : copyOf(screen))
+  // A view of the editor is not what the film shows.
+  const isFilmShown = () => editorViewCamera() === undefined
+  const filmPicture = async () => (isFilmShown() ? shownPicture() : drawWhole())
 
   const capture = async (options: CaptureOptions): Promise<Blob | null> => {
     const { format: type = 'image/jpeg', quality = 0.9, fullResolution = false, fresh = false } = options
     try {
       const isLargeEnough = (options.width ?? 0) <= screen.width && (options.height ?? 0) <= screen.height
       const isWhole = screen.width === drawnTimeline().width
-      // A view of the editor is not what the film shows.
-      const isFilm = editorViewCamera() === undefined
       const shown =
-        !fresh && isFilm && (isWhole || (!fullResolution && isLargeEnough)) ? shownPicture() : null
+        !fresh && isFilmShown() && (isWhole || (!fullResolution && isLargeEnough)) ? shownPicture() : null
       const picture = shown ?? (await drawWhole())
       if (!picture) return null
       const size = targetSize(picture, options)
@@ -62,9 +63,9 @@ export function publishCaptures(screen: HTMLCanvasElement): () => void {
   }
 
   PreviewCaptureStore.setState({
-    captureCanvasSource: async () => shownPicture(),
+    captureCanvasSource: filmPicture,
     async captureFrameImageData() {
-      const picture = shownPicture()
+      const picture = await filmPicture()
       return picture && picture.getContext('2d')!.getImageData(0, 0, picture.width, picture.height)
     },
     /** One at a time: who asks for the same meanwhile gets the same picture, unless it must be newer. */

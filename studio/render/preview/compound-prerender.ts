@@ -5,6 +5,7 @@ import { createLogger } from '@/base/logger'
 import { allCompositions } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
 import { resolveDrawnClip } from '@/document/core/linked-clips'
+import { CompositionNavigationStore } from '@/document/core/navigation-store'
 import { PlaybackStore } from '@/document/core/playback-store'
 import { CurrentProjectStore } from '@/document/core/project-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -14,6 +15,7 @@ import type { ExportComposition } from '@/media/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { compositionContentVersion, compositionRenderData } from '../frame/composition-data'
 import { createCompositionRenderer } from '../frame/orchestrator'
+import { PreviewCaptureStore } from './preview-capture-store'
 
 interface PrerenderRequest {
   /** Another text whenever the picture is another one. */
@@ -76,14 +78,23 @@ export function prerenderedPicture(compositionId: string, frame: number): Offscr
 /** While a compound clip is selected, the ends of what it plays are drawn ahead: it opens without a gap. */
 export function prerenderSelectedCompound(): () => void {
   let release = () => {}
-  let key: string | undefined
+  let drawn: Pick<PrerenderRequest, 'key' | 'compositionId'> | undefined
+  const isEntered = () =>
+    drawn !== undefined && CompositionNavigationStore.getState().activeCompositionId === drawn.compositionId
+  const letGo = () => {
+    release()
+    release = () => {}
+    drawn = undefined
+  }
   const follow = () => {
     const clip = selectedCompound()
     const request = clip && compoundFrameRequest(clip)
-    if (request?.key === key) return
-    release()
-    key = request?.key
+    if (request?.key === drawn?.key) return
+    // Opening a clip ends its selection, and only then are its pictures shown.
+    if (!request && isEntered()) return
+    letGo()
     if (!request || !clip) return
+    drawn = request
     const held: { release(): void }[] = []
     const cancel = scheduleIdleTask(
       () => {
@@ -100,10 +111,15 @@ export function prerenderSelectedCompound(): () => void {
       for (const prerender of held) prerender.release()
     }
   }
-  const unsubscribe = SelectionStore.subscribe(follow)
+  const unsubscribe = [
+    SelectionStore.subscribe(follow),
+    PreviewCaptureStore.subscribe(() => {
+      if (isEntered()) letGo()
+    }),
+  ]
   follow()
   return () => {
-    unsubscribe()
+    for (const end of unsubscribe) end()
     release()
   }
 }

@@ -1,6 +1,7 @@
 import { allCompositions, getTimelineForComposition } from '@/document/compositions/compositions'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { patchItem } from '@/document/core/item-patch'
+import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { MarkersStore } from '@/document/core/markers-store'
@@ -13,6 +14,7 @@ import { documentPorts } from '@/document/load/ports'
 import type { Composition, ItemKeyframes, TimelineItem, Transition } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
+import { compositionsShownBy } from '../frame/nested-compositions'
 import { reversedClipOnCopy } from '../frame/reversed-copies'
 import { countPreviewWork, previewCounters } from './preview-counters'
 
@@ -45,40 +47,106 @@ export function drawnItem(itemId: string): TimelineItem | undefined {
   return readCurrent().itemById.get(itemId)
 }
 
-/** Opens every file of the timeline that has no address yet; null when all have been tried. */
-export function openTimelineMedia({ tracks, compositionById }: DrawnTimeline): Promise<void> | null {
-  const items = [
-    ...tracks.flatMap((track) => track.items),
-    ...[...compositionById.values()].flatMap((composition) => composition.items),
-  ]
+/** Told when more files have an address. */
+export const timelineMedia = {
+  subscribe(listener: () => void): () => void {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+}
+
+/** Opens every file of the timeline that has no address yet; null when those around the frame have all been tried. */
+export function openTimelineMedia(timeline: DrawnTimeline, frame: number): Promise<void> | null {
+  if (openedTimeline !== timeline) {
+    openedTimeline = timeline
+    openMissing(timeline)
+  }
+  if (pendingMedia.size === 0) return null
+  const awaited = [...mediaAround(timeline, frame)].flatMap((mediaId) => pendingMedia.get(mediaId) ?? [])
+  return awaited.length > 0 ? Promise.all(awaited).then(announceAddresses) : null
+}
+
+/** Files that are slow to answer come one by one, and each time the preview goes over the timeline. */
+const ANNOUNCE_AFTER_MS = 1000
+
+const listeners = new Set<() => void>()
+const triedMedia = new Set<string>()
+/** Have answered once, with an address or without. */
+const answeredMedia = new Set<string>()
+const pendingMedia = new Map<string, Promise<void>>()
+let openedTimeline: DrawnTimeline | null = null
+/** Grows when more files have an address. */
+let addressCount = 0
+let hasNewAnswers = false
+let announcement: ReturnType<typeof setTimeout> | undefined
+// Addresses that have gone are asked for anew.
+mediaBlobUrls.subscribe(() => {
+  triedMedia.clear()
+  openedTimeline = null
+})
+
+function openMissing({ tracks, compositionById }: DrawnTimeline): void {
+  const lists = [...tracks, ...compositionById.values()]
   const missing = new Set(
-    items.flatMap(({ type, mediaId }) =>
-      mediaId && type !== 'audio' && !triedMedia.has(mediaId) ? mediaId : [],
-    ),
+    lists
+      .flatMap(({ items }) => items.flatMap((item) => fileOf(item) ?? []))
+      .filter((id) => !triedMedia.has(id)),
   )
-  if (missing.size === 0) return opening
-  for (const mediaId of missing) triedMedia.add(mediaId)
+  if (missing.size === 0) return
   const startedAt = performance.now()
-  const opened = Promise.all([
-    opening,
-    ...[...missing].map((mediaId) => documentPorts.resolveMediaUrl(mediaId).catch(() => null)),
-  ]).then(() => {
+  const answers = [...missing].map((mediaId) => {
+    triedMedia.add(mediaId)
+    const answer = documentPorts
+      .resolveMediaUrl(mediaId)
+      .catch(() => null)
+      .then(() => {
+        if (pendingMedia.get(mediaId) === answer) pendingMedia.delete(mediaId)
+        answeredMedia.add(mediaId)
+        hasNewAnswers = true
+        if (pendingMedia.size === 0) announceAddresses()
+        else announcement ??= setTimeout(announceAddresses, ANNOUNCE_AFTER_MS)
+      })
+    pendingMedia.set(mediaId, answer)
+    return answer
+  })
+  void Promise.all(answers).then(() => {
     countPreviewWork('resolve', startedAt)
     previewCounters.resolveTotalIds += missing.size
     previewCounters.resolveLastIds = missing.size
-    addressCount++
-    if (opening === opened) opening = null
   })
-  opening = opened
-  return opened
 }
 
-const triedMedia = new Set<string>()
-let opening: Promise<void> | null = null
-/** Grows when more files have an address. */
-let addressCount = 0
-// Addresses that have gone are asked for anew.
-mediaBlobUrls.subscribe(() => triedMedia.clear())
+function announceAddresses(): void {
+  clearTimeout(announcement)
+  announcement = undefined
+  if (!hasNewAnswers) return
+  hasNewAnswers = false
+  addressCount++
+  for (const listener of listeners) listener()
+}
+
+/** Of all that may show at a frame, also beyond its ends in a transition. */
+function mediaAround({ tracks, transitions, compositionById }: DrawnTimeline, frame: number): Set<string> {
+  const reach = Math.max(0, ...transitions.map(({ durationInFrames }) => durationInFrames))
+  const shown = tracks
+    .flatMap(({ items }) => items)
+    .filter((item) => frame >= item.from - reach && frame < itemEnd(item) + reach)
+  const files = new Set(shown.flatMap((item) => fileOf(item) ?? []))
+  const compositions = new Set(compositionsShownBy(shown, transitions))
+  // What is added on the way is walked too.
+  for (const id of compositions) {
+    const composition = compositionById.get(id)
+    if (!composition) continue
+    for (const item of composition.items) if (fileOf(item)) files.add(item.mediaId!)
+    for (const inner of compositionsShownBy(composition.items, composition.transitions))
+      compositions.add(inner)
+  }
+  return files
+}
+
+function fileOf({ type, mediaId }: TimelineItem): string | undefined {
+  return type === 'audio' ? undefined : mediaId
+}
 
 function readCurrent() {
   const inputs = readInputs()
@@ -167,12 +235,15 @@ function playedItems({ items, fps, keyframes = [], transitions = [] }: PlayedTim
 const addressedItems = new WeakMap<TimelineItem, TimelineItem>()
 const clipsOnCopies = new WeakMap<TimelineItem, { made: readonly unknown[]; clip: TimelineItem }>()
 
-/** Stored addresses are those of an earlier session. */
+/** Stored addresses are those of an earlier session, and only count for a file that nothing else is known of. */
 function withAddress(item: TimelineItem): TimelineItem {
-  const src = item.mediaId ? mediaBlobUrls.get(item.mediaId) : null
-  if (!src || item.src === src) return item
+  if (!item.mediaId) return item
+  const file = fileOf(item)
+  const isAwaited = file !== undefined && !answeredMedia.has(file)
+  const src = mediaBlobUrls.get(item.mediaId) ?? (isAwaited ? undefined : item.src)
+  if (item.src === src) return item
   let addressed = addressedItems.get(item)
-  if (addressed?.src !== src) {
+  if (!addressed || addressed.src !== src) {
     addressed = patchItem(item, { src })
     addressedItems.set(item, addressed)
   }

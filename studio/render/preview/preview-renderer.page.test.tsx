@@ -4,6 +4,7 @@ import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { CompositionsStore } from '@/document/core/compositions-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { PlaybackStore } from '@/document/core/playback-store'
+import { documentPorts } from '@/document/load/ports'
 import type { TimelineItem } from '@/document/records'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { requestCachedDevice } from '@/gpu/device'
@@ -12,7 +13,7 @@ import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { makeCompoundClip, makeNested, makeSolid } from '../frame/frame-fixture'
 import { RenderOrchestrator } from '../frame/orchestrator'
-import { openTestProject } from './open-project-fixture'
+import { itemOf, openTestProject } from './open-project-fixture'
 import { type CaptureOptions, PreviewCaptureStore } from './preview-capture-store'
 import { PreviewOverrideStore } from './preview-override-store'
 import { PreviewRenderer } from './preview-renderer'
@@ -68,6 +69,13 @@ it('follows edits and what is being dragged without opening another renderer', a
   PreviewOverrideStore.getState().clearPreview()
   ItemsStore.getState()._updateItem('layer', { fillColor: '#00ff00' })
   await shows('0 255 0')
+  ItemsStore.getState()._updateItem('layer', {
+    threeD: true,
+    transform: { ...itemOf('layer').transform!, rotationY: 90 },
+  })
+  await shows('0 0 0')
+  ItemsStore.getState()._updateItem('layer', { threeD: false })
+  await shows('0 255 0')
   ItemsStore.getState()._moveItem('layer', 10)
   await shows('0 0 0')
   expect(closed).not.toHaveBeenCalled()
@@ -112,6 +120,24 @@ it('hands out the picture on the screen, and larger ones drawn anew', async () =
   await act(() => root.unmount())
   expect(PreviewCaptureStore.getState()).toMatchObject({ captureFrame: null, displayedFrame: null })
   root = createRoot(stage)
+})
+
+it('shows a frame as soon as its own files have answered', async () => {
+  const answers = new Map<string, (url: string | null) => void>()
+  vi.spyOn(documentPorts, 'resolveMediaUrl').mockImplementation(
+    (mediaId) => new Promise((resolve) => answers.set(mediaId, resolve)),
+  )
+  const near = makeSolid('near', '#ff0000', { mediaId: 'near' })
+  const far = makeSolid('far', '#0000ff', { mediaId: 'far', from: 100 })
+  openTestProject(SIZE, { items: [near, far] })
+  await mount()
+  await vi.waitFor(() => expect([...answers.keys()]).toEqual(['near', 'far']))
+  expect(colorAt(80, 45)).toBe('0 0 0')
+  answers.get('near')!(null)
+  await shows('255 0 0')
+  PlaybackStore.getState().setCurrentFrame(110)
+  answers.get('far')!(null)
+  await shows('0 0 255')
 })
 
 it('draws the newest of the frames that a scrub has passed', async () => {

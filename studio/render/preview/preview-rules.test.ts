@@ -1,6 +1,13 @@
 import { describe, expect, it } from 'vitest'
 import type { TimelineItem } from '@/document/records'
-import { makeComposition, makeCompoundClip, makeKeys, makeNested, makeSolid } from '../frame/frame-fixture'
+import {
+  makeComposition,
+  makeCompoundClip,
+  makeKeys,
+  makeNested,
+  makeSolid,
+  makeTransition,
+} from '../frame/frame-fixture'
 import { playerSeekFrame } from './interaction'
 import { reversePlaybackSamplePlan } from './reverse-plan'
 import {
@@ -112,6 +119,20 @@ describe('edits make frames stale', () => {
   ])('%s', (_, next, now, ranges) => {
     const stale = staleFrameRanges(before, next, now)
     expect(stale.map(({ startFrame, endFrame }) => [startFrame, endFrame])).toEqual(ranges)
+  })
+
+  it('also where a transition shows a clip beyond its end, or a composition of its own', () => {
+    const right = clip('right', 10, { trackId: 'V1' })
+    const joined = (fields = {}) => ({
+      ...makeComposition([clip('left', 0, { trackId: 'V1', ...fields }), right]),
+      transitions: [makeTransition('left', 'right', { durationInFrames: 10, compositionId: 'outer' })],
+    })
+    const film = { ...joined(), compositions }
+    expect(staleFrameRanges(film, joined({ label: 'new' }), compositions)).toEqual([
+      { startFrame: 0, endFrame: 15 },
+    ])
+    const now = new Map([...compositions, ['inner', { ...inner, items: [] }]])
+    expect(staleFrameRanges(film, film, now)).toEqual([{ startFrame: 5, endFrame: 15 }])
   })
 })
 

@@ -17,7 +17,7 @@ import { subscribeFontFamiliesLoaded } from '@/text/fonts/load-notices'
 import { editorViewCamera } from '../gizmos/gizmo-scene'
 import { View3DStore } from '../gizmos/view-3d-store'
 import { prerenderedPicture } from './compound-prerender'
-import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
+import { type DrawnTimeline, drawnTimeline, openTimelineMedia, timelineMedia } from './drawn-timeline'
 import { FrameDecodes } from './frame-decodes'
 import { type DrawnFrame, FramePump } from './frame-pump'
 import { type InteractionMode, interactionModeOf, shownFrameOf } from './interaction'
@@ -57,6 +57,7 @@ const FOLLOWED: readonly { subscribe(listener: () => void): () => void }[] = [
   CompositionNavigationStore,
   CurrentProjectStore,
   mediaBlobUrls,
+  timelineMedia,
 ]
 
 interface ShownState {
@@ -160,13 +161,10 @@ export class PreviewSession {
   private followTimeline(): void {
     this.update = 0
     const timeline = drawnTimeline()
-    const opening = openTimelineMedia(timeline)
-    if (opening) {
-      void opening.then(() => this.schedule())
-      return
-    }
     const playhead = PlaybackStore.getState()
     const frame = shownFrameOf(playhead)
+    // It is told when they are there.
+    if (openTimelineMedia(timeline, frame)) return
     const mode = interactionModeOf(playhead)
     const previous = this.shown
     const isStale = this.dropStaleFrames(previous?.timeline, timeline, frame)
@@ -293,6 +291,10 @@ export class PreviewSession {
   }
 
   private async draw(frame: number): Promise<DrawnFrame | null> {
+    if (openTimelineMedia(drawnTimeline(), frame)) {
+      this.isWaiting = true
+      return null
+    }
     // While a standing frame is decoded, other pictures stand in.
     if (!this.decodes.isWaiting && playbackFramesAt(drawnTimeline(), frame) === 'awaited') {
       this.isWaiting = true

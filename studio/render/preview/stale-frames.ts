@@ -1,6 +1,7 @@
 import { dependencySources } from '@/animation/drivers/dependencies'
 import { changedItemIds, itemEnd } from '@/document/core/item-rules'
-import type { Composition, ItemKeyframes, TimelineItem, Track } from '@/document/records'
+import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
+import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
 import { compositionsShownBy } from '../frame/nested-compositions'
 import { layerInputIds } from '../layers/layer-inputs'
 
@@ -19,6 +20,7 @@ export interface FrameChangeSet {
 interface TimelineState {
   tracks: readonly Pick<Track, 'items'>[]
   keyframes: readonly ItemKeyframes[]
+  transitions?: readonly Transition[]
 }
 
 type CompositionsById = ReadonlyMap<string, Composition>
@@ -40,9 +42,25 @@ export function staleFrameRanges(
     ...changedKeyframeIds(previous.keyframes, next.keyframes),
     ...after.filter((item) => showsAny(item, changed)).map(({ id }) => id),
   ])
-  if (dirty.size === 0) return []
+  if (dirty.size === 0 && changed.size === 0) return []
   const affected = dependentItemIds(dirty, next.keyframes, next.tracks, compositions)
-  return mergeFrameRanges([...before, ...after].filter((item) => affected.has(item.id)).map(itemFrameRange))
+  // A transition shows its clips beyond their own ends, and a composition of its own.
+  const isStale = ({ transition, leftClip, rightClip }: TransitionWindow) =>
+    affected.has(leftClip.id) || affected.has(rightClip.id) || showsAny(transition, changed)
+  return mergeFrameRanges([
+    ...[...before, ...after].filter((item) => affected.has(item.id)).map(itemFrameRange),
+    ...[...windowsOf(previous.transitions, before), ...windowsOf(next.transitions, after)]
+      .filter(isStale)
+      .map(({ startFrame, endFrame }) => ({ startFrame, endFrame })),
+  ])
+}
+
+function windowsOf(
+  transitions: readonly Transition[] = [],
+  items: readonly TimelineItem[],
+): TransitionWindow[] {
+  if (transitions.length === 0) return []
+  return buildTransitionWindows(transitions, new Map(items.map((item) => [item.id, item])))
 }
 
 function itemFrameRange(item: Pick<TimelineItem, 'from' | 'durationInFrames'>): StaleRange {
@@ -140,6 +158,6 @@ function withOuterCompositions(ids: Set<string>, compositions: CompositionsById)
   return ids
 }
 
-function showsAny({ compositionId }: TimelineItem, ids: ReadonlySet<string>): boolean {
+function showsAny({ compositionId }: Pick<TimelineItem, 'compositionId'>, ids: ReadonlySet<string>): boolean {
   return compositionId !== undefined && ids.has(compositionId)
 }

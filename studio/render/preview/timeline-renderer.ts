@@ -6,7 +6,7 @@ import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { createCompositionRenderer, type RenderOptions, type RenderOrchestrator } from '../frame/orchestrator'
 import { type DrawnTimeline, drawnTimeline, openTimelineMedia } from './drawn-timeline'
 import { liveLayers } from './live-layers'
-import { canReplacePlan, hasSamePlan } from './planned-fields'
+import { canReplacePlan } from './planned-fields'
 import { notePreviewReadiness } from './preview-readiness'
 
 interface OpenedRenderer {
@@ -35,7 +35,7 @@ export class TimelineRenderer {
 
   /** The picture stays the renderer's and is good until the next frame. Null once it is disposed. */
   async draw(frame: number): Promise<OffscreenCanvas | null> {
-    await openTimelineMedia(drawnTimeline())
+    await openTimelineMedia(drawnTimeline(), frame)
     const timeline = drawnTimeline()
     const previous = this.opened
     try {
@@ -82,7 +82,7 @@ export class TimelineRenderer {
     if (this.opened && fits(this.opened, timeline, size)) {
       const { orchestrator, timeline: before, compositions } = this.opened
       renew(compositions, timeline.compositionById)
-      if (!hasSamePlan(before, timeline)) {
+      if (before !== timeline) {
         orchestrator.replaceComposition({ ...timeline, compositionById: compositions })
       }
       this.opened.timeline = timeline

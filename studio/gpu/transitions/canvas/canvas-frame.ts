@@ -18,6 +18,8 @@ export interface CanvasFrame extends Size {
   properties: TransitionValues
 }
 
+export type LightStop = readonly [stop: number, rgb: string, alpha: number]
+
 /** A renderer around a drawing, which may leave the context in any state. */
 export function canvasRenderer(
   draw: (frame: CanvasFrame) => void,

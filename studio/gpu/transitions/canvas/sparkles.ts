@@ -1,7 +1,7 @@
 import type { Canvas2D } from '@/base/canvas-pool'
 import { hashAt, softStep } from '../noise'
 import { transitionParamResolvers } from '../transition-values'
-import { canvasRenderer, drawApart, fillWith } from './canvas-frame'
+import { canvasRenderer, drawApart, fillWith, type LightStop } from './canvas-frame'
 
 interface Spark {
   x: number
@@ -31,23 +31,43 @@ export const sparklesCanvas = canvasRenderer((frame) => {
   ).filter((spark) => spark !== null)
 
   fillWith(frame, frame.incoming)
+  context.globalCompositeOperation = 'screen'
+  lightUp(context, sparks, values.glow, 5.4, [
+    [0, '255 245 228', 0.12],
+    [0.45, '255 226 184', 0.06],
+    [1, '255 214 165', 0],
+  ])
+  context.globalCompositeOperation = 'source-over'
   drawApart(frame, (apart) => {
     fillWith(apart, apart.outgoing, 1 - softStep(0.74, 1, progress))
     apart.context.globalCompositeOperation = 'destination-out'
     for (const spark of sparks) eraseSpark(apart.context, spark)
   })
   context.globalCompositeOperation = 'lighter'
-  for (const { x, y, size, light: ownLight } of sparks) {
-    const light = ownLight * values.glow
-    const radius = 2.6 * size
-    const glow = context.createRadialGradient(x, y, 0, x, y, radius)
-    glow.addColorStop(0, `rgb(255 252 240 / ${0.38 * light})`)
-    glow.addColorStop(0.32, `rgb(255 224 170 / ${0.26 * light})`)
-    glow.addColorStop(1, 'rgb(255 210 150 / 0)')
-    context.fillStyle = glow
+  lightUp(context, sparks, values.glow, 2.6, [
+    [0, '255 252 240', 0.38],
+    [0.32, '255 224 170', 0.26],
+    [1, '255 210 150', 0],
+  ])
+})
+
+/** `reach` is in sizes of a spark. */
+function lightUp(
+  context: Canvas2D,
+  sparks: readonly Spark[],
+  glow: number,
+  reach: number,
+  stops: readonly LightStop[],
+): void {
+  for (const { x, y, size, light } of sparks) {
+    const radius = reach * size
+    const gradient = context.createRadialGradient(x, y, 0, x, y, radius)
+    for (const [stop, rgb, alpha] of stops)
+      gradient.addColorStop(stop, `rgb(${rgb} / ${alpha * light * glow})`)
+    context.fillStyle = gradient
     context.fillRect(x - radius, y - radius, 2 * radius, 2 * radius)
   }
-})
+}
 
 function sparkAt(
   index: number,

@@ -10,12 +10,11 @@ import {
   fillScaled,
   fillWith,
   keepBySoftEdge,
+  type LightStop,
   rectangle,
 } from './canvas-frame'
 
 /** Plainer relatives of the GPU's looks, made of whole pictures, gradients and blend modes. */
-
-type LightStop = readonly [stop: number, rgb: string, alpha: number]
 
 export const glitchCanvas = canvasRenderer((frame) => {
   const { context, width, height, progress, properties } = frame
@@ -104,7 +103,7 @@ export const lensWarpZoomCanvas = canvasRenderer((frame) => {
   const { width, height, progress } = frame
   const swell = Math.sin(progress * Math.PI)
   fillScaled(frame, frame.incoming, 1.18 - 0.18 * progress + 0.02 * swell, 1)
-  fillScaled(frame, frame.outgoing, 1 + 0.18 * progress + 0.03 * swell, 1 - softStep(0.2, 0.8, progress))
+  fillScaled(frame, frame.outgoing, 1 + 0.18 * progress + 0.03 * swell, 1 - softStep(0, 1, progress))
   if (swell <= 0.08) return
   const radius = Math.min(width, height) * (0.22 + 0.18 * progress)
   addLight(frame, radialGradient(frame.context, width / 2, height / 2, 0.35 * radius, radius), swell, [
@@ -146,7 +145,10 @@ export const filmGateSlipCanvas = canvasRenderer((frame) => {
   context.fillRect(0, 0.955 * height, width, 0.045 * height)
 })
 
-/** The incoming clip below, the outgoing one fading above it, each a little out of place. */
+/**
+ * The incoming clip below, whole so that nothing shows through, and the outgoing one fading above it, each a little out
+ * of place.
+ */
 function crossFade(
   frame: CanvasFrame,
   incomingOffset: readonly [x: number, y: number],
@@ -155,7 +157,7 @@ function crossFade(
   const { context, width, height, progress } = frame
   fillWith(frame, frame.incoming)
   context.drawImage(frame.incoming, ...incomingOffset, width, height)
-  context.globalAlpha = 1 - softStep(0.2, 0.8, progress)
+  context.globalAlpha = 1 - softStep(0, 1, progress)
   context.drawImage(frame.outgoing, ...outgoingOffset, width, height)
 }
 

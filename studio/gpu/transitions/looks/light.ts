@@ -28,6 +28,8 @@ fn star(point: vec2f, size: f32) -> f32 {
 fn cellSparkle(cell: vec2f, point: vec2f, stars: Stars, envelope: f32) -> Sparkle {
   let phase = stars.phase;
   let seed = hash(cell + vec2f(1.37, 2.11) * phase);
+  // Only seeds above the threshold light up. Ranked among themselves, their stars spread over the whole
+  // transition: by the seeds alone none would show in its first half.
   let rank = (seed - stars.threshold) / (1.0 - stars.threshold);
   let activation = softStep(0.0, 0.4, rank);
   if (activation <= 0.0) { return Sparkle(0.0, 0.0, 0.0, seed); }
@@ -57,11 +59,13 @@ fn cellSparkle(cell: vec2f, point: vec2f, stars: Stars, envelope: f32) -> Sparkl
   let behind = away + direction * stars.motion * (0.6 + sizeSeed) * (0.25 + 0.95 * pulse);
   let trail = star(turned(behind, turn - 0.4) * vec2f(1.7, 0.58), 0.72 * size) * power * (0.42 + 0.28 * sizeSeed);
   let afterglow = softStep(0.06, 0.72, q) * activation * softStep(1.0, 0.1, length(away));
+  let dustNoise = noise2d(0.85 * cell + vec2f(4.2 * q + phase, 0.37 * phase));
+  let dust = softStep(0.62, 1.0, dustNoise) * afterglow * (0.16 + 0.34 * sizeSeed);
   let halo = softStep(2.6 * size, 0.0, length(away));
   return Sparkle(
     main,
-    clamp(0.72 * main + 0.34 * trail + 0.24 * afterglow, 0.0, 1.0),
-    max(max(main, 0.88 * trail), 0.4 * halo * halo * power) * (0.65 + 0.75 * sizeSeed),
+    clamp(0.72 * main + 0.34 * trail + 0.24 * afterglow + 0.12 * dust, 0.0, 1.0),
+    max(max(main, 0.88 * trail), 0.4 * halo * halo * power) * (0.65 + 0.75 * sizeSeed) + 0.3 * dust,
     seed,
   );
 }

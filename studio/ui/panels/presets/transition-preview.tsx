@@ -112,6 +112,9 @@ function drawer(
     if (drawn) {
       context.clearRect(0, 0, width, height)
       context.drawImage(drawn, 0, 0)
-    } else drawCanvasTransitionPreview(context, canvas, samples, look, holder, progress)
+    } else {
+      const request = { presentationId, direction, properties: values }
+      drawCanvasTransitionPreview(context, canvas, samples, request, holder, progress)
+    }
   }
 }
