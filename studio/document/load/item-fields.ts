@@ -17,10 +17,9 @@ import type {
   GraphicSceneInputs,
   SceneBeatInput,
   SoundAlignment,
-  TextShadow,
-  TextStroke,
   TimelineItem,
 } from '../records'
+import { readCaptionPresentation } from '../values/caption-fields'
 import { isValidEffectEntry } from '../values/effect-entries'
 import {
   choiceOf,
@@ -38,6 +37,7 @@ import { GRADIENT_GEOMETRY_FIELDS, isPaintBlendMode } from '../values/paint'
 import { normalizePresetSource } from '../values/preset-source'
 import { readTransform, readTransformParent } from '../values/rig-parents'
 import { type Fields, isNumber, isRecord } from '../values/stored-fields'
+import { readTextShadow, readTextStroke } from '../values/text-fields'
 import { normalizeExtrusion } from './feature-fields'
 import {
   readCameraSolve,
@@ -266,7 +266,7 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
     'gradientEndColor',
     'textStylePresetId',
   ]),
-  ...fieldsRead(readRecord, ['values', 'parts', 'recipe', 'captionPresentation']),
+  ...fieldsRead(readRecord, ['values', 'parts', 'recipe']),
   ...fieldsRead(
     listWhere((value) => typeof value === 'string'),
     ['parkedExitIds', 'editedControls'],
@@ -318,11 +318,9 @@ const READERS: ReadonlyMap<string, Reader<unknown>> = new Map<string, Reader<unk
         ['itemId', 'bpm', 'beats', 'downbeats'],
       ),
     }),
-    textShadow: recordOf<TextShadow>(
-      { offsetX: readNumber, offsetY: readNumber, blur: readFrames, color: readText },
-      ['offsetX', 'offsetY', 'blur', 'color'],
-    ),
-    stroke: recordOf<TextStroke>({ width: readFrames, color: readText }, ['width', 'color']),
+    textShadow: readTextShadow,
+    stroke: readTextStroke,
+    captionPresentation: readCaptionPresentation,
     motionLayers: listOf(readMotionLayer),
     motionModifiers: listOf(readMotionModifier),
     motionTracks: readMotionTracks,

@@ -31,7 +31,7 @@ it('brings style, spans and changes within their limits', () => {
     paragraphSpacing: -4,
     textIndent: -5000,
     fontFeatures: { liga: 0, toolong: 1, ss01: 1.5 },
-    textSpans: [{ text: 'Hi', caps: 'loud' }, 'junk'],
+    textSpans: [{ text: 'Hi', caps: 'loud', fontFamily: 7, color: {}, underline: 'yes' }, 'junk'],
     textChanges: [
       { id: 'b', frame: 30.4, text: 'b' },
       { id: 'x', text: 'no frame' },

@@ -10,9 +10,12 @@ import type {
   TextItem,
   TextMotionSlot,
   TextPath,
+  TextShadow,
   TextSpan,
+  TextStroke,
   TextStyleFields,
 } from '../records'
+import { numberWithin, type Reader, readFlag, readNumber, readText, recordOf } from './field-readers'
 import { normalizePresetSource, readCaretLook } from './preset-source'
 import { isNumber, isRecord, knownChoice, numberOr, oneOf, textOr } from './stored-fields'
 import { normalizeTextAnimators } from './text-animator-fields'
@@ -52,6 +55,26 @@ const NUMBERS = [
   'minFontSize',
   'maxLines',
 ] as const satisfies readonly (keyof TextStyleFields)[]
+
+const readLength = numberWithin(0, Number.MAX_VALUE)
+
+export const readTextShadow = recordOf<TextShadow>(
+  { offsetX: readNumber, offsetY: readNumber, blur: readLength, color: readText },
+  ['offsetX', 'offsetY', 'blur', 'color'],
+)
+
+export const readTextStroke = recordOf<TextStroke>({ width: readLength, color: readText }, ['width', 'color'])
+
+/** The style fields without choices or limits. */
+const PLAIN: { [Field in keyof TextStyleFields]?: Reader<unknown> } = {
+  fontFamily: readText,
+  color: readText,
+  backgroundColor: readText,
+  underline: readFlag,
+  strikethrough: readFlag,
+  textShadow: readTextShadow,
+  stroke: readTextStroke,
+}
 
 /** The looks of a text that moves, by the slot that takes them. */
 export const TEXT_MOTION_PRESETS = {
@@ -190,6 +213,10 @@ function stylePatch(style: TextStyleFields): Partial<TextStyleFields> {
   for (const [field, choices] of Object.entries(CHOICES)) {
     const value = style[field as keyof TextStyleFields]
     if (value !== undefined && !choices.includes(value)) patch[field] = undefined
+  }
+  for (const [field, read] of Object.entries(PLAIN)) {
+    const value = style[field as keyof TextStyleFields]
+    if (value !== undefined && read(value) === undefined) patch[field] = undefined
   }
   for (const field of NUMBERS) {
     const value: unknown = style[field]

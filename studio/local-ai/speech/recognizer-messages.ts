@@ -32,6 +32,8 @@ export interface SpeechProgressEvent extends TranscriptionProgress {
 export type RecognizerAnswer =
   | { type: 'progress'; event: SpeechProgressEvent }
   | { type: 'segment'; segment: SpeechSegment }
+  /** What is spoken, where nobody said it. */
+  | { type: 'language'; language: string }
   | { type: 'done' }
   /** The model itself could not be loaded, or does not fit. */
   | { type: 'error'; message: string; isModelUnavailable: boolean }

@@ -105,6 +105,7 @@ function createModelWorker(createWorker: () => Worker) {
           take(answer) {
             if (answer.type === 'done') resolve()
             else if (answer.type === 'segment') segments.push(answer.segment)
+            else if (answer.type === 'language') request.onLanguage?.(answer.language)
             else if (answer.type === 'progress') {
               noteProgress(answer.event)
               onProgress?.(answer.event)

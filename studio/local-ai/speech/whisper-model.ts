@@ -42,7 +42,10 @@ export async function loadWhisper(
         ...(spoken && { language: spoken }),
       })
       // Music and silence tell nothing of the language.
-      if (chunks.length > 0) language = spoken
+      if (chunks.length > 0 && spoken && !language) {
+        language = spoken
+        post({ type: 'language', language })
+      }
       return chunks as readonly WordChunk[]
     },
   }

@@ -1,7 +1,8 @@
 import { canEncodeVideo, type Output, Quality, type VideoEncodingConfig, VideoSampleSource } from 'mediabunny'
 import { createLogger } from '@/base/logger'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
-import type { ExportComposition, ExportRenderer, RenderSettings } from '../records'
+import { waitingForFilm } from '@/text/fonts/web-fonts'
+import type { ExportComposition, ExportRenderer, LeftOutItem, RenderSettings } from '../records'
 import { encodesCanvasInBt709 } from './canvas-encoding'
 import { CODEC_LABELS, TEN_BIT_CODEC } from './codecs'
 import { FrameSampleCapture } from './frame-capture'
@@ -23,6 +24,7 @@ interface PictureRequest {
   /** What failed beside the picture. */
   getPendingError(): unknown
   onFrame(frame: number): void
+  onLeftOut(item: LeftOutItem): void
 }
 
 /** Adds the video track; `draw` fills it. */
@@ -30,7 +32,7 @@ export async function addFilmPicture(
   film: Output,
   request: PictureRequest,
 ): Promise<{ renderer: ExportRenderer; draw(pace: (seconds: number) => Promise<void>): Promise<void> }> {
-  const { settings, composition, totalFrames, signal, getPendingError, onFrame } = request
+  const { settings, composition, totalFrames, signal, getPendingError, onFrame, onLeftOut } = request
   const { fps, resolution, strictMedia } = settings
   const isTransparent = keepsTransparency(settings, composition)
   const encoding = await chooseEncoding(settings, isTransparent)
@@ -53,7 +55,13 @@ export async function addFilmPicture(
   return {
     renderer,
     async draw(pace) {
-      await Promise.all([registerCompositionFonts(composition), renderer.preload({ signal })])
+      const [missingFonts] = await Promise.all([
+        waitingForFilm(() => registerCompositionFonts(composition)),
+        renderer.preload({ signal }),
+      ])
+      for (const { itemId, family } of missingFonts) {
+        onLeftOut({ itemId, reason: `The font ${family} could not be loaded, and another one is shown.` })
+      }
       await ExportRenderLoop({
         totalFrames,
         signal,

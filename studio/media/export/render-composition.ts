@@ -94,6 +94,7 @@ async function writeFilm(
     totalFrames,
     getPendingError: () => failing.signal.reason,
     onFrame: (frame) => onProgress?.(((frame + 1) / totalFrames) * DRAWN_PERCENT),
+    onLeftOut: noteLeftOut,
   })
   try {
     const fillSound = await addFilmSound(film, {

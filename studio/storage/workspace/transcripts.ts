@@ -210,7 +210,7 @@ function legacyPath(mediaId: string): string[] {
   return mediaPath(mediaId, 'cache', 'transcript.json')
 }
 
-/** Only then what was heard later can join the earlier transcript. */
+/** Only then what was heard later can join the earlier transcript. Who names no language takes any. */
 export function isFromSameRun(
   earlier: Transcript,
   made: Pick<Transcript, 'mediaId' | 'model' | 'language' | 'outputMode'>,
@@ -218,7 +218,7 @@ export function isFromSameRun(
   return (
     earlier.mediaId === made.mediaId &&
     normalizeModelId(earlier.model) === normalizeModelId(made.model) &&
-    earlier.language === made.language &&
+    (made.language === undefined || earlier.language === made.language) &&
     (earlier.outputMode ?? 'native') === (made.outputMode ?? 'native')
   )
 }

@@ -57,23 +57,33 @@ export function attachTranscriptCaptions(
     () => {
       const { items, itemById, tracks, setTracks, _addItems, _updateItems } = ItemsStore.getState()
       const canvas = getTimelineForComposition(CompositionNavigationStore.getState().activeCompositionId)
-      const placed = [...items]
+      const captions = items.filter(isTranscriptCaption)
+      const captionIdByClip = new Map(
+        captions.map((item) => [item.source.clipId, item.id] as const).reverse(),
+      )
+      const captionTrackIds = new Set([preferredTrackId, ...captions.map((item) => item.trackId)])
+      // Captions find their room among what lies on these tracks.
+      const beside = items.filter((item) => captionTrackIds.has(item.trackId))
+      const placed = [...beside]
+      const renewed: Parameters<typeof _updateItems>[0][number][] = []
       let allTracks: readonly (typeof tracks)[number][] = tracks
       const captionIds = attachments.flatMap((attachment) => {
         const clip = itemById.get(attachment.clipId)
         if (!isSpeechClip(clip)) return []
-        const present = captionItemOf(placed, clip.id)
+        const present = captionIdByClip.get(clip.id)
         if (present) {
-          _updateItems([[present.id, { transcript: attachment.transcript, hidden: undefined }]])
-          return [present.id]
+          renewed.push([present, { transcript: attachment.transcript, hidden: undefined }])
+          return [present]
         }
         const choice = chooseCaptionTrack(allTracks, placed, clip, preferredTrackId)
         allTracks = choice.tracks
         const caption = createTranscriptCaptionItem(clip, attachment, choice.track.id, placed, canvas)
         placed.push(caption)
+        captionIdByClip.set(clip.id, caption.id)
         return [caption.id]
       })
-      const added = placed.slice(items.length)
+      const added = placed.slice(beside.length)
+      if (renewed.length > 0) _updateItems(renewed)
       if (allTracks !== tracks) setTracks([...allTracks])
       _addItems(added)
       // The clip may have been left without captions by hand before.

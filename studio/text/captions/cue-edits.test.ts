@@ -107,6 +107,20 @@ describe('lines', () => {
     })
   })
 
+  it('give new words and lines ids of their own, as short as edits take them', () => {
+    const insert = (list: CaptionCue[]) => edit({ type: 'insert-word', afterWordId: 'a' }, list)!
+    const removed = edit({ type: 'remove-word', wordId: 'c' }, insert([line]))!
+    const ids = insert(removed)[0]!.words!.map(({ id }) => id)
+    expect(new Set(ids).size).toBe(ids.length)
+
+    const id = 'x'.repeat(120)
+    const long = { ...line, id, words: line.words!.map((entry) => ({ ...entry, id: `${id}-${entry.id}` })) }
+    const [, second, ...rest] = edit({ type: 'split-at-word', wordId: `${id}-b` }, [long], id)!
+    const [, third] = edit({ type: 'split-at-word', wordId: `${id}-c` }, [second!], second!.id)!
+    expect([rest.length, second!.id.length, third!.id.length]).toEqual([0, 160, 160])
+    expect(third!.id).not.toBe(second!.id)
+  })
+
   it('fill a pause with a new word, else halve the word before it', () => {
     const paused = (gap: number) => [{ ...line, words: [word('a', 1, 2), word('b', 2 + gap, 4)] }]
     const insert = (gap: number) => timesOf(edit({ type: 'insert-word', afterWordId: 'a' }, paused(gap))?.[0])

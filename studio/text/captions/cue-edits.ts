@@ -4,7 +4,7 @@ import type { CaptionCue, CuePresentation } from '@/document/records'
 import { shiftCueTimes } from '@/document/values/cue-times'
 import { normalizeCuePresentation } from './presentation'
 import { joinSpokenWords } from './spoken-text'
-import { applyCaptionWordEdit, type CaptionWordEdit } from './word-edits'
+import { applyCaptionWordEdit, type CaptionWordEdit, joinCueWords } from './word-edits'
 
 type CaptionCueListEdit =
   | { type: 'delete-cue' }
@@ -87,7 +87,7 @@ function mergeCues(cues: readonly CaptionCue[], at: number): CaptionCue[] | null
     startSeconds: Math.min(first.startSeconds, second.startSeconds),
     endSeconds: Math.max(first.endSeconds, second.endSeconds),
     text: joinSpokenWords([first.text, second.text]),
-    words: first.words?.length && second.words?.length ? [...first.words, ...second.words] : undefined,
+    words: first.words?.length && second.words?.length ? joinCueWords(first.words, second.words) : undefined,
   })
   return cues.toSpliced(at, 2, merged)
 }

@@ -114,8 +114,10 @@ export function captionPageAt(
 ): ShownCaptionPage | null {
   const own = item.captionPresentation ?? { recipeId: DEFAULT_CAPTION_RECIPE_ID, recipeVersion: 1 }
   const presentation = mergeCuePresentation(own, cue.presentation)
-  const resolved = resolveCaptionRecipe(presentation)
-  if (!resolved) return null
+  // Another build may know looks that this one does not; the words are to be read all the same.
+  const resolved =
+    resolveCaptionRecipe(presentation) ??
+    resolveCaptionRecipe({ ...presentation, recipeId: DEFAULT_CAPTION_RECIPE_ID })!
   const isPlain = presentation.keywordHighlights === false
   const recipe = isPlain ? { ...resolved, autoEmphasis: undefined } : resolved
   const spoken = wordsOfCue(cue)

@@ -67,7 +67,8 @@ export function captionStyleFamilies(item: CaptionItem): string[] {
       ...words.map((word) => word.style?.fontFamily),
     ]),
   ]
-  return [...new Set(families.filter((family) => family !== undefined))]
+  // The looks of single lines and words are kept as they were stored.
+  return [...new Set(families.filter((family) => typeof family === 'string'))]
 }
 
 function familiesOf(styles: Partial<CaptionWordStyles> = {}): (string | undefined)[] {

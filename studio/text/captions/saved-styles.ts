@@ -2,6 +2,7 @@ import { newId } from '@/base/ids'
 import { createLogger } from '@/base/logger'
 import { createStore } from '@/base/store'
 import type { CaptionPresentation } from '@/document/records'
+import { readCaptionPresentation } from '@/document/values/caption-fields'
 import { isRecord } from '@/document/values/stored-fields'
 import { currentWorkspaceRoot } from '@/storage/session'
 import { readJson, withWorkspaceLock, writeJsonAtomic } from '@/storage/workspace/workspace-files'
@@ -107,7 +108,10 @@ function makeCaptionStyle({
 async function readStyles(): Promise<SavedCaptionStyle[]> {
   const stored = await readJson(currentWorkspaceRoot(), STYLES_PATH)
   const presets = isRecord(stored) && Array.isArray(stored.presets) ? stored.presets : []
-  return presets.filter(isCaptionStyle)
+  return presets.filter(isCaptionStyle).flatMap((style) => {
+    const presentation = readCaptionPresentation(style.presentation)
+    return presentation && resolveCaptionRecipe(presentation) ? [{ ...style, presentation }] : []
+  })
 }
 
 function isCaptionStyle(value: unknown): value is SavedCaptionStyle {

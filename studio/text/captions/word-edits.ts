@@ -1,10 +1,14 @@
 import type { CaptionEdit } from '@quobrix/agent-core/operations/captions'
+import { shortTextHash } from '@/base/text-hash'
 import type { CaptionCue, CaptionWord } from '@/document/records'
 import { joinSpokenWords } from './spoken-text'
 
 export type CaptionWordEdit =
   | Exclude<CaptionEdit, { type: 'shift-cue' | 'merge-cue' | 'hidden' | 'emoji' }>
   | { type: 'insert-word'; afterWordId: string }
+
+/** As long as the agent's edits take ids. */
+const LONGEST_ID = 160
 
 /** The shortest that an edit makes a word. */
 export const MIN_WORD_SECONDS = 0.04
@@ -52,7 +56,7 @@ export function retimeEditedWords(cue: CaptionCue, texts: readonly string[], sta
     passed += weights[at]!
     const { emphasis, breakAfter, style } = words[Math.floor((at * words.length) / texts.length)] ?? {}
     return {
-      id: `${cue.id}:edit:${stamp}:${at}`,
+      id: withinLimit(`${cue.id}:edit:${stamp}:${at}`),
       text,
       startSeconds,
       endSeconds: start + (span * passed) / total,
@@ -131,13 +135,38 @@ function insertAfter(cue: CaptionCue, words: readonly CaptionWord[], at: number)
   const fitsGap = gapEnd - word.endSeconds >= MIN_WORD_SECONDS
   const startSeconds = fitsGap ? word.endSeconds : (word.startSeconds + word.endSeconds) / 2
   const inserted: CaptionWord = {
-    id: `${cue.id}:insert:${word.id}:${words.length}`,
+    id: freeWordId(`${cue.id}:insert:${word.id}`, words),
     text: 'new',
     startSeconds,
     endSeconds: fitsGap ? gapEnd : word.endSeconds,
   }
   const before = fitsGap ? word : { ...word, endSeconds: startSeconds }
   return words.toSpliced(at, 1, before, inserted)
+}
+
+function freeWordId(stem: string, words: readonly CaptionWord[]): string {
+  const taken = new Set(words.map(({ id }) => id))
+  for (let count = words.length; ; count++) {
+    const id = withinLimit(`${stem}:${count}`)
+    if (!taken.has(id)) return id
+  }
+}
+
+/** Ids made of ids grow with each edit; a hash stands for a long tail. The same edit makes the same id everywhere. */
+function withinLimit(id: string): string {
+  if (id.length <= LONGEST_ID) return id
+  const hash = shortTextHash(id)
+  return `${id.slice(0, LONGEST_ID - hash.length - 1)}.${hash}`
+}
+
+/** The words of two lines that become one; those that were made alike in both get ids of their own. */
+export function joinCueWords(first: readonly CaptionWord[], second: readonly CaptionWord[]): CaptionWord[] {
+  const joined = [...first]
+  const taken = new Set(first.map(({ id }) => id))
+  for (const word of second) {
+    joined.push(taken.has(word.id) ? { ...word, id: freeWordId(word.id, [...first, ...second]) } : word)
+  }
+  return joined
 }
 
 function mergeWords(cue: CaptionCue, words: readonly CaptionWord[], at: number): CaptionCue | null {
@@ -161,7 +190,7 @@ function splitCue(cue: CaptionCue, words: readonly CaptionWord[], at: number): C
   if (!before) return null
   const { emoji: _, ...plain } = cue
   const first = { ...cue, endSeconds: before.endSeconds }
-  const second = { ...plain, id: `${cue.id}:split:${word.id}`, startSeconds: word.startSeconds }
+  const second = { ...plain, id: withinLimit(`${cue.id}:split:${word.id}`), startSeconds: word.startSeconds }
   return [withWords(first, words.slice(0, at)), withWords(second, words.slice(at))].map((part) =>
     part.presentation ? { ...part, presentation: { ...part.presentation } } : part,
   )

@@ -1,5 +1,5 @@
 import type { CaptionEmphasis, CaptionWordStyle, CaptionWordStyles } from '@/document/records'
-import { choiceOf, numberWithin, readFlag, readText, recordOf } from '@/document/values/field-readers'
+import { readCaptionWordStyle } from '@/document/values/caption-fields'
 
 /** Spoken, being spoken or still to come. */
 export type WordMoment = 'past' | 'active' | 'future'
@@ -14,40 +14,6 @@ const ROLES_OF_EMPHASIS = {
   secondary: ['secondary', 'activeSecondary'],
   accent: ['accent', 'activeAccent'],
 } as const satisfies Record<CaptionEmphasis, [keyof CaptionWordStyles, keyof CaptionWordStyles]>
-
-const readWordStyle = recordOf<CaptionWordStyle>({
-  color: readText,
-  fill: recordOf<NonNullable<CaptionWordStyle['fill']>>(
-    {
-      type: choiceOf('linear-gradient'),
-      from: readText,
-      to: readText,
-      angleDegrees: numberWithin(-360, 360),
-    },
-    ['from', 'to'],
-  ),
-  fontFamily: readText,
-  fontWeight: choiceOf('normal', 'medium', 'semibold', 'bold'),
-  fontStyle: choiceOf('normal', 'italic'),
-  underline: readFlag,
-  casing: choiceOf('source', 'upper', 'lower'),
-  backgroundColor: readText,
-  letterSpacing: numberWithin(-10, 50),
-  letterSpacingEm: numberWithin(-0.25, 1),
-  wordSpacingEm: numberWithin(0, 2),
-  fontSizeMultiplier: numberWithin(0.25, 4),
-  opacity: numberWithin(0, 1),
-  rotation: numberWithin(-45, 45),
-  baselineShiftEm: numberWithin(-2, 2),
-  translateXEm: numberWithin(-4, 4),
-  translateYEm: numberWithin(-4, 4),
-  backgroundRadiusEm: numberWithin(0, 2),
-  backgroundPaddingEm: numberWithin(0, 2),
-})
-
-function normalizeCaptionWordStyle(value: unknown): CaptionWordStyle {
-  return readWordStyle(value) ?? {}
-}
 
 /** Role by role, the fields of the second over those of the first. */
 export function mergeCaptionWordStyles<Styles extends Partial<CaptionWordStyles>>(
@@ -75,7 +41,7 @@ export function styleOfCaptionWord(
     moment === 'active' && whileSpoken ? styles[whileSpoken] : undefined,
     own,
   ]
-  return normalizeCaptionWordStyle(layers.reduce<CaptionWordStyle>(layWordStyle, styles.default ?? {}))
+  return readCaptionWordStyle(layers.reduce<CaptionWordStyle>(layWordStyle, styles.default ?? {})) ?? {}
 }
 
 /** A gradient hides the colour under it, so a colour laid over it takes its place. */

@@ -42,11 +42,14 @@ interface UsedItem<Item> {
 const logger = createLogger('Fonts')
 const toldFeatures = new Set<string>()
 
-/** All faces that the text of a composition needs, before it is drawn; in workers too. Never rejects. */
+/**
+ * All faces that the text of a composition needs, before it is drawn; in workers too. Never rejects: the answer are the
+ * items whose font can't be had.
+ */
 export async function registerCompositionFonts(
   composition: TextComposition,
   { quiet }: { quiet?: boolean } = {},
-): Promise<void> {
+): Promise<{ itemId: string; family: string }[]> {
   const startedAt = performance.now()
   try {
     await projectFacesRegistered()
@@ -62,7 +65,7 @@ export async function registerCompositionFonts(
     }
     // The default family also stands in for what can't be had, so it always comes along.
     const chosen = [...families.filter((family) => family !== ASCII_FONT_FAMILY), DEFAULT_FONT_FAMILY]
-    await registerRenderFonts(chosen, {
+    const missing = await registerRenderFonts(chosen, {
       fallbackFamilies: families.flatMap((family) => fontFallbackFamilies(family, words)),
       usedCodePoints: codePointsOf(words),
       quiet,
@@ -74,9 +77,16 @@ export async function registerCompositionFonts(
     await Promise.all([faceVariantsLoaded(), prepareVerticalMetrics(chosen)])
     const elapsedMs = Math.round(performance.now() - startedAt)
     logger.info('Registered render fonts', { families: chosen, elapsedMs })
+    if (missing.length === 0) return []
+    return items.flatMap((used) => {
+      const own = familiesOf([used.item], used.item.type === 'text' ? [{ ...used, item: used.item }] : [])
+      const family = own.find((name) => missing.includes(name))
+      return family === undefined ? [] : [{ itemId: used.item.id, family }]
+    })
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error)
     logger.warn('Font registration failed; rendering with fallback faces', { error: message })
+    return []
   }
 }
 

@@ -12,11 +12,15 @@ interface FaceVariant {
   codePoints: Set<number>
   /** Grows with every use, whatever the variant. */
   used: number
+  /** After a failure nobody asks again before this time. */
+  retryAt: number
 }
 
 const AXIS_STEPS = 100
 /** Room for a few animated axes at all their steps. */
 const MAX_VARIANTS = 400
+
+const RETRY_AFTER_MS = 10_000
 
 const logger = createLogger('Fonts')
 const variants = new Map<string, FaceVariant>()
@@ -35,7 +39,7 @@ export function canvasVariantFamily(request: FontRequest, text: string): string 
   const variant = touchVariant(family)
   const letters = new Set([...text].map((letter) => letter.codePointAt(0)!))
   const missing = new Set([...letters].filter((codePoint) => !variant.codePoints.has(codePoint)))
-  if (missing.size > 0 && currentFontSet()) {
+  if (missing.size > 0 && currentFontSet() && performance.now() >= variant.retryAt) {
     for (const codePoint of missing) variant.codePoints.add(codePoint)
     const load = loadVariant(family, request, missing, {
       featureSettings: settingsOf(features),
@@ -66,7 +70,12 @@ async function registerFaceVariant(
       variant.keys.add(source.key)
       const data = source.bytes ?? `url(${JSON.stringify(source.src)})`
       const face = new FontFace(family, data, { ...faceDescriptors(source), ...descriptors })
-      fontSet.add(await face.load())
+      try {
+        fontSet.add(await face.load())
+      } catch (error) {
+        variant.keys.delete(source.key)
+        throw error
+      }
       variant.faces.push(face)
     }),
   )
@@ -90,6 +99,9 @@ async function loadVariant(
     await registerFaceVariant(family, covering, descriptors)
     notifyFontFamiliesLoaded([request.family, family])
   } catch (error) {
+    const variant = touchVariant(family)
+    for (const codePoint of codePoints) variant.codePoints.delete(codePoint)
+    variant.retryAt = performance.now() + RETRY_AFTER_MS
     logger.warn(`Failed to load font features of "${request.family}":`, error)
   }
 }
@@ -108,7 +120,10 @@ function steppedAxes({ family, axes }: FontRequest): [tag: string, value: number
 }
 
 function touchVariant(family: string): FaceVariant {
-  const variant = variants.get(family) ?? { faces: [], keys: new Set(), codePoints: new Set(), used: 0 }
+  const variant = variants.get(family) ?? {
+    ...{ faces: [], keys: new Set(), codePoints: new Set() },
+    ...{ used: 0, retryAt: 0 },
+  }
   variant.used = ++useCount
   if (!variants.has(family)) {
     variants.set(family, variant)

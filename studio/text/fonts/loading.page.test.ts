@@ -71,7 +71,7 @@ it('prepares the text of nested compositions, and never fails a render', async (
   } as unknown as { tracks: []; compositionById: Map<string, Composition> }
   await registerCompositionFonts(composition)
   expect([...document.fonts].some(({ family }) => /Instrument Sans \w+/.test(family))).toBe(true)
-  await expect(registerCompositionFonts({ tracks: [null] as never })).resolves.toBeUndefined()
+  await expect(registerCompositionFonts({ tracks: [null] as never })).resolves.toEqual([])
 })
 
 it('rebuilds a packed font that the browser draws like the packed one', async () => {

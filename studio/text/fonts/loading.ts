@@ -21,7 +21,7 @@ import { readFamilyFeatures } from './font-features'
 import { currentFontSet, notifyFontFamiliesLoaded } from './load-notices'
 import { embeddedFontFaces } from './project-faces'
 import { DEFAULT_FONT_FAMILY, SHIPPED_FACES } from './shipped-faces'
-import { askFontService, loadFontFiles, webFontStylesheetUrl } from './web-fonts'
+import { askFontService, loadFontFiles, waitsForFilm, webFontStylesheetUrl } from './web-fonts'
 
 export { fontFallbackFamilies }
 
@@ -37,15 +37,20 @@ const loadedFamilies = new Set<string>()
 const facesInSet = new Set<string>()
 const toldFamilies = new Set<string>()
 
-/** Loads and waits; never throws: a missing face is drawn by its fallback, and the person is told. */
+/**
+ * Loads and waits; never throws: a missing face is drawn by its fallback, and the person is told. The answer are the
+ * families that can't be had.
+ */
 export async function loadFonts(
   families: readonly string[],
   weights: readonly number[] = [400],
   extraText = '',
-): Promise<void> {
+): Promise<string[]> {
   // The default family draws what the others lack.
   const wanted = families.length > 0 ? [...families, DEFAULT_FONT_FAMILY] : []
-  tellMissingFonts(await loadFaces(wanted, weights, extraText))
+  const missing = await loadFaces(wanted, weights, extraText)
+  tellMissingFonts(missing)
+  return missing
 }
 
 /** The answer are the families that can't be had. */
@@ -119,7 +124,7 @@ export function requestFaceVariants(item: TextItem): void {
 }
 
 /**
- * What a render needs of these families, in workers too; a family that fails is logged. Where a fallback can't
+ * What a render needs of these families, in workers too; answers those that can't be had. Where a fallback can't
  * be had, the system's own fonts may still have its letters, so nobody is told.
  */
 export async function registerRenderFonts(
@@ -131,23 +136,27 @@ export async function registerRenderFonts(
     /** The person isn't told of a missing font. */
     quiet?: boolean
   },
-): Promise<void> {
+): Promise<string[]> {
   const { fallbackFamilies, weights = RENDER_WEIGHTS, usedCodePoints, quiet } = options
-  if (globalThis.document) {
-    const text = String.fromCodePoint(...[...usedCodePoints].slice(0, 4096))
-    const load = quiet ? loadFaces : loadFonts
-    await Promise.all([load(families, weights, text), loadFaces(fallbackFamilies, weights, text)])
-  } else await registerWorkerFonts([...families, ...fallbackFamilies], weights, usedCodePoints)
+  const text = String.fromCodePoint(...[...usedCodePoints].slice(0, 4096))
+  const load = quiet ? loadFaces : loadFonts
+  const [missing] = await Promise.all(
+    globalThis.document
+      ? [load(families, weights, text), loadFaces(fallbackFamilies, weights, text)]
+      : [families, fallbackFamilies].map((names) => registerWorkerFonts(names, weights, usedCodePoints)),
+  )
   await Promise.all(familiesToLoad(families).map((family) => readLoadedFeatures(family, usedCodePoints)))
+  return missing!
 }
 
 async function registerWorkerFonts(
   families: readonly string[],
   weights: readonly number[],
   usedCodePoints: ReadonlySet<number>,
-): Promise<void> {
+): Promise<string[]> {
   const fontSet = currentFontSet()
-  if (!fontSet || typeof FontFace === 'undefined') return
+  if (!fontSet || typeof FontFace === 'undefined') return []
+  const missing: string[] = []
   await Promise.all(
     familiesToLoad(families).map(async (family) => {
       try {
@@ -161,10 +170,12 @@ async function registerWorkerFonts(
         )
         await registerFaces(fontSet, family, needed.length > 0 ? needed : faces.slice(0, 1))
       } catch (error) {
+        missing.push(family)
         logger.warn(`Failed to register render font "${family}":`, error)
       }
     }),
   )
+  return missing
 }
 
 export function codePointsOf(text: string): Set<number> {
@@ -183,7 +194,8 @@ function readLoadedFeatures(family: string, letters: ReadonlySet<number>): Promi
 function loadFamily(family: string): Promise<boolean> {
   if (loadedFamilies.has(family)) return Promise.resolve(true)
   const known = loadingFamilies.get(family)
-  if (known) return known
+  // Whoever asked before may not have had the time that a film has.
+  if (known) return waitsForFilm() ? known.then((isLoaded) => isLoaded || loadFamily(family)) : known
   const loading = loadCatalogueFamily(fontEntryOf(family))
     .then(
       () => {
@@ -267,6 +279,8 @@ async function registerFaces(
         if (face) await loadFontFiles(face.load())
       } catch (error) {
         facesInSet.delete(faceKey(family, source))
+        // Arriving late it would change the letters in the middle of a film.
+        if (face) fontSet.delete(face)
         throw error
       }
     }),

@@ -7,18 +7,47 @@ export const webFontService = {
   filesOrigin: import.meta.env?.VITE_FONT_FILES_ORIGIN ?? 'https://fonts.gstatic.com',
 }
 
-/** How long a text waits for the service to answer, and then for the files of a font. */
+/** How long a text waits for the service to answer, and then for the files of a font. A film waits for both. */
 const ANSWER_TIMEOUT_MS = 1500
 const FILE_TIMEOUT_MS = 5000
+const FILM_TIMEOUT_MS = 30_000
 /** Nobody waits again this soon for a service that didn't answer. */
 const RETRY_AFTER_MS = 60_000
 
 let silentUntil = 0
+let answeredAt = Number.NEGATIVE_INFINITY
+let waitingFilms = 0
 
 export async function askFontService<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-  if (!navigator.onLine || performance.now() < silentUntil)
-    throw new Error('The font service is out of reach.')
-  return withinTime(ask(), ANSWER_TIMEOUT_MS)
+  const isSilent = performance.now() < silentUntil && !waitsForFilm()
+  if (!navigator.onLine || isSilent) throw new Error('The font service is out of reach.')
+  const askedAt = performance.now()
+  const answer = ask()
+  // A late answer proves that the service is there.
+  answer.then(
+    () => {
+      answeredAt = performance.now()
+      silentUntil = 0
+    },
+    () => {},
+  )
+  return withinTime(answer, ANSWER_TIMEOUT_MS, () => {
+    if (answeredAt < askedAt) silentUntil = performance.now() + RETRY_AFTER_MS
+  })
+}
+
+/** While this runs, fonts get the time that a film has and a preview has not. */
+export async function waitingForFilm<Result>(work: () => Promise<Result>): Promise<Result> {
+  waitingFilms++
+  try {
+    return await work()
+  } finally {
+    waitingFilms--
+  }
+}
+
+export function waitsForFilm(): boolean {
+  return waitingFilms > 0
 }
 
 /** For `FontFace.load` and its like, which wait for a silent server as long as the browser does. */
@@ -26,13 +55,20 @@ export function loadFontFiles<Faces>(loading: Promise<Faces>): Promise<Faces> {
   return withinTime(loading, FILE_TIMEOUT_MS)
 }
 
-async function withinTime<Result>(work: Promise<Result>, limitMs: number): Promise<Result> {
+async function withinTime<Result>(
+  work: Promise<Result>,
+  limitMs: number,
+  onLate?: () => void,
+): Promise<Result> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
-      silentUntil = performance.now() + RETRY_AFTER_MS
-      reject(new Error('The font service does not answer.'))
-    }, limitMs)
+    timer = setTimeout(
+      () => {
+        onLate?.()
+        reject(new Error('The font service does not answer.'))
+      },
+      waitsForFilm() ? FILM_TIMEOUT_MS : limitMs,
+    )
   })
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
 }

@@ -137,21 +137,32 @@ export function findFillerRanges(transcript: Transcript, settings: FillerSetting
   })
 }
 
+/** The vocabulary is English, and the times of a translation are not those of the speech. */
+export class NotSpokenEnglishError extends Error {
+  override name = 'NotSpokenEnglishError'
+}
+
 /** Source seconds by media id. A medium that fails is left out; when all do, it throws. */
 export async function detectFillersInClips(
   itemIds: readonly string[],
   settings: FillerSettings = FILLER_REMOVAL_PRESETS[0]!.settings,
+  signal?: AbortSignal,
 ): Promise<Record<string, FillerRange[]>> {
   const { itemById } = ItemsStore.getState()
   const clipsOf = new Map<string, TimelineItem[]>()
   for (const clip of itemIds.map((id) => itemById.get(id))) {
     if (isSpeechClip(clip)) clipsOf.set(clip.mediaId, [...(clipsOf.get(clip.mediaId) ?? []), clip])
   }
+  let foreign: unknown
   const found = await Promise.all(
     Array.from(clipsOf, async ([mediaId, clips]) => {
       try {
-        return [mediaId, findFillerRanges(await wordTimedTranscript(mediaId, clips), settings)] as const
+        const transcript = await wordTimedTranscript(mediaId, clips, signal)
+        assertSpokenEnglish(transcript)
+        return [mediaId, findFillerRanges(transcript, settings)] as const
       } catch (error) {
+        signal?.throwIfAborted()
+        if (error instanceof NotSpokenEnglishError) foreign = error
         log.warn('Filler word detection failed for media', { mediaId, error })
         return null
       }
@@ -159,21 +170,34 @@ export async function detectFillersInClips(
   )
   const heard = found.filter((entry) => entry !== null)
   if (clipsOf.size > 0 && heard.length === 0) {
+    if (foreign) throw foreign
     throw new Error('Could not generate word-timestamp transcript for filler detection')
   }
   return Object.fromEntries(heard.filter(([, ranges]) => ranges.length > 0))
 }
 
-async function wordTimedTranscript(mediaId: string, clips: readonly TimelineItem[]): Promise<Transcript> {
+function assertSpokenEnglish({ language, outputMode = 'native' }: Transcript): void {
+  if (outputMode === 'native' && (!language || language.split('-')[0] === 'en')) return
+  throw new NotSpokenEnglishError('Filler words are known only in English speech, not in translations.')
+}
+
+async function wordTimedTranscript(
+  mediaId: string,
+  clips: readonly TimelineItem[],
+  signal: AbortSignal | undefined,
+): Promise<Transcript> {
   const { fps } = useTimelineStore.getState()
   const stored = await getTranscript(mediaId, { readOnly: true })
+  if (stored) assertSpokenEnglish(stored)
   const hasWords = stored?.segments.some((segment) => segment.words?.length)
   const sourceFps = getMediaMetadataById(mediaId)?.fps || fps
   if (stored && hasWords && transcriptCoversClips(stored, clips, fps, sourceFps)) return stored
   const job = await runMediaTranscriptionJob(mediaId, {
     clipIds: clips.map(({ id }) => id),
     forceTranscription: stored !== null && !hasWords,
-    deferTimelineSync: true,
+    // A transcript may have cost credits.
+    ...{ joinsTranscript: true, deferTimelineSync: true },
+    signal,
   })
   if (job.status === 'cancelled') throw new Error('Transcription cancelled')
   return job.transcript

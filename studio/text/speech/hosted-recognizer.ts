@@ -28,7 +28,7 @@ async function hearWindows(file: Blob, request: Request): Promise<SpeechSegment[
 async function hear(file: Blob, request: Request, range: SourceRange | undefined) {
   const account = hostedAccount()
   if (!account) throw new Error('Sign in to use Quobrix’ caption service.')
-  const { language, outputMode, durationSeconds = 0, signal, onProgress } = request
+  const { language, outputMode, durationSeconds = 0, signal, onProgress, onLanguage } = request
   const extractionStart = performance.now()
   onProgress?.({ stage: 'decoding', progress: 0 })
   const { extractTranscriptionAudio } = await import('./speech-audio')
@@ -40,6 +40,7 @@ async function hear(file: Blob, request: Request, range: SourceRange | undefined
       ...{ audio: audio.blob, durationSeconds: audio.durationSeconds, account },
       ...{ outputMode, language, signal },
     })
+    if (result.detectedLanguage) onLanguage?.(result.detectedLanguage)
     log.event('hosted-transcription', {
       source_bytes: file.size,
       source_duration_seconds: durationSeconds,

@@ -89,9 +89,9 @@ export class MicrophoneRecorder {
     const { recorder, elapsedMs: durationMs } = this
     if (!recorder) throw new Error('The recording has not begun.')
     if (recorder.state !== 'inactive') {
-      await new Promise<void>((resolve, reject) => {
+      await new Promise<void>((resolve) => {
+        // Comes after a failure too, with what was recorded until then.
         recorder.onstop = () => resolve()
-        recorder.onerror = () => reject(new Error('The microphone stopped recording.'))
         recorder.stop()
       })
     }

@@ -22,6 +22,8 @@ export interface SpeechRecognizer {
       sourceRange?: SourceRange
       signal?: AbortSignal
       onProgress?(event: TranscriptionProgress): void
+      /** Told once it is found out. */
+      onLanguage?(language: string): void
     },
   ): { collect(): Promise<SpeechSegment[]> }
 }

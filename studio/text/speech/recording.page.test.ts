@@ -14,6 +14,7 @@ import { createProject } from '@/storage/workspace/project-list'
 import { extractTranscriptionAudio } from './speech-audio'
 import {
   cancelVoiceRecording,
+  saveUnsavedTake,
   startMicMonitor,
   startVoiceRecording,
   stopVoiceRecording,
@@ -78,6 +79,24 @@ it('places a take on a new track where it began, earlier by the offset', async (
   expect(tracks.find(({ id }) => id === clip.trackId)).toMatchObject({ kind: 'audio', order: 1 })
   expect(SelectionStore.getState().selectedItemIds).toEqual([clip.id])
   expect(MediaLibraryStore.getState().mediaById[clip.mediaId!]).toMatchObject({ tags: ['voiceover'] })
+})
+
+it('keeps a take that cannot be saved until it can', async () => {
+  const writing = vi
+    .spyOn(FileSystemFileHandle.prototype, 'createWritable')
+    .mockRejectedValue(new DOMException('The disk is full.', 'QuotaExceededError'))
+  await startVoiceRecording()
+  await vi.waitFor(() => expect(state().elapsedMs).toBeGreaterThan(200))
+  await stopVoiceRecording()
+  expect(state()).toMatchObject({ status: 'idle', error: 'recording.errors.saveFailed' })
+  expect(state().unsavedTake!.file.size).toBeGreaterThan(0)
+  await startVoiceRecording()
+  expect(state().status).toBe('idle')
+
+  writing.mockRestore()
+  await saveUnsavedTake()
+  expect(state()).toMatchObject({ status: 'idle', error: null, unsavedTake: null })
+  expect(ItemsStore.getState().items.at(-1)).toMatchObject({ type: 'audio', from: 39 })
 })
 
 it('starts over behind the end, and leaves nothing of a take that is given up', async () => {

@@ -1,6 +1,7 @@
 import { captionFramesOf } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { clipSourceSeconds } from '@/document/core/source-window'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
@@ -8,6 +9,7 @@ import type { Transcript } from '@/storage/records'
 import { mapWithConcurrency } from '@/storage/workspace/map-with-concurrency'
 import { getTranscript } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '../captions/caption-items'
+import { keyedFrameOfSource } from '../captions/keyed-clip-times'
 
 /** A phrase that is said on the timeline. */
 export interface TranscriptHit {
@@ -113,11 +115,13 @@ function clipsOnce(clips: readonly TimelineItem[]): TimelineItem[] {
 
 function hitsOnClip(clip: TimelineItem, transcript: Transcript | null | undefined): TranscriptHit[] {
   const { fps } = useTimelineStore.getState()
-  const window = clipSourceSeconds(clip, fps)
+  const frameOf = keyedFrameOfSource(KeyframesStore.getState().getKeyframesForItem(clip.id))
+  // Keys play another stretch of the source than its length tells.
+  const window = frameOf ? { start: 0, end: Number.POSITIVE_INFINITY } : clipSourceSeconds(clip, fps)
   return (transcript?.segments ?? []).flatMap(({ text, start, end }, at) => {
     const sourceStart = Math.max(start, window.start)
     const sourceEnd = Math.min(end, window.end)
-    const frames = sourceEnd > sourceStart && captionFramesOf(clip, sourceStart, sourceEnd, fps)
+    const frames = sourceEnd > sourceStart && captionFramesOf(clip, sourceStart, sourceEnd, fps, frameOf)
     if (!frames) return []
     return [
       {

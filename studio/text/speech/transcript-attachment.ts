@@ -9,7 +9,7 @@ import { SelectionStore } from '@/document/core/selection-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import type { Transcript } from '@/storage/records'
-import { captionItemOf, uniqueLinkedClips } from '../captions/caption-items'
+import { captionItemOf, isTranscriptCaption, uniqueLinkedClips } from '../captions/caption-items'
 import { attachTranscriptCaptions } from '../captions/commands'
 import {
   buildClipCaptionAttachment,
@@ -47,13 +47,13 @@ export function enablePreparedTranscriptCaptions(
   const clips = resolveCaptionTargetClips(mediaId, clipIds).filter(
     (clip) => !automatic || clip.captionAutoAttach !== false,
   )
-  const { items } = ItemsStore.getState()
+  const captions = ItemsStore.getState().items.filter(isTranscriptCaption)
+  const sourceCues = transcriptToSourceCues(mediaId, transcript.segments, Boolean(transcript.sourceRanges))
   const attachments = clips.flatMap(
     (clip) =>
       buildClipCaptionAttachment({
-        ...{ clip, transcript, mediaId, replaceExisting, timelineItems: items },
+        ...{ clip, transcript, mediaId, replaceExisting, timelineItems: captions, sourceCues },
         timelineFps: useTimelineStore.getState().fps,
-        sourceCues: transcriptToSourceCues(mediaId, transcript.segments, Boolean(transcript.sourceRanges)),
         defaultCaptionPresentation: {
           recipeId: StudioSettingsStore.getState().defaultCaptionRecipeId,
           recipeVersion: 1,
@@ -63,7 +63,7 @@ export function enablePreparedTranscriptCaptions(
   if (attachments.length === 0) return nothing
 
   const replaced = replaceExisting
-    ? attachments.flatMap(({ clipId }) => captionItemOf(items, clipId)?.id ?? [])
+    ? attachments.flatMap(({ clipId }) => captionItemOf(captions, clipId)?.id ?? [])
     : []
   const captionIds = runHistoryCommand(
     'ATTACH_TRANSCRIPT_CAPTIONS',

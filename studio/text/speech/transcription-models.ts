@@ -1,5 +1,4 @@
 import type { Transcript } from '@/storage/records'
-import { hostedAccount } from '@/storage/session'
 
 export type OutputMode = NonNullable<Transcript['outputMode']>
 
@@ -20,11 +19,6 @@ export const DEVICE_MODELS: readonly { id: string; label: string; detectedLangua
 
 /** `hybrid` keeps what hears precise and makes what writes small. */
 export const QUANTIZATIONS = ['hybrid', 'q8', 'fp32'] as const
-
-/** The hosted service hears best; without an account there is the device. */
-export function defaultTranscriptionModel(): string {
-  return hostedAccount() ? HOSTED_MODEL : FALLBACK_MODEL
-}
 
 /** What the service will really produce: English needs no translation, and Latin letters no transliteration. */
 export function resolveCaptionOutputMode(mode: OutputMode, language?: string): OutputMode {

@@ -4,6 +4,7 @@ import { PlaybackStore } from '@/document/core/playback-store'
 import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata, SourceRange, Transcript } from '@/storage/records'
+import { openAccount } from '@/storage/session'
 import { ModelUnavailableError, type SpeechRecognizer, speechPorts } from './ports'
 import { mediaTranscriptionService, runMediaTranscriptionJob } from './transcription'
 import { resolveCaptionOutputMode } from './transcription-models'
@@ -82,6 +83,24 @@ describe('a transcription', () => {
     expect((await other).language).toBe('de')
     expect(heard).toHaveLength(2)
     expect(order).toEqual(['a running', 'b running', 'c queued', 'c running'])
+  })
+
+  it('stays on the device and remembers the language that was found', async () => {
+    openAccount({ userId: 'me', realm: 'hosted', key: 'b'.repeat(64) })
+    const hear = speechPorts.speechRecognizer.transcribe
+    speechPorts.speechRecognizer.transcribe = (file, request) => {
+      request.onLanguage?.(request.sourceRange?.start ? 'de' : 'en')
+      return hear(file, request)
+    }
+    await transcribeMedia('media', { clipIds: ['start'] })
+    const joined = await transcribeMedia('media', { clipIds: ['start', 'middle'] })
+    expect(joined).toMatchObject({ model: 'whisper-small', language: 'en' })
+    expect(joined.sourceRanges).toHaveLength(2)
+
+    stored.set('media', { ...joined, model: 'quobrix-cloud-v1' })
+    const paid = await transcribeMedia('media', { clipIds: ['late'], joinsTranscript: true })
+    expect(paid).toMatchObject({ model: 'quobrix-cloud-v1', text: expect.stringContaining('word0') })
+    expect(heard.at(-1)?.model).toBe('whisper-small')
   })
 
   it('that is stopped while it waits leaves the running one alone', async () => {

@@ -25,13 +25,7 @@ import {
   syncTranscriptCaptions,
 } from './transcript-attachment'
 import { assertTranscribable } from './transcript-captions'
-import {
-  defaultTranscriptionModel,
-  FALLBACK_MODEL,
-  HOSTED_MODEL,
-  LARGE_MODEL,
-  type OutputMode,
-} from './transcription-models'
+import { FALLBACK_MODEL, HOSTED_MODEL, LARGE_MODEL, type OutputMode } from './transcription-models'
 import { queueTranscription, type TranscriptionListener } from './transcription-queue'
 import { createTranscript } from './transcripts'
 
@@ -39,7 +33,7 @@ export interface TranscriptionOptions extends TranscriptionListener {
   /** Only what these clips play. */
   clipIds?: readonly string[]
   sourceRanges?: readonly SourceRange[]
-  /** The hosted service for those who are signed in, else a model on the device. */
+  /** One on the device when absent: no sound leaves it unless the person chose the hosted service. */
   model?: string
   quantization?: string
   /** Found out by the model when absent. */
@@ -47,6 +41,8 @@ export interface TranscriptionOptions extends TranscriptionListener {
   outputMode?: OutputMode
   /** Hears again what has been heard. */
   forceTranscription?: boolean
+  /** What is heard goes into the transcript that there is, whichever model made that. */
+  joinsTranscript?: boolean
   /** The captions on the timeline stay as they are. */
   deferTimelineSync?: boolean
   signal?: AbortSignal
@@ -64,6 +60,12 @@ interface TranscriptionRun {
   sourceRanges?: SourceRange[]
   signal: AbortSignal
   onProgress(event: TranscriptionProgress): void
+}
+
+interface HeardSpeech {
+  segments: readonly SpeechSegment[]
+  /** The one that was asked for, else the one that was found out. */
+  language?: string
 }
 
 /** Rounding leaves slivers between ranges that touch. */
@@ -131,7 +133,7 @@ function showProgress(mediaId: string, event: TranscriptionProgress): void {
 async function transcribeMedia(mediaId: string, options: TranscriptionOptions = {}): Promise<Transcript> {
   const { signal, forceTranscription, deferTimelineSync } = options
   signal?.throwIfAborted()
-  const { model = defaultTranscriptionModel(), quantization = 'hybrid' } = options
+  const { model = FALLBACK_MODEL, quantization = 'hybrid' } = options
   const { language, outputMode = 'native' } = options
   if (outputMode === 'romanized' && model !== HOSTED_MODEL) {
     throw new Error('Only Quobrix’ caption service writes speech in Latin letters. Sign in to use it.')
@@ -200,8 +202,7 @@ async function executeScopedTranscription(
 ): Promise<Transcript> {
   const { settings, options } = run
   const stored = options.forceTranscription ? null : await getTranscript(settings.mediaId)
-  const earlier =
-    stored?.quantization === settings.quantization && isFromSameRun(stored, settings) ? stored : null
+  const earlier = stored?.quantization === settings.quantization && isContinuedBy(stored, run) ? stored : null
   if (earlier && !earlier.sourceRanges) return earlier
   const playable = ranges.map(({ start, end }) => ({
     start,
@@ -231,31 +232,47 @@ async function collectTranscript(
   sound: Blob,
   durationSeconds: number,
   sourceRange?: SourceRange,
-): Promise<SpeechSegment[]> {
+): Promise<HeardSpeech> {
   const { model, language, quantization, outputMode } = settings
   const recognizer = model === HOSTED_MODEL ? hostedRecognizer : speechPorts.speechRecognizer
+  let spoken = language
   const stream = recognizer.transcribe(sound, {
+    onLanguage: (found) => {
+      spoken ??= found
+    },
     ...{ model, language, quantization, outputMode, durationSeconds, signal, onProgress },
     ...(sourceRange && { sourceRange }),
   })
   const segments = await stream.collect()
   signal.throwIfAborted()
-  return segments
+  return { segments, language: spoken }
 }
 
 /** What was heard in a range goes into the transcript that there is. */
 async function persistTranscriptSegments(
-  { settings, options }: TranscriptionRun,
-  segments: readonly SpeechSegment[],
+  run: TranscriptionRun,
+  { segments, language }: HeardSpeech,
   range?: SourceRange,
 ): Promise<Transcript> {
+  const { settings, options } = run
+  const earlier = range ? await getTranscript(settings.mediaId) : null
+  const isContinued = earlier !== null && isContinuedBy(earlier, run)
   const made = createTranscript(
-    { ...settings, ...(range && { sourceRanges: [range] }) },
+    {
+      ...settings,
+      // Some words of another language divide no transcript.
+      ...(isContinued ? { model: earlier.model, language: earlier.language } : { language }),
+      ...(range && { sourceRanges: [range] }),
+    },
     segments,
     !options.deferTimelineSync,
   )
-  const earlier = range ? await getTranscript(settings.mediaId) : null
   const stored = await saveTranscript(mergePartialTranscript(earlier, made))
   if (!options.deferTimelineSync) syncTranscriptCaptions(stored)
   return stored
+}
+
+function isContinuedBy(earlier: Transcript, { settings, options }: TranscriptionRun): boolean {
+  const { model } = options.joinsTranscript ? earlier : settings
+  return isFromSameRun(earlier, { ...settings, model })
 }

@@ -40,6 +40,15 @@ interface VoiceRecorderState {
   elapsedMs: number
   /** Of the microphone, 0 to 1. */
   inputLevel: number
+  /** Could not be saved, and is kept until the person says what becomes of it. */
+  unsavedTake: UnsavedTake | null
+}
+
+interface UnsavedTake {
+  file: File
+  durationMs: number
+  startFrame: number
+  projectId: string
 }
 
 const IDLE = {
@@ -60,6 +69,7 @@ export const VoiceRecorderStore = createStore<VoiceRecorderState>(() => ({
   autoGainControl: true,
   muteWhileRecording: false,
   syncOffsetMs: 0,
+  unsavedTake: null,
 }))
 
 interface CurrentTake {
@@ -78,7 +88,8 @@ let closeMonitor: (() => void) | null = null
 
 /** The timeline plays while the person speaks. */
 export async function startVoiceRecording(): Promise<void> {
-  if (isSessionClosing() || VoiceRecorderStore.getState().status !== 'idle') return
+  const { status, unsavedTake } = VoiceRecorderStore.getState()
+  if (isSessionClosing() || status !== 'idle' || unsavedTake) return
   const projectId = CurrentProjectStore.getState().currentProject?.id
   if (!canRecordVoice()) return reset('recording.errors.unsupported')
   if (!projectId) return reset('recording.errors.noProject')
@@ -124,13 +135,22 @@ export async function stopVoiceRecording(): Promise<void> {
     ended.recorder.dispose()
     return reset('recording.errors.failed')
   }
-  try {
-    await saveVoiceRecording(recorded, recordStartFrame, ended.projectId)
-    reset()
-  } catch (error) {
-    log.error('Failed to save recording', error)
-    reset('recording.errors.saveFailed')
-  }
+  await saveOrKeep({
+    ...{ file: nameTake(recorded), durationMs: recorded.durationMs },
+    ...{ startFrame: recordStartFrame, projectId: ended.projectId },
+  })
+}
+
+/** Tries again to save the take that is kept. */
+export async function saveUnsavedTake(): Promise<void> {
+  const { status, unsavedTake } = VoiceRecorderStore.getState()
+  if (status !== 'idle' || !unsavedTake) return
+  VoiceRecorderStore.setState({ status: 'finalizing', error: null })
+  await saveOrKeep(unsavedTake)
+}
+
+export function forgetUnsavedTake(): void {
+  VoiceRecorderStore.setState({ unsavedTake: null, error: null })
 }
 
 /** Gives up the take, or the wait for the microphone. */
@@ -214,17 +234,28 @@ function reset(errorKey?: string): void {
   VoiceRecorderStore.setState({ ...IDLE, error: errorKey === undefined ? null : translate(errorKey) })
 }
 
-async function saveVoiceRecording(
-  { blob, mimeType, durationMs }: VoiceTake,
-  startFrame: number,
-  projectId: string,
-): Promise<void> {
-  if (isSessionClosing()) return
-  if (blob.size === 0) throw new Error('Recording produced no audio')
+async function saveOrKeep(recorded: UnsavedTake): Promise<void> {
+  try {
+    await saveVoiceRecording(recorded)
+    reset()
+    VoiceRecorderStore.setState({ unsavedTake: null })
+  } catch (error) {
+    log.error('Failed to save recording', error)
+    reset('recording.errors.saveFailed')
+    VoiceRecorderStore.setState({ unsavedTake: recorded.file.size > 0 ? recorded : null })
+  }
+}
+
+function nameTake({ blob, mimeType }: VoiceTake): File {
   const type = mimeType || 'audio/webm'
   const stamp = new Date().toISOString().replace(/[:.]/g, '-').replace('T', '_').slice(0, 19)
   const extension = EXTENSIONS[type.split(';')[0]!] ?? 'webm'
-  const file = new File([blob], `${translate('recording.fileNamePrefix')}-${stamp}.${extension}`, { type })
+  return new File([blob], `${translate('recording.fileNamePrefix')}-${stamp}.${extension}`, { type })
+}
+
+async function saveVoiceRecording({ file, durationMs, startFrame, projectId }: UnsavedTake): Promise<void> {
+  if (isSessionClosing()) return
+  if (file.size === 0) throw new Error('Recording produced no audio')
   const { importRecordedAudio } = await import('@/storage/library/generated-media')
   const media = await importRecordedAudio(file, projectId, { fallbackDurationMs: durationMs })
   const isOpen = () => !isSessionClosing() && CurrentProjectStore.getState().currentProject?.id === projectId

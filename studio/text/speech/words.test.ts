@@ -3,7 +3,13 @@ import { fillTimeline, makeClip } from '@/document/core/timeline-fixture'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import type { Transcript, TranscriptWord } from '@/storage/records'
 import { getTranscript } from '@/storage/workspace/transcripts'
-import { detectFillersInClips, FILLER_REMOVAL_PRESETS, findFillerWordMatches, scoreFillers } from './fillers'
+import {
+  detectFillersInClips,
+  FILLER_REMOVAL_PRESETS,
+  findFillerWordMatches,
+  NotSpokenEnglishError,
+  scoreFillers,
+} from './fillers'
 import { speechPorts } from './ports'
 import { searchTimelineTranscripts, searchTranscript } from './search'
 
@@ -64,6 +70,12 @@ describe('filler words', () => {
     await expect(detectFillersInClips(['other'])).rejects.toThrow(
       'Could not generate word-timestamp transcript',
     )
+
+    // "Er" and "um" are words of German.
+    for (const fields of [{ language: 'de' }, { language: 'en', outputMode: 'english' as const }]) {
+      vi.mocked(getTranscript).mockResolvedValue({ ...transcript('er geht um die Ecke'), ...fields })
+      await expect(detectFillersInClips(['clip'])).rejects.toBeInstanceOf(NotSpokenEnglishError)
+    }
 
     setServedMediaUrl('media', 'https://media.test/media')
     speechPorts.decodeMono = async () => ({ samples: new Float32Array(10), rate: 16_000 })

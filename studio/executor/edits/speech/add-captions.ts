@@ -7,19 +7,18 @@ import { resolveTracks } from '@/document/core/tracks'
 import type { TimelineItem } from '@/document/records'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import type { Transcript } from '@/storage/records'
-import { hostedAccount } from '@/storage/session'
 import { computeClipSourceRanges } from '@/storage/workspace/transcripts'
 import { isSpeechClip } from '@/text/captions/caption-items'
 import { updateCaptionPresentation } from '@/text/captions/commands'
 import { findCaptionRecipe } from '@/text/captions/recipes'
 import { mediaTranscriptionService, runMediaTranscriptionJob } from '@/text/speech/transcription'
-import { type OutputMode, resolveCaptionOutputMode } from '@/text/speech/transcription-models'
+import { HOSTED_MODEL, type OutputMode, resolveCaptionOutputMode } from '@/text/speech/transcription-models'
 import { transcriptCoversClips } from '@/text/speech/transcripts'
 import { findEditableClips, runAgentEdit } from '../../core/edit-transaction'
 import { hostedServiceToolError, refuseInvalid, ToolCallError } from '../../core/errors'
 import type { HandlerContext, ToolPlan } from '../../records'
 import { refusingErrors } from '../refusals'
-import { captionCredits, captionServiceApproval } from './caption-service'
+import { approvableModel, captionCredits, captionServiceApproval } from './caption-service'
 import { matchesRequest } from './transcript-cache'
 
 interface CaptionPreparation {
@@ -132,8 +131,9 @@ async function runCaptionTranscription(
     refuseInvalid('Generate captions for less than 30 minutes of selected source audio at a time.')
   }
   assertCurrent()
+  const model = approvableModel()
   // A model on the device sends and costs nothing.
-  if (pending.length > 0 && hostedAccount()) {
+  if (pending.length > 0 && model === HOSTED_MODEL) {
     await context.approveService(
       captionServiceApproval({ estimatedCredits, audioSeconds, language, outputMode }),
     )
@@ -143,7 +143,7 @@ async function runCaptionTranscription(
     const label = cutText(clips[0]!.label ?? '', LONGEST_LABEL) || 'selected media'
     onProgress(`Preparing captions for ${label}`)
     const job = await runMediaTranscriptionJob(mediaId, {
-      ...{ clipIds: clips.map(({ id }) => id), outputMode, signal, deferTimelineSync: true },
+      ...{ clipIds: clips.map(({ id }) => id), model, outputMode, signal, deferTimelineSync: true },
       ...(language !== 'auto' && { language }),
       onProgress: ({ stage }) => onProgress(`Captions · ${stage}`),
     }).catch((error) => {

@@ -1,7 +1,8 @@
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import { ApiError } from '@/base/hosted-api'
 import type { SourceRange } from '@/storage/records'
-import type { OutputMode } from '@/text/speech/transcription-models'
+import { hostedAccount } from '@/storage/session'
+import { FALLBACK_MODEL, HOSTED_MODEL, type OutputMode } from '@/text/speech/transcription-models'
 import { NON_RETRYABLE_SERVICE_CODES, ToolCallError } from '../../core/errors'
 import type { Approval } from '../../records'
 
@@ -13,6 +14,11 @@ const LONGEST_NAME = 200
 const LONGEST_REASON = 300
 
 const PRICE_BASIS = 'the published caption rate and the per-request minimum'
+
+/** The service hears best, and the person approves each use; without an account there is the device. */
+export function approvableModel(): string {
+  return hostedAccount() ? HOSTED_MODEL : FALLBACK_MODEL
+}
 
 export function captionCredits(ranges: readonly SourceRange[]): number {
   return ranges.reduce(

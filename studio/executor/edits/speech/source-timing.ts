@@ -1,7 +1,11 @@
+import { clipFrameMapping } from '@/animation/values/source-time'
+import type { FrameOfSource } from '@/document/core/caption-timing'
 import { itemEnd } from '@/document/core/item-rules'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { timelineFrameOfSource } from '@/document/core/source-window'
-import type { TimelineItem } from '@/document/records'
+import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import type { MediaMetadata, SourceRange } from '@/storage/records'
+import { keyedFrameOfSource } from '@/text/captions/keyed-clip-times'
 import { refuseInvalid } from '../../core/errors'
 
 /** How a clip lays its source on the timeline. */
@@ -14,6 +18,9 @@ export interface ClipSourceTiming {
   speed: number
   /** What it plays, in source seconds. */
   range: SourceRange
+  /** Its speed keys and time remap, where it has any. */
+  keyframes: ItemKeyframes | undefined
+  frameOf: FrameOfSource
 }
 
 /** Refuses a clip whose recorded timing cannot be right. */
@@ -35,13 +42,21 @@ export function resolveClipSourceTiming(
   if (!isPositive || !Number.isInteger(from) || from < 0 || !Number.isInteger(durationInFrames)) {
     refuseInvalid('This clip has invalid source timing. Check its source and speed in the editor.')
   }
-  const { start, end } = playedRange(clip, sourceFps, (durationInFrames / fps) * speed)
+  const keyframes = KeyframesStore.getState().getKeyframesForItem(clip.id)
+  const keyedFrameOf = keyedFrameOfSource(keyframes)
+  const { start, end } = keyedFrameOf
+    ? keyedRange(clipFrameMapping(clip, fps, keyframes), sourceFps)
+    : playedRange(clip, sourceFps, (durationInFrames / fps) * speed)
   const isKnown = Number.isFinite(start) && Number.isFinite(end)
   if (!isKnown || start < 0 || end <= start || end > asset.duration + 1 / sourceFps) {
     refuseInvalid('The clip’s source range is unavailable or outside the recorded asset duration.')
   }
   const range = { start, end: Math.min(end, asset.duration) }
-  return { clip, fps, sourceFps, sourceFpsBasis, speed, range }
+  return {
+    ...{ clip, fps, sourceFps, sourceFpsBasis, speed, range },
+    keyframes: keyedFrameOf && keyframes,
+    frameOf: keyedFrameOf ?? timelineFrameOfSource,
+  }
 }
 
 function playedRange(clip: TimelineItem, sourceFps: number, played: number): SourceRange {
@@ -50,6 +65,14 @@ function playedRange(clip: TimelineItem, sourceFps: number, played: number): Sou
   return clip.isReversed
     ? { start: Math.max(start, end - played), end }
     : { start, end: Math.min(end, start + played) }
+}
+
+function keyedRange(frames: readonly number[], sourceFps: number): SourceRange {
+  const [first, last] = frames.reduce(
+    ([low, high], frame) => [Math.min(low, frame), Math.max(high, frame)],
+    [Number.POSITIVE_INFINITY, 0],
+  )
+  return { start: first / sourceFps, end: (last + 1) / sourceFps }
 }
 
 /** The stretch of source that a read covers. */
@@ -70,11 +93,11 @@ export function resolveSourceWindow(
 
 /** Whole frames inside the clip; a very short word may get none. */
 export function sourceRangeToClipFrames(
-  { clip, fps }: ClipSourceTiming,
+  { clip, fps, frameOf }: ClipSourceTiming,
   { start, end }: SourceRange,
 ): { fromFrame: number; toFrame: number } {
   const frames = [start, end].map((seconds) =>
-    Math.min(itemEnd(clip), Math.max(clip.from, timelineFrameOfSource(clip, seconds, fps))),
+    Math.min(itemEnd(clip), Math.max(clip.from, frameOf(clip, seconds, fps))),
   )
   return { fromFrame: Math.min(...frames), toFrame: Math.max(...frames) }
 }

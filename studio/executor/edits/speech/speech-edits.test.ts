@@ -2,8 +2,10 @@ import type { TranscriptRead } from '@quobrix/agent-core/operations/transcripts'
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { registerEditFollowUp } from '@/document/core/history'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { fillTimeline, makeClip, makeCrossfade, spansOnTrack } from '@/document/core/timeline-fixture'
 import { TransitionsStore } from '@/document/core/transitions-store'
+import type { ItemKeyframes } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import { setServedMediaUrl } from '@/storage/library/media-urls'
 import type { MediaMetadata, Transcript } from '@/storage/records'
@@ -90,6 +92,18 @@ describe('cut_transcript', () => {
     ])
     const captions = ItemsStore.getState().items.filter(({ type }) => type === 'subtitle')
     expect(captions.map(({ from }) => from).sort()).toEqual([0, 30])
+  })
+
+  it('finds the words where speed keys play them', async () => {
+    say('one two three four five six seven eight nine ten')
+    const { version } = await readWords()
+    const keyframes = [{ id: 'fast', frame: 0, value: 2, easing: 'linear' }]
+    KeyframesStore.getState().setKeyframes([
+      { itemId: 'voice', properties: [{ property: 'speedRamp', keyframes }] },
+    ] as unknown as ItemKeyframes[])
+    const fast = await readWords()
+    expect(fast.entries.at(-1)!.timelineRange).toEqual({ fromFrame: 68, toFrame: 74 })
+    expect(fast.version).not.toBe(version)
   })
 
   it('keeps only what is named', async () => {

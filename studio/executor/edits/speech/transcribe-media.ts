@@ -1,13 +1,12 @@
 import type { CapabilityCall } from '@quobrix/agent-core/records'
 import type { TranscribeMediaArgs } from '@quobrix/agent-core/tools/speech'
 import type { SourceRange, Transcript } from '@/storage/records'
-import { hostedAccount } from '@/storage/session'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
 import { runMediaTranscriptionJob } from '@/text/speech/transcription'
-import { defaultTranscriptionModel } from '@/text/speech/transcription-models'
+import { HOSTED_MODEL } from '@/text/speech/transcription-models'
 import { ToolCallError } from '../../core/errors'
 import type { Approval, HandlerContext, ToolPlan, ToolResult } from '../../records'
-import { transcriptionFailure, transcriptionServiceApproval } from './caption-service'
+import { approvableModel, transcriptionFailure, transcriptionServiceApproval } from './caption-service'
 import { wireRange } from './read-transcript'
 import { matchesRequest } from './transcript-cache'
 import { openTranscriptSource, type TranscriptSourceLease } from './transcript-source'
@@ -19,7 +18,8 @@ export async function transcribeMedia(
 ): Promise<ToolPlan> {
   const { target, sourceRange, language, refresh } = args as TranscribeMediaArgs
   const lease = await openTranscriptSource(scope, target, sourceRange, signal)
-  const ranges = rangesToHear(lease, language, refresh)
+  const model = approvableModel()
+  const ranges = rangesToHear(lease, language, refresh, model)
   if (ranges.length === 0) {
     lease.dispose()
     return {
@@ -33,12 +33,12 @@ export async function transcribeMedia(
   }
   let transcript: Transcript | null = null
   return {
-    ...approvalFor(lease, ranges, language),
-    approvalKind: hostedAccount() ? 'service' : 'edit',
+    ...approvalFor(lease, ranges, language, model),
+    approvalKind: model === HOSTED_MODEL ? 'service' : 'edit',
     async validate() {
       lease.assertCurrent()
       transcript = await hear(lease, ranges, {
-        ...{ forceTranscription: refresh, signal, deferTimelineSync: true },
+        ...{ model, forceTranscription: refresh, signal, deferTimelineSync: true },
         ...(language !== 'auto' && { language }),
         onProgress: ({ stage }) => onProgress(`Transcript · ${stage}`),
       })
@@ -53,18 +53,20 @@ function rangesToHear(
   { transcript, range }: TranscriptSourceLease,
   language: string,
   refresh: boolean,
+  model: string,
 ): SourceRange[] {
   if (refresh || !matchesRequest(transcript, language, 'native')) return [range]
   const missing = transcript.sourceRanges ? subtractSourceRanges([range], transcript.sourceRanges) : []
-  return missing.length > 0 && transcript.model !== defaultTranscriptionModel() ? [range] : missing
+  return missing.length > 0 && transcript.model !== model ? [range] : missing
 }
 
 function approvalFor(
   { media }: TranscriptSourceLease,
   ranges: readonly SourceRange[],
   language: string,
+  model: string,
 ): Approval {
-  if (hostedAccount()) return transcriptionServiceApproval(media.fileName, ranges, language)
+  if (model === HOSTED_MODEL) return transcriptionServiceApproval(media.fileName, ranges, language)
   return {
     summary: 'Transcribe source audio on this device',
     details: [`Source: ${media.fileName}. Nothing is uploaded, and no credits are used.`],

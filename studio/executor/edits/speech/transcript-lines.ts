@@ -3,10 +3,10 @@ import type { SourceRange } from '@/storage/records'
 /** Seconds, and what is said then. */
 export type TranscriptLine = [startSeconds: number, endSeconds: number, text: string]
 
-const PAUSE_SECONDS = 0.8
+const PAUSE_SECONDS = 0.7
 const FEWEST_WORDS = 4
-const MOST_WORDS = 32
-const LONGEST_SECONDS = 15
+const MOST_WORDS = 24
+const LONGEST_SECONDS = 12
 
 const SENTENCE_END = /[.?!…]["'”’»)\]]*$/
 

@@ -1,4 +1,5 @@
 import { hashBytes } from '@quobrix/agent-core/hash-bytes'
+import { TIME_LANES } from '@/editing/clips/time-lanes'
 import type { SourceRange, Transcript } from '@/storage/records'
 import { subtractSourceRanges } from '@/storage/workspace/source-ranges'
 import { refuseInvalid, ToolCallError } from '../../core/errors'
@@ -72,6 +73,7 @@ async function computeProjectionVersion(
           ...{ trackId: item!.trackId, from: item!.from, duration: item!.durationInFrames },
           ...{ sourceStart: item!.sourceStart, sourceEnd: item!.sourceEnd, sourceFps: clip.sourceFps },
           ...{ speed: clip.speed, reversed: item!.isReversed === true, fps: clip.fps },
+          keys: clip.keyframes?.properties.filter(({ property }) => TIME_LANES.has(property)),
         }
       : null,
   }

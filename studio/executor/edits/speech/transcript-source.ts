@@ -1,6 +1,7 @@
 import type { SourceTarget } from '@quobrix/agent-core/operations/transcripts'
 import type { AgentScope } from '@quobrix/agent-core/records'
 import { ItemsStore } from '@/document/core/items-store'
+import { KeyframesStore } from '@/document/core/keyframes-store'
 import { useTimelineStore } from '@/document/core/timeline-store'
 import type { TimelineItem } from '@/document/records'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -42,6 +43,7 @@ export async function openTranscriptSource(
   try {
     const media = sources.assets[0]!
     const { fps } = useTimelineStore.getState()
+    const keyframes = item && KeyframesStore.getState().getKeyframesForItem(item.id)
     const clip = item && resolveClipSourceTiming(item, media, fps)
     const range = resolveSourceWindow(clip?.range ?? { start: 0, end: media.duration }, sourceRange)
     const statusNow = () => MediaLibraryStore.getState().transcriptStatus[media.id]
@@ -49,7 +51,10 @@ export async function openTranscriptSource(
     const transcript = await getTranscript(media.id, { signal, readOnly: true })
     const assertCurrent = () => {
       sources.assertCurrent()
-      const isSameClip = !item || ItemsStore.getState().itemById.get(item.id) === item
+      const isSameClip =
+        !item ||
+        (ItemsStore.getState().itemById.get(item.id) === item &&
+          KeyframesStore.getState().getKeyframesForItem(item.id) === keyframes)
       if (isSameClip && statusNow() === status) return
       throw new ToolCallError('stale', 'The clip or its transcript changed during the read. Read it again.')
     }

@@ -127,10 +127,8 @@ export function resolveWordSpan(
   entries: readonly TranscriptEntry[],
   { firstEntryId, lastEntryId }: TranscriptCut['spans'][number],
 ): WordSpan {
-  const span = {
-    first: entries.findIndex(({ id }) => id === firstEntryId),
-    last: entries.findIndex(({ id }) => id === lastEntryId),
-  }
+  const { placeOf } = placesOf(entries)
+  const span = { first: placeOf.get(firstEntryId) ?? -1, last: placeOf.get(lastEntryId) ?? -1 }
   if (span.first < 0 || span.last < span.first) {
     refuseInvalid('Use whole word entry IDs in source order from this exact clip transcript read and window.')
   }
@@ -146,10 +144,7 @@ function spokenRange(entries: readonly TranscriptEntry[], span: EntrySpan): Sour
   const said = entries.slice(span.first, span.last + 1)
   const start = said[0]!.sourceRange.startSeconds
   const end = said.reduce((latest, { sourceRange }) => Math.max(latest, sourceRange.endSeconds), start)
-  const isOverlapped = othersOf(entries, span).some(
-    ({ visibleSourceRange: other }) => other.startSeconds < end && other.endSeconds > start,
-  )
-  if (isOverlapped) {
+  if (overlapsOthers(placesOf(entries).seconds, span, { start, end })) {
     refuseInvalid(
       'Recorded word timings overlap unselected speech. Choose a wider explicit word span or use the manual editor.',
     )
@@ -167,10 +162,7 @@ function framesOfSpan(
   if (toFrame <= fromFrame) {
     refuseInvalid('This word selection collapses below one timeline frame. No wider cut was inferred.')
   }
-  const isOverlapped = othersOf(entries, span).some(
-    ({ timelineRange: other }) => other && other.fromFrame < toFrame && other.toFrame > fromFrame,
-  )
-  if (isOverlapped) {
+  if (overlapsOthers(placesOf(entries).frames, span, { start: fromFrame, end: toFrame })) {
     refuseInvalid(
       'Frame rounding would overlap an unselected word. Choose a different boundary or use the manual editor.',
     )
@@ -187,17 +179,73 @@ function padRange(
   { start, end }: SourceRange,
   padding: number,
 ): SourceRange {
-  let from = Math.max(window.start, start - padding)
-  let to = Math.min(window.end, end + padding)
-  for (const { sourceRange: other } of othersOf(entries, span)) {
-    if (other.endSeconds <= start) from = Math.max(from, other.endSeconds)
-    if (other.startSeconds >= end) to = Math.min(to, other.startSeconds)
+  const { latestEnds, earliestStarts } = placesOf(entries).seconds
+  const before = Math.min(start, latestEnds[span.first - 1] ?? 0)
+  const after = Math.max(end, earliestStarts[span.last + 1] ?? Number.POSITIVE_INFINITY)
+  return {
+    start: Math.max(window.start, start - padding, before),
+    end: Math.min(window.end, end + padding, after),
   }
-  return { start: from, end: to }
 }
 
-function othersOf(entries: readonly TranscriptEntry[], { first, last }: EntrySpan): TranscriptEntry[] {
-  return [...entries.slice(0, first), ...entries.slice(last + 1)]
+/** Ranges with what lies before and behind each of them, so that a look at the others needs no walk over all. */
+interface RangeList {
+  ranges: readonly SourceRange[]
+  latestEnds: readonly number[]
+  earliestStarts: readonly number[]
+}
+
+interface EntryPlaces {
+  placeOf: ReadonlyMap<string, number>
+  seconds: RangeList
+  frames: RangeList
+}
+
+const knownPlaces = new WeakMap<readonly TranscriptEntry[], EntryPlaces>()
+
+function placesOf(entries: readonly TranscriptEntry[]): EntryPlaces {
+  let places = knownPlaces.get(entries)
+  if (!places) {
+    places = {
+      placeOf: new Map(entries.map(({ id }, at) => [id, at])),
+      seconds: listRanges(
+        entries.map(({ visibleSourceRange: range }) => ({
+          start: range.startSeconds,
+          end: range.endSeconds,
+        })),
+      ),
+      frames: listRanges(
+        entries.map(({ timelineRange: range }) => ({
+          start: range?.fromFrame ?? 0,
+          end: range?.toFrame ?? 0,
+        })),
+      ),
+    }
+    knownPlaces.set(entries, places)
+  }
+  return places
+}
+
+function listRanges(ranges: readonly SourceRange[]): RangeList {
+  const latestEnds: number[] = []
+  const earliestStarts: number[] = []
+  for (const [at, { end }] of ranges.entries()) latestEnds.push(Math.max(end, latestEnds[at - 1] ?? end))
+  for (let at = ranges.length - 1; at >= 0; at--) {
+    earliestStarts[at] = Math.min(ranges[at]!.start, earliestStarts[at + 1] ?? Number.POSITIVE_INFINITY)
+  }
+  return { ranges, latestEnds, earliestStarts }
+}
+
+function overlapsOthers(
+  { ranges, latestEnds, earliestStarts }: RangeList,
+  { first, last }: EntrySpan,
+  { start, end }: SourceRange,
+): boolean {
+  const overlaps = (other: SourceRange) => other.start < end && other.end > start
+  return (
+    (first > 0 && latestEnds[first - 1]! > start && ranges.slice(0, first).some(overlaps)) ||
+    (last + 1 < ranges.length && earliestStarts[last + 1]! < end && ranges.slice(last + 1).some(overlaps))
+  )
 }
 
 function isWholeWord({ partial, textTruncated, timelineRange }: TranscriptEntry): boolean {

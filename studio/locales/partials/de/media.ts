@@ -153,6 +153,7 @@ export const media = {
     },
     onDevice: 'Läuft auf diesem Gerät. Bei der ersten Verwendung wird das Modell geladen.',
     hosted: 'Sendet den Ton an den Untertiteldienst von Quobrix, der Credits verbraucht.',
+    hostedModel: 'Untertiteldienst von Quobrix',
     loadingModel: 'Modell wird geladen …',
     modelUnavailable:
       'Das Sprachmodell konnte nicht geladen werden. Die erste Verwendung braucht das Internet; ein kleineres Modell braucht weniger Speicher.',

@@ -9,6 +9,8 @@ export const recording = {
   cancel: 'Aufnahme abbrechen',
   cancelTooltip: 'Diese Aufnahme verwerfen',
   saving: 'Wird gespeichert …',
+  saveCopy: 'Kopie speichern …',
+  tryAgain: 'Erneut versuchen',
   chooseDevice: 'Einstellungen des Mikrofons',
   microphone: 'Mikrofon',
   systemDefault: 'Standard des Systems',

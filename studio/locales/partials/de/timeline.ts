@@ -141,6 +141,8 @@ export const timeline = {
     nothing: 'Es gibt nichts zu entfernen.',
     failed: 'Der Ton dieser Clips konnte nicht gelesen werden.',
     noTranscript: 'Für diese Clips gibt es noch kein Transkript mit Wortzeiten.',
+    notEnglish:
+      'Füllwörter lassen sich nur in englischer Sprache finden, nicht in anderen Sprachen oder Übersetzungen.',
     removed_one: '{{count}} Stelle wurde herausgeschnitten.',
     removed_other: '{{count}} Stellen wurden herausgeschnitten.',
     remove: 'Entfernen',

@@ -149,6 +149,7 @@ export const media = {
     },
     onDevice: 'Runs on this device. The first use downloads the model.',
     hosted: 'Sends the sound to Quobrix’ caption service, which uses credits.',
+    hostedModel: 'Quobrix caption service',
     loadingModel: 'Loading the model…',
     modelUnavailable:
       'The speech model could not be loaded. Its first use needs the internet; a smaller model needs less memory.',

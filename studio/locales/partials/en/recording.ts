@@ -9,6 +9,8 @@ export const recording = {
   cancel: 'Cancel recording',
   cancelTooltip: 'Discard this take',
   saving: 'Saving…',
+  saveCopy: 'Save a copy…',
+  tryAgain: 'Try again',
   chooseDevice: 'Microphone settings',
   microphone: 'Microphone',
   systemDefault: 'System default',

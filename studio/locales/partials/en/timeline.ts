@@ -141,6 +141,7 @@ export const timeline = {
     nothing: 'There is nothing to remove.',
     failed: 'The sound of these clips could not be read.',
     noTranscript: 'These clips have no transcript with word times yet.',
+    notEnglish: 'Filler words can be found only in English speech, not in other languages or translations.',
     removed_one: '{{count}} place was cut.',
     removed_other: '{{count}} places were cut.',
     remove: 'Remove',

@@ -153,6 +153,7 @@ export const media = {
     },
     onDevice: 'Se ejecuta en este dispositivo. El primer uso descarga el modelo.',
     hosted: 'Envía el sonido al servicio de subtítulos de Quobrix, que consume créditos.',
+    hostedModel: 'Servicio de subtítulos de Quobrix',
     loadingModel: 'Cargando el modelo…',
     modelUnavailable:
       'No se pudo cargar el modelo de voz. El primer uso necesita internet; un modelo más pequeño necesita menos memoria.',

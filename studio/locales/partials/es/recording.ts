@@ -9,6 +9,8 @@ export const recording = {
   cancel: 'Cancelar la grabación',
   cancelTooltip: 'Descartar esta toma',
   saving: 'Guardando…',
+  saveCopy: 'Guardar una copia…',
+  tryAgain: 'Reintentar',
   chooseDevice: 'Opciones del micrófono',
   microphone: 'Micrófono',
   systemDefault: 'Predeterminado del sistema',

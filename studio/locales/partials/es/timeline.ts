@@ -141,6 +141,7 @@ export const timeline = {
     nothing: 'No hay nada que quitar.',
     failed: 'No se pudo leer el sonido de estos clips.',
     noTranscript: 'Estos clips aún no tienen una transcripción con tiempos por palabra.',
+    notEnglish: 'Las muletillas solo se detectan en inglés hablado, no en otros idiomas ni en traducciones.',
     removed_one: 'Se cortó {{count}} fragmento.',
     removed_other: 'Se cortaron {{count}} fragmentos.',
     remove: 'Quitar',

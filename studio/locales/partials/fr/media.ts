@@ -153,6 +153,7 @@ export const media = {
     },
     onDevice: 'Fonctionne sur cet appareil. La première utilisation télécharge le modèle.',
     hosted: 'Envoie le son au service de sous-titres de Quobrix, qui consomme des crédits.',
+    hostedModel: 'Service de sous-titres de Quobrix',
     loadingModel: 'Chargement du modèle…',
     modelUnavailable:
       'Le modèle vocal n’a pas pu être chargé. La première utilisation nécessite Internet ; un modèle plus petit demande moins de mémoire.',

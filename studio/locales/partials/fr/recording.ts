@@ -9,6 +9,8 @@ export const recording = {
   cancel: 'Annuler l’enregistrement',
   cancelTooltip: 'Abandonner cette prise',
   saving: 'Enregistrement de la prise…',
+  saveCopy: 'Enregistrer une copie…',
+  tryAgain: 'Réessayer',
   chooseDevice: 'Réglages du micro',
   microphone: 'Micro',
   systemDefault: 'Par défaut du système',

@@ -141,6 +141,8 @@ export const timeline = {
     nothing: 'Il n’y a rien à supprimer.',
     failed: 'Le son de ces clips n’a pas pu être lu.',
     noTranscript: 'Ces clips n’ont pas encore de transcription minutée par mot.',
+    notEnglish:
+      'Les mots de remplissage ne sont repérés qu’en anglais parlé, pas dans d’autres langues ni dans une traduction.',
     removed_one: '{{count}} passage a été coupé.',
     removed_other: '{{count}} passages ont été coupés.',
     remove: 'Supprimer',

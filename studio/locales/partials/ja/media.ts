@@ -148,6 +148,7 @@ export const media = {
     },
     onDevice: 'このデバイスで処理します。初回はモデルをダウンロードします。',
     hosted: '音声をQuobrixの字幕サービスに送信します。クレジットを消費します。',
+    hostedModel: 'Quobrixの字幕サービス',
     loadingModel: 'モデルを読み込み中…',
     modelUnavailable:
       '音声認識モデルを読み込めませんでした。初回はインターネット接続が必要です。小さいモデルほど必要なメモリが少なくなります。',

@@ -9,6 +9,8 @@ export const recording = {
   cancel: '録音をキャンセル',
   cancelTooltip: 'このテイクを破棄',
   saving: '保存中…',
+  saveCopy: 'コピーを保存…',
+  tryAgain: '再試行',
   chooseDevice: 'マイクの設定',
   microphone: 'マイク',
   systemDefault: 'システムのデフォルト',

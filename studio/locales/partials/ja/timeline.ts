@@ -141,6 +141,7 @@ export const timeline = {
     nothing: '削除するものはありません。',
     failed: 'これらのクリップの音声を読み取れませんでした。',
     noTranscript: 'これらのクリップには、単語ごとの時間が付いた文字起こしがまだありません。',
+    notEnglish: 'つなぎ言葉を検出できるのは英語の音声だけです。ほかの言語や翻訳には対応していません。',
     removed_one: '{{count}}か所をカットしました。',
     removed_other: '{{count}}か所をカットしました。',
     remove: '削除',

@@ -148,6 +148,7 @@ export const media = {
     },
     onDevice: '이 기기에서 실행됩니다. 처음 사용할 때 모델을 다운로드합니다.',
     hosted: '소리를 Quobrix 자막 서비스로 보내며 크레딧을 사용합니다.',
+    hostedModel: 'Quobrix 자막 서비스',
     loadingModel: '모델 불러오는 중…',
     modelUnavailable:
       '음성 모델을 불러올 수 없습니다. 처음 사용할 때는 인터넷이 필요하며, 작은 모델일수록 메모리를 덜 씁니다.',

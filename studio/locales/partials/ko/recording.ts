@@ -9,6 +9,8 @@ export const recording = {
   cancel: '녹음 취소',
   cancelTooltip: '이 테이크 버리기',
   saving: '저장 중…',
+  saveCopy: '사본 저장…',
+  tryAgain: '다시 시도',
   chooseDevice: '마이크 설정',
   microphone: '마이크',
   systemDefault: '시스템 기본값',

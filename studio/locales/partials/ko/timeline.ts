@@ -141,6 +141,7 @@ export const timeline = {
     nothing: '제거할 것이 없습니다.',
     failed: '이 클립들의 소리를 읽지 못했습니다.',
     noTranscript: '이 클립들에는 단어별 시간이 있는 대본이 아직 없습니다.',
+    notEnglish: '군말은 영어 음성에서만 찾을 수 있으며, 다른 언어나 번역에서는 찾을 수 없습니다.',
     removed_one: '{{count}}곳을 잘라 냈습니다.',
     removed_other: '{{count}}곳을 잘라 냈습니다.',
     remove: '제거',

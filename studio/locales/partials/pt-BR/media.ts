@@ -153,6 +153,7 @@ export const media = {
     },
     onDevice: 'Roda neste dispositivo. O primeiro uso baixa o modelo.',
     hosted: 'Envia o som ao serviço de legendas da Quobrix, que consome créditos.',
+    hostedModel: 'Serviço de legendas da Quobrix',
     loadingModel: 'Carregando o modelo…',
     modelUnavailable:
       'Não foi possível carregar o modelo de fala. O primeiro uso precisa de internet; um modelo menor precisa de menos memória.',

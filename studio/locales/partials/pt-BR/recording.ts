@@ -9,6 +9,8 @@ export const recording = {
   cancel: 'Cancelar gravação',
   cancelTooltip: 'Descartar esta tomada',
   saving: 'Salvando…',
+  saveCopy: 'Salvar uma cópia…',
+  tryAgain: 'Tentar de novo',
   chooseDevice: 'Opções do microfone',
   microphone: 'Microfone',
   systemDefault: 'Padrão do sistema',

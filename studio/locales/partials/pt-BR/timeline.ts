@@ -141,6 +141,8 @@ export const timeline = {
     nothing: 'Não há nada para remover.',
     failed: 'Não foi possível ler o som destes clipes.',
     noTranscript: 'Estes clipes ainda não têm uma transcrição com tempos por palavra.',
+    notEnglish:
+      'Só é possível encontrar vícios de linguagem em fala em inglês, não em outros idiomas nem em traduções.',
     removed_one: '{{count}} trecho foi cortado.',
     removed_other: '{{count}} trechos foram cortados.',
     remove: 'Remover',

@@ -153,6 +153,7 @@ export const media = {
     },
     onDevice: 'Bu aygıtta çalışır. İlk kullanımda model indirilir.',
     hosted: 'Sesi Quobrix altyazı hizmetine gönderir; bu, kredi harcar.',
+    hostedModel: 'Quobrix altyazı hizmeti',
     loadingModel: 'Model yükleniyor…',
     modelUnavailable:
       'Konuşma modeli yüklenemedi. İlk kullanım internet gerektirir; daha küçük bir model daha az bellek ister.',

@@ -9,6 +9,8 @@ export const recording = {
   cancel: 'Kaydı iptal et',
   cancelTooltip: 'Bu kaydı at',
   saving: 'Kaydediliyor…',
+  saveCopy: 'Kopyasını kaydet…',
+  tryAgain: 'Yeniden dene',
   chooseDevice: 'Mikrofon ayarları',
   microphone: 'Mikrofon',
   systemDefault: 'Sistem varsayılanı',

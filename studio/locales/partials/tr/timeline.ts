@@ -141,6 +141,8 @@ export const timeline = {
     nothing: 'Kaldırılacak bir şey yok.',
     failed: 'Bu kliplerin sesi okunamadı.',
     noTranscript: 'Bu kliplerin henüz sözcük zamanlı bir dökümü yok.',
+    notEnglish:
+      'Dolgu sözcükleri yalnızca İngilizce konuşmada bulunabilir; başka dillerde ya da çevirilerde bulunamaz.',
     removed_one: '{{count}} yer kesildi.',
     removed_other: '{{count}} yer kesildi.',
     remove: 'Kaldır',

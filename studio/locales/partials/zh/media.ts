@@ -147,6 +147,7 @@ export const media = {
     },
     onDevice: '在此设备上运行。首次使用会下载模型。',
     hosted: '将声音发送到 Quobrix 字幕服务，会消耗点数。',
+    hostedModel: 'Quobrix 字幕服务',
     loadingModel: '正在加载模型…',
     modelUnavailable: '无法加载语音模型。首次使用需要联网；较小的模型需要的内存更少。',
     noSpeech: '未识别到语音。',

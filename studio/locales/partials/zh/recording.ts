@@ -9,6 +9,8 @@ export const recording = {
   cancel: '取消录制',
   cancelTooltip: '放弃此次录音',
   saving: '正在保存…',
+  saveCopy: '保存副本…',
+  tryAgain: '重试',
   chooseDevice: '麦克风设置',
   microphone: '麦克风',
   systemDefault: '系统默认',

@@ -141,6 +141,7 @@ export const timeline = {
     nothing: '没有可移除的内容。',
     failed: '无法读取这些片段的声音。',
     noTranscript: '这些片段还没有带单词时间的转写稿。',
+    notEnglish: '只能在英语语音中查找填充词，不支持其他语言或翻译稿。',
     removed_one: '已剪掉 {{count}} 处。',
     removed_other: '已剪掉 {{count}} 处。',
     remove: '移除',

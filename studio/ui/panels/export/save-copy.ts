@@ -9,19 +9,26 @@ import { readWorkspaceFile } from '@/storage/workspace/workspace-files'
 export async function saveCopyOfExport({ savedPath = '', output }: RenderQueueJob): Promise<void> {
   const file = await readWorkspaceFile(currentWorkspaceRoot(), savedPath.split('/'))
   if (!file) throw new Error(`The file is no longer in the workspace: ${savedPath}`)
-  const name = output?.fileName ?? file.name
-  if (hasNativeStorage()) await copyToFolder(file, name)
-  else downloadFile(file, name)
+  await saveFileCopy(file, output?.fileName ?? file.name)
 }
 
-async function copyToFolder(file: File, suggestedName: string): Promise<void> {
+/** False when the person changes their mind. */
+export async function saveFileCopy(file: File, name: string): Promise<boolean> {
+  if (hasNativeStorage()) return copyToFolder(file, name)
+  downloadFile(file, name)
+  return true
+}
+
+async function copyToFolder(file: File, suggestedName: string): Promise<boolean> {
   try {
     const copy = await pickSavePlace({ id: 'quobrix-studio-export', suggestedName })
     const stream = await copy.createWritable()
     await stream.write(file)
     await stream.close()
+    return true
   } catch (error) {
     if (!isAbortError(error)) throw error
+    return false
   }
 }
 

@@ -44,7 +44,8 @@ export function TranscriptionDialog() {
 function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
   const translateText = useTranslate()
   const { running, failure, close } = useStore(TranscriptionWorkStore, (state) => state)
-  const isHosted = hostedAccount() !== null
+  // Uploading is chosen each time anew.
+  const [isHosted, setIsHosted] = useState(false)
   const languages = spokenLanguages()
   const models = DEVICE_MODELS.map(({ id }) => id)
   const codes = [AUTOMATIC, ...languages.map(({ code }) => code)]
@@ -84,23 +85,27 @@ function TranscriptionOptions({ hasCaptions }: { hasCaptions: boolean }) {
           <Progress value={100 * running.progress} aria-label={stageText(running.stage)} />
         ) : (
           <>
+            <Choice
+              id="transcribe-model"
+              label={text('model')}
+              value={isHosted ? HOSTED_MODEL : model}
+              options={[
+                ...DEVICE_MODELS.map(({ id, label }): [string, string] => [id, label]),
+                ...(hostedAccount() ? [[HOSTED_MODEL, text('hostedModel')] as [string, string]] : []),
+              ]}
+              onChange={(value) => {
+                setIsHosted(value === HOSTED_MODEL)
+                if (value !== HOSTED_MODEL) setModel(value)
+              }}
+            />
             {!isHosted && (
-              <>
-                <Choice
-                  id="transcribe-model"
-                  label={text('model')}
-                  value={model}
-                  options={DEVICE_MODELS.map(({ id, label }) => [id, label])}
-                  onChange={setModel}
-                />
-                <Choice
-                  id="transcribe-precision"
-                  label={text('precision')}
-                  value={quantization}
-                  options={QUANTIZATIONS.map((id) => [id, text(`precisions.${id}`)])}
-                  onChange={(value) => setQuantization(value as typeof quantization)}
-                />
-              </>
+              <Choice
+                id="transcribe-precision"
+                label={text('precision')}
+                value={quantization}
+                options={QUANTIZATIONS.map((id) => [id, text(`precisions.${id}`)])}
+                onChange={(value) => setQuantization(value as typeof quantization)}
+              />
             )}
             {detected ? (
               <div className="quobrix-dialog-choice">

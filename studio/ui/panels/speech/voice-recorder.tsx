@@ -1,10 +1,13 @@
 import { Minus, Pause, Play, Plus } from 'lucide'
 import { type ReactNode, useEffect } from 'react'
 import { createStore } from '@/base/store'
+import { translate } from '@/base/translate'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
 import {
   cancelVoiceRecording,
+  forgetUnsavedTake,
+  saveUnsavedTake,
   startMicMonitor,
   startVoiceRecording,
   stopVoiceRecording,
@@ -24,6 +27,8 @@ import { createIcon } from '@/ui/kit/icon'
 import { CompactSelectItem, CompactSelectTrigger, Select, SelectContent } from '@/ui/kit/select'
 import { Switch } from '@/ui/kit/switch'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { registerLeaveBlocker } from '@/ui/shell/home/leave-blockers'
+import { saveFileCopy } from '../export/save-copy'
 import { useMicrophones } from './use-microphones'
 import './voice-recorder.css'
 
@@ -45,6 +50,14 @@ export function openVoiceRecorder(): void {
 /** Stands over the preview while the person speaks to the film. */
 export function VoiceRecorder() {
   const isOpen = useStore(VoiceRecorderPanelStore, (state) => state.isOpen)
+  const hasUnsavedTake = useStore(VoiceRecorderStore, (state) => state.unsavedTake !== null)
+  useEffect(() => {
+    if (!hasUnsavedTake) return
+    return registerLeaveBlocker({
+      ...{ id: 'unsaved-take', outlivesSequence: true },
+      ...{ title: translate('recording.record'), description: translate('recording.errors.saveFailed') },
+    })
+  }, [hasUnsavedTake])
   return isOpen && <VoiceRecorderPanel onClose={() => VoiceRecorderPanelStore.setState({ isOpen: false })} />
 }
 
@@ -52,6 +65,7 @@ function VoiceRecorderPanel({ onClose }: { onClose(): void }) {
   const translate = useTranslate()
   const status = useStore(VoiceRecorderStore, (state) => state.status)
   const error = useStore(VoiceRecorderStore, (state) => state.error)
+  const unsavedTake = useStore(VoiceRecorderStore, (state) => state.unsavedTake)
   const isIdle = status === 'idle'
   const cancel = () => {
     if (status === 'requesting' || status === 'recording') cancelVoiceRecording()
@@ -81,7 +95,9 @@ function VoiceRecorderPanel({ onClose }: { onClose(): void }) {
           >
             {isIdle ? translate('common.close', { defaultValue: 'Close' }) : translate('recording.cancel')}
           </Button>
-          {isIdle ? (
+          {isIdle && unsavedTake ? (
+            <UnsavedTakeChoices file={unsavedTake.file} />
+          ) : isIdle ? (
             <Button title={translate('recording.recordTooltip')} onClick={startVoiceRecording}>
               {translate('recording.record')}
             </Button>
@@ -97,6 +113,28 @@ function VoiceRecorderPanel({ onClose }: { onClose(): void }) {
         </DialogFooter>
       </DialogContent>
     </Dialog>
+  )
+}
+
+function UnsavedTakeChoices({ file }: { file: File }) {
+  const translate = useTranslate()
+  const saveCopy = async () => {
+    try {
+      if (await saveFileCopy(file, file.name)) forgetUnsavedTake()
+    } catch {
+      // The take stays, and with it the message.
+    }
+  }
+  return (
+    <>
+      <Button variant="ghost" onClick={forgetUnsavedTake}>
+        {translate('recording.cancelTooltip')}
+      </Button>
+      <Button variant="outline" onClick={saveCopy}>
+        {translate('recording.saveCopy')}
+      </Button>
+      <Button onClick={saveUnsavedTake}>{translate('recording.tryAgain')}</Button>
+    </>
   )
 }
 

@@ -8,6 +8,7 @@ import {
   type AudioConfidence,
   detectFillersInClips,
   FILLER_REMOVAL_PRESETS,
+  NotSpokenEnglishError,
   scoreFillers,
 } from '@/text/speech/fillers'
 import {
@@ -39,7 +40,7 @@ interface Candidate extends SourceRange {
   audioConfidence?: AudioConfidence
 }
 
-type Findings = { candidates: Candidate[] } | { failure: 'failed' | 'noTranscript' }
+type Findings = { candidates: Candidate[] } | { failure: 'failed' | 'noTranscript' | 'notEnglish' }
 
 const OVERLAY_ID = 'speech-removal'
 const NONE: readonly Candidate[] = []
@@ -215,13 +216,14 @@ function useFindings(
     const search =
       kind === 'silence'
         ? findPauses(itemIds, Number(choice), stop.signal, setProgress)
-        : findFillers(itemIds, choice)
+        : findFillers(itemIds, choice, stop.signal)
     search.then(
       (found) => !stop.signal.aborted && setFindings(found),
       (error) => {
         if (stop.signal.aborted) return
         log.warn('Nothing could be looked for in the clips', error)
-        setFindings({ failure: kind === 'silence' ? 'failed' : 'noTranscript' })
+        const isForeign = error instanceof NotSpokenEnglishError
+        setFindings({ failure: kind === 'silence' ? 'failed' : isForeign ? 'notEnglish' : 'noTranscript' })
       },
     )
     return () => stop.abort()
@@ -240,9 +242,11 @@ async function findPauses(
   return { candidates: listCandidates(found.rangesByMediaId) }
 }
 
-async function findFillers(itemIds: string[], preset: string): Promise<Findings> {
+async function findFillers(itemIds: string[], preset: string, signal: AbortSignal): Promise<Findings> {
   const { settings } = FILLER_REMOVAL_PRESETS.find(({ id }) => id === preset)!
-  return { candidates: listCandidates(await scoreFillers(await detectFillersInClips(itemIds, settings))) }
+  const found = await detectFillersInClips(itemIds, settings, signal)
+  signal.throwIfAborted()
+  return { candidates: listCandidates(await scoreFillers(found)) }
 }
 
 function useOverlays({ kind, itemIds }: SpeechRemovalRequest, chosen: readonly Candidate[]): void {

@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest'
+import type { CaptionRecipe } from '../records'
+import { readCaptionPresentation } from './caption-fields'
+
+const recipe = {
+  ...{ version: 1, id: 'mine', label: '', casing: 'source', punctuation: 'source', lineHeight: 1.2 },
+  grouping: { maxWordsPerPage: 8, maxLinesPerPage: 2, maxCharactersPerLine: 30, pauseBreakSeconds: 0.4 },
+  wordStyles: { default: { color: '#ffffff' } },
+} as CaptionRecipe
+const head = { recipeId: 'mine', recipeVersion: 1 }
+
+it.each([
+  [
+    'a whole look',
+    { recipeSnapshot: recipe, background: null },
+    { recipeSnapshot: recipe, background: null },
+  ],
+  ['a look without its lines', { recipeSnapshot: { ...recipe, grouping: undefined } }, {}],
+  [
+    'styles of the wrong types',
+    { wordStyles: { default: { fontFamily: 7, color: 'red' }, active: 'loud' }, stroke: 4, shadow: {} },
+    { wordStyles: { default: { color: 'red' } } },
+  ],
+])('reads %s as far as it can be drawn', (_, stored, read) => {
+  expect(readCaptionPresentation({ ...head, ...stored })).toEqual({ ...head, ...read })
+})
