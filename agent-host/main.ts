@@ -1,5 +1,5 @@
 import { readdirSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { AgentScope } from '@quobrix/agent-core/records'
 import type {
   AgentHostPlaces,
@@ -8,7 +8,7 @@ import type {
   MessageToAgentHost,
 } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { isRunning } from '@/headless/lib/running'
-import { privateDir, runtimeDir } from '../cli/service-files'
+import { privateDir, runtimeDir, socketPath } from '../cli/service-files'
 import { AgentHost } from './agent-host'
 import { CommandHosts } from './command-host'
 import { serveCommandSocket } from './command-socket'
@@ -70,8 +70,9 @@ async function start(places: AgentHostPlaces): Promise<AgentHost> {
   const pictureFolder = join(dataFolder, 'pictures')
   rmSync(pictureFolder, { recursive: true, force: true })
 
-  removeDeadSockets(runtimeFolder)
-  const socket = join(runtimeFolder, `app-${process.pid}.sock`)
+  const socket = socketPath(runtimeFolder, `app-${process.pid}.sock`)
+  privateDir(dirname(socket))
+  removeDeadSockets(dirname(socket))
   const agentHost = new AgentHost({
     ...places,
     copilotProfile: join(dataFolder, 'copilot'),

@@ -1,8 +1,5 @@
 import { dirname, resolve } from 'node:path'
-import { failureOutput } from '@/headless/lib/engine-cli'
-import { filmTaken } from '@/headless/output-claim'
 import { ENGINE_WORD, splitEngineOptions } from './engine-options'
-import type { CommandLineResult } from './settings'
 
 interface CommandLine {
   cwd: string
@@ -19,13 +16,6 @@ export function filmOf({ cwd, argv }: CommandLine): string | undefined {
   const name = command[0] === 'render' ? optionValue(command, 'file-name') : undefined
   if (name === undefined || typeof engine.project !== 'string') return undefined
   return resolve(cwd, dirname(engine.project), 'exports', name.trim())
-}
-
-/** Refuses a render to a film that an earlier command still renders, in the form that the command answers in. */
-export function refuseFilm({ argv }: CommandLine, film: string): CommandLineResult {
-  const error = filmTaken(film)
-  const { body, exitCode } = failureOutput('render', error)
-  return { exit: exitCode, text: argv[0] === ENGINE_WORD ? JSON.stringify(body, null, 2) : error.message }
 }
 
 function optionValue(words: readonly string[], name: string): string | undefined {

@@ -1,5 +1,7 @@
+import { randomBytes } from 'node:crypto'
 import { startEngineService } from '@/headless/engine-service'
-import { closeBusyPages } from '@/headless/lib/page-session'
+import { cutOffOperations } from '@/headless/lib/page-session'
+import { tellProgressTo } from '@/headless/lib/progress'
 import { noteWait } from '@/headless/output-claim'
 import { openPagesAhead } from '@/headless/warm-page'
 import {
@@ -28,18 +30,20 @@ export async function serveHeadless(browser = settings.browser ?? warmChrome()):
     folder,
     version: serviceVersion(),
     idleMs: idleMs(process.env),
-    async handle({ cwd, argv, askedAt, signal }) {
+    async handle({ cwd, argv, askedAt, signal, tell }) {
       noteWait(askedAt)
+      tellProgressTo(tell)
       // Again and again: the page of the command may only be opening.
       let stopping: NodeJS.Timeout | undefined
       signal.addEventListener('abort', () => {
-        stopping = setInterval(closeBusyPages, STOP_MS)
+        stopping = setInterval(cutOffOperations, STOP_MS)
       })
       try {
         process.chdir(cwd)
         return await runServed(argv)
       } finally {
         process.chdir(folder)
+        tellProgressTo()
         clearInterval(stopping)
       }
     },
@@ -59,9 +63,11 @@ export async function serveEngines(
   port: number,
 ): Promise<void> {
   const options = Object.fromEntries(Object.entries(engine).filter(([, value]) => value !== undefined))
-  const token = process.env.QUOBRIX_SERVICE_TOKEN
+  const given = process.env.QUOBRIX_SERVICE_TOKEN
+  const token = given || randomBytes(24).toString('base64url')
   const { url } = await startEngineService({ port, token, options, enqueue })
-  process.stderr.write(`The engine answers at ${url}\n`)
+  const told = given ? '' : `, to callers that set QUOBRIX_SERVICE_TOKEN=${token}`
+  process.stderr.write(`The engine answers at ${url}${told}\n`)
 }
 
 export function idleMs({ QUOBRIX_RENDER_SERVICE_IDLE }: NodeJS.ProcessEnv): number {

@@ -1,12 +1,13 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createConnection, createServer } from 'node:net'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { CommandRequestLine } from '@quobrix/desktop-bridge/command-line'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { makeFolder } from '@/headless/lib/workspace-fixture'
+import { failedCommand } from './failed-command'
 import { idleMs } from './render-service'
 import { type ServedCommand, serveCommands } from './serve-commands'
 import { privateDir, readService, serviceFiles } from './service-files'
@@ -115,6 +116,43 @@ it('stops a command whose client has gone, and leaves out those that still wait'
   expect(started).toEqual(['long', 'next'])
 })
 
+it('tells clients that they wait, and what the running command says meanwhile', async () => {
+  const shown = vi.spyOn(process.stderr, 'write').mockReturnValue(true)
+  onTestFinished(() => shown.mockRestore())
+  const { send } = await serve(async ({ argv: [name], tell }) => {
+    tell(`${name} 50 %`)
+    await delay(30)
+    return { exit: 0, text: '{"tell":"kept"}' }
+  })
+  const answers = await Promise.all([send('a'), send('b')])
+  expect(answers).toEqual(Array(2).fill({ exit: 0, text: '{"tell":"kept"}' }))
+  const lines = shown.mock.calls.map(([line]) => line)
+  expect(lines.sort()).toEqual([
+    '  Another command is running; this one begins when it has ended.\n',
+    '  a 50 %\n',
+    '  b 50 %\n',
+  ])
+})
+
+it('answers from a folder whose path is longer than that of a socket may be', async () => {
+  const folder = join(makeFolder(), 'x'.repeat(120))
+  const { socket, send, close } = await serve(async () => ({ exit: 0, text: 'done' }), { folder })
+  onTestFinished(() => rmSync(dirname(socket), { recursive: true, force: true }))
+  expect(await send('look')).toEqual({ exit: 0, text: 'done' })
+  await close()
+  expect(existsSync(socket)).toBe(false)
+})
+
+it.each([
+  [
+    ['engine', 'render', 'a.json', '--out', 'a.mp4'],
+    { exit: 7, text: /"command": "render",.*"message": "broke"/s },
+  ],
+  [['look'], { exit: 1, text: /^broke$/ }],
+])('words a failure as the command answers: %s', (argv, { exit, text: wording }) => {
+  expect(failedCommand(argv, new Error('broke'))).toEqual({ exit, text: expect.stringMatching(wording) })
+})
+
 it('closes when nobody has asked for a while, and takes its files along', async () => {
   const { folder, socket, send, onClose } = await serve(async () => ({ exit: 0, text: '' }), { idle: 80 })
   await send('look')
@@ -143,7 +181,7 @@ it('tells a request that never left from one that got no answer', async () => {
   const server = createServer((connection) => connection.on('data', () => connection.destroy()))
   await new Promise<void>((listening) => server.listen(socket, listening))
   onTestFinished(() => void server.close())
-  const unanswered = { exit: 1, text: 'The connection closed without an answer.' }
+  const unanswered = { exit: 1, text: 'The connection closed without an answer.', unanswered: true }
   expect(await sendCommand(socket, request)).toEqual(unanswered)
 })
 

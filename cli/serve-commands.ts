@@ -1,11 +1,14 @@
 import { randomBytes } from 'node:crypto'
 import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
+import { dirname } from 'node:path'
 import { sameToken } from '@/headless/lib/same-token'
-import { filmOf, refuseFilm } from './awaited-films'
+import { filmTaken } from '@/headless/output-claim'
+import { filmOf } from './awaited-films'
+import { failedCommand } from './failed-command'
 import { type CommandServiceRecord, privateDir, serviceFiles } from './service-files'
 import type { CommandLineResult } from './settings'
-import { answerCommand, requestLine } from './socket'
+import { answerCommand, requestLine, tellClient } from './socket'
 
 export interface ServedCommand {
   cwd: string
@@ -14,6 +17,8 @@ export interface ServedCommand {
   askedAt: number
   /** Aborts when the client goes before it has its answer. */
   signal: AbortSignal
+  /** Shows the client a line while it waits. */
+  tell(line: string): void
 }
 
 export interface CommandService {
@@ -24,6 +29,7 @@ export interface CommandService {
 }
 
 const UNREADABLE = { exit: 2, text: 'The quobrix client sent a request this service does not read.' }
+const WAITS = 'Another command is running; this one begins when it has ended.'
 const UNRECOGNISED = { exit: 3, text: 'The render service did not recognise this command line.' }
 
 /** Runs the command lines of this user's clients, one after another, until it has been idle for a while. */
@@ -42,6 +48,7 @@ export async function serveCommands({
 }): Promise<CommandService> {
   privateDir(folder)
   const files = serviceFiles(folder, version)
+  privateDir(dirname(files.socket))
   const token = randomBytes(24).toString('base64url')
   const awaitedFilms = new Map<AbortSignal, string>()
   let lastWork: Promise<unknown> = Promise.resolve()
@@ -67,8 +74,10 @@ export async function serveCommands({
     if ('exit' in request) return answerCommand(connection, request)
     const film = filmOf(request)
     if (film !== undefined && [...awaitedFilms.values()].includes(film)) {
-      return answerCommand(connection, refuseFilm(request, film))
+      return answerCommand(connection, failedCommand(request.argv, filmTaken(film)))
     }
+    const tell = (line: string) => tellClient(connection, line)
+    if (pending > 0) tell(WAITS)
     const client = new AbortController()
     if (film !== undefined) awaitedFilms.set(client.signal, film)
     const leave = () => {
@@ -79,7 +88,7 @@ export async function serveCommands({
     connection.resume().on('close', leave)
     await enqueue(async () => {
       if (client.signal.aborted) return // it went while it waited
-      const result = await run({ ...request, signal: client.signal })
+      const result = await run({ ...request, signal: client.signal, tell })
       connection.off('close', leave)
       awaitedFilms.delete(client.signal)
       answerCommand(connection, result)
@@ -101,7 +110,7 @@ export async function serveCommands({
 
   async function readRequest(
     connection: Socket,
-  ): Promise<Omit<ServedCommand, 'signal'> | CommandLineResult | undefined> {
+  ): Promise<Omit<ServedCommand, 'signal' | 'tell'> | CommandLineResult | undefined> {
     let request: { token?: unknown; cwd?: unknown; argv?: unknown } | null
     try {
       const line = await requestLine(connection)
@@ -120,7 +129,7 @@ export async function serveCommands({
     try {
       return await handle(command)
     } catch (error) {
-      return { exit: 1, text: error instanceof Error ? error.message : String(error) }
+      return failedCommand(command.argv, error)
     }
   }
 

@@ -29,12 +29,22 @@ export async function runInService(
     if (!record) return undefined
     const argv = [...command, ...optionArgv(engine)]
     const request = { v: 1, token: record.token, cwd: process.cwd(), argv } as const
-    const { unreachable, ...result } = await sendCommand(record.socket, request)
+    const { unreachable, unanswered, ...result } = await sendCommand(record.socket, request)
+    if (unanswered) return await tellLostService(command)
     return unreachable ? undefined : result
   } catch (error) {
     process.stderr.write(`quobrix: ${(error as Error).message} Running this command on its own.\n`)
     return undefined
   }
+}
+
+async function tellLostService(command: readonly string[]): Promise<CommandLineResult> {
+  const [{ CliError }, { failedCommand }] = await Promise.all([
+    import('@/headless/lib/engine-cli'),
+    import('./failed-command'),
+  ])
+  const message = 'The render service ended before it had answered. Run the command again.'
+  return failedCommand(command, new CliError('service_unavailable', message))
 }
 
 /** Those that open no page, or not in the warm browser. */

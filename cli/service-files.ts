@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import {
   chmodSync,
   existsSync,
@@ -14,6 +15,9 @@ import { join, resolve } from 'node:path'
 import { isRunning } from '@/headless/lib/running'
 import { BUILT_PAGES, ENGINE_PROGRAM, PROGRAM_MODULES, QUOBRIX_PROGRAM } from '@/headless/paths'
 import { settings } from './settings'
+
+/** Bytes; what is longer the system cuts off, some sooner than others. */
+const MAX_SOCKET_PATH = 103
 
 /** How a render service is found. */
 export interface CommandServiceRecord {
@@ -42,12 +46,22 @@ function assertOwnFolder(folder: string): void {
   throw new Error(`${folder} belongs to another user; set QUOBRIX_RUNTIME_DIR to a folder of your own.`)
 }
 
+/** Where a socket of that folder lies: beside its other files, else in a short folder, which may have to be made. */
+export function socketPath(folder: string, name: string): string {
+  const path = join(folder, name)
+  if (Buffer.byteLength(path) <= MAX_SOCKET_PATH) return path
+  const digest = createHash('sha256').update(folder).digest('hex').slice(0, 12)
+  return join(tmpdir(), `quobrix-${digest}`, name)
+}
+
 export function serviceFiles(
   folder: string,
   version: string,
 ): { record: string; socket: string; lock: string; log: string } {
-  const path = join(folder, `service-${version.replace(/[^A-Za-z0-9_.-]/g, '_')}`)
-  return { record: `${path}.json`, socket: `${path}.sock`, lock: `${path}.lock`, log: `${path}.log` }
+  const name = `service-${version.replace(/[^A-Za-z0-9_.-]/g, '_')}`
+  const path = join(folder, name)
+  const socket = socketPath(folder, `${name}.sock`)
+  return { record: `${path}.json`, socket, lock: `${path}.lock`, log: `${path}.log` }
 }
 
 /** Names the build: a service of another one is never used. */

@@ -8,12 +8,18 @@ const MAX_REQUEST = 4_194_304
 const EXIT_FAILED = 1
 const EXIT_UNATTACHED = 3
 
-/** `unreachable` is set only when the request never left: only then may it run elsewhere. */
+/** A line that comes before the answer, to be shown at once. */
+const TOLD = /^\{"tell":.*\n/
+
+/**
+ * What the other side tells meanwhile goes to the error stream. `unreachable` is set only when the request never left:
+ * only then may it run elsewhere. `unanswered` is set when the other side ended without an answer.
+ */
 export async function sendCommand(
   socket: string,
   request: CommandRequestLine,
   unreachable = 'Nothing answered on the socket.',
-): Promise<CommandLineResult & { unreachable?: true }> {
+): Promise<CommandLineResult & { unreachable?: true; unanswered?: true }> {
   return new Promise((answered) => {
     let answer = ''
     let isSent = false
@@ -25,6 +31,10 @@ export async function sendCommand(
       })
       .on('data', (text) => {
         answer += text
+        for (let told = TOLD.exec(answer); told; told = TOLD.exec(answer)) {
+          answer = answer.slice(told[0].length)
+          process.stderr.write(`  ${JSON.parse(told[0]).tell}\n`)
+        }
       })
       .on('error', () => {}) // the connection closes then
       .on('close', () => {
@@ -35,7 +45,7 @@ export async function sendCommand(
   })
 }
 
-function readAnswer(answer: string): CommandLineResult {
+function readAnswer(answer: string): CommandLineResult & { unanswered?: true } {
   const end = answer.indexOf('\n')
   try {
     const { exit } = JSON.parse(answer.slice(0, Math.max(0, end))) as { exit?: unknown }
@@ -43,7 +53,11 @@ function readAnswer(answer: string): CommandLineResult {
   } catch {
     // Told below.
   }
-  return { exit: EXIT_FAILED, text: 'The connection closed without an answer.' }
+  return { exit: EXIT_FAILED, text: 'The connection closed without an answer.', unanswered: true }
+}
+
+export function tellClient(connection: Socket, line: string): void {
+  if (connection.writable) connection.write(`${JSON.stringify({ tell: line })}\n`)
 }
 
 export function answerCommand(connection: Socket, { exit, text }: CommandLineResult): void {

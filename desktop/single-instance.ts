@@ -1,10 +1,10 @@
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { createConnection, createServer } from 'node:net'
-import { join } from 'node:path'
+import { dirname } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { withFileLock } from '@/headless/lib/file-lock'
-import { privateDir, runtimeDir } from '../cli/service-files'
+import { privateDir, runtimeDir, socketPath } from '../cli/service-files'
 
 /**
  * One app works with a support folder at a time. A later start hands its words to the one that runs, gets nothing and
@@ -15,10 +15,9 @@ export async function becomeOnlyInstance(
   words: readonly string[],
   onLaterStart: (words: string[]) => void,
 ): Promise<{ release(): void } | undefined> {
-  const folder = runtimeDir()
-  privateDir(folder)
   const name = createHash('sha256').update(supportFolder).digest('hex').slice(0, 16)
-  const socket = join(folder, `studio-${name}.sock`)
+  const socket = socketPath(runtimeDir(), `studio-${name}.sock`)
+  privateDir(dirname(socket))
 
   return withFileLock(socket, async () => {
     if (await handOver(socket, words)) return undefined

@@ -14,7 +14,13 @@ import {
 } from './lib/engine-cli'
 import { engineInput, startHarness } from './lib/engine-input'
 import { isMissingPath } from './lib/http-security'
-import { chromeLaunchArgs, type PageSessionOptions, sharedBrowser, withHarnessPage } from './lib/page-session'
+import {
+  CutOffError,
+  chromeLaunchArgs,
+  type PageSessionOptions,
+  sharedBrowser,
+  withHarnessPage,
+} from './lib/page-session'
 import { findWorkspace, type MediaUrlOf, readProjectFontFiles } from './lib/workspace'
 import type { HarnessApi, Page } from './records'
 import { withWarmPage } from './warm-page'
@@ -151,7 +157,7 @@ export async function withLocalPage<T>(
       return await withWarmPage(browser, pages, operation)
     } catch (error) {
       // A browser that crashed has answered nothing: the call begins anew in another one.
-      if (browser.isConnected()) throw error
+      if (browser.isConnected() || error instanceof CutOffError) throw error
       return withWarmPage((await sharedBrowser())!, pages, operation)
     }
   }

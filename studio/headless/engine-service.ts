@@ -24,8 +24,8 @@ export async function startEngineService({
   enqueue,
 }: {
   port?: number
-  /** Asked of every caller when there is one. */
-  token?: string
+  /** Asked of every caller: other users of the machine can reach the port. */
+  token: string
   options: Options
   /** Keeps calls and commands from running at the same time. */
   enqueue<T>(task: () => Promise<T>): Promise<T>
@@ -56,7 +56,7 @@ export async function startEngineService({
 }
 
 /** Pages can't call it: their requests name an origin. */
-function assertOwnCaller({ method, url, headers }: IncomingMessage, token: string | undefined): void {
+function assertOwnCaller({ method, url, headers }: IncomingMessage, token: string): void {
   if (url !== '/v1/call') throw new HttpError(404, 'NOT_FOUND', 'not found')
   if (method !== 'POST') throw new HttpError(405, 'METHOD_NOT_ALLOWED', 'method not allowed')
   if (headers.origin !== undefined)
@@ -64,7 +64,7 @@ function assertOwnCaller({ method, url, headers }: IncomingMessage, token: strin
   if (headers['content-type']?.split(';')[0]?.trim() !== 'application/json') {
     throw new HttpError(415, 'UNSUPPORTED_TYPE', 'The engine takes application/json')
   }
-  if (token && !sameToken(headers.authorization, `Bearer ${token}`)) {
+  if (!sameToken(headers.authorization, `Bearer ${token}`)) {
     throw new HttpError(401, 'UNAUTHORIZED', 'Set QUOBRIX_SERVICE_TOKEN to the token of this service')
   }
 }

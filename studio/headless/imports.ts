@@ -16,9 +16,7 @@ import {
 } from './lib/lifecycle-store'
 import { type MediaUrlOf, projectFontFile } from './lib/workspace'
 import { projectToEdit, required } from './project-edits'
-import type { HarnessApi, Page, StagedMedia } from './records'
-
-type ProbeAnswer = Awaited<ReturnType<HarnessApi['probeMedia']>>
+import type { Page, ProbedFile, StagedMedia } from './records'
 
 const MAX_FONT_BYTES = 32 * 1024 ** 2
 
@@ -65,7 +63,7 @@ export async function importMedia(
 async function addToLibrary(
   workspace: string,
   file: string,
-  probe: (staged: StagedMedia) => Promise<ProbeAnswer>,
+  probe: (staged: StagedMedia) => Promise<ProbedFile>,
   attribution?: Attribution,
 ): Promise<MediaMetadata> {
   const staged = await stageLocalMedia(workspace, file)
@@ -82,9 +80,9 @@ async function probeMedium(
   page: Page,
   mediaUrlOf: MediaUrlOf,
   { id, target, mimeType }: StagedMedia,
-): Promise<ProbeAnswer> {
+): Promise<ProbedFile> {
   const request = { url: mediaUrlOf(id), fileName: basename(target), mimeType }
-  return (await callPage(page, 'probeMedia', request)) as ProbeAnswer
+  return checkedAnswer(await callPage(page, 'probeMedia', request)) as unknown as ProbedFile
 }
 
 /** Makes a new project that plays a page project, with its sounds as clips. */

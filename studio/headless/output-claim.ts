@@ -4,6 +4,7 @@ import { assertNoFolder } from './files'
 import { CliError } from './lib/engine-cli'
 import { releaseLockFile, takeLockFile } from './lib/file-lock'
 import { isContained } from './lib/http-security'
+import { towards } from './lib/write-failure'
 
 /** How long the running command stood behind others, whose films nobody had seen when it was given. */
 let wait = { from: 0, until: 0 }
@@ -21,8 +22,8 @@ export async function withOutputClaimed<T>(film: string, render: () => Promise<T
   }
   const folder = dirname(film)
   const claim = join(folder, `.${basename(film)}.rendering`)
-  const madeFolder = mkdirSync(folder, { recursive: true })
-  if (!takeLockFile(claim)) throw filmTaken(film)
+  const madeFolder = towards(film, () => mkdirSync(folder, { recursive: true }))
+  if (!towards(film, () => takeLockFile(claim))) throw filmTaken(film)
   try {
     return await render()
   } finally {

@@ -28,6 +28,12 @@ export interface Refusal {
   issues?: unknown[]
 }
 
+/** A file as the library would record it. */
+export interface ProbedFile {
+  mimeType: string
+  metadata: MediaMetadata
+}
+
 declare global {
   interface Window {
     quobrix: HarnessApi
@@ -162,12 +168,10 @@ export interface HarnessApi extends HarnessChecks {
   redownload(fileName: string): boolean
 
   hasLostGpu(): boolean
+  /** Answers once the GPU has done its work so far, with the percentage of a render that runs. */
+  awaitProgress(): Promise<number | null>
 
-  probeMedia(request: {
-    url: string
-    fileName: string
-    mimeType?: string
-  }): Promise<{ mimeType: string; metadata: MediaMetadata }>
+  probeMedia(request: { url: string; fileName: string; mimeType?: string }): Promise<ProbedFile | Refusal>
   checkFontFile(request: {
     /** A data address. */
     url: string

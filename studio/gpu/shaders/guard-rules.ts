@@ -130,21 +130,9 @@ export function complexityIssues(tokens: Tokens, maxFunctions: number): ShaderIs
   const tooDeep = firstTooDeep(tokens)
   if (tooDeep) issues.push(tooComplex(`Blocks nest deeper than ${MAX_NESTING} levels.`, tooDeep))
 
-  let elements = 0
-  for (let index = 0; index < tokens.length; index++) {
-    if (!isWord(tokens[index], 'array') || tokens[index + 1]?.text !== '<') continue
-    const size = measureArray(tokens, index)
-    const fault =
-      'fault' in size
-        ? size.fault
-        : size.count > MAX_ARRAY_ELEMENTS
-          ? `An array of ${size.count} elements; the limit is ${MAX_ARRAY_ELEMENTS}.`
-          : null
-    if (fault) return [...issues, tooComplex(fault, tokens[index])]
-    if ('fault' in size) break
-    elements += size.count
-    index = size.end
-  }
+  const arrays = countElements(tokens, 0, tokens.length, elementsByType(tokens))
+  if ('fault' in arrays) return [...issues, tooComplex(arrays.fault, arrays.token)]
+  const { elements } = arrays
   if (elements > MAX_ELEMENTS_IN_ALL) {
     issues.push(tooComplex(`Arrays hold ${elements} elements in all; the limit is ${MAX_ELEMENTS_IN_ALL}.`))
   }
@@ -170,21 +158,77 @@ function firstTooDeep(tokens: Tokens): ShaderToken | undefined {
   })
 }
 
+/** How many elements the arrays in a type hold; 0 for one that the shader doesn't declare. */
+type ElementsOf = (typeName: string) => number
+
+/** For the aliases and structures of the shader. */
+function elementsByType(tokens: Tokens): ElementsOf {
+  const places = new Map<string, { start: number; end: number }>()
+  tokens.forEach((token, index) => {
+    const name = tokens[index + 1]?.text
+    if (name === undefined || isMember(tokens, index)) return
+    const end = isWord(token, 'alias')
+      ? nextIndex(tokens, ';', index)
+      : isWord(token, 'struct') && closingIndex(tokens, index + 2)
+    if (end) places.set(name, { start: index + 2, end })
+  })
+  const known = new Map<string, number>()
+  const elementsOf: ElementsOf = (name) => {
+    const place = places.get(name)
+    if (!place) return 0
+    if (!known.has(name)) {
+      known.set(name, 0) // also for a type that holds itself, which no compiler takes
+      const arrays = countElements(tokens, place.start, place.end, elementsOf)
+      known.set(name, 'fault' in arrays ? 0 : arrays.elements)
+    }
+    return known.get(name)!
+  }
+  return elementsOf
+}
+
+/** Of all arrays between two tokens, those in named types too. */
+function countElements(
+  tokens: Tokens,
+  start: number,
+  end: number,
+  elementsOf: ElementsOf,
+): { elements: number } | { fault: string; token: ShaderToken } {
+  let elements = 0
+  for (let index = start; index < end; index++) {
+    const token = tokens[index]!
+    if (!isWord(token, 'array') || tokens[index + 1]?.text !== '<') {
+      const isUse = token.kind === 'ident' && !isMember(tokens, index) && !declaresName(tokens, index)
+      if (isUse) elements += elementsOf(token.text)
+      continue
+    }
+    const size = measureArray(tokens, index, elementsOf)
+    if ('fault' in size) return { fault: size.fault, token }
+    if (size.count > MAX_ARRAY_ELEMENTS) {
+      return { fault: `An array of ${size.count} elements; the limit is ${MAX_ARRAY_ELEMENTS}.`, token }
+    }
+    elements += size.count
+    index = size.end
+  }
+  return { elements }
+}
+
 /** `end` is the last token of the type; `extraCloses` tells that it closes the surrounding type as well. */
 function measureArray(
   tokens: Tokens,
   start: number,
+  elementsOf: ElementsOf,
 ): { count: number; end: number; extraCloses: number } | { fault: string } {
   const unsized = { fault: 'Arrays need a fixed size: array<T, N>.' }
   let index = start + 2
   let perElement = 1
   if (isWord(tokens[index], 'array') && tokens[index + 1]?.text === '<') {
-    const element = measureArray(tokens, index)
+    const element = measureArray(tokens, index, elementsOf)
     if ('fault' in element) return element
     if (element.extraCloses > 0) return unsized
     perElement = element.count
     index = element.end + 1
   } else {
+    perElement = Math.max(1, elementsOf(tokens[index]?.text ?? ''))
     let depth = 0
     for (; index < tokens.length && !(depth === 0 && tokens[index]!.text === ','); index++) {
       const { text } = tokens[index]!

@@ -64,6 +64,14 @@ describe('what user code may not do', () => {
     ['var<private> source: f32;', 'shader_reserved_name 1:14 source is generated around shade()'],
     ['fn a() { var b: array<f32>; }', 'shader_too_complex 1:17 Arrays need a fixed size: array<T, N>.'],
     ['const a = array<array<f32,900>,8>();', 'shader_too_complex 1:11 An array of 7200 elements'],
+    [
+      'struct Row { a: Cells, b: f32 } alias Cells = array<f32, 4096>; var<private> a: array<Row, 4096>;',
+      'shader_too_complex 1:81 An array of 16777216 elements',
+    ],
+    [
+      'alias Row = array<f32, 4000>; fn a() { var b: Row; var c: Row; var d: Row; var e: Row; }',
+      'Arrays hold 20000 elements in all',
+    ],
     [`fn a() { ${'{'.repeat(33)}${'}'.repeat(33)} }`, 'shader_too_complex 1:41 Blocks nest deeper than 32'],
   ])('refuses %s', (code, fault) => {
     expect(faults(`${code}\n${ENTRY}`).join('\n')).toContain(fault)
@@ -71,6 +79,7 @@ describe('what user code may not do', () => {
 
   it('takes ordinary code, with members and parameters of any name', () => {
     const code = `struct Dot { @align(16) source: vec2f, clamp: f32 }
+struct Node { next: Node, dots: array<Dot, 4000> }
 const weights: array<f32,3>=array<f32,3>(0.25, 0.5, 0.25);
 fn ring(distance: f32) -> f32 { return fx_noise(vec2f(distance)) * weights[1]; }
 fn shade() -> vec4<f32> { return params.tint * ring(fx.time); }`

@@ -2,6 +2,7 @@ import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
 import { isMissingPath } from './http-security'
 import { isLeftBehind, markUnfinished, settleUnfinished } from './unfinished-files'
+import { towards } from './write-failure'
 
 const RETRY_MS = 25
 /** A lock is held for one short write: the number of a dead holder may have gone to another process. */
@@ -12,7 +13,7 @@ const NAMELESS_MS = 1_000
 /** One process at a time reads and changes the file. */
 export async function withFileLock<T>(file: string, task: () => Promise<T>): Promise<T> {
   const lock = `${file}.lock`
-  while (!takeLockFile(lock, STALE_MS)) await delay(RETRY_MS)
+  while (!towards(file, () => takeLockFile(lock, STALE_MS))) await delay(RETRY_MS)
   try {
     return await task()
   } finally {

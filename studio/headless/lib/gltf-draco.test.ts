@@ -66,6 +66,12 @@ it('decodes meshes that share their accessors into a plain model', async () => {
   ])
 })
 
+function brokenModel(): Uint8Array {
+  const bytes = model([])
+  bytes[20] = 0 // where the description begins
+  return bytes
+}
+
 it.each<[string, Uint8Array, string]>([
   ['points', model([compressed(0, { mode: 0 })]), 'is not triangles, which import cannot decode.'],
   [
@@ -79,6 +85,7 @@ it.each<[string, Uint8Array, string]>([
     model([compressed(0)], { accessors: [{ componentType: 5126, count: 3, type: 'VEC2' }] }),
     'does not decode (an attribute has another type than its accessor).',
   ],
+  ['an unreadable description', brokenModel(), 'The model is damaged.'],
 ])('refuses %s', async (_case, bytes, message) => {
   await expect(decodeDracoGlb(bytes)).rejects.toThrow(message)
 })

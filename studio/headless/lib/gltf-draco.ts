@@ -97,11 +97,19 @@ export function readGlb(bytes: Uint8Array): Glb | null {
     const end = start + view.getUint32(at, true)
     const type = view.getUint32(at + 4, true)
     const data = bytes.subarray(start, end)
-    if (type === JSON_CHUNK) json = JSON.parse(new TextDecoder().decode(data))
+    if (type === JSON_CHUNK) json = readDescription(data)
     if (type === BIN_CHUNK) bin = new Uint8Array(data)
     at = end
   }
   return isPlainObject(json) ? { json, bin } : null
+}
+
+function readDescription(data: Uint8Array): unknown {
+  try {
+    return JSON.parse(new TextDecoder().decode(data))
+  } catch (error) {
+    throw new Error('The model is damaged. Export it again.', { cause: error })
+  }
 }
 
 export function writeGlb(json: JsonObject, bin: Uint8Array): Uint8Array {

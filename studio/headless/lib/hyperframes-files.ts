@@ -103,7 +103,7 @@ export async function readResources(
     if (SOUND_EXTENSIONS.has(extension)) continue
     assertFits(total + statSync(file).size)
     const stored = readFileSync(file)
-    const bytes = extension === '.glb' ? await decodeDracoGlb(stored) : stored
+    const bytes = extension === '.glb' ? await readModel(path, stored) : stored
     total += bytes.byteLength
     assertFits(total)
     const name = resourceName(path, taken)
@@ -111,6 +111,14 @@ export async function readResources(
     names.set(reference, name)
   }
   return { resources, names }
+}
+
+async function readModel(path: string, stored: Uint8Array): Promise<Uint8Array> {
+  try {
+    return await decodeDracoGlb(stored)
+  } catch (error) {
+    throw new Error(`${path}: ${(error as Error).message}`, { cause: error })
+  }
 }
 
 /** A free name that a scene accepts; it counts as taken from then on. */

@@ -35,6 +35,7 @@ import { assertSinglePathComponent, HttpError, isMissingPath, resolveContained }
 import { isRunning } from './running'
 import { readSourceLink } from './source-link'
 import { isLeftBehind, markUnfinished, settleUnfinished } from './unfinished-files'
+import { writeFailure } from './write-failure'
 
 export interface Resource {
   /** The parsed JSON. */
@@ -112,13 +113,13 @@ function writeTemporaryFile(
   bytes: Uint8Array,
   { temporary, mode = 0o600 }: { temporary: string; mode?: number },
 ): void {
-  mkdirSync(dirname(file), { recursive: true })
-  removeCutOffWrites(file)
   try {
+    mkdirSync(dirname(file), { recursive: true })
+    removeCutOffWrites(file)
     writeFileSync(temporary, bytes, { flag: 'wx', mode, flush: true })
   } catch (error) {
     rmSync(temporary, { force: true })
-    throw error
+    throw writeFailure(error, file)
   }
 }
 
@@ -212,10 +213,14 @@ export async function stageLocalMedia(
   if (existsSync(dir)) throw new HttpError(409, 'ALREADY_EXISTS', 'Media already exists')
   const fileName = basename(sourceFile)
   const target = join(dir, sanitizeFileName(fileName))
+  const refuse = (error: unknown): never => {
+    const isUnread = (error as NodeJS.ErrnoException).path === sourceFile
+    throw isUnread ? error : writeFailure(error, target)
+  }
 
-  await mkdir(dirname(dir), { recursive: true })
+  await mkdir(dirname(dir), { recursive: true }).catch(refuse)
   removeCutOffImports(workspace)
-  await mkdir(dir) // fails when another import took the id meanwhile
+  await mkdir(dir).catch(refuse) // fails when another import took the id meanwhile
   markUnfinished(dir)
   const staged = { id, dir, target, fileName, ...facts }
   try {
@@ -223,7 +228,7 @@ export async function stageLocalMedia(
     await pipeline(createReadStream(sourceFile), createWriteStream(target, { flags: 'wx', mode: 0o600 }))
   } catch (error) {
     await rollbackStagedMedia(staged)
-    throw error
+    refuse(error)
   }
   return staged
 }

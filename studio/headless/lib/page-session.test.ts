@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { chromeLaunchArgs, launchChrome } from './page-session'
+import type { Browser, BrowserContext, Page } from '../records'
+import { CutOffError, chromeLaunchArgs, cutOffOperations, launchChrome, runInPage } from './page-session'
 
 afterEach(() => {
   vi.unstubAllEnvs()
@@ -23,4 +24,18 @@ it('says what to do when no browser starts', async () => {
   )
   vi.stubEnv('CODEX_SANDBOX', 'seatbelt')
   await expect(launchChrome()).rejects.toThrow('outside the sandbox')
+})
+
+it('ends the browser with an operation that is cut off, for its GPU would draw on', async () => {
+  const browser = { close: vi.fn(async () => {}), process: () => undefined } as unknown as Browser
+  const context = { close: async () => {} } as BrowserContext
+  const harness = { browser, context, page: {} as Page }
+  expect(await runInPage(harness, async () => 'drawn')).toBe('drawn')
+  cutOffOperations()
+  expect(browser.close).not.toHaveBeenCalled()
+
+  const endless = runInPage(harness, () => new Promise(() => {}))
+  cutOffOperations()
+  await expect(endless).rejects.toThrow(CutOffError)
+  expect(browser.close).toHaveBeenCalledOnce()
 })

@@ -6,6 +6,7 @@ import type { Browser, BrowserContext, Page } from '../records'
 import { closeBrowser } from './browser-close'
 import { findChrome } from './chrome-binary'
 import { chromeLaunchArgs as chromeArgsFor } from './chrome-flags'
+import { awaitStandstill, tellProgress } from './progress'
 import { finishBeforeEnd, markUnfinished, settleUnfinished } from './unfinished-files'
 
 export interface PageSessionOptions {
@@ -21,6 +22,7 @@ export interface PageSessionOptions {
 
 const PAGE_LOAD_MS = 60_000
 const PAGE_READY_MS = 30_000
+const CUT_OFF_CLOSE_MS = 1000
 
 /** A card that renders, that of another driver, and that of a Linux inside Windows. */
 const LINUX_GRAPHICS_CARDS = ['/dev/dri/renderD128', '/dev/nvidiactl', '/dev/dxg']
@@ -56,6 +58,7 @@ export async function withHarnessPage<T>(
 }
 
 export interface HarnessPage {
+  browser: Browser
   page: Page
   context: BrowserContext
 }
@@ -73,32 +76,51 @@ export async function openHarnessPage(
     tellErrors(page, options)
     await page.goto(harnessUrl, { waitUntil: 'load', timeout: PAGE_LOAD_MS })
     await page.waitForFunction(() => window.quobrix?.ready === true, undefined, { timeout: PAGE_READY_MS })
-    return { page, context }
+    return { browser, page, context }
   } catch (error) {
     await context.close().catch(() => {})
     throw error
   }
 }
 
-const busyContexts = new Set<BrowserContext>()
+/** An operation that was cut off, and is not to begin anew. */
+export class CutOffError extends Error {
+  override name = 'CutOffError'
+}
+
+const runningOperations = new Set<(reason: CutOffError) => void>()
 
 /** The page is closed afterwards; nobody waits for that. */
 export async function runInPage<T>(
-  { page, context }: HarnessPage,
+  { browser, page, context }: HarnessPage,
   operation: (page: Page) => Promise<T>,
 ): Promise<T> {
-  busyContexts.add(context)
+  const watch = new AbortController()
+  let cutOff: (reason: CutOffError) => void = () => {}
+  const end = new Promise<never>((_, failed) => {
+    cutOff = failed
+  })
+  runningOperations.add(cutOff)
+  awaitStandstill(page, watch.signal).then(
+    (reason) => cutOff(new CutOffError(reason)),
+    () => {}, // the operation has ended
+  )
   try {
-    return await operation(page)
+    return await Promise.race([operation(page), end])
+  } catch (error) {
+    // The GPU would go on with what it was given, and let nobody else draw.
+    if (error instanceof CutOffError) await closeBrowser(browser, { timeoutMs: CUT_OFF_CLOSE_MS })
+    throw error
   } finally {
-    busyContexts.delete(context)
+    runningOperations.delete(cutOff)
+    watch.abort()
     void context.close().catch(() => {})
   }
 }
 
-/** Ends the operations that run in pages of this process; they fail. */
-export function closeBusyPages(): void {
-  for (const context of busyContexts) void context.close().catch(() => {})
+/** Ends the operations that run in pages of this process; they fail, and their browser ends with them. */
+export function cutOffOperations(): void {
+  for (const cutOff of runningOperations) cutOff(new CutOffError('The command was cancelled.'))
 }
 
 function tellErrors(page: Page, { ignoreConsoleError }: PageSessionOptions): void {
@@ -143,17 +165,21 @@ export async function launchChrome({ args }: { args?: string[] } = {}): Promise<
     const { path, env } = await findChrome()
     const launch = { executablePath: path, env: { ...process.env, ...env }, args, host: '127.0.0.1' }
     // Only a browser that runs as a server tells its process, which is killed when it hangs.
-    const server = await finishBeforeEnd(() => chromium.launchServer(launch))
+    const server = await inSandbox((sandbox) => chromium.launchServer({ ...launch, ...sandbox }))
     const browser = await chromium.connect(server.wsEndpoint()).catch(async (error: unknown) => {
       await server.kill()
       throw error
     })
+    let isClosing = false
     return {
       // Nobody looks at its pages, and each opens sooner without a size to hold.
       newContext: (options) => browser.newContext({ ...options, viewport: null }),
-      isConnected: () => browser.isConnected(),
+      isConnected: () => !isClosing && browser.isConnected(),
       process: () => server.process(),
-      close: () => server.close(),
+      close() {
+        isClosing = true
+        return server.close()
+      },
     }
   } catch (error) {
     throw new Error(launchFailure(error), { cause: error })
@@ -181,7 +207,9 @@ async function launchChromeOnDisk({
   try {
     const { path, env } = await findChrome()
     const launch = { executablePath: path, env: { ...process.env, ...env }, headless, args, viewport: null }
-    const context = await finishBeforeEnd(() => chromium.launchPersistentContext(profile, launch))
+    const context = await inSandbox((sandbox) =>
+      chromium.launchPersistentContext(profile, { ...launch, ...sandbox }),
+    )
     const session = await context.browser()?.newBrowserCDPSession()
     const processes = await session?.send('SystemInfo.getProcessInfo')
     const pid = processes?.processInfo.find(({ type }) => type === 'browser')?.id
@@ -201,6 +229,18 @@ async function automationLibrary(): Promise<typeof import('playwright-core')> {
   return import('playwright-core').catch((error: unknown) => {
     throw new Error(NO_AUTOMATION_LIBRARY, { cause: error })
   })
+}
+
+/** Foreign films, fonts and scripts are read there. Only where the system allows no sandbox it goes without one. */
+async function inSandbox<T>(start: (sandbox: { chromiumSandbox: boolean }) => Promise<T>): Promise<T> {
+  const isRoot = process.getuid?.() === 0 // Chrome then refuses at once
+  const sandboxed = isRoot
+    ? undefined
+    : await finishBeforeEnd(() => start({ chromiumSandbox: true })).catch(() => undefined)
+  if (sandboxed) return sandboxed
+  const bare = await finishBeforeEnd(() => start({ chromiumSandbox: false }))
+  tellProgress(`The browser runs without its sandbox, which ${isRoot ? 'root' : 'this system'} can't have.`)
+  return bare
 }
 
 function launchFailure(error: unknown): string {

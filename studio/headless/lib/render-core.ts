@@ -38,6 +38,7 @@ import {
   type MediaUrlOf,
   readProjectFontFiles,
 } from './workspace'
+import { writeFailure } from './write-failure'
 
 /** Frames at the rate of the settings. */
 export interface RenderRange {
@@ -321,6 +322,8 @@ async function saveWhole(file: string, save: (temporary: string) => Promise<void
   try {
     await save(temporary)
     renameSync(temporary, file)
+  } catch (error) {
+    throw writeFailure(error, file)
   } finally {
     rmSync(temporary, { force: true })
     settleUnfinished(temporary)

@@ -7,7 +7,7 @@ import type { CheckSummary } from '@/executor/records'
 import { makeTestPicture, makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { ObjectUrlRegistry } from '@/storage/library/object-urls'
 import { currentWorkspaceScope } from '@/storage/workspace/storage-scope'
-import type { EditAnswer, EngineRenderSettings, HarnessApi, MediaEntry } from '../records'
+import type { EditAnswer, EngineRenderSettings, HarnessApi, MediaEntry, ProbedFile } from '../records'
 import { installHarness, withPlainFailures } from './install'
 import type { harnessMethods } from './methods'
 
@@ -34,7 +34,7 @@ function serve(file: Blob): string {
 
 async function makeProject(): Promise<{ project: EditAnswer['project']; media: MediaEntry[] }> {
   const url = serve(film)
-  const { metadata } = await window.quobrix.probeMedia({ url, fileName: 'film.mp4' })
+  const { metadata } = (await window.quobrix.probeMedia({ url, fileName: 'film.mp4' })) as ProbedFile
   const media = [{ mediaId: 'film', url, metadata }]
   const created = window.quobrix.createProject({ name: 'A film', ...SIZE, backgroundColor: '#000000' })
   const ops = [{ op: 'addClip', mediaId: 'film' }]
@@ -57,7 +57,15 @@ it('reads media as an import would, and leaves no copy behind', async () => {
   expect(picture).toMatchObject({ mimeType: 'image/png', metadata: { width: 30, height: 20, duration: 0 } })
 
   const unknown = { url: serve(new Blob(['text'])), fileName: 'notes.txt' }
-  await expect(quobrix.probeMedia(unknown)).rejects.toThrow('Unsupported file type')
+  expect(await quobrix.probeMedia(unknown)).toMatchObject({
+    code: 'invalid_input',
+    message: expect.stringContaining('Unsupported file type'),
+  })
+  const broken = { url: serve(new Blob(['text'])), fileName: 'cut off.mp4' }
+  expect(await quobrix.probeMedia(broken)).toMatchObject({
+    code: 'invalid_input',
+    message: expect.stringContaining('cut off.mp4: This file is damaged'),
+  })
   const missing = { url: '/@fs/out-of-reach.mp4', fileName: 'a.mp4' }
   await expect(quobrix.probeMedia(missing)).rejects.toThrow('Media fetch failed: HTTP 40')
   const root = await currentWorkspaceScope().getRoot()

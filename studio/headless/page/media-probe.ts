@@ -1,11 +1,12 @@
 import { newId } from '@/base/ids'
 import { probeSound, probeVideo, readingProblem } from '@/media/workers/media-probe'
 import { mediaSourceOfUrl } from '@/media/workers/media-source'
+import { MediaImportError } from '@/storage/library/import-errors'
 import { fileTypeOf, probeImportFile, validateImportFile } from '@/storage/library/import-file'
 import { describeProbedFile, type FileFacts } from '@/storage/library/media-description'
 import { kindOfMimeType } from '@/storage/library/media-types'
 import { readMediaFile } from '@/storage/library/read-media-file'
-import type { MediaMetadata, StorageScope } from '@/storage/records'
+import type { StorageScope } from '@/storage/records'
 import {
   currentWorkspaceScope,
   guardScopeWait,
@@ -13,16 +14,12 @@ import {
   resolveStorageFile,
   scopedWritableStream,
 } from '@/storage/workspace/storage-scope'
+import type { ProbedFile, Refusal } from '../records'
 
 interface ProbeRequest {
   url: string
   fileName: string
   mimeType?: string
-}
-
-interface ProbeAnswer {
-  mimeType: string
-  metadata: MediaMetadata
 }
 
 const LONGEST_SCRATCH_NAME = 160
@@ -31,7 +28,16 @@ const LONGEST_SCRATCH_NAME = 160
  * A served file as the library's import would see it. Films and sounds are read where they lie, however large; others
  * go through a scratch file.
  */
-export async function probeMedia(request: ProbeRequest): Promise<ProbeAnswer> {
+export async function probeMedia(request: ProbeRequest): Promise<ProbedFile | Refusal> {
+  try {
+    return await probeServedFile(request)
+  } catch (error) {
+    if (!(error instanceof MediaImportError)) throw error
+    return { ok: false, code: 'invalid_input', message: error.message }
+  }
+}
+
+async function probeServedFile(request: ProbeRequest): Promise<ProbedFile> {
   const scope = currentWorkspaceScope()
   const { fileName: name, mimeType = fileTypeOf({ name }).mimeType } = request
   const kind = kindOfMimeType(mimeType)
@@ -53,7 +59,7 @@ async function probeServedFilm(
   scope: StorageScope,
   url: string,
   { name, mimeType }: { name: string; mimeType: string },
-): Promise<ProbeAnswer> {
+): Promise<ProbedFile> {
   const { headers, body } = await fetchMedia(scope, url, { range: 'bytes=0-0' })
   await body?.cancel()
   const size = Number(headers.get('content-range')?.split('/')[1] ?? headers.get('content-length'))
@@ -64,7 +70,7 @@ async function probeServedFilm(
   const probing = isFilm ? probeVideo(source, { keyframes: false }) : probeSound(source, size)
   const probed = await guardScopeWait(scope, probing).catch((error: Error) => {
     if (error.name === 'AbortError') throw error
-    throw new Error(`${name}: ${readingProblem(error)}`, { cause: error })
+    throw new MediaImportError('unknown', `${name}: ${readingProblem(error)}`, { cause: error })
   })
   return { mimeType, metadata: describeProbedFile(file, mimeType, probed) }
 }
@@ -81,7 +87,7 @@ async function fetchMedia(
 
 function assertImportable(file: FileFacts): void {
   const validity = validateImportFile(file)
-  if (!validity.valid) throw new Error(validity.error || 'Media validation failed')
+  if (!validity.valid) throw new MediaImportError('unknown', validity.error)
 }
 
 export function scratchName(fileName: string): string {
@@ -100,7 +106,7 @@ async function readCopy(
   scope: StorageScope,
   copy: File,
   { fileName, mimeType }: ProbeRequest,
-): Promise<ProbeAnswer> {
+): Promise<ProbedFile> {
   const { lastModified } = copy
   const file = new File([copy], fileName, { type: mimeType, lastModified })
   assertImportable(file)

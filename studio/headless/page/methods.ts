@@ -9,6 +9,7 @@ import { effectCatalog } from './effect-catalog'
 import type { benchmarkShaderImport } from './import-benchmark'
 import type { LightingFixture } from './lighting-reference'
 import { probeMedia } from './media-probe'
+import { awaitProgress } from './progress'
 import { hasLostGpu } from './steady-gpu'
 import { subjectMatteKeys } from './subject-mattes'
 import type { tileChecks } from './tile-checks'
@@ -64,6 +65,7 @@ export const harnessMethods: HarnessApi & typeof studioChecks = {
   redownload,
   probeMedia,
   hasLostGpu,
+  awaitProgress,
 
   projectSnapshot: drawn('projectSnapshot'),
   frameImage: drawn('frameImage'),

@@ -8,6 +8,7 @@ import { compositionFindings } from './composition-findings'
 import { offerDownload } from './downloads'
 import { type LoadedProject, loadHarnessProject } from './load-project'
 import { checkGpu, checkSound, readyFonts } from './preflight'
+import { noteRendered } from './progress'
 import { compositionOf, renderDataOf } from './render-data'
 import { resolveRenderSettings } from './render-settings'
 import { prefetchScenes } from './scene-resources'
@@ -21,7 +22,7 @@ const LOUDNESS_SLACK_LU = 1
 /** Leaves the file behind a download link. */
 export async function renderProject(
   request: RenderRequest,
-  onProgress?: (percent: number) => void,
+  onProgress: (percent: number) => void = noteRendered,
 ): Promise<RenderSummary> {
   if (!request.project.timeline) throw new Error('Project has no timeline to render')
   prefetchScenes(request.scenes)

@@ -1,7 +1,7 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { Project } from '@/document/records'
 import { makeTestPicture } from '@/media/media-fixture'
-import type { MediaEntry } from '../records'
+import type { MediaEntry, ProbedFile } from '../records'
 import { installHarness } from './install'
 
 const SIZE = { width: 320, height: 180 }
@@ -17,7 +17,7 @@ let media: MediaEntry[]
 beforeAll(async () => {
   installHarness()
   const url = URL.createObjectURL(await makeTestPicture(320, 180))
-  const { metadata } = await window.quobrix.probeMedia({ url, fileName: 'photo.png' })
+  const { metadata } = (await window.quobrix.probeMedia({ url, fileName: 'photo.png' })) as ProbedFile
   media = [{ mediaId: 'photo', url, metadata }]
 })
 

@@ -40,7 +40,14 @@ export function validateImportFile(
   file: Pick<File, 'name' | 'size' | 'type'>,
 ): { valid: true } | { valid: false; error: string } {
   if (file.size === 0) return { valid: false, error: 'File is empty' }
-  if (!fileTypeOf(file).kind) {
+  const { mimeType, kind } = fileTypeOf(file)
+  if (mimeType === 'video/x-msvideo') {
+    return {
+      valid: false,
+      error: `${file.name}: AVI films can’t be read. Save it as an MP4 and import that.`,
+    }
+  }
+  if (!kind) {
     const type = file.type || file.name.split('.').at(-1)
     return {
       valid: false,

@@ -51,7 +51,7 @@ export const MIME_TYPE_ALIASES: ReadonlyMap<string, string> = new Map([
 ])
 
 export const SUPPORTED_TYPES_TEXT =
-  'video (mp4, m4v, webm, mov, mkv, avi), audio (mp3, wav, aac, m4a, ogg/opus, flac), image (jpg/jpeg, png/apng, gif, webp, svg, psd, pdf/ai), lottie (json, lottie), 3D model (glb, gltf), environment (hdr, exr)'
+  'video (mp4, m4v, webm, mov, mkv), audio (mp3, wav, aac, m4a, ogg/opus, flac), image (jpg/jpeg, png/apng, gif, webp, svg, psd, pdf/ai), lottie (json, lottie), 3D model (glb, gltf), environment (hdr, exr)'
 
 const SUPPORTED_TYPES = new Set([...MIME_TYPE_BY_EXTENSION.values(), 'audio/webm'])
 

@@ -1,0 +1,22 @@
+import { CliError, failureOutput, resolveCommand } from '@/headless/lib/engine-cli'
+import { ENGINE_WORD } from './engine-options'
+import type { CommandLineResult } from './settings'
+
+/** A failure in the form that the command answers in: the engine's own commands print JSON. */
+export function failedCommand(argv: readonly string[], error: unknown): CommandLineResult {
+  const words = argv[0] === ENGINE_WORD ? argv.slice(1) : undefined
+  const { body, exitCode } = failureOutput(words ? nameOf(words) : '', error)
+  if (words) return { exit: exitCode, text: JSON.stringify(body, null, 2) }
+  return {
+    exit: error instanceof CliError ? exitCode : 1,
+    text: error instanceof Error ? error.message : String(error),
+  }
+}
+
+function nameOf(words: readonly string[]): string {
+  try {
+    return resolveCommand(words).command.name
+  } catch {
+    return words.slice(0, 2).join(' ')
+  }
+}

@@ -1,0 +1,40 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import type { Page } from '../records'
+
+const BETWEEN_LOOKS_MS = 5000
+/** A heavy frame of a large picture takes most of it where the processor draws. */
+const STUCK_MS = 120_000
+
+const STUCK =
+  'Nothing was drawn for two minutes, so the engine stopped. Something in the picture is too heavy for this computer: look for a very large blur or a shader that repeats too often.'
+
+type Tell = (line: string) => void
+
+const tellHere: Tell = (line) => void process.stderr.write(`  ${line}\n`)
+let tell = tellHere
+
+/** Where the running command tells how far it is: the error stream of whoever waits for it. */
+export function tellProgressTo(listener: Tell = tellHere): void {
+  tell = listener
+}
+
+export function tellProgress(line: string): void {
+  tell(line)
+}
+
+/** Tells how far a render in the page is. Answers why to end what runs there, once it gets no further. */
+export async function awaitStandstill(
+  page: Pick<Page, 'evaluate'>,
+  signal: AbortSignal,
+  { betweenMs = BETWEEN_LOOKS_MS, stuckMs = STUCK_MS } = {},
+): Promise<string> {
+  for (let told = 0; ; ) {
+    await delay(betweenMs, undefined, { signal })
+    const progress = page.evaluate(() => window.quobrix.awaitProgress(), undefined).catch(() => null)
+    const percent = await Promise.race([progress, delay(stuckMs, STUCK, { signal })])
+    if (typeof percent === 'string') return percent
+    if (percent === null || Math.floor(percent) <= told) continue
+    told = Math.floor(percent)
+    tellProgress(`${told} % rendered`)
+  }
+}
