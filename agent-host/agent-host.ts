@@ -52,7 +52,7 @@ export interface AgentHostOptions extends ProviderPlaces {
 const PROJECT_CLOSED = 'The project was closed before the command had finished. Check what it did.'
 
 /** For the agent to end its turn; a stop takes five seconds at most, and its process may need to be ended too. */
-const INTERRUPT_MS = 3000
+const INTERRUPT_MS = 2000
 
 /** A command line call without an open project. */
 export class UnattachedError extends Error {

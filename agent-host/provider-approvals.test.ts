@@ -48,7 +48,7 @@ it.each<[ProviderOperation, boolean, boolean]>([
 it('tells the person what is asked, in paths of the project', () => {
   const operation = { kind: 'write', fileName: `${cwd}/project.json`, managedApprovalRequired: true }
   expect(describeProviderOperation(operation, cwd, [])).toEqual({
-    ...{ summary: 'Change project.json?', details: ['project.json'], required: true },
+    ...{ summary: 'Change project.json?', details: ['project.json'], required: true, managed: true },
   })
   const command = { kind: 'shell', fullCommandText: `rm -rf ${cwd} ${cwd}-two` }
   expect(describeProviderOperation(command, cwd, [])).toMatchObject({

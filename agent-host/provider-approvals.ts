@@ -90,7 +90,8 @@ export function describeProviderOperation(
     summary: summary.slice(0, 160),
     details,
     ...(kind === 'shell' && fullCommandText && describeCommand(fullCommandText, cwd, cwd, safe)),
-    ...((operation.managedApprovalRequired || operation.requestSandboxBypass) && { required: true }),
+    ...(operation.requestSandboxBypass && { required: true }),
+    ...(operation.managedApprovalRequired && { required: true, managed: true }),
   }
 }
 

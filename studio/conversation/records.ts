@@ -67,6 +67,8 @@ export interface ApprovalDetails {
   autoCovers?: true
   /** Asked each time, whatever the mode. */
   required?: true
+  /** The person's organisation wants it so. */
+  managed?: true
 }
 
 /** A call of an editor tool. */

@@ -651,6 +651,9 @@ export class AgentSessionController {
   }
 }
 
-function titleOf({ tool }: CapabilityCall, purpose?: string): string {
-  return purpose ?? getCapabilityInfo(tool)?.title ?? tool
+/** What the agent says that an edit does tells more than the name of its tool. */
+function titleOf({ tool, args }: CapabilityCall, purpose?: string): string {
+  const { summary } = args
+  const told = typeof summary === 'string' ? summary.trim().replace(/\.$/, '') : ''
+  return purpose || told || (getCapabilityInfo(tool)?.title ?? tool)
 }

@@ -4,10 +4,16 @@ import { approvesItself } from './approval-rules'
 
 const access = (args: object) =>
   ({ kind: 'agent', call: { tool: 'request_agent_access', args } }) as Partial<ApprovalRequest>
+const edit = (...types: string[]) => {
+  const args: object = { operations: types.map((type) => ({ type })) }
+  return { kind: 'edit', call: { tool: 'organize_assets', args } } as Partial<ApprovalRequest>
+}
 const deletion = access({ risk: 'destructive', programs: ['rm'] })
 
 it.each<[string, Partial<ApprovalRequest>, review: boolean, auto: boolean, full: boolean]>([
-  ['an edit', { kind: 'edit' }, false, true, true],
+  ['an edit', edit('create_folder'), false, true, true],
+  ['a plan', edit('propose_plan', 'revise_script'), true, true, true],
+  ['a plan with an edit', edit('propose_plan', 'create_folder'), false, true, true],
   ['an import', { kind: 'asset' }, false, true, true],
   [
     'a file that would be replaced',
@@ -23,7 +29,7 @@ it.each<[string, Partial<ApprovalRequest>, review: boolean, auto: boolean, full:
   ['a command that nobody knows', access({ programs: ['npm'] }), false, false, true],
   ['a deletion', deletion, false, false, true],
 ])('knows in which modes %s needs no card', (_, fields, ...expected) => {
-  const request = { call: { tool: 'edit_timeline' }, ...fields } as ApprovalRequest
+  const request = { call: { tool: 'edit_timeline', args: {} }, ...fields } as ApprovalRequest
   const nothingAllowed = { allowance: null, allowedPrograms: [] }
   const modes = (['review', 'auto-edit', 'full-access'] as const).map((mode) =>
     approvesItself(request, mode, nothingAllowed),

@@ -1,4 +1,4 @@
-import { isPlanApproved } from '@quobrix/agent-core/plan/records'
+import { isPlanApproved, isPlanOperation } from '@quobrix/agent-core/plan/contents'
 import type { RequestAgentAccessArgs } from '@quobrix/agent-core/tools/conversation'
 import { StudioSettingsStore } from '@/base/settings'
 import { PlanStore } from '@/document/core/plan-store'
@@ -49,12 +49,18 @@ export function approvesItself(
   }
   // An upload whose price is not known.
   if (kind === 'service') return mode === 'full-access' || (mode === 'auto-edit' && credits === 0)
-  return mode !== 'review'
+  return mode !== 'review' || writesPlan(request)
+}
+
+/** A plan has an approval of its own, and until then it changes nothing in the video. */
+function writesPlan({ call }: ApprovalRequest): boolean {
+  const { operations } = call.args
+  return call.tool === 'organize_assets' && Array.isArray(operations) && operations.every(isPlanOperation)
 }
 
 export function approvalDetails(request: ApprovalRequest): ApprovalDetails {
   const { credits, requiresExplicitApproval } = request
-  const { risk, command, programs, reason } = accessOf(request)
+  const { risk, command, programs, reason, managed } = accessOf(request)
   return {
     ...(risk && { risk }),
     ...(command && { command }),
@@ -62,6 +68,7 @@ export function approvalDetails(request: ApprovalRequest): ApprovalDetails {
     ...(reason && { reason }),
     ...(credits !== undefined && { credits: Number.isFinite(credits) ? credits : null }),
     ...(requiresExplicitApproval && { required: true }),
+    ...(managed && { managed: true }),
   }
 }
 

@@ -1,4 +1,5 @@
 import type { OrganizationOperation } from '@quobrix/agent-core/operations/library'
+import { isPlanOperation } from '@quobrix/agent-core/plan/contents'
 import { cutText } from '@quobrix/agent-core/plan/cut-text'
 import type { ProjectPlan } from '@quobrix/agent-core/plan/records'
 import type { SavedPlanBlueprint } from '@quobrix/agent-core/plan/revise'
@@ -19,7 +20,7 @@ import { runAgentEdit } from '../core/edit-transaction'
 import { refuseInvalid, ToolCallError } from '../core/errors'
 import { openAssetReadSet } from '../media/asset-read-set'
 import type { HandlerContext, ToolPlan } from '../records'
-import { isPlanOperation, type PlanOperation, planAfter } from './plan-steps'
+import { type PlanOperation, planAfter } from './plan-steps'
 
 const MAX_REFUSAL = 400
 const MAX_NAME = 80

@@ -16,10 +16,6 @@ export type PlanOperation = Extract<
   { type: 'propose_plan' | 'write_script' | 'revise_script' | 'mark_build' }
 >
 
-export function isPlanOperation(operation: OrganizationOperation): operation is PlanOperation {
-  return /_plan$|_script$|^mark_build$/.test(operation.type)
-}
-
 /** The plan after the operations, each working on what the one before it left. */
 export function planAfter(
   plan: ProjectPlan | null,

@@ -33,6 +33,16 @@ export function isPlanApproved(plan: ProjectPlan): boolean {
   return plan.approval?.version === plan.version
 }
 
+/** Whether an operation of the library works on the plan alone. */
+export function isPlanOperation<Operation extends { type: string }>(
+  operation: Operation,
+): operation is Extract<
+  Operation,
+  { type: 'propose_plan' | 'write_script' | 'revise_script' | 'mark_build' }
+> {
+  return /_plan$|_script$|^mark_build$/.test(operation.type)
+}
+
 /** The library assets that the plan names, those of its earlier versions among them. */
 export function planAssetIds(plan: ProjectPlan): string[] {
   const earlier = plan.versions.flatMap(({ content }) => content ?? [])

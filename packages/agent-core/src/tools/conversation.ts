@@ -30,8 +30,8 @@ export const requestAgentAccess = {
     The agent host calls it by itself. Never call it to get around the reviews of hosted services, uploads
     or file access. The summary is the question on the card and the details are the lines under it. The risk
     is destructive when the operation deletes or destroys something outside the agent's own folder, for the
-    reason given. Only such operations, and those that nobody can judge, reach the person, unless the
-    provider's organisation has every operation approved (required).`),
+    reason given. Only such operations, and those that nobody can judge, reach the person, unless each one must be
+    approved (required), as the provider's organisation may want it (managed).`),
   schema: z.strictObject({
     summary: trimmedText(160),
     details: z.array(z.string().min(1).max(4000)).min(1).max(8),
@@ -40,6 +40,7 @@ export const requestAgentAccess = {
     programs: z.array(z.string().min(1).max(60)).max(12).optional(),
     reason: z.string().min(1).max(160).optional(),
     required: flag,
+    managed: flag,
   }),
 } satisfies ToolRecord
 

@@ -2,7 +2,7 @@ import type { ModelInfo } from '@quobrix/desktop-bridge/agent-host-protocol'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { installTranslator, translate } from '@/base/translate'
 import type { StepCategory, StepLine } from '@/conversation/panel/step-lines'
-import type { ApprovalDetails, MessageEntry, ToolEntry } from '@/conversation/records'
+import type { ApprovalDetails, MessageEntry, RuntimeEntry, ToolEntry } from '@/conversation/records'
 import { createConversationStore } from '@/conversation/session/conversation-store'
 import { loadLocaleBundle, textOf } from '@/locales/load-locale'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
@@ -35,10 +35,15 @@ function tool(fields: Partial<ToolEntry>): ToolEntry {
 test('what the person writes begins a turn; steps in a row stand together', () => {
   const message = (id: string, role: MessageEntry['role']) =>
     ({ id, kind: 'message', role, text: id }) as const
+  const command = (text: string): RuntimeEntry => {
+    return { id: text, kind: 'runtime', stage: 'tool', status: 'completed', title: 'Command', message: text }
+  }
   const entries = [
     message('ask', 'user'),
     tool({ id: 'one', status: 'success' }),
     tool({ id: 'two', status: 'success' }),
+    command('quobrix clip move --item-id a --at-frame 3'),
+    command('quobrix project read && rm -rf media'),
     tool({ id: 'card', status: 'approval' }),
     message('answer', 'assistant'),
     message('more', 'user'),
@@ -47,7 +52,10 @@ test('what the person writes begins a turn; steps in a row stand together', () =
   expect(turns.map(({ id }) => id)).toEqual(['ask', 'more'])
   expect(turnBlocks(turns[0]!.entries)).toMatchObject([
     { id: 'ask' },
-    { kind: 'steps', entries: [{ id: 'one' }, { id: 'two' }] },
+    {
+      kind: 'steps',
+      entries: [{ id: 'one' }, { id: 'two' }, { id: 'quobrix project read && rm -rf media' }],
+    },
     { id: 'answer' },
   ])
 })

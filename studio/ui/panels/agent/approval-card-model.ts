@@ -25,13 +25,14 @@ export function approvalCardModel(entry: ToolEntry, translate: Translate): Appro
   const { command = null, programs = [], risk, reason } = approval
   const text = (key: string) => translate(`agentPanel.approval.${key}`)
   const isDestructive = risk === 'destructive'
-  const summary = command === null ? entry.summary.trim() : commandSummary(entry.summary)
+  const told = command === null ? entry.summary.trim() : commandSummary(entry.summary)
+  const summary = told.replace(/\.$/, '') === title ? '' : told
   return {
     title: command === null ? title : text('commandTitle'),
     summary,
     tag: isDestructive ? (reason ?? text('destructive')) : text(`tags.${kind}`),
     ...{ command, programs, isDestructive },
-    details: details.filter((line) => line !== command && line !== summary),
+    details: details.filter((line) => line !== command && line !== told),
     note: command === null ? text(`notes.${kind}`) : null,
     approveLabel: approveLabel(entry, translate),
   }

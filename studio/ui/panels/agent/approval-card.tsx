@@ -29,7 +29,7 @@ export function ApprovalCard({ entry }: { entry: ToolEntry }) {
   const [titleId, allowanceId] = [useId(), useId()]
   const [hasAllowance, setHasAllowance] = useState(false)
   const card = approvalCardModel(entry, translate)
-  const { credits, required } = entry.approval ?? {}
+  const { credits, managed } = entry.approval ?? {}
 
   const answer = (isApproved: boolean, options: ApproveOptions = {}) => {
     controller.approve(entry.call.callId, isApproved, {
@@ -78,7 +78,7 @@ export function ApprovalCard({ entry }: { entry: ToolEntry }) {
           {translate('agentPanel.decline')}
         </Button>
       </footer>
-      {required && <small>{translate('agentPanel.approval.requiredNote')}</small>}
+      {managed && <small>{translate('agentPanel.approval.requiredNote')}</small>}
     </article>
   )
 }

@@ -100,11 +100,16 @@ function useFollowedEnd() {
   useLayoutEffect(() => {
     const scroller = list.current!
     let isAtEnd = true
+    let lastTop = 0
     const followEnd = () => {
       if (isAtEnd) scroller.scrollTop = scroller.scrollHeight
     }
+    // What came since the last jump to the end also lies below; only the person scrolls up.
     const noteScroll = () => {
-      isAtEnd = scroller.scrollHeight - scroller.scrollTop - scroller.clientHeight < FOLLOW_WITHIN_PX
+      const { scrollHeight, scrollTop, clientHeight } = scroller
+      if (scrollHeight - scrollTop - clientHeight < FOLLOW_WITHIN_PX) isAtEnd = true
+      else if (scrollTop < lastTop) isAtEnd = false
+      lastTop = scrollTop
     }
     const resizes = new ResizeObserver(followEnd)
     resizes.observe(scroller)

@@ -7,7 +7,7 @@ import { usePlanFigures } from '@/creation/planner/use-plan'
 import { PlanStore } from '@/document/core/plan-store'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { creditsText } from '../planner/plan-summary'
+import { PlanPrice } from '../planner/plan-summary'
 import { useConversation } from './conversation-context'
 import './cards.css'
 
@@ -51,7 +51,7 @@ export function PlanCard({ onOpen }: { onOpen(): void }) {
           </small>
         )}
       </header>
-      {(figures.credits > 0 || figures.unpriced > 0) && <p>{creditsText(figures, translate)}</p>}
+      <PlanPrice figures={figures} />
       {isPlanning && (
         <footer>
           <Button size="xs" disabled={isApproving || !port?.agentReady || port.running} onClick={run}>

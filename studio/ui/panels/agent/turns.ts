@@ -22,7 +22,7 @@ export type TurnBlock = MessageEntry | NoticeEntry | { kind: 'steps'; id: string
 export function groupTurns(entries: readonly ConversationEntry[]): Turn[] {
   const turns: Turn[] = []
   for (const entry of entries) {
-    if (waitsForPerson(entry)) continue
+    if (waitsForPerson(entry) || runsEditor(entry)) continue
     const turn = turns.at(-1)
     const isRequest = entry.kind === 'message' && entry.role === 'user'
     if (turn && !isRequest) turn.entries.push(entry)
@@ -45,6 +45,12 @@ export function turnBlocks(entries: readonly ConversationEntry[]): TurnBlock[] {
 
 export function waitsForPerson(entry: ConversationEntry): entry is ToolEntry {
   return entry.kind === 'tool' && entry.status === 'approval'
+}
+
+/** A command that does nothing but call the editor, whose own step tells it better. */
+function runsEditor(entry: ConversationEntry): boolean {
+  const isCommand = (entry.kind === 'runtime' || entry.kind === 'history') && entry.title === 'Command'
+  return isCommand && /^quobrix [^;&|<>$`\n]*$/.test(entry.kind === 'runtime' ? entry.message : entry.summary)
 }
 
 /** The message that the agent is writing now. */

@@ -40,7 +40,7 @@ export function PlanSummary({ plan, figures, port, onEdit }: PlanSummaryProps) {
       {!isPlanApproved(plan) && (
         <ApproveControl port={port} editable={onEdit !== null} credits={figures.credits} />
       )}
-      {(figures.credits > 0 || figures.unpriced > 0) && <p>{creditsText(figures, translate)}</p>}
+      <PlanPrice figures={figures} />
       {plan.assets.length + plan.references.length > 0 && (
         <section>
           <h3>{translate('planner.summary.material')}</h3>
@@ -59,12 +59,14 @@ export function PlanSummary({ plan, figures, port, onEdit }: PlanSummaryProps) {
   )
 }
 
-export function creditsText(
-  { credits, unpriced }: Pick<PlanFigures, 'credits' | 'unpriced'>,
-  translate: ReturnType<typeof useTranslate>,
-): string {
-  const total = translate('planner.card.total', { count: credits })
-  return unpriced > 0 ? `${total} · ${translate('planner.unpriced', { count: unpriced })}` : total
+/** Nothing for a plan that costs nothing. A total is told only of steps that have a price. */
+export function PlanPrice({ figures: { credits, unpriced } }: { figures: PlanFigures }) {
+  const translate = useTranslate()
+  const told = [
+    ...(credits > 0 ? [translate('planner.card.total', { count: credits })] : []),
+    ...(unpriced > 0 ? [translate('planner.unpriced', { count: unpriced })] : []),
+  ]
+  return told.length > 0 ? <p>{told.join(' · ')}</p> : null
 }
 
 interface ApproveControlProps {

@@ -4,7 +4,7 @@ import { usePlan, usePlanFigures } from '@/creation/planner/use-plan'
 import { Button } from '@/ui/kit/button'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { ScriptFacts } from './plan-script'
-import { creditsText } from './plan-summary'
+import { PlanPrice } from './plan-summary'
 import { ScenePreview } from './scene-preview'
 import './plan-view.css'
 
@@ -27,7 +27,7 @@ export function PlanView({ projectId, onChange, onChooseScene, footer }: PlanVie
       <header>
         <h2>{plan.title}</h2>
         <ScriptFacts plan={plan} figures={figures} />
-        {(figures.credits > 0 || figures.unpriced > 0) && <p>{creditsText(figures, translate)}</p>}
+        <PlanPrice figures={figures} />
       </header>
       <ol>
         {plan.scenes.map((scene, index) => (
