@@ -9,6 +9,11 @@ export function parseHexColor(text: string): RgbaUnit | null {
   return [channel(1), channel(3), channel(5), text.length === 9 ? channel(7) : 1]
 }
 
+/** A canvas of that colour lets through what lies behind it. */
+export function isSeeThrough(color = ''): boolean {
+  return color === 'transparent' || (parseHexColor(color)?.[3] ?? 1) < 1
+}
+
 /** `#rrggbb`, with the alpha behind it when the colour is not opaque. */
 export function formatHexColor(color: Readonly<RgbUnit> | Readonly<RgbaUnit>): string {
   const digits = color.map((value) =>

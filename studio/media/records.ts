@@ -350,7 +350,12 @@ export interface VideoLayerContext {
   isActivePreviewFrameSuperseded?(frame: number): boolean
   isActivePreviewSourceTarget?(url: string, time: number, tolerance: number): boolean
   isActivePreviewTargetSuperseded?(url: string, time: number, tolerance: number): boolean
-  getCachedPredecodedBitmap?(url: string, time: number, tolerance: number): ImageBitmap | null
+  getCachedPredecodedBitmap?(
+    url: string,
+    time: number,
+    tolerance: number,
+    colorSpace?: PredefinedColorSpace,
+  ): ImageBitmap | null
   getCachedActivePreviewFallbackBitmap?(url: string, time: number, tolerance: number): ImageBitmap | null
   waitForInflightPredecodedBitmap?(
     url: string,

@@ -17,7 +17,7 @@ const LIMITS = {
   passes: 4,
   name: 64,
   description: 500,
-  source: 65_536,
+  source: { function: 65_536, module: 262_144 },
   originText: 500,
   loopBudget: [1024, 65_536],
 } as const
@@ -46,13 +46,14 @@ export function normalizeCustomShader(raw: unknown): CustomShaderDefinition | nu
   const inputs = layered ? listOf(raw.inputs).flatMap((entry) => normalizeInput(entry) ?? []) : []
   const passes = layered ? listOf(raw.passes).flatMap((entry) => normalizePass(entry) ?? []) : []
   const origin = normalizeOrigin(raw.origin)
+  const form = raw.form === 'module' ? 'module' : 'function'
   return {
     id,
     name: cutText(raw.name, LIMITS.name).trim() || 'Shader',
     description: cutText(raw.description, LIMITS.description),
     kind,
-    form: raw.form === 'module' ? 'module' : 'function',
-    source: source.slice(0, LIMITS.source),
+    form,
+    source: source.slice(0, LIMITS.source[form]),
     space: knownChoice(['display', 'linear'], raw.space) ?? 'display',
     alpha: knownChoice(['premultiplied', 'straight', 'opaque'], raw.alpha) ?? 'premultiplied',
     controls: controls.slice(0, LIMITS.controls),
@@ -279,7 +280,7 @@ function normalizeOrigin(raw: unknown): ShaderOrigin | undefined {
   })
   const url = cutText(raw.url, LIMITS.originText)
   const dialect = knownChoice(['shadertoy', 'isf', 'glsl'], raw.dialect)
-  const originalSource = cutText(raw.originalSource, LIMITS.source)
+  const originalSource = cutText(raw.originalSource, LIMITS.source.function)
   const origin: ShaderOrigin = {
     ...Object.fromEntries(texts),
     ...(webLinkSchema.safeParse(url).success && { url }),

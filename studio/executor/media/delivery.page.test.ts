@@ -126,15 +126,18 @@ it.each([
   expect(RenderQueueStore.getState().jobs[0]!.snapshot.loudness).toEqual(target && LOUDNESS_TARGETS[target])
 })
 
-it('fills behind a transparent canvas only where the film has no transparency', async () => {
-  RenderQueueStore.getState().setPaused(true)
-  changeProject({ backgroundColor: 'transparent' })
-  const request = { format: 'webm', fileName: 'Film', range: RANGE, matteColor: '#ff0000' }
-  await runHandCommand('render', request)
-  await runHandCommand('render', { ...request, colorSpace: 'rec709' })
-  const { jobs } = RenderQueueStore.getState()
-  expect(jobs.map(({ snapshot }) => snapshot.backgroundColor)).toEqual(['transparent', '#ff0000'])
-})
+it.each(['transparent', '#00000000'])(
+  'fills behind a canvas of %s only where the film has no transparency',
+  async (backgroundColor) => {
+    RenderQueueStore.getState().setPaused(true)
+    changeProject({ backgroundColor })
+    const request = { format: 'webm', fileName: 'Film', range: RANGE, matteColor: '#ff0000' }
+    await runHandCommand('render', request)
+    await runHandCommand('render', { ...request, colorSpace: 'rec709' })
+    const { jobs } = RenderQueueStore.getState()
+    expect(jobs.map(({ snapshot }) => snapshot.backgroundColor)).toEqual([backgroundColor, '#ff0000'])
+  },
+)
 
 it('tells the place in the queue, and cancels', async () => {
   RenderQueueStore.getState().setPaused(true)

@@ -115,24 +115,34 @@ function nameFault(name: string, isDeclared: boolean, hasPasses: boolean): strin
 }
 
 /** What would take too long to compile or to run. */
-export function complexityIssues(tokens: Tokens, maxFunctions: number): ShaderIssue[] {
+export function complexityIssues(tokens: Tokens): ShaderIssue[] {
   const tooComplex = (message: string, token?: ShaderToken): ShaderIssue =>
     token
       ? issueAt(token, 'shader_too_complex', message)
       : { severity: 'error', code: 'shader_too_complex', message }
   const issues: ShaderIssue[] = []
 
-  const declared = tokens.filter((token) => isWord(token, 'fn'))
-  if (declared.length > maxFunctions) {
-    const message = `The shader declares ${declared.length} functions; the limit is ${maxFunctions}.`
-    issues.push(tooComplex(message, declared[maxFunctions]))
-  }
   const tooDeep = firstTooDeep(tokens)
   if (tooDeep) issues.push(tooComplex(`Blocks nest deeper than ${MAX_NESTING} levels.`, tooDeep))
 
-  const arrays = countElements(tokens, 0, tokens.length, elementsByType(tokens))
-  if ('fault' in arrays) return [...issues, tooComplex(arrays.fault, arrays.token)]
-  const { elements } = arrays
+  let elements = 0
+  const elementsOf = declaredTypeSizes(tokens)
+  for (let index = 0; index < tokens.length; index++) {
+    const isUsed = tokens[index - 1]?.text === ':' || tokens[index + 1]?.text === '('
+    if (isUsed) elements += elementsOf(tokens[index]!.text)
+    if (!isWord(tokens[index], 'array') || tokens[index + 1]?.text !== '<') continue
+    const size = measureArray(tokens, index, elementsOf)
+    const fault =
+      'fault' in size
+        ? size.fault
+        : size.count > MAX_ARRAY_ELEMENTS
+          ? `An array of ${size.count} elements; the limit is ${MAX_ARRAY_ELEMENTS}.`
+          : null
+    if (fault) return [...issues, tooComplex(fault, tokens[index])]
+    if ('fault' in size) break
+    elements += size.count
+    index = size.end
+  }
   if (elements > MAX_ELEMENTS_IN_ALL) {
     issues.push(tooComplex(`Arrays hold ${elements} elements in all; the limit is ${MAX_ELEMENTS_IN_ALL}.`))
   }
@@ -158,71 +168,58 @@ function firstTooDeep(tokens: Tokens): ShaderToken | undefined {
   })
 }
 
-/** How many elements the arrays in a type hold; 0 for one that the shader doesn't declare. */
-type ElementsOf = (typeName: string) => number
-
-/** For the aliases and structures of the shader. */
-function elementsByType(tokens: Tokens): ElementsOf {
-  const places = new Map<string, { start: number; end: number }>()
+/** How many array elements a type holds that the code names itself; 0 for any other. */
+function declaredTypeSizes(tokens: Tokens): (name: string) => number {
+  const starts = new Map<string, number>()
   tokens.forEach((token, index) => {
-    const name = tokens[index + 1]?.text
-    if (name === undefined || isMember(tokens, index)) return
-    const end = isWord(token, 'alias')
-      ? nextIndex(tokens, ';', index)
-      : isWord(token, 'struct') && closingIndex(tokens, index + 2)
-    if (end) places.set(name, { start: index + 2, end })
+    if (isWord(token, 'alias') || isWord(token, 'struct')) starts.set(tokens[index + 1]?.text ?? '', index)
   })
-  const known = new Map<string, number>()
-  const elementsOf: ElementsOf = (name) => {
-    const place = places.get(name)
-    if (!place) return 0
-    if (!known.has(name)) {
-      known.set(name, 0) // also for a type that holds itself, which no compiler takes
-      const arrays = countElements(tokens, place.start, place.end, elementsOf)
-      known.set(name, 'fault' in arrays ? 0 : arrays.elements)
+  const sizes = new Map<string, number>()
+  let depth = 0
+  const sizeOf = (name: string): number => {
+    const start = starts.get(name)
+    if (start === undefined) return 0
+    const known = sizes.get(name)
+    if (known !== undefined) return known
+    if (depth >= MAX_NESTING) return Number.MAX_SAFE_INTEGER
+    depth++
+    // For a type that holds itself, which no compiler takes.
+    sizes.set(name, 0)
+    const end = isWord(tokens[start], 'struct')
+      ? closingIndex(tokens, start + 2)
+      : nextIndex(tokens, ';', start)
+    let size = 0
+    for (let index = start + 2; index < end; index++) {
+      const before = tokens[index - 1]!.text
+      if (isWord(tokens[index], 'array') && tokens[index + 1]?.text === '<') {
+        const array = measureArray(tokens, index, sizeOf)
+        // The array is refused where it stands.
+        if ('fault' in array) break
+        size += array.count
+        index = array.end
+      } else if (before === ':' || before === '=') size += sizeOf(tokens[index]!.text)
     }
-    return known.get(name)!
+    depth--
+    size = Math.min(size, Number.MAX_SAFE_INTEGER)
+    sizes.set(name, size)
+    return size
   }
-  return elementsOf
-}
-
-/** Of all arrays between two tokens, those in named types too. */
-function countElements(
-  tokens: Tokens,
-  start: number,
-  end: number,
-  elementsOf: ElementsOf,
-): { elements: number } | { fault: string; token: ShaderToken } {
-  let elements = 0
-  for (let index = start; index < end; index++) {
-    const token = tokens[index]!
-    if (!isWord(token, 'array') || tokens[index + 1]?.text !== '<') {
-      const isUse = token.kind === 'ident' && !isMember(tokens, index) && !declaresName(tokens, index)
-      if (isUse) elements += elementsOf(token.text)
-      continue
-    }
-    const size = measureArray(tokens, index, elementsOf)
-    if ('fault' in size) return { fault: size.fault, token }
-    if (size.count > MAX_ARRAY_ELEMENTS) {
-      return { fault: `An array of ${size.count} elements; the limit is ${MAX_ARRAY_ELEMENTS}.`, token }
-    }
-    elements += size.count
-    index = size.end
-  }
-  return { elements }
+  return sizeOf
 }
 
 /** `end` is the last token of the type; `extraCloses` tells that it closes the surrounding type as well. */
 function measureArray(
   tokens: Tokens,
   start: number,
-  elementsOf: ElementsOf,
+  elementsOf: (name: string) => number,
+  nesting = 0,
 ): { count: number; end: number; extraCloses: number } | { fault: string } {
   const unsized = { fault: 'Arrays need a fixed size: array<T, N>.' }
   let index = start + 2
   let perElement = 1
   if (isWord(tokens[index], 'array') && tokens[index + 1]?.text === '<') {
-    const element = measureArray(tokens, index, elementsOf)
+    if (nesting >= MAX_NESTING) return { fault: `Arrays nest deeper than ${MAX_NESTING} levels.` }
+    const element = measureArray(tokens, index, elementsOf, nesting + 1)
     if ('fault' in element) return element
     if (element.extraCloses > 0) return unsized
     perElement = element.count
@@ -293,12 +290,24 @@ export function returnsColor(tokens: Tokens, entry: { start: number; bodyStart: 
 }
 
 export function hashLint(tokens: Tokens): ShaderIssue[] {
-  return tokens.flatMap((token, index) => {
-    if (!isWord(token, 'fract') || tokens[index + 1]?.text !== '(') return []
-    const end = closingIndex(tokens, index + 1)
-    const sine = nextIndex(tokens, 'sin', index)
-    if (sine >= end || !callsBetween(tokens, index + 1, end).some(({ name }) => name === 'sin')) return []
-    const message = 'fract(sin(…)) hashes differ across GPUs; use fx_hash.'
-    return [{ ...issueAt(token, 'shader_lint_sin_hash', message), severity: 'warning' }]
-  })
+  const found = new Set<ShaderToken>()
+  /** The `fract` before each open bracket, or null for another one. */
+  const open: (ShaderToken | null)[] = []
+  let noted = 0
+  for (const [index, token] of tokens.entries()) {
+    if (token.text === ')') {
+      open.pop()
+      noted = Math.min(noted, open.length)
+    }
+    if (token.text !== '(') continue
+    const name = tokens[index - 1]
+    if (isWord(name, 'sin') && !isMember(tokens, index - 1)) {
+      for (; noted < open.length; noted++) if (open[noted]) found.add(open[noted]!)
+    }
+    open.push(isWord(name, 'fract') ? name! : null)
+  }
+  const message = 'fract(sin(…)) hashes differ across GPUs; use fx_hash.'
+  return tokens
+    .filter((token) => found.has(token))
+    .map((token) => ({ ...issueAt(token, 'shader_lint_sin_hash', message), severity: 'warning' }))
 }

@@ -3,7 +3,6 @@ import type { ShaderIssue } from '../records'
 import { foreignMemory, HARMLESS_ATTRIBUTES, isDirective, issueAt, wholeNumber } from './guard-rules'
 import { BINDING } from './shader-bindings'
 import {
-  closingIndex,
   declaresName,
   functionsOf,
   isMember,
@@ -23,6 +22,11 @@ export interface ModuleSurroundings {
 }
 
 const VECTOR_BYTES = 16
+/** Tokens of `{ name: array<vec4<f32>, 4>, }`. */
+const LONGEST_ARRAY_STRUCT = 14
+
+/** Of each structure by its name; a module may name one thousands of times. */
+const arraySizesByTokens = new WeakMap<Tokens, Map<string, number | null>>()
 
 /** A module may declare the bindings that are made for it, exactly as they are, and nothing else of the kind. */
 export function moduleConstructs(tokens: Tokens, surroundings: ModuleSurroundings): ShaderIssue[] {
@@ -83,13 +87,19 @@ export function moduleEntryIssues(tokens: Tokens): ShaderIssue[] {
 
 /** The vectors in a structure that holds one array of them and nothing else. */
 export function moduleUniformArraySize(tokens: Tokens, structName: string): number | null {
-  const start = tokens.findIndex(
-    (token, index) => isWord(token, 'struct') && isWord(tokens[index + 1], structName),
-  )
-  if (start < 0) return null
-  const body = joinTokens(tokens, start + 2, closingIndex(tokens, start + 2))
-  const size = /^\{\w+:array<(?:vec4f|vec4<f32>),(\w+)>,?$/.exec(body)?.[1]
-  return size === undefined ? null : wholeNumber({ ...tokens[start]!, text: size })
+  let sizes = arraySizesByTokens.get(tokens)
+  if (!sizes) {
+    sizes = new Map()
+    for (const [index, token] of tokens.entries()) {
+      const name = tokens[index + 1]?.text ?? ''
+      if (!isWord(token, 'struct') || sizes.has(name)) continue
+      const body = joinTokens(tokens, index + 2, index + 2 + LONGEST_ARRAY_STRUCT)
+      const size = /^\{\w+:array<(?:vec4f|vec4<f32>),(\w+)>,?\}/.exec(body)?.[1]
+      sizes.set(name, size === undefined ? null : wholeNumber({ ...token, text: size }))
+    }
+    arraySizesByTokens.set(tokens, sizes)
+  }
+  return sizes.get(structName) ?? null
 }
 
 function isOwnBinding(

@@ -65,12 +65,16 @@ describe('what user code may not do', () => {
     ['fn a() { var b: array<f32>; }', 'shader_too_complex 1:17 Arrays need a fixed size: array<T, N>.'],
     ['const a = array<array<f32,900>,8>();', 'shader_too_complex 1:11 An array of 7200 elements'],
     [
-      'struct Row { a: Cells, b: f32 } alias Cells = array<f32, 4096>; var<private> a: array<Row, 4096>;',
-      'shader_too_complex 1:81 An array of 16777216 elements',
+      'alias Row = array<f32,900>;\nvar<private> a: array<Row,8>;',
+      'too_complex 2:17 An array of 7200 elements',
     ],
     [
-      'alias Row = array<f32, 4000>; fn a() { var b: Row; var c: Row; var d: Row; var e: Row; }',
-      'Arrays hold 20000 elements in all',
+      'var<private> a: array<Row,8>;\nstruct Row { tint: vec4f, cells: Cells }\nalias Cells = array<f32,900>;',
+      'too_complex 1:17 An array of 7200 elements',
+    ],
+    [
+      `alias Row = array<f32,4000>;\n${'var<private> a: Row;'.repeat(3)}fn a() { var b = Row(); var c = Row(); }`,
+      'Arrays hold 24000 elements in all',
     ],
     [`fn a() { ${'{'.repeat(33)}${'}'.repeat(33)} }`, 'shader_too_complex 1:41 Blocks nest deeper than 32'],
   ])('refuses %s', (code, fault) => {

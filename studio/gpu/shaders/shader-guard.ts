@@ -1,7 +1,14 @@
 import type { CustomShaderDefinition, ShaderPass } from '@/document/records'
 import { controlNameIssue, passNameIssue, regionIssue } from '@/document/values/custom-shader'
 import type { ShaderIssue } from '../records'
-import { complexityIssues, entryIssues, forbiddenConstructs, hashLint, reservedNames } from './guard-rules'
+import {
+  complexityIssues,
+  entryIssues,
+  forbiddenConstructs,
+  hashLint,
+  issueAt,
+  reservedNames,
+} from './guard-rules'
 import {
   type ModuleSurroundings,
   moduleConstructs,
@@ -10,10 +17,10 @@ import {
 } from './module-rules'
 import { checkPassFunctions, checkWorkgroupMemory } from './pass-rules'
 import type { ShaderToken } from './records'
-import { functionsOf } from './token-search'
+import { functionsOf, isWord } from './token-search'
 
-const FUNCTION_LIMITS = { characters: 65_536, lines: 2000, functions: 64 }
-const MODULE_LIMITS = { characters: 65_536, lines: 8000, functions: 128 }
+const FUNCTION_LIMITS = { characters: 65_536, lines: 4000, functions: 64 }
+const MODULE_LIMITS = { characters: 262_144, lines: 16_000, functions: 128 }
 const MAX_PASSES = 4
 
 const LINE_BREAK = /\r\n|[\n\v\f\r\u0085\u2028\u2029]/y
@@ -37,7 +44,7 @@ export function checkShaderFunction(
   return [
     ...forbiddenConstructs(tokens, hasCompute),
     ...reservedNames(tokens, hasPasses),
-    ...complexityIssues(tokens, FUNCTION_LIMITS.functions),
+    ...complexityIssues(tokens),
     ...(hasPasses ? checkPassFunctions(tokens, passes) : entryIssues(tokens, kind)),
     ...(hasCompute ? checkWorkgroupMemory(tokens).issues : []),
     ...hashLint(tokens),
@@ -55,7 +62,7 @@ export function checkShaderModule(
   return [
     ...moduleConstructs(tokens, surroundings),
     ...moduleReservedNames(tokens),
-    ...complexityIssues(tokens, MODULE_LIMITS.functions),
+    ...complexityIssues(tokens),
     ...moduleEntryIssues(tokens),
     ...hashLint(tokens),
   ]
@@ -154,7 +161,7 @@ function passIssue(pass: ShaderPass, isLast: boolean): string | null {
 
 function readSource(
   source: string,
-  limits: { characters: number; lines: number },
+  limits: { characters: number; lines: number; functions: number },
   subject: string,
 ): { tokens: ShaderToken[] } | { issue: ShaderIssue } {
   const foreign = foreignCharacter(source)
@@ -166,7 +173,11 @@ function readSource(
     return { issue: { severity: 'error', code: 'shader_too_large', message } }
   }
   const { tokens, error } = tokenizeShader(source)
-  return error ? { issue: { severity: 'error', code: 'shader_compile_error', ...error } } : { tokens }
+  if (error) return { issue: { severity: 'error', code: 'shader_compile_error', ...error } }
+  const functions = tokens.filter((token) => isWord(token, 'fn'))
+  if (functions.length <= limits.functions) return { tokens }
+  const message = `The shader declares ${functions.length} functions; the limit is ${limits.functions}.`
+  return { issue: issueAt(functions[limits.functions]!, 'shader_too_complex', message) }
 }
 
 function foreignCharacter(source: string): ShaderIssue | null {

@@ -13,14 +13,20 @@ export interface ShaderFunction {
 const CLOSING: Readonly<Record<string, string>> = { '(': ')', '{': '}', '[': ']' }
 
 /** The functions that the code declares; one that is never closed runs to the end. */
-export function functionsOf(tokens: Tokens): ShaderFunction[] {
-  return tokens.flatMap((token, start) => {
+export function functionsOf(tokens: Tokens): readonly ShaderFunction[] {
+  const known = functionsByTokens.get(tokens)
+  if (known) return known
+  const functions = tokens.flatMap((token, start) => {
     const name = tokens[start + 1]
     if (!isWord(token, 'fn') || name?.kind !== 'ident') return []
     const bodyStart = nextIndex(tokens, '{', start)
     return [{ name: name.text, start, bodyStart, bodyEnd: closingIndex(tokens, bodyStart) }]
   })
+  functionsByTokens.set(tokens, functions)
+  return functions
 }
+
+const functionsByTokens = new WeakMap<Tokens, readonly ShaderFunction[]>()
 
 /** The names that are called between two tokens, by the index of the name. */
 export function callsBetween(tokens: Tokens, start: number, end: number): { name: string; index: number }[] {
@@ -47,8 +53,9 @@ export function closingIndex(tokens: Tokens, open: number): number {
 }
 
 export function nextIndex(tokens: Tokens, text: string, from: number): number {
-  const found = tokens.findIndex((token, index) => index >= from && token.text === text)
-  return found < 0 ? tokens.length : found
+  let index = from
+  while (index < tokens.length && tokens[index]!.text !== text) index++
+  return index
 }
 
 export function isWord(token: ShaderToken | undefined, text: string): boolean {

@@ -1,3 +1,4 @@
+import { isSeeThrough } from '@/base/color'
 import type { ExportComposition } from '@/media/records'
 import type { RenderOrchestrator } from '@/render/frame/orchestrator'
 import { type OffscreenRenderOptions, withOffscreenRenderer } from '@/render/frame/stills'
@@ -58,6 +59,6 @@ export function filmFrame(
   { backgroundColor, colorSpace }: Pick<ExportComposition, 'backgroundColor' | 'colorSpace'>,
 ): OffscreenCanvas {
   const canvas = new OffscreenCanvas(frame.width, frame.height)
-  canvas.getContext('2d', { colorSpace, alpha: backgroundColor === 'transparent' })!.drawImage(frame, 0, 0)
+  canvas.getContext('2d', { colorSpace, alpha: isSeeThrough(backgroundColor) })!.drawImage(frame, 0, 0)
   return canvas
 }

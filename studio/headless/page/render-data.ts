@@ -1,9 +1,6 @@
 import type { StoredTimeline } from '@/document/records'
-import { hdrSourceColorOf } from '@/effects/hdr-source'
 import { convertTimelineToComposition } from '@/media/export/export-composition'
-import { hdrPeakOfItems } from '@/media/frames/hdr-peak'
 import type { ExportComposition } from '@/media/records'
-import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import type { LoadedProject } from './load-project'
 
 /** The flat view of a project that renders and checks start from. */
@@ -25,9 +22,5 @@ export function compositionOf(
   data: RenderData,
   range: { inPoint?: number | null; outPoint?: number | null } = {},
 ): ExportComposition {
-  const composition = convertTimelineToComposition({ ...data, ...range })
-  const hdrPeak = hdrPeakOfItems(data.items, composition.compositionById, (mediaId) =>
-    hdrSourceColorOf(getMediaMetadataById(mediaId)?.sourceColor ?? {}),
-  )
-  return composition.colorBlending === 'linear' && hdrPeak > 1 ? { ...composition, hdrPeak } : composition
+  return convertTimelineToComposition({ ...data, ...range })
 }

@@ -2,12 +2,7 @@ import { CompositionsStore } from '@/document/core/compositions-store'
 import { ShadersStore } from '@/document/core/shaders-store'
 import type { Composition } from '@/document/records'
 import { resolveTrackMedia } from '@/media/frames/item-sources'
-import {
-  disposeDecoderPrewarm,
-  previewDecodeStats,
-  requestActiveFrame,
-  setPrewarmHdrLight,
-} from '@/media/frames/preview-decodes'
+import { disposeDecoderPrewarm, previewDecodeStats, requestActiveFrame } from '@/media/frames/preview-decodes'
 import { visibleVideosAt } from '@/media/frames/source-times'
 import type { ExportComposition } from '@/media/records'
 import type { RenderOrchestrator } from '@/render/frame/orchestrator'
@@ -129,8 +124,7 @@ async function prepareTimeline(given: TimelineInput): Promise<PreparedTimeline> 
 
 /** Decodes the videos of a frame in the preview's worker; answers how many pictures came. */
 async function prewarmVideos(composition: ExportComposition, frame: number): Promise<number> {
-  const { tracks, fps, colorSpace: workingColorSpace, hdrPeak = 1, compositionById } = composition
-  setPrewarmHdrLight(hdrPeak > 1)
+  const { tracks, fps, colorSpace: workingColorSpace, compositionById } = composition
   const videos = visibleVideosAt(tracks, frame, fps, {
     resolveComposition: (id) => compositionById.get(id),
     resolveItemSrc: (item) => item.src ?? null,

@@ -1,4 +1,5 @@
 import { canEncodeVideo, type Output, Quality, type VideoEncodingConfig, VideoSampleSource } from 'mediabunny'
+import { isSeeThrough } from '@/base/color'
 import { createLogger } from '@/base/logger'
 import { registerCompositionFonts } from '@/text/fonts/composition-fonts'
 import { waitingForFilm } from '@/text/fonts/web-fonts'
@@ -109,7 +110,7 @@ async function chooseEncoding(
 /** Everywhere else black lies behind the picture. */
 function keepsTransparency({ container, codec, colorSpace }: RenderSettings, composition: ExportComposition) {
   const holdsAlpha = (container === 'webm' || container === 'mkv') && (codec === 'vp9' || codec === 'vp8')
-  return holdsAlpha && colorSpace === 'srgb' && composition.backgroundColor === 'transparent'
+  return holdsAlpha && colorSpace === 'srgb' && isSeeThrough(composition.backgroundColor)
 }
 
 /** The frame of the composition on screen when the film shows its own. */

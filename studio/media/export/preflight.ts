@@ -52,7 +52,10 @@ export async function assessExportPreflight(request: {
   const smartCopyActive =
     'clientSettings' in resolved &&
     resolved.clientSettings.smartCopy === true &&
-    (await planSmartCopy(await prepareExportComposition(composition), resolved.clientSettings)) !== null
+    (await planSmartCopy(
+      await prepareExportComposition(composition, resolved.clientSettings.colorSpace),
+      resolved.clientSettings,
+    )) !== null
   if ('error' in resolved) checks.push(check('settings-invalid', 'error', { message: resolved.error }))
   else {
     pushCodecCheck(checks, resolved, smartCopyActive)

@@ -5,22 +5,21 @@ import { hdrSourceColorOf } from '@/effects/hdr-signal'
 import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { hdrPeakOfItems } from '../frames/hdr-peak'
 import { resolveTrackMedia } from '../frames/item-sources'
-import type { ExportComposition } from '../records'
+import type { ExportColorSpace, ExportComposition } from '../records'
 import { currentExportMattes } from './mattes'
 import { playedCompositions } from './played-timelines'
+import { holdsLightAboveWhite } from './render-settings'
 import { fontsToSend } from './sent-fonts'
 
 /** The composition with all that a worker can't look up: addresses of media, fonts and mattes. */
-export async function prepareExportComposition(composition: ExportComposition): Promise<ExportComposition> {
+export async function prepareExportComposition(
+  composition: ExportComposition,
+  colorSpace: ExportColorSpace,
+): Promise<ExportComposition> {
   const { tracks, keyframes, compositionById } = composition
   const played = await Promise.all(playedCompositions(composition).map(withAddresses))
   const { subjectMattes, objectFills } = currentExportMattes()
-  const items = tracks.flatMap((track) => track.items)
-  const hdrPeak =
-    composition.hdrPeak ??
-    hdrPeakOfItems(items, compositionById, (id) =>
-      hdrSourceColorOf(getMediaMetadataById(id)?.sourceColor ?? {}),
-    )
+  const hdrPeak = holdsLightAboveWhite(colorSpace) ? peakOf(composition) : 1
   return {
     ...composition,
     tracks: await resolveTrackMedia(tracks, { useProxy: false, keyframes }),
@@ -31,6 +30,13 @@ export async function prepareExportComposition(composition: ExportComposition): 
     ...(subjectMattes.size > 0 && { subjectMattes }),
     ...(objectFills.size > 0 && { objectFills }),
   }
+}
+
+function peakOf({ tracks, compositionById }: ExportComposition): number {
+  const items = tracks.flatMap((track) => track.items)
+  return hdrPeakOfItems(items, compositionById, (id) =>
+    hdrSourceColorOf(getMediaMetadataById(id)?.sourceColor ?? {}),
+  )
 }
 
 /** A stored composition has its items beside its tracks, in their order. */

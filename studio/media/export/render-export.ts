@@ -47,7 +47,7 @@ export async function renderExport(job: ExportJob): Promise<RenderedExport> {
   const { exportMode, signal, scope: owner = currentWorkspaceScope() } = job
   const scope = jobScope(owner, signal)
   scope.assertCurrent()
-  const composition = await prepareExportComposition(job.composition)
+  const composition = await prepareExportComposition(job.composition, job.clientSettings.colorSpace)
   scope.assertCurrent()
   const onProgress = (value: number) => {
     if (!signal.aborted) job.onProgress?.(value)

@@ -1,4 +1,5 @@
 import type { EditGuard } from '@/base/abort-guard'
+import { isSeeThrough } from '@/base/color'
 import { newId } from '@/base/ids'
 import { createLogger, newOperationId } from '@/base/logger'
 import { translate } from '@/base/translate'
@@ -50,7 +51,7 @@ interface JobRequest {
 export async function buildRenderJob(request: JobRequest): Promise<RenderQueueJob> {
   const { settings, fileName, inPoint, outPoint, matteColor, assistant } = request
   const snapshot = snapshotOpenTimeline(settings, inPoint, outPoint)
-  if (matteColor && snapshot.backgroundColor === 'transparent') snapshot.backgroundColor = matteColor
+  if (matteColor && isSeeThrough(snapshot.backgroundColor)) snapshot.backgroundColor = matteColor
   const isSilent = settings.mode === 'audio' && !hasItemsWithSound(snapshot)
   if (snapshot.durationInFrames === 0 || isSilent) throw new Error('There is nothing to export.')
   const resolved = await resolveExportSettings(settings, snapshot.fps)

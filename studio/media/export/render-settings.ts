@@ -17,6 +17,11 @@ export function isTenBit(colorSpace: ExportColorSpace): boolean {
   return colorSpace === 'rec2020' || colorSpace === 'hdr-pq' || colorSpace === 'hdr-hlg'
 }
 
+/** Elsewhere highlights are rolled off towards white. */
+export function holdsLightAboveWhite(colorSpace: ExportColorSpace): boolean {
+  return colorSpace === 'hdr-pq' || colorSpace === 'hdr-hlg'
+}
+
 /** Before anybody asked what this browser can write. */
 export function buildRenderSettings(choices: ExportSettings, fps: number): RenderSettings {
   const { mode, quality, videoContainer, colorSpace = 'srgb' } = choices

@@ -2,7 +2,7 @@ import { WorkerFrameSource } from '../frames/worker-frame-source'
 import { answerRequests } from '../workers/answer-requests'
 import { FRAME_SIZE, type FramesAnswer, type FramesRequest, PICTURE_FORMAT } from './frame-messages'
 
-const LOOK = { colorSpace: 'srgb', keepLight: false, box: FRAME_SIZE } as const
+const LOOK = { colorSpace: 'srgb', box: FRAME_SIZE } as const
 
 answerRequests<FramesRequest, FramesAnswer>('FilmstripWorker', async (request, { isWanted, answer }) => {
   const { src, blob, batches } = request

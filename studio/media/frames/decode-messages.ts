@@ -6,8 +6,6 @@ interface SourceRequest {
 
 interface PictureOptions {
   colorSpace: PredefinedColorSpace
-  /** Light above white, in half floats. */
-  keepLight: boolean
   /** px of the longer side. */
   maxDimension?: number
 }

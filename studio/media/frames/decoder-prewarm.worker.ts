@@ -44,8 +44,8 @@ async function answer(request: DecodeRequest): Promise<void> {
     post({ type: 'keyframes_extracted', src, keyframeTimestamps })
     return
   }
-  const { colorSpace, keepLight, maxDimension = Number.POSITIVE_INFINITY } = request.picture
-  const options = { colorSpace, keepLight, box: { width: maxDimension, height: maxDimension } }
+  const { colorSpace, maxDimension = Number.POSITIVE_INFINITY } = request.picture
+  const options = { colorSpace, box: { width: maxDimension, height: maxDimension } }
   const entries: DecodedEntry[] = []
   try {
     const source = await openSource(src)

@@ -25,6 +25,7 @@ export interface PlaybackFramesPlan {
   /** What of it is to be decoded now, in that order. */
   missing: LaneTimes[]
   box: Size
+  colorSpace: PredefinedColorSpace
 }
 
 interface PlanContext {
@@ -35,6 +36,8 @@ interface PlanContext {
   keyframesOf(itemId: string): ItemKeyframes | undefined
   /** px that no picture needs to pass. */
   box: Size
+  /** Of the canvas that shows them. */
+  colorSpace?: PredefinedColorSpace
   have(src: string, seconds: number): boolean
 }
 
@@ -110,7 +113,8 @@ export function buildPlaybackFramesPlan(
     const due = inDecodingOrder(times, goesOn).filter((time) => !context.have(src, time))
     if (due.length > 0) missing.push({ lane, src, times: due })
   }
-  return { needed, missing, box: context.box }
+  const { box, colorSpace = 'srgb' } = context
+  return { needed, missing, box, colorSpace }
 }
 
 /** With `reset` the playhead has jumped: what is on its way is outdated. */
@@ -121,7 +125,8 @@ export function sendPlaybackFramesPlan(plan: PlaybackFramesPlan, options: { rese
   const lanes = plan.missing.map(({ lane, src, times }) => ({ lane, src, times: [...times] }))
   for (const { src } of lanes) registerSource(worker, src)
   if (lanes.length > 0 || options.reset) {
-    post(worker, { type: 'plan', lanes, box: plan.box, colorSpace: 'srgb', reset: options.reset })
+    const { box, colorSpace } = plan
+    post(worker, { type: 'plan', lanes, box, colorSpace, reset: options.reset })
   }
   clearTimeout(idleTimer)
   idleTimer = setTimeout(() => session.terminate(), IDLE_MS)

@@ -81,10 +81,9 @@ async function playLane(name: string, lane: Lane): Promise<void> {
       const [seconds, ...others] = lane.times as [number, ...number[]]
       lane.times = others
       if (lane.shown.some((row) => seconds >= row.start && seconds < row.end)) continue
-      const options = { ...picture, keepLight: false }
       const { jumps } = lane
       const isWanted = () => lanes.get(name) === lane && lane.jumps === jumps
-      const entry = await source.frameAt(seconds, options, isWanted)
+      const entry = await source.frameAt(seconds, picture, isWanted)
       if (!entry) continue
       const { start, end, bitmap } = entry
       lane.shown = withPicture(lane.shown, { start, end })

@@ -24,8 +24,7 @@ export async function openKeyPacketStream(track: InputVideoTrack): Promise<OpenS
   const first = layout && (await packets.getFirstKeyPacket(DECODED))
   if (!layout || !first || !isPlainKeyPacket(first.data, layout)) return null
   const rotation = await track.getRotation()
-  return (seconds, wanted) =>
-    decodeFromKeyPacket(packets, withWholeColorSpace(config), layout, rotation, seconds, wanted)
+  return (seconds, wanted) => decodeFromKeyPacket(packets, config, layout, rotation, seconds, wanted)
 }
 
 async function* decodeFromKeyPacket(
@@ -111,20 +110,6 @@ function createQueuedVideoDecoder(config: VideoDecoderConfig) {
     close(): void {
       for (const frame of frames.splice(0)) frame.close()
       if (decoder.state !== 'closed') decoder.close()
-    },
-  }
-}
-
-/** Browsers forget a description that is only given in part. */
-function withWholeColorSpace(config: VideoDecoderConfig): VideoDecoderConfig {
-  const { primaries, transfer, matrix, fullRange } = config.colorSpace ?? {}
-  return {
-    ...config,
-    colorSpace: {
-      primaries: primaries ?? 'bt709',
-      transfer: transfer ?? 'bt709',
-      matrix: matrix ?? 'bt709',
-      fullRange: fullRange ?? false,
     },
   }
 }

@@ -54,7 +54,6 @@ const knownSources = new Set<string>()
 const standInsBySource = new Map<string, AbortController>()
 const lookaheadsBySource = new Map<string, AbortController>()
 
-let keepLight = false
 let idleTimer: ReturnType<typeof setTimeout> | undefined
 
 /** What the service did, for diagnostics. */
@@ -124,11 +123,6 @@ export function requestActiveFrame(request: ActiveFrameRequest): Promise<ImageBi
   return done
 }
 
-/** Keeps light above white, for half-float canvases. */
-export function setPrewarmHdrLight(on: boolean): void {
-  keepLight = on
-}
-
 /** Into the frame cache, which owns the pictures. */
 export async function decodeFrameBatch(
   src: string,
@@ -142,7 +136,7 @@ export async function decodeFrameBatch(
 ): Promise<Map<number, ImageBitmap>> {
   const { signal, cacheCapacity = 0, maxDimension, workingColorSpace: colorSpace = 'srgb' } = options
   const timestamps = missingTimes(src, seconds, colorSpace)
-  const picture = { colorSpace, keepLight, ...(maxDimension && { maxDimension }) }
+  const picture = { colorSpace, ...(maxDimension && { maxDimension }) }
   meetSource(src)
   const entries =
     timestamps.length === 0 ? [] : await idlestWorker().decode({ src, timestamps, picture }, signal)
@@ -210,7 +204,7 @@ async function requestFallbackFrame({ src, timestamp, onStandIn }: ActiveRequest
   if (!proxy || proxy === src || hasDecodedFrame(src, timestamp)) return
   const latest = new AbortController()
   standInsBySource.set(src, latest)
-  const picture = { colorSpace: 'srgb', keepLight: false } as const
+  const picture = { colorSpace: 'srgb' } as const
   const request = { src: proxy, timestamps: [timestamp], picture }
   const [entry] = await idlestWorker().decode(request, latest.signal)
   if (entry) storeFallbackFrame(src, timestamp, entry.start, entry.bitmap)
@@ -274,7 +268,7 @@ function decodeRow(
   clearTimeout(idleTimer)
   meetSource(src)
   const decode = async () => {
-    const picture = { colorSpace, keepLight }
+    const picture = { colorSpace }
     const entries = await worker.decode({ src, timestamps, picture }, signal)
     forget()
     stopWhenIdle()

@@ -1,6 +1,7 @@
 import type { VideoSample } from 'mediabunny'
 import { nearestKeyframeTimeBefore } from '@/base/keyframe-times'
 import type { IsWanted } from '../records'
+import { withExactBlue } from './exact-blue'
 import type { VideoSource } from './video-source'
 
 /** Containers round times, to whole milliseconds at worst. */
@@ -31,23 +32,15 @@ export class SampleStream {
 
   /** The picture on screen at that time; null before the first one, or once nobody wants it. */
   async advanceTo(seconds: number, isWanted: IsWanted): Promise<VideoSample | null> {
-    if (!isWanted()) return null
-    const { samples } = this
-    const startsAnew = !samples || (await this.mustRestart(seconds))
-    // Closed meanwhile.
-    if (samples !== this.samples) return null
-    if (startsAnew) this.restart(seconds)
-    this.target = seconds
-    while (isWanted()) {
-      const next = await this.peek()
-      const isDue = next && next.timestamp <= seconds + TIMESTAMP_SLACK
-      const standsIn = next && !this.current && next.timestamp <= seconds + LATE_START_SECONDS
-      if (!isDue && !standsIn) return this.current
-      this.current?.close()
-      this.current = next
-      this.next = null
-      if (!isDue) return next
+    const sample = await this.find(seconds, isWanted)
+    if (!sample || this.current !== sample) return null
+    const exact = await withExactBlue(sample)
+    if (this.current === sample) {
+      this.current = exact
+      return exact
     }
+    // Closed meanwhile.
+    exact.close()
     return null
   }
 
@@ -73,6 +66,27 @@ export class SampleStream {
     this.next?.close()
     this.current = null
     this.next = null
+  }
+
+  private async find(seconds: number, isWanted: IsWanted): Promise<VideoSample | null> {
+    if (!isWanted()) return null
+    const { samples } = this
+    const startsAnew = !samples || (await this.mustRestart(seconds))
+    // Closed meanwhile.
+    if (samples !== this.samples) return null
+    if (startsAnew) this.restart(seconds)
+    this.target = seconds
+    while (isWanted()) {
+      const next = await this.peek()
+      const isDue = next && next.timestamp <= seconds + TIMESTAMP_SLACK
+      const standsIn = next && !this.current && next.timestamp <= seconds + LATE_START_SECONDS
+      if (!isDue && !standsIn) return this.current
+      this.current?.close()
+      this.current = next
+      this.next = null
+      if (!isDue) return next
+    }
+    return null
   }
 
   private async mustRestart(seconds: number): Promise<boolean> {

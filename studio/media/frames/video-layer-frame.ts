@@ -184,7 +184,7 @@ async function drawPredecoded(layer: LayerDraw, tolerance: number, isNearby = fa
   if (!src) return false
   const { colorSpace } = render.canvasSettings
   const getBitmap = render.getCachedPredecodedBitmap ?? predecoded.getCachedPredecodedBitmap
-  const cached = getBitmap(src, seconds, tolerance)
+  const cached = getBitmap(src, seconds, tolerance, colorSpace)
   if (cached) return drawPicture(layer, cached)
   const isShown = isCurrent(layer)
   const standIn =

@@ -13,6 +13,7 @@ import '@/base/reader-worker'
 import { hdrSourceColorOf } from '@/effects/hdr-source'
 import type { HdrSourceColor } from '@/effects/records'
 import { mediaSourceOfUrl } from '../workers/media-source'
+import { withExactBlue } from './exact-blue'
 import { type OpenSamples, openKeyPacketStream } from './key-packet-stream'
 import { pictureDelayOf } from './picture-delay'
 
@@ -38,6 +39,9 @@ export interface VideoSource {
 export class UndecodableVideoError extends Error {
   override name = 'UndecodableVideoError'
 }
+
+/** Of television before HD, which has the colours of BT.601. */
+const MAX_SD_LINES = 576
 
 const sharedSources = new Map<string, { opening: Promise<VideoSource>; users: number }>()
 
@@ -70,6 +74,7 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
         `This browser cannot decode ${(await track.getCodec()) ?? 'this'} video`,
       )
     }
+    await completeColors(track)
     const packets = new EncodedPacketSink(track)
     const [end, start, delay, width, height, colorSpace] = await Promise.all([
       input.computeDuration(),
@@ -90,7 +95,7 @@ export async function openVideoSource(source: Source): Promise<VideoSource> {
               openStream(seconds + delay, () => wanted() + delay),
               delay,
             )
-        : (seconds) => sink.samples(seconds),
+        : (seconds) => sink.decodedSamples(seconds),
       async keyTimeBefore(seconds) {
         const packet = await packets.getKeyPacket(seconds + delay, { metadataOnly: true })
         return packet ? packet.timestamp - delay : firstTimestamp
@@ -118,32 +123,67 @@ class EarlierSampleSink extends VideoSampleSink {
   override async getSample(seconds: number): Promise<VideoSample | null> {
     const sample = await super.getSample(seconds + this.delay)
     sample?.setTimestamp(sample.timestamp - this.delay)
-    return sample
+    return sample && withExactBlue(sample)
   }
 
   override samples(start?: number, end?: number): AsyncGenerator<VideoSample, void, unknown> {
+    return changed(this.decodedSamples(start, end), withExactBlue)
+  }
+
+  /** As the decoder has them, for those who pass over most. */
+  decodedSamples(start?: number, end?: number): AsyncGenerator<VideoSample, void, unknown> {
     const [from, to] = [start, end].map((seconds) => seconds && seconds + this.delay)
     return earlier(super.samples(from, to), this.delay)
   }
 
   override samplesAtTimestamps(times: readonly number[]): AsyncGenerator<VideoSample | null, void, unknown> {
-    return earlier(super.samplesAtTimestamps(times.map((seconds) => seconds + this.delay)), this.delay)
+    const samples = super.samplesAtTimestamps(times.map((seconds) => seconds + this.delay))
+    return changed(earlier(samples, this.delay), withExactBlue)
   }
 }
 
-/** Its `return` stays the reader's own, which ends a decoder that is still at work. */
 function earlier<Sample extends VideoSample | null>(
   samples: AsyncGenerator<Sample, void, unknown>,
   delay: number,
 ): AsyncGenerator<Sample, void, unknown> {
   if (delay === 0) return samples
+  return changed(samples, async (sample) => {
+    sample.setTimestamp(sample.timestamp - delay)
+    return sample
+  })
+}
+
+/** Its `return` stays the reader's own, which ends a decoder that is still at work. */
+function changed<Sample extends VideoSample | null>(
+  samples: AsyncGenerator<Sample, void, unknown>,
+  change: (sample: VideoSample) => Promise<VideoSample>,
+): AsyncGenerator<Sample, void, unknown> {
   const next = samples.next.bind(samples)
   samples.next = async () => {
     const result = await next()
-    result.value?.setTimestamp(result.value.timestamp - delay)
+    if (result.value) result.value = (await change(result.value)) as Sample
     return result
   }
   return samples
+}
+
+/** Browsers forget a description that is only given in part, and take small films without one for large ones. */
+async function completeColors(track: InputVideoTrack): Promise<void> {
+  const config = await track.getDecoderConfig()
+  if (!config) return
+  const { primaries, transfer, matrix, fullRange } = config.colorSpace ?? {}
+  const colorSpace = {
+    primaries: primaries ?? 'bt709',
+    transfer: transfer ?? 'bt709',
+    matrix: matrix ?? usualMatrix(primaries, config.codedHeight ?? 0),
+    fullRange: fullRange ?? false,
+  }
+  track.getDecoderConfig = async () => ({ ...config, colorSpace })
+}
+
+function usualMatrix(primaries: string | null | undefined, lines: number): VideoMatrixCoefficients {
+  if (primaries === 'bt2020') return 'bt2020-ncl' as VideoMatrixCoefficients
+  return lines <= MAX_SD_LINES ? 'smpte170m' : 'bt709'
 }
 
 /** Hardware decoders read full-range VP9 as if it were limited. */

@@ -1,5 +1,4 @@
 import type { VideoSample } from 'mediabunny'
-import type { CanvasSettings2D } from '@/base/canvas-pool'
 import type { Size } from '@/base/geometry'
 import type { IsWanted } from '../records'
 import { mediaSourceOfWorker } from '../workers/media-source'
@@ -10,7 +9,6 @@ import { openVideoSource, type VideoSource } from './video-source'
 
 interface PictureOptions {
   colorSpace: PredefinedColorSpace
-  keepLight: boolean
   /** The picture fits inside; it is never enlarged. */
   box: Size
 }
@@ -72,34 +70,25 @@ export class WorkerFrameSource {
     return Math.max(this.source.firstTimestamp, Math.min(seconds, this.source.duration - TIMESTAMP_SLACK))
   }
 
-  private drawSampleToBitmap(
-    sample: VideoSample,
-    { colorSpace, keepLight, box }: PictureOptions,
-  ): ImageBitmap {
+  private drawSampleToBitmap(sample: VideoSample, { colorSpace, box }: PictureOptions): ImageBitmap {
     const { displayWidth, displayHeight } = sample
     const scale = Math.min(1, box.width / displayWidth, box.height / displayHeight)
     const [width, height] = [displayWidth, displayHeight].map((side) => Math.max(1, Math.round(side * scale)))
-    const context = this.contextFor(colorSpace, keepLight)
+    const context = this.contextFor(colorSpace)
     const { canvas } = context
     if (canvas.width !== width || canvas.height !== height) {
       canvas.width = width!
       canvas.height = height!
     }
     const rect = { x: 0, y: 0, width: width!, height: height! }
-    drawSample(context, sample, rect, { hdr: this.source.hdr, colorSpace, keepLight })
+    drawSample(context, sample, rect, { hdr: this.source.hdr, colorSpace, keepLight: false })
     return canvas.transferToImageBitmap()
   }
 
-  private contextFor(
-    colorSpace: PredefinedColorSpace,
-    keepLight: boolean,
-  ): OffscreenCanvasRenderingContext2D {
-    const colorType = keepLight ? 'float16' : 'unorm8'
+  private contextFor(colorSpace: PredefinedColorSpace): OffscreenCanvasRenderingContext2D {
     const known = this.context as (CanvasRenderingContext2D & OffscreenCanvasRenderingContext2D) | null
-    const current: CanvasSettings2D | undefined = known?.getContextAttributes()
-    if (known && current?.colorSpace === colorSpace && current.colorType === colorType) return known
-    const settings: CanvasSettings2D = { colorSpace, colorType }
-    this.context = new OffscreenCanvas(1, 1).getContext('2d', settings)!
+    if (known?.getContextAttributes().colorSpace === colorSpace) return known
+    this.context = new OffscreenCanvas(1, 1).getContext('2d', { colorSpace })!
     return this.context
   }
 }

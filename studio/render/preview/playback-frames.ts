@@ -5,6 +5,7 @@ import {
   FRAME_ENGINE_WINDOW,
   frameEngineHas,
   isFrameEngineInUse,
+  type PlaybackFramesPlan,
   readyVideoFrameAt,
   sendPlaybackFramesPlan,
 } from '@/media/frames/frame-engine'
@@ -44,6 +45,7 @@ export class PlaybackFrames {
       {
         ...videoLookup(timeline, { useProxy: true }),
         box: withinBox(surface),
+        colorSpace: timeline.colorSpace,
         have: frameEngineHas,
       },
     )
@@ -61,7 +63,8 @@ export class PlaybackFrames {
   /** A standing picture is drawn from the files themselves, in full size. */
   end(): void {
     clearTimeout(this.replanTimer)
-    if (this.hasPlan) sendPlaybackFramesPlan({ needed: [], missing: [], box: LARGEST_BOX }, { reset: true })
+    const nothing: PlaybackFramesPlan = { needed: [], missing: [], box: LARGEST_BOX, colorSpace: 'srgb' }
+    if (this.hasPlan) sendPlaybackFramesPlan(nothing, { reset: true })
     this.hasPlan = false
     this.needed.clear()
   }

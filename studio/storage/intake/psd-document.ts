@@ -3,7 +3,7 @@ import type { ReadRefusal } from '@/assets/records'
 import { refusalOf } from '@/assets/refusal'
 import type { Size } from '@/base/geometry'
 import type { BlendMode } from '@/document/records'
-import { encodePng } from './png-encoder'
+import { encodePng, profileSpaceOf } from './png-encoder'
 import { isPictureLayer, type PsdLayerRecord, readLayerRecords, resolveGroups } from './psd-layers'
 import {
   COLOR_CHANNELS,
@@ -45,6 +45,10 @@ const MAX_SIDE = 30_000
 const MAX_PICTURE_PIXELS = 128 * 1024 * 1024
 /** Of all layers together. */
 const MAX_LAYER_PIXELS = 512 * 1024 * 1024
+
+const PROFILE_RESOURCE = 1039
+/** What a profile says of the pixels, where a PNG can hold it. */
+const PROFILE_SPACES: Partial<Record<PsdColorMode, string>> = { grey: 'GRAY', rgb: 'RGB ' }
 
 const COMPRESSION = { plain: 0, runs: 1 }
 
@@ -92,7 +96,7 @@ export async function readPsdDocument(
 async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
   const header = readHeader(reader)
   const _colorTable = reader.block()
-  const _resources = reader.block()
+  const profile = readProfile(reader.block(), header.mode)
   const notes = new Set<string>()
   const section = reader.block()
   const layerInfo = section.left > 0 ? section.block() : section
@@ -100,10 +104,31 @@ async function readDocument(reader: PsdReader): Promise<LayeredPicture> {
   const { records, hasMergedTransparency } = hasLayers
     ? readLayerRecords(layerInfo)
     : { records: [], hasMergedTransparency: false }
-  const layers = await readLayers(layerInfo, records, header.mode, notes)
+  const layers = await readLayers(layerInfo, records, header.mode, notes, profile)
   const composite = readComposite(reader, header, hasMergedTransparency)
   const { width, height } = header
-  return { width, height, composite: await encodePng(composite, header), layers, notes: [...notes] }
+  return { width, height, composite: await encodePng(composite, header, profile), layers, notes: [...notes] }
+}
+
+/** The ICC profile among the document's resources. */
+function readProfile(resources: PsdReader, mode: PsdColorMode): Uint8Array<ArrayBuffer> | undefined {
+  // The shortest resource has twelve bytes.
+  while (resources.left >= 12) {
+    resources.key()
+    const id = resources.uint16()
+    const nameLength = resources.uint8()
+    const nameBytes = nameLength + (nameLength % 2 === 0 ? 1 : 0)
+    if (nameBytes + 4 > resources.left) break
+    resources.take(nameBytes)
+    const length = resources.uint32()
+    if (length > resources.left) break
+    const data = resources.take(length)
+    if (id === PROFILE_RESOURCE) {
+      return profileSpaceOf(data) === PROFILE_SPACES[mode] ? new Uint8Array(data) : undefined
+    }
+    resources.take(Math.min(length % 2, resources.left))
+  }
+  return undefined
 }
 
 function readHeader(reader: PsdReader): PsdHeader {
@@ -132,6 +157,7 @@ async function readLayers(
   records: readonly PsdLayerRecord[],
   mode: PsdColorMode,
   notes: Set<string>,
+  profile?: Uint8Array<ArrayBuffer>,
 ): Promise<LayeredPictureLayer[]> {
   const pixels = records.filter(isPictureLayer).map(({ width, height }) => width * height)
   const total = pixels.reduce((sum, count) => sum + count, 0)
@@ -145,7 +171,7 @@ async function readLayers(
     if (!rgba) continue
     const { name, left, top, width, height, isClipped, blendKey } = record
     if (isClipped) notes.add('clipping masks are not applied')
-    const png = await encodePng(rgba, record)
+    const png = await encodePng(rgba, record, profile)
     const blendMode = blendModeOf(blendKey, notes)
     layers.push({ name, left, top, width, height, ...shown[index]!, blendMode, png })
   }

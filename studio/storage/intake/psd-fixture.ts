@@ -23,6 +23,7 @@ interface PsdFixture {
   compression?: number
   mode?: number
   depth?: number
+  profile?: Uint8Array
 }
 
 /** A Photoshop document of single-coloured layers in run lengths. */
@@ -35,6 +36,7 @@ export function makePsd({
   compression = 1,
   mode = 3,
   depth = 8,
+  profile,
 }: PsdFixture = {}): Uint8Array<ArrayBuffer> {
   const channels = layers.map((layer) => layerChannels(layer))
   const records = layers.map((layer, index) => layerRecord(layer, channels[index]!))
@@ -47,10 +49,15 @@ export function makePsd({
     compression === 1
       ? [...rows.map((row) => int(row.length, 2)), ...rows]
       : planes.map((value) => new Uint8Array(width * height).fill(value))
+  const named = (id: number, name: string, data: Uint8Array) => [
+    ...[text('8BIM'), int(id, 2), new Uint8Array([name.length]), text(name)],
+    ...[new Uint8Array(name.length % 2 === 0 ? 1 : 0), block([data]), new Uint8Array(data.length % 2)],
+  ]
+  const resources = profile ? [...named(1005, 'odd', new Uint8Array(3)), ...named(1039, '', profile)] : []
   return join([
     ...[text('8BPS'), int(1, 2), new Uint8Array(6), int(planes.length, 2)],
     ...[int(height, 4), int(width, 4), int(depth, 2), int(mode, 2)],
-    ...[block([]), block([]), block(section)],
+    ...[block([]), block(resources), block(section)],
     ...[int(compression, 2), ...picture],
   ])
 }

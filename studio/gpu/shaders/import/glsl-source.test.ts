@@ -41,7 +41,7 @@ const nestedCalls = `#define F(x) x\n#define G ${'F('.repeat(5000)}1${')'.repeat
 
 it.each([
   [`float a = ${'('.repeat(65)}1.0`, 'Brackets nest deeper than 64 levels.', 1],
-  ['#define A 1\n'.repeat(513), '513 macros; the limit is 512.', 513],
+  ['#define A 1\n'.repeat(257), '257 macros; the limit is 256.', 257],
   [`#define M0 1.0\n${doubling}\nfloat a = M40;`, 'Its macros expand to more than 200000 tokens.', undefined],
   ['#define F(x) x x x x x x x x x x\nfloat a = F(F(F(F(F(F(1))))));', 'expand to more', undefined],
   [nestedCalls, 'expand to more', undefined],

@@ -5,7 +5,7 @@ import { expandedTokenCount } from './macro-expansion'
 import type { GlslFunction, GlslSource, GlslToken, ImportIssue, TokenRange } from './records'
 
 const MAX_NESTING = 64
-const MAX_MACROS = 512
+const MAX_MACROS = 256
 const MAX_EXPANDED_TOKENS = 200_000
 
 const PRECISIONS: ReadonlySet<string> = new Set(['highp', 'mediump', 'lowp'])

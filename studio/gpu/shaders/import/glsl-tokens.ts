@@ -20,23 +20,21 @@ export function tokenizeGlsl(text: string): GlslTokens {
   let offset = 0
   let line = 1
   let lineStart = 0
+  let lineEnd = text.indexOf('\n')
   let directive: GlslDirective | null = null
   let isLineEmpty = true
 
-  const take = (pattern: RegExp): string => {
+  const take = (pattern: RegExp): boolean => {
     pattern.lastIndex = offset
-    const taken = pattern.exec(text)?.[0] ?? ''
-    skipTo(offset + taken.length)
-    return taken
+    if (!pattern.test(text)) return false
+    skipTo(pattern.lastIndex)
+    return true
   }
   const skipTo = (end: number) => {
-    for (
-      let next = text.indexOf('\n', offset);
-      next >= 0 && next < end;
-      next = text.indexOf('\n', next + 1)
-    ) {
+    while (lineEnd >= 0 && lineEnd < end) {
       line++
-      lineStart = next + 1
+      lineStart = lineEnd + 1
+      lineEnd = text.indexOf('\n', lineStart)
     }
     offset = end
   }

@@ -17,6 +17,9 @@ export function unsupported(message: string, construct: string, at?: Place): Imp
   return importIssue('import_unsupported', message, at, construct)
 }
 
+/** The language's own. */
+const GLSL_MACROS: ReadonlySet<string> = new Set(['__VERSION__', '__LINE__', '__FILE__'])
+
 /** What no dialect may do. */
 export function checkImportedCode(source: GlslSource, allowedNames: readonly string[]): ImportIssue[] {
   return [
@@ -28,6 +31,7 @@ export function checkImportedCode(source: GlslSource, allowedNames: readonly str
 
 function checkImportNames({ uses }: GlslSource, allowed: readonly string[]): ImportIssue[] {
   return [...uses].flatMap(([name, [first]]) => {
+    if (GLSL_MACROS.has(name)) return []
     const prefix = /^(?:fx_|__)/.exec(name)?.[0]
     if (prefix) {
       const message = `${name}: names starting ${prefix} are reserved for the engine.`

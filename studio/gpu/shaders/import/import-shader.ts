@@ -33,7 +33,7 @@ interface Described {
 const MAX_SOURCE = 262_144
 /** What a project keeps of a text; a cut one could not be imported again. */
 const MAX_KEPT_SOURCE = 65_536
-const MAX_TRANSLATION = 65_536
+const MAX_TRANSLATION = 262_144
 const MAX_CONTROLS = 32
 const MAX_INPUTS = 8
 /** Code from elsewhere can't be written anew to spend less. */
@@ -139,7 +139,7 @@ function planIsfImport(
   const header = readIsfHeader(source)
   if ('severity' in header) return { issues: [header] }
   const issues = [...checkIsfHeader(header), ...checkIsfSource(source)]
-  const plan = planIsf(header)
+  const plan = planIsf(header, source)
   if ('severity' in plan) issues.push(plan)
   if (issues.length > 0 || 'severity' in plan) return { issues }
   const textOf = (key: string) => {

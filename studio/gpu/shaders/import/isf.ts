@@ -5,6 +5,7 @@ import { declarationQualifier } from './glsl-source'
 import { checkImportedCode, importIssue, unsupported } from './import-issues'
 import { ImportedControls, type ImportedRange } from './imported-controls'
 import type { GlslSource, ImportIssue, ImportPlan } from './records'
+import { globalName } from './taken-names'
 
 export interface IsfHeader {
   json: Fields
@@ -85,9 +86,11 @@ export function checkIsfSource(source: GlslSource): ImportIssue[] {
   for (const [name, [first]] of uses) {
     if (REFUSED_NAMES.has(name)) issues.push(unsupported(`${name} is not supported.`, name, first))
   }
+  const refused = new Set<string>()
   for (const statement of statements) {
     const qualifier = declarationQualifier(source, statement)?.qualifier
-    if (!qualifier) continue
+    if (!qualifier || refused.has(qualifier)) continue
+    refused.add(qualifier)
     const place = tokens[statement.start]
     if (qualifier === 'in' || qualifier === 'varying' || qualifier === 'attribute') {
       const message = 'Values from a custom vertex shader (.vs) are not supported.'
@@ -101,7 +104,7 @@ export function checkIsfSource(source: GlslSource): ImportIssue[] {
 }
 
 /** An effect is what takes the `inputImage`. */
-export function planIsf({ json, line }: IsfHeader): ImportPlan | ImportIssue {
+export function planIsf({ json, line }: IsfHeader, { uses }: GlslSource): ImportPlan | ImportIssue {
   const controls = new ImportedControls()
   const plan: ImportPlan = {
     ...{ kind: 'generator', alpha: 'straight', controls: [], pictures: [] },
@@ -145,6 +148,12 @@ export function planIsf({ json, line }: IsfHeader): ImportPlan | ImportIssue {
       plan.controls.push(controls.point(name, { low, high, value: start, label }))
     } else
       return unsupported(`${name} is of type ${type}: inputs are values and 2D layers.`, String(type), place)
+  }
+  for (const { name } of plan.pictures) {
+    if (uses.has(`_${name}_imgRect`)) plan.opening += `vec4 _${name}_imgRect = vec4(0.0, 0.0, 1.0, 1.0);\n`
+    if (uses.has(`_${name}_imgSize`)) {
+      plan.opening += `vec2 _${name}_imgSize = IMG_SIZE(${globalName(name)});\n`
+    }
   }
   return plan
 }

@@ -52,6 +52,12 @@ it.each<[ShaderDialect, string, object, object, object]>([
   expect(resolve(dialect, code, stated, metadata)).toEqual(expected)
 })
 
+it('reads a long comment of empty lines at once', () => {
+  const blanks = '\n'.repeat(50_000)
+  const comment = `/* copyright${blanks}authors${blanks}made by${blanks}Author: Ada Example */`
+  expect(resolve('glsl', `${comment}${CODE}`).author).toBe('Ada Example')
+})
+
 it.each([
   ['CC BY-NC-SA 3.0', true],
   ['Free for noncommercial use', true],

@@ -23,6 +23,12 @@ const KNOWN_LICENCES: readonly [pattern: RegExp, name: string][] = [
   [/\bWTFPL\b/i, 'WTFPL'],
 ]
 
+const AUTHOR_LINES = [
+  /\bauthors? ?[:=]([^*]+)/i,
+  /\b(?:created|written|made|coded|shader) by ?:?([^*]+)/i,
+  /(?:\bcopyright\b|©) ?(?:\(c\)|©)? ?(?:\d{4}(?: ?[-–,] ?\d{4})*)?,? ?(?:by )?([^*]+)/i,
+]
+
 /** Whose word counts: the person's, then the code's opening comments, then what the file says of itself. */
 export function resolveImportLicence(
   dialect: ShaderDialect,
@@ -82,14 +88,14 @@ function creativeCommons(comment: string): string {
   return ['CC', ['BY', ...terms].join('-'), version].filter(Boolean).join(' ')
 }
 
+/** Line by line and with single blanks, as long runs of them would take a pattern forever. */
 function readAuthor(comment: string): string | undefined {
-  const found =
-    /\bauthors?\s*[:=]\s*([^\n*]+)/i.exec(comment) ??
-    /\b(?:created|written|made|coded|shader)\s+by\s*:?\s*([^\n*]+)/i.exec(comment) ??
-    /(?:\bcopyright\b|©)\s*(?:\(c\)|©)?\s*(?:\d{4}(?:\s*[-–,]\s*\d{4})*)?,?\s*(?:by\s+)?([^\n*]+)/i.exec(
-      comment,
-    )
-  return trimmed(found?.[1]?.split(/\s[-–—/|]\s|[(,;]|\.\s|\.$/)[0])
+  const lines = comment.split('\n').map((line) => line.replace(/\s+/g, ' ').trim())
+  for (const pattern of AUTHOR_LINES) {
+    const found = lines.map((line) => pattern.exec(line)?.[1]?.trim()).find(Boolean)
+    if (found) return trimmed(found.split(/\s[-–—/|]\s|[(,;]|\.\s|\.$/)[0])
+  }
+  return undefined
 }
 
 function trimmed(text: string | undefined): string | undefined {

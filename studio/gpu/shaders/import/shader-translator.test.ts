@@ -56,7 +56,8 @@ it('asks for one translation after another and rests afterwards', async () => {
 it.each([
   ['timeout', () => vi.advanceTimersByTimeAsync(2000), 'did not finish within 2 s'],
   ['crash', async () => workers[0]!.dispatchEvent(new Event('error')), 'stopped unexpectedly'],
-])('replaces the worker after a %s', async (kind, fail, message) => {
+  ['crash', async () => client.dispose(), 'stopped unexpectedly'],
+])('replaces the worker after a %s (%#)', async (kind, fail, message) => {
   const first = client.translate('slow')
   await turn()
   await fail()

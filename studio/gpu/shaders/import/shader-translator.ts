@@ -14,6 +14,7 @@ export class ShaderTranslatorClient {
   private worker: Worker | null = null
   private queue: Promise<unknown> = Promise.resolve()
   private nextId = 1
+  private stopRunning = () => {}
   private idleTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
@@ -30,6 +31,7 @@ export class ShaderTranslatorClient {
   }
 
   dispose(): void {
+    this.stopRunning()
     clearTimeout(this.idleTimer)
     this.worker?.terminate()
     this.worker = null
@@ -49,6 +51,7 @@ export class ShaderTranslatorClient {
     return new Promise((resolve) => {
       const settle = (result: TranslationResult) => {
         clearTimeout(timer)
+        this.stopRunning = () => {}
         worker.removeEventListener('message', onMessage)
         worker.removeEventListener('error', onError)
         resolve(result)
@@ -62,6 +65,7 @@ export class ShaderTranslatorClient {
         else settle({ error: { kind: answer.kind, message: answer.message, formatted: answer.formatted } })
       }
       const onError = () => fail('crash', TRANSLATOR_STOPPED)
+      this.stopRunning = onError
       const seconds = this.timeLimitMs / 1000
       const timer = setTimeout(
         () =>

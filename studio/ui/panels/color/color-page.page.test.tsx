@@ -110,6 +110,9 @@ test('the arrow keys turn a wheel, as one step until they are released', async (
 test('a grade is copied to another clip, and a look and a LUT change the picture', async () => {
   await button('Looks').click()
   await button('Noir').click()
+  await button('Noir').click()
+  expect(gradeOf('first')).toEqual([])
+  await button('Noir').click()
   await shows((pixel) => expect(new Set(pixel).size).toBe(1))
   await button('Copy grade').click()
   await page.getByRole('button', { name: /second/ }).click()

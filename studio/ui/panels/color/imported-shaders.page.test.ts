@@ -81,6 +81,7 @@ void main() {
   vec4 color = IMG_THIS_PIXEL(inputImage);
   if (mode == 8) color = mix(color, tint, _Amount / 2.0);
   if (distance(isf_FragNormCoord, center) < 0.05) color = vec4(1.0);
+  if (__VERSION__ < 100 || _inputImage_imgSize != RENDERSIZE * _inputImage_imgRect.zw) color = vec4(0.0);
   gl_FragColor = color;
 }`,
   } as const
@@ -134,4 +135,10 @@ it.each([
 ])('refuses %j', async (source, code, line) => {
   const result = await importShaderSource({ dialect: 'shadertoy', source, canvas: TEST_SIZE })
   expect(result).toMatchObject({ ok: false, issues: [{ code, ...(line && { line }) }] })
+})
+
+it('tells once that an ISF shader needs a vertex shader of its own', async () => {
+  const source = '/*{}*/\nvarying vec2 left;\nvarying vec2 right;\nvoid main() {}'
+  const result = await importShaderSource({ dialect: 'isf', source, canvas: TEST_SIZE })
+  expect(result).toMatchObject({ ok: false, issues: [{ construct: 'custom vertex shader', line: 2 }] })
 })

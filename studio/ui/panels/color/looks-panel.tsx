@@ -1,5 +1,6 @@
 import { Sparkles } from 'lucide'
 import { useMemo, useState } from 'react'
+import { removeEffect } from '@/document/core/item-commands'
 import type { TimelineItem } from '@/document/records'
 import { completeEffectParams } from '@/document/values/effect-params'
 import { GradeClipboardStore } from '@/effects/color/grade-clipboard'
@@ -46,7 +47,11 @@ export function LooksPanel({ item }: { item: TimelineItem }) {
           selected={look === applied}
           hovered={hovered === look.id}
           onHoverChange={(isHovered) => setHovered(isHovered ? look.id : null)}
-          onSelect={() => replaceGrade(grade, look === applied ? {} : lookGradeParams(look.id, 1)!)}
+          onSelect={() =>
+            look === applied
+              ? removeEffect(item.id, grade.entry.id)
+              : replaceGrade(grade, lookGradeParams(look.id, 1)!)
+          }
         />
       ))}
     </div>

@@ -19,6 +19,7 @@ import {
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
 import { useTranslate } from '@/ui/kit/use-translate'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import { addEffectsTo } from '../library/add-effects'
 import { EffectParamRow } from './effect-param-row'
 import { EffectsSection } from './effects-section'
@@ -104,6 +105,8 @@ function AddEffectMenu({ items }: { items: readonly TimelineItem[] }) {
   )
 }
 
+const openColorPage = () => EditorLayoutStore.getState().setWorkspace('color')
+
 function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry; at: number }) {
   const { gpuEffectType } = entry.effect
   const definition = getGpuEffect(gpuEffectType)
@@ -123,6 +126,7 @@ function EffectRow({ item, entry, at }: { item: TimelineItem; entry: EffectEntry
           onReset={() => resetEffect(item.id, entry)}
           onToggle={(id) => updateEffect(item.id, id, { enabled: !isEnabled })}
           onRemove={(id) => removeEffect(item.id, id)}
+          onEditInColor={definition?.category === 'color' ? openColorPage : undefined}
         />
       </header>
       {Object.entries(definition?.params ?? {}).map(([param, spec]) => (

@@ -12,6 +12,7 @@ import type { ItemKeyframes, ItemTransform } from '@/document/records'
 import { AutoKeyingStore } from '@/editing/keys/auto-keyframes'
 import { registerBuiltInEffects } from '@/effects/catalogue'
 import { PreviewOverrideStore } from '@/render/preview/preview-override-store'
+import { EditorLayoutStore } from '@/ui/shell/editor/layout-store'
 import '@/ui/kit/theme.css'
 import { ClipInspector } from './clip-inspector'
 import { requestWords, WordsRequestStore } from './words-request'
@@ -241,7 +242,7 @@ describe('effects', () => {
   test('are added, set, reset and taken away', async () => {
     registerBuiltInEffects()
     show('a')
-    await userEvent.click(page.getByRole('button', { name: 'Effects' }))
+    await userEvent.click(page.getByRole('button', { name: 'Effects', exact: true }))
     await userEvent.click(page.getByRole('button', { name: 'Add effect' }))
     await userEvent.hover(page.getByRole('menuitem', { name: 'Blur' }))
     await userEvent.click(page.getByRole('menuitem', { name: 'Gaussian Blur' }))
@@ -254,6 +255,16 @@ describe('effects', () => {
     expect(item('a').effects?.[0]?.effect.params.radius).toBe(10)
     await userEvent.click(page.getByRole('button', { name: 'effects.panel.removeEffect' }))
     expect(item('a').effects).toBeUndefined()
+  })
+
+  test('of colour lead to the colour page', async () => {
+    registerBuiltInEffects()
+    const effect = { type: 'gpu-effect', gpuEffectType: 'gpu-color-wheels', params: {} } as const
+    ItemsStore.getState()._updateItems([['a', { effects: [{ id: 'e', enabled: true, effect }] }]])
+    show('a')
+    await userEvent.click(page.getByRole('button', { name: 'effects.panel.editInColor' }))
+    expect(EditorLayoutStore.getState().workspace).toBe('color')
+    EditorLayoutStore.getState().setWorkspace('edit')
   })
 
   test('stop to pulse with the sound', async () => {
