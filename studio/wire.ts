@@ -27,12 +27,11 @@ import { generateThumbnail, processMedia } from '@/media/workers/media-processor
 import { createCompositionRenderer } from '@/render/frame/orchestrator'
 import { drawCover } from '@/render/frame/stills'
 import { renderPorts } from '@/render/ports'
-import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import { MediaLibraryStore, mediaOfProject } from '@/storage/library/media-library-store'
 import { resolveMediaUrls } from '@/storage/library/media-urls'
 import { libraryPorts } from '@/storage/ports'
 import { openWorkspaceScope } from '@/storage/session'
 import { isSessionClosing } from '@/storage/session-switch'
-import { getMediaForProject } from '@/storage/workspace/media-records'
 import {
   copyProjectRecord,
   getProject,
@@ -54,7 +53,7 @@ export function wireStudio(): void {
     restoreProject: restoreMissingProject,
     copyProjectRecord,
     saveProjectCover,
-    getMediaForProject,
+    getMediaForProject: mediaOfProject,
     reloadMedia: () => MediaLibraryStore.getState().loadMediaItems(),
     // Not the private storage's, which is closed while the last changes are saved on leaving.
     currentWorkspaceScope: () => openWorkspaceScope(),

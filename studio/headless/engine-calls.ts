@@ -178,13 +178,14 @@ function textOf(option: string | true | undefined): string | undefined {
 
 type MethodName = keyof HarnessApi
 
+/** The input goes as a text: a large project's values one by one take three times as long. */
 export async function callPage(page: Page, method: string, input: CallInput): Promise<unknown> {
   return page.evaluate(
     (call) => {
       const run = window.quobrix[call.method as MethodName] as unknown as (input: CallInput) => unknown
-      return run(call.input)
+      return run(JSON.parse(call.input))
     },
-    { method, input },
+    { method, input: JSON.stringify(input) },
   )
 }
 

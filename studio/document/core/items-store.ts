@@ -1,3 +1,4 @@
+import { groupBy } from '@/base/group-by'
 import { createStore } from '@/base/store'
 import type { EffectEntry, ItemTransform, TimelineItem, Track } from '../records'
 import { joinPieces, splitClip } from './clip-pieces'
@@ -203,7 +204,7 @@ const MOST_REINDEXED = 64
 /** Tracks whose items are the same as before keep their list. */
 function indexItems(items: TimelineItem[], previous?: ItemLists): ItemLists {
   const itemsByTrackId = new Map<string, readonly TimelineItem[]>()
-  for (const [trackId, list] of groupByTrack(items)) {
+  for (const [trackId, list] of groupBy(items, ({ trackId }) => trackId)) {
     const sorted = list.sort(byStart)
     const before = previous?.itemsByTrackId.get(trackId)
     const isSame = before?.length === sorted.length && sorted.every((item, at) => item === before[at])
@@ -264,16 +265,6 @@ function changeLists(
     itemsByTrackId,
     maxItemEndFrame: losesLastEnd ? lastEnd(items) : Math.max(lists.maxItemEndFrame, lastEnd(arrived)),
   }
-}
-
-function groupByTrack(items: readonly TimelineItem[]): Map<string, TimelineItem[]> {
-  const groups = new Map<string, TimelineItem[]>()
-  for (const item of items) {
-    const group = groups.get(item.trackId)
-    if (group) group.push(item)
-    else groups.set(item.trackId, [item])
-  }
-  return groups
 }
 
 function lastEnd(items: readonly TimelineItem[]): number {

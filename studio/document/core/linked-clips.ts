@@ -1,6 +1,7 @@
 import { propertyDefinition } from '@quobrix/agent-core/catalogue/properties'
 import { parsePropertyKey } from '@quobrix/agent-core/catalogue/property-keys'
 import { firstPlace } from '@/base/binary-search'
+import { groupBy } from '@/base/group-by'
 import { newId } from '@/base/ids'
 import type { ItemKeyframes, TimelineItem, Track } from '../records'
 import { patchItem } from './item-patch'
@@ -30,10 +31,24 @@ export function linkedAudioItemOf(
   items: readonly TimelineItem[],
   video: TimelineItem,
 ): TimelineItem | undefined {
-  const key = linkKeyOf(video)
-  return items.find(
-    (item) => item.type === 'audio' && linkKeyOf(item) === key && playsSameSource(item, video),
-  )
+  return soundsByLink(items)
+    .get(linkKeyOf(video))
+    ?.find((sound) => playsSameSource(sound, video))
+}
+
+/** Lists are replaced when they change, and asked for each of their clips. */
+const soundsOfLists = new WeakMap<readonly TimelineItem[], ReadonlyMap<string, TimelineItem[]>>()
+
+function soundsByLink(items: readonly TimelineItem[]): ReadonlyMap<string, TimelineItem[]> {
+  let sounds = soundsOfLists.get(items)
+  if (!sounds) {
+    sounds = groupBy(
+      items.filter((item) => item.type === 'audio'),
+      linkKeyOf,
+    )
+    soundsOfLists.set(items, sounds)
+  }
+  return sounds
 }
 
 /** The video and compound clips that were linked with one of these removed sounds and have no other. */
@@ -57,11 +72,10 @@ export function silencedWithoutSound(
   items: readonly TimelineItem[],
 ): TimelineItem[] {
   const takenIds = new Set(taken.map((item) => item.id))
-  const sounds = items.filter((item) => item.type === 'audio')
-  const soundsByLink = groupBy(sounds, linkKeyOf)
+  const sounds = soundsByLink(items)
   return taken.map((item) => {
     if (item.type !== 'video' && item.type !== 'composition') return item
-    const own = soundsByLink.get(linkKeyOf(item))?.filter((sound) => playsSameSource(sound, item))
+    const own = sounds.get(linkKeyOf(item))?.filter((sound) => playsSameSource(sound, item))
     const isLeft = own?.length && !own.some((sound) => takenIds.has(sound.id))
     return isLeft ? patchItem(item, { embeddedAudioMuted: true }) : item
   })
@@ -185,17 +199,13 @@ export function addLinkedAudioLanes({
   videoHasAudioByMediaId: ReadonlyMap<string, boolean>
 }): { tracks: Track[]; items: TimelineItem[]; keyframes: ItemKeyframes[]; changed: boolean } {
   const orderOf = new Map(tracks.map((track) => [track.id, track.order]))
-  const sounds = groupBy(
-    items.filter((item) => item.type === 'audio'),
-    linkKeyOf,
-  )
   const silent = items
     .filter(
       (item) =>
         item.type === 'video' &&
         item.embeddedAudioMuted === undefined &&
         videoHasAudioByMediaId.get(item.mediaId ?? '') === true &&
-        !linkedAudioItemOf(sounds.get(linkKeyOf(item)) ?? [], item),
+        !linkedAudioItemOf(items, item),
     )
     .sort(
       (a, b) =>
@@ -266,17 +276,6 @@ function linkKeyOf(item: TimelineItem): string {
   if (item.linkedGroupId) return item.linkedGroupId
   if (!item.originId || (item.type !== 'video' && item.type !== 'audio')) return item.id
   return [item.originId, item.mediaId, item.from, item.durationInFrames, item.sourceStart ?? 0].join('|')
-}
-
-function groupBy(items: readonly TimelineItem[], keyOf: (item: TimelineItem) => string) {
-  const groups = new Map<string, TimelineItem[]>()
-  for (const item of items) {
-    const key = keyOf(item)
-    const group = groups.get(key)
-    if (group) group.push(item)
-    else groups.set(key, [item])
-  }
-  return groups
 }
 
 function playsSameSource(a: TimelineItem, b: TimelineItem): boolean {

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { queryIntervalIndex } from '@/document/core/interval-index'
 import { ItemsStore } from '@/document/core/items-store'
 import { fillTimeline, makeClip, makeCrossfade } from '@/document/core/timeline-fixture'
 import type { Track, Transition } from '@/document/records'
@@ -7,7 +8,6 @@ import {
   EnrichedItemIndex,
   expandItemWindow,
   indexTransitionsByClip,
-  queryIntervalIndex,
   shrinkItemWindow,
   syncEnrichedItemIndex,
   TRACK_SECTION_GAP_PX,

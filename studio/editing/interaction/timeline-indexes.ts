@@ -1,5 +1,5 @@
-import { firstPlace } from '@/base/binary-search'
 import { createStore } from '@/base/store'
+import { queryIntervalIndex } from '@/document/core/interval-index'
 import { itemEnd } from '@/document/core/item-rules'
 import { ItemsStore } from '@/document/core/items-store'
 import { TransitionsStore } from '@/document/core/transitions-store'
@@ -36,18 +36,9 @@ interface EnrichedItemState extends TransitionIndex {
   ): void
 }
 
-interface IntervalIndex {
-  /** By start, then in list order. */
-  byStart: readonly { item: TimelineItem; listPlace: number }[]
-  /** The greatest end of all entries up to and with each one. */
-  furthestEnd: readonly number[]
-}
-
-const NO_ITEMS: readonly TimelineItem[] = []
 const NO_TRANSITIONS: readonly Transition[] = []
 
 // Made once for a list: lists are replaced, never changed.
-const intervalIndexes = new WeakMap<readonly TimelineItem[], IntervalIndex>()
 const transitionIndexes = new WeakMap<readonly Transition[], TransitionIndex>()
 const enriched = new WeakMap<TimelineItem, EnrichedItem>()
 
@@ -110,36 +101,6 @@ export function syncEnrichedItemIndex(): () => void {
   return () => {
     for (const unsubscribe of unsubscribes) unsubscribe()
   }
-}
-
-function buildIntervalIndex(items: readonly TimelineItem[] = NO_ITEMS): IntervalIndex {
-  const known = intervalIndexes.get(items)
-  if (known) return known
-  const byStart = items
-    .map((item, listPlace) => ({ item, listPlace }))
-    .sort((a, b) => a.item.from - b.item.from || a.listPlace - b.listPlace)
-  let furthest = Number.NEGATIVE_INFINITY
-  const furthestEnd = byStart.map(({ item }) => {
-    furthest = Math.max(furthest, itemEnd(item))
-    return furthest
-  })
-  const index = { byStart, furthestEnd }
-  intervalIndexes.set(items, index)
-  return index
-}
-
-/** The items that show in the range, in list order; the very same list when all do. */
-export function queryIntervalIndex(
-  items: readonly TimelineItem[] | undefined,
-  { start, end }: FrameRange,
-): readonly TimelineItem[] {
-  if (!items?.length) return NO_ITEMS
-  const { byStart, furthestEnd } = buildIntervalIndex(items)
-  const last = firstPlace(byStart.length, (at) => byStart[at]!.item.from >= end)
-  const first = firstPlace(last, (at) => furthestEnd[at]! > start)
-  const found = byStart.slice(first, last).filter(({ item }) => itemEnd(item) > start)
-  if (found.length === items.length) return items
-  return found.sort((a, b) => a.listPlace - b.listPlace).map(({ item }) => item)
 }
 
 /** Moves the shown range towards the target by the nearest items, at most `count` a step. */

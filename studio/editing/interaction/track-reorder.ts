@@ -1,11 +1,12 @@
 import { translate } from '@/base/translate'
+import { queryIntervalIndex } from '@/document/core/interval-index'
 import { itemEnd } from '@/document/core/item-rules'
 import { isTransitionCapable } from '@/document/core/transition-rules'
 import type { Marker, TimelineItem, Track, TrackKind } from '@/document/records'
 import { addOuterTrack } from '../clips/drop-tracks'
 import type { FrameRange, ItemMove } from '../records'
 import { markerName } from './marker-name'
-import { buildTrackSections, queryIntervalIndex } from './timeline-indexes'
+import { buildTrackSections } from './timeline-indexes'
 
 export interface TrackDrag {
   kind: TrackKind

@@ -235,7 +235,10 @@ export async function renderJob(
   setProgressLabel?.(basename(job.outPath))
 
   const { summary, download } = await renderToDownload(page, async () => {
-    const answer = await page.evaluate((input) => window.quobrix.renderProject(input), request)
+    const answer = await page.evaluate(
+      (input) => window.quobrix.renderProject(JSON.parse(input)),
+      JSON.stringify(request),
+    )
     const failure = engineFailure(answer)
     if (failure) throw failure
     return answer
@@ -254,7 +257,10 @@ export async function renderJob(
 
 async function renderRequestOf(page: Page, job: PreparedRenderJob): Promise<RenderRequest> {
   const { project, settings, media, scenes, hasRange, inPoint, outPoint, strict, fontFiles } = job
-  const mattes = await page.evaluate((document) => window.quobrix.subjectMatteKeys(document), project)
+  const mattes = await page.evaluate(
+    (document) => window.quobrix.subjectMatteKeys(JSON.parse(document)),
+    JSON.stringify(project),
+  )
   const subjectMattes =
     mattes.length > 0 ? readSubjectMattes(job.workspace, mattes, job.mediaUrlOf) : undefined
   return {

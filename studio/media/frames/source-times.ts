@@ -1,6 +1,6 @@
 import { itemSourceFrameAt, itemSourceTimeAt } from '@/animation/values/source-time'
 import { MAX_NESTING_DEPTH } from '@/document/compositions/composition-rules'
-import { itemEnd } from '@/document/core/item-rules'
+import { queryIntervalIndex } from '@/document/core/interval-index'
 import { visibleTracks } from '@/document/core/tracks'
 import { buildTransitionWindows, type TransitionWindow } from '@/document/core/transition-rules'
 import type { Composition, ItemKeyframes, TimelineItem, Track, Transition } from '@/document/records'
@@ -32,8 +32,11 @@ export function visibleVideosAt(
     .filter(({ startFrame, endFrame }) => frame >= startFrame && frame < endFrame)
     .flatMap(({ leftClip, rightClip }) => [leftClip, rightClip])
   return visibleTracks(tracks)
-    .flatMap(({ items }) => items)
-    .filter((item) => (frame >= item.from && frame < itemEnd(item)) || joined.includes(item))
+    .flatMap(({ id, items }) => {
+      const shown = queryIntervalIndex(items, { start: frame, end: frame + 1 })
+      const joinedHere = joined.filter((item) => item.trackId === id)
+      return [...new Set([...shown.filter(({ from }) => from <= frame), ...joinedHere])]
+    })
     .filter((item) => !item.hidden)
     .flatMap((item) => videosOfItem(item, frame, fps, lookup, depth))
 }

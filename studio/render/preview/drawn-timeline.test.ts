@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { ItemsStore } from '@/document/core/items-store'
+import { documentPorts } from '@/document/load/ports'
 import { makeNested, makeSolid } from '../frame/frame-fixture'
-import { drawnItem, drawnTimeline } from './drawn-timeline'
+import { drawnItem, drawnTimeline, openTimelineMedia } from './drawn-timeline'
 import { openTestProject } from './open-project-fixture'
 
 it('plays reversed clips forward from their copies, and keeps each as one object', () => {
@@ -15,4 +16,16 @@ it('plays reversed clips forward from their copies, and keeps each as one object
   expect(drawnTimeline().compositionById.get('inner')?.items[0]?.src).toBe('copy')
   ItemsStore.getState()._moveItem('other', 10)
   expect(drawnItem('clip')).toBe(clip)
+})
+
+it('opens the files of the shown frame first, and waits for no other', async () => {
+  const film = (id: string, from: number) =>
+    makeSolid(id, '', { type: 'video', mediaId: id, from, durationInFrames: 10 })
+  openTestProject({ width: 16, height: 9 }, { items: [film('asleep', 0), film('here', 5000)] })
+  const resolve = vi.spyOn(documentPorts, 'resolveMediaUrl')
+  resolve.mockImplementation((id) => (id === 'asleep' ? new Promise(() => {}) : Promise.resolve(id)))
+  await openTimelineMedia(drawnTimeline(), 5000)
+  expect(resolve.mock.calls.flat()).toEqual(['here', 'asleep'])
+  expect(openTimelineMedia(drawnTimeline(), 5000)).toBeNull()
+  expect(openTimelineMedia(drawnTimeline(), 0)).not.toBeNull()
 })

@@ -59,7 +59,7 @@ export const timelineMedia = {
 export function openTimelineMedia(timeline: DrawnTimeline, frame: number): Promise<void> | null {
   if (openedTimeline !== timeline) {
     openedTimeline = timeline
-    openMissing(timeline)
+    openMissing(timeline, frame)
   }
   if (pendingMedia.size === 0) return null
   const awaited = [...mediaAround(timeline, frame)].flatMap((mediaId) => pendingMedia.get(mediaId) ?? [])
@@ -85,13 +85,11 @@ mediaBlobUrls.subscribe(() => {
   openedTimeline = null
 })
 
-function openMissing({ tracks, compositionById }: DrawnTimeline): void {
-  const lists = [...tracks, ...compositionById.values()]
-  const missing = new Set(
-    lists
-      .flatMap(({ items }) => items.flatMap((item) => fileOf(item) ?? []))
-      .filter((id) => !triedMedia.has(id)),
-  )
+/** Those around the frame first: among thousands they would wait for their turn. */
+function openMissing(timeline: DrawnTimeline, frame: number): void {
+  const lists = [...timeline.tracks, ...timeline.compositionById.values()]
+  const files = lists.flatMap(({ items }) => items.flatMap((item) => fileOf(item) ?? []))
+  const missing = new Set([...mediaAround(timeline, frame), ...files].filter((id) => !triedMedia.has(id)))
   if (missing.size === 0) return
   const startedAt = performance.now()
   const answers = [...missing].map((mediaId) => {

@@ -8,11 +8,19 @@ export function registerHarnessMedia(
   media: readonly { mediaId: string; url: string; metadata: MediaMetadata }[],
   project?: Pick<Project, 'id'>,
 ): void {
-  const library = MediaLibraryStore.getState()
-  if (project && library.currentProjectId !== project.id) library.setCurrentProject(project.id)
+  const { currentProjectId, setCurrentProject, replaceMediaItems } = MediaLibraryStore.getState()
+  if (project && currentProjectId !== project.id) setCurrentProject(project.id)
+  // The latest stands first, as when they come one by one.
+  const served = new Map(
+    MediaLibraryStore.getState()
+      .mediaItems.toReversed()
+      .map((item) => [item.id, item]),
+  )
   for (const { mediaId, url, metadata } of media) {
     setServedMediaUrl(mediaId, url)
-    library.prependMediaItem({ ...metadata, id: mediaId })
+    served.delete(mediaId)
+    served.set(mediaId, { ...metadata, id: mediaId })
   }
+  replaceMediaItems([...served.values()].toReversed())
   MediaLibraryStore.setState({ isLoading: false })
 }

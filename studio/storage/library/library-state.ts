@@ -1,6 +1,8 @@
 import type { Attribution } from '@quobrix/desktop-bridge/toolbelt'
 import type { EditGuard } from '@/base/abort-guard'
 import type { BrokenMediaRecord, ImportedMedia, MediaMetadata } from '../records'
+import type { PendingImport } from './import-batch'
+import type { ImportBatch } from './import-media'
 
 export type ProxyStatus = 'idle' | 'generating' | 'ready' | 'error'
 export type TranscriptStatus = 'idle' | 'queued' | 'transcribing' | 'ready' | 'error'
@@ -47,6 +49,14 @@ export interface LibraryState {
   isScanningMediaHealth: boolean
 }
 
+/** Imports of files that were picked together. */
+export interface ImportRun {
+  /** What the library held before. */
+  listedIds: ReadonlySet<string>
+  batch: ImportBatch
+  outcomes: { result: PromiseSettledResult<ImportedMedia>; file: PendingImport }[]
+}
+
 interface LibraryActions {
   setCurrentProject(projectId: string | null): void
   loadMediaItems(): Promise<void>
@@ -56,10 +66,16 @@ interface LibraryActions {
   clearSelection(): void
 
   /** The first is the file's, the others those of its layers. May throw. */
-  importMediaFromFile(file: File, options?: { attribution?: Attribution }): Promise<ImportedMedia[]>
-  importHandles(handles: readonly FileSystemFileHandle[]): Promise<ImportedMedia[]>
+  importMediaFromFile(
+    file: File,
+    options?: { attribution?: Attribution; batch?: ImportBatch },
+  ): Promise<ImportedMedia[]>
+  importHandles(handles: readonly FileSystemFileHandle[], run?: ImportRun): Promise<ImportedMedia[]>
   /** For files dropped on the timeline: media that the library has already are placed too. */
-  importHandlesForPlacement(handles: readonly FileSystemFileHandle[]): Promise<ImportedMedia[]>
+  importHandlesForPlacement(
+    handles: readonly FileSystemFileHandle[],
+    run?: ImportRun,
+  ): Promise<ImportedMedia[]>
   deleteMedia(mediaId: string): Promise<void>
   deleteMediaBatch(mediaIds: readonly string[]): Promise<void>
 

@@ -22,7 +22,7 @@ export async function checkMediaHealth(items: readonly MediaMetadata[]): Promise
 }
 
 async function findFault(media: MediaMetadata): Promise<BrokenMediaRecord | null> {
-  if (await workspaceMediaFile(media.id)) return null
+  if (await workspaceMediaFile(media.id, media)) return null
   if (media.storageType === 'handle') {
     const { kind } = await validateMediaHandle(media.id)
     if (kind === 'ok') return null

@@ -6,7 +6,7 @@ import { createStore } from '@/base/store'
 import type { MediaAlphaSettings } from '@/document/records'
 import { libraryPorts } from '../ports'
 import type { AlphaInterpretation, ImportedMedia, MediaMetadata } from '../records'
-import { updateMedia } from '../workspace/media-records'
+import { getMediaForProject, updateMedia } from '../workspace/media-records'
 import { getTranscriptMediaIds } from '../workspace/transcripts'
 import { discardDeletedAssetOrganization } from './asset-organization'
 import {
@@ -15,7 +15,7 @@ import {
   formatBatchImportMessage,
   importedRecords,
 } from './import-batch'
-import { EMPTY_LIBRARY, type MediaLibrary, type TranscriptStatus } from './library-state'
+import { EMPTY_LIBRARY, type ImportRun, type MediaLibrary, type TranscriptStatus } from './library-state'
 import {
   forgetClipAddresses,
   getOrphanedRelinkTargetIds,
@@ -28,9 +28,12 @@ import { mediaBlobUrls } from './media-urls'
 import { proxyKeyOf } from './proxy-key'
 import { clearThumbnailCache } from './thumbnail-urls'
 
+const CHECK_DELAY_MS = 500
 const COMPLETION_DELAY_MS = 5_000
 
 const log = createLogger('MediaLibraryStore')
+/** The project whose media the library has read whole. */
+let loading: Promise<string | null> = Promise.resolve(null)
 
 /** The library of the open project. */
 export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
@@ -54,12 +57,12 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
   const importBatch = async (
     handles: readonly FileSystemFileHandle[],
     includeDuplicatesInResults: boolean,
+    run?: ImportRun,
   ): Promise<ImportedMedia[]> => {
     const projectId = get().currentProjectId
     if (!projectId) throw new Error('No project selected')
     const service = await loadService()
-    const listed = new Set(get().mediaItems.map(({ id }) => id))
-    const batch = {}
+    const { listedIds, batch, outcomes } = run ?? startImportRun()
     const settled: PromiseSettledResult<ImportedMedia>[] = []
     const picked = await service.groupPickedFiles(handles)
     for (const { handle, options } of picked) {
@@ -70,13 +73,11 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       settled.push(result)
     }
     const pending = picked.map(({ handle }) => ({ fileName: handle.name, handle }))
-    const report = collectBatchImportResults(settled, pending, (id) => listed.has(id), {
+    outcomes.push(...settled.map((result, at) => ({ result, file: pending[at]! })))
+    if (!run) reportImports({ listedIds, batch, outcomes })
+    const report = collectBatchImportResults(settled, pending, (id) => listedIds.has(id), {
       includeDuplicatesInResults,
     })
-    const message = formatBatchImportMessage(report)
-    const isPartlyReadable = report.unsupportedCodecFiles.length + report.blackFileNames.length > 0
-    const kind = report.failedCount > 0 ? 'error' : isPartlyReadable ? 'warning' : 'info'
-    if (message) notices[kind](message, { description: report.failures.join('\n') || undefined })
     return report.results
   }
 
@@ -151,6 +152,35 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     scheduleBackgroundWork(complete, { priority: 'heavy', delayMs: COMPLETION_DELAY_MS })
   }
 
+  const loadItems = async (projectId: string): Promise<string | null> => {
+    set({ isLoading: true, error: null })
+    try {
+      const { getMediaForProject } = await loadService()
+      const items = newestFirst(await getMediaForProject(projectId))
+      if (!isOpen(projectId)) return null
+      get().replaceMediaItems(items)
+      restoreProxies(items)
+      // Each looks for a file of every medium: the timeline and its first picture come before.
+      const checkFiles = async () => {
+        if (!isOpen(projectId)) return
+        await loadTranscriptStatus(
+          projectId,
+          items.map(({ id }) => id),
+        )
+        await get().scanMediaHealth()
+        completeRecords(projectId)
+      }
+      if (items.length > 0) scheduleBackgroundWork(checkFiles, { priority: 'warm', delayMs: CHECK_DELAY_MS })
+      return projectId
+    } catch (error) {
+      log.error('Could not load the media of the project', error)
+      if (isOpen(projectId)) set({ error: (error as Error).message })
+      return null
+    } finally {
+      if (isOpen(projectId)) set({ isLoading: false })
+    }
+  }
+
   return {
     ...EMPTY_LIBRARY,
     currentProjectId: null,
@@ -158,6 +188,7 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
 
     setCurrentProject(projectId) {
       if (!isOpen(projectId)) libraryPorts.cancelMediaJobs()
+      loading = Promise.resolve(null)
       for (const { id } of get().mediaItems) libraryPorts.proxyService.clearProxyKey(id)
       set({ ...EMPTY_LIBRARY, currentProjectId: projectId, isLoading: projectId !== null })
     },
@@ -165,26 +196,8 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     async loadMediaItems() {
       const projectId = get().currentProjectId
       if (!projectId) return
-      set({ isLoading: true, error: null })
-      try {
-        const { getMediaForProject } = await loadService()
-        const items = newestFirst(await getMediaForProject(projectId))
-        if (!isOpen(projectId)) return
-        get().replaceMediaItems(items)
-        restoreProxies(items)
-        void loadTranscriptStatus(
-          projectId,
-          items.map(({ id }) => id),
-        )
-        void get()
-          .scanMediaHealth()
-          .then(() => completeRecords(projectId))
-      } catch (error) {
-        log.error('Could not load the media of the project', error)
-        if (isOpen(projectId)) set({ error: (error as Error).message })
-      } finally {
-        if (isOpen(projectId)) set({ isLoading: false })
-      }
+      loading = loadItems(projectId)
+      await loading
     },
 
     prependMediaItem(media) {
@@ -203,8 +216,8 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
       takeIn(projectId, media)
       return [media, ...(media.layerMedia ?? [])]
     },
-    importHandles: (handles) => importBatch(handles, false),
-    importHandlesForPlacement: (handles) => importBatch(handles, true),
+    importHandles: (handles, run) => importBatch(handles, false, run),
+    importHandlesForPlacement: (handles, run) => importBatch(handles, true, run),
     deleteMedia: (mediaId) => deleteFromLibrary([mediaId], 'Delete failed'),
     deleteMediaBatch: (mediaIds) => deleteFromLibrary(mediaIds, 'Batch delete failed'),
 
@@ -354,6 +367,33 @@ export const MediaLibraryStore = createStore<MediaLibrary>((set, get) => {
     showNotification: ({ type, message }) => notices[type](message),
   }
 })
+
+/** For files that are picked together and imported one by one: report them once, when the last has come. */
+export function startImportRun(): ImportRun {
+  const { mediaItems } = MediaLibraryStore.getState()
+  return { listedIds: new Set(mediaItems.map(({ id }) => id)), batch: {}, outcomes: [] }
+}
+
+/** Tells what the person should know of them. */
+export function reportImports({ listedIds, outcomes }: ImportRun): void {
+  const report = collectBatchImportResults(
+    outcomes.map(({ result }) => result),
+    outcomes.map(({ file }) => file),
+    (id) => listedIds.has(id),
+    { includeDuplicatesInResults: false },
+  )
+  const message = formatBatchImportMessage(report)
+  const isPartlyReadable = report.unsupportedCodecFiles.length + report.blackFileNames.length > 0
+  const kind = report.failedCount > 0 ? 'error' : isPartlyReadable ? 'warning' : 'info'
+  if (message) notices[kind](message, { description: report.failures.join('\n') || undefined })
+}
+
+/** Of the open project as the library has read them, so that opening reads each record once. */
+export async function mediaOfProject(projectId: string): Promise<MediaMetadata[]> {
+  const isRead = MediaLibraryStore.getState().currentProjectId === projectId && (await loading) === projectId
+  const { currentProjectId, mediaItems } = MediaLibraryStore.getState()
+  return isRead && currentProjectId === projectId ? mediaItems : getMediaForProject(projectId)
+}
 
 let lastAlphaSettings: { items: MediaMetadata[]; settings: Record<string, MediaAlphaSettings> } | null = null
 

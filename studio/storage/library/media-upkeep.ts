@@ -45,7 +45,7 @@ export async function mirrorOpfsMediaToWorkspace(
 ): Promise<{ mirrored: number }> {
   const privateMedia = records.filter(({ storageType, opfsPath }) => storageType === 'opfs' && opfsPath)
   const results = await mapWithConcurrency(privateMedia, COPIES_AT_ONCE, async (media) => {
-    if (await workspaceMediaFile(media.id)) return false
+    if (await workspaceMediaFile(media.id, media)) return false
     const file = await getMediaFile(media)
     if (!file) return false
     await writeMediaSource(media.id, sourceNameOf(media.fileName), file)

@@ -95,7 +95,7 @@ async function openMedia(mediaId: string): Promise<string | null> {
   try {
     const media = await getMedia(mediaId)
     if (!media) return null
-    const stored = await workspaceMediaFile(mediaId)
+    const stored = await workspaceMediaFile(mediaId, media)
     const native = stored ?? media.fileHandle
     if (native instanceof NativeStorageFileHandle) {
       const source = await native.source()

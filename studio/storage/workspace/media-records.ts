@@ -145,12 +145,16 @@ export async function getMediaForProject(projectId: string): Promise<MediaMetada
   }
 }
 
-/** The source in the workspace folder, null when it is not there. */
-export async function workspaceMediaFile(mediaId: string): Promise<FileSystemFileHandle | null> {
+/** The source in the workspace folder, null when it is not there. Who has read the record hands it over. */
+export async function workspaceMediaFile(
+  mediaId: string,
+  known?: MediaMetadata,
+): Promise<FileSystemFileHandle | null> {
   const root = currentWorkspaceRoot()
   const folder = await findFolder(root, mediaPath(mediaId))
   if (!folder) return null
-  const record = (await readJson(root, recordPath(mediaId)).catch(ignoreCorrupt)) as MediaMetadata | null
+  const record =
+    known ?? ((await readJson(root, recordPath(mediaId)).catch(ignoreCorrupt)) as MediaMetadata | null)
   let source: FileSystemFileHandle | null = null
   for await (const [name, handle] of folder.entries()) {
     if (handle.kind !== 'file' || !isMediaSourceName(name)) continue

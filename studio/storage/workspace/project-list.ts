@@ -24,7 +24,8 @@ export const useProjectList = createStore<ProjectListState>((set) => ({
   isLoading: false,
   async loadProjects() {
     set({ isLoading: true })
-    const show = (projects: readonly ProjectSummary[]) => set({ projects, isLoading: false })
+    const show = (projects: readonly ProjectSummary[]) =>
+      set({ projects: keepUnchanged(projects), isLoading: false })
     try {
       show(await listProjectSummaries(currentWorkspaceRoot(), show))
     } catch (error) {
@@ -37,7 +38,16 @@ export const useProjectList = createStore<ProjectListState>((set) => ({
   permanentlyDeleteProject: (projectId) => removeProject(projectId, { withMedia: true }),
 }))
 
-onProjectIndexChange((projects) => useProjectList.setState({ projects }))
+onProjectIndexChange((projects) => useProjectList.setState({ projects: keepUnchanged(projects) }))
+
+/** They come anew from disk; a view draws those again that are other records. */
+function keepUnchanged(projects: readonly ProjectSummary[]): ProjectSummary[] {
+  const knownById = new Map(useProjectList.getState().projects.map((project) => [project.id, project]))
+  return projects.map((project) => {
+    const known = knownById.get(project.id)
+    return known && JSON.stringify(known) === JSON.stringify(project) ? known : project
+  })
+}
 
 /** An ordinary refusal is an answer, not a throw. */
 export async function createProject(

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { Activity, useEffect, useMemo, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { ItemsStore } from '@/document/core/items-store'
 import { SelectionStore } from '@/document/core/selection-store'
@@ -21,8 +21,16 @@ const SCOPES = { selection: 'transcript.scopeSelection', project: 'transcript.sc
 type Scope = keyof typeof SCOPES
 const VIEWS = ['words', 'style'] as const
 
-/** The captions of the selected clips, or of the whole project. */
-export function CaptionPanel() {
+/** The captions of the selected clips, or of the whole project. It rests while another panel is on the screen. */
+export function CaptionPanel({ active = true }: { active?: boolean }) {
+  return (
+    <Activity mode={active ? 'visible' : 'hidden'}>
+      <ScopedCaptionEditor />
+    </Activity>
+  )
+}
+
+function ScopedCaptionEditor() {
   const translate = useTranslate()
   const [scope, setScope] = useState<Scope>('selection')
   const items = useStore(ItemsStore, (state) => state.items)

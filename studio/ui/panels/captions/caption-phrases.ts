@@ -1,5 +1,6 @@
+import { groupBy } from '@/base/group-by'
 import type { CaptionCue, CaptionItem, CaptionWord, TimelineItem } from '@/document/records'
-import { captionItemOf, isTranscriptCaption } from '@/text/captions/caption-items'
+import { isTranscriptCaption } from '@/text/captions/caption-items'
 import { subtitlesOver } from '@/text/captions/commands'
 
 /** A word with its times in the source and its frames on the timeline. */
@@ -38,11 +39,15 @@ export function captionsOfSelection(
   selectedIds: readonly string[],
 ): CaptionItem[] {
   const selected = new Set(selectedIds)
+  const captions = items.filter((item) => item.type === 'subtitle')
+  const transcripts = captions.filter(isTranscriptCaption)
+  const followersOf = groupBy(transcripts, ({ source }) => source.clipId)
+  const subtitlesOf = groupBy(captions, ({ mediaId }) => mediaId)
   const found = items.flatMap((item): CaptionItem[] => {
     if (!selected.has(item.id)) return []
     if (item.type === 'subtitle') return [item]
-    const followers = captionItemOf(items, item.id)
-    return followers ? [followers] : subtitlesOver(item, items)
+    const followers = followersOf.get(item.id)
+    return followers ? followers.slice(0, 1) : subtitlesOver(item, subtitlesOf.get(item.mediaId) ?? [])
   })
   return inOrder([...new Set(found)])
 }

@@ -1,6 +1,8 @@
 import { Merge } from 'lucide'
 import { type KeyboardEvent, memo, useMemo } from 'react'
+import { useStore } from '@/base/use-store'
 import { createIcon } from '@/ui/kit/icon'
+import { useSeen } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { neighbourOf } from '../library/library-grid'
 import { commitCueEdit } from './caption-edits'
@@ -41,26 +43,37 @@ interface BlockProps {
   fps: number
 }
 
+/** An hour of speech has thousands of words: those of a block are built when it comes near the view. */
 const Block = memo(function Block({ block, phrases, start, fps }: BlockProps) {
+  const [section, isSeen] = useSeen()
+  const isWanted = useStore(
+    CaptionSelectionStore,
+    ({ selected }) =>
+      selected !== null &&
+      block.phrases.some(
+        ({ caption, cue }) => cue.id === selected.cueId && caption.id === selected.captionId,
+      ),
+  )
   return (
-    <section data-clip-start={block.isClipStart || undefined}>
-      {block.phrases.map((phrase, at) => {
-        const index = start + at
-        const hasPrevious = phrases[index - 1]?.caption === phrase.caption
-        return (
-          <div key={phrase.key}>
-            {hasPrevious && <MergeBar phrase={phrase} number={index} />}
-            <PhraseRow
-              phrase={phrase}
-              number={index + 1}
-              bounds={phraseBounds(phrases, index)}
-              hasPrevious={hasPrevious}
-              hasNext={phrases[index + 1]?.caption === phrase.caption}
-              fps={fps}
-            />
-          </div>
-        )
-      })}
+    <section ref={section} data-clip-start={block.isClipStart || undefined}>
+      {(isSeen || isWanted) &&
+        block.phrases.map((phrase, at) => {
+          const index = start + at
+          const hasPrevious = phrases[index - 1]?.caption === phrase.caption
+          return (
+            <div key={phrase.key}>
+              {hasPrevious && <MergeBar phrase={phrase} number={index} />}
+              <PhraseRow
+                phrase={phrase}
+                number={index + 1}
+                bounds={phraseBounds(phrases, index)}
+                hasPrevious={hasPrevious}
+                hasNext={phrases[index + 1]?.caption === phrase.caption}
+                fps={fps}
+              />
+            </div>
+          )
+        })}
     </section>
   )
 })

@@ -1,42 +1,58 @@
 import { Bot, ShieldCheck, SquareArrowOutUpRight } from 'lucide'
-import type { CSSProperties, KeyboardEvent, MouseEvent } from 'react'
+import { type CSSProperties, type KeyboardEvent, type MouseEvent, memo, useRef } from 'react'
+import { useStore } from '@/base/use-store'
 import { updateItem } from '@/document/core/item-commands'
 import { CompositionNavigationStore } from '@/document/core/navigation-store'
+import { SelectionStore } from '@/document/core/selection-store'
 import type { TimelineItem } from '@/document/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { ChevronRightIcon } from '@/ui/kit/icons'
+import { useNearView } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { RenameField } from '@/ui/timeline/rename-field'
-import type { LayerTreeNode } from './layer-tree'
+import type { ReachedLayer, RouteStep } from './layer-tree'
 
 const AgentIcon = createIcon(Bot, 'AgentIcon')
 const ProtectedIcon = createIcon(ShieldCheck, 'ProtectedIcon')
 const OpenIcon = createIcon(SquareArrowOutUpRight, 'OpenIcon')
 
+export interface LayerRowActions {
+  fold(key: string, isUnfolded: boolean): void
+  select(event: MouseEvent | KeyboardEvent, layer: ReachedLayer): void
+  rename(layer: ReachedLayer): void
+  endRenaming(): void
+  pressKey(event: KeyboardEvent<HTMLElement>, layer: ReachedLayer): void
+}
+
 interface LayerRowProps {
-  node: LayerTreeNode
+  layerKey: string
+  item: TimelineItem
+  route: readonly RouteStep[]
   depth: number
-  isSelected: boolean
   /** Null where there is nothing to unfold. */
   isUnfolded: boolean | null
   isRenaming: boolean
-  onToggle(): void
-  onSelect(event: MouseEvent): void
-  onRename(): void
-  onRenamed(): void
-  onKeyDown(event: KeyboardEvent<HTMLElement>): void
+  actions: LayerRowActions
 }
 
-export function LayerRow(props: LayerRowProps) {
-  const { node, depth, isSelected, isUnfolded, isRenaming } = props
-  const { item } = node
+/** Its place is kept among thousands; what it shows is drawn near the view. */
+export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
+  const { layerKey, item, route, depth, isUnfolded, isRenaming, actions } = props
   const translate = useTranslate()
+  const row = useRef<HTMLDivElement>(null)
+  const isDrawn = useNearView(row)
+  const isSelected = useStore(
+    SelectionStore,
+    (state) => route.length === 0 && state.selectedItemIdSet.has(item.id),
+  )
+  const layer = { key: layerKey, item, route }
   const kind = translate(`editor.propertiesSidebar.kind.${item.type}`)
   const name = item.label.trim() || kind
   const style = { '--depth': depth, '--kind': `var(--color-timeline-${item.type})` } as CSSProperties
   return (
     <div
+      ref={row}
       role="treeitem"
       tabIndex={0}
       aria-label={name}
@@ -45,29 +61,33 @@ export function LayerRow(props: LayerRowProps) {
       aria-expanded={isUnfolded ?? undefined}
       data-hidden={item.hidden || undefined}
       style={style}
-      onClick={props.onSelect}
-      onDoubleClick={props.onRename}
-      onKeyDown={props.onKeyDown}
+      onClick={(event) => actions.select(event, layer)}
+      onDoubleClick={() => actions.rename(layer)}
+      onKeyDown={(event) => actions.pressKey(event, layer)}
     >
-      <LayerFoldToggle isUnfolded={isUnfolded} onToggle={props.onToggle} />
-      <i data-tooltip={kind} />
-      {isRenaming ? (
-        <RenameField
-          name={item.label}
-          label={translate('editor.layerTree.rename')}
-          onRename={(label) => updateItem(item.id, { label })}
-          onEnd={props.onRenamed}
-        />
-      ) : (
-        <span dir="auto" data-tooltip="">
-          {name}
-        </span>
+      {isDrawn && (
+        <>
+          <LayerFoldToggle isUnfolded={isUnfolded} onToggle={() => actions.fold(layerKey, !isUnfolded)} />
+          <i data-tooltip={kind} />
+          {isRenaming ? (
+            <RenameField
+              name={item.label}
+              label={translate('editor.layerTree.rename')}
+              onRename={(label) => updateItem(item.id, { label })}
+              onEnd={actions.endRenaming}
+            />
+          ) : (
+            <span dir="auto" data-tooltip="">
+              {name}
+            </span>
+          )}
+          <LayerOwnershipBadges item={item} />
+          {item.type === 'composition' && <OpenCompoundClipButton layer={layer} />}
+        </>
       )}
-      <LayerOwnershipBadges item={item} />
-      {item.type === 'composition' && <OpenCompoundClipButton node={node} />}
     </div>
   )
-}
+})
 
 function LayerFoldToggle({ isUnfolded, onToggle }: { isUnfolded: boolean | null; onToggle(): void }) {
   const translate = useTranslate()
@@ -104,7 +124,7 @@ function LayerOwnershipBadges({ item: { ownership } }: { item: TimelineItem }) {
     ))
 }
 
-function OpenCompoundClipButton({ node }: { node: LayerTreeNode }) {
+function OpenCompoundClipButton({ layer }: { layer: ReachedLayer }) {
   const label = useTranslate()('editor.layerTree.open')
   return (
     <Button
@@ -115,7 +135,7 @@ function OpenCompoundClipButton({ node }: { node: LayerTreeNode }) {
       data-tooltip={label}
       onClick={(event) => {
         event.stopPropagation()
-        openCompoundClip(node)
+        openCompoundClip(layer)
       }}
     >
       <OpenIcon />
@@ -124,7 +144,7 @@ function OpenCompoundClipButton({ node }: { node: LayerTreeNode }) {
 }
 
 /** Through the compound clips that hold it, so that the breadcrumbs lead back. */
-export function openCompoundClip({ item, route }: LayerTreeNode): void {
+export function openCompoundClip({ item, route }: ReachedLayer): void {
   const ids = [...route.map(({ compositionId }) => compositionId), item.compositionId]
   for (const id of ids) {
     if (id) CompositionNavigationStore.getState().enterComposition(id)

@@ -5,9 +5,9 @@ import { ItemsStore } from '@/document/core/items-store'
 import { resolveTimeline } from '@/document/core/navigation-store'
 import { SelectionStore } from '@/document/core/selection-store'
 import { useTranslate } from '@/ui/kit/use-translate'
-import { buildLayerTree, type LayerTreeNode } from './layer-tree'
+import { LayerRow, type LayerRowActions, openCompoundClip } from './layer-row'
+import { buildLayerTree, type LayerTreeNode, type ReachedLayer } from './layer-tree'
 import './layer-tree.css'
-import { LayerRow, openCompoundClip } from './layer-row'
 
 /** The layers of the open timeline, with those inside its compound clips. */
 export function LayerTreePanel() {
@@ -15,7 +15,6 @@ export function LayerTreePanel() {
   const items = useStore(ItemsStore, (state) => state.items)
   const tracks = useStore(ItemsStore, (state) => state.tracks)
   const compositions = useStore(CompositionsStore, (state) => state.compositions)
-  const selectedIds = useStore(SelectionStore, (state) => state.selectedItemIds)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the compositions are read while it is built.
   const tree = useMemo(
     () => buildLayerTree({ items, tracks }, resolveTimeline),
@@ -24,54 +23,23 @@ export function LayerTreePanel() {
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set())
   const [renamedKey, setRenamedKey] = useState<string | null>(null)
 
-  const fold = (key: string, isUnfolded: boolean) => {
-    const next = new Set(unfolded)
-    if (isUnfolded) next.add(key)
-    else next.delete(key)
-    setUnfolded(next)
-  }
-  const rename = ({ key, route }: LayerTreeNode) => {
-    if (route.length === 0) setRenamedKey(key)
-  }
-  const pressKey = (event: KeyboardEvent<HTMLElement>, node: LayerTreeNode) => {
-    if (event.target !== event.currentTarget) return
-    const rows = [
-      ...event.currentTarget.closest('[role=tree]')!.querySelectorAll<HTMLElement>('[role=treeitem]'),
-    ]
-    const at = rows.indexOf(event.currentTarget)
-    const act = {
-      ArrowUp: () => rows[at - 1]?.focus(),
-      ArrowDown: () => rows[at + 1]?.focus(),
-      ArrowLeft: () => fold(node.key, false),
-      ArrowRight: () => fold(node.key, true),
-      Enter: () => (node.item.type === 'composition' ? openCompoundClip(node) : select(event, node)),
-      ' ': () => select(event, node),
-      F2: () => rename(node),
-    }[event.key]
-    if (!act) return
-    event.preventDefault()
-    event.stopPropagation()
-    act()
-  }
+  const actions = useMemo(() => rowActions(setUnfolded, setRenamedKey), [])
   const rowsOf = (nodes: readonly LayerTreeNode[], depth: number): React.ReactNode[] =>
     nodes.flatMap((node) => {
-      const inner = [...node.children, ...node.contents]
-      const isUnfolded = unfolded.has(node.key)
+      const { key, item, route, children, hasContents } = node
+      const isUnfolded = unfolded.has(key)
       return [
         <LayerRow
-          key={node.key}
-          node={node}
+          key={key}
+          layerKey={key}
+          item={item}
+          route={route}
           depth={depth}
-          isSelected={node.route.length === 0 && selectedIds.includes(node.item.id)}
-          isUnfolded={inner.length > 0 ? isUnfolded : null}
-          isRenaming={renamedKey === node.key}
-          onToggle={() => fold(node.key, !isUnfolded)}
-          onSelect={(event) => select(event, node)}
-          onRename={() => rename(node)}
-          onRenamed={() => setRenamedKey(null)}
-          onKeyDown={(event) => pressKey(event, node)}
+          isUnfolded={children.length > 0 || hasContents ? isUnfolded : null}
+          isRenaming={renamedKey === key}
+          actions={actions}
         />,
-        ...(isUnfolded ? rowsOf(inner, depth + 1) : []),
+        ...(isUnfolded ? rowsOf([...children, ...node.contents], depth + 1) : []),
       ]
     })
   const label = translate('editor.panels.layers', { defaultValue: 'Layers' })
@@ -85,14 +53,52 @@ export function LayerTreePanel() {
   )
 }
 
+/** The same for all rows and for good, so that a row is drawn anew for its own layer only. */
+function rowActions(
+  setUnfolded: (change: (keys: ReadonlySet<string>) => ReadonlySet<string>) => void,
+  setRenamedKey: (key: string | null) => void,
+): LayerRowActions {
+  const fold = (key: string, isUnfolded: boolean) =>
+    setUnfolded((keys) => {
+      const next = new Set(keys)
+      if (isUnfolded) next.add(key)
+      else next.delete(key)
+      return next
+    })
+  const rename = ({ key, route }: ReachedLayer) => {
+    if (route.length === 0) setRenamedKey(key)
+  }
+  const pressKey = (event: KeyboardEvent<HTMLElement>, layer: ReachedLayer) => {
+    if (event.target !== event.currentTarget) return
+    const rows = [
+      ...event.currentTarget.closest('[role=tree]')!.querySelectorAll<HTMLElement>('[role=treeitem]'),
+    ]
+    const at = rows.indexOf(event.currentTarget)
+    const act = {
+      ArrowUp: () => rows[at - 1]?.focus(),
+      ArrowDown: () => rows[at + 1]?.focus(),
+      ArrowLeft: () => fold(layer.key, false),
+      ArrowRight: () => fold(layer.key, true),
+      Enter: () => (layer.item.type === 'composition' ? openCompoundClip(layer) : select(event, layer)),
+      ' ': () => select(event, layer),
+      F2: () => rename(layer),
+    }[event.key]
+    if (!act) return
+    event.preventDefault()
+    event.stopPropagation()
+    act()
+  }
+  return { fold, select, rename, endRenaming: () => setRenamedKey(null), pressKey }
+}
+
 /** A layer inside a compound clip is reached through that clip. */
-function selectableId({ item, route }: LayerTreeNode): string {
+function selectableId({ item, route }: ReachedLayer): string {
   return route[0]?.clipId ?? item.id
 }
 
-function select(event: MouseEvent | KeyboardEvent, node: LayerTreeNode): void {
+function select(event: MouseEvent | KeyboardEvent, layer: ReachedLayer): void {
   const { selectedItemIds, selectItems } = SelectionStore.getState()
-  const id = selectableId(node)
+  const id = selectableId(layer)
   const isAdded = event.ctrlKey || event.metaKey || event.shiftKey
   const others = selectedItemIds.filter((other) => other !== id)
   if (!isAdded) selectItems([id])

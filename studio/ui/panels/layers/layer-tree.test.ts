@@ -45,3 +45,10 @@ test('a compound clip that plays itself further down unfolds once', () => {
     { compositionId: 'badge', clipId: 'inner' },
   ])
 })
+
+test('compound clips in compound clips are built when they are unfolded', () => {
+  const resolve = (id: string) => listOf(playing('a', `${id}a`), playing('b', `${id}b`))
+  let [layer] = buildLayerTree(listOf(playing('clip', 'x')), resolve)
+  for (let level = 0; level < 60; level++) [, layer] = layer!.contents
+  expect(layer!.route).toHaveLength(60)
+})

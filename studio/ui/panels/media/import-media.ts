@@ -6,7 +6,8 @@ import {
   showMediaFilePicker,
 } from '@/storage/library/file-picker'
 import { fileTypeOf } from '@/storage/library/import-file'
-import { MediaLibraryStore } from '@/storage/library/media-library-store'
+import type { ImportRun } from '@/storage/library/library-state'
+import { MediaLibraryStore, reportImports, startImportRun } from '@/storage/library/media-library-store'
 import type { ImportedMedia } from '@/storage/records'
 import { importInTurn } from './import-queue'
 
@@ -22,7 +23,9 @@ export async function importCopiedFiles(): Promise<void> {
   const files = hasMediaFilePickerSupport()
     ? await Promise.all((await showMediaFilePicker({ multiple: true })).map((handle) => handle.getFile()))
     : await pickPlainFiles()
-  await importInTurn(files.map((file) => () => MediaLibraryStore.getState().importMediaFromFile(file)))
+  const batch = {}
+  const importFile = (file: File) => MediaLibraryStore.getState().importMediaFromFile(file, { batch })
+  await importInTurn(files.map((file) => () => importFile(file)))
 }
 
 /** Rejects with a sentence for the person. */
@@ -51,9 +54,9 @@ async function importHandles(handles: readonly FileSystemFileHandle[]): Promise<
 }
 
 /** Films and sounds come alone; numbered stills may be one film, and a model brings its pictures along. */
-function importGroups(
+async function importGroups(
   handles: readonly FileSystemFileHandle[],
-  importGroup: (group: readonly FileSystemFileHandle[]) => Promise<ImportedMedia[]>,
+  importGroup: (group: readonly FileSystemFileHandle[], run: ImportRun) => Promise<ImportedMedia[]>,
 ): Promise<ImportedMedia[]> {
   const isAlone = (handle: FileSystemFileHandle) => /^(video|audio)$/.test(fileTypeOf(handle).kind ?? '')
   const related = handles.filter((handle) => !isAlone(handle))
@@ -61,7 +64,10 @@ function importGroups(
     if (isAlone(handle)) return [[handle]]
     return handle === related[0] ? [related] : []
   })
-  return importInTurn(groups.map((group) => () => importGroup(group)))
+  const run = startImportRun()
+  const imported = await importInTurn(groups.map((group) => () => importGroup(group, run)))
+  reportImports(run)
+  return imported
 }
 
 function draggedType(data: DataTransfer): unknown {

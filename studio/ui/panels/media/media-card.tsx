@@ -1,12 +1,12 @@
 import { Ellipsis, TriangleAlert } from 'lucide'
-import type { KeyboardEvent, MouseEvent } from 'react'
-import { useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, memo, useRef } from 'react'
 import { useStore } from '@/base/use-store'
 import { formatDurationText } from '@/document/values/timecode'
 import { MediaLibraryStore } from '@/storage/library/media-library-store'
 import type { MediaMetadata } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
+import { useNearView } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { openSourceMonitor } from '../source/open-source-monitor'
 import './media-card.css'
@@ -23,43 +23,54 @@ interface MediaCardProps {
   isSelected: boolean
   /** The one that the keyboard reaches. */
   isCurrent: boolean
-  onSelect(event: MouseEvent | KeyboardEvent): void
-  onOpenMenu(event: MouseEvent): void
+  onSelect(media: MediaMetadata, event: MouseEvent | KeyboardEvent): void
+  onOpenMenu(media: MediaMetadata, event: MouseEvent): void
 }
 
-export function MediaCard(props: MediaCardProps) {
+/** Its place is kept in a library of thousands; what it shows is drawn near the view. */
+export const MediaCard = memo(function MediaCard(props: MediaCardProps) {
   const { media, name, isSelected, isCurrent, onSelect, onOpenMenu } = props
-  const translate = useTranslate()
-  const thumbnail = useThumbnail(media)
-  const fault = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id]?.reason)
-  const progress = useStore(MediaLibraryStore, (state) => runningProgress(state, media.id))
+  const card = useRef<HTMLDivElement>(null)
+  const isDrawn = useNearView(card)
   const endDrag = useRef(() => {})
-  const Icon = mediaIconOf(media.mimeType)
-  const menuLabel = translate('media.card.menu', { defaultValue: 'What to do with {{name}}', name })
   return (
     <div
+      ref={card}
       className="quobrix-media-card"
       role="option"
       aria-selected={isSelected}
       aria-label={name}
       tabIndex={isCurrent ? 0 : -1}
       data-media-id={media.id}
-      data-missing={fault ? true : undefined}
       draggable
-      onClick={onSelect}
+      onClick={(event) => onSelect(media, event)}
       onDoubleClick={() => openSourceMonitor(media.id)}
       onKeyDown={(event) => {
         if (event.key !== ' ' || isSelected) return
         event.preventDefault()
-        onSelect(event)
+        onSelect(media, event)
       }}
-      onContextMenu={onOpenMenu}
+      onContextMenu={(event) => onOpenMenu(media, event)}
       onDragStart={(event) => {
         endDrag.current = startMediaDrag(event, media)
       }}
       onDragEnd={() => endDrag.current()}
     >
-      <div className="quobrix-media-picture">
+      {isDrawn && <CardContent media={media} name={name} onOpenMenu={onOpenMenu} />}
+    </div>
+  )
+})
+
+function CardContent({ media, name, onOpenMenu }: Pick<MediaCardProps, 'media' | 'name' | 'onOpenMenu'>) {
+  const translate = useTranslate()
+  const thumbnail = useThumbnail(media)
+  const fault = useStore(MediaLibraryStore, (state) => state.brokenMediaInfo[media.id]?.reason)
+  const progress = useStore(MediaLibraryStore, (state) => runningProgress(state, media.id))
+  const Icon = mediaIconOf(media.mimeType)
+  const menuLabel = translate('media.card.menu', { defaultValue: 'What to do with {{name}}', name })
+  return (
+    <>
+      <div className="quobrix-media-picture" data-missing={fault ? true : undefined}>
         {thumbnail ? <img src={thumbnail} alt="" draggable={false} /> : <Icon size={20} />}
         {fault && (
           <span className="quobrix-media-missing">
@@ -82,7 +93,7 @@ export function MediaCard(props: MediaCardProps) {
           aria-label={menuLabel}
           onClick={(event) => {
             event.stopPropagation()
-            onOpenMenu(event)
+            onOpenMenu(media, event)
           }}
         >
           <MoreIcon />
@@ -92,7 +103,7 @@ export function MediaCard(props: MediaCardProps) {
         {thumbnail && <Icon size={12} />}
         <span data-tooltip="">{name}</span>
       </div>
-    </div>
+    </>
   )
 }
 

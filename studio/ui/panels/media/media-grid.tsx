@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useCallback, useMemo, useRef, useState } from 'react'
 import type { Point } from '@/base/geometry'
 import { useStore } from '@/base/use-store'
 import type { AssetOrganization } from '@/document/records'
@@ -37,33 +37,43 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
     const current = grid.current?.querySelector<HTMLElement>('[data-media-id][tabindex="0"]')
     ;(current ?? grid.current)?.focus()
   }
-  const currentId = selectedIds.findLast((id) => media.some((entry) => entry.id === id)) ?? media[0]?.id
-  const labels = new Map(organization.assets.map(({ assetId, label }) => [assetId, label]))
-  const selected = media.filter(({ id }) => selectedIds.includes(id))
+  const mediaIds = useMemo(() => new Set(media.map(({ id }) => id)), [media])
+  const currentId = selectedIds.findLast((id) => mediaIds.has(id)) ?? media[0]?.id
+  const labels = useMemo(
+    () => new Map(organization.assets.map(({ assetId, label }) => [assetId, label])),
+    [organization],
+  )
+  const selectedIdSet = new Set(selectedIds)
+  const selected = media.filter(({ id }) => selectedIdSet.has(id))
   const targetsOf = (target: MediaMetadata) => (selected.includes(target) ? selected : [target])
 
-  const select = (id: string, { shiftKey, ctrlKey, metaKey }: MouseEvent | KeyboardEvent) => {
-    const ids = media.map((entry) => entry.id)
-    if (shiftKey && anchorId.current !== undefined) {
-      const [from, to] = [ids.indexOf(anchorId.current), ids.indexOf(id)].sort((a, b) => a - b)
-      return selectMedia(ids.slice(from, to! + 1))
-    }
-    anchorId.current = id
-    const isSelected = selectedIds.includes(id)
-    if (!ctrlKey && !metaKey) selectMedia([id])
-    else selectMedia(isSelected ? selectedIds.filter((other) => other !== id) : [...selectedIds, id])
-  }
-  const openMenu = (target: MediaMetadata, event: MouseEvent) => {
+  // The same while the selection changes, so that only the cards concerned are drawn anew.
+  const select = useCallback(
+    ({ id }: MediaMetadata, { shiftKey, ctrlKey, metaKey }: MouseEvent | KeyboardEvent) => {
+      if (shiftKey && anchorId.current !== undefined) {
+        const ids = media.map((entry) => entry.id)
+        const [from, to] = [ids.indexOf(anchorId.current), ids.indexOf(id)].sort((a, b) => a - b)
+        return selectMedia(ids.slice(from, to! + 1))
+      }
+      anchorId.current = id
+      const { selectedMediaIds } = MediaLibraryStore.getState()
+      const others = selectedMediaIds.filter((other) => other !== id)
+      if (!ctrlKey && !metaKey) selectMedia([id])
+      else selectMedia(others.length < selectedMediaIds.length ? others : [...others, id])
+    },
+    [media],
+  )
+  const openMenu = useCallback((target: MediaMetadata, event: MouseEvent) => {
     event.preventDefault()
-    if (!selectedIds.includes(target.id)) selectMedia([target.id])
+    if (!MediaLibraryStore.getState().selectedMediaIds.includes(target.id)) selectMedia([target.id])
     setMenu({ at: { x: event.clientX, y: event.clientY }, media: target })
-  }
+  }, [])
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     const next = neighbourOf(event)
     if (next) {
       event.preventDefault()
       next.focus()
-      select(next.dataset.mediaId!, event)
+      select(MediaLibraryStore.getState().mediaById[next.dataset.mediaId!]!, event)
     } else if (event.key.toLowerCase() === 'a' && (event.ctrlKey || event.metaKey)) {
       event.preventDefault()
       selectMedia(media.map(({ id }) => id))
@@ -95,10 +105,10 @@ export function MediaGrid({ media, organization }: MediaGridProps) {
             key={entry.id}
             media={entry}
             name={labels.get(entry.id) ?? entry.fileName}
-            isSelected={selectedIds.includes(entry.id)}
+            isSelected={selectedIdSet.has(entry.id)}
             isCurrent={entry.id === currentId}
-            onSelect={(event) => select(entry.id, event)}
-            onOpenMenu={(event) => openMenu(entry, event)}
+            onSelect={select}
+            onOpenMenu={openMenu}
           />
         ))}
         <MediaMarquee />

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { createLogger } from '@/base/logger'
+import { getThumbnailBlobUrl } from '@/storage/library/thumbnail-urls'
 import type { MediaMetadata } from '@/storage/records'
 
 const log = createLogger('MediaThumbnails')
@@ -10,8 +11,7 @@ export function useThumbnail({ id, thumbnailId }: MediaMetadata): string | null 
   useEffect(() => {
     let isShown = true
     const read = async () => {
-      const { mediaLibraryService } = await import('@/storage/library/media-library-service')
-      const url = await mediaLibraryService.getThumbnailBlobUrl(id, thumbnailId)
+      const url = await getThumbnailBlobUrl(id, thumbnailId)
       if (isShown) setThumbnail({ id, url })
     }
     read().catch((error) => log.warn('A thumbnail could not be read', error))

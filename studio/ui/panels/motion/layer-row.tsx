@@ -6,6 +6,7 @@ import type { ItemKeyframes, TimelineItem } from '@/document/records'
 import { CanvasEditingStore } from '@/render/gizmos/canvas-editing-store'
 import { Button } from '@/ui/kit/button'
 import { ChevronRightIcon } from '@/ui/kit/icons'
+import { useNearView } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { rowPropertiesOf } from '@/ui/timeline/keyframes/key-rows'
 import { proceduralBandsByProperty } from '@/ui/timeline/keyframes/procedural-bands'
@@ -25,7 +26,6 @@ import { MotionPanelStore } from './motion-panel-store'
 import { layoutLanes } from './motion-scale'
 import { ParentControl } from './parent-control'
 import { sameItemExceptPosition } from './same-item'
-import { useLaneRowVisibility } from './use-lane-row-visibility'
 
 interface LayerRowProps {
   item: TimelineItem
@@ -44,7 +44,7 @@ const ALL_OPEN: ExpandedGroups = {}
 export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
   const { item, itemKeyframes, filter, isUnfolded, expandedGroups = ALL_OPEN, isLocked, isLazy } = props
   const row = useRef<HTMLLIElement>(null)
-  const isDrawn = useLaneRowVisibility(row, isLazy)
+  const isDrawn = useNearView(row, isLazy)
   const isSelected = useStore(SelectionStore, (state) => state.selectedItemIdSet.has(item.id))
   const properties = useRowProperties(item, itemKeyframes, filter, isUnfolded)
   const lanesHeight = useMemo(

@@ -39,7 +39,6 @@ import { followMotionScale, motionScale } from './motion-scale'
 import { MotionToolbar } from './motion-toolbar'
 import { RetimeRange } from './retime-range'
 import { easeSelectedMotionKeys, removeSelectedMotionKeys } from './selected-keys'
-import { SCROLL_AREA_TEST_ID } from './use-lane-row-visibility'
 
 type MotionPanelProps = Pick<TimelinePanelProps, 'isMinimized' | 'onToggleMinimized' | 'addMenu'>
 
@@ -148,7 +147,7 @@ function LayerSheet() {
       <ul
         ref={rows}
         className="quobrix-motion-rows"
-        data-testid={SCROLL_AREA_TEST_ID}
+        data-testid="motion-layer-scroll-area"
         onPointerDown={pressEmptyPlace}
       >
         <LayerRows />

@@ -1,6 +1,6 @@
 import { Link, useNavigate } from '@tanstack/react-router'
 import { Ellipsis, Film } from 'lucide'
-import { type ReactNode, useState } from 'react'
+import { memo, type ReactNode, useState } from 'react'
 import type { ProjectSummary } from '@/storage/records'
 import { Button } from '@/ui/kit/button'
 import {
@@ -23,16 +23,18 @@ import './project-card.css'
 const MoreIcon = createIcon(Ellipsis, 'MoreIcon')
 const ProjectIcon = createIcon(Film, 'ProjectIcon')
 
-interface ProjectCardProps {
+export interface ProjectCardProps {
   project: ProjectSummary
   view: 'grid' | 'table' | 'detail' | 'recent'
   onEdit(project: ProjectSummary): void
   /** In a table beside a details pane: choosing a row shows it there. */
-  selection?: { isSelected: boolean; onSelect(): void }
+  isSelected?: boolean
+  onSelect?(projectId: string): void
 }
 
-export function ProjectCard({ project, view, onEdit, selection }: ProjectCardProps) {
-  if (view === 'table') return <ProjectTableRow project={project} onEdit={onEdit} selection={selection} />
+export const ProjectCard = memo(function ProjectCard({ view, ...props }: ProjectCardProps) {
+  const { project, onEdit } = props
+  if (view === 'table') return <ProjectTableRow {...props} />
   if (view === 'detail') return <ProjectDetails project={project} onEdit={onEdit} />
   return (
     <article className="quobrix-project-card" data-view={view}>
@@ -48,9 +50,9 @@ export function ProjectCard({ project, view, onEdit, selection }: ProjectCardPro
       <ProjectMenu project={project} onEdit={onEdit} />
     </article>
   )
-}
+})
 
-function ProjectTableRow({ project, onEdit, selection }: Omit<ProjectCardProps, 'view'>) {
+function ProjectTableRow({ project, onEdit, isSelected, onSelect }: Omit<ProjectCardProps, 'view'>) {
   const translate = useTranslate()
   const navigate = useNavigate()
   const { width, height, fps } = project.metadata
@@ -68,14 +70,14 @@ function ProjectTableRow({ project, onEdit, selection }: Omit<ProjectCardProps, 
     </>
   )
   return (
-    <article className="quobrix-project-row" data-selected={selection?.isSelected || undefined}>
-      {selection ? (
+    <article className="quobrix-project-row" data-selected={isSelected || undefined}>
+      {onSelect ? (
         <button
           type="button"
           className="quobrix-project-open"
-          aria-pressed={selection.isSelected}
+          aria-pressed={isSelected}
           aria-label={translate('projects.showDetails', { name: project.name })}
-          onClick={selection.onSelect}
+          onClick={() => onSelect(project.id)}
           onDoubleClick={() => navigate({ to: '/editor/$projectId', params: { projectId: project.id } })}
         >
           {content}

@@ -6,13 +6,14 @@ import { useProjectList } from '@/storage/workspace/project-list'
 import { Button } from '@/ui/kit/button'
 import { createIcon } from '@/ui/kit/icon'
 import { Input } from '@/ui/kit/input'
+import { useSeen } from '@/ui/kit/near-view'
 import { Segmented } from '@/ui/kit/segmented'
 import { Select, SelectContent, SelectItem, SelectTrigger } from '@/ui/kit/select'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { DashboardNav } from './dashboard-nav'
 import { DashboardTabs } from './dashboard-tabs'
 import { FRAME_FORMATS, type FrameFormat, hasFormat } from './frames'
-import { ProjectCard } from './project-card'
+import { ProjectCard, type ProjectCardProps } from './project-card'
 import { openNewProject, openProjectDetails, openTrash } from './project-dialogs'
 import { SORT_OPTIONS, sortProjects } from './project-sort'
 import { useStoredChoice } from './stored-choice'
@@ -99,9 +100,7 @@ export function ProjectsPage({ format = 'all', onCreateProject, onEditProject }:
       ) : (
         <ul className="quobrix-projects-grid" aria-label={translate('projects.title')}>
           {shown.map((project) => (
-            <li key={project.id}>
-              <ProjectCard view="grid" project={project} onEdit={onEditProject} />
-            </li>
+            <ProjectItem key={project.id} view="grid" project={project} onEdit={onEditProject} />
           ))}
         </ul>
       )}
@@ -155,23 +154,25 @@ function ProjectsTable(props: {
     <div className="quobrix-projects-table" data-details={hasDetails || undefined}>
       <ul aria-label={translate('projects.title')}>
         {projects.map((project) => (
-          <li key={project.id}>
-            <ProjectCard
-              view="table"
-              project={project}
-              onEdit={onEditProject}
-              selection={
-                hasDetails
-                  ? { isSelected: project === selected, onSelect: () => setSelectedId(project.id) }
-                  : undefined
-              }
-            />
-          </li>
+          <ProjectItem
+            key={project.id}
+            view="table"
+            project={project}
+            onEdit={onEditProject}
+            isSelected={hasDetails && project === selected}
+            onSelect={hasDetails ? setSelectedId : undefined}
+          />
         ))}
       </ul>
       {hasDetails && <ProjectCard view="detail" project={selected} onEdit={onEditProject} />}
     </div>
   )
+}
+
+/** Among a thousand projects a card is made, and its picture read, when it comes near the view. */
+function ProjectItem(props: ProjectCardProps) {
+  const [item, isSeen] = useSeen()
+  return <li ref={item}>{isSeen && <ProjectCard {...props} />}</li>
 }
 
 function NoProjects(props: { isSearch: boolean; format: FrameFormat; onCreateProject(): void }) {

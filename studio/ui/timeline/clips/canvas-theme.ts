@@ -36,14 +36,20 @@ const ALIASES: readonly (readonly [alias: ItemType, kind: ItemType])[] = [
   ['controller', 'adjustment'],
 ]
 
-let known: { look: string; theme: TimelineCanvasTheme } | null = null
+export const canvasTheme = oncePerTheme(readCanvasTheme)
 
-/** Read once for each theme of the page: reading styles in the middle of a gesture is dear. */
-export function canvasTheme(element: HTMLElement): TimelineCanvasTheme {
-  const { className, dataset } = document.documentElement
-  const look = `${className} ${dataset.theme}`
-  if (known?.look !== look) known = { look, theme: readCanvasTheme(element) }
-  return known.theme
+/** Of the canvases that carry waveforms. */
+export const waveformColor = oncePerTheme((canvas) => getComputedStyle(canvas).color)
+
+/** Reading styles in the middle of a gesture is dear. */
+function oncePerTheme<Look>(read: (element: HTMLElement) => Look): (element: HTMLElement) => Look {
+  let known: { theme: string; look: Look } | null = null
+  return (element) => {
+    const { className, dataset } = document.documentElement
+    const theme = `${className} ${dataset.theme}`
+    if (known?.theme !== theme) known = { theme, look: read(element) }
+    return known.look
+  }
 }
 
 function readCanvasTheme(element: HTMLElement): TimelineCanvasTheme {

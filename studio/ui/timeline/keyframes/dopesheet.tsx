@@ -8,6 +8,7 @@ import type { DopesheetGroup } from './dopesheet-groups'
 import { attachDopesheetLayout, layoutDopesheetElements } from './dopesheet-layout'
 import './dopesheet.css'
 import { KeyframeEditorStore } from './editor-store'
+import { clusterByFrames, useShownKeyFrames } from './key-clusters'
 import { startKeyDrag } from './key-drag'
 import { startKeyMarquee } from './key-marquee'
 import type { KeyRow, RowKey } from './key-rows'
@@ -27,6 +28,7 @@ export function Dopesheet({ item, groups, bands }: DopesheetProps) {
   const sheet = useRef<HTMLDivElement>(null)
   const marquee = useRef<HTMLDivElement>(null)
   const expandedGroups = useStore(KeyframeEditorStore, (state) => state.expandedGroups)
+  const shown = useShownKeyFrames(Math.max(0, ...groups.map(({ frameGroups }) => frameGroups.length)))
   useLayoutEffect(() => attachDopesheetLayout(sheet.current!), [])
   useLayoutEffect(() => layoutDopesheetElements(sheet.current!))
 
@@ -39,10 +41,16 @@ export function Dopesheet({ item, groups, bands }: DopesheetProps) {
         const isExpanded = expandedGroups[group.id] ?? true
         return (
           <section key={group.id} aria-label={group.label}>
-            <GroupRow group={group} isExpanded={isExpanded} />
+            <GroupRow group={group} shown={shown} isExpanded={isExpanded} />
             {isExpanded &&
               group.rows.map((row) => (
-                <PropertyLaneRow key={row.property} item={item} row={row} band={bands.get(row.property)} />
+                <PropertyLaneRow
+                  key={row.property}
+                  item={item}
+                  row={row}
+                  shown={shown}
+                  band={bands.get(row.property)}
+                />
               ))}
           </section>
         )
@@ -52,15 +60,24 @@ export function Dopesheet({ item, groups, bands }: DopesheetProps) {
   )
 }
 
+type ShownFrames = ReturnType<typeof useShownKeyFrames>
+
+interface GroupRowProps {
+  group: DopesheetGroup
+  shown: ShownFrames
+  isExpanded: boolean
+}
+
 /** The group's keys together: those of one frame are moved as one. */
-function GroupRow({ group, isExpanded }: { group: DopesheetGroup; isExpanded: boolean }) {
+function GroupRow({ group, shown, isExpanded }: GroupRowProps) {
   const selectedIds = useStore(KeyframeEditorStore, (state) => state.selectedIds)
   return (
     <div className="quobrix-dopesheet-row" data-group="">
       <GroupHeading group={group} isExpanded={isExpanded} />
       <div data-keyframe-lanes="">
-        {group.frameGroups.map(({ frame, keyframes }) => {
-          const ids = keyframes.map(({ keyframe }) => keyframe.id)
+        {clusterByFrames(group.frameGroups, shown).map((cluster) => {
+          const { frame } = cluster[0]!
+          const ids = cluster.flatMap(({ keyframes }) => keyframes.map(({ keyframe }) => keyframe.id))
           return (
             <button
               key={frame}
@@ -96,18 +113,28 @@ export function GroupHeading({ group, isExpanded }: { group: DopesheetGroup; isE
   )
 }
 
-function PropertyLaneRow({ item, row, band }: { item: TimelineItem; row: KeyRow; band?: ProceduralBand }) {
-  const { property, keys } = row
+interface PropertyLaneRowProps {
+  item: TimelineItem
+  row: KeyRow
+  shown: ShownFrames
+  band?: ProceduralBand
+}
+
+function PropertyLaneRow({ item, row, shown, band }: PropertyLaneRowProps) {
+  const { property } = row
+  const clusters = clusterByFrames(row.keys, shown)
   return (
     <div className="quobrix-dopesheet-row">
       <PropertyCell item={item} row={row} />
       <div data-keyframe-lanes="">
         {band && <MotionBand item={item} band={band} />}
-        {keys.slice(1).map((key, at) => (
-          <Connector key={key.id} itemId={item.id} from={keys[at]!} to={key} />
-        ))}
-        {keys.map((key) => (
-          <KeyButton key={key.id} itemId={item.id} property={property} keyframe={key} />
+        {clusters.slice(1).map(([to], at) => {
+          const from = clusters[at]!.at(-1)!
+          const isHidden = shown !== null && shown.step > 1 && to!.frame - from.frame <= shown.step
+          return isHidden ? null : <Connector key={to!.id} itemId={item.id} from={from} to={to!} />
+        })}
+        {clusters.map((keys) => (
+          <KeyButton key={keys[0]!.id} itemId={item.id} property={property} keyframes={keys} />
         ))}
       </div>
     </div>
@@ -130,16 +157,29 @@ function Connector({ itemId, from, to }: { itemId: string; from: RowKey; to: Row
   )
 }
 
-function KeyButton({ itemId, property, keyframe }: { itemId: string; property: string; keyframe: RowKey }) {
+interface KeyButtonProps {
+  itemId: string
+  property: string
+  /** Several where they lie too close to be told apart: they are pressed and moved as one. */
+  keyframes: readonly RowKey[]
+}
+
+function KeyButton({ itemId, property, keyframes }: KeyButtonProps) {
   const translate = useTranslate()
+  const keyframe = keyframes[0]!
   const { id, frame, value, discreteValue, easing, roving } = keyframe
-  const isSelected = useStore(KeyframeEditorStore, (state) => state.selectedIds.has(id))
+  const ids = keyframes.map((key) => key.id)
+  const isCluster = ids.length > 1
+  const isSelected = useStore(KeyframeEditorStore, (state) => ids.every((key) => state.selectedIds.has(key)))
   const isLocked = useStore(KeyframeEditorStore, (state) => state.lockedProperties.has(property))
-  const title = translate(`timeline.keyframeEditor.${isLocked ? 'lockedKey' : 'key'}`, {
-    label: keyframePropertyLabel(property),
-    frame: Math.round(frame),
-    value: keyValueText(property, keyframe),
-  })
+  const label = keyframePropertyLabel(property)
+  const title = isCluster
+    ? `${label}, ${Math.round(frame)}–${Math.round(keyframes.at(-1)!.frame)}`
+    : translate(`timeline.keyframeEditor.${isLocked ? 'lockedKey' : 'key'}`, {
+        label,
+        frame: Math.round(frame),
+        value: keyValueText(property, keyframe),
+      })
   return (
     <button
       type="button"
@@ -148,8 +188,9 @@ function KeyButton({ itemId, property, keyframe }: { itemId: string; property: s
       data-testid={`row-keyframe-${property}-${id}`}
       data-motion-item-id={itemId}
       data-motion-keyframe-id={id}
+      data-keyframe-cluster={isCluster ? JSON.stringify(ids) : undefined}
       data-dopesheet-frame={frame}
-      data-shape={roving ? 'roving' : easing === 'hold' ? 'held' : 'key'}
+      data-shape={isCluster ? 'group' : roving ? 'roving' : easing === 'hold' ? 'held' : 'key'}
       data-selected={isSelected || undefined}
       style={typeof value === 'string' ? ({ '--key-fill': value } as CSSProperties) : undefined}
       aria-label={title}
@@ -158,10 +199,10 @@ function KeyButton({ itemId, property, keyframe }: { itemId: string; property: s
       disabled={isLocked}
       onPointerDown={(event) => {
         KeyframeEditorStore.setState({ activeProperty: property })
-        startKeyDrag(event, [id])
+        startKeyDrag(event, ids)
       }}
     >
-      {discreteValue !== undefined && <span>{String(discreteValue)}</span>}
+      {discreteValue !== undefined && !isCluster && <span>{String(discreteValue)}</span>}
     </button>
   )
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
 import { useStore } from '@/base/use-store'
 import { KeyframesStore } from '@/document/core/keyframes-store'
 import { PlaybackStore } from '@/document/core/playback-store'
@@ -22,6 +22,9 @@ import { keyframePropertyLabel } from './property-labels'
 import { useExpressionEngine } from './use-expression-engine'
 import { valueText } from './value-text'
 
+/** A script that is half written may loop for long: it runs when typing or the playhead rests. */
+const CHECK_AFTER_MS = 250
+
 interface ExpressionEditorProps {
   itemId: string
   property: string
@@ -38,13 +41,25 @@ export function ExpressionEditor({ itemId, property, onDone }: ExpressionEditorP
   const isReady = useExpressionEngine(true)
   const frame = useStore(PlaybackStore, (state) => state.currentFrame)
   const isEmpty = source.trim() === ''
-  const result = isReady && !isEmpty ? checkPropertyExpression({ itemId, property, source, frame }) : null
-  const before = resultText(property, valueWithoutExpression(itemId, property, frame) ?? 0)
+  const [checked, setChecked] = useState({ source, frame })
+  useEffect(() => {
+    const pause = setTimeout(() => setChecked({ source, frame }), CHECK_AFTER_MS)
+    return () => clearTimeout(pause)
+  }, [source, frame])
+  const result = useMemo(
+    () =>
+      isReady && checked.source.trim() ? checkPropertyExpression({ itemId, property, ...checked }) : null,
+    [isReady, itemId, property, checked],
+  )
+  const before = resultText(property, valueWithoutExpression(itemId, property, checked.frame) ?? 0)
+  const isRefused = !isEmpty && checked.source === source && Boolean(result?.error)
 
   const save = () => {
     if (isEmpty) removePropertyExpression(itemId, property)
-    else if (result?.error) return
-    else setPropertyExpression(itemId, { type: 'expression', targetProperty: property, source, enabled })
+    else if (isReady && checkPropertyExpression({ itemId, property, source, frame }).error) {
+      setChecked({ source, frame })
+      return
+    } else setPropertyExpression(itemId, { type: 'expression', targetProperty: property, source, enabled })
     onDone()
   }
   const saveByKey = (event: KeyboardEvent) => {
@@ -85,7 +100,7 @@ export function ExpressionEditor({ itemId, property, onDone }: ExpressionEditorP
             {text('remove')}
           </Button>
         )}
-        <Button size="xs" disabled={Boolean(result?.error) && !isEmpty} onClick={save}>
+        <Button size="xs" disabled={isRefused} onClick={save}>
           {text('apply')}
         </Button>
       </footer>

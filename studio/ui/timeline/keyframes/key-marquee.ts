@@ -6,11 +6,17 @@ const DRAG_THRESHOLD_PX = 3
 
 export function startKeyMarquee(press: ReactPointerEvent<HTMLElement>, frame: HTMLElement): void {
   const { selectedIds, selectKeys } = KeyframeEditorStore.getState()
-  const idOf = (key: HTMLElement) => key.dataset.motionKeyframeId!
+  // Keys beside the view have no button.
+  const kept = press.shiftKey ? selectedIds : []
   startMarquee(press, frame, {
-    isSelected: (key) => selectedIds.has(idOf(key)),
-    select: (keys) => selectKeys(keys.map(idOf)),
+    isSelected: (key) => keyframeIdsOf(key).every((id) => selectedIds.has(id)),
+    select: (keys) => selectKeys([...new Set([...kept, ...keys.flatMap(keyframeIdsOf)])]),
   })
+}
+
+/** Of a key's button, which stands for several where they lie close together. */
+export function keyframeIdsOf({ dataset }: HTMLElement): string[] {
+  return dataset.keyframeCluster ? JSON.parse(dataset.keyframeCluster) : [dataset.motionKeyframeId!]
 }
 
 /** Pressed beside the keys: a frame selects those that it holds, a plain click none; with Shift more. */

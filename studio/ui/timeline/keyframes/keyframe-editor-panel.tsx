@@ -17,6 +17,7 @@ import { attachScalePlayhead, FrameRuler } from './frame-ruler'
 import { GraphEditor } from './graph-editor'
 import { GraphValueStore } from './graph-view'
 import { choosePressedKeys } from './key-drag'
+import { keyframeIdsOf } from './key-marquee'
 import { KeyMenu } from './key-menu'
 import { clampFrame } from './key-moves'
 import type { KeySheet } from './key-sheet'
@@ -87,9 +88,9 @@ function SheetEditor({ sheet }: { sheet: KeySheet }) {
   const openMenu = (event: MouseEvent) => {
     const key = (event.target as Element).closest<HTMLElement>('[data-motion-keyframe-id]')
     const keyframeId = key?.dataset.motionKeyframeId
-    if (!keyframeId || sheet.metaById.get(keyframeId)?.keyframe.discreteValue !== undefined) return
+    if (!key || !keyframeId || sheet.metaById.get(keyframeId)?.keyframe.discreteValue !== undefined) return
     event.preventDefault()
-    choosePressedKeys(event, [keyframeId])
+    choosePressedKeys(event, keyframeIdsOf(key))
     setMenu({ at: { x: event.clientX, y: event.clientY }, keyframeId })
   }
   const isLocked = isTrackLocked(item.trackId)

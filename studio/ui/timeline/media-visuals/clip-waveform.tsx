@@ -5,6 +5,7 @@ import type { TimelineItem } from '@/document/records'
 import type { CachedWaveform } from '@/media/records'
 import { resolveAudioSource } from '@/media/waveform/view-bindings'
 import { waveformService } from '@/media/waveform/waveform-service'
+import { waveformColor } from '../clips/canvas-theme'
 import { type PlayedSource, paintWaveform, playedSourceOf } from './clip-painting'
 import './media-visuals.css'
 import { type CanvasWindow, registerWindowedCanvas, repaintCanvas } from './windowed-canvas'
@@ -40,7 +41,6 @@ function attachWaveform(
   shown: RefObject<CachedWaveform | null>,
   { mediaId, src, played }: { mediaId: string; src: string; played: PlayedSource },
 ): () => void {
-  const { color } = getComputedStyle(canvas)
   let hasAsked = false
 
   const show = (next: CachedWaveform | null) => {
@@ -59,7 +59,7 @@ function attachWaveform(
   const releases = [
     waveformService.subscribe(mediaId, show),
     registerWindowedCanvas(canvas, OVERSCAN_PX, (context, window) => {
-      context.fillStyle = color
+      context.fillStyle = waveformColor(canvas)
       if (shown.current) paintWaveform(context, shown.current, played, window)
       if (hasAsked) return
       hasAsked = true

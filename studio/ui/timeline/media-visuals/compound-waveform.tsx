@@ -7,6 +7,7 @@ import type { Composition, TimelineItem } from '@/document/records'
 import type { CachedWaveform } from '@/media/records'
 import { waveformService } from '@/media/waveform/waveform-service'
 import { resolveMediaUrl } from '@/storage/library/media-urls'
+import { waveformColor } from '../clips/canvas-theme'
 import { paintWaveform, playedSourceOf } from './clip-painting'
 import './media-visuals.css'
 import { mixWaveformPeaks } from './waveform-mix'
@@ -49,9 +50,8 @@ export function CompoundWaveform({ item, fps, compositionId }: CompoundWaveformP
   }, [composition, sounds])
   useEffect(() => {
     const played = playedSourceOf(item, fps)
-    const { color } = getComputedStyle(canvas.current!)
     return registerWindowedCanvas(canvas.current!, OVERSCAN_PX, (context, window) => {
-      context.fillStyle = color
+      context.fillStyle = waveformColor(context.canvas)
       paintWaveform(context, mix.current, played, window)
     })
   }, [item, fps])

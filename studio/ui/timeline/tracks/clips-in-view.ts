@@ -1,9 +1,9 @@
 import { useMemo } from 'react'
 import { useStore } from '@/base/use-store'
+import { queryIntervalIndex } from '@/document/core/interval-index'
 import { ItemsStore } from '@/document/core/items-store'
 import type { TimelineItem } from '@/document/records'
 import { useTimelineRowMeasure } from '@/editing/interaction/edit-previews'
-import { queryIntervalIndex } from '@/editing/interaction/timeline-indexes'
 import type { FrameRange } from '@/editing/records'
 import { previewedPlace } from '../clips/previewed-clip'
 

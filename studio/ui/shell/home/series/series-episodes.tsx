@@ -14,11 +14,11 @@ import {
   DropdownMenuTrigger,
 } from '@/ui/kit/dropdown-menu'
 import { createIcon } from '@/ui/kit/icon'
+import { useSeen } from '@/ui/kit/near-view'
 import { useTranslate } from '@/ui/kit/use-translate'
 import { useProjectThumbnail } from '../project-thumbnail'
 import { formatRelativeTime } from '../relative-time'
 import type { LiveEpisode } from './live-series'
-import { useSeen } from './use-seen'
 import '../project-card.css'
 
 const MoreIcon = createIcon(Ellipsis, 'MoreIcon')

@@ -1,0 +1,62 @@
+import { type RefCallback, type RefObject, useCallback, useEffect, useState } from 'react'
+
+/** Around the page and around whatever scrolls in it. */
+const NEAR = '320px'
+
+const listeners = new WeakMap<Element, (isNear: boolean) => void>()
+let observer: IntersectionObserver | undefined
+
+/** Whether the element is near enough to what is seen to be worth its contents. They stay while they hold the focus. */
+export function useNearView(element: RefObject<HTMLElement | null>, enabled = true): boolean {
+  const [isNear, setNear] = useState(false)
+  useEffect(() => {
+    const watched = element.current
+    if (!enabled || !watched) return
+    let isInReach = false
+    const leave = ({ relatedTarget }: FocusEvent) => {
+      if (!isInReach && !watched.contains(relatedTarget as Node | null)) setNear(false)
+    }
+    const unwatch = watch(watched, (isReached) => {
+      isInReach = isReached
+      if (isReached) setNear(true)
+      else if (!watched.contains(document.activeElement)) setNear(false)
+    })
+    watched.addEventListener('focusout', leave)
+    return () => {
+      unwatch()
+      watched.removeEventListener('focusout', leave)
+    }
+  }, [element, enabled])
+  return !enabled || isNear
+}
+
+/** Whether the element has come near what is seen once. */
+export function useSeen(): [RefCallback<HTMLElement>, boolean] {
+  const [isSeen, setSeen] = useState(false)
+  const follow = useCallback((element: HTMLElement | null) => {
+    if (!element) return
+    const unwatch = watch(element, (isNear) => {
+      if (!isNear) return
+      setSeen(true)
+      unwatch()
+    })
+    return unwatch
+  }, [])
+  return [follow, isSeen]
+}
+
+/** One observer for all: thousands of rows and cards are watched at a time. */
+function watch(element: Element, listener: (isNear: boolean) => void): () => void {
+  observer ??= new IntersectionObserver(
+    (entries) => {
+      for (const { target, isIntersecting } of entries) listeners.get(target)?.(isIntersecting)
+    },
+    { rootMargin: NEAR, scrollMargin: NEAR },
+  )
+  listeners.set(element, listener)
+  observer.observe(element)
+  return () => {
+    observer?.unobserve(element)
+    listeners.delete(element)
+  }
+}

@@ -1,0 +1,44 @@
+import { firstPlace } from '@/base/binary-search'
+import { groupBy } from '@/base/group-by'
+import { useStore } from '@/base/use-store'
+import { KeyframeViewStore, pixelsPerFrame } from './editor-view'
+
+/** Fewer keys than this are all drawn, and stay while the view moves. */
+const MANY_KEYS = 60
+/** Keys that lie closer together can't be told apart. */
+const KEY_WIDTH_PX = 12
+
+/** The frames in and near the view. */
+interface ShownFrames {
+  first: number
+  last: number
+  /** Keys within so many frames are drawn as one; 1 keeps each by itself. */
+  step: number
+}
+
+/** Null draws all keys. It changes in leaps, so that most steps of a zoom draw nothing anew. */
+export function useShownKeyFrames(keyCount: number): ShownFrames | null {
+  const shown = useStore(KeyframeViewStore, ({ startFrame, endFrame }) => {
+    if (keyCount < MANY_KEYS) return ''
+    const leap = 2 ** Math.floor(Math.log2((endFrame - startFrame) / 4))
+    const step = 2 ** Math.max(0, Math.ceil(Math.log2(KEY_WIDTH_PX / pixelsPerFrame())))
+    return [Math.floor(startFrame / leap) * leap, Math.ceil(endFrame / leap) * leap, step].join()
+  })
+  if (shown === '') return null
+  const [first, last, step] = shown.split(',').map(Number)
+  return { first: first!, last: last!, step: step! }
+}
+
+/** What is drawn of entries in the order of their frames, with one beyond each end to lead lines to. */
+export function clusterByFrames<Entry extends { frame: number }>(
+  entries: readonly Entry[],
+  shown: ShownFrames | null,
+): Entry[][] {
+  if (!shown) return entries.map((entry) => [entry])
+  const { first, last, step } = shown
+  const start = firstPlace(entries.length, (at) => entries[at]!.frame >= first)
+  const end = firstPlace(entries.length, (at) => entries[at]!.frame > last)
+  const near = entries.slice(Math.max(0, start - 1), end + 1)
+  if (step === 1) return near.map((entry) => [entry])
+  return [...groupBy(near, ({ frame }) => Math.floor(frame / step)).values()]
+}
