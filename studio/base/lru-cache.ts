@@ -2,7 +2,7 @@ interface LruCacheOptions<K, V> {
   maxBytes?: number
   maxEntries?: number
   /** Bytes of a value; 0 when left out. */
-  sizeOf?(value: V): number
+  sizeOf?(value: V, key: K): number
   /** Called for each value that leaves the cache, also by `delete`, `clear` and when another value takes its key. */
   onEvict?(value: V, key: K): void
 }
@@ -39,7 +39,7 @@ export class LruCache<K, V> {
   }
 
   set(key: K, value: V): void {
-    const bytes = this.options.sizeOf?.(value) ?? 0
+    const bytes = this.options.sizeOf?.(value, key) ?? 0
     const previous = this.entries.get(key)
     if (previous) {
       this.entries.delete(key)

@@ -6,6 +6,8 @@ import type { ChainTexture } from './chain-textures'
 const log = createLogger('GpuEffects')
 
 const MAX_BYTES = 64 * 1024 * 1024
+/** Values that change with time make another texture for each frame, however small. */
+const MAX_TEXTURES = 64
 const MAX_ENTRIES_REMEMBERED = 512
 
 interface EntryTexture {
@@ -21,7 +23,9 @@ interface EntryTexture {
 export class DataTextures {
   private readonly textures = new LruCache<string, ChainTexture>({
     maxBytes: MAX_BYTES,
-    sizeOf: ({ texture }) => texture.width * texture.height * texture.depthOrArrayLayers * 4,
+    maxEntries: MAX_TEXTURES,
+    sizeOf: ({ texture }, key) =>
+      texture.width * texture.height * texture.depthOrArrayLayers * 4 + 2 * key.length,
     onEvict: ({ texture }) => this.retired.push(texture),
   })
   private readonly lastOfEntry = new LruCache<string, EntryTexture>({ maxEntries: MAX_ENTRIES_REMEMBERED })

@@ -1,7 +1,9 @@
 import { expect, it, vi } from 'vitest'
-import { encodeMatteChunk, type MatteManifest } from '@/storage/workspace/vision-format'
+import { segmentationJobFor } from '@/document/core/matte-sources'
+import type { TimelineItem } from '@/document/records'
+import { encodeMatteChunk, type MatteManifest, storedResultId } from '@/storage/workspace/vision-format'
 import type { StoredMatte } from '../records'
-import { objectFillFrameCanvas, registerExportMattes, subjectMatteCanvas } from './mattes'
+import { exportMattesOf, objectFillFrameCanvas, registerExportMattes, subjectMatteCanvas } from './mattes'
 
 const manifest: MatteManifest = {
   ...{ start: 2, end: 7, fps: 10, frames: 50, chunkFrames: 30 },
@@ -47,4 +49,26 @@ it('shows what was painted over an object; a chunk that failed is read again', a
   const { canvas } = (await objectFillFrameCanvas('wall', 6.9))!
   // Half transparent pixels come back with rounding.
   expect(lastPixel(canvas)[3]).toBe(49)
+})
+
+it('sends a worker what its clips use, and nothing of other films', async () => {
+  const clip = {
+    ...{ id: 'clip', type: 'video', mediaId: 'film', from: 0, durationInFrames: 30, sourceStart: 0 },
+    subjectMatte: { kind: 'person' },
+  } as TimelineItem
+  const job = segmentationJobFor(clip, 30)!
+  const matte = await makeMatte(1)
+  const fill = { ...matte, manifest: { ...manifest, matteKey: job.key } }
+  registerExportMattes({
+    subjectMattes: new Map([
+      [storedResultId(job), matte],
+      ['other/matte', matte],
+    ]),
+    objectFills: new Map([
+      ['film/fill', fill],
+      ['other/fill', fill],
+    ]),
+  })
+  const { subjectMattes, objectFills } = exportMattesOf([{ fps: 30, items: [clip] }])
+  expect([...subjectMattes.keys(), ...objectFills.keys()]).toEqual([storedResultId(job), 'film/fill'])
 })

@@ -1,6 +1,13 @@
 import { gunzipSync } from 'fflate'
 import { LruCache } from '@/base/lru-cache'
-import { decodeMatteChunk, type MatteManifest, matteFrameIndex } from '@/storage/workspace/vision-format'
+import { segmentationJobFor } from '@/document/core/matte-sources'
+import type { TimelineItem, VisionJob } from '@/document/records'
+import {
+  decodeMatteChunk,
+  type MatteManifest,
+  matteFrameIndex,
+  storedResultId,
+} from '@/storage/workspace/vision-format'
 import type { StoredMatte, StoredMattes } from '../records'
 
 const MAX_CANVASES = 6
@@ -25,9 +32,35 @@ export function registerExportMattes(mattes: {
   for (const [key, fill] of mattes.objectFills ?? []) objectFills.set(key, fill)
 }
 
-/** All of them, for the worker. */
 export function currentExportMattes(): { subjectMattes: StoredMattes; objectFills: StoredMattes } {
   return { subjectMattes, objectFills }
+}
+
+/** What a worker needs to draw these items. */
+export function exportMattesOf(timelines: readonly { fps: number; items: readonly TimelineItem[] }[]): {
+  subjectMattes: StoredMattes
+  objectFills: StoredMattes
+} {
+  const used = { subjectMattes: new Map<string, StoredMatte>(), objectFills: new Map<string, StoredMatte>() }
+  for (const { fps, items } of timelines) {
+    for (const item of items) {
+      const job = segmentationJobFor(item, fps)
+      if (!job) continue
+      const matteId = storedResultId(job)
+      const matte = subjectMattes.get(matteId)
+      if (matte) used.subjectMattes.set(matteId, matte)
+      const fillId = objectFillOf(job)
+      if (fillId !== undefined) used.objectFills.set(fillId, objectFills.get(fillId)!)
+    }
+  }
+  return used
+}
+
+/** The id of what was painted over the object that this work cut out. */
+export function objectFillOf({ mediaId, key }: Pick<VisionJob, 'mediaId' | 'key'>): string | undefined {
+  for (const [id, { manifest }] of objectFills) {
+    if (manifest.matteKey === key && id.startsWith(`${mediaId}/`)) return id
+  }
 }
 
 /**

@@ -6,7 +6,7 @@ import { getMediaMetadataById } from '@/storage/library/media-lookup'
 import { hdrPeakOfItems } from '../frames/hdr-peak'
 import { resolveTrackMedia } from '../frames/item-sources'
 import type { ExportColorSpace, ExportComposition } from '../records'
-import { currentExportMattes } from './mattes'
+import { exportMattesOf } from './mattes'
 import { playedCompositions } from './played-timelines'
 import { holdsLightAboveWhite } from './render-settings'
 import { fontsToSend } from './sent-fonts'
@@ -18,7 +18,8 @@ export async function prepareExportComposition(
 ): Promise<ExportComposition> {
   const { tracks, keyframes, compositionById } = composition
   const played = await Promise.all(playedCompositions(composition).map(withAddresses))
-  const { subjectMattes, objectFills } = currentExportMattes()
+  const items = tracks.flatMap((track) => track.items)
+  const { subjectMattes, objectFills } = exportMattesOf([{ fps: composition.fps, items }, ...played])
   const hdrPeak = holdsLightAboveWhite(colorSpace) ? peakOf(composition) : 1
   return {
     ...composition,

@@ -156,7 +156,7 @@ function transitionsAmong(frames: readonly number[], root: CompositionRenderData
     .map(({ transition }) => transition)
 }
 
-/** They compile when they are first drawn at the latest, and until then look as they do without a GPU. */
+/** Else they compile when they are first drawn, which that frame waits for. */
 async function compileTransitions(transitions: readonly Transition[], rctx: RenderContext): Promise<void> {
   if (transitions.length === 0 || !(await rctx.effectsPipeline()) || !rctx.gpu.ensureTransition()) return
   const ids = transitions.flatMap(

@@ -74,7 +74,7 @@ export async function renderGpuTransition(
 ): Promise<Pick<LayerResult, 'gpuTexture' | 'linearTexture'> | null> {
   const { gpu, canvasSettings: canvas } = stack.rctx
   // Textures in straight colour hold no light above white.
-  const look = canvas.hdrPeak === 1 ? gpuLookOf(entry, stack) : null
+  const look = canvas.hdrPeak === 1 ? await gpuLookOf(entry, stack) : null
   if (!look) return null
   const { id, pipeline, moment } = look
   const pool = gpu.ensureTexturePool()
@@ -106,7 +106,7 @@ export async function transitionSideTextures(
   blends: Record<SideName, SideBlend>,
 ): Promise<TransitionSides | null> {
   if (!(await stack.rctx.effectsPipeline())) return null
-  const look = gpuLookOf(entry, stack)
+  const look = await gpuLookOf(entry, stack)
   return look
     ? separateSides(gpuRoute(look, entry, trackOrder, stack), blends, stack.rctx)
     : separateSides(canvasRoute(entry, trackOrder, stack), blends, stack.rctx)
@@ -154,15 +154,17 @@ async function separateSides<Picture>(
   }
 }
 
-/** Null while the look still compiles, which this starts, and for what has none. */
-function gpuLookOf(entry: ActiveTransition, { rctx, frame }: LayerStack): GpuLook | null {
+/** Once the look is compiled; null for what has none. */
+async function gpuLookOf(entry: ActiveTransition, { rctx, frame }: LayerStack): Promise<GpuLook | null> {
   const { gpu, canvasSettings: canvas } = rctx
   const { transition, progress } = entry
   const { presentation, direction } = transition
   const id = gpuTransitionIdOf(transitionRegistry.getRenderer(presentation), transition)
   const isOnGpu = presentation !== 'morph' && id !== undefined && gpu.ensureTransition()
-  const pipeline = isOnGpu && gpu.transition?.has(id) ? gpu.transition : null
+  const pipeline = isOnGpu ? gpu.transition : null
   if (!pipeline || !id) return null
+  await pipeline.prepare([id])
+  if (!pipeline.has(id)) return null
   const { width, height, colorSpace } = canvas
   const values = transitionValuesAt(entry, frame, canvas)
   return { id, pipeline, moment: [progress, width, height, direction, values, colorSpace] }

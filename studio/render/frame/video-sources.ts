@@ -5,6 +5,8 @@ import { preloadFallbackVideo } from '@/media/frames/video-layer-frame'
 import type { FrameExtractor } from '@/media/records'
 
 const MAX_SOURCES_OPENING = 8
+/** An export passes many files; those that a frame shows together stay open, however many. */
+const EXPORT_POOL = { maxActiveSources: 6, evictAfterIdleMs: 5_000 }
 
 /** The decoders behind the video layers of one render, by item id or by the id of a keyed source. */
 export class VideoSources {
@@ -21,14 +23,14 @@ export class VideoSources {
   private readonly elementPool = new VideoElementPool()
   private readonly ended = new AbortController()
 
-  /** Previews share their decoders, and the pool bounds how many are open. */
+  /** Previews share their decoders. */
   constructor(private readonly isShared: boolean) {
     if (isShared) {
       const { pool, release } = acquireSharedExtractorPool()
       this.pool = pool
       this.releasePool = release
     } else {
-      const pool = new SharedExtractorPool()
+      const pool = new SharedExtractorPool(EXPORT_POOL)
       this.pool = pool
       this.releasePool = () => pool.dispose()
     }

@@ -1,9 +1,9 @@
 import type { Rect } from '@/base/geometry'
 import { segmentationJobFor } from '@/document/core/matte-sources'
-import type { EyeContactRecord, ItemTransform, VideoItem, VisionJob } from '@/document/records'
+import type { EyeContactRecord, ItemTransform, VideoItem } from '@/document/records'
 import { depthSettingsOf } from '@/document/values/depth'
 import { outputScale } from '@/document/values/output-scale'
-import { currentExportMattes, objectFillFrameCanvas, subjectMatteCanvas } from '@/media/export/mattes'
+import { objectFillFrameCanvas, objectFillOf, subjectMatteCanvas } from '@/media/export/mattes'
 import { cachedDepthRaster } from '@/media/frames/depth-rasters'
 import { mediaDrawRects } from '@/media/frames/draw-media'
 import { storedResultId } from '@/storage/workspace/vision-format'
@@ -67,7 +67,7 @@ function applySubjectMatte({ context, item, transform, seconds, rctx }: VideoPic
 /** Paints over an object that was taken out of the shot. */
 async function drawObjectFill({ context, item, transform, seconds, rctx }: VideoPicture): Promise<void> {
   const job = segmentationJobFor(item, rctx.fps)
-  const fillId = job && fillOf(job)
+  const fillId = job && objectFillOf(job)
   const fill = fillId === undefined ? null : await objectFillFrameCanvas(fillId, seconds)
   if (!fill) return
   const { sourceWidth, sourceHeight, rect = { x: 0, y: 0, width: 1, height: 1 } } = fill.manifest
@@ -84,12 +84,6 @@ async function drawObjectFill({ context, item, transform, seconds, rctx }: Video
     height: rect.height * whole.height,
   })
   context.restore()
-}
-
-function fillOf(job: VisionJob): string | undefined {
-  for (const [id, { manifest }] of currentExportMattes().objectFills) {
-    if (manifest.matteKey === job.key && id.startsWith(`${job.mediaId}/`)) return id
-  }
 }
 
 /** Blur, fog or a matte by the clip's depth map. */

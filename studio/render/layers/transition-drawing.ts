@@ -3,7 +3,8 @@ import type { Canvas2D } from '@/base/canvas-pool'
 import { itemEnd } from '@/document/core/item-rules'
 import { clipSourceTiming, timelineFramesToSourceFrames } from '@/document/core/source-window'
 import type { CompositionItem, TimelineItem } from '@/document/records'
-import { drawCanvasTransition } from '@/gpu/transitions/draw-transition'
+import { drawCanvasTransition, gpuTransitionIdOf } from '@/gpu/transitions/draw-transition'
+import { transitionRegistry } from '@/gpu/transitions/registry'
 import { releaseLayerResult } from '../frame/layer-composition'
 import type { ActiveTransition, DrawOptions, LayerResult, LayerStack } from '../records'
 import { EFFECTS_UNAVAILABLE } from './layer-effects'
@@ -86,6 +87,9 @@ export async function joinTransitionPictures(
   const { rctx, frame } = stack
   await rctx.effectsPipeline()
   const pipeline = rctx.gpu.ensureTransition() ? rctx.gpu.transition : null
+  const id = gpuTransitionIdOf(transitionRegistry.getRenderer(presentation), entry.transition)
+  // What stands in for a look that still compiles would be kept as the picture of this frame.
+  if (id !== undefined) await pipeline?.prepare([id])
   drawCanvasTransition(target, entry, pictures.left, pictures.right, rctx.canvasSettings, pipeline, frame)
 }
 

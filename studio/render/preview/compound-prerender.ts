@@ -1,6 +1,7 @@
 import { itemSourceFrameAt } from '@/animation/values/source-time'
 import { scheduleIdleTask } from '@/base/background-work'
 import { createRenderCanvasContext } from '@/base/canvas-pool'
+import type { Size } from '@/base/geometry'
 import { createLogger } from '@/base/logger'
 import { allCompositions } from '@/document/compositions/compositions'
 import { ItemsStore } from '@/document/core/items-store'
@@ -14,7 +15,7 @@ import type { Composition, CompositionItem } from '@/document/records'
 import type { ExportComposition } from '@/media/records'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
 import { compositionContentVersion, compositionRenderData } from '../frame/composition-data'
-import { createCompositionRenderer } from '../frame/orchestrator'
+import { createCompositionRenderer, type RenderOrchestrator } from '../frame/orchestrator'
 import { PreviewCaptureStore } from './preview-capture-store'
 
 interface PrerenderRequest {
@@ -124,20 +125,85 @@ export function prerenderSelectedCompound(): () => void {
   }
 }
 
-async function drawAhead(request: PrerenderRequest, prerender: Prerender): Promise<void> {
-  const { input, width, height, useProxyMedia, priorityFrame } = request
+/**
+ * The frames of a compound clip on its way through a panel, drawn no larger than `box` by one renderer. Of those that are
+ * asked for while it draws only the newest counts.
+ */
+export class CompoundFrames {
+  private wanted: number | null = null
+  private isDrawing = false
+  private isDisposed = false
+  private renderer: Promise<RenderOrchestrator> | null = null
+
+  constructor(
+    private readonly request: Omit<PrerenderRequest, 'priorityFrame'>,
+    private readonly box: Size,
+    private readonly show: (picture: OffscreenCanvas) => void,
+  ) {}
+
+  async draw(frame: number): Promise<void> {
+    this.wanted = Math.max(0, Math.min(frame, this.request.input.durationInFrames - 1))
+    if (this.isDrawing) return
+    this.isDrawing = true
+    try {
+      this.renderer ??= this.open()
+      const renderer = await this.renderer
+      while (this.wanted !== null && !this.isDisposed) {
+        const priorityFrame = this.wanted
+        this.wanted = null
+        await renderer.preload({ priorityFrame })
+        // Meanwhile the drag may have gone on.
+        if (this.wanted !== null || this.isDisposed) continue
+        await renderer.renderFrame(priorityFrame)
+        if (!this.isDisposed) this.show(renderer.getCanvas())
+      }
+    } catch (error) {
+      log.warn('A compound clip could not be drawn', { compositionId: this.request.compositionId }, error)
+    } finally {
+      this.isDrawing = false
+      if (this.isDisposed) this.close()
+    }
+  }
+
+  dispose(): void {
+    this.isDisposed = true
+    if (!this.isDrawing) this.close()
+  }
+
+  private open(): Promise<RenderOrchestrator> {
+    const { width, height } = this.request
+    const scale = Math.min(1, this.box.width / width, this.box.height / height)
+    const side = (length: number) => Math.max(1, Math.round(length * scale))
+    return openRenderer(this.request, { width: side(width), height: side(height) })
+  }
+
+  private close(): void {
+    this.renderer?.then(
+      (renderer) => renderer.dispose(),
+      () => {},
+    )
+    this.renderer = null
+  }
+}
+
+function openRenderer(
+  { input, useProxyMedia }: Omit<PrerenderRequest, 'priorityFrame'>,
+  { width, height }: Size,
+): Promise<RenderOrchestrator> {
   const canvas = new OffscreenCanvas(width, height)
+  const context = createRenderCanvasContext(canvas, { colorSpace: input.colorSpace })
+  return createCompositionRenderer(input, canvas, context, { mode: 'preview', useProxyMedia })
+}
+
+async function drawAhead(request: PrerenderRequest, prerender: Prerender): Promise<void> {
+  const { priorityFrame } = request
   try {
-    const context = createRenderCanvasContext(canvas, { colorSpace: input.colorSpace })
-    const renderer = await createCompositionRenderer(input, canvas, context, {
-      mode: 'preview',
-      useProxyMedia,
-    })
+    const renderer = await openRenderer(request, request)
     try {
       await renderer.preload({ priorityFrame })
       if (prerender.holders === 0) return
       await renderer.renderFrame(priorityFrame)
-      prerender.picture = canvas
+      prerender.picture = renderer.getCanvas()
     } finally {
       renderer.dispose()
     }

@@ -5,9 +5,12 @@ import type { TimelineItem } from '@/document/records'
 import { SlipPreviewStore, TrimPairPreviewStore } from '@/editing/interaction/edit-previews'
 import { makeTestVideo, readFrameNumber } from '@/media/media-fixture'
 import { mediaBlobUrls } from '@/storage/library/media-urls'
-import { makeSolid } from '../frame/frame-fixture'
+import { makeCompoundClip, makeNested, makeSolid } from '../frame/frame-fixture'
+import { createCompositionRenderer } from '../frame/orchestrator'
 import { openTestProject } from './open-project-fixture'
 import { SlipPreview, TrimPairPreview } from './trim-preview'
+
+vi.mock(import('../frame/orchestrator'), { spy: true })
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
@@ -69,4 +72,24 @@ it('shows what a slipped clip begins and ends with, beside what it did before', 
   await act(() => root.render(<SlipPreview fps={30} />))
   await act(() => SlipPreviewStore.setState({ itemId: 'film', slipDelta: 30 }))
   await shows(10, 40, 29, 59)
+})
+
+it('slips a compound clip with one renderer for each picture', async () => {
+  const nested = makeNested('inner', [
+    makeSolid('red', '#ff0000', { durationInFrames: 30 }),
+    makeSolid('blue', '#0000ff', { from: 30, durationInFrames: 30 }),
+  ])
+  const compound = makeCompoundClip('compound', 'inner', { durationInFrames: 20, sourceDuration: 60 })
+  openTestProject(SIZE, { items: [compound], compositions: [nested] })
+  await act(() => root.render(<SlipPreview fps={30} />))
+  for (let slipDelta = 0; slipDelta <= 35; slipDelta += 5) {
+    await act(() => SlipPreviewStore.setState({ itemId: 'compound', slipDelta }))
+  }
+  const colors = () =>
+    [...stage.querySelectorAll('canvas')].map((canvas) =>
+      [...canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data].join(),
+    )
+  const [red, blue] = ['255,0,0,255', '0,0,255,255']
+  await vi.waitFor(() => expect(colors()).toEqual([red, blue, red, blue]))
+  expect(createCompositionRenderer).toHaveBeenCalledTimes(4)
 })

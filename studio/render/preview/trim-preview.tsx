@@ -9,7 +9,7 @@ import { resolveDrawnClip } from '@/document/core/linked-clips'
 import type { CompositionItem, TimelineItem } from '@/document/records'
 import { SlipPreviewStore, TrimPairPreviewStore, trimPairEditInfo } from '@/editing/interaction/edit-previews'
 import { getCachedPredecodedBitmap, SAME_FRAME_SECONDS } from '@/media/frames/predecoded-frames'
-import { compoundFrameRequest, prerenderCompositionFrame, prerenderedPicture } from './compound-prerender'
+import { CompoundFrames, compoundFrameRequest } from './compound-prerender'
 import { trimmedSourceUrl, useTrimPanelPrefetch } from './trim-decodes'
 import './trim-preview.css'
 
@@ -119,21 +119,25 @@ function VideoFrame({ src, seconds, decoded }: { src: string; seconds: number; d
 
 function CompositionFrame({ item, frame }: { item: CompositionItem; frame: number }) {
   const canvas = useRef<HTMLCanvasElement>(null)
+  const frames = useRef<CompoundFrames>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step of a drag makes another item
   useEffect(() => {
+    const screen = canvas.current!
     const request = compoundFrameRequest(item)
     if (!request) return
-    const priorityFrame = Math.min(Math.max(0, frame), request.input.durationInFrames - 1)
-    const held = prerenderCompositionFrame({ ...request, priorityFrame })
-    let isShown = true
-    void held.done.then(() => {
-      const picture = isShown && prerenderedPicture(item.compositionId, priorityFrame)
-      if (picture) draw(canvas.current!, picture)
-    })
+    const { width, height } = screen.getBoundingClientRect()
+    const box = { width: width * devicePixelRatio, height: height * devicePixelRatio }
+    const opened = new CompoundFrames(request, box, (picture) => draw(screen, picture))
+    frames.current = opened
     return () => {
-      isShown = false
-      held.release()
+      frames.current = null
+      opened.dispose()
     }
-  }, [item, frame])
+  }, [item.compositionId])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another composition has other frames
+  useEffect(() => {
+    void frames.current?.draw(frame)
+  }, [item.compositionId, frame])
   return <canvas ref={canvas} />
 }
 

@@ -5,7 +5,7 @@ import { parseSvgPathData } from '@/base/svg-path-data'
 import type { Extrusion, ShapeItem, ShapePath, TextItem } from '@/document/records'
 import type { OutlinedText, TextFrameInfo } from '@/text/records'
 import { liftFlat } from '../math/layer-model'
-import type { SolidPart } from '../pass/records'
+import type { ExtrudedMesh, SolidPart } from '../pass/records'
 import type { SolidNotice } from '../records'
 import { buildExtrudedMesh, type ExtrudedMeshResult } from './extruded-mesh'
 import { type LetterMotion, letterMotions } from './letter-motion'
@@ -34,8 +34,13 @@ interface PartOutline {
 
 export const MOST_LETTERS = 2000
 const KEPT_MESHES = 1000
+const KEPT_BYTES = 256 * 1024 * 1024
 
-const meshes = new LruCache<string, ExtrudedMeshResult>({ maxEntries: KEPT_MESHES })
+const meshes = new LruCache<string, ExtrudedMeshResult>({
+  maxEntries: KEPT_MESHES,
+  maxBytes: KEPT_BYTES,
+  sizeOf: (result, key) => 2 * key.length + (result.ok ? bytesOfMesh(result.mesh) : 0),
+})
 
 export function shapeSolidParts(shape: ShapeItem, paths: readonly ShapePath[], spec: Extrusion): SolidParts {
   const { fillEnabled, fillColor, fillRule, strokeEnabled, strokeColor = '#000000', strokeWidth = 0 } = shape
@@ -103,6 +108,10 @@ export async function textSolidParts(
     }),
   )
   return extrude([...letters, ...lines], spec)
+}
+
+function bytesOfMesh({ positions, normals, indices }: ExtrudedMesh): number {
+  return positions.byteLength + normals.byteLength + indices.byteLength
 }
 
 function flat(code: string, characters?: string): SolidParts {

@@ -15,6 +15,8 @@ const FORMAT = 'rgba16float'
 export const BLOOM_LEVELS = 5
 const TONE_MAPPINGS: Record<ToneMapping, number> = { none: 0, aces: 1, agx: 2, neutral: 3 }
 const UNIFORM_FLOATS = 16
+/** What so many renders in a row did without is freed. */
+const KEPT_RENDERS = 4
 const ADD: GPUBlendComponent = { srcFactor: 'one', dstFactor: 'one' }
 
 export interface OcclusionSettings {
@@ -57,7 +59,8 @@ export class Finisher {
   private readonly passes = new Map<PassName, FullScreenPass>()
   private readonly uniforms: GPUBuffer
   /** Of the last picture size, by what they hold. */
-  private readonly textures = new Map<string, GPUTexture>()
+  private readonly textures = new Map<string, { texture: GPUTexture; usedAt: number }>()
+  private renders = 0
 
   constructor(private readonly device: GPUDevice) {
     this.module = device.createShaderModule({ label: 'scene3d-finishing', code: FINISHING_WGSL })
@@ -103,6 +106,21 @@ export class Finisher {
     return { color, glow }
   }
 
+  /** To be called once a render is submitted. */
+  endRender(): void {
+    this.renders++
+    this.freeUnused(KEPT_RENDERS)
+  }
+
+  /** Of the textures those that so many of the last renders did without. */
+  freeUnused(renders: number): void {
+    for (const [name, { texture, usedAt }] of this.textures) {
+      if (this.renders - usedAt <= renders) continue
+      texture.destroy()
+      this.textures.delete(name)
+    }
+  }
+
   private bloomLevels(light: GPUTexture, { threshold }: BloomSettings): GPUTexture[] {
     let source = this.texture('bright', light)
     this.draw('brightFragment', source, [light], { threshold })
@@ -122,11 +140,13 @@ export class Finisher {
   }
 
   private texture(name: string, { width, height }: Size): GPUTexture {
-    const held = this.textures.get(name)
-    if (held?.width === width && held.height === height) return held
-    held?.destroy()
-    const texture = createFrameTexture(this.device, `scene3d-${name}`, { width, height }, FORMAT)
-    this.textures.set(name, texture)
+    const held = this.textures.get(name)?.texture
+    const fits = held?.width === width && held.height === height
+    const texture = fits
+      ? held
+      : createFrameTexture(this.device, `scene3d-${name}`, { width, height }, FORMAT)
+    if (!fits) held?.destroy()
+    this.textures.set(name, { texture, usedAt: this.renders })
     return texture
   }
 

@@ -6,6 +6,7 @@ import { SceneHost } from './scene-host'
 /** Renders one after the other, as they share the engine's scene. */
 export class DeviceScenePass implements Scene3DPass {
   private last: Promise<unknown> = Promise.resolve()
+  private users = 0
 
   private constructor(private readonly host: SceneHost) {}
 
@@ -13,9 +14,17 @@ export class DeviceScenePass implements Scene3DPass {
     return new DeviceScenePass(new SceneHost(device, await createEngine(device)))
   }
 
-  /** The pass lives as long as its device, whoever uses it. */
+  /** The pass lives as long as its device; without users it holds no pictures. */
   use(): { release(): void } {
-    return { release() {} }
+    this.users++
+    return {
+      release: () => {
+        this.users--
+        void this.exclusive(async () => {
+          if (this.users === 0) this.host.freePictures()
+        })
+      },
+    }
   }
 
   render(request: Scene3DRenderRequest): Promise<{ texture?: GPUTexture }> {

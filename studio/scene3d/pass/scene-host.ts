@@ -89,8 +89,17 @@ export class SceneHost {
       output.drawImage(this.output.encode(color, request, 'run'), 0, 0)
       return {}
     } finally {
+      this.finisher.endRender()
       this.surfaces.releaseExcept(new Set())
     }
+  }
+
+  /** What is as large as the picture; the next render makes it anew. */
+  freePictures(): void {
+    this.target?.dispose()
+    this.target = null
+    this.finisher.freeUnused(0)
+    this.output.freeCanvases()
   }
 
   dropModel(key: string): void {

@@ -44,6 +44,11 @@ export class SceneOutput {
     return copy
   }
 
+  freeCanvases(): void {
+    for (const { context } of this.canvases.values()) context.unconfigure()
+    this.canvases.clear()
+  }
+
   private canvasFor(wanted: Omit<OutputCanvas, 'canvas' | 'context'>, key: string): OutputCanvas {
     const held = this.canvases.get(key)
     const { width, height, colorSpace, isLight } = wanted
